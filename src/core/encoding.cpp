@@ -1,0 +1,150 @@
+#include "core/encoding.h"
+
+#include <algorithm>
+#include <array>
+
+namespace qorin {
+
+namespace {
+
+constexpr char32_t Replacement = 0xFFFD;
+constexpr char32_t Invalid = 0xFFFFFFFF;
+
+// What Windows-1252 has at 0x80 to 0x9F. All its other bytes are the character of the same number.
+constexpr std::array<char16_t, 32> Windows1252 = {
+    0x20AC, 0x0081, 0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021, 0x02C6, 0x2030, 0x0160,
+    0x2039, 0x0152, 0x008D, 0x017D, 0x008F, 0x0090, 0x2018, 0x2019, 0x201C, 0x201D, 0x2022,
+    0x2013, 0x2014, 0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x009D, 0x017E, 0x0178,
+};
+
+constexpr bool isContinuation(char byte) { return (static_cast<unsigned char>(byte) & 0xC0) == 0x80; }
+
+// How many bytes the character has that begins with this one; 0 for a byte that begins none.
+constexpr std::size_t characterLength(unsigned char first)
+{
+    if (first < 0x80)
+        return 1;
+    if (first < 0xC2 || first > 0xF4)
+        return 0;
+    return first < 0xE0 ? 2 : first < 0xF0 ? 3 : 4;
+}
+
+// Takes the first character off a text that is not empty. Where no valid one begins, one byte goes and the
+// answer is Invalid: overlong forms, surrogates and numbers beyond U+10FFFF are not valid either.
+char32_t takeCharacter(std::string_view& text)
+{
+    const auto first = static_cast<unsigned char>(text.front());
+    const std::size_t length = characterLength(first);
+    const std::string_view rest = text.substr(1, length - 1);
+    text.remove_prefix(1);
+    if (length <= 1)
+        return length == 1 ? first : Invalid;
+    if (rest.size() < length - 1 || !std::all_of(rest.begin(), rest.end(), isContinuation))
+        return Invalid;
+
+    char32_t character = first & (0x7Fu >> length);
+    for (const char byte : rest)
+        character = character << 6 | (static_cast<unsigned char>(byte) & 0x3Fu);
+    constexpr std::array<char32_t, 5> Lowest = {0, 0, 0x80, 0x800, 0x10000};
+    if (character < Lowest[length] || (character >= 0xD800 && character < 0xE000) || character > 0x10FFFF)
+        return Invalid;
+    text.remove_prefix(rest.size());
+    return character;
+}
+
+// Only for characters below U+10000, which is all that Windows-1252 holds.
+void appendUtf8(Str& text, char16_t character)
+{
+    const auto append = [&](unsigned byte) { text += static_cast<char>(byte); };
+    if (character < 0x80) {
+        append(character);
+    } else if (character < 0x800) {
+        append(0xC0u | character >> 6);
+        append(0x80u | (character & 0x3Fu));
+    } else {
+        append(0xE0u | character >> 12);
+        append(0x80u | (character >> 6 & 0x3Fu));
+        append(0x80u | (character & 0x3Fu));
+    }
+}
+
+// The byte of a character, or -1 when Windows-1252 does not have it.
+int windows1252Byte(char32_t character)
+{
+    if (character < 0x80 || (character >= 0xA0 && character < 0x100))
+        return static_cast<int>(character);
+    const auto found = std::find(Windows1252.begin(), Windows1252.end(), character);
+    return found == Windows1252.end() ? -1 : 0x80 + static_cast<int>(found - Windows1252.begin());
+}
+
+bool isAscii(std::string_view text)
+{
+    return std::all_of(text.begin(), text.end(), [](char c) { return static_cast<unsigned char>(c) < 0x80; });
+}
+
+} // namespace
+
+bool isUtf8(std::string_view text)
+{
+    while (!text.empty())
+        if (takeCharacter(text) == Invalid)
+            return false;
+    return true;
+}
+
+Str textFromOutside(std::string_view bytes)
+{
+    if (isUtf8(bytes))
+        return Str(bytes);
+    Str text;
+    for (const char c : bytes) {
+        const auto byte = static_cast<unsigned char>(c);
+        appendUtf8(text, byte >= 0x80 && byte < 0xA0 ? Windows1252[byte - 0x80] : byte);
+    }
+    return text;
+}
+
+Str textForFile(std::string_view text)
+{
+    if (isAscii(text))
+        return Str(text);
+    Str bytes;
+    for (std::string_view rest = text; !rest.empty();) {
+        const int byte = windows1252Byte(takeCharacter(rest));
+        if (byte < 0)
+            return Str(text);
+        bytes += static_cast<char>(byte);
+    }
+    return isUtf8(bytes) ? Str(text) : bytes;
+}
+
+std::u16string toUtf16(std::string_view text)
+{
+    std::u16string result;
+    result.reserve(text.size());
+    while (!text.empty()) {
+        char32_t character = takeCharacter(text);
+        if (character == Invalid)
+            character = Replacement;
+        if (character < 0x10000) {
+            result += static_cast<char16_t>(character);
+        } else {
+            character -= 0x10000;
+            result += static_cast<char16_t>(0xD800 + (character >> 10));
+            result += static_cast<char16_t>(0xDC00 + (character & 0x3FF));
+        }
+    }
+    return result;
+}
+
+std::string_view cutToLength(std::string_view text, std::size_t bytes)
+{
+    if (text.size() <= bytes)
+        return text;
+    std::size_t end = bytes;
+    while (end > 0 && isContinuation(text[end]))
+        --end;
+    return text.substr(0, end);
+}
+
+} // namespace qorin

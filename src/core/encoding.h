@@ -1,0 +1,27 @@
+// Where text changes its form: at the borders to hosts, files and UTF-16, and nowhere else.
+//
+// Inside, text is UTF-8. Older hosts and stored files hold Windows-1252. The five bytes that it leaves open
+// stand for themselves (0x81 is U+0081), so that every byte has a character and every text comes back as it
+// was.
+#pragma once
+
+#include "core/str.h"
+
+namespace qorin {
+
+bool isUtf8(std::string_view text);
+
+// A text from a host or a file: UTF-8 is taken as it is, anything else is read as Windows-1252.
+Str textFromOutside(std::string_view bytes);
+
+// A text for a model file: Windows-1252 where that holds all of it and cannot be mistaken for UTF-8, so that
+// older readers see their characters; else UTF-8.
+Str textForFile(std::string_view text);
+
+// Bytes that are no UTF-8 become U+FFFD.
+std::u16string toUtf16(std::string_view text);
+
+// The longest beginning of at most `bytes` bytes that does not end inside a character.
+std::string_view cutToLength(std::string_view text, std::size_t bytes);
+
+} // namespace qorin

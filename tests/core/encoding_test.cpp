@@ -1,0 +1,51 @@
+#include "core/encoding.h"
+
+#include <gtest/gtest.h>
+
+namespace qorin {
+namespace {
+
+TEST(Encoding, TakesUtf8AsItIsAndTheRestAsWindows1252)
+{
+    EXPECT_EQ(textFromOutside("caf\xC3\xA9"), "caf\xC3\xA9");
+    EXPECT_EQ(textFromOutside("caf\xE9 \x80"), "caf\xC3\xA9 \xE2\x82\xAC");
+    EXPECT_EQ(textFromOutside("\x81"), "\xC2\x81");
+}
+
+TEST(Encoding, RefusesWhatOnlyLooksLikeUtf8)
+{
+    for (const char* bytes : {"\xC0\x80", "\xE0\x80\x80", "\xED\xA0\x80", "\xF4\x90\x80\x80",
+                              "\xF5\x80\x80\x80", "\xC3", "\xE2\x82", "\xBF"})
+        EXPECT_FALSE(isUtf8(bytes)) << bytes;
+    EXPECT_TRUE(isUtf8("\xF0\x9F\x98\x80"));
+}
+
+TEST(Encoding, BringsEveryTextBackFromAFile)
+{
+    for (int first = 0; first < 256; ++first) {
+        for (int second = 0; second < 256; ++second) {
+            const Str text = textFromOutside(Str{static_cast<char>(first), static_cast<char>(second)});
+            ASSERT_EQ(textFromOutside(textForFile(text)), text);
+        }
+    }
+    EXPECT_EQ(textForFile("caf\xC3\xA9"), "caf\xE9");
+    // These two characters, written as Windows-1252, would come back as one.
+    EXPECT_EQ(textForFile("\xC3\x83\xC2\xA9"), "\xC3\x83\xC2\xA9");
+    EXPECT_EQ(textForFile("\xE6\x97\xA5"), "\xE6\x97\xA5");
+}
+
+TEST(Encoding, MakesUtf16)
+{
+    EXPECT_EQ(toUtf16("a\xC3\xA9\xF0\x9F\x98\x80\xFF"), u"a\u00E9\U0001F600\uFFFD");
+}
+
+TEST(Encoding, NeverCutsInsideACharacter)
+{
+    EXPECT_EQ(cutToLength("ab\xC3\xA9", 3), "ab");
+    EXPECT_EQ(cutToLength("ab\xC3\xA9", 4), "ab\xC3\xA9");
+    EXPECT_EQ(cutToLength("\xF0\x9F\x98\x80", 3), "");
+    EXPECT_EQ(cutToLength("abcd", 0), "");
+}
+
+} // namespace
+} // namespace qorin
