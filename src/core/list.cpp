@@ -37,6 +37,7 @@ void ListBase::link(std::unique_ptr<Node> owned, Node* next)
     ++count_;
     if (names_)
         names_->add(node, !next);
+    nodeJoined(node);
 }
 
 std::unique_ptr<Node> ListBase::unlink(Node& node)

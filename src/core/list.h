@@ -90,7 +90,8 @@ public:
 protected:
     virtual ~ListBase();
 
-    // Called after a node has left and before anybody else sees it again.
+    // Called when a node has come or gone, before anybody else sees it.
+    virtual void nodeJoined(Node&) {}
     virtual void nodeLeft(Node&) {}
 
     // Before `next`; at the end when there is none.
@@ -123,10 +124,12 @@ private:
     mutable std::unique_ptr<NameIndex> names_;
 };
 
-template <class T>
-class List : public ListBase {
+// `Base` lets a kind of list stand on more than ListBase.
+template <class T, class Base = ListBase>
+class List : public Base {
 public:
-    ~List() override { clearNodes(); }
+    using Base::Base;
+    ~List() override { this->clearNodes(); }
 
     template <class Kind>
     Kind& addHead(std::unique_ptr<Kind> node)
@@ -149,19 +152,22 @@ public:
         return add(std::move(node), nextOf(previous));
     }
 
-    std::unique_ptr<T> take(T& node) { return std::unique_ptr<T>(static_cast<T*>(unlink(node).release())); }
+    std::unique_ptr<T> take(T& node)
+    {
+        return std::unique_ptr<T>(static_cast<T*>(this->unlink(node).release()));
+    }
     void remove(T& node) { take(node); }
-    void clear() { clearNodes(); }
+    void clear() { this->clearNodes(); }
 
     T* getFirst() const { return cast(first()); }
     T* getLast() const { return cast(last()); }
     T* next(const T& node) const { return cast(nextOf(node)); }
     T* previous(const T& node) const { return cast(previousOf(node)); }
 
-    T* nodeAt(std::size_t position) const { return cast(nodeAtPosition(position)); }
+    T* nodeAt(std::size_t position) const { return cast(this->nodeAtPosition(position)); }
 
     // The first node of this name; letters of either case are the same unless `exact`.
-    T* findName(std::string_view name, bool exact = true) const { return cast(findNode(name, exact)); }
+    T* findName(std::string_view name, bool exact = true) const { return cast(this->findNode(name, exact)); }
 
     class Iterator {
     public:
@@ -189,6 +195,12 @@ public:
     Iterator end() const { return Iterator(nullptr); }
 
 private:
+    using Base::first;
+    using Base::last;
+    using Base::link;
+    using Base::nextOf;
+    using Base::previousOf;
+
     static T* cast(Node* node) { return static_cast<T*>(node); }
 
     template <class Kind>

@@ -1,0 +1,66 @@
+#include "core/vect_math.h"
+
+#include "core/angles.h"
+#include "core/numbers.h"
+#include "core/trace.h"
+
+namespace qorin {
+
+Polar toPolar(Vect2 v)
+{
+    const bool down = v.x == 0 && v.y <= 0;
+    return {length(v), down ? 1.5f * Pi : wrapAngle(std::atan2(v.y, v.x))};
+}
+
+Vect2 fromPolar(Polar polar)
+{
+    return {polar.length * std::cos(polar.angle), polar.length * std::sin(polar.angle)};
+}
+
+Vect3 perpendicularVector(const Vect3& v)
+{
+    return normalised(std::abs(v.y) > std::abs(v.z) ? Vect3{-v.y, v.x, 0} : Vect3{v.z, 0, -v.x});
+}
+
+Mat3 rotationX(float angle)
+{
+    const float c = std::cos(angle), s = std::sin(angle);
+    return {{1, 0, 0}, {0, c, s}, {0, -s, c}};
+}
+
+Mat3 rotationY(float angle)
+{
+    const float c = std::cos(angle), s = std::sin(angle);
+    return {{c, 0, -s}, {0, 1, 0}, {s, 0, c}};
+}
+
+Mat3 rotationZ(float angle)
+{
+    const float c = std::cos(angle), s = std::sin(angle);
+    return {{c, s, 0}, {-s, c, 0}, {0, 0, 1}};
+}
+
+Mat3 rotationAbout(int axis, float angle)
+{
+    if (axis < 0 || axis > 2)
+        traceMessage("VectMath, InitRotMat: axe invalide");
+    return axis == 1 ? rotationY(angle) : axis == 2 ? rotationZ(angle) : rotationX(angle);
+}
+
+Str vector2ToText(Vect2 v) { return floatToText(v.x) + ',' + floatToText(v.y); }
+
+Str vector3ToText(const Vect3& v) { return vector2ToText({v.x, v.y}) + ',' + floatToText(v.z); }
+
+Vect3 textToVect3(std::string_view text)
+{
+    // Only blanks may stand in front: ',2,3' leaves out the first number.
+    text.remove_prefix(std::min(text.find_first_not_of(' '), text.size()));
+    const auto next = [&text] {
+        const float value = textToFloat(cutNumber(text));
+        cutNonNumber(text);
+        return value;
+    };
+    return {next(), next(), next()};
+}
+
+} // namespace qorin
