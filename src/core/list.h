@@ -29,10 +29,7 @@ class ListBase;
 
 class Node {
 public:
-    explicit Node(std::string_view name = {})
-        : name_(name)
-    {
-    }
+    explicit Node(std::string_view name = {}) : name_(name) {}
     Node(const Node&) = delete;
     Node& operator=(const Node&) = delete;
     virtual ~Node();
@@ -177,11 +174,7 @@ public:
         using pointer = T*;
         using reference = T&;
 
-        explicit Iterator(Node* node)
-            : node_(node)
-            , next_(node ? nextOf(*node) : nullptr)
-        {
-        }
+        explicit Iterator(Node* node) : node_(node), next_(node ? nextOf(*node) : nullptr) {}
         T& operator*() const { return *cast(node_); }
         T* operator->() const { return cast(node_); }
         Iterator& operator++() { return *this = Iterator(next_); }

@@ -8,8 +8,6 @@ struct Range {
 
     // A value that is no number becomes the lower limit, so that nothing clamped is ever stored as one.
     constexpr float clamp(float value) const { return value > low ? (value < high ? value : high) : low; }
-
-    friend constexpr bool operator==(const Range&, const Range&) = default;
 };
 
 } // namespace qorin

@@ -1,90 +1,122 @@
-// References from one thing of a scene to a node: a material's to its colours, an instance's to its material.
+// References between the things of a scene: a material's to its colours, an instance's to its object.
 //
-// A reference is linked into its node's chain of users. So a node knows who uses it, tells its users of a
-// change, and lets another node take its place, each at the cost of its users and not of the scene. When a
-// node goes, its references become null.
+// A reference is linked into its item's chain of users. So an item knows who uses it, tells its users of a
+// change, and lets another one take its place, each at the cost of its users and not of the scene. When an
+// item goes, its references become null.
 #pragma once
 
 #include "scene/refresher.h"
 
+#include <vector>
+
 namespace qorin {
 
-class UniNode;
+class SceneItem;
 
 class NodeLink {
 public:
     NodeLink(const NodeLink&) = delete;
 
-    UniNode* getNode() const { return node_; }
+    SceneItem* getItem() const { return item_; }
 
-    // Whom the node tells of its changes. A link without a user only watches the node, and does not count as
-    // use.
+    // Whom the item tells of its changes. A link without a user only watches, and does not count as use.
     Refresher* getUser() const { return user_; }
 
-    // The next in the chain of the node's links.
+    // The next in the chain of the item's links.
     NodeLink* next() const { return next_; }
 
-    // Refers to another node of the same class, or to none, without telling anybody.
-    void relink(UniNode* node);
+    // Refers to another item of the same class, or to none, without telling anybody.
+    void relink(SceneItem* item);
 
 protected:
-    explicit NodeLink(Refresher* user)
-        : user_(user)
-    {
-    }
+    explicit NodeLink(Refresher* user) : user_(user) {}
     ~NodeLink() { relink(nullptr); }
 
 private:
-    UniNode* node_ = nullptr;
+    SceneItem* item_ = nullptr;
     Refresher* const user_;
     NodeLink* previous_ = nullptr;
     NodeLink* next_ = nullptr;
 };
 
-// A reference that keeps a node in use. Assigning one takes over the node, not the user, so that things which
-// hold references can be copied member by member.
+// What can be referred to.
+class SceneItem : public Refresher {
+public:
+    ~SceneItem() override;
+
+    // The links that refer to this, the latest first.
+    NodeLink* firstLink() const { return links_; }
+
+    // The one who came last to use this, or null.
+    Refresher* latestUser() const;
+
+    // Who uses this, where all that do are of one class.
+    template <class User>
+    std::vector<User*> usersAs() const;
+
+protected:
+    SceneItem& operator=(const SceneItem&) { return *this; }
+
+    void refresh(std::uint32_t changeId) override { refreshUsers(changeId); }
+    void refreshUsers(std::uint32_t changeId);
+
+private:
+    friend class NodeLink;
+    NodeLink* links_ = nullptr;
+};
+
+template <class User>
+std::vector<User*> SceneItem::usersAs() const
+{
+    std::vector<User*> users;
+    for (const NodeLink* link = links_; link; link = link->next())
+        if (link->getUser())
+            users.push_back(static_cast<User*>(link->getUser()));
+    return users;
+}
+
+// A reference that keeps an item in use. Assigning one takes over the item, not the user, so that things
+// which hold references can be copied member by member.
 template <class T>
 class NodeRef : public NodeLink {
 public:
-    explicit NodeRef(Refresher& user)
-        : NodeLink(&user)
+    explicit NodeRef(Refresher& user) : NodeLink(&user) {}
+    NodeRef& operator=(const NodeRef& other)
     {
-    }
-    NodeRef& operator=(const NodeRef& other) { return *this = other.get(); }
-
-    NodeRef& operator=(T* node)
-    {
-        relink(node);
+        relink(other.getItem());
         return *this;
     }
 
-    T* get() const { return static_cast<T*>(getNode()); }
+    NodeRef& operator=(T* item)
+    {
+        relink(item);
+        return *this;
+    }
+
+    T* get() const { return static_cast<T*>(getItem()); }
     operator T*() const { return get(); }
     T* operator->() const { return get(); }
 };
 
-// Looks at a node without using it, and sees null when it has gone: what a view, a drag or a script holds.
+// Looks at an item without using it, and sees null when it has gone: what a view, a drag or a script holds.
 template <class T>
 class NodeWatch : public NodeLink {
 public:
-    explicit NodeWatch(T* node = nullptr)
-        : NodeLink(nullptr)
+    explicit NodeWatch(T* item = nullptr) : NodeLink(nullptr) { relink(item); }
+    NodeWatch(const NodeWatch& other) : NodeLink(nullptr) { relink(other.getItem()); }
+    NodeWatch& operator=(const NodeWatch& other)
     {
-        relink(node);
-    }
-    NodeWatch(const NodeWatch& other)
-        : NodeWatch(other.get())
-    {
-    }
-    NodeWatch& operator=(const NodeWatch& other) { return *this = other.get(); }
-
-    NodeWatch& operator=(T* node)
-    {
-        relink(node);
+        relink(other.getItem());
         return *this;
     }
 
-    T* get() const { return static_cast<T*>(getNode()); }
+    NodeWatch& operator=(T* item)
+    {
+        relink(item);
+        return *this;
+    }
+
+    T* get() const { return static_cast<T*>(getItem()); }
     operator T*() const { return get(); }
     T* operator->() const { return get(); }
 };

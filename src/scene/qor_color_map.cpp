@@ -13,11 +13,11 @@ Vect3 rgbOf(const QorColor* color) { return color ? color->getRGB() : Vect3(); }
 } // namespace
 
 ColorStrip::ColorStrip(QorColorMap& map, float start, float end, QorColor* startColor, QorColor* endColor)
-    : map_(map)
-    , start_(start)
-    , end_(end)
-    , startColor_(map)
-    , endColor_(map)
+    : map_(map),
+      start_(start),
+      end_(end),
+      startColor_(map),
+      endColor_(map)
 {
     startColor_ = startColor;
     endColor_ = endColor;

@@ -8,9 +8,9 @@
 // Only the user-interface thread changes a scene. Others may read stamps while it waits for them.
 #pragma once
 
-#include <cmath>
+#include "scene/store.h"
+
 #include <cstdint>
-#include <type_traits>
 
 namespace qorin {
 
@@ -42,20 +42,12 @@ protected:
     // Passes a change on to what depends on this and is no parent of it.
     virtual void refresh(std::uint32_t) {}
 
-    // What every setter ends with: stores a value and touches this, unless the value is there already. What
-    // is no number is not stored, and neither is the sign of a zero. Answers whether something changed.
+    // What every setter ends with: keeps a value, and touches this when it is another one than before.
     template <class T, class Value>
     bool set(T& stored, const Value& value)
     {
-        if constexpr (std::is_floating_point_v<T>) {
-            if (std::isnan(value) || stored == static_cast<T>(value))
-                return false;
-            stored = static_cast<T>(value) + T(0);
-        } else {
-            if (stored == value)
-                return false;
-            stored = value;
-        }
+        if (!store(stored, value))
+            return false;
         touch();
         return true;
     }

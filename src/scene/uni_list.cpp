@@ -24,6 +24,7 @@ void UniListBase::nodeJoined(Node& node)
     UniNode& joined = static_cast<UniNode&>(node);
     joined.list_ = this;
     joined.setParent(this);
+    joined.joined(universe_);
     touch();
 }
 
@@ -78,10 +79,10 @@ bool UniListBase::mergeDuplicates()
     return changed;
 }
 
-void UniListBase::visitReferences(const LinkVisitor& visit)
+void UniListBase::releaseReferences()
 {
     for (UniNode* node = firstNode(); node; node = nodeAfter(*node))
-        node->visitReferences(visit);
+        node->releaseReferences();
 }
 
 void UniListBase::adoptNodes(UniListBase& from)

@@ -9,10 +9,7 @@ namespace qorin {
 // What the lists of all kinds do alike.
 class UniListBase : public ListBase, public Refresher {
 public:
-    explicit UniListBase(QorUniverse& universe)
-        : universe_(universe)
-    {
-    }
+    explicit UniListBase(QorUniverse& universe) : universe_(universe) {}
 
     QorUniverse* getUniverse() const override { return &universe_; }
 
@@ -36,8 +33,7 @@ public:
     bool hasDuplicates() const;
     bool mergeDuplicates();
 
-    // Calls `visit` with every reference that a node of this list holds.
-    void visitReferences(const LinkVisitor& visit);
+    void releaseReferences();
 
     // Takes over all nodes of another list of the same kind. Whose name is taken gets a free one.
     void adoptNodes(UniListBase& from);

@@ -9,34 +9,6 @@
 
 namespace qorin {
 
-void NodeLink::relink(UniNode* node)
-{
-    if (node == node_)
-        return;
-    if (node_) {
-        (previous_ ? previous_->next_ : node_->links_) = next_;
-        if (next_)
-            next_->previous_ = previous_;
-    }
-    node_ = node;
-    previous_ = nullptr;
-    next_ = node ? node->links_ : nullptr;
-    if (next_)
-        next_->previous_ = this;
-    if (node)
-        node->links_ = this;
-}
-
-UniNode::~UniNode()
-{
-    while (links_) {
-        NodeLink& link = *links_;
-        link.relink(nullptr);
-        if (link.getUser())
-            link.getUser()->touch();
-    }
-}
-
 void UniNode::setName(std::string_view name)
 {
     name = cutToLength(name, ListBase::MaxNameLength);
@@ -52,7 +24,7 @@ bool UniNode::isUsed() const
     if (list_ && list_->getCurrentNode() == this)
         return true;
     const QorUniverse* const universe = getUniverse();
-    for (const NodeLink* link = links_; link; link = link->next())
+    for (const NodeLink* link = firstLink(); link; link = link->next())
         if (link->getUser() && link->getUser()->getUniverse() == universe)
             return true;
     return false;
@@ -64,7 +36,7 @@ void UniNode::replaceBy(UniNode* other)
         return;
     if (other && typeid(*other) != typeid(*this))
         other = nullptr;
-    for (NodeLink *link = links_, *next; link; link = next) {
+    for (NodeLink *link = firstLink(), *next; link; link = next) {
         next = link->next();
         if (!link->getUser())
             continue;
@@ -101,9 +73,10 @@ UniNode& UniNode::copyInto(QorUniverse& target)
         UniNode& copy = *copies.back();
         copies.pop_back();
         copy.visitReferences([&](NodeLink& link) {
-            if (link.getNode())
-                link.relink(&counterpart(*link.getNode()));
+            if (auto* const node = static_cast<UniNode*>(link.getItem()))
+                link.relink(&counterpart(*node));
         });
+        copy.referencesReplaced();
         copy.touch();
     }
     return result;
@@ -119,17 +92,15 @@ void UniNode::markUsed()
             continue;
         node.mark = 1;
         node.visitReferences([&](NodeLink& link) {
-            if (link.getNode() && !link.getNode()->mark)
-                unmarked.push_back(link.getNode());
+            if (auto* const needed = static_cast<UniNode*>(link.getItem()))
+                unmarked.push_back(needed);
         });
     }
 }
 
-void UniNode::refreshUsers(std::uint32_t changeId)
+void UniNode::releaseReferences()
 {
-    for (NodeLink* link = links_; link; link = link->next())
-        if (link->getUser())
-            link->getUser()->propagate(changeId);
+    visitReferences([](NodeLink& link) { link.relink(nullptr); });
 }
 
 void UniNode::refresh(std::uint32_t changeId)

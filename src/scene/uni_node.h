@@ -31,10 +31,9 @@ class UniListBase;
 
 using LinkVisitor = std::function<void(NodeLink&)>;
 
-class UniNode : public Node, public Refresher {
+class UniNode : public Node, public SceneItem {
 public:
     UniNode() = default;
-    ~UniNode() override;
 
     // Names are cut to their limit. They need not be unique: a search answers the first.
     void setName(std::string_view name);
@@ -63,16 +62,16 @@ public:
     // Whether the other node is of the same kind and holds equal values, so that one can stand for both.
     virtual bool isSameAs(const UniNode&) const { return false; }
 
-    // Calls `visit` with every reference that this node holds.
+    // Calls `visit` with every reference to another node that this one holds.
     virtual void visitReferences(const LinkVisitor&) {}
+
+    // Lets go of everything, without telling anybody: for a universe that goes as a whole.
+    virtual void releaseReferences();
 
     // A copy that stands in no list and has no name.
     virtual std::unique_ptr<UniNode> clone() const = 0;
 
     virtual UniListBase& listIn(QorUniverse& universe) const = 0;
-
-    // The first of the links that refer to this node, the latest first.
-    NodeLink* firstLink() const { return links_; }
 
 protected:
     UniNode& operator=(const UniNode&) { return *this; }
@@ -87,16 +86,19 @@ protected:
 
     // Tells the users, then the universe.
     void refresh(std::uint32_t changeId) override;
-    void refreshUsers(std::uint32_t changeId);
 
     virtual void nameChanged() {}
 
+    // The node has come into a universe, new or from another one.
+    virtual void joined(QorUniverse&) {}
+
+    // A copy refers to the nodes of its own universe by now.
+    virtual void referencesReplaced() {}
+
 private:
-    friend class NodeLink;
     friend class UniListBase;
 
     UniListBase* list_ = nullptr;
-    NodeLink* links_ = nullptr;
 };
 
 } // namespace qorin
