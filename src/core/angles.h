@@ -15,8 +15,7 @@ inline constexpr float TwoPi = 2 * Pi;
 constexpr float toRadians(float degrees) { return degrees * 0.017453292f; }
 constexpr float toDegrees(float radians) { return radians * 57.29578f; }
 
-// Into one turn, 0 to 2 pi. The remainder is exact, where a difference would be off by radians after many
-// turns.
+// Into one turn, 0 to 2 pi, exactly even for a very large angle.
 inline float wrapAngle(float angle)
 {
     const float rest = std::fmod(angle, TwoPi);

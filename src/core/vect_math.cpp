@@ -1,7 +1,6 @@
 #include "core/vect_math.h"
 
 #include "core/angles.h"
-#include "core/numbers.h"
 #include "core/trace.h"
 
 namespace qorin {
@@ -45,22 +44,6 @@ Mat3 rotationAbout(int axis, float angle)
     if (axis < 0 || axis > 2)
         traceMessage("VectMath, InitRotMat: axe invalide");
     return axis == 1 ? rotationY(angle) : axis == 2 ? rotationZ(angle) : rotationX(angle);
-}
-
-Str vector2ToText(Vect2 v) { return floatToText(v.x) + ',' + floatToText(v.y); }
-
-Str vector3ToText(const Vect3& v) { return vector2ToText({v.x, v.y}) + ',' + floatToText(v.z); }
-
-Vect3 textToVect3(std::string_view text)
-{
-    // Only blanks may stand in front: ',2,3' leaves out the first number.
-    text.remove_prefix(std::min(text.find_first_not_of(' '), text.size()));
-    const auto next = [&text] {
-        const float value = textToFloat(cutNumber(text));
-        cutNonNumber(text);
-        return value;
-    };
-    return {next(), next(), next()};
 }
 
 } // namespace qorin

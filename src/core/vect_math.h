@@ -6,7 +6,6 @@
 #pragma once
 
 #include "core/range.h"
-#include "core/str.h"
 
 #include <cmath>
 
@@ -194,12 +193,5 @@ constexpr Mat4 inverse(const Mat4& m)
     const Mat3 back = inverse(m.linear);
     return {back, -(m.origin * back)};
 }
-
-// Numbers with a comma between them: 1,0.5,-2.
-Str vector2ToText(Vect2 v);
-Str vector3ToText(const Vect3& v);
-
-// Anything that is not part of a number separates: '1,2,3', '1 ; 2 ; 3'. Missing numbers are 0.
-Vect3 textToVect3(std::string_view text);
 
 } // namespace qorin
