@@ -22,9 +22,9 @@ public:
     // At least two samples; the first and the last lie on the ends of the range.
     template <Function F>
     FunctionTable(const F& function, int count, Range range)
-        : start_(range.low)
-        , inverseStep_(1 / ((range.high - range.low) / static_cast<float>(count - 1)))
-        , lastIndex_(static_cast<float>(count - 1))
+        : start_(range.low),
+          inverseStep_(1 / ((range.high - range.low) / static_cast<float>(count - 1))),
+          lastIndex_(static_cast<float>(count - 1))
     {
         const float step = (range.high - range.low) / lastIndex_;
         samples_.reserve(static_cast<std::size_t>(count) + 1);

@@ -31,10 +31,7 @@ inline std::vector<float> randomTable(std::size_t count)
 // For the noise of solid textures: whole numbers of 15 bits, from a seed.
 class NoiseSequence {
 public:
-    explicit NoiseSequence(std::uint32_t seed)
-        : engine_(seed)
-    {
-    }
+    explicit NoiseSequence(std::uint32_t seed) : engine_(seed) {}
 
     int next() { return static_cast<int>(engine_() >> 16 & 0x7FFF); }
     float randomUnit() { return static_cast<float>(next()) / 32767; }                // 0 to 1

@@ -13,10 +13,7 @@ namespace qorin {
 class FilterKernel {
 public:
     // The box: the pixel's own four samples, in the middle, count alike.
-    FilterKernel()
-        : FilterKernel([](float distance) { return distance < 1 ? 1.0f : 0.0f; })
-    {
-    }
+    FilterKernel() : FilterKernel([](float distance) { return distance < 1 ? 1.0f : 0.0f; }) {}
 
     // A filter of the distance from the middle. One that has faded before the nearest sample leaves the box.
     template <Function F>

@@ -9,10 +9,7 @@ namespace qorin {
 // Never quite 0: a thousandth at the radius.
 class GaussianFilter {
 public:
-    explicit GaussianFilter(float radius)
-        : factor_(std::sqrt(std::log(1000.0f)) / radius)
-    {
-    }
+    explicit GaussianFilter(float radius) : factor_(std::sqrt(std::log(1000.0f)) / radius) {}
     float operator()(float distance) const { return std::exp(-(factor_ * distance) * (factor_ * distance)); }
 
 private:
@@ -21,11 +18,7 @@ private:
 
 class LanczosFilter {
 public:
-    LanczosFilter(float radius, int lobes)
-        : radius_(radius)
-        , lobes_(static_cast<float>(lobes))
-    {
-    }
+    LanczosFilter(float radius, int lobes) : radius_(radius), lobes_(static_cast<float>(lobes)) {}
     float operator()(float distance) const
     {
         if (distance == 0)
@@ -44,8 +37,8 @@ private:
 class RaisedCosineFilter {
 public:
     explicit RaisedCosineFilter(float radius)
-        : radius_(std::max(radius, 1e-8f))
-        , frequency_(std::acos(2 * 0.001f - 1) / radius_)
+        : radius_(std::max(radius, 1e-8f)),
+          frequency_(std::acos(2 * 0.001f - 1) / radius_)
     {
     }
     float operator()(float distance) const

@@ -6,9 +6,9 @@
 namespace qorin {
 
 SamplePattern::SamplePattern(int width, int height)
-    : width_(width)
-    , height_(height)
-    , cells_(static_cast<std::size_t>(width) * static_cast<std::size_t>(height))
+    : width_(width),
+      height_(height),
+      cells_(static_cast<std::size_t>(width) * static_cast<std::size_t>(height))
 {
 }
 
@@ -40,9 +40,9 @@ void SamplePattern::jitter(float fraction)
 }
 
 TiledSamplePattern::TiledSamplePattern(const SamplePattern& pattern, int margin)
-    : width_(pattern.width())
-    , height_(pattern.height())
-    , stride_(static_cast<std::size_t>(roundUpToMultiple(margin + width_ - 1, 8)))
+    : width_(pattern.width()),
+      height_(pattern.height()),
+      stride_(static_cast<std::size_t>(roundUpToMultiple(margin + width_ - 1, 8)))
 {
     const int rows = margin + height_ - 1;
     x_.resize(static_cast<std::size_t>(rows) * stride_);

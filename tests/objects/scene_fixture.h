@@ -1,6 +1,7 @@
 // A universe with what most tests of objects need: a unit box to be shown, and instances of it.
 #pragma once
 
+#include "core/value_text.h"
 #include "objects/qor_object.h"
 #include "scene/qor_universe.h"
 
