@@ -9,7 +9,6 @@
 
 #include <clocale>
 #include <memory>
-#include <string_view>
 
 namespace qorin {
 
@@ -87,7 +86,8 @@ void makeApplication(bool offscreen)
     const LocaleKeeper locale;
     const XErrorHandlers errorHandlers;
     QGuiApplication::setDesktopSettingsAware(false);
-    new QApplication(count, arguments);
+    // Never deleted, since players may live until the process ends.
+    [[maybe_unused]] static const QApplication& kept = *new QApplication(count, arguments);
     // The host's windows are no business of ours: closing the last one of Qt's must not end a message box.
     QGuiApplication::setQuitOnLastWindowClosed(false);
 }

@@ -7,6 +7,7 @@
 #include <xcb/xcb.h>
 
 #include <cmath>
+#include <cstdint>
 #include <cstdlib>
 #include <optional>
 
@@ -76,8 +77,6 @@ public:
             fill(*size);
         pane.show();
     }
-
-    ~X11HostWindow() override { qApp->removeNativeEventFilter(this); }
 
     // Neither Qt nor a window manager hands the focus to a window inside a foreign one.
     void focusPane() override

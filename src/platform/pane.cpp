@@ -85,8 +85,11 @@ protected:
 
     void mousePressEvent(QMouseEvent* event) override
     {
+        const auto button = buttonOf(*event);
+        if (!button)
+            return;
         host_->focusPane();
-        if (const auto button = buttonOf(*event); button && listener_)
+        if (listener_)
             listener_->buttonPressed(*button, pointOf(*event));
     }
 
@@ -132,7 +135,7 @@ protected:
     }
 
 private:
-    // QObject::deleteLater waits for a loop of Qt's own, which a GTK or X11 host never runs.
+    // Not QObject::deleteLater, which waits for a loop of Qt's own. A GTK or X11 host never runs one.
     void deleteFromLoop()
     {
         QMetaObject::invokeMethod(

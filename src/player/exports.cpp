@@ -1,6 +1,5 @@
 // The C interface, as hosts call it: here handles become players, and exceptions end.
 #include "core/catch_and_trace.h"
-#include "core/encoding.h"
 #include "platform/desktop.h"
 #include "player/live_players.h"
 #include "player/result_text.h"

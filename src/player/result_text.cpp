@@ -22,8 +22,9 @@ char16_t* newResultText(std::u16string_view text) noexcept
         return nullptr;
     const Length length = static_cast<Length>(bytes);
     std::memcpy(block, &length, sizeof length);
-    std::memcpy(block + sizeof length, text.data(), bytes);
-    return reinterpret_cast<char16_t*>(block + sizeof length);
+    char16_t* result = reinterpret_cast<char16_t*>(block + sizeof length);
+    text.copy(result, text.size());
+    return result;
 }
 
 void freeResultText(char16_t* text) noexcept

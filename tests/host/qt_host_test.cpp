@@ -4,6 +4,9 @@
 #include <gtest/gtest.h>
 #include <qorin3dsharp.h>
 
+#include <cstdint>
+#include <cstdlib>
+#include <cstring>
 #include <memory>
 
 namespace {

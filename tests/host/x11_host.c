@@ -137,6 +137,9 @@ int main(int argc, char **argv)
     CHECK(player);
     CHECK(waitFor(paneIsVisible));
     XDestroyWindow(display, window);
+    XSync(display, False);
+    while (g_main_context_iteration(NULL, FALSE))
+        ;
     openWindow();
     QorinFreeText(QorinPlayerDo(player, "Player GetVersion"));
     DestroyQorinPlayer(player);
