@@ -61,12 +61,19 @@ private:
     XIOErrorHandler hostsIo_ = nullptr;
 };
 
-bool canReachXServer()
-{
-    const std::unique_ptr<xcb_connection_t, decltype(&xcb_disconnect)> connection(
-        xcb_connect(nullptr, nullptr), &xcb_disconnect);
-    return !xcb_connection_has_error(connection.get());
-}
+// A connection that shows whether Qt will get one.
+class XProbe {
+public:
+    XProbe() = default;
+    ~XProbe() { xcb_disconnect(connection_); }
+    XProbe(const XProbe&) = delete;
+    XProbe& operator=(const XProbe&) = delete;
+
+    bool isConnected() const { return !xcb_connection_has_error(connection_); }
+
+private:
+    xcb_connection_t* const connection_ = xcb_connect(nullptr, nullptr);
+};
 
 // The application object keeps references to its arguments, so they live as long as the process.
 //
@@ -100,10 +107,16 @@ bool joinDesktop()
         return qobject_cast<const QApplication*>(application) &&
                application->thread() == QThread::currentThread();
 
-    const bool offscreen = qgetenv("QT_QPA_PLATFORM").startsWith("offscreen");
-    if (!offscreen && !canReachXServer())
+    if (qgetenv("QT_QPA_PLATFORM").startsWith("offscreen")) {
+        makeApplication(true);
+        return true;
+    }
+    // The probe stays until Qt is connected: an X server that loses its last client starts anew, and refuses
+    // connections meanwhile.
+    const XProbe probe;
+    if (!probe.isConnected())
         return false;
-    makeApplication(offscreen);
+    makeApplication(false);
     return true;
 }
 
