@@ -17,8 +17,6 @@ constexpr std::array<char16_t, 32> Windows1252 = {
     0x2013, 0x2014, 0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x009D, 0x017E, 0x0178,
 };
 
-constexpr bool isContinuation(char byte) { return (static_cast<unsigned char>(byte) & 0xC0) == 0x80; }
-
 // How many bytes the character has that begins with this one; 0 for a byte that begins none.
 constexpr std::size_t characterLength(unsigned char first)
 {

@@ -11,6 +11,9 @@ namespace qorin {
 
 bool isUtf8(std::string_view text);
 
+// A byte inside a character of more than one byte, not its first.
+constexpr bool isContinuation(char byte) { return (static_cast<unsigned char>(byte) & 0xC0) == 0x80; }
+
 // A text from a host or a file: UTF-8 is taken as it is, anything else is read as Windows-1252.
 Str textFromOutside(std::string_view bytes);
 

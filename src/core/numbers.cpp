@@ -1,5 +1,7 @@
 #include "core/numbers.h"
 
+#include "core/rounding.h"
+
 #include <algorithm>
 #include <charconv>
 #include <cmath>
@@ -139,6 +141,16 @@ Str decimalsToText(double value, int decimals)
     decimals = std::clamp(decimals, 0, 32);
     return Str(buffer,
                std::to_chars(buffer, std::end(buffer), value, std::chars_format::fixed, decimals).ptr);
+}
+
+Str formatFixed(float value, int decimals)
+{
+    constexpr float PowersOfTen[] = {1, 1e1f, 1e2f, 1e3f, 1e4f, 1e5f, 1e6f, 1e7f, 1e8f};
+    const auto places = static_cast<std::size_t>(std::clamp(decimals, 0, 8));
+    Str text = intToPaddedText(roundHalfUp(std::abs(value) * PowersOfTen[places]), places + 1);
+    if (places > 0)
+        text.insert(text.size() - places, 1, '.');
+    return value < 0 ? '-' + text : text;
 }
 
 Str intToPaddedText(std::int64_t value, std::size_t width, char fill)

@@ -82,5 +82,20 @@ TEST(Numbers, KeepFixedDecimalsAndWidths)
     EXPECT_EQ(intToPaddedText(12345, 3), "12345");
 }
 
+TEST(Numbers, RoundHalvesUpInFixedTexts)
+{
+    const struct {
+        float value;
+        int decimals;
+        const char* text;
+    } cases[] = {
+        {3.14159f, 2, "3.14"},   {0.05f, 2, "0.05"},        {0, 3, "0.000"},
+        {2.5f, 0, "3"},          {1234.5f, 1, "1234.5"},    {-0.001f, 2, "-0.00"},
+        {8388609, 0, "8388609"}, {1e12f, 1, "214748363.2"}, {-INFINITY, 0, "-2147483632"},
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(formatFixed(c.value, c.decimals), c.text);
+}
+
 } // namespace
 } // namespace qorin

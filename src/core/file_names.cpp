@@ -1,0 +1,129 @@
+#include "core/file_names.h"
+
+#include <unistd.h>
+
+#include <filesystem>
+
+namespace qorin {
+
+namespace {
+
+constexpr std::string_view Separators = "/\\";
+
+bool exists(const Str& path) { return ::access(path.c_str(), F_OK) == 0; }
+
+bool endsWithSeparator(std::string_view path)
+{
+    return !path.empty() && Separators.find(path.back()) != std::string_view::npos;
+}
+
+Str joined(std::string_view folder, std::string_view path)
+{
+    const bool needsSeparator = !folder.empty() && !path.empty() && !endsWithSeparator(folder);
+    return Str(folder).append(needsSeparator ? "/" : "").append(path);
+}
+
+// A drive is one letter; anything longer before the colon is the scheme of an address.
+bool beginsWithDrive(std::string_view path)
+{
+    return path.size() > 2 && isLetter(path[0]) && path[1] == ':' && endsWithSeparator(path.substr(0, 3));
+}
+
+// The folder's entry whose name differs in letter case only, or nothing. Of several it is the first in byte
+// order, since the system lists them in any order.
+Str entryInOtherCase(const Str& folder, std::string_view name)
+{
+    Str found;
+    std::error_code error;
+    std::filesystem::directory_iterator entry(folder.empty() ? "." : folder, error);
+    for (; !error && entry != std::filesystem::directory_iterator(); entry.increment(error)) {
+        Str candidate = entry->path().filename();
+        if (equalsIgnoringCase(candidate, name) && (found.empty() || candidate < found))
+            found = std::move(candidate);
+    }
+    return found;
+}
+
+// Goes down from folder to folder as long as there is one.
+Str inRealSpelling(std::string_view path)
+{
+    Str real;
+    while (!path.empty()) {
+        const std::string_view name = before(path, '/');
+        if (name.empty() || exists(Str(real).append(name)))
+            real += name;
+        else if (const Str other = entryInOtherCase(real, name); !other.empty())
+            real += other;
+        else
+            break;
+        path.remove_prefix(name.size());
+        if (!path.empty()) {
+            real += '/';
+            path.remove_prefix(1);
+        }
+    }
+    return real.append(path);
+}
+
+} // namespace
+
+std::string_view directoryOf(std::string_view path)
+{
+    return path.substr(0, path.find_last_of(Separators) + 1);
+}
+
+std::string_view fileNameOf(std::string_view path) { return path.substr(directoryOf(path).size()); }
+
+std::string_view driveOf(std::string_view path)
+{
+    const auto colon = path.find(':');
+    return colon == std::string_view::npos ? std::string_view() : path.substr(0, colon);
+}
+
+std::string_view extensionOf(std::string_view path)
+{
+    const std::string_view name = fileNameOf(path);
+    const auto dot = name.rfind('.');
+    return dot == std::string_view::npos ? std::string_view() : name.substr(dot + 1);
+}
+
+std::string_view stripExtension(std::string_view path)
+{
+    const auto dot = fileNameOf(path).rfind('.');
+    return dot == std::string_view::npos ? path : path.substr(0, directoryOf(path).size() + dot);
+}
+
+bool hasExtension(std::string_view path, std::string_view extension)
+{
+    return equalsIgnoringCase(extensionOf(path), extension);
+}
+
+bool hasPathSeparator(std::string_view text) { return text.find_first_of(":/\\") != std::string_view::npos; }
+
+bool isAddress(std::string_view path)
+{
+    const std::string_view scheme = driveOf(path);
+    return scheme.size() > 1 && isIdentifier(scheme) && path.substr(scheme.size()).starts_with(":/");
+}
+
+bool isAbsolutePath(std::string_view path)
+{
+    return path.starts_with('/') || beginsWithDrive(path) || isAddress(path);
+}
+
+Str resolveStoredPath(std::string_view path, std::string_view folder)
+{
+    Str whole = isAbsolutePath(path) ? Str(path) : joined(folder, path);
+    if (isAddress(path) || exists(whole)) // a backslash may also be a part of a name here
+        return whole;
+    replaceChar(whole, '\\', '/');
+    if (isAddress(whole))
+        return whole;
+    if (beginsWithDrive(whole))
+        whole.erase(0, 2);
+    // Where stored names come from, a ".." only takes back what stands before it. It also keeps a hostile
+    // name from going in and out of one folder a thousand times.
+    return inRealSpelling(std::filesystem::path(whole).lexically_normal().native());
+}
+
+} // namespace qorin

@@ -1,0 +1,41 @@
+// The parts of a file's name, and where a stored name lies on this system.
+//
+// Scenes name their pictures and models as the machine did on which they were made: with backslashes, a drive
+// letter and any letter case. Such names stay as they are in the scene; resolveStoredPath finds the file
+// when it is to be opened. The other functions only look at the text, take "/" and "\" alike, and answer a
+// part of it.
+#pragma once
+
+#include "core/str.h"
+
+namespace qorin {
+
+// Up to the last separator, which belongs to it; empty when there is none.
+std::string_view directoryOf(std::string_view path);
+std::string_view fileNameOf(std::string_view path);
+
+// What stands before the first ":", a drive's letter or an address's scheme.
+std::string_view driveOf(std::string_view path);
+
+// What follows the file name's last dot. A dot in a folder's name begins no extension.
+std::string_view extensionOf(std::string_view path);
+[[nodiscard]] std::string_view stripExtension(std::string_view path);
+
+// The extension is given without its dot; letter case does not count.
+bool hasExtension(std::string_view path, std::string_view extension);
+
+bool hasPathSeparator(std::string_view text);
+
+// An address with a scheme, like http://server/chair.qmo: something to download.
+bool isAddress(std::string_view path);
+
+// Whether the path needs no folder to start from: it begins with "/" or names a drive, or is an address.
+bool isAbsolutePath(std::string_view path);
+
+// The path on this system, and an address as it is. A relative path is taken from the folder, which may be an
+// address too; the drive of an absolute one is left out. Folders and files that differ in letter case only
+// (of A to Z) are found. What does not exist keeps its spelling, so that a new file lands in the folder that
+// is there.
+Str resolveStoredPath(std::string_view path, std::string_view folder = {});
+
+} // namespace qorin

@@ -1,0 +1,55 @@
+// Finds the nodes of a list by name, and knows which numbers its numbered names have used. A list makes one
+// when it is first searched, and tells it of every node that comes, goes or changes its name.
+#pragma once
+
+#include "core/numbered_name.h"
+
+#include <cstdint>
+#include <map>
+#include <unordered_map>
+
+namespace qorin {
+
+class Node;
+
+// The nodes of a list whose names differ at most in case. They are chained through the nodes themselves, so
+// that one of ten thousand equal names leaves as fast as a single one.
+struct Namesakes {
+    Node* first = nullptr;
+    Node* last = nullptr;
+    bool inListOrder = true;
+};
+
+class NameIndex {
+public:
+    explicit NameIndex(const Node* first);
+
+    // A node that does not come as the last of its list is put in its place when somebody asks.
+    void add(Node& node, bool last);
+    void remove(Node& node);
+
+    // The first node of this name in the order of the list.
+    Node* find(std::string_view name, bool exact);
+
+    // The highest number behind `base` among the names, as digits; empty when there is none.
+    Str highestNumber(std::string_view base);
+
+    // `base` followed by 1, 2, 3 ...: the first of these that no node is named.
+    Str firstFreeName(std::string_view base);
+
+private:
+    // What is known of the names that are one base with a number behind it. Hardly a base is ever asked for,
+    // so this is gathered at the first question and kept up from then on.
+    struct Numbers {
+        std::map<Str, std::size_t, NumberLess> used; // how many names have this number
+        std::uint64_t firstFree = 1;                 // every number from 1 up to here is taken
+    };
+    Numbers& numbersOf(std::string_view base);
+    void countNumber(std::string_view name, bool added);
+    static void putInListOrder(Namesakes& namesakes);
+
+    std::unordered_map<Str, Namesakes> namesakes_; // by name in small letters
+    std::unordered_map<Str, Numbers> numbers_;     // by base
+};
+
+} // namespace qorin

@@ -1,0 +1,41 @@
+#include "core/property_map.h"
+
+namespace qorin {
+
+PropertyMap::PropertyMap(std::string_view text)
+{
+    while (text.find('=') != std::string_view::npos) {
+        const std::string_view key = cutAt(text, '=');
+        pairs_.emplace(key, cutAt(text, ','));
+    }
+}
+
+Str PropertyMap::get(std::string_view key) const
+{
+    const auto found = pairs_.find(key);
+    if (found == pairs_.end())
+        return {};
+    Str value = found->second;
+    replaceChar(value, '`', ',');
+    return value;
+}
+
+void PropertyMap::set(std::string_view key, std::string_view value)
+{
+    Str stored(value);
+    replaceChar(stored, ',', '`');
+    pairs_.insert_or_assign(Str(key), std::move(stored));
+}
+
+Str PropertyMap::toText() const
+{
+    Str text;
+    for (const auto& [key, value] : pairs_) {
+        if (!text.empty())
+            text += ',';
+        text.append(key).append("=").append(value);
+    }
+    return text;
+}
+
+} // namespace qorin

@@ -1,0 +1,35 @@
+// The property strings that scene elements carry: 'colour=red,note=two words', pairs of a key and a value.
+//
+// A PropertyMap lives for one reading or one change of such a text:
+//     PropertyMap properties(element.properties());
+//     properties.set("Name", name);
+//     element.setProperties(properties.toText());
+// Keys are told apart by letter case, and blanks belong to keys and values.
+#pragma once
+
+#include "core/str.h"
+
+#include <map>
+
+namespace qorin {
+
+class PropertyMap {
+public:
+    // The first of several equal keys counts. What has no "=" belongs to the next key, and is dropped at the
+    // end.
+    explicit PropertyMap(std::string_view text);
+
+    // Empty when the key is absent: an empty value and none look the same.
+    Str get(std::string_view key) const;
+    void set(std::string_view key, std::string_view value);
+
+    // The pairs in the byte order of their keys.
+    Str toText() const;
+
+private:
+    // Values as they are stored: a comma would end the pair, so a backquote stands for it. Hence a backquote
+    // that is set comes back as a comma.
+    std::map<Str, Str, std::less<>> pairs_;
+};
+
+} // namespace qorin

@@ -1,0 +1,471 @@
+#include "objects/qor_object.h"
+
+#include "scene/qor_light_source.h"
+#include "scene/qor_universe.h"
+#include "scene/rotation.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <unordered_set>
+
+namespace qorin {
+
+namespace {
+
+// Contents get an exact box while it costs no more than so many polygons. Each instance costs like ten of
+// them.
+constexpr double ExactBoxLimit = 10000, InstanceCost = 10;
+
+// A quarter turn about an axis, free of rounding.
+Mat3 quarterTurn(int axis)
+{
+    const int next = (axis + 1) % 3, last = (axis + 2) % 3;
+    Mat3 turn;
+    std::swap(turn[next], turn[last]);
+    turn[last] = -turn[last];
+    return turn;
+}
+
+} // namespace
+
+QorObject::QorObject() = default;
+
+QorObject::~QorObject()
+{
+    // Instances and hooks let go of each other before the members that they would tell of it have gone.
+    releaseReferences();
+    sos_.clear();
+    clearHooks();
+}
+
+QorObject& QorObject::operator=(const QorObject& source)
+{
+    if (&source == this)
+        return *this;
+    shape_ = source.shape_;
+    lightSource_ = source.lightSource_;
+    flags_ = source.flags_;
+    userData_ = source.userData_;
+    clearHooks();
+    for (const ParentHookReference& hook : source.parentHooks_)
+        newParentHook(&hook);
+    for (const ChildHookReference& hook : source.childHooks_)
+        newChildHook(&hook);
+    for (const HotSpot& spot : source.hotSpots_)
+        newHotSpot(&spot);
+    for (const HotSegment& segment : source.hotSegments_)
+        newHotSegment(&segment);
+    copyInstances(source);
+    return *this;
+}
+
+void QorObject::copyInstances(const QorObject& source)
+{
+    releaseAllSOs();
+    std::unordered_map<const SO*, SO*> copies;
+    for (const SO& model : source.sos_)
+        copies[&model] = duplicateSO(model);
+    for (const auto& [model, copy] : copies) {
+        const HooksAssociation* const hooks = model->getAssociation();
+        const auto parent = hooks ? copies.find(hooks->parent) : copies.end();
+        if (parent != copies.end())
+            copy->attachAsStored(*parent->second, *hooks->parentHook.get(), *hooks->childHook.get());
+    }
+}
+
+QorObject& QorObject::duplicateDeep() const
+{
+    UniList<QorObject>& objects = getUniverse()->objects;
+    std::unordered_map<const SceneItem*, QorObject*> copies;
+    for (const QorObject* object : getContents())
+        copies[object] = &objects.add(objects.makeUniqueName(object->getName()), object);
+    for (const auto& entry : copies) {
+        QorObject& copy = *entry.second;
+        copy.visitReferences([&](NodeLink& link) {
+            if (const auto shown = copies.find(link.getItem()); shown != copies.end())
+                link.relink(shown->second);
+        });
+        copy.referencesReplaced();
+        copy.touch();
+    }
+    return *copies[this];
+}
+
+void QorObject::visitReferences(const LinkVisitor& visit)
+{
+    visit(shape_);
+    visit(lightSource_);
+    for (SO& instance : sos_)
+        instance.visitReferences(visit);
+}
+
+void QorObject::releaseReferences()
+{
+    UniNode::releaseReferences();
+    for (SO& instance : sos_)
+        instance.forgetAssociation();
+}
+
+void QorObject::referencesReplaced()
+{
+    for (SO& instance : sos_)
+        instance.takeHooksOfObjects();
+}
+
+UniListBase& QorObject::listIn(QorUniverse& universe) const { return universe.objects; }
+
+void QorObject::joined(QorUniverse& universe) { number_ = universe.nextObjectNumber(); }
+
+void QorObject::setHiddenByName(bool hidden, Reach reach)
+{
+    if (reach == WithContents) {
+        for (QorObject* object : getContents())
+            object->setFlag(HiddenByName, hidden);
+        return;
+    }
+    const auto isPart = [](const QorObject& object) { return object.hasFlag(MeshPart); };
+    for (QorObject* object : reach == WithHolders ? getHolders() : std::vector<QorObject*>{this})
+        for (QorObject* part : object->collect(isPart))
+            part->setFlag(HiddenByName, hidden);
+}
+
+std::vector<QorObject*> QorObject::getHolders()
+{
+    std::vector<QorObject*> holders{this};
+    std::unordered_set<QorObject*> known{this};
+    for (std::size_t i = 0; i < holders.size(); ++i)
+        for (const SO* instance : holders[i]->getInstances())
+            if (known.insert(&instance->getHolder()).second)
+                holders.push_back(&instance->getHolder());
+    return holders;
+}
+
+SO* QorObject::createSO(QorObject* object)
+{
+    SO& instance = sos_.addTail(std::make_unique<SO>(*this));
+    if (instance.setObject(object) != SO::ObjectSet) {
+        sos_.remove(instance);
+        return nullptr;
+    }
+    touch();
+    contentsChanged();
+    return &instance;
+}
+
+SO* QorObject::duplicateSO(const SO& model)
+{
+    SO* const copy = createSO(nullptr);
+    *copy = model;
+    return copy;
+}
+
+void QorObject::removeSO(SO& instance)
+{
+    sos_.remove(instance);
+    touch();
+    contentsChanged();
+}
+
+void QorObject::releaseAllSOs()
+{
+    while (SO* const instance = sos_.getLast())
+        instance->releaseHookAssociations();
+}
+
+bool QorObject::canShow(const QorObject& other) const
+{
+    if (&other == this)
+        return false;
+    // What holds nothing cannot hold this object, nor can anything hold what nobody shows.
+    if (other.sos_.isEmpty() || !getFirstInstance())
+        return true;
+    const std::vector<QorObject*> contents = other.getContents();
+    return std::find(contents.begin(), contents.end(), this) == contents.end();
+}
+
+std::vector<QorObject*> QorObject::collect(const std::function<bool(const QorObject&)>& isWanted) const
+{
+    static std::uint64_t walks = 0;
+    const std::uint64_t walk = ++walks;
+
+    struct Step {
+        const QorObject* object;
+        const SO* next;
+    };
+    std::vector<Step> path{{this, sos_.getFirst()}};
+    std::vector<QorObject*> found;
+    while (!path.empty()) {
+        Step& step = path.back();
+        if (!step.next) {
+            found.push_back(const_cast<QorObject*>(step.object));
+            path.pop_back();
+            continue;
+        }
+        const QorObject* const shown = step.next->getObject();
+        step.next = step.object->sos_.next(*step.next);
+        if (shown && shown->lastWalk_ != walk && isWanted(*shown)) {
+            shown->lastWalk_ = walk;
+            path.push_back({shown, shown->sos_.getFirst()});
+        }
+    }
+    return found;
+}
+
+template <class Point>
+Point& QorObject::addPoint(List<Point>& points, const Point* model)
+{
+    auto point = std::make_unique<Point>();
+    if (model)
+        *point = *model;
+    point->setParent(this);
+    touch();
+    return points.addTail(std::move(point));
+}
+
+ParentHookReference& QorObject::newParentHook(const ParentHookReference* model)
+{
+    return addPoint(parentHooks_, model);
+}
+
+ChildHookReference& QorObject::newChildHook(const ChildHookReference* model)
+{
+    return addPoint(childHooks_, model);
+}
+
+HotSpot& QorObject::newHotSpot(const HotSpot* model) { return addPoint(hotSpots_, model); }
+
+HotSegment& QorObject::newHotSegment(const HotSegment* model) { return addPoint(hotSegments_, model); }
+
+void QorObject::removePoint(ObjectPoint& point)
+{
+    for (SO* instance : point.usersAs<SO>())
+        instance->detachFromParent();
+    if (parentHooks_.contains(point))
+        parentHooks_.remove(static_cast<ParentHookReference&>(point));
+    else if (childHooks_.contains(point))
+        childHooks_.remove(static_cast<ChildHookReference&>(point));
+    else if (hotSpots_.contains(point))
+        hotSpots_.remove(static_cast<HotSpot&>(point));
+    else
+        hotSegments_.remove(static_cast<HotSegment&>(point));
+    touch();
+}
+
+void QorObject::clearHooks()
+{
+    const auto removeAll = [this](auto& points) {
+        while (auto* const point = points.getLast())
+            removePoint(*point);
+    };
+    removeAll(hotSpots_);
+    removeAll(hotSegments_);
+    removeAll(parentHooks_);
+    removeAll(childHooks_);
+}
+
+namespace {
+
+template <class Hook>
+Hook* findClass(const List<Hook>& hooks, int hookClass)
+{
+    for (Hook& hook : hooks)
+        if (hook.getClass() == hookClass)
+            return &hook;
+    return nullptr;
+}
+
+} // namespace
+
+ParentHookReference* QorObject::findParentHook(int hookClass) const
+{
+    return findClass(parentHooks_, hookClass);
+}
+
+ChildHookReference* QorObject::findChildHook(int hookClass) const
+{
+    return findClass(childHooks_, hookClass);
+}
+
+void QorObject::centreOnOrigin()
+{
+    const Vect3 way = -getBox().centre();
+    if (shape_)
+        shape_->translate(way);
+    for (SO& instance : sos_)
+        if (!instance.getHookParent())
+            instance.setPosition(instance.getPosition() + way);
+}
+
+void QorObject::scale(float factor)
+{
+    if (shape_)
+        shape_->scale(factor);
+    for (SO& instance : sos_) {
+        if (instance.getHookParent())
+            continue;
+        instance.setPosition(instance.getPosition() * factor);
+        instance.setSize(instance.getSize() * factor);
+    }
+}
+
+void QorObject::rotateQuarterTurn(int axis)
+{
+    const Mat3 turn = quarterTurn(axis);
+    if (shape_)
+        shape_->transform(turn);
+    for (SO& instance : sos_) {
+        if (instance.getHookParent())
+            continue;
+        instance.setPosition(instance.getPosition() * turn);
+        instance.setOrientation(frameMatrixToEuler(eulerToFrameMatrix(instance.getOrientation()) * turn));
+    }
+}
+
+void QorObject::refresh(std::uint32_t changeId)
+{
+    measures_.reset();
+    // An object in a scene changes its holders, and over them the universe.
+    if (getFirstInstance())
+        refreshUsers(changeId);
+    else if (QorUniverse* const universe = getUniverse())
+        universe->propagate(changeId);
+}
+
+void QorObject::Tree::refresh(std::uint32_t changeId)
+{
+    if (!object_.getFirstInstance()) {
+        if (QorUniverse* const universe = object_.getUniverse())
+            universe->treeViewVersion.propagate(changeId);
+        return;
+    }
+    for (const SO* instance : object_.getInstances())
+        instance->getHolder().tree_.propagate(changeId);
+}
+
+const QorObject::Measures& QorObject::getMeasures() const
+{
+    if (!measures_)
+        for (const QorObject* object : collect([](const QorObject& held) { return !held.measures_; }))
+            object->measures_ = object->measure();
+    return *measures_;
+}
+
+QorObject::Measures QorObject::measure() const
+{
+    Measures sum;
+    measureOwn(sum);
+    for (const SO& instance : sos_)
+        if (const QorObject* const shown = instance.getObject())
+            sum.add(*shown->measures_);
+    if (hasFlag(Hidden))
+        sum.counts.polygons = sum.counts.triangles = sum.counts.quads = sum.counts.vertices = 0;
+    if (!hasFlag(AlwaysHidden))
+        sum.box = sum.weight < ExactBoxLimit ? exactBox() : computeBox(true);
+    return sum;
+}
+
+void QorObject::Measures::add(const Measures& held)
+{
+    weight += held.weight > 0 ? held.weight + InstanceCost : 0;
+    counts.polygons += held.counts.polygons;
+    counts.triangles += held.counts.triangles;
+    counts.quads += held.counts.quads;
+    counts.vertices += held.counts.vertices;
+    counts.pointLights += held.counts.pointLights;
+    counts.directionalLights += held.counts.directionalLights;
+    counts.scripts |= held.counts.scripts;
+    counts.tooltips |= held.counts.tooltips;
+}
+
+void QorObject::measureOwn(Measures& sum) const
+{
+    Counts& counts = sum.counts;
+    if (shape_) {
+        counts.polygons = static_cast<double>(shape_->getFaces().size());
+        counts.triangles = static_cast<double>(shape_->countFaces(3));
+        counts.quads = static_cast<double>(shape_->countFaces(4));
+        counts.vertices = static_cast<double>(shape_->getVertices().size());
+        sum.weight = std::max(counts.polygons, std::min(counts.vertices, 1.0));
+    }
+    if (lightSource_)
+        ++(lightSource_->isDirectional() ? counts.directionalLights : counts.pointLights);
+    for (const SO& instance : sos_) {
+        const EventScripts& scripts = instance.getScripts();
+        counts.scripts |= std::any_of(scripts.begin(), scripts.end(),
+                                      [](const NodeLink& script) { return script.getItem(); });
+        counts.tooltips |= !instance.getTooltip().empty();
+    }
+}
+
+Box3 QorObject::exactBox() const
+{
+    struct Place {
+        const QorObject* object;
+        Mat4 placement;
+    };
+    Box3 box;
+    std::vector<Place> places{{this, {}}};
+    while (!places.empty()) {
+        const Place place = places.back();
+        places.pop_back();
+        if (place.object->shape_ && !place.object->hasFlag(HiddenByName))
+            box.merge(place.object->shape_->getTransformedBox(place.placement));
+        // What has no mesh at any depth is not gone into, so there are few places where there are few
+        // polygons.
+        for (const SO& instance : place.object->sos_)
+            if (const QorObject* const shown = instance.getObject(); shown && shown->measures_->weight > 0)
+                places.push_back({shown, instance.getMatrix() * place.placement});
+    }
+    return box;
+}
+
+Box3 QorObject::computeBox(bool withLights) const
+{
+    Box3 box;
+    for (const SO& instance : sos_)
+        if (const QorObject* const shown = instance.getObject();
+            shown && (withLights || !shown->lightSource_))
+            box.merge(shown->getBox().transformed(instance.getMatrix()));
+    if (shape_ && !hasFlag(HiddenByName))
+        box.merge(shape_->getBox());
+    return box;
+}
+
+bool QorObject::hasLightSource() const { return getCounts().pointLights + getCounts().directionalLights > 0; }
+
+QorLightSource* QorObject::getLightSource() const { return lightSource_; }
+
+void QorObject::setLightSource(QorLightSource* light) { set(lightSource_, light); }
+
+void unlinkObject(QorObject& object)
+{
+    QorShape* const shape = object.getShape();
+    object.releaseAllSOs();
+    object.contentsChanged();
+    object.getList()->removeNode(object);
+    if (shape)
+        shape->remove();
+}
+
+bool deleteObject(QorObject& object)
+{
+    if (object.getFirstInstance())
+        return false;
+    std::vector<QorObject*> unused{&object};
+    while (!unused.empty()) {
+        QorObject& next = *unused.back();
+        unused.pop_back();
+        std::unordered_set<QorObject*> shown;
+        for (const SO& instance : next.getSOs())
+            if (instance.getObject())
+                shown.insert(instance.getObject());
+        unlinkObject(next);
+        // An object loses its last instance only once, so it is never put here twice.
+        for (QorObject* held : shown)
+            if (!held->getFirstInstance())
+                unused.push_back(held);
+    }
+    return true;
+}
+
+} // namespace qorin

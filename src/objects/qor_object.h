@@ -1,0 +1,194 @@
+// An object: a mesh, a light, and instances of other objects placed inside it. So objects nest into a graph
+// without circles; what no instance shows stands at the top of it.
+//
+// What an object holds at any depth is measured together, its box, its counts and whether it has lights or
+// scripts, and remembered until something in it changes.
+#pragma once
+
+#include "core/box3.h"
+#include "objects/hooks.h"
+#include "objects/qor_shape.h"
+#include "objects/so.h"
+#include "scene/uni_node.h"
+
+#include <functional>
+#include <vector>
+
+namespace qorin {
+
+class QorLightSource;
+
+class QorObject : public UniNode {
+public:
+    QorObject();
+    ~QorObject() override;
+
+    // Takes over everything but the name and the number. The new instances show the same objects as the old
+    // ones, and hang on each other as those do.
+    QorObject& operator=(const QorObject& source);
+
+    void visitReferences(const LinkVisitor& visit) override;
+    void releaseReferences() override;
+    std::unique_ptr<UniNode> clone() const override { return cloneOf(*this); }
+    UniListBase& listIn(QorUniverse& universe) const override;
+
+    // Given by the universe, and never again there.
+    int getNumber() const { return number_; }
+    void setNumber(int number) { number_ = number; }
+
+    QorShape* getShape() const { return shape_; }
+    void setShape(QorShape* shape) { set(shape_, shape); }
+    QorLightSource* getLightSource() const;
+    void setLightSource(QorLightSource* light);
+
+    // Free for the host.
+    const Str& getUserData() const { return userData_; }
+    void setUserData(std::string_view text) { userData_ = text; }
+
+    enum Flag {
+        Hidden,       // neither drawn nor counted
+        HiddenByName, // hidden by the host's show and hide; only the object's own mesh is
+        AlwaysHidden, // a helper in an imported hierarchy: never drawn, without a box, and not to be shown
+        NoShadows,
+        Pickable, // with the mouse
+        NotDrawn, // a helper of the program
+        MeshPart, // belongs to the object that holds it: shown and hidden with it
+        Tagged,   // marked by the host
+        FlagCount
+    };
+    bool hasFlag(Flag flag) const { return flags_[flag]; }
+    void setFlag(Flag flag, bool value) { set(flags_[flag], value); }
+
+    // Shows or hides the object's own mesh with its parts, with all that it holds, or with all that holds it.
+    enum Reach { WithParts, WithContents, WithHolders };
+    void setHiddenByName(bool hidden, Reach reach = WithParts);
+
+    const List<SO>& getSOs() const { return sos_; }
+    // Null when the new instance would make this object contain itself.
+    SO* createSO(QorObject* object);
+    SO* duplicateSO(const SO& model);
+    void removeSO(SO& instance);
+    void releaseAllSOs();
+
+    // The instances that show this object, the latest first. Nothing else refers to an object as its user.
+    std::vector<SO*> getInstances() const { return usersAs<SO>(); }
+    SO* getFirstInstance() const { return static_cast<SO*>(latestUser()); }
+
+    // Whether an instance of `other` may stand here.
+    bool canShow(const QorObject& other) const;
+
+    // This object and all that it holds at any depth, each once; what is held comes before its holder.
+    std::vector<QorObject*> getContents() const
+    {
+        return collect([](const QorObject&) { return true; });
+    }
+
+    // A copy in the same universe that shares no object with this one, only meshes and lights.
+    QorObject& duplicateDeep() const;
+
+    const List<ParentHookReference>& getParentHooks() const { return parentHooks_; }
+    const List<ChildHookReference>& getChildHooks() const { return childHooks_; }
+    const List<HotSpot>& getHotSpots() const { return hotSpots_; }
+    const List<HotSegment>& getHotSegments() const { return hotSegments_; }
+
+    // New ones are copies of a model, but for its name, when there is one.
+    ParentHookReference& newParentHook(const ParentHookReference* model = nullptr);
+    ChildHookReference& newChildHook(const ChildHookReference* model = nullptr);
+    HotSpot& newHotSpot(const HotSpot* model = nullptr);
+    HotSegment& newHotSegment(const HotSegment* model = nullptr);
+
+    // Instances that hang by a removed hook stay where they are.
+    void removePoint(ObjectPoint& point);
+    void clearHooks();
+
+    ParentHookReference* findParentHook(int hookClass) const;
+    ChildHookReference* findChildHook(int hookClass) const;
+
+    // These move the mesh and the instances. What is frozen stays, and what hangs on another follows it.
+    void centreOnOrigin();
+    void scale(float factor);
+    void rotateQuarterTurn(int axis);
+
+    struct Counts {
+        double polygons = 0, triangles = 0, quads = 0, vertices = 0;
+        double pointLights = 0, directionalLights = 0;
+        bool scripts = false, tooltips = false;
+    };
+    // What three instances show counts three times.
+    const Counts& getCounts() const { return getMeasures().counts; }
+    bool hasLightSource() const;
+
+    // Around all that is visible. Exact for small contents, otherwise around the boxes of the instances.
+    const Box3& getBox() const { return getMeasures().box; }
+
+    // Around the boxes of the instances, those of lights only when asked for.
+    Box3 computeBox(bool withLights) const;
+
+    // Changes with the tree of instances and names below this object.
+    std::uint32_t getTreeVersion() const { return tree_.getChangeId(); }
+    void contentsChanged() { tree_.touch(); }
+
+protected:
+    void refresh(std::uint32_t changeId) override;
+    void nameChanged() override { contentsChanged(); }
+    void joined(QorUniverse& universe) override;
+    void referencesReplaced() override;
+
+private:
+    // Passes a change of the tree on to the objects that hold this one.
+    class Tree : public Refresher {
+    public:
+        explicit Tree(QorObject& object) : object_(object) {}
+
+    private:
+        void refresh(std::uint32_t changeId) override;
+        QorObject& object_;
+    };
+
+    struct Measures {
+        Counts counts;
+        Box3 box;
+        double weight = 0; // what an exact box would cost, in polygons
+
+        void add(const Measures& held);
+    };
+    const Measures& getMeasures() const;
+    Measures measure() const;
+    void measureOwn(Measures& sum) const;
+    Box3 exactBox() const;
+
+    // This object and all that show it, directly or over others.
+    std::vector<QorObject*> getHolders();
+
+    // As getContents, but only through objects that `isWanted` accepts.
+    std::vector<QorObject*> collect(const std::function<bool(const QorObject&)>& isWanted) const;
+
+    template <class Point>
+    Point& addPoint(List<Point>& points, const Point* model);
+    void copyInstances(const QorObject& source);
+
+    int number_ = 0;
+    NodeRef<QorShape> shape_{*this};
+    NodeRef<QorLightSource> lightSource_{*this};
+    std::array<bool, FlagCount> flags_{};
+    Str userData_;
+
+    List<ParentHookReference> parentHooks_;
+    List<ChildHookReference> childHooks_;
+    List<HotSpot> hotSpots_;
+    List<HotSegment> hotSegments_;
+    List<SO> sos_;
+
+    Tree tree_{*this};
+    mutable std::optional<Measures> measures_;
+    mutable std::uint64_t lastWalk_ = 0; // the last one that came by
+};
+
+// Deletes an object and nothing else, but for a mesh that only it used. Instances of it show nothing any
+// more.
+void unlinkObject(QorObject& object);
+
+// Deletes an object that nothing shows, and with it all objects that only it held. Answers whether it went.
+bool deleteObject(QorObject& object);
+
+} // namespace qorin

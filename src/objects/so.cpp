@@ -1,0 +1,345 @@
+#include "objects/so.h"
+
+#include "core/angles.h"
+#include "core/encoding.h"
+#include "objects/qor_object.h"
+#include "scene/qor_animation.h"
+#include "scene/qor_material.h"
+#include "scene/qor_script.h"
+#include "scene/rotation.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace qorin {
+
+namespace {
+
+constexpr Range Positions{-1e13f, 1e13f};
+constexpr Range Angles{-17453.293f, 17453.293f}; // a million degrees
+constexpr Range Scales{-10000, 10000};
+constexpr Range Sizes{1e-9f, 1e9f};
+constexpr Range MaterialScales{1e-6f, 1e6f};
+
+} // namespace
+
+Mat4 MaterialInfo::getMatrix() const { return {eulerToFrameMatrix(orientation) * scale, position}; }
+
+SO::SO(QorObject& holder) : holder_(holder) { setParent(&holder); }
+
+SO& SO::operator=(const SO& source)
+{
+    if (&source == this)
+        return *this;
+    position_.set(source.getPosition());
+    orientation_.set(source.getOrientation());
+    scales_.set(source.getScales());
+    size_ = source.size_;
+    anchor_ = source.anchor_;
+    frozen_ = source.frozen_;
+    selectable_ = source.selectable_;
+    catchMaterial_ = source.catchMaterial_;
+    tooltip_ = source.tooltip_;
+    scripts_ = source.scripts_;
+    setMaterial(source.getMaterial());
+    if (materialInfo_)
+        *materialInfo_ = *source.materialInfo_;
+    setObject(source.object_);
+    placementChanged();
+    return *this;
+}
+
+void SO::setName(std::string_view name)
+{
+    name = cutToLength(name, ListBase::MaxNameLength);
+    if (name == getName())
+        return;
+    Node::setName(name);
+    touch();
+    holder_.contentsChanged();
+}
+
+QorObject* SO::getObject() const { return object_; }
+
+SO::SetObjectResult SO::setObject(QorObject* object)
+{
+    if (object == object_)
+        return ObjectSet;
+    if (object && !holder_.canShow(*object))
+        return WouldContainItself;
+    // The hooks by which others hang here, and by which this hangs, are those of the old object.
+    for (SO* child : getHookedInstances())
+        child->detachFromParent();
+    detachFromParent();
+    set(object_, object);
+    holder_.contentsChanged();
+    return ObjectSet;
+}
+
+void SO::setAnimated(AnimValue& value, const Vect3& newValue, QorAnimation* animation)
+{
+    if (frozen_)
+        return;
+    if (animation)
+        animation->setAnimatedValue(value, newValue);
+    else
+        value.set(newValue);
+}
+
+void SO::setPosition(const Vect3& position, QorAnimation* animation)
+{
+    setAnimated(position_, clampEach(position, Positions), animation);
+}
+
+void SO::setOrientation(const Vect3& angles, QorAnimation* animation)
+{
+    setAnimated(orientation_, clampEach(angles, Angles), animation);
+}
+
+void SO::setScales(const Vect3& scales, QorAnimation* animation)
+{
+    setAnimated(scales_, clampEach(scales, Scales), animation);
+}
+
+void SO::setSize(float size)
+{
+    if (!frozen_ && store(size_, Sizes.clamp(size)))
+        placementChanged();
+}
+
+void SO::setAnchor(const Vect3& anchor)
+{
+    if (store(anchor_, clampEach(anchor, Positions)))
+        placementChanged();
+}
+
+void SO::setFrame(const Mat4& frame)
+{
+    Mat3 axes = frame.linear;
+    Vect3 scales = scales_.get();
+    for (int axis = 0; axis < 3; ++axis) {
+        // A scale that is the same but for rounding stays as it was set.
+        const float extent = length(axes[axis]) / size_;
+        if (std::fabs(extent - std::fabs(scales[axis])) > 1e-5f * extent)
+            scales[axis] = std::copysign(extent, scales[axis]);
+        axes[axis] = normalised(axes[axis]) * std::copysign(1.0f, scales[axis]);
+    }
+    if (determinant(axes) < 0) {
+        scales.x = -scales.x;
+        axes.x = -axes.x;
+    }
+    scales_.set(clampEach(scales, Scales));
+    orientation_.set(frameMatrixToEuler(axes));
+    position_.set(clampEach(frame.origin + anchor_ * frame.linear, Positions));
+}
+
+void SO::placementChanged()
+{
+    touch();
+    const std::uint32_t changeId = getChangeId();
+    std::vector<SO*> moved{this};
+    while (!moved.empty()) {
+        SO& instance = *moved.back();
+        moved.pop_back();
+        instance.propagate(changeId);
+        // Nobody has looked since the last move, so what hangs here is out of date already.
+        if (!instance.matrixValid_)
+            continue;
+        instance.matrixValid_ = false;
+        const std::vector<SO*> children = instance.getHookedInstances();
+        moved.insert(moved.end(), children.begin(), children.end());
+    }
+}
+
+Mat4 SO::localMatrix(bool keepX, bool keepY) const
+{
+    Mat3 linear = eulerToFrameMatrix(orientation_.get());
+    for (int axis = 0; axis < 3; ++axis)
+        linear[axis] *= scales_.get()[axis] * size_;
+    const Vect3& position = position_.get();
+    const Vect3 place{keepX ? position.x : 0, keepY ? position.y : 0, position.z};
+    return {linear, place - anchor_ * linear};
+}
+
+const Mat4& SO::getMatrix() const
+{
+    std::vector<const SO*> outdated;
+    for (const SO* instance = this; instance && !instance->matrixValid_; instance = instance->getHookParent())
+        outdated.push_back(instance);
+    for (; !outdated.empty(); outdated.pop_back())
+        outdated.back()->updateMatrix();
+    return matrix_;
+}
+
+void SO::updateMatrix() const
+{
+    if (const HooksAssociation* const hooks = getAssociation()) {
+        const ChildHookReference& childHook = *hooks->childHook.get();
+        matrix_ = inverse(childHook.frameMatrix()) *
+                  localMatrix(childHook.getXMoves(), childHook.getYMoves()) *
+                  hooks->parentHook->frameMatrix() * hooks->parent->matrix_;
+    } else {
+        matrix_ = localMatrix(true, true);
+    }
+    matrixValid_ = true;
+}
+
+void SO::setScript(SceneEvent event, QorScript* script) { set(scripts_[event], script); }
+
+QorMaterial* SO::getMaterial() const { return materialInfo_ ? materialInfo_->material.get() : nullptr; }
+
+void SO::setMaterial(QorMaterial* material)
+{
+    if (material == getMaterial())
+        return;
+    if (!material) {
+        materialInfo_.reset();
+    } else {
+        if (!materialInfo_)
+            materialInfo_ = std::make_unique<MaterialInfo>(*this);
+        materialInfo_->material = material;
+    }
+    touch();
+}
+
+void SO::setMaterialGlobalReference(bool global)
+{
+    if (materialInfo_)
+        set(materialInfo_->globalReference, global);
+}
+
+void SO::setMaterialPosition(const Vect3& position)
+{
+    if (materialInfo_)
+        set(materialInfo_->position, clampEach(position, Positions));
+}
+
+void SO::setMaterialOrientation(const Vect3& angles)
+{
+    if (materialInfo_)
+        set(materialInfo_->orientation, Vect3{wrapAngle(angles.x), wrapAngle(angles.y), wrapAngle(angles.z)});
+}
+
+void SO::setMaterialScale(float scale)
+{
+    if (materialInfo_)
+        set(materialInfo_->scale, MaterialScales.clamp(scale));
+}
+
+bool SO::hangsOn(const SO& candidate) const
+{
+    const SO* instance = this;
+    while (instance && instance != &candidate)
+        instance = instance->getHookParent();
+    return instance;
+}
+
+bool SO::wouldHangOnItself(const SO& parent) const
+{
+    // Mostly nothing hangs here yet, and a long chain above need not be walked.
+    return &parent == this || (latestUser() && parent.hangsOn(*this));
+}
+
+bool SO::hooksFit(const ParentHookReference& parentHook, const ChildHookReference& childHook) const
+{
+    if (parentHook.getClass() != childHook.getClass())
+        return false;
+    if (!parentHook.isExclusive())
+        return true;
+    const std::vector<SO*> children = getHookedInstances();
+    return std::none_of(children.begin(), children.end(),
+                        [&](const SO* child) { return child->association_.parentHook == &parentHook; });
+}
+
+bool SO::canAttachTo(const SO& parent, const ParentHookReference& parentHook,
+                     const ChildHookReference& childHook) const
+{
+    return parent.hooksFit(parentHook, childHook) && !wouldHangOnItself(parent);
+}
+
+bool SO::attachTo(SO& parent, ParentHookReference& parentHook, ChildHookReference& childHook)
+{
+    return canAttachTo(parent, parentHook, childHook) && attachAsStored(parent, parentHook, childHook);
+}
+
+bool SO::attachAsStored(SO& parent, ParentHookReference& parentHook, ChildHookReference& childHook)
+{
+    if (wouldHangOnItself(parent))
+        return false;
+    association_.parent = &parent;
+    association_.parentHook = &parentHook;
+    association_.childHook = &childHook;
+    placementChanged();
+    return true;
+}
+
+void SO::detachFromParent()
+{
+    if (!getAssociation())
+        return;
+    const Mat4 place = getMatrix();
+    forgetAssociation();
+    setFrame(place);
+    placementChanged();
+}
+
+void SO::forgetAssociation()
+{
+    association_.parent = nullptr;
+    association_.parentHook = nullptr;
+    association_.childHook = nullptr;
+}
+
+namespace {
+
+// The hook of `object` that stands where `hook` stands in its own object.
+template <class Hook>
+Hook* counterpart(const Hook& hook, const List<Hook>& ofOwner, const List<Hook>& ofObject)
+{
+    return &ofOwner == &ofObject ? const_cast<Hook*>(&hook) : ofObject.nodeAt(ofOwner.position(hook));
+}
+
+const QorObject& ownerOf(const ObjectPoint& point)
+{
+    return *static_cast<const QorObject*>(point.getParent());
+}
+
+} // namespace
+
+void SO::takeHooksOfObjects()
+{
+    const HooksAssociation* const hooks = getAssociation();
+    if (!hooks)
+        return;
+    const QorObject* const above = hooks->parent->object_;
+    ParentHookReference* parentHook = nullptr;
+    ChildHookReference* childHook = nullptr;
+    if (above && object_) {
+        const ParentHookReference& oldParent = *hooks->parentHook.get();
+        const ChildHookReference& oldChild = *hooks->childHook.get();
+        parentHook = counterpart(oldParent, ownerOf(oldParent).getParentHooks(), above->getParentHooks());
+        childHook = counterpart(oldChild, ownerOf(oldChild).getChildHooks(), object_->getChildHooks());
+    }
+    if (parentHook && childHook)
+        attachAsStored(*hooks->parent.get(), *parentHook, *childHook);
+    else
+        forgetAssociation();
+}
+
+void SO::releaseHookAssociations()
+{
+    for (SO* child : getHookedInstances())
+        child->detachFromParent();
+    holder_.removeSO(*this);
+}
+
+void SO::visitReferences(const LinkVisitor& visit)
+{
+    visit(object_);
+    if (materialInfo_)
+        visit(materialInfo_->material);
+    for (NodeRef<QorScript>& script : scripts_)
+        visit(script);
+}
+
+} // namespace qorin

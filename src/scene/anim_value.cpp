@@ -1,0 +1,49 @@
+#include "scene/anim_value.h"
+
+#include "scene/qor_animation.h"
+
+#include <cmath>
+
+namespace qorin {
+
+AnimTrack::AnimTrack(QorAnimation& animation, AnimValue& value)
+    : restValue(value.get()),
+      value_(value),
+      animation_(&animation),
+      place_(animation.tracks_.insert(animation.tracks_.end(), this))
+{
+    animation.touch();
+}
+
+AnimTrack::~AnimTrack() { animation_->tracks_.erase(place_); }
+
+Vect3 AnimTrack::valueAt(double frame) const
+{
+    const auto later = keys.upper_bound(static_cast<int>(std::floor(frame)));
+    const bool hasEarlier = later != keys.begin();
+    const int baseFrame = hasEarlier ? std::prev(later)->first : 0;
+    const Vect3& base = hasEarlier ? std::prev(later)->second : restValue;
+    if (later == keys.end() || later->first <= baseFrame)
+        return base;
+    const double part = (frame - baseFrame) / (later->first - baseFrame);
+    return base + static_cast<float>(part) * (later->second - base);
+}
+
+bool AnimValue::set(const Vect3& value)
+{
+    if (value == value_ || !(std::isfinite(value.x) && std::isfinite(value.y) && std::isfinite(value.z)))
+        return false;
+    value_ = value + Vect3(); // no negative zeros
+    if (owner_)
+        owner_->animatedValueChanged();
+    return true;
+}
+
+AnimTrack& AnimValue::trackIn(QorAnimation& animation)
+{
+    if (!track_)
+        track_ = std::make_unique<AnimTrack>(animation, *this);
+    return *track_;
+}
+
+} // namespace qorin

@@ -1,0 +1,74 @@
+// Values that an animation can move: an instance's position, orientation and scales, a camera's place.
+//
+// A value is just that until it is first animated. From then on it has a track: a value at rest, and keys
+// that say what it is at certain frames. Between two keys it runs in a straight line, each component for
+// itself.
+#pragma once
+
+#include "core/vect_math.h"
+
+#include <list>
+#include <map>
+#include <memory>
+
+namespace qorin {
+
+class AnimValue;
+class QorAnimation;
+
+class AnimTrack {
+public:
+    AnimTrack(QorAnimation& animation, AnimValue& value);
+    AnimTrack(const AnimTrack&) = delete;
+    AnimTrack& operator=(const AnimTrack&) = delete;
+    ~AnimTrack();
+
+    // What the value is while the animation does not show its keys, and at frame 0 when there is no key
+    // there.
+    Vect3 restValue;
+    std::map<int, Vect3> keys; // by frame
+
+    // After the last key the value stays there.
+    Vect3 valueAt(double frame) const;
+
+    AnimValue& getValue() const { return value_; }
+
+private:
+    friend class QorAnimation;
+
+    AnimValue& value_;
+    QorAnimation* animation_;
+    std::list<AnimTrack*>::iterator place_;
+};
+
+class AnimValue {
+public:
+    // Told whenever the value changes, also when an animation changes it.
+    class Owner {
+    public:
+        virtual void animatedValueChanged() = 0;
+
+    protected:
+        ~Owner() = default;
+    };
+
+    explicit AnimValue(Owner* owner = nullptr, const Vect3& value = {}) : owner_(owner), value_(value) {}
+
+    AnimValue(const AnimValue&) = delete;
+    AnimValue& operator=(const AnimValue&) = delete;
+
+    const Vect3& get() const { return value_; }
+
+    // Answers whether the value changed. What is no number is not taken.
+    bool set(const Vect3& value);
+
+    AnimTrack* getTrack() const { return track_.get(); }
+    AnimTrack& trackIn(QorAnimation& animation);
+
+private:
+    Owner* const owner_;
+    Vect3 value_;
+    std::unique_ptr<AnimTrack> track_;
+};
+
+} // namespace qorin

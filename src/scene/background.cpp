@@ -1,0 +1,42 @@
+#include "scene/background.h"
+
+#include "pictures/qor_picture.h"
+#include "scene/qor_color.h"
+
+namespace qorin {
+
+QorColor* QorBackgroundSettings::getColor() const { return color_; }
+
+QorPicture* QorBackgroundSettings::getPicture() const { return picture_; }
+
+void QorBackgroundSettings::setColor(QorColor* color) { set(color_, color); }
+
+void QorBackgroundSettings::setPicture(QorPicture* picture) { set(picture_, picture); }
+
+void QorBackgroundSettings::setBackPlane(bool on)
+{
+    if (on)
+        backPlaneVariant_ = false;
+    set(backPlane_, on);
+}
+
+void QorBackgroundSettings::setBackPlaneVariant(bool on)
+{
+    if (on)
+        backPlane_ = false;
+    set(backPlaneVariant_, on);
+}
+
+void QorBackgroundSettings::setOffset(Vect2 offset)
+{
+    constexpr Range Offsets{-1000, 1000};
+    set(offset_, Vect2{Offsets.clamp(offset.x), Offsets.clamp(offset.y)});
+}
+
+void QorBackgroundSettings::visitReferences(const LinkVisitor& visit)
+{
+    visit(color_);
+    visit(picture_);
+}
+
+} // namespace qorin

@@ -1,0 +1,150 @@
+#include "scene/qor_animation.h"
+
+#include <algorithm>
+#include <functional>
+
+namespace qorin {
+
+namespace {
+
+int possibleFrame(int frame) { return std::clamp(frame, 0, QorAnimation::LastPossibleFrame); }
+
+} // namespace
+
+void QorAnimation::setRecording(bool recording)
+{
+    if (set(recording_, recording))
+        refreshAll();
+}
+
+void QorAnimation::setFirstFrame(int frame)
+{
+    set(firstFrame_, possibleFrame(frame));
+    lastFrame_ = std::max(lastFrame_, firstFrame_);
+}
+
+void QorAnimation::setLastFrame(int frame)
+{
+    set(lastFrame_, possibleFrame(frame));
+    firstFrame_ = std::min(firstFrame_, lastFrame_);
+}
+
+void QorAnimation::setFrameRate(float rate) { set(frameRate_, std::clamp(rate, 1e-6f, 1e6f)); }
+
+void QorAnimation::setFixedTimeStep(bool fixed) { set(fixedTimeStep_, fixed); }
+
+bool QorAnimation::setCurrentFrame(int frame, Mode mode)
+{
+    frame = possibleFrame(frame);
+    if (frame == currentFrame_)
+        return false;
+    if (mode == DoIt) {
+        set(currentFrame_, frame);
+        refreshAll();
+    }
+    return true;
+}
+
+template <class FrameOf, class IsBetter>
+bool QorAnimation::goToKey(FrameOf frameOf, IsBetter isBetter, Mode mode)
+{
+    std::optional<int> best;
+    for (const AnimTrack* track : tracks_) {
+        const std::optional<int> frame = frameOf(track->keys);
+        if (frame && (!best || isBetter(*frame, *best)))
+            best = frame;
+    }
+    return best && setCurrentFrame(*best, mode);
+}
+
+namespace {
+
+using Keys = std::map<int, Vect3>;
+
+std::optional<int> frameAt(const Keys& keys, Keys::const_iterator key)
+{
+    return key == keys.end() ? std::nullopt : std::optional(key->first);
+}
+
+std::optional<int> frameBefore(const Keys& keys, Keys::const_iterator key)
+{
+    return key == keys.begin() ? std::nullopt : std::optional(std::prev(key)->first);
+}
+
+} // namespace
+
+bool QorAnimation::goToFirstKey(Mode mode)
+{
+    return goToKey([](const Keys& keys) { return frameAt(keys, keys.begin()); }, std::less<>(), mode);
+}
+
+bool QorAnimation::goToPreviousKey(Mode mode)
+{
+    const auto previous = [this](const Keys& keys) {
+        return frameBefore(keys, keys.lower_bound(currentFrame_));
+    };
+    return goToKey(previous, std::greater<>(), mode);
+}
+
+bool QorAnimation::goToNextKey(Mode mode)
+{
+    const auto next = [this](const Keys& keys) { return frameAt(keys, keys.upper_bound(currentFrame_)); };
+    return goToKey(next, std::less<>(), mode);
+}
+
+bool QorAnimation::goToLastKey(Mode mode)
+{
+    return goToKey([](const Keys& keys) { return frameBefore(keys, keys.end()); }, std::greater<>(), mode);
+}
+
+bool QorAnimation::deleteKeysAtCurrentFrame(Mode mode)
+{
+    bool found = false;
+    for (AnimTrack* track : tracks_)
+        found |= mode == DoIt ? track->keys.erase(currentFrame_) > 0 : track->keys.count(currentFrame_) > 0;
+    if (found && mode == DoIt) {
+        touch();
+        refreshAll();
+    }
+    return found;
+}
+
+bool QorAnimation::setAnimatedValue(AnimValue& value, const Vect3& newValue,
+                                    const std::optional<Vect3>& initial)
+{
+    if (!recording_) {
+        const bool changed = value.set(newValue);
+        if (value.getTrack())
+            value.getTrack()->restValue = value.get();
+        return changed;
+    }
+    AnimTrack& track = value.trackIn(*this);
+    const bool changed = value.set(newValue);
+    track.keys.insert_or_assign(currentFrame_, value.get());
+    track.keys.try_emplace(0, initial.value_or(track.restValue));
+    lastFrame_ = std::max(lastFrame_, currentFrame_);
+    touch();
+    return changed;
+}
+
+void QorAnimation::showFrame(double frame)
+{
+    for (AnimTrack* track : tracks_)
+        track->value_.set(track->valueAt(frame));
+}
+
+void QorAnimation::refreshAll()
+{
+    for (AnimTrack* track : tracks_)
+        track->value_.set(recording_ ? track->valueAt(currentFrame_) : track->restValue);
+}
+
+void QorAnimation::adoptTracks(QorAnimation& from)
+{
+    for (AnimTrack* track : from.tracks_)
+        track->animation_ = this;
+    tracks_.splice(tracks_.end(), from.tracks_);
+    refreshAll();
+}
+
+} // namespace qorin

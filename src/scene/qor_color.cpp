@@ -1,0 +1,17 @@
+#include "scene/qor_color.h"
+
+#include "scene/qor_universe.h"
+
+namespace qorin {
+
+UniListBase& QorColor::listIn(QorUniverse& universe) const { return universe.colors; }
+
+bool QorColor::isSameAs(const UniNode& other) const
+{
+    const auto* const color = dynamic_cast<const QorColor*>(&other);
+    return color && color->rgb_ == rgb_;
+}
+
+void QorColor::setRGB(const Vect3& rgb) { set(rgb_, rgb); }
+
+} // namespace qorin

@@ -1,0 +1,23 @@
+// A named colour. Lights, materials, colour maps and the background refer to it, and follow its changes.
+#pragma once
+
+#include "core/vect_math.h"
+#include "scene/uni_node.h"
+
+namespace qorin {
+
+class QorColor : public UniNode {
+public:
+    bool isSameAs(const UniNode& other) const override;
+    std::unique_ptr<UniNode> clone() const override { return cloneOf(*this); }
+    UniListBase& listIn(QorUniverse& universe) const override;
+
+    // Red, green and blue, 1 being full. Values above 1 are allowed until the scene is prepared for a frame.
+    const Vect3& getRGB() const { return rgb_; }
+    void setRGB(const Vect3& rgb);
+
+private:
+    Vect3 rgb_ = {1, 1, 1};
+};
+
+} // namespace qorin

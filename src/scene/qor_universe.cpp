@@ -1,0 +1,76 @@
+#include "scene/qor_universe.h"
+
+#include "objects/qor_object.h"
+#include "pictures/qor_picture.h"
+#include "scene/qor_color_map.h"
+#include "scene/qor_light_source.h"
+#include "scene/qor_material.h"
+#include "scene/qor_noise_generator.h"
+#include "scene/qor_script.h"
+#include "scene/qor_solid_texture.h"
+
+namespace qorin {
+
+QorUniverse::QorUniverse(std::string_view name) : name_(name)
+{
+    defaultColors_.add({});
+    defaultMaterials_.add({});
+}
+
+QorUniverse::~QorUniverse()
+{
+    // Nodes that all go need not tell each other of it.
+    for (UniListBase* list : lists())
+        list->releaseReferences();
+}
+
+std::vector<UniListBase*> QorUniverse::lists()
+{
+    return {&colors,    &scripts, &colorMaps,    &noiseGenerators, &solidTextures,  &pictures,
+            &materials, &shapes,  &lightSources, &objects,         &defaultColors_, &defaultMaterials_};
+}
+
+QorColor& QorUniverse::getDefaultColor() const { return *defaultColors_.getFirst(); }
+
+QorMaterial& QorUniverse::getDefaultMaterial() const { return *defaultMaterials_.getFirst(); }
+
+SO* QorUniverse::getCurrentSO() const { return currentSO_; }
+
+void QorUniverse::setCurrentSO(SO* instance) { currentSO_ = instance; }
+
+void QorUniverse::setScript(SceneEvent event, QorScript* script) { set(eventScripts_[event], script); }
+
+SelectionBox& QorUniverse::makeSelectionBox()
+{
+    if (!selectionBox_) {
+        selectionBox_.emplace(*this);
+        touch();
+    }
+    return *selectionBox_;
+}
+
+void QorUniverse::mergeFrom(QorUniverse& other)
+{
+    other.getDefaultColor().replaceBy(&getDefaultColor());
+    other.getDefaultMaterial().replaceBy(&getDefaultMaterial());
+
+    const std::vector<UniListBase*> from = other.lists(), to = lists();
+    for (std::size_t i = 0; i + 2 < from.size(); ++i) // the last two are the default ones
+        to[i]->adoptNodes(*from[i]);
+    animation.adoptTracks(other.animation);
+    treeViewVersion.touch();
+    touch();
+}
+
+void QorUniverse::purgeUnused()
+{
+    UniListBase* const purged[] = {&colors,        &scripts,  &colorMaps, &noiseGenerators,
+                                   &solidTextures, &pictures, &materials};
+    for (bool changed = true; changed;) {
+        changed = false;
+        for (UniListBase* list : purged)
+            changed |= list->deleteAllUnused();
+    }
+}
+
+} // namespace qorin

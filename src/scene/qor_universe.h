@@ -1,0 +1,119 @@
+// A scene: everything that a model file holds and a player shows. Its nodes live in lists, one for each kind.
+//
+//     QorUniverse shop("Shop");
+//     QorColor& red = shop.colors.add("Red");
+//     red.setRGB({1, 0, 0});
+//
+// A universe stands alone and belongs to whoever made it. Nodes may refer to nodes of another universe; they
+// follow its changes, and lose the reference when it goes.
+#pragma once
+
+#include "scene/background.h"
+#include "scene/event_scripts.h"
+#include "scene/lighting.h"
+#include "scene/qor_animation.h"
+#include "scene/selection_box.h"
+#include "scene/uni_list.h"
+
+#include <optional>
+
+namespace qorin {
+
+class QorColor;
+class QorColorMap;
+class QorLightSource;
+class QorMaterial;
+class QorNoiseGenerator;
+class QorObject;
+class QorPicture;
+class QorScript;
+class QorShape;
+class QorSolidTexture;
+class SO;
+
+class QorUniverse : public Refresher {
+public:
+    explicit QorUniverse(std::string_view name = {});
+    ~QorUniverse() override;
+
+    QorUniverse* getUniverse() const override { return const_cast<QorUniverse*>(this); }
+
+    const Str& getName() const { return name_; }
+
+    UniList<QorColor> colors{*this};
+    UniList<QorScript> scripts{*this};
+    UniList<QorColorMap> colorMaps{*this};
+    UniList<QorNoiseGenerator> noiseGenerators{*this};
+    UniList<QorSolidTexture> solidTextures{*this};
+    UniList<QorPicture> pictures{*this};
+    UniList<QorMaterial> materials{*this};
+    UniList<QorShape> shapes{*this};
+    UniList<QorLightSource> lightSources{*this};
+    UniList<QorObject> objects{*this};
+
+    // What is used where a scene gives nothing else. They stand in lists of their own, so that nobody finds
+    // them among the colours and materials of the scene.
+    QorColor& getDefaultColor() const;
+    QorMaterial& getDefaultMaterial() const;
+
+    QorAnimation animation{*this};
+    WorkLighting workLighting{*this};
+    RealLighting realLighting{*this};
+    QorBackgroundSettings background{*this};
+
+    // Changes with the tree of objects, instances and their names.
+    Refresher treeViewVersion;
+
+    // Object numbers only ever go up.
+    int nextObjectNumber() { return ++objectCounter_; }
+    // Whoever has given objects their numbers himself says so, for the next ones to be higher.
+    void objectNumberIsTaken(int number) { objectCounter_ = std::max(objectCounter_, number); }
+
+    // The instance that the view last made current; null once it has gone.
+    SO* getCurrentSO() const;
+    void setCurrentSO(SO* instance);
+
+    enum MetadataText { Creator, Date, Description, Publisher, Rights, Title, MetadataCount };
+    const Str& getMetadata(MetadataText text) const { return metadata_[text]; }
+    void setMetadata(MetadataText text, std::string_view value) { set(metadata_[text], value); }
+
+    const Str& getTooltip() const { return tooltip_; }
+    void setTooltip(std::string_view text) { set(tooltip_, text); }
+    const EventScripts& getScripts() const { return eventScripts_; }
+    void setScript(SceneEvent event, QorScript* script);
+
+    // Whether model files get the pictures themselves, and how good these are, from 0 to 10.
+    bool getSavePictures() const { return savePictures_; }
+    float getPicturesQuality() const { return picturesQuality_; }
+    void setSavePictures(bool save) { set(savePictures_, save); }
+    void setPicturesQuality(float quality) { set(picturesQuality_, Range{0, 10}.clamp(quality)); }
+
+    // Null until somebody wants one.
+    SelectionBox* getSelectionBox() { return selectionBox_ ? &*selectionBox_ : nullptr; }
+    SelectionBox& makeSelectionBox();
+
+    // Takes over everything that is in the other universe's lists, with its animation; the other one can go.
+    void mergeFrom(QorUniverse& other);
+
+    // Deletes what nothing uses, and what only that used. Meshes, lights and objects stay.
+    void purgeUnused();
+
+private:
+    // The lists of all nodes, in the order in which model files hold them.
+    std::vector<UniListBase*> lists();
+
+    const Str name_;
+    UniList<QorColor> defaultColors_{*this};
+    UniList<QorMaterial> defaultMaterials_{*this};
+    NodeWatch<SO> currentSO_;
+    int objectCounter_ = 0;
+
+    std::array<Str, MetadataCount> metadata_;
+    Str tooltip_;
+    EventScripts eventScripts_{*this};
+    bool savePictures_ = true;
+    float picturesQuality_ = 10;
+    std::optional<SelectionBox> selectionBox_;
+};
+
+} // namespace qorin

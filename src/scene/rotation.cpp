@@ -1,0 +1,73 @@
+#include "scene/rotation.h"
+
+#include "core/angles.h"
+
+#include <cmath>
+
+namespace qorin {
+
+namespace {
+
+struct SinCos {
+    explicit SinCos(float angle) : sin(std::sin(angle)), cos(std::cos(angle)) {}
+    float sin, cos;
+};
+
+// Below this the first and the third turn have the same axis, and the first one takes all.
+constexpr float GimbalLock = 1e-4f;
+
+} // namespace
+
+Mat3 eulerToFrameMatrix(const Vect3& angles)
+{
+    const SinCos a(angles.x), b(angles.y), c(angles.z);
+    return {{a.cos * b.cos, a.sin * b.cos, b.sin},
+            {-b.sin * a.cos * c.sin - a.sin * c.cos, a.cos * c.cos - a.sin * c.sin * b.sin, c.sin * b.cos},
+            {a.sin * c.sin - b.sin * a.cos * c.cos, -a.sin * c.cos * b.sin - a.cos * c.sin, c.cos * b.cos}};
+}
+
+Vect3 frameMatrixToEuler(const Mat3& frame)
+{
+    const float b = clampedAsin(frame.x.z);
+    if (std::fabs(std::cos(b)) > GimbalLock)
+        return {std::atan2(frame.x.y, frame.x.x), b, std::atan2(frame.y.z, frame.z.z)};
+    return {std::atan2(-frame.y.x, frame.y.y), b, 0};
+}
+
+// A camera looks against its frame's x axis, and has y and z as the picture's axes.
+Mat3 cameraEulerToMatrix(const Vect3& angles)
+{
+    const Mat3 frame = eulerToFrameMatrix(angles);
+    return transposed({frame.y, frame.z, -frame.x});
+}
+
+Vect3 cameraMatrixToEuler(const Mat3& camera)
+{
+    const Mat3 columns = transposed(camera);
+    return frameMatrixToEuler({-columns.z, columns.x, columns.y});
+}
+
+Vect3 directionToEuler(const Vect3& direction)
+{
+    const float b = clampedAsin(-direction.z);
+    return {std::cos(b) != 0 ? std::atan2(-direction.y, -direction.x) : 0, b, 0};
+}
+
+Vect3 frameToEuler(const Vect3& direction)
+{
+    const Vect3 z = normalised(direction);
+    const Vect3 x = normalised(Vect3{-z.y, z.x, 0});
+    return frameMatrixToEuler({x, cross(z, x), z});
+}
+
+Mat3 axisAngleToMatrix(float angle, const Vect3& axis)
+{
+    const Vect3 a = normalised(axis);
+    const SinCos turn(angle);
+    const Vect3 t = a * (1 - turn.cos), s = a * turn.sin;
+    return {{turn.cos + t.x * a.x, t.x * a.y - s.z, t.x * a.z + s.y},
+            {t.x * a.y + s.z, turn.cos + t.y * a.y, t.y * a.z - s.x},
+            {t.x * a.z - s.y, t.y * a.z + s.x, turn.cos + t.z * a.z}};
+}
+
+} // namespace qorin

@@ -1,0 +1,113 @@
+#include "scene/uni_node.h"
+
+#include "core/encoding.h"
+#include "scene/qor_universe.h"
+#include "scene/uni_list.h"
+
+#include <typeinfo>
+#include <vector>
+
+namespace qorin {
+
+void UniNode::setName(std::string_view name)
+{
+    name = cutToLength(name, ListBase::MaxNameLength);
+    if (name == getName())
+        return;
+    Node::setName(name);
+    touch();
+    nameChanged();
+}
+
+bool UniNode::isUsed() const
+{
+    if (list_ && list_->getCurrentNode() == this)
+        return true;
+    const QorUniverse* const universe = getUniverse();
+    for (const NodeLink* link = firstLink(); link; link = link->next())
+        if (link->getUser() && link->getUser()->getUniverse() == universe)
+            return true;
+    return false;
+}
+
+void UniNode::replaceBy(UniNode* other)
+{
+    if (other == this)
+        return;
+    if (other && typeid(*other) != typeid(*this))
+        other = nullptr;
+    for (NodeLink *link = firstLink(), *next; link; link = next) {
+        next = link->next();
+        if (!link->getUser())
+            continue;
+        link->relink(other);
+        link->getUser()->touch();
+    }
+}
+
+UniNode::RemoveResult UniNode::remove()
+{
+    if (isUsed())
+        return StillUsed;
+    list_->removeNode(*this);
+    return Removed;
+}
+
+UniNode& UniNode::copyInto(QorUniverse& target)
+{
+    // What a copy refers to is copied after it, from this list, so that a long row of references costs no
+    // stack.
+    std::vector<UniNode*> copies;
+    const auto counterpart = [&](UniNode& node) -> UniNode& {
+        UniListBase& list = node.listIn(target);
+        if (UniNode* const existing = list.nodeNamed(node.getName()))
+            return *existing;
+        UniNode& copy = list.addNode(node.clone());
+        copy.setName(node.getName());
+        copies.push_back(&copy);
+        return copy;
+    };
+
+    UniNode& result = counterpart(*this);
+    while (!copies.empty()) {
+        UniNode& copy = *copies.back();
+        copies.pop_back();
+        copy.visitReferences([&](NodeLink& link) {
+            if (auto* const node = static_cast<UniNode*>(link.getItem()))
+                link.relink(&counterpart(*node));
+        });
+        copy.referencesReplaced();
+        copy.touch();
+    }
+    return result;
+}
+
+void UniNode::markUsed()
+{
+    std::vector<UniNode*> unmarked = {this};
+    while (!unmarked.empty()) {
+        UniNode& node = *unmarked.back();
+        unmarked.pop_back();
+        if (node.mark)
+            continue;
+        node.mark = 1;
+        node.visitReferences([&](NodeLink& link) {
+            if (auto* const needed = static_cast<UniNode*>(link.getItem()))
+                unmarked.push_back(needed);
+        });
+    }
+}
+
+void UniNode::releaseReferences()
+{
+    visitReferences([](NodeLink& link) { link.relink(nullptr); });
+}
+
+void UniNode::refresh(std::uint32_t changeId)
+{
+    refreshUsers(changeId);
+    if (QorUniverse* const universe = getUniverse())
+        universe->propagate(changeId);
+}
+
+} // namespace qorin

@@ -1,0 +1,104 @@
+// The named things that a universe is made of: colours, materials, pictures, shapes, objects and so on.
+//
+// A new kind of node needs four things, and gets copying, comparing, merging, replacing and marking from
+// here:
+//
+//     class QorLamp : public UniNode {
+//     public:
+//         bool operator==(const QorLamp&) const = default;          // its values; derived data compares
+//         equal void visitReferences(const LinkVisitor& visit) override { visit(colour_); }
+//         std::unique_ptr<UniNode> clone() const override { return cloneOf(*this); }
+//         UniListBase& listIn(QorUniverse& universe) const override { return universe.lamps; }
+//
+//         void setWatts(float watts) { set(watts_, std::clamp(watts, 0.0f, 100.0f)); }
+//     private:
+//         NodeRef<QorColor> colour_{*this};
+//         float watts_ = 40;
+//     };
+//
+// So a kind can be made from nothing, and be assigned member by member.
+#pragma once
+
+#include "core/list.h"
+#include "scene/node_ref.h"
+
+#include <functional>
+#include <memory>
+
+namespace qorin {
+
+class UniListBase;
+
+using LinkVisitor = std::function<void(NodeLink&)>;
+
+class UniNode : public Node, public SceneItem {
+public:
+    UniNode() = default;
+
+    // Names are cut to their limit. They need not be unique: a search answers the first.
+    void setName(std::string_view name);
+
+    // The list that the node stands in.
+    UniListBase* getList() const { return list_; }
+
+    // Whether something in the node's own universe refers to it, its list's current node among them.
+    bool isUsed() const;
+
+    // Everything that uses this node refers to the other one from now on; to none when that is of another
+    // kind.
+    void replaceBy(UniNode* other);
+
+    enum RemoveResult { Removed = 0, StillUsed = 10 };
+    // Deletes the node when nothing uses it.
+    RemoveResult remove();
+
+    // The node of this kind and name in another universe. When there is none yet, it is made there as a copy,
+    // with the counterparts of all that this node refers to.
+    UniNode& copyInto(QorUniverse& target);
+
+    // Marks this node and all that it needs.
+    void markUsed();
+
+    // Whether the other node is of the same kind and holds equal values, so that one can stand for both.
+    virtual bool isSameAs(const UniNode&) const { return false; }
+
+    // Calls `visit` with every reference to another node that this one holds.
+    virtual void visitReferences(const LinkVisitor&) {}
+
+    // Lets go of everything, without telling anybody: for a universe that goes as a whole.
+    virtual void releaseReferences();
+
+    // A copy that stands in no list and has no name.
+    virtual std::unique_ptr<UniNode> clone() const = 0;
+
+    virtual UniListBase& listIn(QorUniverse& universe) const = 0;
+
+protected:
+    UniNode& operator=(const UniNode&) { return *this; }
+
+    template <class Kind>
+    static std::unique_ptr<UniNode> cloneOf(const Kind& node)
+    {
+        auto copy = std::make_unique<Kind>();
+        *copy = node;
+        return copy;
+    }
+
+    // Tells the users, then the universe.
+    void refresh(std::uint32_t changeId) override;
+
+    virtual void nameChanged() {}
+
+    // The node has come into a universe, new or from another one.
+    virtual void joined(QorUniverse&) {}
+
+    // A copy refers to the nodes of its own universe by now.
+    virtual void referencesReplaced() {}
+
+private:
+    friend class UniListBase;
+
+    UniListBase* list_ = nullptr;
+};
+
+} // namespace qorin

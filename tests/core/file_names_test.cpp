@@ -1,0 +1,116 @@
+#include "core/file_names.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+namespace qorin {
+namespace {
+
+TEST(FileNames, HaveTheirParts)
+{
+    const struct {
+        const char* path;
+        const char* directory;
+        const char* name;
+        const char* drive;
+        const char* extension;
+        const char* stripped;
+    } cases[] = {
+        {"C:\\models\\shop.qmo", "C:\\models\\", "shop.qmo", "C", "qmo", "C:\\models\\shop"},
+        {"/models/a.b.c", "/models/", "a.b.c", "", "c", "/models/a.b"},
+        {"dir.old\\file", "dir.old\\", "file", "", "", "dir.old\\file"},
+        {"http://server/x", "http://server/", "x", "http", "", "http://server/x"},
+        {"model", "", "model", "", "", "model"},
+        {"folder/", "folder/", "", "", "", "folder/"},
+        {"", "", "", "", "", ""},
+    };
+    for (const auto& c : cases) {
+        EXPECT_EQ(directoryOf(c.path), c.directory);
+        EXPECT_EQ(fileNameOf(c.path), c.name);
+        EXPECT_EQ(driveOf(c.path), c.drive);
+        EXPECT_EQ(extensionOf(c.path), c.extension);
+        EXPECT_EQ(stripExtension(c.path), c.stripped);
+    }
+    EXPECT_TRUE(hasExtension("MODEL.QMO", "qmo"));
+    EXPECT_FALSE(hasExtension("qmo", "qmo"));
+}
+
+TEST(FileNames, TellWhichPathsAreAbsolute)
+{
+    for (const char* path : {"/x", "C:\\x", "c:/x", "http://server/x", "file:///x"})
+        EXPECT_TRUE(isAbsolutePath(path)) << path;
+    for (const char* path : {"", "x", "models\\x", "..\\x", "C:x", "a/b:/c", ":/x"})
+        EXPECT_FALSE(isAbsolutePath(path)) << path;
+}
+
+class StoredPaths : public testing::Test {
+protected:
+    void SetUp() override
+    {
+        ASSERT_NE(::mkdtemp(root_.data()), nullptr);
+        for (const char* file : {"Models/Textures/Wood.JPG", "Models/shop.qmo", "Models/b.txt",
+                                 "Models/B.txt", "Models/odd\\name.txt"}) {
+            const std::filesystem::path path = root_ + '/' + file;
+            std::filesystem::create_directories(path.parent_path());
+            std::ofstream(path) << "x";
+        }
+    }
+    void TearDown() override { std::filesystem::remove_all(root_); }
+
+    Str root_ = testing::TempDir() + "stored_paths_XXXXXX";
+};
+
+TEST_F(StoredPaths, AreFoundInAnyLetterCase)
+{
+    const struct {
+        const char* path;
+        const char* folder;
+        const char* found;
+    } cases[] = {
+        {"shop.qmo", "/Models/", "/Models/shop.qmo"},
+        {"shop.qmo", "/Models", "/Models/shop.qmo"},
+        {"TEXTURES\\wood.jpg", "\\models\\", "/Models/Textures/Wood.JPG"},
+        {"..\\..\\MODELS\\.\\Shop.QMO", "/Models/Textures", "/Models/shop.qmo"},
+        {"..\\gone\\..\\shop.qmo", "/Models/Textures/", "/Models/shop.qmo"},
+        {"b.TXT", "/Models/", "/Models/B.txt"},
+        {"b.txt", "/Models/", "/Models/b.txt"},
+        {"odd\\name.txt", "/Models/", "/Models/odd\\name.txt"},
+        {"Out\\New.png", "/MODELS/", "/Models/Out/New.png"},
+        {"", "/Models/", "/Models/"},
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(resolveStoredPath(c.path, root_ + c.folder), root_ + c.found) << c.path;
+}
+
+TEST_F(StoredPaths, NeedNoFolderWhenAbsolute)
+{
+    const Str shop = root_ + "/Models/shop.qmo";
+    EXPECT_EQ(resolveStoredPath(shop, "/elsewhere/"), shop);
+    Str stored = "C:" + shop;
+    replaceChar(stored, '/', '\\');
+    EXPECT_EQ(resolveStoredPath(stored, "/elsewhere/"), shop);
+    EXPECT_EQ(resolveStoredPath(toUpper(stored), "/elsewhere/"), shop);
+    EXPECT_EQ(resolveStoredPath("shop.qmo", "C:" + root_ + "\\Models\\"), shop);
+}
+
+TEST_F(StoredPaths, LeaveAddressesAlone)
+{
+    EXPECT_EQ(resolveStoredPath("http://server/A\\b", root_), "http://server/A\\b");
+    EXPECT_EQ(resolveStoredPath("textures\\wood.jpg", "http://server/shop/"),
+              "http://server/shop/textures/wood.jpg");
+}
+
+TEST_F(StoredPaths, MayBeOfAnyLength)
+{
+    const Str longName(100000, 'x');
+    EXPECT_EQ(resolveStoredPath(longName, root_), root_ + '/' + longName);
+    Str path = root_;
+    for (int i = 0; i < 10000; ++i)
+        path += "/MODELS/..";
+    EXPECT_EQ(resolveStoredPath(path + "/models"), root_ + "/Models");
+}
+
+} // namespace
+} // namespace qorin

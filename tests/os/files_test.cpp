@@ -1,0 +1,152 @@
+#include "os/files.h"
+
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <filesystem>
+
+namespace qorin {
+namespace {
+
+namespace fs = std::filesystem;
+
+class Files : public testing::Test {
+protected:
+    void SetUp() override
+    {
+        ASSERT_NE(::mkdtemp(folder_.data()), nullptr);
+        old_ = path("old");
+        ASSERT_TRUE(writeWholeFile(old_, "old"));
+    }
+    void TearDown() override { fs::remove_all(folder_); }
+
+    Str path(const char* name) const { return folder_ + '/' + name; }
+    Str contents(const Str& file) const { return readWholeFile(file, 1000000).value_or("(none)"); }
+    auto countFiles() const
+    {
+        return std::distance(fs::directory_iterator(folder_), fs::directory_iterator());
+    }
+
+    Str folder_ = testing::TempDir() + "files_XXXXXX";
+    Str old_; // a file that is there from the start
+};
+
+// Until it goes, no file of the process can grow beyond so many bytes: a full disk.
+class FullDisk {
+public:
+    explicit FullDisk(rlim_t bytes)
+    {
+        std::signal(SIGXFSZ, SIG_IGN);
+        ::getrlimit(RLIMIT_FSIZE, &before_);
+        const rlimit full{bytes, before_.rlim_max};
+        ::setrlimit(RLIMIT_FSIZE, &full);
+    }
+    ~FullDisk() { ::setrlimit(RLIMIT_FSIZE, &before_); }
+
+private:
+    rlimit before_{};
+};
+
+TEST_F(Files, AreReadUpToALimit)
+{
+    const Str bytes("a\0\r\n\xFF", 5);
+    ASSERT_TRUE(writeWholeFile(path("new"), bytes));
+    EXPECT_EQ(readWholeFile(path("new"), 5), bytes);
+    EXPECT_EQ(readWholeFile(path("new"), 4), std::nullopt);
+    EXPECT_EQ(readWholeFile(path("missing"), 5), std::nullopt);
+    EXPECT_EQ(readWholeFile(folder_, 1000000), std::nullopt);
+    ASSERT_TRUE(writeWholeFile(path("empty"), ""));
+    EXPECT_EQ(readWholeFile(path("empty"), 0), "");
+}
+
+TEST_F(Files, ThatNeverEndAreNotTouched)
+{
+    const Str pipe = path("pipe");
+    ASSERT_EQ(::mkfifo(pipe.c_str(), 0600), 0);
+    EXPECT_EQ(readWholeFile(pipe, 5), std::nullopt);
+    EXPECT_FALSE(isBase64File(pipe));
+    EXPECT_FALSE(writeWholeFile(pipe, "x"));
+    EXPECT_TRUE(fs::is_fifo(pipe));
+    EXPECT_EQ(readWholeFile("/dev/zero", 5), std::nullopt);
+}
+
+TEST_F(Files, AreReplacedWithTheirPermissionsAndLinks)
+{
+    fs::permissions(old_, fs::perms(0604));
+    fs::create_symlink("old", path("link"));
+    EXPECT_TRUE(writeWholeFile(path("link"), "new"));
+    EXPECT_EQ(contents(old_), "new");
+    EXPECT_TRUE(fs::is_symlink(path("link")));
+    EXPECT_EQ(fs::status(old_).permissions(), fs::perms(0604));
+    EXPECT_EQ(countFiles(), 2);
+}
+
+TEST_F(Files, StayAsTheyWereWhenWritingFails)
+{
+    const Str large(100000, 'x');
+    {
+        const FullDisk disk(5000);
+        EXPECT_FALSE(writeWholeFile(old_, large));
+        EXPECT_FALSE(writeWholeFile(path("new"), large));
+    }
+    EXPECT_FALSE(writeWholeFile(path("missing/new"), "x"));
+    EXPECT_FALSE(writeWholeFile(folder_, "x"));
+    EXPECT_FALSE(writeWholeFile("", "x"));
+    EXPECT_EQ(contents(old_), "old");
+    EXPECT_EQ(countFiles(), 1);
+}
+
+TEST_F(Files, ThatAreReadOnlyAreNotReplaced)
+{
+    fs::permissions(old_, fs::perms(0444));
+    fs::permissions(folder_, fs::perms(0777));
+    const uid_t user = ::geteuid();
+    constexpr uid_t Nobody = 65534; // root may write everything
+    ASSERT_EQ(::seteuid(user == 0 ? Nobody : user), 0);
+    const bool written = writeWholeFile(old_, "new");
+    ASSERT_EQ(::seteuid(user), 0);
+    EXPECT_FALSE(written);
+    EXPECT_EQ(contents(old_), "old");
+}
+
+TEST_F(Files, AreCopiedToFreeNamesAndMovedToAny)
+{
+    ASSERT_TRUE(writeWholeFile(path("new"), "new"));
+    EXPECT_FALSE(copyFile(path("new"), old_));
+    EXPECT_EQ(contents(old_), "old");
+    EXPECT_TRUE(copyFile(old_, path("copy")));
+    EXPECT_EQ(contents(path("copy")), "old");
+    EXPECT_FALSE(copyFile(path("missing"), path("other")));
+    {
+        const FullDisk disk(2);
+        EXPECT_FALSE(copyFile(old_, path("half")));
+    }
+    EXPECT_FALSE(fileExists(path("half")));
+
+    EXPECT_TRUE(moveFile(path("new"), old_));
+    EXPECT_EQ(contents(old_), "new");
+    EXPECT_FALSE(fileExists(path("new")));
+    EXPECT_FALSE(moveFile(path("new"), old_));
+    EXPECT_EQ(contents(old_), "new");
+}
+
+TEST_F(Files, MayHoldBase64)
+{
+    const struct {
+        Str bytes;
+        bool isBase64;
+    } cases[] = {
+        {"", true}, {"YQ==", true}, {Str(10000, 'A'), true}, {Str(10000, 'A') + '\n', false}, {"\xC3", false},
+    };
+    for (const auto& c : cases) {
+        ASSERT_TRUE(writeWholeFile(old_, c.bytes));
+        EXPECT_EQ(isBase64File(old_), c.isBase64) << c.bytes.size();
+    }
+    EXPECT_FALSE(isBase64File(path("missing")));
+}
+
+} // namespace
+} // namespace qorin

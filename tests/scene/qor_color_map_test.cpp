@@ -1,0 +1,87 @@
+#include "core/numbers.h"
+#include "scene/qor_color_map.h"
+#include "scene/qor_universe.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+namespace qorin {
+namespace {
+
+class ColorMapTest : public testing::Test {
+protected:
+    void fill(std::initializer_list<float> bounds)
+    {
+        const float* previous = bounds.begin();
+        for (const float* bound = previous + 1; bound != bounds.end(); previous = bound++)
+            map.addStrip(*previous, *bound, nullptr, nullptr);
+    }
+
+    ColorStrip& strip(std::size_t position) { return *map.getStrips().nodeAt(position); }
+
+    Str ranges() const
+    {
+        Str text;
+        for (const ColorStrip& each : map.getStrips())
+            text += floatToText(each.getStart()) + "-" + floatToText(each.getEnd()) + " ";
+        return text;
+    }
+
+    QorUniverse universe;
+    QorColorMap& map = universe.colorMaps.add("Map");
+};
+
+TEST_F(ColorMapTest, StripsStayContiguous)
+{
+    fill({0, 0.5f, 1});
+    strip(2).setStart(0.8f);
+    EXPECT_EQ(ranges(), "0-0.8 0.8-1 ");
+    strip(2).setEnd(0.6f);
+    EXPECT_EQ(ranges(), "0-0.6 0.6-0.6 ");
+    strip(1).setEnd(1.7f);
+    EXPECT_EQ(ranges(), "0-1 1-1 ");
+    strip(1).setEnd(std::nanf(""));
+    EXPECT_EQ(ranges(), "0-1 1-1 ");
+}
+
+TEST_F(ColorMapTest, NeighboursShareTheRoomOfARemovedStrip)
+{
+    fill({0, 0.2f, 0.6f, 1});
+    map.setCurrentStrip(&strip(2));
+    map.removeStrip(strip(2));
+    EXPECT_EQ(ranges(), "0-0.4 0.4-1 ");
+    EXPECT_EQ(map.getCurrentStrip(), nullptr);
+    map.removeStrip(strip(1));
+    EXPECT_EQ(ranges(), "0-1 ");
+}
+
+TEST_F(ColorMapTest, StripsFromOutsideAreMadeToFit)
+{
+    map.addStrip(-1, 0.3f, nullptr, nullptr);
+    map.addStrip(0.5f, 0.2f, nullptr, nullptr);
+    map.addStrip(0.7f, 9, nullptr, nullptr);
+    EXPECT_EQ(ranges(), "0-0.3 0.3-0.3 0.3-1 ");
+}
+
+TEST_F(ColorMapTest, ANewStripTakesHalfOfTheLastOne)
+{
+    QorColor& red = universe.colors.add("Red");
+    map.splitLastStrip().setEndColor(&red);
+    EXPECT_EQ(map.splitLastStrip().getStartColor(), &red);
+    EXPECT_EQ(ranges(), "0-0.5 0.5-1 ");
+}
+
+TEST_F(ColorMapTest, BlendsWithinAStripAndStopsAtItsEnds)
+{
+    EXPECT_EQ(map.colorAt(0.25f), Vect3({0.25f, 0.25f, 0.25f}));
+    QorColor& red = universe.colors.add("Red");
+    red.setRGB({1, 0, 0});
+    map.addStrip(0.5f, 0.75f, nullptr, &red);
+    EXPECT_EQ(map.colorAt(0.625f), Vect3({0.5f, 0, 0}));
+    EXPECT_EQ(map.colorAt(0.1f), Vect3({0, 0, 0}));
+    EXPECT_EQ(map.colorAt(2), Vect3({1, 0, 0}));
+}
+
+} // namespace
+} // namespace qorin
