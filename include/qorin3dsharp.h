@@ -8,9 +8,9 @@
  * THREADS. Make every call from one thread: the one that runs your windows and their event loop. Callbacks
  * come on that thread too, either inside one of your calls or from your event loop.
  *
- * EVENT LOOP. The player lives on your loop and has none of its own. Qt, GTK and GLib programs need do nothing.
- * A program with a bare X11 loop, or any other, calls this often (every few milliseconds, or whenever it is
- * idle), and while it returns true:
+ * EVENT LOOP. The player lives on your loop and has none of its own. Qt, GTK and GLib programs need do
+ * nothing. A program with a bare X11 loop, or any other, calls this often (every few milliseconds, or
+ * whenever it is idle), and while it returns true:
  *
  *     g_main_context_iteration(NULL, FALSE);
  *
@@ -40,11 +40,11 @@ extern "C" {
 /* The player tells something: a word, often followed by a blank and more. `hostWindow` is the window that the
  * player was made in. The text is valid until you return. The returned value has no meaning yet; return 0.
  * You may do anything here, also run an event loop, send statements and destroy the player that calls. */
-typedef int (*QorinEventCallback)(void *hostWindow, const char *eventText);
+typedef int (*QorinEventCallback)(void* hostWindow, const char* eventText);
 
 /* The player asks for a text, in reply to an event that announces the question. Return the text, or null for
  * an empty one; it is copied at once. Both arguments belong to the player: leave them alone. */
-typedef const char *(*QorinTextCallback)(void *control, void *destination);
+typedef const char* (*QorinTextCallback)(void* control, void* destination);
 
 /* Makes a player that fills `hostWindow` and follows its size.
  *
@@ -66,22 +66,22 @@ typedef const char *(*QorinTextCallback)(void *control, void *destination);
  *
  * Destroy the player before its window. Where the window goes first, the player stays usable but unseen, and
  * its handle must still be destroyed. */
-QORIN_API void *CreateQorinPlayer(void *hostWindow, QorinEventCallback eventCallback,
-                                  QorinTextCallback textCallback, const char *startText);
+QORIN_API void* CreateQorinPlayer(void* hostWindow, QorinEventCallback eventCallback,
+                                  QorinTextCallback textCallback, const char* startText);
 
 /* Runs one statement and returns its result, which is an empty text where there is nothing to say, where the
  * statement failed and where the player is null or destroyed. Null only when memory ran out.
  *
  * The result ends with a zero. Its length in bytes, without that zero, is in the 32 bits before its first
  * character, since a result may itself hold zeros. Free it with QorinFreeText. */
-QORIN_API char16_t *QorinPlayerDo(void *player, const char *statement);
+QORIN_API char16_t* QorinPlayerDo(void* player, const char* statement);
 
 /* Removes the player from its window. No callback comes afterwards. A null handle, or one that was destroyed
  * already, is ignored: handles are never used again. */
-QORIN_API void DestroyQorinPlayer(void *player);
+QORIN_API void DestroyQorinPlayer(void* player);
 
 /* Frees a result of QorinPlayerDo. Null is ignored. */
-QORIN_API void QorinFreeText(char16_t *text);
+QORIN_API void QorinFreeText(char16_t* text);
 
 #ifdef __cplusplus
 }

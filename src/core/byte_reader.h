@@ -25,10 +25,7 @@ static_assert(std::endian::native == std::endian::little, "files are little-endi
 
 class ByteReader {
 public:
-    explicit ByteReader(std::span<const std::uint8_t> bytes)
-        : rest_(bytes)
-    {
-    }
+    explicit ByteReader(std::span<const std::uint8_t> bytes) : rest_(bytes) {}
 
     std::size_t left() const { return rest_.size(); }
     bool atEnd() const { return rest_.empty(); }

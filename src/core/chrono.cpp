@@ -32,12 +32,7 @@ double steadyMilliseconds()
         .count();
 }
 
-Chrono::Chrono(Str name, Clock clock)
-    : name_(std::move(name))
-    , clock_(clock)
-    , start_(clock())
-{
-}
+Chrono::Chrono(Str name, Clock clock) : name_(std::move(name)), clock_(clock), start_(clock()) {}
 
 void Chrono::start()
 {
@@ -103,8 +98,8 @@ Str Chrono::logLine()
 }
 
 SampleWindow::SampleWindow(int capacity, float emptyValue)
-    : capacity_(static_cast<std::size_t>(std::max(1, capacity)))
-    , emptyValue_(emptyValue)
+    : capacity_(static_cast<std::size_t>(std::max(1, capacity))),
+      emptyValue_(emptyValue)
 {
 }
 

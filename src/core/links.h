@@ -20,15 +20,8 @@ namespace qorin {
 template <class T>
 class Link final : public TypedReference<T> {
 public:
-    explicit Link(Obj& owner)
-        : TypedReference<T>(Reference::Hold::Strong, &owner)
-    {
-    }
-    Link(Obj& owner, const Ref<T>& object)
-        : Link(owner)
-    {
-        this->set(object.get());
-    }
+    explicit Link(Obj& owner) : TypedReference<T>(Reference::Hold::Strong, &owner) {}
+    Link(Obj& owner, const Ref<T>& object) : Link(owner) { this->set(object.get()); }
     Link& operator=(const Ref<T>& object)
     {
         this->set(object.get());
@@ -45,10 +38,7 @@ class Links {
 public:
     class Iterator;
 
-    explicit Links(Obj& owner)
-        : Links(owner, Reference::Hold::Strong)
-    {
-    }
+    explicit Links(Obj& owner) : Links(owner, Reference::Hold::Strong) {}
     Links(const Links&) = delete;
     Links& operator=(const Links&) = delete;
     ~Links() { clear(); }
@@ -98,11 +88,7 @@ public:
     std::default_sentinel_t end() const { return {}; }
 
 protected:
-    Links(Obj& owner, Reference::Hold hold)
-        : owner_(owner)
-        , hold_(hold)
-    {
-    }
+    Links(Obj& owner, Reference::Hold hold) : owner_(owner), hold_(hold) {}
 
 private:
     class Element;
@@ -123,18 +109,13 @@ private:
 template <class T>
 class WeakLinks final : public Links<T> {
 public:
-    explicit WeakLinks(Obj& owner)
-        : Links<T>(owner, Reference::Hold::Weak)
-    {
-    }
+    explicit WeakLinks(Obj& owner) : Links<T>(owner, Reference::Hold::Weak) {}
 };
 
 template <class T>
 class Links<T>::Element final : public TypedReference<T>, public DRNode<Element> {
 public:
-    Element(Links& list, T* object)
-        : TypedReference<T>(list.hold_, &list.owner_)
-        , list_(list)
+    Element(Links& list, T* object) : TypedReference<T>(list.hold_, &list.owner_), list_(list)
     {
         this->set(object);
         ++list_.count_;
@@ -161,8 +142,7 @@ private:
 template <class T>
 class Links<T>::Iterator : public DRNode<Iterator> {
 public:
-    explicit Iterator(const Links& list)
-        : list_(&list)
+    explicit Iterator(const Links& list) : list_(&list)
     {
         list.iterators_.append(*this);
         ++*this;

@@ -46,11 +46,7 @@ public:
     friend bool operator==(const Reference& a, const Obj* b) { return a.supplier_ == b; }
 
 protected:
-    Reference(Hold hold, Obj* owner)
-        : owner_(owner)
-        , hold_(hold)
-    {
-    }
+    Reference(Hold hold, Obj* owner) : owner_(owner), hold_(hold) {}
     virtual ~Reference() { refer(nullptr); }
 
     // The old object is let go of when the new one is held. That can run any destructor, also the one of

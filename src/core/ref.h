@@ -74,22 +74,11 @@ private:
 template <class T, Reference::Hold hold>
 class FreeReference : public TypedReference<T> {
 public:
-    FreeReference()
-        : TypedReference<T>(hold, nullptr)
-    {
-    }
-    FreeReference(T* object)
-        : FreeReference()
-    {
-        this->set(object);
-    }
-    FreeReference(const FreeReference& other)
-        : FreeReference(other.get())
-    {
-    }
+    FreeReference() : TypedReference<T>(hold, nullptr) {}
+    FreeReference(T* object) : FreeReference() { this->set(object); }
+    FreeReference(const FreeReference& other) : FreeReference(other.get()) {}
     template <std::derived_from<T> U>
-    FreeReference(const TypedReference<U>& other)
-        : FreeReference(other.get())
+    FreeReference(const TypedReference<U>& other) : FreeReference(other.get())
     {
     }
     FreeReference& operator=(const FreeReference& other)

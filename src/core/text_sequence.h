@@ -11,10 +11,7 @@ namespace qorin {
 
 class TextElt : public virtual Obj {
 public:
-    explicit TextElt(std::string_view text = {})
-        : str(text)
-    {
-    }
+    explicit TextElt(std::string_view text = {}) : str(text) {}
 
     Str str;
 };

@@ -19,11 +19,7 @@ Registry& registry()
 
 } // namespace
 
-Type::Type(const std::type_info& type)
-    : name_(className(type))
-{
-    registry().emplace(name_, this);
-}
+Type::Type(const std::type_info& type) : name_(className(type)) { registry().emplace(name_, this); }
 
 const Type* Type::findByName(std::string_view name)
 {

@@ -13,10 +13,7 @@ namespace qorin {
 
 class GroupBitDecoder {
 public:
-    explicit GroupBitDecoder(const BitStream& stream)
-        : stream_(stream)
-    {
-    }
+    explicit GroupBitDecoder(const BitStream& stream) : stream_(stream) {}
 
     bool atEnd() const { return stream_.atEnd(); }
     std::int32_t decode();

@@ -11,8 +11,8 @@ namespace {
 class Beats : public StopableCommand {
 public:
     Beats(std::chrono::milliseconds period, IEvent& event)
-        : period_(std::max(period, std::chrono::milliseconds(1)))
-        , event_(event)
+        : period_(std::max(period, std::chrono::milliseconds(1))),
+          event_(event)
     {
     }
 

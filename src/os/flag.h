@@ -10,10 +10,7 @@ namespace qorin {
 
 class Flag {
 public:
-    explicit Flag(bool raised = false)
-        : raised_(raised)
-    {
-    }
+    explicit Flag(bool raised = false) : raised_(raised) {}
 
     void raise();
     void clear();

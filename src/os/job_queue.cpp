@@ -56,11 +56,7 @@ public:
 
 private:
     struct Worker : Command {
-        Worker(Pool& p, int i)
-            : pool(p)
-            , index(i)
-        {
-        }
+        Worker(Pool& p, int i) : pool(p), index(i) {}
         void execute() override { pool.work(*this); }
 
         Pool& pool;
@@ -129,11 +125,7 @@ int JobQueue::workerCount()
     return count;
 }
 
-JobQueue::JobQueue(int atOnce)
-    : atOnce_(std::max(1, atOnce))
-{
-    Pool::instance().enter(*this);
-}
+JobQueue::JobQueue(int atOnce) : atOnce_(std::max(1, atOnce)) { Pool::instance().enter(*this); }
 
 JobQueue::~JobQueue()
 {

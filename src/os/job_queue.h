@@ -82,10 +82,7 @@ template <std::invocable<int> Function>
 void JobQueue::add(Function function)
 {
     struct FunctionJob : Job {
-        explicit FunctionJob(Function&& f)
-            : function(std::move(f))
-        {
-        }
+        explicit FunctionJob(Function&& f) : function(std::move(f)) {}
         void run(int workerIndex) override { function(workerIndex); }
         Function function;
     };

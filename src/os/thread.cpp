@@ -57,8 +57,8 @@ void Thread::join()
 }
 
 Task::Task(const char* name, std::unique_ptr<StopableCommand> command)
-    : command_(*command)
-    , thread_(name, std::move(command))
+    : command_(*command),
+      thread_(name, std::move(command))
 {
 }
 

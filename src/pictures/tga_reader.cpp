@@ -83,11 +83,7 @@ std::vector<Colour> readMap(const Header& header, ByteReader& reader)
 // Turns stored pixels into colours.
 class Unpacker {
 public:
-    Unpacker(int depth, std::vector<Colour> map)
-        : depth_(depth)
-        , map_(std::move(map))
-    {
-    }
+    Unpacker(int depth, std::vector<Colour> map) : depth_(depth), map_(std::move(map)) {}
 
     std::size_t pixelSize() const { return depth_ / 8; }
 

@@ -17,10 +17,7 @@ namespace {
 // Qt sets the process's locale to that of the environment. The host's own printf must not notice.
 class LocaleKeeper {
 public:
-    LocaleKeeper()
-        : locale_(std::setlocale(LC_ALL, nullptr))
-    {
-    }
+    LocaleKeeper() : locale_(std::setlocale(LC_ALL, nullptr)) {}
     ~LocaleKeeper() { std::setlocale(LC_ALL, locale_.c_str()); }
     LocaleKeeper(const LocaleKeeper&) = delete;
     LocaleKeeper& operator=(const LocaleKeeper&) = delete;

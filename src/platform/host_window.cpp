@@ -18,8 +18,7 @@ namespace {
 // A widget of a Qt host. The pane is its child and dies with it.
 class QtHostWindow final : public QObject, public HostWindow {
 public:
-    QtHostWindow(QWidget& host, QWidget& pane)
-        : pane_(pane)
+    QtHostWindow(QWidget& host, QWidget& pane) : pane_(pane)
     {
         pane.setParent(&host);
         pane.setGeometry(host.rect());
@@ -65,9 +64,9 @@ std::optional<QSize> sizeOnServer(xcb_window_t window)
 class X11HostWindow final : public HostWindow, QAbstractNativeEventFilter {
 public:
     X11HostWindow(xcb_window_t host, QWidget& pane)
-        : host_(host)
-        , qtHost_(QWindow::fromWinId(host))
-        , pane_(pane)
+        : host_(host),
+          qtHost_(QWindow::fromWinId(host)),
+          pane_(pane)
     {
         qApp->installNativeEventFilter(this);
         askForChanges();

@@ -36,10 +36,7 @@ private:
     QBasicTimer timer_;
 };
 
-OneShotTimer::OneShotTimer(std::function<void()> action)
-    : shot_(std::make_unique<Shot>(std::move(action)))
-{
-}
+OneShotTimer::OneShotTimer(std::function<void()> action) : shot_(std::make_unique<Shot>(std::move(action))) {}
 OneShotTimer::~OneShotTimer() = default;
 void OneShotTimer::start(int milliseconds) { shot_->start(milliseconds); }
 void OneShotTimer::stop() { shot_->stop(); }

@@ -150,10 +150,7 @@ private:
 
 class DesktopPane final : public Pane {
 public:
-    explicit DesktopPane(PaneWidget* widget)
-        : widget_(widget)
-    {
-    }
+    explicit DesktopPane(PaneWidget* widget) : widget_(widget) {}
 
     ~DesktopPane() override
     {

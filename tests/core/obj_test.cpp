@@ -67,10 +67,7 @@ std::set<const Thing*> reachable(const std::vector<Ref<Thing>>& roots)
 // Does anything that can be done with a few things, on and on.
 class Tinkerer {
 public:
-    explicit Tinkerer(unsigned seed)
-        : random_(seed)
-    {
-    }
+    explicit Tinkerer(unsigned seed) : random_(seed) {}
 
     std::vector<Ref<Thing>> roots = std::vector<Ref<Thing>>(5);
     bool isDone = false;

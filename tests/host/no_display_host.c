@@ -4,8 +4,8 @@
 
 int main(void)
 {
-    void *player = CreateQorinPlayer((void *)1, NULL, NULL, "");
-    char16_t *result = QorinPlayerDo(player, "Player GetVersion");
+    void* player = CreateQorinPlayer((void*)1, NULL, NULL, "");
+    char16_t* result = QorinPlayerDo(player, "Player GetVersion");
     if (player || !result || result[0])
         return 1;
     QorinFreeText(result);

@@ -19,12 +19,12 @@
         }                                                                                                    \
     } while (0)
 
-static Display *display;
+static Display* display;
 static Window window;
 
 static int errorCount;
 
-static int onXError(Display *where, XErrorEvent *error)
+static int onXError(Display* where, XErrorEvent* error)
 {
     (void)error;
     errorCount += where == display;
@@ -96,11 +96,11 @@ static void openWindow(void)
     XSync(display, False);
 }
 
-int main(int argc, char **argv)
+int main(int argc, char** argv)
 {
     char before[16], after[16];
-    char *locale;
-    void *player;
+    char* locale;
+    void* player;
 
     /* Not what the environment says, which is what Qt goes by. */
     if (!setlocale(LC_NUMERIC, "de_DE.UTF-8"))
@@ -113,10 +113,10 @@ int main(int argc, char **argv)
     XSetErrorHandler(onXError);
     g_timeout_add(5, wake, NULL);
 
-    CHECK(!CreateQorinPlayer((void *)0x7fffff, NULL, NULL, NULL));
+    CHECK(!CreateQorinPlayer((void*)0x7fffff, NULL, NULL, NULL));
 
     openWindow();
-    player = CreateQorinPlayer((void *)window, NULL, NULL, NULL);
+    player = CreateQorinPlayer((void*)window, NULL, NULL, NULL);
     CHECK(player);
     CHECK(waitFor(paneIsSmall));
     CHECK(waitFor(paneIsVisible));
@@ -133,7 +133,7 @@ int main(int argc, char **argv)
     CHECK(waitFor(paneIsGone));
 
     /* The window goes first. */
-    player = CreateQorinPlayer((void *)window, NULL, NULL, NULL);
+    player = CreateQorinPlayer((void*)window, NULL, NULL, NULL);
     CHECK(player);
     CHECK(waitFor(paneIsVisible));
     XDestroyWindow(display, window);
@@ -143,7 +143,7 @@ int main(int argc, char **argv)
     openWindow();
     QorinFreeText(QorinPlayerDo(player, "Player GetVersion"));
     DestroyQorinPlayer(player);
-    player = CreateQorinPlayer((void *)window, NULL, NULL, NULL);
+    player = CreateQorinPlayer((void*)window, NULL, NULL, NULL);
     CHECK(player);
     CHECK(waitFor(paneIsVisible));
 

@@ -39,11 +39,7 @@ public:
         std::atomic<int> run = 0, destroyed = 0, collisions = 0;
     };
 
-    TreeJob(Tree& tree, int depth)
-        : tree_(tree)
-        , depth_(depth)
-    {
-    }
+    TreeJob(Tree& tree, int depth) : tree_(tree), depth_(depth) {}
     ~TreeJob() override { ++tree_.destroyed; }
 
     void run(int workerIndex) override

@@ -18,10 +18,7 @@ namespace {
 using namespace std::chrono_literals;
 
 struct FunctionCommand : Command {
-    explicit FunctionCommand(std::function<void()> f)
-        : function(std::move(f))
-    {
-    }
+    explicit FunctionCommand(std::function<void()> f) : function(std::move(f)) {}
     void execute() override { function(); }
     std::function<void()> function;
 };
@@ -60,10 +57,7 @@ TEST(Thread, TellsWhatACommandThrows)
 }
 
 struct UntilStopped : StopableCommand {
-    explicit UntilStopped(bool& e)
-        : ended(e)
-    {
-    }
+    explicit UntilStopped(bool& e) : ended(e) {}
     void execute() override
     {
         stopped.wait();

@@ -9,10 +9,7 @@ namespace qorin {
 
 class ManualDevices final : public InputDevices {
 public:
-    ManualDevices()
-        : previous_(replaceInputDevices(this))
-    {
-    }
+    ManualDevices() : previous_(replaceInputDevices(this)) {}
     ~ManualDevices() override { replaceInputDevices(previous_); }
     ManualDevices(const ManualDevices&) = delete;
     ManualDevices& operator=(const ManualDevices&) = delete;

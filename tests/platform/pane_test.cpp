@@ -110,10 +110,7 @@ TEST_F(PaneInWidget, MayEndInsideItsOwnEvent)
 {
     class Ender : public PaneListener {
     public:
-        explicit Ender(std::function<void()> end)
-            : end_(std::move(end))
-        {
-        }
+        explicit Ender(std::function<void()> end) : end_(std::move(end)) {}
         void buttonPressed(Button, PixelPoint) override { end_(); }
 
     private:
