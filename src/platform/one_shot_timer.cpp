@@ -1,6 +1,6 @@
 #include "platform/one_shot_timer.h"
 
-#include "core/catch_and_trace.h"
+#include "core/attempt.h"
 
 #include <QBasicTimer>
 #include <QObject>
@@ -28,7 +28,7 @@ protected:
             return;
         timer_.stop();
         // The action may destroy this timer, and must not be freed while it runs.
-        catchAndTrace([action = action_] { (*action)(); });
+        attempt("A timer", [action = action_] { (*action)(); });
     }
 
 private:

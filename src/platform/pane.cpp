@@ -1,6 +1,6 @@
 #include "platform/pane.h"
 
-#include "core/catch_and_trace.h"
+#include "core/attempt.h"
 #include "platform/host_window.h"
 #include "platform/keyboard.h"
 
@@ -75,7 +75,7 @@ protected:
         const QPointer<PaneWidget> self(this); // a Qt host may delete its window, and this with it
         bool handled = true;
         ++eventsUnderWay_;
-        catchAndTrace([&] { handled = QWidget::event(event); });
+        attempt("An event of the pane", [&] { handled = QWidget::event(event); });
         if (self && --eventsUnderWay_ == 0 && retired_)
             deleteFromLoop();
         return handled;

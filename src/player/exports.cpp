@@ -1,5 +1,5 @@
 // The C interface, as hosts call it: here handles become players, and exceptions end.
-#include "core/catch_and_trace.h"
+#include "core/attempt.h"
 #include "platform/desktop.h"
 #include "player/live_players.h"
 #include "player/result_text.h"
@@ -13,7 +13,7 @@ void* CreateQorinPlayer(void* hostWindow, QorinEventCallback /*eventCallback*/,
                         QorinTextCallback /*textCallback*/, const char* /*startText*/)
 {
     void* handle = nullptr;
-    catchAndTrace([&] {
+    attempt("CreateQorinPlayer", [&] {
         if (!joinDesktop())
             return;
         if (auto pane = openPane(hostWindow))
@@ -26,7 +26,7 @@ char16_t* QorinPlayerDo(void* /*player*/, const char* /*statement*/) { return ne
 
 void DestroyQorinPlayer(void* player)
 {
-    catchAndTrace([&] { livePlayers().remove(player); });
+    attempt("DestroyQorinPlayer", [&] { livePlayers().remove(player); });
 }
 
 void QorinFreeText(char16_t* text) { freeResultText(text); }
