@@ -21,7 +21,11 @@ struct PlayerSettings {
 
 class IQorinApplication {
 public:
-    virtual ~IQorinApplication() = default;
+    // A player is one of the process's players from here to its end.
+    IQorinApplication();
+    IQorinApplication(const IQorinApplication&) = delete;
+    IQorinApplication& operator=(const IQorinApplication&) = delete;
+    virtual ~IQorinApplication();
 
     // Null only while the player is being made. A statement, a script or an event may replace it.
     virtual QorUniverse* getUniverse() = 0;
@@ -52,7 +56,7 @@ public:
     virtual void setPlanoEnabled(bool enabled) = 0;
 };
 
-// All players of the process, in the order in which they were made.
+// The players of the process. Of several of one name the oldest is found; no player has the empty name.
 int countPlayers();
 IQorinApplication* findPlayer(std::string_view name);
 IQorinApplication* findOwner(const QorUniverse& universe);
