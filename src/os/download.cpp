@@ -49,17 +49,12 @@ void check(Result result)
         throw std::runtime_error("the transfer cannot be set up");
 }
 
-bool endsWith(std::string_view text, std::string_view end)
-{
-    return text.size() >= end.size() && text.substr(text.size() - end.size()) == end;
-}
-
 Str addressToFetch(const Str& url, const Str& base)
 {
     Str folder = url;
     truncateAtLast(folder, '/');
     truncateAtLast(folder, '/');
-    if (base.empty() || endsWith(folder, "zprops"))
+    if (base.empty() || folder.ends_with("zprops"))
         return url;
     return base + url.substr(url.find_last_of("/\\") + 1);
 }
@@ -67,9 +62,9 @@ Str addressToFetch(const Str& url, const Str& base)
 // A drive letter is no scheme.
 bool hasScheme(std::string_view address)
 {
-    const std::size_t colon = address.find(':');
-    return colon != address.npos && colon > 1 &&
-           std::all_of(address.begin(), address.begin() + colon, isLetter);
+    const std::size_t length = address.find(":/");
+    return length != address.npos && length > 1 &&
+           std::all_of(address.begin(), address.begin() + length, isLetter);
 }
 
 // Blanks and letters beyond ASCII are common in the names of models, so they are escaped here.
@@ -102,16 +97,20 @@ Str extension(const Str& path)
     return result.empty() ? result : "." + result.substr(0, 16);
 }
 
+fs::path absoluteVariable(const char* name)
+{
+    const char* value = std::getenv(name);
+    return value && *value == '/' ? value : "";
+}
+
 fs::path cacheFolder()
 {
-    const auto variable = [](const char* name) -> fs::path {
-        const char* value = std::getenv(name);
-        return value && *value == '/' ? value : "";
-    };
-    fs::path base = variable("XDG_CACHE_HOME");
-    if (base.empty())
-        base = variable("HOME") / ".cache";
-    const fs::path folder = base / "qorin3dsharp";
+    fs::path folder = absoluteVariable("XDG_CACHE_HOME");
+    if (folder.empty())
+        folder = absoluteVariable("HOME") / ".cache";
+    if (folder.is_relative())
+        throw std::runtime_error("the user has no home folder");
+    folder /= "qorin3dsharp";
     fs::create_directories(folder);
     fs::permissions(folder, fs::perms::owner_all); // what somebody looks at is nobody else's business
     return folder;
