@@ -1,5 +1,6 @@
 #include "os/download.h"
 
+#include "core/file_names.h"
 #include "core/numbers.h"
 #include "core/trace.h"
 #include "os/download_progress.h"
@@ -56,22 +57,14 @@ Str addressToFetch(const Str& url, const Str& base)
     truncateAtLast(folder, '/');
     if (base.empty() || folder.ends_with("zprops"))
         return url;
-    return base + url.substr(url.find_last_of("/\\") + 1);
-}
-
-// A drive letter is no scheme.
-bool hasScheme(std::string_view address)
-{
-    const std::size_t length = address.find(":/");
-    return length != address.npos && length > 1 &&
-           std::all_of(address.begin(), address.begin() + length, isLetter);
+    return base + Str(fileNameOf(url));
 }
 
 // Blanks and letters beyond ASCII are common in the names of models, so they are escaped here.
 Url parse(const Str& address)
 {
     Url url(curl_url());
-    if (hasScheme(address)) {
+    if (isAddress(address)) {
         check(curl_url_set(url.get(), CURLUPART_URL, address.c_str(), CURLU_URLENCODE | CURLU_ALLOW_SPACE));
     } else {
         check(curl_url_set(url.get(), CURLUPART_SCHEME, "file", 0));
@@ -86,15 +79,6 @@ Str part(const Url& url, CURLUPart what, unsigned flags = 0)
     check(curl_url_get(url.get(), what, &text, flags));
     const std::unique_ptr<char, Freer<curl_free>> owner(text);
     return text;
-}
-
-// Readers choose by the extension, and it comes from outside: nothing in it may lead to another folder.
-Str extension(const Str& path)
-{
-    const Str whole = fs::path(path).extension();
-    Str result;
-    std::copy_if(whole.begin(), whole.end(), std::back_inserter(result), isLetterOrDigit);
-    return result.empty() ? result : "." + result.substr(0, 16);
 }
 
 fs::path absoluteVariable(const char* name)
@@ -120,8 +104,8 @@ fs::path cacheFolder()
 class NewFile {
 public:
     explicit NewFile(const fs::path& folder)
-        : path_(folder / "new-XXXXXX")
-        , file_(::mkostemp(path_.data(), O_CLOEXEC))
+        : path_(folder / "new-XXXXXX"),
+          file_(::mkostemp(path_.data(), O_CLOEXEC))
     {
         if (file_ < 0)
             throw std::system_error(errno, std::generic_category(), "the cache cannot be written");
@@ -160,11 +144,7 @@ private:
 
 class Download {
 public:
-    Download(IDownloadClient* client, NewFile& file)
-        : progress_(client)
-        , file_(file)
-    {
-    }
+    Download(IDownloadClient* client, NewFile& file) : progress_(client), file_(file) {}
 
     bool run(const Str& address);
 
@@ -246,12 +226,17 @@ bool Download::run(const Str& address)
     return result == CURLE_OK && status < 300; // a redirection that leads nowhere is no file
 }
 
-// One name for each address, so that fetching a file again replaces it.
+// One name for each address, so that fetching a file again replaces it. Readers choose by the extension,
+// which comes from outside: only letters and digits of it are safe in a name.
 Str cacheName(const Str& address, const Str& path)
 {
     const std::uint64_t hash = std::hash<Str>{}(address);
-    return intToHexText(static_cast<std::uint32_t>(hash >> 32)) +
-           intToHexText(static_cast<std::uint32_t>(hash)) + extension(path);
+    Str name = intToHexText(static_cast<std::uint32_t>(hash >> 32)) +
+               intToHexText(static_cast<std::uint32_t>(hash)) + ".";
+    const std::string_view extension = extensionOf(path);
+    std::copy_if(extension.begin(), extension.end(), std::back_inserter(name), isLetterOrDigit);
+    trimTrailing(name, '.');
+    return name;
 }
 
 } // namespace
@@ -259,7 +244,7 @@ Str cacheName(const Str& address, const Str& path)
 bool downloadToCache(IDownloadClient* client, const Str& url, const Str& base, Str& cacheFile)
 {
     try {
-        const Url address = parse(addressToFetch(url, base));
+        const Url address = parse(resolveStoredPath(addressToFetch(url, base)));
         cacheFile.clear(); // only here, since callers may pass one text as both address and result
         const Str path = part(address, CURLUPART_PATH, CURLU_URLDECODE);
         if (part(address, CURLUPART_SCHEME) == "file" && !fs::is_regular_file(path))

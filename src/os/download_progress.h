@@ -11,10 +11,7 @@ namespace qorin {
 
 class DownloadProgress {
 public:
-    explicit DownloadProgress(IDownloadClient* client)
-        : client_(client)
-    {
-    }
+    explicit DownloadProgress(IDownloadClient* client) : client_(client) {}
 
     // Takes the milliseconds and bytes since the download began; a `total` of 0 is an unknown size. False
     // when the client wants no more, which it is not asked again.

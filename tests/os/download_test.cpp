@@ -13,6 +13,7 @@
 #include <fstream>
 #include <functional>
 #include <iterator>
+#include <set>
 #include <thread>
 #include <vector>
 
@@ -29,8 +30,8 @@ public:
     static constexpr char Silence = '\0';
 
     explicit Server(std::function<Str(const Str& path)> answer)
-        : answer_(std::move(answer))
-        , socket_(::socket(AF_INET, SOCK_STREAM, 0))
+        : answer_(std::move(answer)),
+          socket_(::socket(AF_INET, SOCK_STREAM, 0))
     {
         sockaddr_in address{};
         address.sin_family = AF_INET;
@@ -162,6 +163,7 @@ TEST_F(Download, KeepsWhatCameWholeAndNothingElse)
         {server.address() + "/moved", "sized", ""},
         {local, "local", ".txt"},
         {"file://" + secret, "secret", ".txt"},
+        {folder_.string() + "\\SECRET.TXT", "secret", ".txt"},
         {server.address() + "/stolen.txt", "", ""},
         {server.address() + "/nowhere.txt", "", ""},
         {server.address() + "/cut.jpg", "", ""},
@@ -173,15 +175,16 @@ TEST_F(Download, KeepsWhatCameWholeAndNothingElse)
         {"/dev/zero", "", ""},
         {"", "", ""},
     };
-    std::size_t kept = 0;
+    std::set<Str> kept;
     for (const auto& c : cases) {
         Str file = "old";
         EXPECT_EQ(downloadToCache(nullptr, c.address, "", file), !c.text.empty()) << c.address;
         EXPECT_EQ(read(file), c.text) << c.address;
         EXPECT_EQ(file.empty(), c.text.empty()) << c.address;
         EXPECT_EQ(fs::path(file).extension(), c.extension) << c.address;
-        kept += !c.text.empty();
-        EXPECT_EQ(filesInCache(), kept) << c.address;
+        if (!file.empty())
+            kept.insert(file);
+        EXPECT_EQ(filesInCache(), kept.size()) << c.address;
     }
 }
 

@@ -1,9 +1,5 @@
+#include <qorin3dsharp.h>
 #include <stddef.h>
 
-#include <qorin3dsharp.h>
-
 /* No window, no player; but the header, the library and all that it needs were found. */
-int main(void)
-{
-    return CreateQorinPlayer(NULL, NULL, NULL, NULL) != NULL;
-}
+int main(void) { return CreateQorinPlayer(NULL, NULL, NULL, NULL) != NULL; }
