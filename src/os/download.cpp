@@ -1,5 +1,7 @@
 #include "os/download.h"
 
+#include "core/attempt.h"
+#include "core/chrono.h"
 #include "core/file_names.h"
 #include "core/numbers.h"
 #include "core/trace.h"
@@ -11,7 +13,6 @@
 
 #include <algorithm>
 #include <cerrno>
-#include <chrono>
 #include <cstdlib>
 #include <filesystem>
 #include <functional>
@@ -25,7 +26,6 @@ namespace qorin {
 namespace {
 
 namespace fs = std::filesystem;
-using Clock = std::chrono::steady_clock;
 
 constexpr long ConnectSeconds = 30;
 constexpr long SilentSeconds = 60;
@@ -150,30 +150,28 @@ public:
 
 private:
     void setUp(CURL* transfer, const Str& address);
+
     static std::size_t receive(char* bytes, std::size_t size, std::size_t count, void* self) noexcept
     {
         return static_cast<Download*>(self)->file_.write(bytes, size * count) ? size * count : 0;
     }
 
-    static int watch(void* self, curl_off_t total, curl_off_t received, curl_off_t, curl_off_t) noexcept;
+    static int report(void* self, curl_off_t total, curl_off_t received, curl_off_t, curl_off_t) noexcept;
 
     DownloadProgress progress_;
     NewFile& file_;
-    Clock::time_point start_ = Clock::now();
+    StopWatch watch_;
 };
 
 // Called each time round the loop below, and within a transfer that fills the whole turn. No exception of the
 // client's may cross the C library above.
-int Download::watch(void* self, curl_off_t total, curl_off_t received, curl_off_t, curl_off_t) noexcept
+int Download::report(void* self, curl_off_t total, curl_off_t received, curl_off_t, curl_off_t) noexcept
 {
     auto& download = *static_cast<Download*>(self);
-    try {
-        const std::chrono::duration<double, std::milli> elapsed = Clock::now() - download.start_;
-        return download.progress_.goOn(elapsed.count(), received, total) ? 0 : 1;
-    } catch (const std::exception& e) {
-        traceMessage(e.what());
-        return 1;
-    }
+    bool goOn = false;
+    attempt("The client of a download",
+            [&] { goOn = download.progress_.goOn(download.watch_.elapsed(), received, total); });
+    return goOn ? 0 : 1;
 }
 
 void Download::setUp(CURL* transfer, const Str& address)
@@ -195,7 +193,7 @@ void Download::setUp(CURL* transfer, const Str& address)
     set(CURLOPT_QUICK_EXIT, 1L); // else a cancel waits for a name server that does not answer
     set(CURLOPT_WRITEFUNCTION, &Download::receive);
     set(CURLOPT_WRITEDATA, this);
-    set(CURLOPT_XFERINFOFUNCTION, &Download::watch);
+    set(CURLOPT_XFERINFOFUNCTION, &Download::report);
     set(CURLOPT_XFERINFODATA, this);
     set(CURLOPT_NOPROGRESS, 0L);
 }
@@ -222,7 +220,7 @@ bool Download::run(const Str& address)
 
     progress_.end();
     if (result != CURLE_OK && !progress_.isCancelled())
-        traceMessage(Str("Download failed: ") + curl_easy_strerror(result));
+        traceMessage(Str("A download has failed: ") + curl_easy_strerror(result));
     return result == CURLE_OK && status < 300; // a redirection that leads nowhere is no file
 }
 
@@ -239,31 +237,32 @@ Str cacheName(const Str& address, const Str& path)
     return name;
 }
 
+// The name of the file in the cache; empty when it was cancelled or failed.
+Str fetch(IDownloadClient* client, const Str& address)
+{
+    const Url url = parse(address);
+    const Str path = part(url, CURLUPART_PATH, CURLU_URLDECODE);
+    if (part(url, CURLUPART_SCHEME) == "file" && !fs::is_regular_file(path))
+        return {}; // a pipe or device might never end
+
+    const Str text = part(url, CURLUPART_URL);
+    const fs::path folder = cacheFolder();
+    NewFile file(folder);
+    if (!Download(client, file).run(text))
+        return {};
+    Str name = folder / cacheName(text, path);
+    file.keepAs(name);
+    return name;
+}
+
 } // namespace
 
 bool downloadToCache(IDownloadClient* client, const Str& url, const Str& base, Str& cacheFile)
 {
-    try {
-        const Url address = parse(resolveStoredPath(addressToFetch(url, base)));
-        cacheFile.clear(); // only here, since callers may pass one text as both address and result
-        const Str path = part(address, CURLUPART_PATH, CURLU_URLDECODE);
-        if (part(address, CURLUPART_SCHEME) == "file" && !fs::is_regular_file(path))
-            return false; // a pipe or device might never end
-
-        const Str text = part(address, CURLUPART_URL);
-        const fs::path folder = cacheFolder();
-        NewFile file(folder);
-        if (!Download(client, file).run(text))
-            return false;
-        const Str name = folder / cacheName(text, path);
-        file.keepAs(name);
-        cacheFile = name;
-        return true;
-    } catch (const std::exception& e) {
-        traceMessage(Str("Download failed: ") + e.what());
-        cacheFile.clear();
-        return false;
-    }
+    Str name;
+    attempt("A download", [&] { name = fetch(client, resolveStoredPath(addressToFetch(url, base))); });
+    cacheFile = name; // last, since callers may pass one text as address and result
+    return !name.empty();
 }
 
 } // namespace qorin
