@@ -1,0 +1,122 @@
+#include "objects/preparation.h"
+
+#include "objects/mesh_repair.h"
+#include "objects/qor_object.h"
+#include "objects/revolved_shape.h"
+#include "objects/smoothing.h"
+#include "scene/qor_light_source.h"
+#include "scene/qor_material.h"
+#include "scene/qor_universe.h"
+
+#include <algorithm>
+
+namespace qorin {
+
+namespace {
+
+// The mesh goes on in an object of its own, which is shown at the origin and hidden together with this one.
+void moveMeshIntoPart(QorObject& object)
+{
+    UniList<QorObject>& objects = object.getUniverse()->objects;
+    QorObject& part = objects.add(objects.firstFreeName(object.getName()));
+    part.setShape(object.getShape());
+    part.setFlag(QorObject::MeshPart, true);
+    for (const QorObject::Flag flag : {QorObject::HiddenByName, QorObject::NoShadows, QorObject::Pickable})
+        part.setFlag(flag, object.hasFlag(flag));
+    object.setShape(nullptr);
+    object.createSO(&part);
+}
+
+QorObject& makeLightMarker(QorUniverse& universe)
+{
+    QorObject& marker = universe.objects.add(universe.objects.firstFreeName("light"));
+    marker.setShape(buildSphereShape(universe, 0.5f, 15));
+    return marker;
+}
+
+void dimToWhite(QorColor& color)
+{
+    const Vect3& rgb = color.getRGB();
+    if (std::max({rgb.x, rgb.y, rgb.z}) > 1)
+        color.setRGB(rgb / std::max({std::abs(rgb.x), std::abs(rgb.y), std::abs(rgb.z)}));
+}
+
+} // namespace
+
+void prepareUniverseShapes(QorUniverse& universe)
+{
+    normalizeObjectsAndMarkLights(universe);
+    for (const QorShape& shape : universe.shapes)
+        prepareShape(shape);
+    if (const WorkLighting& lighting = universe.workLighting; lighting.getLights().isEmpty())
+        addDefaultDirLight(universe, 1.1f * (lighting.getSaturation() - lighting.getAmbientIntensity()));
+    for (QorColor& color : universe.colors)
+        dimToWhite(color);
+    universe.animation.refreshAll();
+}
+
+void normalizeObjectsAndMarkLights(QorUniverse& universe)
+{
+    QorObject* marker = nullptr;
+    for (QorObject& object : universe.objects) {
+        if (object.getShape()) {
+            if (!object.getSOs().isEmpty())
+                moveMeshIntoPart(object);
+        } else if (object.getLightSource() && object.getSOs().isEmpty()) {
+            if (!marker)
+                marker = &makeLightMarker(universe);
+            object.createSO(marker)->setMaterial(
+                &makeUnlitMaterial(universe, object.getLightSource()->getColor()));
+        }
+    }
+}
+
+void prepareShape(const QorShape& shape) { shape.getBox(); }
+
+void prepareUniverseData(QorUniverse& universe)
+{
+    if (!universe.takeChange())
+        return;
+    for (const QorShape& shape : universe.shapes)
+        prepareShape(shape);
+    for (const QorObject& object : universe.objects) {
+        object.getBox();
+        for (const SO& instance : object.getSOs())
+            instance.getMatrix();
+    }
+}
+
+void addDefaultDirLight(QorUniverse& universe, float intensity)
+{
+    QorDirLight& light = universe.workLighting.addLight();
+    light.setSunDirection({180, 100, 50});
+    light.setIntensity(intensity);
+}
+
+QorMaterial& makeUnlitMaterial(QorUniverse& universe, QorColor* color)
+{
+    QorMaterial& material = universe.materials.add("MAT");
+    material.setEmissive(1);
+    material.setAmbient(0);
+    material.setDiffuse(0);
+    material.setSpecular(0);
+    material.setColor(QorMaterial::Diffuse, color);
+    return material;
+}
+
+void smoothUniverseShapes(QorUniverse& universe, float angle, Triangles triangles)
+{
+    for (QorShape& shape : universe.shapes) {
+        if (triangles == Triangles::Merge)
+            mergeTriangles(shape);
+        autoSmooth(shape, angle);
+    }
+}
+
+void unifyUniverseNormals(QorUniverse& universe)
+{
+    for (QorShape& shape : universe.shapes)
+        unifyNormals(shape);
+}
+
+} // namespace qorin

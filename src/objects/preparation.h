@@ -1,0 +1,40 @@
+// Gets a universe ready to be drawn: once after it was loaded, imported or generated, and before each frame.
+#pragma once
+
+#include <string_view>
+
+namespace qorin {
+
+class QorColor;
+class QorMaterial;
+class QorObject;
+class QorShape;
+class QorUniverse;
+
+// After loading. Brings the content to what the renderer relies on: an object shows either a mesh or other
+// objects, lights can be seen, no colour is brighter than 1, and the work lighting has a light.
+void prepareUniverseShapes(QorUniverse& universe);
+
+// The first two of these alone, for objects that come into a scene later.
+void normalizeObjectsAndMarkLights(QorUniverse& universe);
+
+// Before each frame. Works out everything that is remembered until something changes, so that the workers
+// which draw only have to read. Costs nothing while the universe stays the same.
+void prepareUniverseData(QorUniverse& universe);
+
+// The same for a single mesh. It touches nothing else, so meshes can be prepared side by side.
+void prepareShape(const QorShape& shape);
+
+// Gives the work lighting a light from above the viewer's right shoulder.
+void addDefaultDirLight(QorUniverse& universe, float intensity);
+
+// A material that shows its colour whatever the light; without a colour, the one that materials have of their
+// own.
+QorMaterial& makeUnlitMaterial(QorUniverse& universe, QorColor* color);
+
+// These go through all meshes of a universe.
+enum class Triangles { Keep, Merge };
+void smoothUniverseShapes(QorUniverse& universe, float angle, Triangles triangles);
+void unifyUniverseNormals(QorUniverse& universe);
+
+} // namespace qorin
