@@ -1,6 +1,7 @@
 #include "core/angles.h"
 #include "objects/mesh_normals.h"
 #include "objects/mesh_repair.h"
+#include "objects/quads.h"
 #include "objects/smoothing.h"
 #include "scene/qor_universe.h"
 
@@ -60,7 +61,7 @@ void smoothAndShade(QorShape& shape)
     smooth(shape);
     benchmark::DoNotOptimize(cornerNormals(shape, faceNormals(shape)));
 }
-void repairAll(QorShape& shape) { repair(shape, Orientation::Unify); }
+void repairAll(QorShape& shape) { repair(shape, Sides::Unify); }
 
 void sizes(benchmark::internal::Benchmark* benchmark) { benchmark->RangeMultiplier(10)->Range(100, 10000); }
 

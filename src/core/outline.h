@@ -18,7 +18,7 @@ using PointList = std::vector<Vect2>;
 // For each point, whether the outline bends there by no more than the angle, in radians.
 std::vector<bool> markSmooth(const PointList& outline, float angle);
 
-enum class PolygonState { Ready = 0, TooFewPoints = -1, CrossesItself = 100, WithoutArea = 110 };
+enum class PolygonState { Ready, TooFewPoints, CrossesItself, WithoutArea };
 
 // Takes out points that make no corner, and brings the others into counter-clockwise order.
 PolygonState preparePolygon(PointList& polygon);

@@ -7,27 +7,22 @@ namespace qorin {
 
 namespace {
 
-std::vector<std::uint32_t> eachItself(std::size_t count)
+VertexPlaces eachAtItsOwn(const std::vector<ShapeVertex>& vertices)
 {
-    std::vector<std::uint32_t> numbers(count);
-    std::iota(numbers.begin(), numbers.end(), 0);
-    return numbers;
+    VertexPlaces places{std::vector<std::uint32_t>(vertices.size()), vertices.size()};
+    std::iota(places.ofVertex.begin(), places.ofVertex.end(), 0);
+    return places;
 }
 
 } // namespace
 
-MeshEdges::MeshEdges(const QorShape& shape)
-    : MeshEdges(shape, eachItself(shape.getVertices().size()), shape.getVertices().size())
-{
-}
+MeshEdges::MeshEdges(const QorShape& shape) : MeshEdges(shape, eachAtItsOwn(shape.getVertices())) {}
 
-MeshEdges::MeshEdges(const QorShape& shape, const std::vector<std::uint32_t>& pointOfVertex,
-                     std::size_t points)
-    : firsts_(points + 1)
+MeshEdges::MeshEdges(const QorShape& shape, const VertexPlaces& places) : firsts_(places.count + 1)
 {
     for (const ShapeFace& face : shape.getFaces())
         for (const std::uint32_t vertex : face.corners())
-            ++firsts_[pointOfVertex[vertex] + 1];
+            ++firsts_[places.ofVertex[vertex] + 1];
     std::partial_sum(firsts_.begin(), firsts_.end(), firsts_.begin());
 
     edges_.resize(firsts_.back());
@@ -35,15 +30,22 @@ MeshEdges::MeshEdges(const QorShape& shape, const std::vector<std::uint32_t>& po
     for (std::uint32_t i = 0; i < shape.getFaces().size(); ++i) {
         const ShapeFace& face = shape.getFaces()[i];
         for (std::size_t corner = 0; corner < face.count; ++corner) {
-            const std::uint32_t start = pointOfVertex[face.vertices[corner]];
-            edges_[free[start]++] = {pointOfVertex[face.vertexAfter(corner)], i};
+            const std::uint32_t start = places.ofVertex[face.vertices[corner]];
+            edges_[free[start]++] = {places.ofVertex[face.vertexAfter(corner)], i};
         }
     }
-    for (std::size_t point = 0; point < points; ++point)
+    for (std::size_t point = 0; point < places.count; ++point)
         std::sort(
             edges_.begin() + static_cast<std::ptrdiff_t>(firsts_[point]),
             edges_.begin() + static_cast<std::ptrdiff_t>(firsts_[point + 1]),
             [](const Edge& a, const Edge& b) { return a.end != b.end ? a.end < b.end : a.face < b.face; });
+}
+
+std::vector<MeshEdges::Edge> MeshEdges::facesAround(std::uint32_t start) const
+{
+    std::vector<Edge> around(from(start).begin(), from(start).end());
+    std::sort(around.begin(), around.end(), [](const Edge& a, const Edge& b) { return a.face < b.face; });
+    return around;
 }
 
 std::span<const MeshEdges::Edge> MeshEdges::between(std::uint32_t start, std::uint32_t end) const

@@ -4,7 +4,7 @@
 // meet.
 #pragma once
 
-#include "objects/qor_shape.h"
+#include "objects/point_cells.h"
 
 namespace qorin {
 
@@ -18,12 +18,11 @@ public:
     // More faces than this at one edge or point are no surface any more, or the tip of a very fine one.
     // Whoever compares the faces there in pairs looks no further than so many faces on, for the cost to stay
     // bounded.
-    static constexpr std::ptrdiff_t MostCompared = 100;
+    static constexpr std::size_t MostCompared = 100;
 
-    // Joins the vertices of the faces.
+    // The points are the vertices of the mesh, or else places where several of them may lie.
     explicit MeshEdges(const QorShape& shape);
-    // Joins points, each of which may stand for several vertices.
-    MeshEdges(const QorShape& shape, const std::vector<std::uint32_t>& pointOfVertex, std::size_t points);
+    MeshEdges(const QorShape& shape, const VertexPlaces& places);
 
     std::size_t countPoints() const { return firsts_.size() - 1; }
 
@@ -33,6 +32,8 @@ public:
     {
         return {edges_.data() + firsts_[start], edges_.data() + firsts_[start + 1]};
     }
+    // The same faces in their own order.
+    std::vector<Edge> facesAround(std::uint32_t start) const;
     std::span<const Edge> between(std::uint32_t start, std::uint32_t end) const;
 
     // The position of an edge among all of them.

@@ -44,10 +44,10 @@ private:
     std::vector<std::uint32_t> slots_; // as many as a power of two
 };
 
-// For each vertex the place where it lies; `count` becomes the number of places.
+// Where the vertices of a mesh lie, by the numbers of the places.
 struct VertexPlaces {
     std::vector<std::uint32_t> ofVertex;
-    std::size_t count = 0;
+    std::size_t count = 0; // of the places
 };
 VertexPlaces findPlaces(const std::vector<ShapeVertex>& vertices, double tolerance = 0);
 

@@ -1,9 +1,7 @@
 #include "objects/preparation.h"
 
-#include "objects/mesh_repair.h"
 #include "objects/qor_object.h"
 #include "objects/revolved_shape.h"
-#include "objects/smoothing.h"
 #include "scene/qor_light_source.h"
 #include "scene/qor_material.h"
 #include "scene/qor_universe.h"
@@ -102,21 +100,6 @@ QorMaterial& makeUnlitMaterial(QorUniverse& universe, QorColor* color)
     material.setSpecular(0);
     material.setColor(QorMaterial::Diffuse, color);
     return material;
-}
-
-void smoothUniverseShapes(QorUniverse& universe, float angle, Triangles triangles)
-{
-    for (QorShape& shape : universe.shapes) {
-        if (triangles == Triangles::Merge)
-            mergeTriangles(shape);
-        autoSmooth(shape, angle);
-    }
-}
-
-void unifyUniverseNormals(QorUniverse& universe)
-{
-    for (QorShape& shape : universe.shapes)
-        unifyNormals(shape);
 }
 
 } // namespace qorin

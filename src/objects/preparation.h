@@ -25,16 +25,10 @@ void prepareUniverseData(QorUniverse& universe);
 // The same for a single mesh. It touches nothing else, so meshes can be prepared side by side.
 void prepareShape(const QorShape& shape);
 
-// Gives the work lighting a light from above the viewer's right shoulder.
+// The light that a work lighting without any gets.
 void addDefaultDirLight(QorUniverse& universe, float intensity);
 
-// A material that shows its colour whatever the light; without a colour, the one that materials have of their
-// own.
+// A material that shows its colour whatever the light. The colour may be none.
 QorMaterial& makeUnlitMaterial(QorUniverse& universe, QorColor* color);
-
-// These go through all meshes of a universe.
-enum class Triangles { Keep, Merge };
-void smoothUniverseShapes(QorUniverse& universe, float angle, Triangles triangles);
-void unifyUniverseNormals(QorUniverse& universe);
 
 } // namespace qorin

@@ -1,8 +1,9 @@
 // The mesh of an object: vertices, and faces of three or four of them. Faces name their vertices, and the
 // faces with which they are smoothed, by position in the shape's lists, from 0.
 //
-// What a mesh looks like beside its faces is worked out in files of its own: mesh_normals.h, smoothing.h and
-// mesh_repair.h. Ready-made meshes come from mesh_shapes.h and revolved_shape.h.
+// What follows from a mesh, and what is done to it as a whole, has files of its own: mesh_normals.h,
+// smoothing.h, quads.h, face_orientation.h, mesh_repair.h. Ready-made meshes come from mesh_shapes.h and
+// revolved_shape.h.
 #pragma once
 
 #include "core/box3.h"
@@ -81,7 +82,7 @@ public:
     bool hasTexCoords() const;
     bool hasSmoothing() const;
 
-    // The first vertex that is no farther from the point.
+    // The first vertex that is no farther from the point than this.
     std::optional<std::uint32_t> findVertexNear(const Vect3& point, float distance) const;
 
     const Box3& getBox() const;

@@ -4,6 +4,8 @@
 #include "objects/mesh_normals.h"
 #include "objects/point_cells.h"
 #include "objects/qor_object.h"
+#include "objects/quads.h"
+#include "scene/qor_universe.h"
 
 #include <algorithm>
 #include <unordered_set>
@@ -38,21 +40,24 @@ void autoSmooth(QorShape& shape, float angle)
     const std::vector<ShapeFace>& faces = shape.getFaces();
     const std::vector<Vect3> normals = faceNormals(shape);
     const float leastCosine = std::cos(angle);
-    const auto isRound = [&](std::uint32_t a, std::uint32_t b) {
-        return (faces[a].smoothingGroups & faces[b].smoothingGroups) &&
+    const auto areRound = [&](std::uint32_t a, std::uint32_t b) {
+        return a != b && (faces[a].smoothingGroups & faces[b].smoothingGroups) &&
                dot(normals[a], normals[b]) > leastCosine;
     };
 
     // By places, since vertices that differ in their texture coordinates alone make no edge.
     const VertexPlaces places = findPlaces(shape.getVertices());
-    const MeshEdges edges(shape, places.ofVertex, places.count);
+    const MeshEdges edges(shape, places);
     for (std::uint32_t place = 0; place < places.count; ++place) {
+        // In a circle, for the tip of a fine cone to look the same from all sides.
         const auto around = edges.from(place);
-        for (auto a = around.begin(); a != around.end(); ++a) {
-            const auto end = a + std::min(around.end() - a, 1 + MeshEdges::MostCompared);
-            for (auto b = a + 1; b < end; ++b)
-                if (a->face != b->face && isRound(a->face, b->face) && !faces[a->face].hasNeighbour(b->face))
-                    shape.linkFaces(a->face, b->face);
+        const std::size_t reach = std::min(around.size() / 2, MeshEdges::MostCompared);
+        for (std::size_t i = 0; i < around.size(); ++i) {
+            for (std::size_t way = 1; way <= reach; ++way) {
+                const std::uint32_t a = around[i].face, b = around[(i + way) % around.size()].face;
+                if (areRound(a, b) && !faces[a].hasNeighbour(b))
+                    shape.linkFaces(a, b);
+            }
         }
     }
     shape.touch();
@@ -74,6 +79,15 @@ void clearSmoothingDeep(QorObject& object)
 {
     for (QorShape* shape : meshesIn(object))
         clearSmoothing(*shape);
+}
+
+void smoothUniverseShapes(QorUniverse& universe, float angle, Triangles triangles)
+{
+    for (QorShape& shape : universe.shapes) {
+        if (triangles == Triangles::Merge)
+            mergeTriangles(shape);
+        autoSmooth(shape, angle);
+    }
 }
 
 } // namespace qorin

@@ -6,6 +6,7 @@
 namespace qorin {
 
 class QorObject;
+class QorUniverse;
 
 // Smooths the faces that meet at a point together when they bend there by less than the angle, in radians,
 // and have a smoothing group in common. What was smoothed before does not count.
@@ -17,5 +18,9 @@ void clearSmoothing(QorShape& shape);
 // The same for the meshes of an object and of all that it holds.
 void autoSmoothDeep(QorObject& object, float angle);
 void clearSmoothingDeep(QorObject& object);
+
+// The same for all meshes of a universe, which can have their triangles merged before.
+enum class Triangles { Keep, Merge };
+void smoothUniverseShapes(QorUniverse& universe, float angle, Triangles triangles);
 
 } // namespace qorin

@@ -1,7 +1,9 @@
 #include "core/angles.h"
+#include "objects/face_orientation.h"
 #include "objects/mesh_normals.h"
 #include "objects/mesh_repair.h"
 #include "objects/point_cells.h"
+#include "objects/quads.h"
 #include "objects/revolved_shape.h"
 #include "objects/smoothing.h"
 #include "objects/weld_instances.h"
@@ -110,17 +112,16 @@ TEST_F(MeshTest, AnyNumberOfFacesMayMeetAtAPoint)
     // At the tip, every face is smoothed with those up to 8 slices away on either side.
     EXPECT_EQ(countLinks(shape), 36u * 8);
 
-    QorShape& fine = universe.shapes.add("Fine");
-    std::swap(fine.editVertices(), shape.editVertices());
-    shape.editFaces().clear();
-    shape.editVertices().clear();
-    fillCone(20000);
-    autoSmooth(shape, toRadians(60));
-    EXPECT_LT(countLinks(shape), 20000u * 150);
-    const std::vector<CornerNormals> corners = cornerNormals(shape, faceNormals(shape));
-    for (std::uint32_t i = 0; i < corners.size(); ++i) {
-        const auto& next = corners[(i + 1) % corners.size()];
-        ASSERT_TRUE(vectorsNear(corners[i][2], next[1], 1e-4f)) << i;
+    for (const std::uint32_t slices : {300, 20000}) {
+        shape.editFaces().clear();
+        shape.editVertices().clear();
+        fillCone(slices);
+        autoSmooth(shape, toRadians(60));
+        EXPECT_LT(countLinks(shape), slices * 101);
+        // The tip looks the same from all sides.
+        const std::vector<CornerNormals> corners = cornerNormals(shape, faceNormals(shape));
+        for (const CornerNormals& normals : corners)
+            ASSERT_NEAR(normals[0].z, corners[0][0].z, 1e-4f);
     }
 }
 
@@ -196,12 +197,13 @@ TEST_F(MeshTest, VerticesAreMergedWithinATolerance)
 
 TEST_F(MeshTest, WherePicturesMeetEachSideKeepsItsTexture)
 {
-    fill({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {1, 0, 0}, {2, 0, 0}, {1, 1, 0}}, {{0, 1, 2}, {3, 4, 5}});
+    fill({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {1.000001f, 0, 0}, {2, 0, 0}, {1, 1, 0}}, {{0, 1, 2}, {3, 4, 5}});
     for (const std::size_t vertex : {1, 2, 5})
         shape.editVertices()[vertex].texCoord = Vect2{1, 0};
     shape.editVertices()[3].texCoord = Vect2{0, 0};
     mergeDuplicateVertices(shape);
     EXPECT_THAT(cornersOf(1), ElementsAre(3, 4, 2));
+    EXPECT_EQ(shape.getVertices()[3].position, shape.getVertices()[1].position);
 }
 
 TEST_F(MeshTest, RepairLeavesOneOfTwoFacesBackToBack)
@@ -210,14 +212,14 @@ TEST_F(MeshTest, RepairLeavesOneOfTwoFacesBackToBack)
          {{0, 1, 2}, {5, 4, 3}, {0, 2, 6}});
     shape.linkFaces(1, 2);
     shape.linkFaces(0, 2);
-    repair(shape, Orientation::Keep);
+    repair(shape, Sides::Keep);
     ASSERT_EQ(shape.getFaces().size(), 2u);
     EXPECT_THAT(cornersOf(0), ElementsAre(0, 1, 2));
     EXPECT_THAT(neighboursOf(1), ElementsAre(0));
     EXPECT_TRUE(shape.isTwoSided());
 
     QorShape& box = addBox("Box");
-    repair(box, Orientation::Unify);
+    repair(box, Sides::Unify);
     EXPECT_FALSE(box.isTwoSided());
     EXPECT_FLOAT_EQ(volumeOf(box), 8);
 }
