@@ -1,4 +1,5 @@
 #include "core/angles.h"
+#include "objects/face_orientation.h"
 #include "objects/mesh_normals.h"
 #include "objects/mesh_repair.h"
 #include "objects/quads.h"
@@ -61,7 +62,11 @@ void smoothAndShade(QorShape& shape)
     smooth(shape);
     benchmark::DoNotOptimize(cornerNormals(shape, faceNormals(shape)));
 }
-void repairAll(QorShape& shape) { repair(shape, Sides::Unify); }
+void repairAll(QorShape& shape)
+{
+    repair(shape);
+    unifyNormals(shape);
+}
 
 void sizes(benchmark::internal::Benchmark* benchmark) { benchmark->RangeMultiplier(10)->Range(100, 10000); }
 

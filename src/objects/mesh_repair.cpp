@@ -1,6 +1,5 @@
 #include "objects/mesh_repair.h"
 
-#include "objects/face_orientation.h"
 #include "objects/point_cells.h"
 #include "objects/quads.h"
 #include "objects/replace_faces.h"
@@ -110,15 +109,12 @@ void mergeDuplicateVertices(QorShape& shape)
     shape.touch();
 }
 
-void repair(QorShape& shape, Sides sides)
+void repair(QorShape& shape)
 {
     mergeDuplicateVertices(shape);
     if (removeBacks(shape))
         shape.setTwoSided(true);
     splitBentQuads(shape);
-    if (sides == Sides::Unify)
-        unifyNormals(shape);
-    shape.touch();
 }
 
 } // namespace qorin

@@ -12,7 +12,6 @@ void mergeDuplicateVertices(QorShape& shape);
 
 // Merges vertices and cuts bent quadrilaterals in two. Faces go that have fewer than three corners left, and
 // one of two that lie back to back; the mesh is drawn from both sides then.
-enum class Sides { Keep, Unify };
-void repair(QorShape& shape, Sides sides);
+void repair(QorShape& shape);
 
 } // namespace qorin

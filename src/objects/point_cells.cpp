@@ -17,6 +17,7 @@ std::size_t hashOf(double x, double y, double z)
     return hash;
 }
 
+// Nothing times what is infinite or no number is not 0.
 bool isFinite(const Vect3& point) { return dot(point, {}) == 0; }
 
 bool areNear(const Vect3& a, const Vect3& b, double tolerance)

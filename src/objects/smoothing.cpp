@@ -81,10 +81,10 @@ void clearSmoothingDeep(QorObject& object)
         clearSmoothing(*shape);
 }
 
-void smoothUniverseShapes(QorUniverse& universe, float angle, Triangles triangles)
+void smoothUniverseShapes(QorUniverse& universe, float angle, bool mergeFirst)
 {
     for (QorShape& shape : universe.shapes) {
-        if (triangles == Triangles::Merge)
+        if (mergeFirst)
             mergeTriangles(shape);
         autoSmooth(shape, angle);
     }

@@ -20,7 +20,6 @@ void autoSmoothDeep(QorObject& object, float angle);
 void clearSmoothingDeep(QorObject& object);
 
 // The same for all meshes of a universe, which can have their triangles merged before.
-enum class Triangles { Keep, Merge };
-void smoothUniverseShapes(QorUniverse& universe, float angle, Triangles triangles);
+void smoothUniverseShapes(QorUniverse& universe, float angle, bool mergeFirst);
 
 } // namespace qorin

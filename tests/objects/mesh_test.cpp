@@ -212,14 +212,14 @@ TEST_F(MeshTest, RepairLeavesOneOfTwoFacesBackToBack)
          {{0, 1, 2}, {5, 4, 3}, {0, 2, 6}});
     shape.linkFaces(1, 2);
     shape.linkFaces(0, 2);
-    repair(shape, Sides::Keep);
+    repair(shape);
     ASSERT_EQ(shape.getFaces().size(), 2u);
     EXPECT_THAT(cornersOf(0), ElementsAre(0, 1, 2));
     EXPECT_THAT(neighboursOf(1), ElementsAre(0));
     EXPECT_TRUE(shape.isTwoSided());
 
     QorShape& box = addBox("Box");
-    repair(box, Sides::Unify);
+    repair(box);
     EXPECT_FALSE(box.isTwoSided());
     EXPECT_FLOAT_EQ(volumeOf(box), 8);
 }
