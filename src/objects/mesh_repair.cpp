@@ -115,6 +115,7 @@ void repair(QorShape& shape)
     if (removeBacks(shape))
         shape.setTwoSided(true);
     splitBentQuads(shape);
+    shape.touch();
 }
 
 } // namespace qorin

@@ -71,6 +71,13 @@ void normalizeObjectsAndMarkLights(QorUniverse& universe)
 
 void prepareShape(const QorShape& shape) { shape.getBox(); }
 
+void finishUniverseLoad(QorUniverse& universe)
+{
+    prepareUniverseData(universe);
+    for (const QorUniRef& inside : universe.multiverse.getUniRefs())
+        prepareUniverseData(*inside.universe);
+}
+
 void prepareUniverseData(QorUniverse& universe)
 {
     if (!universe.takeChange())
@@ -78,9 +85,9 @@ void prepareUniverseData(QorUniverse& universe)
     for (const QorShape& shape : universe.shapes)
         prepareShape(shape);
     for (const QorObject& object : universe.objects) {
+        // The placements of the instances are worked out on the way.
         object.getBox();
-        for (const SO& instance : object.getSOs())
-            instance.getMatrix();
+        object.getSOTree();
     }
 }
 

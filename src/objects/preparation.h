@@ -18,11 +18,15 @@ void prepareUniverseShapes(QorUniverse& universe);
 // The first two of these alone, for objects that come into a scene later.
 void normalizeObjectsAndMarkLights(QorUniverse& universe);
 
-// Before each frame. Works out everything that is remembered until something changes, so that the workers
-// which draw only have to read. Costs nothing while the universe stays the same.
+// Before each frame, for a universe and those inside it. Works out everything that is remembered until
+// something changes, so that the workers which draw only have to read. Costs nothing while a universe stays
+// the same.
+void finishUniverseLoad(QorUniverse& universe);
+
+// The same for one universe.
 void prepareUniverseData(QorUniverse& universe);
 
-// The same for a single mesh. It touches nothing else, so meshes can be prepared side by side.
+// And for a single mesh. It touches nothing else, so meshes can be prepared side by side.
 void prepareShape(const QorShape& shape);
 
 // The light that a work lighting without any gets.

@@ -152,6 +152,16 @@ SO* QorObject::createSO(QorObject* object)
     return &instance;
 }
 
+SO* QorObject::createSOWithFrame(const Mat4& frame, QorObject* object)
+{
+    SO* const instance = createSO(object);
+    if (instance) {
+        instance->setSize(std::max({length(frame.linear.x), length(frame.linear.y), length(frame.linear.z)}));
+        instance->setFrame(frame);
+    }
+    return instance;
+}
+
 SO* QorObject::duplicateSO(const SO& model)
 {
     SO* const copy = createSO(nullptr);
@@ -324,6 +334,7 @@ void QorObject::rotateQuarterTurn(int axis)
 void QorObject::refresh(std::uint32_t changeId)
 {
     measures_.reset();
+    soTree_.reset();
     // An object in a scene changes its holders, and over them the universe.
     if (getFirstInstance())
         refreshUsers(changeId);
@@ -429,6 +440,13 @@ Box3 QorObject::computeBox(bool withLights) const
     if (shape_ && !hasFlag(HiddenByName))
         box.merge(shape_->getBox());
     return box;
+}
+
+const SOTree& QorObject::getSOTree() const
+{
+    if (!soTree_)
+        soTree_.emplace(*this);
+    return *soTree_;
 }
 
 bool QorObject::hasLightSource() const { return getCounts().pointLights + getCounts().directionalLights > 0; }

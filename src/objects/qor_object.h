@@ -9,6 +9,7 @@
 #include "objects/hooks.h"
 #include "objects/qor_shape.h"
 #include "objects/so.h"
+#include "objects/so_tree.h"
 #include "scene/uni_node.h"
 
 #include <functional>
@@ -66,6 +67,7 @@ public:
     const List<SO>& getSOs() const { return sos_; }
     // Null when the new instance would make this object contain itself.
     SO* createSO(QorObject* object);
+    SO* createSOWithFrame(const Mat4& frame, QorObject* object);
     SO* duplicateSO(const SO& model);
     void removeSO(SO& instance);
     void releaseAllSOs();
@@ -124,6 +126,9 @@ public:
     // Around the boxes of the instances, those of lights only when asked for.
     Box3 computeBox(bool withLights) const;
 
+    // For walks that leave out what is not in sight.
+    const SOTree& getSOTree() const;
+
     // Changes with the tree of instances and names below this object.
     std::uint32_t getTreeVersion() const { return tree_.getChangeId(); }
     void contentsChanged() { tree_.touch(); }
@@ -181,6 +186,7 @@ private:
 
     Tree tree_{*this};
     mutable std::optional<Measures> measures_;
+    mutable std::optional<SOTree> soTree_;
     mutable std::uint64_t lastWalk_ = 0; // the last one that came by
 };
 

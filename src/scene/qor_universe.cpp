@@ -9,6 +9,8 @@
 #include "scene/qor_script.h"
 #include "scene/qor_solid_texture.h"
 
+#include <algorithm>
+
 namespace qorin {
 
 QorUniverse::QorUniverse(std::string_view name) : name_(name)
@@ -34,6 +36,33 @@ QorColor& QorUniverse::getDefaultColor() const { return *defaultColors_.getFirst
 
 QorMaterial& QorUniverse::getDefaultMaterial() const { return *defaultMaterials_.getFirst(); }
 
+QorObject* QorUniverse::findObjectByNumber(int number) const
+{
+    for (QorObject& object : objects)
+        if (object.getNumber() == number)
+            return &object;
+    return nullptr;
+}
+
+QorColor* QorUniverse::findColorByRGB(const Vect3& rgb, float tolerance) const
+{
+    for (QorColor& color : colors)
+        if (vectorsNear(color.getRGB(), rgb, tolerance))
+            return &color;
+    return nullptr;
+}
+
+QorObject* QorUniverse::firstTopObject() const
+{
+    for (QorObject& object : objects) {
+        const std::vector<SO*> instances = object.getInstances();
+        if (std::none_of(instances.begin(), instances.end(),
+                         [this](const SO* instance) { return instance->getUniverse() == this; }))
+            return &object;
+    }
+    return nullptr;
+}
+
 SO* QorUniverse::getCurrentSO() const { return currentSO_; }
 
 void QorUniverse::setCurrentSO(SO* instance) { currentSO_ = instance; }
@@ -58,6 +87,7 @@ void QorUniverse::mergeFrom(QorUniverse& other)
     for (std::size_t i = 0; i + 2 < from.size(); ++i) // the last two are the default ones
         to[i]->adoptNodes(*from[i]);
     animation.adoptTracks(other.animation);
+    multiverse.adoptFrom(other.multiverse);
     treeViewVersion.touch();
     touch();
 }
@@ -71,6 +101,8 @@ void QorUniverse::purgeUnused()
         for (UniListBase* list : purged)
             changed |= list->deleteAllUnused();
     }
+    for (const QorUniRef& inside : multiverse.getUniRefs())
+        inside.universe->purgeUnused();
 }
 
 } // namespace qorin

@@ -11,6 +11,7 @@
 #include "scene/background.h"
 #include "scene/event_scripts.h"
 #include "scene/lighting.h"
+#include "scene/multiverse.h"
 #include "scene/qor_animation.h"
 #include "scene/selection_box.h"
 #include "scene/uni_list.h"
@@ -40,6 +41,8 @@ public:
 
     const Str& getName() const { return name_; }
 
+    QorAnimation animation{*this}; // before the objects, whose values have their tracks in it
+
     UniList<QorColor> colors{*this};
     UniList<QorScript> scripts{*this};
     UniList<QorColorMap> colorMaps{*this};
@@ -56,10 +59,16 @@ public:
     QorColor& getDefaultColor() const;
     QorMaterial& getDefaultMaterial() const;
 
-    QorAnimation animation{*this};
     WorkLighting workLighting{*this};
     RealLighting realLighting{*this};
     QorBackgroundSettings background{*this};
+
+    // What an animation does with the camera; a view shows it while the animation records. The last two have
+    // their value in x.
+    AnimValue cameraPosition, cameraOrientation, cameraFocal, cameraViewWidth;
+
+    // Other models that came with this one. They go with it.
+    QorMultiverse multiverse;
 
     // Changes with the tree of objects, instances and their names.
     Refresher treeViewVersion;
@@ -68,6 +77,13 @@ public:
     int nextObjectNumber() { return ++objectCounter_; }
     // Whoever has given objects their numbers himself says so, for the next ones to be higher.
     void objectNumberIsTaken(int number) { objectCounter_ = std::max(objectCounter_, number); }
+
+    // Null when there is none.
+    QorObject* findObjectByNumber(int number) const;
+    QorColor* findColorByRGB(const Vect3& rgb, float tolerance) const;
+
+    // The first object that no instance in this universe shows: where a scene begins.
+    QorObject* firstTopObject() const;
 
     // The instance that the view last made current; null once it has gone.
     SO* getCurrentSO() const;
@@ -95,10 +111,12 @@ public:
     // Whether anything has changed since the last call. Only what prepares the universe for a frame asks.
     bool takeChange() { return store(preparedChangeId_, getChangeId()); }
 
-    // Takes over everything that is in the other universe's lists, with its animation; the other one can go.
+    // Takes over all nodes of another universe, with its animation and the universes inside. The rest of it
+    // can go.
     void mergeFrom(QorUniverse& other);
 
-    // Deletes what nothing uses, and what only that used. Meshes, lights and objects stay.
+    // Deletes what nothing uses, and what only that used, here and in the universes inside. Meshes, lights
+    // and objects stay.
     void purgeUnused();
 
 private:

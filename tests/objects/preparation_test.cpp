@@ -72,15 +72,27 @@ TEST_F(PreparationTest, NoColourIsBrighterThanWhite)
     }
 }
 
-TEST_F(PreparationTest, AFrameIsPreparedAfterEachChangeOnly)
+TEST_F(PreparationTest, AFrameIsPreparedAfterEachChange)
 {
-    QorObject& room = addObject("Room");
-    SO& instance = *room.createSO(&addObject("Box", &addBox("Box")));
-    prepareUniverseData(universe);
+    QorUniverse& inside = *universe.multiverse.add(std::make_unique<QorUniverse>(), "Model", 1).universe;
+    SO& instance = *addObject("Room").createSO(&addObject("Box", &addBox("Box")));
+    inside.objects.add("Door");
+    finishUniverseLoad(universe);
     EXPECT_FALSE(universe.takeChange());
+    EXPECT_FALSE(inside.takeChange());
     instance.setPosition({1, 2, 3});
     EXPECT_TRUE(universe.takeChange());
-    EXPECT_FALSE(universe.takeChange());
+    EXPECT_FALSE(inside.takeChange());
+}
+
+TEST_F(PreparationTest, UniversesWithoutObjectsAreRemoved)
+{
+    for (const char* name : {"Empty", "Full", "Void"})
+        universe.multiverse.add(std::make_unique<QorUniverse>(), name, 0);
+    universe.multiverse.findByName("Full")->universe->objects.add("Door");
+    universe.multiverse.removeEmpty();
+    ASSERT_EQ(universe.multiverse.getUniRefs().size(), 1u);
+    EXPECT_EQ(universe.multiverse.getUniRefs()[0].name, "Full");
 }
 
 } // namespace

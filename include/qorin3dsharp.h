@@ -1,0 +1,90 @@
+/* The C interface of qorin3dsharp: an interactive 3D player in a window of your program.
+ *
+ *     void *player = CreateQorinPlayer(window, onEvent, NULL, "/home/me/models");
+ *     char16_t *result = QorinPlayerDo(player, "Material GetCount");
+ *     QorinFreeText(result);
+ *     DestroyQorinPlayer(player);
+ *
+ * THREADS. Make every call from one thread: the one that runs your windows and their event loop. Callbacks
+ * come on that thread too, either inside one of your calls or from your event loop.
+ *
+ * EVENT LOOP. The player lives on your loop and has none of its own. Qt, GTK and GLib programs need do
+ * nothing. A program with a bare X11 loop, or any other, calls this often (every few milliseconds, or
+ * whenever it is idle), and while it returns true:
+ *
+ *     g_main_context_iteration(NULL, FALSE);
+ *
+ * TEXT. What you pass is UTF-8; bytes that are not valid UTF-8 are read as Windows-1252. Callbacks get UTF-8.
+ * Results are UTF-16.
+ *
+ * YOUR PROCESS. No exception leaves the library, and it never ends the process. It keeps your locale, and
+ * writes nothing to the standard output. Once loaded it stays loaded: dlclose does not remove it.
+ */
+#ifndef QORIN3DSHARP_H
+#define QORIN3DSHARP_H
+
+#ifndef __cplusplus
+#include <uchar.h> /* char16_t */
+#endif
+
+#if defined(__GNUC__)
+#define QORIN_API __attribute__((visibility("default")))
+#else
+#define QORIN_API
+#endif
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+/* The player tells something: a word, often followed by a blank and more. `hostWindow` is the window that the
+ * player was made in. The text is valid until you return. The returned value has no meaning yet; return 0.
+ * You may do anything here, also run an event loop, send statements and destroy the player that calls. */
+typedef int (*QorinEventCallback)(void* hostWindow, const char* eventText);
+
+/* The player asks for a text, in reply to an event that announces the question. Return the text, or null for
+ * an empty one; it is copied at once. Both arguments belong to the player: leave them alone. */
+typedef const char* (*QorinTextCallback)(void* control, void* destination);
+
+/* Makes a player that fills `hostWindow` and follows its size.
+ *
+ * `hostWindow` is the native id of a window, as a pointer-sized value:
+ *   Qt         (void *)widget->winId()
+ *   GTK 3, 4   (void *)gdk_x11_window_get_xid(...), (void *)gdk_x11_surface_get_xid(...)
+ *   X11        (void *)window
+ * Windows of other toolkits must be on the X server that DISPLAY names; under Wayland that is Xwayland. With
+ * QT_QPA_PLATFORM=offscreen only the widgets of a Qt program can be used, and no display is needed.
+ *
+ * Both callbacks may be null. `startText` is the folder that relative paths in statements start from; null
+ * stands for an empty text. It is copied.
+ *
+ * Returns a handle for the functions below, or null when there can be no player:
+ *   - no display can be reached, or `hostWindow` is no window there;
+ *   - the program has a QCoreApplication or QGuiApplication, but no QApplication;
+ *   - the call comes from another thread than the one that Qt runs on;
+ *   - memory ran out.
+ *
+ * Destroy the player before its window. Where the window goes first, the player stays usable but unseen, and
+ * its handle must still be destroyed. */
+QORIN_API void* CreateQorinPlayer(void* hostWindow, QorinEventCallback eventCallback,
+                                  QorinTextCallback textCallback, const char* startText);
+
+/* Runs one statement and returns its result, which is an empty text where there is nothing to say, where the
+ * statement failed and where the player is null or destroyed. Null only when memory ran out.
+ *
+ * The result ends with a zero. Its length in bytes, without that zero, is in the 32 bits before its first
+ * character, since a result may itself hold zeros. Free it with QorinFreeText. */
+QORIN_API char16_t* QorinPlayerDo(void* player, const char* statement);
+
+/* Removes the player from its window. No callback comes afterwards. A null handle, or one that was destroyed
+ * already, is ignored: handles are never used again. */
+QORIN_API void DestroyQorinPlayer(void* player);
+
+/* Frees a result of QorinPlayerDo. Null is ignored. */
+QORIN_API void QorinFreeText(char16_t* text);
+
+#ifdef __cplusplus
+}
+#endif
+
+#endif

@@ -1,0 +1,30 @@
+#include "api/call.h"
+
+namespace qorin {
+
+void Call::report(std::string_view message)
+{
+    player.log(withoutSecrets(statement).append(" : ").append(message));
+}
+
+void Call::report(std::string_view message, std::string_view word)
+{
+    // The word may be the password itself.
+    if (withoutSecrets(statement) == statement)
+        report(Str(message).append(" \"").append(word).append("\""));
+    else
+        report(message);
+}
+
+// A statement that fails may have been spelt in any way, so what counts is the word, not the function.
+Str withoutSecrets(std::string_view statement)
+{
+    constexpr std::string_view Secret = "password";
+    const auto place = toLower(statement).find(Secret);
+    if (place == Str::npos)
+        return Str(statement);
+    const auto end = statement.find_first_of(" ',[]", place);
+    return end == std::string_view::npos ? Str(statement) : Str(statement.substr(0, end)) + " ...";
+}
+
+} // namespace qorin

@@ -1,0 +1,56 @@
+// One function of the command language while it runs: what it was called with, and the result that it writes.
+//
+//     Color[2] RGB 1,0.5,0
+//
+// Reports go to the error log with the whole statement in front; they never become part of the result.
+#pragma once
+
+#include "core/list_lexer.h"
+#include "player/i_qorin_application.h"
+
+#include <cstddef>
+
+namespace qorin {
+
+class Call {
+public:
+    Call(IQorinApplication& application, std::string_view text)
+        : player(application),
+          statement(text),
+          arguments(text)
+    {
+    }
+
+    IQorinApplication& player;
+    const std::string_view statement;
+
+    // The selector in brackets: a position from 1 or a name, or neither.
+    int position = 0;
+    Str name;
+
+    Str function;
+    ListLexer arguments;
+    Str result;
+
+    // A function asks for the universe again after it has run a script or fired an event.
+    QorUniverse& universe() const { return *player.getUniverse(); }
+    bool isInquiryOnly() const { return player.getSettings().inquiryOnly; }
+
+    void report(std::string_view message);
+    // With a word in double quotes behind the message.
+    void report(std::string_view message, std::string_view word);
+
+    void reportUnknownFunction() { report("Unknown function", function); }
+    void reportNoCurrentElement() { report("No current element"); }
+    void reportTooManyArguments() { report("Too many arguments"); }
+    void reportMissingArgument() { report("Missing argument"); }
+    void reportDeprecatedFunction() { report("Deprecated function", function); }
+    void reportUnknownElement(std::string_view element) { report("Unknown element", element); }
+    void reportInvalidIndex(std::string_view text) { report("Invalid index value", text); }
+    void reportUnknownEnumerator(std::string_view word) { report("Unknown enumerator", word); }
+};
+
+// The statement as it may stand in a log: without the arguments of functions that take a password.
+Str withoutSecrets(std::string_view statement);
+
+} // namespace qorin

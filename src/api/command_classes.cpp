@@ -1,0 +1,29 @@
+#include "api/command_classes.h"
+
+#include "api/commands.h"
+
+#include <algorithm>
+
+namespace qorin {
+
+std::span<const CommandClass* const> commandClasses()
+{
+    static const CommandClass* const classes[] = {
+        &colorCommands(),
+        &colorMapCommands(),
+        &colorMapStripCommands(),
+        &playerCommands(),
+    };
+    return classes;
+}
+
+const CommandClass* findCommandClass(std::string_view word)
+{
+    const auto classes = commandClasses();
+    const auto found = std::find_if(classes.begin(), classes.end(), [&](const CommandClass* commands) {
+        return commands->getWord() == word;
+    });
+    return found == classes.end() ? nullptr : *found;
+}
+
+} // namespace qorin

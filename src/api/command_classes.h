@@ -1,0 +1,22 @@
+// The classes of the command language, each in the file that has its name.
+#pragma once
+
+#include <span>
+#include <string_view>
+
+namespace qorin {
+
+class CommandClass;
+
+const CommandClass& colorCommands();
+const CommandClass& colorMapCommands();
+const CommandClass& colorMapStripCommands();
+const CommandClass& playerCommands();
+
+// All of them, in the order of their words.
+std::span<const CommandClass* const> commandClasses();
+
+// The class of exactly this word, or null.
+const CommandClass* findCommandClass(std::string_view word);
+
+} // namespace qorin

@@ -1,0 +1,92 @@
+// What the classes of commands have in common whose elements are nodes of a list of the universe.
+#pragma once
+
+#include "api/commands.h"
+
+namespace qorin {
+
+// By position, else by name, else the list's current node. It is no fault to find none: the function says so
+// when it needs one.
+template <class T>
+auto selectNode(UniList<T> QorUniverse::*list)
+{
+    return [list](Call& call) -> T* {
+        const UniList<T>& nodes = call.universe().*list;
+        if (call.position > 0)
+            return nodes.nodeAt(static_cast<std::size_t>(call.position));
+        return call.name.empty() ? nodes.getCurrent() : nodes.findName(call.name);
+    };
+}
+
+inline Str success(bool well) { return well ? "1" : "0"; }
+
+// Hosts compare change ids, and know them as signed numbers.
+inline Str formatChangeId(const Refresher& item)
+{
+    return intToText(static_cast<std::int32_t>(item.getChangeId()));
+}
+
+// Being current does not keep a node from being deleted.
+template <class T>
+Str deleteNode(Call& call, T& node, UniList<T>& list)
+{
+    T* const current = list.getCurrent();
+    list.setCurrent(nullptr);
+    const bool removed = call.isInquiryOnly() ? !node.isUsed() : node.remove() == UniNode::Removed;
+    if (call.isInquiryOnly() || !removed || current != &node)
+        list.setCurrent(current);
+    return success(removed);
+}
+
+template <class T>
+Str deleteUnusedNodes(Call& call, UniList<T>& list)
+{
+    T* const current = list.getCurrent();
+    list.setCurrent(nullptr);
+    const bool found = list.hasUnused();
+    if (call.isInquiryOnly() || (current && current->isUsed()))
+        list.setCurrent(current);
+    if (!call.isInquiryOnly())
+        list.deleteAllUnused();
+    return success(found);
+}
+
+template <class T>
+std::vector<Command<T>> collectionFunctions(UniList<T> QorUniverse::*list)
+{
+    const auto nodes = [list](Call& call) -> UniList<T>& { return call.universe().*list; };
+    return {
+        elementFunction("Delete", "0",
+                        [=](Call& call, T& node) { return deleteNode(call, node, nodes(call)); }),
+        function("DeleteAllUnused", [=](Call& call) { return deleteUnusedNodes(call, nodes(call)); }),
+        function("GetCount",
+                 [=](Call& call) { return intToText(static_cast<std::int64_t>(nodes(call).count())); }),
+        function("GetCurrent",
+                 [=](Call& call) { return formatElement(nodes(call).getCurrent(), nodes(call)); }),
+        function("GetListVersion", [=](Call& call) { return formatChangeId(nodes(call)); }),
+        elementFunction("GetVersion", "", [](Call&, T& node) { return formatChangeId(node); }),
+        function("Select",
+                 [=](Call& call) {
+                     call.reportDeprecatedFunction();
+                     const auto name = as::text.parse(call);
+                     T* const node = name ? nodes(call).findName(*name) : nullptr;
+                     if (node)
+                         nodes(call).setCurrent(node);
+                     return success(node);
+                 }),
+        function("SetCurrent",
+                 [=](Call& call) {
+                     const std::optional<T*> node = parseElement(call, nodes(call));
+                     if (node)
+                         nodes(call).setCurrent(*node);
+                     return success(node.has_value());
+                 }),
+        function("Simplify",
+                 [=](Call& call) {
+                     return success(call.isInquiryOnly() ? nodes(call).hasDuplicates()
+                                                         : nodes(call).mergeDuplicates());
+                 }),
+    };
+}
+
+} // namespace qorin

@@ -1,0 +1,26 @@
+// Runs what nobody stands behind to catch: a job, a thread, a timer. What it throws goes no further, but is
+// told to the trace.
+#pragma once
+
+#include <concepts>
+#include <string_view>
+
+namespace qorin {
+
+// Tells the trace about the exception that is being handled: 'A job has failed: no paper'.
+void traceFailure(std::string_view who) noexcept;
+
+// Answers whether the function returned.
+template <std::invocable Function>
+bool attempt(std::string_view who, const Function& function) noexcept
+{
+    try {
+        function();
+        return true;
+    } catch (...) {
+        traceFailure(who);
+        return false;
+    }
+}
+
+} // namespace qorin

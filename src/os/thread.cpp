@@ -1,0 +1,65 @@
+#include "os/thread.h"
+
+#include "core/attempt.h"
+#include "core/str.h"
+
+#include <pthread.h>
+#include <signal.h>
+#include <sys/resource.h>
+
+namespace qorin {
+
+namespace {
+
+// A new thread inherits the signals that its maker blocks, so they are blocked around its making. The signals
+// of a crash stay: were they blocked, the host's crash reporter would never hear of it.
+class SignalsBlocked {
+public:
+    SignalsBlocked()
+    {
+        sigset_t signals;
+        sigfillset(&signals);
+        for (const int crash : {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGTRAP, SIGABRT, SIGSYS})
+            sigdelset(&signals, crash);
+        pthread_sigmask(SIG_BLOCK, &signals, &saved_);
+    }
+    ~SignalsBlocked() { pthread_sigmask(SIG_SETMASK, &saved_, nullptr); }
+    SignalsBlocked(const SignalsBlocked&) = delete;
+    SignalsBlocked& operator=(const SignalsBlocked&) = delete;
+
+private:
+    sigset_t saved_;
+};
+
+void run(const Str& name, Command& command, Thread::Priority priority)
+{
+    pthread_setname_np(pthread_self(), name.c_str());
+    // On Linux this is the priority of the calling thread alone.
+    if (priority == Thread::Priority::High)
+        setpriority(PRIO_PROCESS, 0, -10);
+    attempt("The thread '" + name + "'", [&] { command.execute(); });
+}
+
+} // namespace
+
+Thread::Thread(const char* name, std::unique_ptr<Command> command, Priority priority)
+    : command_(std::move(command))
+{
+    constexpr std::size_t LongestName = 15;
+    const SignalsBlocked signalsBlocked;
+    thread_ = std::thread(run, Str(name).substr(0, LongestName), std::ref(*command_), priority);
+}
+
+void Thread::join()
+{
+    if (thread_.joinable())
+        thread_.join();
+}
+
+Task::Task(const char* name, std::unique_ptr<StopableCommand> command)
+    : command_(*command),
+      thread_(name, std::move(command))
+{
+}
+
+} // namespace qorin

@@ -1,0 +1,60 @@
+// Pictures as model files hold them: three colour planes in blocks of 8 x 8, coded with some loss.
+//
+// A picture is cut into square tiles that know nothing of each other, so that several workers can decode
+// them. The two older levels of the format have a single tile.
+//
+//     const CodedPicture coded(payload, level);
+//     TruePicture picture(coded.width(), coded.height());
+//     for (int tile = 0; tile < coded.tileCount(); ++tile)   // or each of them on another thread
+//         coded.decodeTile(tile, pixels of the picture);
+//
+// Damaged data throws an Exception, mostly before there is a picture to make room for.
+#pragma once
+
+#include "core/byte_reader.h"
+#include "core/byte_writer.h"
+#include "pictures/pixel_view.h"
+#include "pictures/quant_table.h"
+
+#include <vector>
+
+namespace qorin {
+
+// The level that is written. The levels 1 and 2 are in older files.
+constexpr int PictureCodecLevel = 3;
+
+// The quality runs from 0 to 1. Nothing is written, and the answer is false, for a picture that the format
+// cannot hold: its sides have 1 to 32,767 pixels.
+bool encodePicture(const ConstPixelView& picture, float quality, int level, ByteWriter& out);
+
+// A part of a picture in blocks; the ends are the first column and row behind it.
+struct BlockArea {
+    int column, row, endColumn, endRow;
+
+    std::size_t blockCount() const { return std::size_t(endColumn - column) * std::size_t(endRow - row); }
+};
+
+// A picture whose data is all there. The data must stay until the picture is decoded.
+class CodedPicture {
+public:
+    CodedPicture(ByteReader data, int level);
+
+    int width() const { return width_; }
+    int height() const { return height_; }
+    int tileCount() const { return static_cast<int>(tiles_.size()); }
+
+    // Writes the pixels of this tile and no others.
+    void decodeTile(int index, const PixelView& picture) const;
+
+private:
+    struct Tile {
+        BlockArea area;
+        ByteReader data;
+    };
+
+    int width_, height_;
+    QuantTable table_;
+    std::vector<Tile> tiles_;
+};
+
+} // namespace qorin

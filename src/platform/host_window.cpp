@@ -1,0 +1,140 @@
+#include "platform/host_window.h"
+
+#include <QAbstractNativeEventFilter>
+#include <QEvent>
+#include <QGuiApplication>
+#include <QWindow>
+#include <xcb/xcb.h>
+
+#include <cmath>
+#include <cstdint>
+#include <cstdlib>
+#include <optional>
+
+namespace qorin {
+
+namespace {
+
+// A widget of a Qt host. The pane is its child and dies with it.
+class QtHostWindow final : public QObject, public HostWindow {
+public:
+    QtHostWindow(QWidget& host, QWidget& pane) : pane_(pane)
+    {
+        pane.setParent(&host);
+        pane.setGeometry(host.rect());
+        host.installEventFilter(this);
+        pane.show();
+    }
+
+    void focusPane() override { pane_.setFocus(); }
+
+protected:
+    bool eventFilter(QObject* host, QEvent* event) override
+    {
+        if (event->type() == QEvent::Resize)
+            pane_.setGeometry(static_cast<QWidget*>(host)->rect());
+        return false;
+    }
+
+private:
+    QWidget& pane_;
+};
+
+template <typename Reply>
+using XReply = std::unique_ptr<Reply, decltype(&std::free)>;
+
+xcb_connection_t* xConnection()
+{
+    const auto* x11 = qApp->nativeInterface<QNativeInterface::QX11Application>();
+    return x11 ? x11->connection() : nullptr;
+}
+
+std::optional<QSize> sizeOnServer(xcb_window_t window)
+{
+    xcb_connection_t* connection = xConnection();
+    const XReply<xcb_get_geometry_reply_t> geometry(
+        xcb_get_geometry_reply(connection, xcb_get_geometry(connection, window), nullptr), &std::free);
+    if (!geometry)
+        return std::nullopt;
+    return QSize(geometry->width, geometry->height);
+}
+
+// Any other window on the X server. Qt knows neither its size nor its end, so the server is asked to tell
+// them.
+class X11HostWindow final : public HostWindow, QAbstractNativeEventFilter {
+public:
+    X11HostWindow(xcb_window_t host, QWidget& pane)
+        : host_(host),
+          qtHost_(QWindow::fromWinId(host)),
+          pane_(pane)
+    {
+        qApp->installNativeEventFilter(this);
+        askForChanges();
+        pane.winId(); // makes the native window
+        pane.windowHandle()->setParent(qtHost_.get());
+        if (const auto size = sizeOnServer(host))
+            fill(*size);
+        pane.show();
+    }
+
+    // Neither Qt nor a window manager hands the focus to a window inside a foreign one.
+    void focusPane() override
+    {
+        pane_.setFocus();
+        xcb_set_input_focus(xConnection(), XCB_INPUT_FOCUS_PARENT, static_cast<xcb_window_t>(pane_.winId()),
+                            XCB_CURRENT_TIME);
+        xcb_flush(xConnection());
+    }
+
+private:
+    // Where the window is one of Qt's own after all, Qt's choice of events must stay.
+    void askForChanges()
+    {
+        xcb_connection_t* connection = xConnection();
+        const XReply<xcb_get_window_attributes_reply_t> attributes(
+            xcb_get_window_attributes_reply(connection, xcb_get_window_attributes(connection, host_),
+                                            nullptr),
+            &std::free);
+        const std::uint32_t events =
+            (attributes ? attributes->your_event_mask : 0) | XCB_EVENT_MASK_STRUCTURE_NOTIFY;
+        xcb_change_window_attributes(connection, host_, XCB_CW_EVENT_MASK, &events);
+    }
+
+    bool nativeEventFilter(const QByteArray& type, void* message, qintptr* /*result*/) override
+    {
+        if (type != "xcb_generic_event_t")
+            return false;
+        const auto* event = static_cast<const xcb_generic_event_t*>(message);
+        if ((event->response_type & 0x7f) == XCB_CONFIGURE_NOTIFY) {
+            const auto* change = static_cast<const xcb_configure_notify_event_t*>(message);
+            if (change->window == host_)
+                fill(QSize(change->width, change->height));
+        }
+        return false;
+    }
+
+    // The server counts in device pixels. Rounding up leaves no uncovered line.
+    void fill(QSize size)
+    {
+        const double scale = pane_.devicePixelRatioF();
+        pane_.setGeometry(0, 0, static_cast<int>(std::ceil(size.width() / scale)),
+                          static_cast<int>(std::ceil(size.height() / scale)));
+    }
+
+    const xcb_window_t host_;
+    const std::unique_ptr<QWindow> qtHost_;
+    QWidget& pane_;
+};
+
+} // namespace
+
+std::unique_ptr<HostWindow> enterHostWindow(WId window, QWidget& pane)
+{
+    if (QWidget* host = QWidget::find(window))
+        return std::make_unique<QtHostWindow>(*host, pane);
+    if (xConnection() && sizeOnServer(static_cast<xcb_window_t>(window)))
+        return std::make_unique<X11HostWindow>(static_cast<xcb_window_t>(window), pane);
+    return nullptr;
+}
+
+} // namespace qorin

@@ -1,0 +1,63 @@
+#include "platform/input_devices.h"
+
+#include "platform/keyboard.h"
+
+#include <QCursor>
+#include <QGuiApplication>
+
+#include <chrono>
+#include <utility>
+
+namespace qorin {
+
+namespace {
+
+class DesktopDevices final : public InputDevices {
+public:
+    PixelPoint pointer() const override
+    {
+        const QPoint position = QCursor::pos();
+        return {position.x(), position.y()};
+    }
+
+    bool isDown(Button button) const override
+    {
+        return QGuiApplication::mouseButtons().testFlag(button == Button::Left ? Qt::LeftButton
+                                                                               : Qt::RightButton);
+    }
+
+    bool isKeyDown(int key) const override
+    {
+        const Qt::KeyboardModifiers modifiers = QGuiApplication::queryKeyboardModifiers();
+        switch (key) {
+        case key::Shift:
+            return modifiers.testFlag(Qt::ShiftModifier);
+        case key::Control:
+            return modifiers.testFlag(Qt::ControlModifier);
+        case key::Alt:
+            return modifiers.testFlag(Qt::AltModifier);
+        default:
+            return key > 0 && key < static_cast<int>(heldKeys().size()) && heldKeys()[key];
+        }
+    }
+
+    double milliseconds() const override
+    {
+        using namespace std::chrono;
+        return duration<double, std::milli>(steady_clock::now().time_since_epoch()).count();
+    }
+};
+
+InputDevices* replacement = nullptr;
+
+} // namespace
+
+InputDevices& inputDevices()
+{
+    static DesktopDevices desktop;
+    return replacement ? *replacement : desktop;
+}
+
+InputDevices* replaceInputDevices(InputDevices* devices) { return std::exchange(replacement, devices); }
+
+} // namespace qorin

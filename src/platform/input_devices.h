@@ -1,0 +1,44 @@
+// The pointer, the keys and the clock, for whoever needs to know how things stand at this moment: a drag that
+// is under way, a key held while clicking, the time since the last frame. Changes are told by the pane
+// instead.
+//
+// A test puts devices of its own in place, and can then press, drag and let time pass without sleeping.
+#pragma once
+
+namespace qorin {
+
+enum class Button { Left, Right };
+
+// Keys have the numbers that hosts read in events: 'A' to 'Z' and '0' to '9' stand for themselves, and these.
+namespace key {
+inline constexpr int Shift = 16;
+inline constexpr int Control = 17;
+inline constexpr int Alt = 18;
+inline constexpr int Space = 32;
+} // namespace key
+
+// x to the right and y downward.
+struct PixelPoint {
+    int x = 0;
+    int y = 0;
+    bool operator==(const PixelPoint&) const = default;
+};
+
+class InputDevices {
+public:
+    virtual ~InputDevices() = default;
+
+    virtual PixelPoint pointer() const = 0; // on the screen
+    virtual bool isDown(Button button) const = 0;
+    // Shift, Control and Alt count wherever the keyboard's focus is, other keys only while a pane has it.
+    virtual bool isKeyDown(int key) const = 0;
+    // Since an arbitrary moment; never runs backward.
+    virtual double milliseconds() const = 0;
+};
+
+InputDevices& inputDevices();
+
+// Null stands for the real ones. Answers what was in place.
+InputDevices* replaceInputDevices(InputDevices* devices);
+
+} // namespace qorin

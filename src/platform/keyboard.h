@@ -1,0 +1,18 @@
+// Between Qt's keys and the numbers that hosts know them by; and which keys are held, since Qt tells the
+// modifiers only.
+#pragma once
+
+#include <Qt>
+
+#include <bitset>
+
+namespace qorin {
+
+// 0 for keys that hosts have no number for.
+int keyNumber(int qtKey, Qt::KeyboardModifiers modifiers);
+
+// The keys that went down in a pane and did not come up again; the panes keep it.
+using HeldKeys = std::bitset<256>;
+HeldKeys& heldKeys();
+
+} // namespace qorin

@@ -1,0 +1,181 @@
+#include "platform/pane.h"
+
+#include "core/attempt.h"
+#include "platform/host_window.h"
+#include "platform/keyboard.h"
+
+#include <QCoreApplication>
+#include <QFocusEvent>
+#include <QKeyEvent>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QPointer>
+
+#include <optional>
+
+namespace qorin {
+
+namespace {
+
+constexpr QRgb Background = qRgb(0x5c, 0x62, 0x6a);
+
+std::optional<Button> buttonOf(const QMouseEvent& event)
+{
+    switch (event.button()) {
+    case Qt::LeftButton:
+        return Button::Left;
+    case Qt::RightButton:
+        return Button::Right;
+    default:
+        return std::nullopt;
+    }
+}
+
+PixelPoint pointOf(const QMouseEvent& event)
+{
+    const QPoint point = event.position().toPoint();
+    return {point.x(), point.y()};
+}
+
+class PaneWidget final : public QWidget {
+public:
+    PaneWidget()
+    {
+        setObjectName("QorinPane");
+        setAttribute(Qt::WA_OpaquePaintEvent);
+        setMouseTracking(true);
+    }
+
+    // Qt must let go of the native window before the host's window object goes, which would take it along.
+    ~PaneWidget() override { destroy(); }
+
+    bool enter(WId hostWindow)
+    {
+        host_ = enterHostWindow(hostWindow, *this);
+        return host_ != nullptr;
+    }
+
+    void setListener(PaneListener* listener) { listener_ = listener; }
+
+    // The owner is done with it. Inside one of its own events, which Qt goes on with afterwards, the widget
+    // only disappears, and is deleted later.
+    void retire()
+    {
+        listener_ = nullptr;
+        retired_ = true;
+        if (eventsUnderWay_ == 0)
+            delete this;
+        else
+            hide();
+    }
+
+protected:
+    bool event(QEvent* event) override
+    {
+        const QPointer<PaneWidget> self(this); // a Qt host may delete its window, and this with it
+        bool handled = true;
+        ++eventsUnderWay_;
+        attempt("An event of the pane", [&] { handled = QWidget::event(event); });
+        if (self && --eventsUnderWay_ == 0 && retired_)
+            deleteFromLoop();
+        return handled;
+    }
+
+    void paintEvent(QPaintEvent* /*event*/) override { QPainter(this).fillRect(rect(), QColor(Background)); }
+
+    void mousePressEvent(QMouseEvent* event) override
+    {
+        const auto button = buttonOf(*event);
+        if (!button)
+            return;
+        host_->focusPane();
+        if (listener_)
+            listener_->buttonPressed(*button, pointOf(*event));
+    }
+
+    void mouseReleaseEvent(QMouseEvent* event) override
+    {
+        if (const auto button = buttonOf(*event); button && listener_)
+            listener_->buttonReleased(*button, pointOf(*event));
+    }
+
+    void mouseMoveEvent(QMouseEvent* event) override
+    {
+        if (listener_)
+            listener_->pointerMoved(pointOf(*event));
+    }
+
+    void keyPressEvent(QKeyEvent* event) override
+    {
+        const int key = keyNumber(event->key(), event->modifiers());
+        if (key == 0)
+            return QWidget::keyPressEvent(event);
+        heldKeys().set(key);
+        if (listener_)
+            listener_->keyPressed(key);
+    }
+
+    void keyReleaseEvent(QKeyEvent* event) override
+    {
+        const int key = keyNumber(event->key(), event->modifiers());
+        if (key == 0)
+            return QWidget::keyReleaseEvent(event);
+        if (event->isAutoRepeat()) // the key is still down
+            return;
+        heldKeys().reset(key);
+        if (listener_)
+            listener_->keyReleased(key);
+    }
+
+    void focusOutEvent(QFocusEvent* /*event*/) override
+    {
+        heldKeys().reset(); // whoever has the focus hears them come up
+        if (listener_)
+            listener_->focusLost();
+    }
+
+private:
+    // Not QObject::deleteLater, which waits for a loop of Qt's own. A GTK or X11 host never runs one.
+    void deleteFromLoop()
+    {
+        QMetaObject::invokeMethod(
+            qApp, [self = QPointer<PaneWidget>(this)] { delete self; }, Qt::QueuedConnection);
+    }
+
+    std::unique_ptr<HostWindow> host_;
+    PaneListener* listener_ = nullptr;
+    int eventsUnderWay_ = 0;
+    bool retired_ = false;
+};
+
+class DesktopPane final : public Pane {
+public:
+    explicit DesktopPane(PaneWidget* widget) : widget_(widget) {}
+
+    ~DesktopPane() override
+    {
+        if (widget_)
+            widget_->retire();
+    }
+
+    void setListener(PaneListener* listener) override
+    {
+        if (widget_)
+            widget_->setListener(listener);
+    }
+
+private:
+    const QPointer<PaneWidget> widget_; // a Qt host's window takes the pane with it
+};
+
+} // namespace
+
+std::unique_ptr<Pane> openPane(void* hostWindow)
+{
+    auto widget = std::make_unique<PaneWidget>();
+    if (!widget->enter(reinterpret_cast<WId>(hostWindow)))
+        return nullptr;
+    return std::make_unique<DesktopPane>(widget.release());
+}
+
+} // namespace qorin

@@ -1,0 +1,35 @@
+// The player's part of the host's window. It fills the window and follows its size, whatever toolkit the host
+// is made with, and tells its listener what the user does in it.
+#pragma once
+
+#include "platform/input_devices.h"
+
+#include <memory>
+
+namespace qorin {
+
+// Points are in the pane. A double click comes as two presses. A key that is held comes down again and again.
+class PaneListener {
+public:
+    virtual ~PaneListener() = default;
+    virtual void buttonPressed(Button /*button*/, PixelPoint /*point*/) {}
+    virtual void buttonReleased(Button /*button*/, PixelPoint /*point*/) {}
+    virtual void pointerMoved(PixelPoint /*point*/) {}
+    virtual void keyPressed(int /*key*/) {}
+    virtual void keyReleased(int /*key*/) {}
+    virtual void focusLost() {}
+};
+
+class Pane {
+public:
+    // The host's window may be gone before. Safe inside a call to the listener.
+    virtual ~Pane() = default;
+
+    // Null when nobody wants to know. What a listener throws goes to the trace.
+    virtual void setListener(PaneListener* listener) = 0;
+};
+
+// Null when the desktop knows no such window. `hostWindow` is its native id; see the C interface.
+std::unique_ptr<Pane> openPane(void* hostWindow);
+
+} // namespace qorin

@@ -1,0 +1,43 @@
+#include "player/i_qorin_application.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace qorin {
+
+namespace {
+
+// In the order in which they were made.
+std::vector<IQorinApplication*>& players()
+{
+    static std::vector<IQorinApplication*>& instance = *new std::vector<IQorinApplication*>;
+    return instance;
+}
+
+template <class Condition>
+IQorinApplication* firstPlayer(Condition condition)
+{
+    const auto found = std::find_if(players().begin(), players().end(), condition);
+    return found == players().end() ? nullptr : *found;
+}
+
+} // namespace
+
+IQorinApplication::IQorinApplication() { players().push_back(this); }
+
+IQorinApplication::~IQorinApplication() { std::erase(players(), this); }
+
+int countPlayers() { return static_cast<int>(players().size()); }
+
+IQorinApplication* findPlayer(std::string_view name)
+{
+    return firstPlayer(
+        [&](IQorinApplication* player) { return !name.empty() && player->getSettings().name == name; });
+}
+
+IQorinApplication* findOwner(const QorUniverse& universe)
+{
+    return firstPlayer([&](IQorinApplication* player) { return player->getUniverse() == &universe; });
+}
+
+} // namespace qorin

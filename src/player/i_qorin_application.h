@@ -1,0 +1,64 @@
+// The player as commands, tools and the view see it.
+#pragma once
+
+#include "core/str.h"
+
+namespace qorin {
+
+class IQorinView;
+class QorUniverse;
+
+// What a host sets with statements of the class "Player".
+struct PlayerSettings {
+    Str name;                 // by which the statements of other players refer to this one's elements
+    float refreshPeriod = 40; // milliseconds between two "Refresh" events
+    bool visible = true;
+    bool refreshDisplay = true;
+    bool contextMenu = true;
+    bool inquiryOnly = false; // commands that would change the scene only answer whether they could
+    bool planogram = false;
+};
+
+class IQorinApplication {
+public:
+    // A player is one of the process's players from here to its end.
+    IQorinApplication();
+    IQorinApplication(const IQorinApplication&) = delete;
+    IQorinApplication& operator=(const IQorinApplication&) = delete;
+    virtual ~IQorinApplication();
+
+    // Null only while the player is being made. A statement, a script or an event may replace it.
+    virtual QorUniverse* getUniverse() = 0;
+    virtual IQorinView& getView() = 0;
+    virtual PlayerSettings& getSettings() = 0;
+
+    // The first player of the process has 1.
+    virtual int getNumber() const = 0;
+
+    // A line for the error log, and for the trace file when there is one.
+    virtual void log(std::string_view line) = 0;
+
+    // Hands a text to the host: at once when that is asked for and the host can take it, else in its turn.
+    enum EventMode { Queued, Synchronous };
+    virtual void fireEvent(std::string_view text, EventMode mode) = 0;
+
+    // Runs statements that are separated by ";" or line breaks.
+    virtual void runScript(std::string_view text) = 0;
+
+    // Milliseconds that the latest "Refresh" events took the host.
+    virtual float getAverageRefreshDelay() const = 0;
+    virtual void clearRefreshDelays() = 0;
+
+    // Keeps snapshots of the scene from now on, or no longer.
+    virtual void setUndoEnabled(bool enabled) = 0;
+
+    // Switches the planogram features on or off.
+    virtual void setPlanoEnabled(bool enabled) = 0;
+};
+
+// The players of the process. Of several of one name the oldest is found; no player has the empty name.
+int countPlayers();
+IQorinApplication* findPlayer(std::string_view name);
+IQorinApplication* findOwner(const QorUniverse& universe);
+
+} // namespace qorin

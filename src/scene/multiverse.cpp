@@ -1,0 +1,57 @@
+#include "scene/multiverse.h"
+
+#include "scene/qor_universe.h"
+
+#include <algorithm>
+#include <iterator>
+
+namespace qorin {
+
+namespace {
+
+template <class Condition>
+const QorUniRef* findFirst(const std::vector<QorUniRef>& uniRefs, Condition condition)
+{
+    const auto found = std::find_if(uniRefs.begin(), uniRefs.end(), condition);
+    return found == uniRefs.end() ? nullptr : &*found;
+}
+
+} // namespace
+
+QorMultiverse::QorMultiverse() = default;
+QorMultiverse::~QorMultiverse() = default;
+
+QorUniRef& QorMultiverse::add(std::unique_ptr<QorUniverse> universe, std::string_view name, int value)
+{
+    return uniRefs_.emplace_back(QorUniRef{std::move(universe), Str(name), value});
+}
+
+const QorUniRef* QorMultiverse::findByName(std::string_view name) const
+{
+    return findFirst(uniRefs_, [&](const QorUniRef& uniRef) { return uniRef.name == name; });
+}
+
+const QorUniRef* QorMultiverse::findByValue(int value) const
+{
+    return findFirst(uniRefs_, [&](const QorUniRef& uniRef) { return uniRef.value == value; });
+}
+
+int QorMultiverse::indexOf(const QorUniverse& universe) const
+{
+    const QorUniRef* const found =
+        findFirst(uniRefs_, [&](const QorUniRef& uniRef) { return uniRef.universe.get() == &universe; });
+    return found ? static_cast<int>(found - uniRefs_.data()) : -1;
+}
+
+void QorMultiverse::adoptFrom(QorMultiverse& other)
+{
+    std::move(other.uniRefs_.begin(), other.uniRefs_.end(), std::back_inserter(uniRefs_));
+    other.uniRefs_.clear();
+}
+
+void QorMultiverse::removeEmpty()
+{
+    std::erase_if(uniRefs_, [](const QorUniRef& uniRef) { return uniRef.universe->objects.isEmpty(); });
+}
+
+} // namespace qorin

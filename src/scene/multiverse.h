@@ -1,0 +1,44 @@
+// The universes inside a universe: whole models that a scene brings in, each under a name and a number.
+#pragma once
+
+#include "core/str.h"
+
+#include <memory>
+#include <vector>
+
+namespace qorin {
+
+class QorUniverse;
+
+struct QorUniRef {
+    std::unique_ptr<QorUniverse> universe;
+    Str name;
+    int value = 0;
+};
+
+class QorMultiverse {
+public:
+    QorMultiverse();
+    ~QorMultiverse();
+
+    QorUniRef& add(std::unique_ptr<QorUniverse> universe, std::string_view name, int value);
+
+    // The first one of that name or number, or null.
+    const QorUniRef* findByName(std::string_view name) const;
+    const QorUniRef* findByValue(int value) const;
+
+    // From 0; -1 for a universe that is not in here.
+    int indexOf(const QorUniverse& universe) const;
+
+    void adoptFrom(QorMultiverse& other);
+
+    // Deletes the universes without an object.
+    void removeEmpty();
+
+    const std::vector<QorUniRef>& getUniRefs() const { return uniRefs_; }
+
+private:
+    std::vector<QorUniRef> uniRefs_;
+};
+
+} // namespace qorin

@@ -1,0 +1,135 @@
+#include "core/str.h"
+#include "core/trace.h"
+#include "os/clock_timer.h"
+#include "os/event.h"
+#include "os/flag.h"
+#include "os/thread.h"
+
+#include <gtest/gtest.h>
+#include <signal.h>
+
+#include <chrono>
+#include <functional>
+#include <stdexcept>
+
+namespace qorin {
+namespace {
+
+using namespace std::chrono_literals;
+
+struct FunctionCommand : Command {
+    explicit FunctionCommand(std::function<void()> f) : function(std::move(f)) {}
+    void execute() override { function(); }
+    std::function<void()> function;
+};
+
+bool blocks(int signal)
+{
+    sigset_t signals;
+    pthread_sigmask(SIG_BLOCK, nullptr, &signals);
+    return sigismember(&signals, signal);
+}
+
+TEST(Thread, LeavesTheSignalsToTheHost)
+{
+    bool quit = false, crash = true;
+    {
+        const Thread thread("test", std::make_unique<FunctionCommand>([&] {
+                                quit = blocks(SIGINT);
+                                crash = blocks(SIGSEGV);
+                            }),
+                            Thread::Priority::High);
+    }
+    EXPECT_TRUE(quit);
+    EXPECT_FALSE(crash);
+    EXPECT_FALSE(blocks(SIGINT)) << "the thread that makes others keeps its signals";
+}
+
+TEST(Thread, TellsWhatACommandThrows)
+{
+    Str told;
+    const TraceListener before = setTraceListener([&](std::string_view message) { told = message; });
+    Thread("a thread with a long name",
+           std::make_unique<FunctionCommand>([] { throw std::runtime_error("no paper"); }))
+        .join();
+    setTraceListener(before);
+    EXPECT_EQ(told, "The thread 'a thread with a' has failed: no paper");
+}
+
+struct UntilStopped : StopableCommand {
+    explicit UntilStopped(bool& e) : ended(e) {}
+    void execute() override
+    {
+        stopped.wait();
+        ended = true;
+    }
+    void stop() override { stopped.raise(); }
+    Flag stopped;
+    bool& ended;
+};
+
+TEST(Task, StopsItsCommandAndWaitsForIt)
+{
+    bool ended = false;
+    {
+        const Task task("test", std::make_unique<UntilStopped>(ended));
+    }
+    EXPECT_TRUE(ended);
+
+    Task task("test", std::make_unique<UntilStopped>(ended));
+    task.stop();
+    task.join(); // destroying it afterwards stops and joins again
+}
+
+TEST(Flag, LetsEverybodyPassWhileItIsRaised)
+{
+    Flag flag(true);
+    flag.wait();
+    EXPECT_TRUE(flag.test());
+    flag.clear();
+    EXPECT_FALSE(flag.test());
+    EXPECT_FALSE(flag.waitFor(1ms));
+    {
+        const Thread raiser("test", std::make_unique<FunctionCommand>([&] { flag.raise(); }));
+        flag.wait();
+    }
+    EXPECT_TRUE(flag.waitFor(0ms));
+}
+
+TEST(Event, KeepsThePulsesThatNobodyWaitedFor)
+{
+    IEvent event;
+    int beats = 0;
+    event.pulse();
+    event.pulse();
+    {
+        const Thread player("test", std::make_unique<FunctionCommand>([&] {
+                                for (; beats < 4; ++beats)
+                                    event.wait();
+                            }));
+        event.pulse();
+        event.pulse();
+    }
+    EXPECT_EQ(beats, 4);
+    event.set();
+    event.wait();
+    event.wait();
+}
+
+TEST(ClockTimer, BeatsAtItsRateUntilItIsDestroyed)
+{
+    // The event goes right behind its timer: the address sanitizer would see a late pulse.
+    for (int round = 0; round < 20; ++round) {
+        IEvent event;
+        const auto start = std::chrono::steady_clock::now();
+        const ClockTimer timer(1ms, event);
+        for (int beat = 0; beat < 5; ++beat)
+            event.wait();
+        EXPECT_GE(std::chrono::steady_clock::now() - start, 5ms) << "no beat comes early";
+    }
+    IEvent event;
+    const ClockTimer idle(1h, event); // ends without waiting for its next beat
+}
+
+} // namespace
+} // namespace qorin

@@ -1,0 +1,31 @@
+// A pointer, keys and a clock that a test moves by hand. They are in place for as long as the object lives.
+#pragma once
+
+#include "platform/input_devices.h"
+
+#include <set>
+
+namespace qorin {
+
+class ManualDevices final : public InputDevices {
+public:
+    ManualDevices() : previous_(replaceInputDevices(this)) {}
+    ~ManualDevices() override { replaceInputDevices(previous_); }
+    ManualDevices(const ManualDevices&) = delete;
+    ManualDevices& operator=(const ManualDevices&) = delete;
+
+    PixelPoint pointer() const override { return position; }
+    bool isDown(Button button) const override { return buttons.count(button) > 0; }
+    bool isKeyDown(int key) const override { return keys.count(key) > 0; }
+    double milliseconds() const override { return time; }
+
+    PixelPoint position;
+    std::set<Button> buttons;
+    std::set<int> keys;
+    double time = 0;
+
+private:
+    InputDevices* const previous_;
+};
+
+} // namespace qorin

@@ -1,0 +1,198 @@
+// The pane in a widget of a Qt host, and in a window that only the X server knows. The second kind needs a
+// real server and real input, so it is skipped offscreen and run by a test of its own.
+#include "core/str.h"
+#include "core/trace.h"
+#include "platform/pane.h"
+#include "tests/platform/events.h"
+
+#include <QApplication>
+#include <QImage>
+#include <QMouseEvent>
+#include <QWidget>
+#include <QWindow>
+#include <xcb/xcb.h>
+
+#include <cstdlib>
+#include <functional>
+#include <stdexcept>
+#include <vector>
+
+namespace qorin {
+namespace {
+
+class Recorder : public PaneListener {
+public:
+    void buttonPressed(Button button, PixelPoint point) override { note("press", button, point); }
+    void buttonReleased(Button button, PixelPoint point) override { note("release", button, point); }
+    void keyPressed(int key) override { heard.push_back("key " + std::to_string(key)); }
+    void keyReleased(int key) override { heard.push_back("key up " + std::to_string(key)); }
+
+    std::vector<Str> heard;
+
+private:
+    void note(const char* what, Button button, PixelPoint point)
+    {
+        heard.push_back(Str(what) + (button == Button::Left ? " left " : " right ") +
+                        std::to_string(point.x) + "," + std::to_string(point.y));
+    }
+};
+
+class PaneInWidget : public DesktopTest {
+protected:
+    void SetUp() override
+    {
+        ASSERT_NO_FATAL_FAILURE(DesktopTest::SetUp());
+        host = std::make_unique<QWidget>();
+        host->resize(300, 200);
+        host->show();
+        pane = openPane(reinterpret_cast<void*>(host->winId()));
+        ASSERT_TRUE(pane);
+    }
+
+    QWidget* widget() const { return host->findChild<QWidget*>("QorinPane"); }
+
+    void press(Qt::MouseButton button, QPoint point) const
+    {
+        QMouseEvent event(QEvent::MouseButtonPress, point, widget()->mapToGlobal(point), button, button,
+                          Qt::NoModifier);
+        QApplication::sendEvent(widget(), &event);
+    }
+
+    void key(QEvent::Type type, int key, bool repeated = false) const
+    {
+        QKeyEvent event(type, key, Qt::NoModifier, QString(), repeated);
+        QApplication::sendEvent(widget(), &event);
+    }
+
+    std::unique_ptr<QWidget> host;
+    std::unique_ptr<Pane> pane;
+};
+
+TEST_F(PaneInWidget, CoversTheWindowAtAnySize)
+{
+    const auto coversAll = [&] {
+        const QImage picture = host->grab().toImage();
+        const QRgb colour = picture.pixel(0, 0);
+        return colour != QWidget().palette().window().color().rgb() &&
+               picture.pixel(picture.width() - 1, picture.height() - 1) == colour;
+    };
+    EXPECT_TRUE(coversAll());
+    host->resize(500, 400);
+    EXPECT_TRUE(coversAll());
+    pane.reset();
+    EXPECT_FALSE(coversAll());
+}
+
+TEST_F(PaneInWidget, TellsWhatTheUserDoes)
+{
+    Recorder recorder;
+    pane->setListener(&recorder);
+    press(Qt::LeftButton, {10, 20});
+    press(Qt::MiddleButton, {10, 20});
+    key(QEvent::KeyPress, Qt::Key_A);
+    key(QEvent::KeyRelease, Qt::Key_A, true);
+    EXPECT_TRUE(inputDevices().isKeyDown('A'));
+    key(QEvent::KeyRelease, Qt::Key_A);
+    EXPECT_FALSE(inputDevices().isKeyDown('A'));
+    key(QEvent::KeyPress, Qt::Key_F5);
+    EXPECT_EQ(recorder.heard, (std::vector<Str>{"press left 10,20", "key 65", "key up 65", "key 116"}));
+}
+
+TEST_F(PaneInWidget, SurvivesTheWindow)
+{
+    host.reset();
+    pane->setListener(nullptr);
+    pane.reset();
+}
+
+// What a host's callback may do while the pane is telling something.
+TEST_F(PaneInWidget, MayEndInsideItsOwnEvent)
+{
+    class Ender : public PaneListener {
+    public:
+        explicit Ender(std::function<void()> end) : end_(std::move(end)) {}
+        void buttonPressed(Button, PixelPoint) override { end_(); }
+
+    private:
+        std::function<void()> end_;
+    };
+
+    Ender endPane([&] {
+        pane.reset();
+        QCoreApplication::processEvents(); // a message box does this, and must not free the pane yet
+    });
+    pane->setListener(&endPane);
+    press(Qt::LeftButton, {1, 1});
+    EXPECT_TRUE(waitFor([&] { return widget() == nullptr; }));
+
+    pane = openPane(reinterpret_cast<void*>(host->winId()));
+    Ender endWindow([&] { host.reset(); });
+    pane->setListener(&endWindow);
+    press(Qt::LeftButton, {1, 1});
+    EXPECT_FALSE(host);
+}
+
+TEST_F(PaneInWidget, KeepsExceptionsFromTheEventLoop)
+{
+    class Thrower : public PaneListener {
+        void buttonPressed(Button, PixelPoint) override { throw std::runtime_error("lost"); }
+    } thrower;
+    Str told;
+    const TraceListener before = setTraceListener([&](std::string_view message) { told = message; });
+    pane->setListener(&thrower);
+    press(Qt::LeftButton, {1, 1});
+    setTraceListener(before);
+    EXPECT_EQ(told, "lost");
+}
+
+TEST_F(DesktopTest, ThereIsNoPaneInAWindowThatDoesNotExist)
+{
+    EXPECT_FALSE(openPane(nullptr));
+    EXPECT_FALSE(openPane(reinterpret_cast<void*>(0x7fffff)));
+}
+
+// A second connection is to Qt what another toolkit is.
+class ForeignWindow {
+public:
+    ForeignWindow()
+    {
+        const xcb_screen_t* screen = xcb_setup_roots_iterator(xcb_get_setup(connection_)).data;
+        xcb_create_window(connection_, XCB_COPY_FROM_PARENT, id, screen->root, 0, 0, 300, 200, 0,
+                          XCB_WINDOW_CLASS_INPUT_OUTPUT, screen->root_visual, 0, nullptr);
+        xcb_map_window(connection_, id);
+        std::free(xcb_get_input_focus_reply(connection_, xcb_get_input_focus(connection_), nullptr)); // syncs
+    }
+    ~ForeignWindow() { xcb_disconnect(connection_); }
+    ForeignWindow(const ForeignWindow&) = delete;
+    ForeignWindow& operator=(const ForeignWindow&) = delete;
+
+private:
+    xcb_connection_t* const connection_ = xcb_connect(nullptr, nullptr);
+
+public:
+    const std::uint32_t id = xcb_generate_id(connection_);
+};
+
+TEST_F(DesktopTest, ForeignWindowBringsClicksAndKeys)
+{
+    if (QGuiApplication::platformName() != "xcb")
+        GTEST_SKIP() << "needs an X server";
+
+    const ForeignWindow window;
+    const auto pane = openPane(reinterpret_cast<void*>(std::uintptr_t{window.id}));
+    ASSERT_TRUE(pane);
+    Recorder recorder;
+    pane->setListener(&recorder);
+    const QWindow* native = QApplication::topLevelWidgets().constFirst()->windowHandle();
+    ASSERT_TRUE(waitFor([&] { return native->isExposed(); }));
+
+    ASSERT_EQ(std::system("xdotool mousemove 50 60 click 1"), 0);
+    ASSERT_TRUE(waitFor([&] { return recorder.heard.size() == 2; }));
+    ASSERT_EQ(std::system("xdotool key b"), 0);
+    ASSERT_TRUE(waitFor([&] { return recorder.heard.size() == 4; }));
+    EXPECT_EQ(recorder.heard,
+              (std::vector<Str>{"press left 50,60", "release left 50,60", "key 66", "key up 66"}));
+}
+
+} // namespace
+} // namespace qorin
