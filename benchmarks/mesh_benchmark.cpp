@@ -39,6 +39,16 @@ void fillCone(QorShape& shape, std::int64_t vertices)
     }
 }
 
+// All triangles share an edge, like the pages of a book.
+void fillBook(QorShape& shape, std::int64_t vertices)
+{
+    const std::uint32_t bottom = shape.addVertex({0, 0, 0}), top = shape.addVertex({0, 0, 1});
+    for (std::int64_t i = 2; i < vertices; ++i) {
+        const float angle = TwoPi * static_cast<float>(i) / static_cast<float>(vertices);
+        shape.addFace(std::array{bottom, top, shape.addVertex({std::cos(angle), std::sin(angle), 0})});
+    }
+}
+
 template <class Fill, class Work>
 void workOnMesh(benchmark::State& state, Fill fill, Work work)
 {
@@ -66,6 +76,7 @@ void repairAll(QorShape& shape)
 {
     repair(shape);
     unifyNormals(shape);
+    mergeTriangles(shape);
 }
 
 void sizes(benchmark::internal::Benchmark* benchmark) { benchmark->RangeMultiplier(10)->Range(100, 10000); }
@@ -73,9 +84,9 @@ void sizes(benchmark::internal::Benchmark* benchmark) { benchmark->RangeMultipli
 BENCHMARK_CAPTURE(workOnMesh, smooth_terrain, fillTerrain, smoothAndShade)->Apply(sizes);
 BENCHMARK_CAPTURE(workOnMesh, smooth_cone, fillCone, smoothAndShade)->Apply(sizes);
 BENCHMARK_CAPTURE(workOnMesh, merge_vertices, fillTerrain, mergeDuplicateVertices)->Apply(sizes);
-BENCHMARK_CAPTURE(workOnMesh, merge_triangles, fillCone, mergeTriangles)->Apply(sizes);
 BENCHMARK_CAPTURE(workOnMesh, repair_terrain, fillTerrain, repairAll)->Apply(sizes);
 BENCHMARK_CAPTURE(workOnMesh, repair_cone, fillCone, repairAll)->Apply(sizes);
+BENCHMARK_CAPTURE(workOnMesh, repair_book, fillBook, repairAll)->Apply(sizes);
 
 } // namespace
 } // namespace qorin

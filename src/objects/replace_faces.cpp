@@ -8,7 +8,7 @@ namespace qorin {
 
 void replaceFaces(QorShape& shape, std::vector<ShapeFace> faces, const std::vector<std::uint32_t>& positions)
 {
-    // Faces that have become one, and then a face's own self, are no neighbours any more.
+    // Two faces may have become one, which is then neither its own neighbour nor twice that of another.
     std::vector<std::uint32_t> lastMetBy(faces.size(), NoFace);
     for (std::uint32_t i = 0; i < faces.size(); ++i) {
         lastMetBy[i] = i;

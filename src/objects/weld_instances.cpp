@@ -3,7 +3,6 @@
 #include "objects/qor_object.h"
 #include "scene/qor_universe.h"
 
-#include <algorithm>
 #include <unordered_set>
 
 namespace qorin {

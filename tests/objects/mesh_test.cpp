@@ -171,7 +171,7 @@ TEST_F(MeshTest, ConnectedFacesTurnToOneSide)
     for (std::size_t i = 1; i < sphere.getFaces().size(); i += 1 + i % 3)
         sphere.editFaces()[i].reverse();
     unifyNormals(sphere);
-    EXPECT_FLOAT_EQ(std::abs(volumeOf(sphere)), volume);
+    EXPECT_FLOAT_EQ(volumeOf(sphere), volume);
 }
 
 TEST_F(MeshTest, FacesThatShareNoEdgeStayAsTheyAre)
