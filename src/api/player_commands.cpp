@@ -1,6 +1,7 @@
 // The class "Player".
 #include "api/command_classes.h"
 #include "api/node_commands.h"
+#include "player/version.h"
 #include "view/i_qorin_view.h"
 
 #include <algorithm>
@@ -8,8 +9,6 @@
 namespace qorin {
 
 namespace {
-
-constexpr int MajorVersion = 3, MinorVersion = 11;
 
 // A colon separates a player from an element in the statements of others.
 void setName(IQorinApplication& player, Str name)

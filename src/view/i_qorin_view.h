@@ -7,6 +7,11 @@ class IQorinView {
 public:
     virtual ~IQorinView() = default;
 
+    // Leaves the host's window for good. The rest stays callable, for a player that is destroyed by its own
+    // doing.
+    virtual void close() = 0;
+
+    // Hidden at first.
     virtual void setVisible(bool visible) = 0;
     virtual void setFocus() = 0;
     virtual void setFullScreen(bool fullScreen) = 0;
