@@ -168,8 +168,12 @@ public:
 
     void setVisible(bool visible) override
     {
-        if (widget_)
-            widget_->setVisible(visible);
+        if (!widget_)
+            return;
+        widget_->setVisible(visible);
+        // Inside the host's window only: whether that has the keys is up to the user.
+        if (visible)
+            widget_->setFocus();
     }
 
     void setFocus() override

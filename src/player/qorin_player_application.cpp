@@ -205,10 +205,8 @@ bool QorinPlayerApplication::deliverEvent()
     if (heldDisplay)
         updateDisplay();
     // Only after its first event has the host had a chance to say that it wants no view.
-    if (isDelivered && !std::exchange(isShown_, true) && settings_.visible) {
+    if (isDelivered && !std::exchange(isShown_, true) && settings_.visible)
         view_->setVisible(true);
-        view_->setFocus();
-    }
     return isDelivered;
 }
 
