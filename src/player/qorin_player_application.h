@@ -38,8 +38,8 @@ public:
                            const Str& tracePath = {});
     ~QorinPlayerApplication() override;
 
-    // Runs a statement of the host and answers its result. It may be in any encoding that hosts use, and
-    // shorter than MaxStatement bytes.
+    // Runs a statement of the host, in whatever encoding hosts use, and answers its result. One of
+    // MaxStatement bytes or more is refused.
     static constexpr std::size_t MaxStatement = 500'000;
     Str doCommand(std::string_view statement);
 

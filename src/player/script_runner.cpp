@@ -1,5 +1,7 @@
 #include "player/script_runner.h"
 
+#include <algorithm>
+
 namespace qorin {
 
 void runStatements(Str script, const StatementRunner& run, const ResultPresenter& show)

@@ -15,6 +15,7 @@ public:
     virtual void setVisible(bool visible) = 0;
     virtual void setFocus() = 0;
     virtual void setFullScreen(bool fullScreen) = 0;
+    virtual void setUsePanoramas(bool use) = 0;
 
     // New frames are made only while this is on.
     virtual void setRenderingEnabled(bool enabled) = 0;

@@ -1,5 +1,5 @@
-// The player's view: a pane in the host's window. It shows its background only, so there are no frames to
-// hold back, to measure or to spread over the screen.
+// The player's view: a pane in the host's window. It shows its background only: there are no frames yet to
+// hold back, to measure or to spread over the screen, and what asks for that changes nothing.
 #pragma once
 
 #include "platform/pane.h"
@@ -17,6 +17,7 @@ public:
     void setVisible(bool visible) override;
     void setFocus() override;
     void setFullScreen(bool) override {}
+    void setUsePanoramas(bool) override {}
     void setRenderingEnabled(bool) override {}
     void setDisplayRefresh(bool) override {}
     float getAverageRenderingDelay() const override { return 0; }

@@ -41,6 +41,7 @@ struct View : IQorinView {
     void setVisible(bool) override {}
     void setFocus() override {}
     void setFullScreen(bool) override {}
+    void setUsePanoramas(bool) override {}
     void setRenderingEnabled(bool) override {}
     void setDisplayRefresh(bool on) override { isRefreshed = on; }
     float getAverageRenderingDelay() const override { throw std::runtime_error("no frames"); }
