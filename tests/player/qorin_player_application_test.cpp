@@ -7,7 +7,10 @@
 #include "tests/platform/events.h"
 #include "view/i_qorin_view.h"
 
+#include <arpa/inet.h>
 #include <gmock/gmock.h>
+#include <sys/socket.h>
+#include <unistd.h>
 
 #include <stdexcept>
 
@@ -190,6 +193,28 @@ TEST_F(PlayerTest, KeepsTheSceneWhenAModelCannotBeRead)
     EXPECT_EQ(player->openModelFromString("AAAA"), QorinPlayerApplication::NoModel);
     EXPECT_EQ(player->getUniverse(), scene);
     EXPECT_EQ(player->resolvePath("shop/a.qmo"), "/models/shop/a.qmo");
+}
+
+TEST_F(PlayerTest, TellsWhenNoModelComesFromAServer)
+{
+    qputenv("XDG_CACHE_HOME", testing::TempDir().c_str());
+    // Who listens and never accepts is a server that never answers.
+    const int server = ::socket(AF_INET, SOCK_STREAM, 0);
+    sockaddr_in address{};
+    address.sin_family = AF_INET;
+    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    socklen_t size = sizeof address;
+    ASSERT_EQ(::bind(server, reinterpret_cast<sockaddr*>(&address), size), 0);
+    ASSERT_EQ(::listen(server, 8), 0);
+    ASSERT_EQ(::getsockname(server, reinterpret_cast<sockaddr*>(&address), &size), 0);
+    const Str silent = "http://127.0.0.1:" + std::to_string(ntohs(address.sin_port)) + "/a.qmo";
+
+    player->loadModelAsync(silent, AsyncModelLoad::Open);
+    player->loadModelAsync("/there/is/no/such.qmo", AsyncModelLoad::Add); // ends the one before
+    EXPECT_TRUE(hears("ModelLoadAsyncFailed"));
+    player->loadModelAsync(silent, AsyncModelLoad::Open);
+    player->close();
+    ::close(server);
 }
 
 TEST_F(PlayerTest, SendsDatabaseStatementsWhenTheHostIsReady)
