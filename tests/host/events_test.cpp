@@ -39,6 +39,13 @@ protected:
         };
     }
 
+    // As long as another player takes to do what this one should not do.
+    static void letOthersWork()
+    {
+        PlayerWindow other;
+        EXPECT_TRUE(waitFor([&] { return other.refreshes >= 2; }));
+    }
+
     std::unique_ptr<PlayerWindow> window = std::make_unique<PlayerWindow>();
 };
 
@@ -72,9 +79,7 @@ TEST_F(Host, MayRunItsLoopInsideAnEvent)
 {
     window->run("Player Tell 'Later'");
     during("Ready", [&] {
-        bool passed = false;
-        QTimer::singleShot(100, window.get(), [&] { passed = true; });
-        EXPECT_TRUE(waitFor([&] { return passed; }));
+        letOthersWork();
         EXPECT_EQ(window->events.back(), "Ready");
         EXPECT_EQ(window->refreshes, 0);
     });
@@ -86,9 +91,7 @@ TEST_F(Host, MayDestroyThePlayerInsideItsEvents)
 {
     const auto expectSilence = [&] {
         const Events heard = window->events;
-        bool passed = false;
-        QTimer::singleShot(100, window.get(), [&] { passed = true; });
-        EXPECT_TRUE(waitFor([&] { return passed; }));
+        letOthersWork();
         EXPECT_EQ(window->events, heard);
         EXPECT_EQ(window->run("Player GetVersion"), "");
         EXPECT_TRUE(window->findChildren<QWidget*>().isEmpty());

@@ -6,7 +6,6 @@
 #include <QApplication>
 #include <QFile>
 #include <QTemporaryDir>
-#include <QTimer>
 #include <QWidget>
 #include <gtest/gtest.h>
 #include <qorin3dsharp.h>

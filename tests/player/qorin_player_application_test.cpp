@@ -5,6 +5,7 @@
 #include "scene/qor_script.h"
 #include "scene/qor_universe.h"
 #include "tests/platform/events.h"
+#include "tests/platform/manual_devices.h"
 #include "view/i_qorin_view.h"
 
 #include <arpa/inet.h>
@@ -67,6 +68,11 @@ protected:
     void SetUp() override
     {
         ASSERT_NO_FATAL_FAILURE(DesktopTest::SetUp());
+        makePlayer();
+    }
+
+    void makePlayer()
+    {
         player = std::make_shared<QorinPlayerApplication>(
             std::make_unique<Host>(events, onEvent),
             [this](IQorinApplication&) { return std::make_unique<View>(isRefreshed); });
@@ -92,6 +98,27 @@ protected:
 private:
     MessageBoxAnswerer previousBoxes_;
 };
+
+TEST_F(PlayerTest, RefreshesOnceInAPeriod)
+{
+    ManualDevices devices;
+    makePlayer();
+    const auto refreshesAt = [&](double time) {
+        devices.time = time;
+        bool ticked = false;
+        OneShotTimer later([&] { ticked = true; }); // than two ticks
+        later.start(20);
+        EXPECT_TRUE(waitFor([&] { return ticked; }));
+        return std::count(events.begin(), events.end(), "Refresh");
+    };
+    EXPECT_EQ(refreshesAt(37), 0);
+    EXPECT_EQ(refreshesAt(38), 1);
+    EXPECT_EQ(refreshesAt(75), 1);
+    player->doCommand("Player RefreshPeriod 10");
+    EXPECT_EQ(refreshesAt(75), 2);
+    EXPECT_EQ(refreshesAt(82), 2);
+    EXPECT_EQ(refreshesAt(83), 3);
+}
 
 TEST_F(PlayerTest, RunsScriptsStatementByStatement)
 {
