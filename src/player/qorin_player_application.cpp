@@ -217,7 +217,7 @@ void QorinPlayerApplication::signal(std::string_view manner, const Str& text)
 {
     if (trace_.isOn())
         trace_.write(settings_.name + Str(manner) + withoutSecrets(text) + traceTime());
-    host_->signal(text);
+    attempt("The host's callback", [&] { host_->signal(text); });
 }
 
 void QorinPlayerApplication::updateDisplay()

@@ -11,7 +11,6 @@
 namespace {
 
 using qorin::waitFor;
-using testing::Test;
 using Events = std::vector<std::string>;
 
 class Host : public HostTest {
@@ -128,7 +127,6 @@ TEST_F(Host, ReachesNobodyWithAnOldHandle)
     void* const old = window->player;
     DestroyQorinPlayer(old);
     PlayerWindow other;
-    window->player = old;
     EXPECT_EQ(window->run("Player GetVersion"), "");
     DestroyQorinPlayer(old);
     EXPECT_EQ(other.run("Player GetVersion"), "3.11");

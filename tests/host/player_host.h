@@ -33,8 +33,7 @@ public:
         return result;
     }
 
-    // Null once the test has taken it over.
-    void* player;
+    void* const player; // a test may destroy it earlier
 
     std::vector<std::string> events;
     int refreshes = 0;

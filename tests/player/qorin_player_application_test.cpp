@@ -105,12 +105,14 @@ TEST_F(PlayerTest, RefreshesOnceInAPeriod)
     makePlayer();
     const auto refreshesAt = [&](double time) {
         devices.time = time;
-        bool ticked = false;
-        OneShotTimer later([&] { ticked = true; }); // than two ticks
-        later.start(20);
-        EXPECT_TRUE(waitFor([&] { return ticked; }));
+        for (int tick = 0; tick < 3; ++tick) { // one fires the event, another tells it
+            const std::size_t logged = player->getLog().text().size();
+            traceMessage("A tick logs this");
+            EXPECT_TRUE(waitFor([&] { return player->getLog().text().size() > logged; }));
+        }
         return std::count(events.begin(), events.end(), "Refresh");
     };
+    ASSERT_TRUE(hears("Ready"));
     EXPECT_EQ(refreshesAt(37), 0);
     EXPECT_EQ(refreshesAt(38), 1);
     EXPECT_EQ(refreshesAt(75), 1);
@@ -187,8 +189,10 @@ TEST_F(PlayerTest, ShowsAModelOnlyAfterTheHostKnowsIt)
 
     std::vector<bool> shown;
     onEvent = [&](const Str& event) {
-        if (event == "ModelOpened")
-            shown.push_back(isRefreshed);
+        if (event != "ModelOpened")
+            return;
+        shown.push_back(isRefreshed);
+        throw std::runtime_error("a host's own fault");
     };
     ASSERT_TRUE(waitFor([&] { return shown.size() == 2; }));
     EXPECT_THAT(shown, ElementsAre(false, false));
