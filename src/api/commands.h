@@ -97,10 +97,13 @@ private:
 // the setter the element and the value.
 template <class Type, class Getter, class Setter>
 struct property {
-    std::string_view word;
-    Type type;
-    Getter getter;
-    Setter setter;
+    property(std::string_view commandWord, const Type& valueType, Getter get, Setter set)
+        : word(commandWord),
+          type(valueType),
+          getter(get),
+          setter(set)
+    {
+    }
 
     template <class Element>
     operator Command<Element>() const
@@ -113,31 +116,37 @@ struct property {
                         std::invoke(setter, *element, *value);
                 }};
     }
+
+    std::string_view word;
+    Type type;
+    Getter getter;
+    Setter setter;
 };
-template <class Type, class Getter, class Setter>
-property(std::string_view, Type, Getter, Setter) -> property<Type, Getter, Setter>;
 
 // Takes the call and answers the result. It needs no element.
 template <class Handler>
 struct function {
-    std::string_view word;
-    Handler handler;
+    function(std::string_view commandWord, Handler run) : word(commandWord), handler(run) {}
 
     template <class Element>
     operator Command<Element>() const
     {
         return {{Str(word), {}}, [*this](Call& call, Element*) { call.result = handler(call); }};
     }
+
+    std::string_view word;
+    Handler handler;
 };
-template <class Handler>
-function(std::string_view, Handler) -> function<Handler>;
 
 // Takes the call and the element. Without one the result is `failure`.
 template <class Handler>
 struct elementFunction {
-    std::string_view word;
-    std::string_view failure;
-    Handler handler;
+    elementFunction(std::string_view commandWord, std::string_view failureResult, Handler run)
+        : word(commandWord),
+          failure(failureResult),
+          handler(run)
+    {
+    }
 
     template <class Element>
     operator Command<Element>() const
@@ -148,8 +157,10 @@ struct elementFunction {
                     call.result = element ? handler(call, *element) : Str(failure);
                 }};
     }
+
+    std::string_view word;
+    std::string_view failure;
+    Handler handler;
 };
-template <class Handler>
-elementFunction(std::string_view, std::string_view, Handler) -> elementFunction<Handler>;
 
 } // namespace qorin

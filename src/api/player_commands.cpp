@@ -1,6 +1,7 @@
 // The class "Player".
 #include "api/command_classes.h"
 #include "api/node_commands.h"
+#include "player/version.h"
 #include "view/i_qorin_view.h"
 
 #include <algorithm>
@@ -8,8 +9,6 @@
 namespace qorin {
 
 namespace {
-
-constexpr int MajorVersion = 3, MinorVersion = 11;
 
 // A colon separates a player from an element in the statements of others.
 void setName(IQorinApplication& player, Str name)
@@ -123,13 +122,16 @@ Str setPlanoEnabled(Call& call)
     return {};
 }
 
-Str setFullScreen(Call& call)
+// A switch of the view that takes "0" and "1", and ignores all else.
+auto deprecatedSwitch(std::string_view word, void (IQorinView::*set)(bool))
 {
-    call.reportDeprecatedFunction();
-    const std::string_view on = restOfStatement(call);
-    if (on == "0" || on == "1")
-        call.player.getView().setFullScreen(on == "1");
-    return {};
+    return function(word, [set](Call& call) {
+        call.reportDeprecatedFunction();
+        const std::string_view on = restOfStatement(call);
+        if (on == "0" || on == "1")
+            (call.player.getView().*set)(on == "1");
+        return Str();
+    });
 }
 
 Str setRefreshPeriodByNumber(Call& call)
@@ -169,8 +171,9 @@ const CommandClass& playerCommands()
             function("Tell", tell),
             function("SetUndoEnabled", setUndoEnabled),
             function("SetPlanoEnabled", setPlanoEnabled),
-            function("SetFullScreen", setFullScreen),
+            deprecatedSwitch("SetFullScreen", &IQorinView::setFullScreen),
             function("SetRefreshPeriod", setRefreshPeriodByNumber),
+            deprecatedSwitch("SetUsePanoramas", &IQorinView::setUsePanoramas),
         },
     };
     return commands;
