@@ -45,14 +45,6 @@ auto setting(std::string_view word, bool PlayerSettings::*value)
         [value](IQorinApplication& player, bool on) { player.getSettings().*value = on; });
 }
 
-Str getNumber(Call& call)
-{
-    if (restOfStatement(call).empty())
-        return intToText(call.player.getNumber());
-    call.reportTooManyArguments();
-    return {};
-}
-
 Str getVersion(Call& call)
 {
     const Str part = parseEnumerator(call).value_or("Full");
@@ -125,7 +117,6 @@ Str setPlanoEnabled(Call& call)
 
 Str setFullScreen(Call& call)
 {
-    call.reportDeprecatedFunction();
     const std::string_view on = restOfStatement(call);
     if (on == "0" || on == "1")
         call.player.getView().setFullScreen(on == "1");
@@ -134,7 +125,6 @@ Str setFullScreen(Call& call)
 
 Str setRefreshPeriodByNumber(Call& call)
 {
-    call.reportDeprecatedFunction();
     setRefreshPeriod(call.player, textToInt(restOfStatement(call)));
     return {};
 }
@@ -161,16 +151,17 @@ const CommandClass& playerCommands()
             setting("ContextMenu", &PlayerSettings::contextMenu),
             setting("InquiryOnly", &PlayerSettings::inquiryOnly),
             function("GetCount", [](Call&) { return intToText(countPlayers()); }),
-            function("GetUID", getNumber),
-            function("GetVersion", getVersion),
-            function("GetPerformance", getPerformance),
-            function("ClearPerformance", clearPerformance),
+            withoutArguments(
+                "", function("GetUID", [](Call& call) { return intToText(call.player.getNumber()); })),
+            function("GetVersion Full or High or Low", getVersion),
+            function("GetPerformance AverageRenderingDelay or AverageRefreshDelay", getPerformance),
+            function("ClearPerformance AverageRenderingDelay or AverageRefreshDelay", clearPerformance),
             function("SetFocus", setFocus),
-            function("Tell", tell),
-            function("SetUndoEnabled", setUndoEnabled),
-            function("SetPlanoEnabled", setPlanoEnabled),
-            function("SetFullScreen", setFullScreen),
-            function("SetRefreshPeriod", setRefreshPeriodByNumber),
+            function("Tell 'event'", tell),
+            function("SetUndoEnabled 0 or 1", setUndoEnabled),
+            function("SetPlanoEnabled 0 or 1", setPlanoEnabled),
+            deprecated(function("SetFullScreen 0 or 1", setFullScreen)),
+            deprecated(function("SetRefreshPeriod milliseconds", setRefreshPeriodByNumber)),
         },
     };
     return commands;
