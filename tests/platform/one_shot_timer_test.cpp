@@ -72,7 +72,7 @@ TEST_F(OneShotTimerTest, TellsTheTraceWhatItsActionThrows)
     timer.start(1);
     EXPECT_TRUE(waitFor([&] { return !told.empty(); }));
     setTraceListener(before);
-    EXPECT_EQ(told, "no such model");
+    EXPECT_EQ(told, "A timer has failed: no such model");
 }
 
 } // namespace

@@ -142,7 +142,7 @@ TEST_F(PaneInWidget, KeepsExceptionsFromTheEventLoop)
     pane->setListener(&thrower);
     press(Qt::LeftButton, {1, 1});
     setTraceListener(before);
-    EXPECT_EQ(told, "lost");
+    EXPECT_EQ(told, "An event of the pane has failed: lost");
 }
 
 TEST_F(DesktopTest, ThereIsNoPaneInAWindowThatDoesNotExist)

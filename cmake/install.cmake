@@ -1,0 +1,15 @@
+# What `cmake --install` brings: the library, its header, and how other builds find them, through
+# find_package(qorin3dsharp) or pkg-config. All of it may be moved to another folder afterwards.
+include(CMakePackageConfigHelpers)
+
+install(TARGETS qorin3dsharp EXPORT qorin3dsharp)
+
+set(PACKAGE_FOLDER ${CMAKE_INSTALL_LIBDIR}/cmake/qorin3dsharp)
+install(EXPORT qorin3dsharp NAMESPACE qorin3dsharp:: FILE qorin3dsharpConfig.cmake DESTINATION ${PACKAGE_FOLDER})
+write_basic_package_version_file(qorin3dsharpConfigVersion.cmake COMPATIBILITY SameMajorVersion)
+install(FILES ${CMAKE_CURRENT_BINARY_DIR}/qorin3dsharpConfigVersion.cmake DESTINATION ${PACKAGE_FOLDER})
+
+set(PKGCONFIG_FOLDER ${CMAKE_INSTALL_FULL_LIBDIR}/pkgconfig)
+file(RELATIVE_PATH HEADERS_FROM_PKGCONFIG ${PKGCONFIG_FOLDER} ${CMAKE_INSTALL_FULL_INCLUDEDIR})
+configure_file(cmake/qorin3dsharp.pc.in qorin3dsharp.pc @ONLY)
+install(FILES ${CMAKE_CURRENT_BINARY_DIR}/qorin3dsharp.pc DESTINATION ${CMAKE_INSTALL_LIBDIR}/pkgconfig)

@@ -1,0 +1,268 @@
+#include "os/download.h"
+
+#include "core/attempt.h"
+#include "core/chrono.h"
+#include "core/file_names.h"
+#include "core/numbers.h"
+#include "core/trace.h"
+#include "os/download_progress.h"
+
+#include <curl/curl.h>
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdlib>
+#include <filesystem>
+#include <functional>
+#include <iterator>
+#include <memory>
+#include <stdexcept>
+#include <system_error>
+
+namespace qorin {
+
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr long ConnectSeconds = 30;
+constexpr long SilentSeconds = 60;
+constexpr int PollMilliseconds = 20; // how long a cancel may go unnoticed
+
+template <auto Free>
+struct Freer {
+    template <class T>
+    void operator()(T* object) const
+    {
+        Free(object);
+    }
+};
+using Transfer = std::unique_ptr<CURL, Freer<curl_easy_cleanup>>;
+using Transfers = std::unique_ptr<CURLM, Freer<curl_multi_cleanup>>;
+using Url = std::unique_ptr<CURLU, Freer<curl_url_cleanup>>;
+
+template <class Result>
+void check(Result result)
+{
+    if (result != Result{})
+        throw std::runtime_error("the transfer cannot be set up");
+}
+
+Str addressToFetch(const Str& url, const Str& base)
+{
+    Str folder = url;
+    truncateAtLast(folder, '/');
+    truncateAtLast(folder, '/');
+    if (base.empty() || folder.ends_with("zprops"))
+        return url;
+    return base + Str(fileNameOf(url));
+}
+
+// Blanks and letters beyond ASCII are common in the names of models, so they are escaped here.
+Url parse(const Str& address)
+{
+    Url url(curl_url());
+    if (isAddress(address)) {
+        check(curl_url_set(url.get(), CURLUPART_URL, address.c_str(), CURLU_URLENCODE | CURLU_ALLOW_SPACE));
+    } else {
+        check(curl_url_set(url.get(), CURLUPART_SCHEME, "file", 0));
+        check(curl_url_set(url.get(), CURLUPART_PATH, fs::absolute(address).c_str(), CURLU_URLENCODE));
+    }
+    return url;
+}
+
+Str part(const Url& url, CURLUPart what, unsigned flags = 0)
+{
+    char* text = nullptr;
+    check(curl_url_get(url.get(), what, &text, flags));
+    const std::unique_ptr<char, Freer<curl_free>> owner(text);
+    return text;
+}
+
+fs::path absoluteVariable(const char* name)
+{
+    const char* value = std::getenv(name);
+    return value && *value == '/' ? value : "";
+}
+
+fs::path cacheFolder()
+{
+    fs::path folder = absoluteVariable("XDG_CACHE_HOME");
+    if (folder.empty())
+        folder = absoluteVariable("HOME") / ".cache";
+    if (folder.is_relative())
+        throw std::runtime_error("the user has no home folder");
+    folder /= "qorin3dsharp";
+    fs::create_directories(folder);
+    fs::permissions(folder, fs::perms::owner_all); // what somebody looks at is nobody else's business
+    return folder;
+}
+
+// Grows under a name of its own, and goes again unless it is kept.
+class NewFile {
+public:
+    explicit NewFile(const fs::path& folder)
+        : path_(folder / "new-XXXXXX"),
+          file_(::mkostemp(path_.data(), O_CLOEXEC))
+    {
+        if (file_ < 0)
+            throw std::system_error(errno, std::generic_category(), "the cache cannot be written");
+    }
+    NewFile(const NewFile&) = delete;
+    NewFile& operator=(const NewFile&) = delete;
+    ~NewFile()
+    {
+        ::close(file_);
+        if (!path_.empty())
+            ::unlink(path_.c_str());
+    }
+
+    bool write(const char* bytes, std::size_t count)
+    {
+        while (count > 0) {
+            const ssize_t written = ::write(file_, bytes, count);
+            if (written < 0 && errno != EINTR)
+                return false;
+            bytes += std::max<ssize_t>(written, 0);
+            count -= std::max<ssize_t>(written, 0);
+        }
+        return true;
+    }
+
+    void keepAs(const fs::path& name)
+    {
+        fs::rename(path_, name);
+        path_.clear();
+    }
+
+private:
+    Str path_;
+    int file_;
+};
+
+class Download {
+public:
+    Download(IDownloadClient* client, NewFile& file) : progress_(client), file_(file) {}
+
+    bool run(const Str& address);
+
+private:
+    void setUp(CURL* transfer, const Str& address);
+
+    static std::size_t receive(char* bytes, std::size_t size, std::size_t count, void* self) noexcept
+    {
+        return static_cast<Download*>(self)->file_.write(bytes, size * count) ? size * count : 0;
+    }
+
+    static int report(void* self, curl_off_t total, curl_off_t received, curl_off_t, curl_off_t) noexcept;
+
+    DownloadProgress progress_;
+    NewFile& file_;
+    StopWatch watch_;
+};
+
+// Called each time round the loop below, and within a transfer that fills the whole turn. No exception of the
+// client's may cross the C library above.
+int Download::report(void* self, curl_off_t total, curl_off_t received, curl_off_t, curl_off_t) noexcept
+{
+    auto& download = *static_cast<Download*>(self);
+    bool goOn = false;
+    attempt("The client of a download",
+            [&] { goOn = download.progress_.goOn(download.watch_.elapsed(), received, total); });
+    return goOn ? 0 : 1;
+}
+
+void Download::setUp(CURL* transfer, const Str& address)
+{
+    const auto set = [transfer](CURLoption option, auto value) {
+        check(curl_easy_setopt(transfer, option, value));
+    };
+    set(CURLOPT_URL, address.c_str());
+    set(CURLOPT_PROTOCOLS_STR, "http,https,file");
+    set(CURLOPT_REDIR_PROTOCOLS_STR, "http,https"); // a server must not choose among this machine's files
+    set(CURLOPT_FOLLOWLOCATION, 1L);
+    set(CURLOPT_MAXREDIRS, 10L);
+    set(CURLOPT_FAILONERROR, 1L);
+    set(CURLOPT_USERAGENT, "qorin3dsharp"); // some servers refuse the nameless
+    set(CURLOPT_CONNECTTIMEOUT, ConnectSeconds);
+    set(CURLOPT_LOW_SPEED_LIMIT, 1L);
+    set(CURLOPT_LOW_SPEED_TIME, SilentSeconds);
+    set(CURLOPT_NOSIGNAL, 1L);   // the signal handlers are the host's
+    set(CURLOPT_QUICK_EXIT, 1L); // else a cancel waits for a name server that does not answer
+    set(CURLOPT_WRITEFUNCTION, &Download::receive);
+    set(CURLOPT_WRITEDATA, this);
+    set(CURLOPT_XFERINFOFUNCTION, &Download::report);
+    set(CURLOPT_XFERINFODATA, this);
+    set(CURLOPT_NOPROGRESS, 0L);
+}
+
+bool Download::run(const Str& address)
+{
+    static const CURLcode ready = curl_global_init(CURL_GLOBAL_DEFAULT);
+    check(ready);
+    const Transfers transfers(curl_multi_init());
+    const Transfer transfer(curl_easy_init());
+    setUp(transfer.get(), address);
+
+    check(curl_multi_add_handle(transfers.get(), transfer.get()));
+    int running = 1;
+    while (curl_multi_perform(transfers.get(), &running) == CURLM_OK && running)
+        curl_multi_poll(transfers.get(), nullptr, 0, PollMilliseconds, nullptr);
+
+    int waiting = 0;
+    const CURLMsg* message = curl_multi_info_read(transfers.get(), &waiting);
+    const CURLcode result = message ? message->data.result : CURLE_FAILED_INIT;
+    long status = 0;
+    curl_easy_getinfo(transfer.get(), CURLINFO_RESPONSE_CODE, &status);
+    curl_multi_remove_handle(transfers.get(), transfer.get());
+
+    progress_.end();
+    if (result != CURLE_OK && !progress_.isCancelled())
+        traceMessage(Str("A download has failed: ") + curl_easy_strerror(result));
+    return result == CURLE_OK && status < 300; // a redirection that leads nowhere is no file
+}
+
+// One name for each address, so that fetching a file again replaces it. Readers choose by the extension,
+// which comes from outside: only letters and digits of it are safe in a name.
+Str cacheName(const Str& address, const Str& path)
+{
+    const std::uint64_t hash = std::hash<Str>{}(address);
+    Str name = intToHexText(static_cast<std::uint32_t>(hash >> 32)) +
+               intToHexText(static_cast<std::uint32_t>(hash)) + ".";
+    const std::string_view extension = extensionOf(path);
+    std::copy_if(extension.begin(), extension.end(), std::back_inserter(name), isLetterOrDigit);
+    trimTrailing(name, '.');
+    return name;
+}
+
+// The name of the file in the cache; empty when it was cancelled or failed.
+Str fetch(IDownloadClient* client, const Str& address)
+{
+    const Url url = parse(address);
+    const Str path = part(url, CURLUPART_PATH, CURLU_URLDECODE);
+    if (part(url, CURLUPART_SCHEME) == "file" && !fs::is_regular_file(path))
+        return {}; // a pipe or device might never end
+
+    const Str text = part(url, CURLUPART_URL);
+    const fs::path folder = cacheFolder();
+    NewFile file(folder);
+    if (!Download(client, file).run(text))
+        return {};
+    Str name = folder / cacheName(text, path);
+    file.keepAs(name);
+    return name;
+}
+
+} // namespace
+
+bool downloadToCache(IDownloadClient* client, const Str& url, const Str& base, Str& cacheFile)
+{
+    Str name;
+    attempt("A download", [&] { name = fetch(client, resolveStoredPath(addressToFetch(url, base))); });
+    cacheFile = name; // last, since callers may pass one text as address and result
+    return !name.empty();
+}
+
+} // namespace qorin

@@ -1,0 +1,32 @@
+// Fetches a file into the user's cache, so that models, pictures and videos from a server are then read like
+// any other file.
+//
+// The call blocks. Whoever must not wait runs it in a thread of its own, and stops it through the client.
+#pragma once
+
+#include "core/str.h"
+
+namespace qorin {
+
+// Watches one download, from the thread that downloads.
+class IDownloadClient {
+public:
+    // Asked many times a second, also while the server is silent. True ends the download.
+    virtual bool isCancelled() { return false; }
+
+    // From 0 to 1; -1 when there is no progress to show, since the size is unknown or the download is over.
+    virtual void progress(float fraction) = 0;
+
+protected:
+    ~IDownloadClient() = default;
+};
+
+// The address may be http, https, file or a plain path of this machine. With a base address, the file is
+// looked for under its bare name behind that base, unless it lies in a folder directly below one called
+// "zprops".
+//
+// True when the file is there; `cacheFile` is then its name, which ends like the address's, and empty
+// otherwise. The same address always gets the same name, so that the cache holds each file once.
+bool downloadToCache(IDownloadClient* client, const Str& url, const Str& base, Str& cacheFile);
+
+} // namespace qorin

@@ -1,0 +1,261 @@
+#include "os/download.h"
+#include "os/download_progress.h"
+
+#include <arpa/inet.h>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <functional>
+#include <iterator>
+#include <set>
+#include <thread>
+#include <vector>
+
+namespace qorin {
+namespace {
+
+namespace fs = std::filesystem;
+using testing::ElementsAre;
+
+// Answers each request with the bytes that `answer` makes of its path, and then closes the connection; or,
+// when the bytes end in `Silence`, waits until the other side has gone.
+class Server {
+public:
+    static constexpr char Silence = '\0';
+
+    explicit Server(std::function<Str(const Str& path)> answer)
+        : answer_(std::move(answer)),
+          socket_(::socket(AF_INET, SOCK_STREAM, 0))
+    {
+        sockaddr_in address{};
+        address.sin_family = AF_INET;
+        address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+        socklen_t size = sizeof address;
+        EXPECT_EQ(::bind(socket_, reinterpret_cast<sockaddr*>(&address), size), 0);
+        ::listen(socket_, 8);
+        ::getsockname(socket_, reinterpret_cast<sockaddr*>(&address), &size);
+        address_ = "http://127.0.0.1:" + std::to_string(ntohs(address.sin_port));
+        thread_ = std::thread([this] { serve(); });
+    }
+    ~Server()
+    {
+        ::shutdown(socket_, SHUT_RDWR);
+        thread_.join();
+        ::close(socket_);
+    }
+
+    const Str& address() const { return address_; }
+    int requests() const { return requests_; }
+
+private:
+    void serve()
+    {
+        for (int peer; (peer = ::accept(socket_, nullptr, nullptr)) >= 0; ::close(peer)) {
+            Str request;
+            char bytes[1024];
+            ssize_t count;
+            while (request.find("\r\n\r\n") == request.npos &&
+                   (count = ::read(peer, bytes, sizeof bytes)) > 0)
+                request.append(bytes, count);
+            const std::size_t path = request.find(' ') + 1;
+            Str answer = answer_(request.substr(path, request.find(' ', path) - path));
+            const bool silent = !answer.empty() && answer.back() == Silence;
+            if (silent)
+                answer.pop_back();
+            ::send(peer, answer.data(), answer.size(), MSG_NOSIGNAL);
+            ++requests_;
+            while (silent && ::read(peer, bytes, sizeof bytes) > 0) {
+            }
+        }
+    }
+
+    std::function<Str(const Str&)> answer_;
+    int socket_;
+    Str address_;
+    std::atomic<int> requests_ = 0;
+    std::thread thread_;
+};
+
+class Download : public testing::Test {
+protected:
+    Download()
+    {
+        Str name = fs::temp_directory_path() / "download-test-XXXXXX";
+        folder_ = ::mkdtemp(name.data());
+        ::setenv("XDG_CACHE_HOME", (folder_ / "cache").c_str(), 1);
+        ::setenv("no_proxy", "127.0.0.1", 1);
+    }
+    ~Download() override { fs::remove_all(folder_); }
+
+    Str write(const Str& name, const Str& text) const
+    {
+        std::ofstream(folder_ / name) << text;
+        return folder_ / name;
+    }
+
+    static Str read(const Str& file)
+    {
+        std::ifstream stream(file);
+        return {std::istreambuf_iterator<char>(stream), {}};
+    }
+
+    std::size_t filesInCache() const
+    {
+        const fs::path cache = folder_ / "cache/qorin3dsharp";
+        return fs::exists(cache) ? std::distance(fs::directory_iterator(cache), {}) : 0;
+    }
+
+    fs::path folder_;
+};
+
+struct Client final : IDownloadClient {
+    bool isCancelled() override
+    {
+        ++asked;
+        return cancelled && cancelled();
+    }
+    void progress(float fraction) override { told.push_back(fraction); }
+
+    std::function<bool()> cancelled;
+    int asked = 0;
+    std::vector<float> told;
+};
+
+const Str Found = "HTTP/1.1 200 OK\r\n";
+
+TEST_F(Download, KeepsWhatCameWholeAndNothingElse)
+{
+    const Str secret = write("secret.txt", "secret");
+    Server server([&](const Str& path) -> Str {
+        if (path == "/sized.jpg")
+            return Found + "Content-Length: 5\r\n\r\nsized";
+        if (path == "/unsized.Q3D?version=1/2.x")
+            return Found + "\r\nunsized";
+        if (path.starts_with("/two%20w%"))
+            return Found + "\r\nwords";
+        if (path == "/moved")
+            return "HTTP/1.1 302 Found\r\nLocation: /sized.jpg\r\n\r\n";
+        if (path == "/stolen.txt")
+            return "HTTP/1.1 302 Found\r\nLocation: file://" + secret + "\r\n\r\n";
+        if (path == "/nowhere.txt")
+            return "HTTP/1.1 302 Found\r\n\r\nelsewhere";
+        if (path == "/cut.jpg")
+            return Found + "Content-Length: 1000\r\n\r\ncut";
+        return "HTTP/1.1 404 Not Found\r\n\r\nnot here";
+    });
+    const Str local = write("50% of #1.txt", "local");
+    fs::create_directory(folder_ / "folder");
+
+    const struct {
+        Str address;
+        Str text; // empty when it fails
+        Str extension;
+    } cases[] = {
+        {server.address() + "/sized.jpg", "sized", ".jpg"},
+        {server.address() + "/unsized.Q3D?version=1/2.x", "unsized", ".Q3D"},
+        {server.address() + "/two w\xC3\xB6rter.j-pg", "words", ".jpg"},
+        {server.address() + "/moved", "sized", ""},
+        {local, "local", ".txt"},
+        {"file://" + secret, "secret", ".txt"},
+        {folder_.string() + "\\SECRET.TXT", "secret", ".txt"},
+        {server.address() + "/stolen.txt", "", ""},
+        {server.address() + "/nowhere.txt", "", ""},
+        {server.address() + "/cut.jpg", "", ""},
+        {server.address() + "/missing.jpg", "", ""},
+        {"http://127.0.0.1:1/nobody.jpg", "", ""},
+        {"gopher://127.0.0.1/x", "", ""},
+        {folder_ / "missing.txt", "", ""},
+        {folder_ / "folder", "", ""},
+        {"/dev/zero", "", ""},
+        {"", "", ""},
+    };
+    std::set<Str> kept;
+    for (const auto& c : cases) {
+        Str file = "old";
+        EXPECT_EQ(downloadToCache(nullptr, c.address, "", file), !c.text.empty()) << c.address;
+        EXPECT_EQ(read(file), c.text) << c.address;
+        EXPECT_EQ(file.empty(), c.text.empty()) << c.address;
+        EXPECT_EQ(fs::path(file).extension(), c.extension) << c.address;
+        if (!file.empty())
+            kept.insert(file);
+        EXPECT_EQ(filesInCache(), kept.size()) << c.address;
+    }
+}
+
+TEST_F(Download, ReplacesWhatItFetchedBefore)
+{
+    Str file = write("model.q3d", "old");
+    const Str address = file;
+    ASSERT_TRUE(downloadToCache(nullptr, file, "", file));
+    write("model.q3d", "new");
+    Str again;
+    ASSERT_TRUE(downloadToCache(nullptr, address, "", again));
+    EXPECT_EQ(again, file);
+    EXPECT_EQ(read(file), "new");
+    EXPECT_EQ(fs::status(fs::path(file).parent_path()).permissions(), fs::perms::owner_all);
+}
+
+TEST_F(Download, LooksBehindTheBaseAddressExceptForProductFolders)
+{
+    std::vector<Str> paths;
+    {
+        Server server([&](const Str& path) {
+            paths.push_back(path);
+            return Found + "\r\nx";
+        });
+        Str file;
+        for (const char* path :
+             {"/models/a.jpg", "/x/zprops/folder/b.jpg", "/zprops/c.jpg", "/models\\d.jpg"})
+            EXPECT_TRUE(downloadToCache(nullptr, server.address() + path, server.address() + "/base/", file));
+    }
+    EXPECT_THAT(paths, ElementsAre("/base/a.jpg", "/x/zprops/folder/b.jpg", "/base/c.jpg", "/base/d.jpg"));
+}
+
+TEST_F(Download, CanBeCancelledWhileTheServerIsSilent)
+{
+    for (const Str& begun :
+         {Str(), Found + "\r\nhalf a fi", Found + "Content-Length: 1000\r\n\r\nhalf a fi"}) {
+        Server server([&](const Str&) { return begun + Server::Silence; });
+        Client client;
+        int askedAtCancel = 0;
+        client.cancelled = [&] {
+            askedAtCancel = client.asked;
+            return server.requests() == 1;
+        };
+        Str file;
+        EXPECT_FALSE(downloadToCache(&client, server.address() + "/a.jpg", "", file));
+        EXPECT_EQ(server.requests(), 1);
+        EXPECT_EQ(client.asked, askedAtCancel);
+        EXPECT_EQ(client.told.back(), -1);
+        EXPECT_EQ(filesInCache(), 0u);
+    }
+}
+
+TEST(DownloadProgress, IsToldAfterAMomentAndNotTooOften)
+{
+    Client client;
+    DownloadProgress progress(&client);
+    const struct {
+        double milliseconds;
+        std::uint64_t received, total;
+        std::vector<float> told;
+    } steps[] = {
+        {0, 0, 0, {-1}},        {10, 5, 0, {}},      {20, 10, 100, {}},     {249, 20, 100, {}},
+        {250, 25, 100, {0.25}}, {289, 30, 100, {}},  {290, 50, 100, {0.5}}, {400, 200, 100, {1}},
+        {401, 100, 100, {-1}},  {402, 100, 100, {}},
+    };
+    for (const auto& step : steps) {
+        client.told.clear();
+        EXPECT_TRUE(progress.goOn(step.milliseconds, step.received, step.total));
+        EXPECT_EQ(client.told, step.told) << step.milliseconds;
+    }
+}
+
+} // namespace
+} // namespace qorin
