@@ -4,22 +4,11 @@
 #include "api/statement.h"
 #include "player/i_qorin_application.h"
 #include "scene/qor_universe.h"
-#include "view/i_qorin_view.h"
+#include "view/qorin_view.h"
 
 #include <vector>
 
 namespace qorin {
-
-class FakeView : public IQorinView {
-public:
-    void setVisible(bool) override {}
-    void setFocus() override {}
-    void setFullScreen(bool) override {}
-    void setRenderingEnabled(bool) override {}
-    void setDisplayRefresh(bool) override {}
-    float getAverageRenderingDelay() const override { return 0; }
-    void clearRenderingDelays() override {}
-};
 
 class FakePlayer : public IQorinApplication {
 public:
@@ -54,11 +43,12 @@ public:
     }
     float getAverageRefreshDelay() const override { return 0; }
     void clearRefreshDelays() override {}
+    void keyEvent(int, bool) override {}
     void setUndoEnabled(bool) override {}
     void setPlanoEnabled(bool) override {}
 
 private:
-    FakeView view_;
+    QorinView view_{nullptr, *this};
     std::vector<Str> log_;
 };
 
