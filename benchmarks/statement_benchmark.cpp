@@ -1,4 +1,5 @@
 // Statements a second, as a host sees them: with the handle, the encodings and the result.
+#include "core/numbers.h"
 #include "platform/desktop.h"
 #include "qorin3dsharp.h"
 
@@ -10,22 +11,84 @@
 namespace qorin {
 namespace {
 
+// A host with a player in its window.
+class Host {
+public:
+    ~Host() { DestroyQorinPlayer(player_); }
+
+    void run(const Str& statement) { QorinFreeText(QorinPlayerDo(player_, statement.c_str())); }
+
+    // Without a desktop there is no host.
+    static std::unique_ptr<Host> make(benchmark::State& state)
+    {
+        qputenv("QT_QPA_PLATFORM", "offscreen");
+        if (joinDesktop())
+            return std::make_unique<Host>();
+        state.SkipWithError("there is no desktop");
+        return nullptr;
+    }
+
+private:
+    QWidget window_;
+    void* const player_ =
+        CreateQorinPlayer(reinterpret_cast<void*>(window_.winId()), nullptr, nullptr, nullptr);
+};
+
 void statement(benchmark::State& state, const char* text)
 {
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    if (!joinDesktop())
-        return state.SkipWithError("there is no desktop");
-    QWidget window;
-    void* const player =
-        CreateQorinPlayer(reinterpret_cast<void*>(window.winId()), nullptr, nullptr, nullptr);
+    const auto host = Host::make(state);
+    if (!host)
+        return;
+    const Str statement = text;
     for (auto _ : state)
-        QorinFreeText(QorinPlayerDo(player, text));
+        host->run(statement);
     state.SetItemsProcessed(state.iterations());
-    DestroyQorinPlayer(player);
 }
 BENCHMARK_CAPTURE(statement, shortest, "Color GetCount");
 BENCHMARK_CAPTURE(statement, answering, "Player GetVersion");
 BENCHMARK_CAPTURE(statement, failing, "Color");
+
+// A product as hosts place it: an instance with a name, a place and a material of its own. New elements are
+// addressed by their index, then by their name.
+void addProduct(Host& shop, std::int64_t number)
+{
+    const Str index = intToText(number), material = "Material[" + index + "] ";
+    const Str instance = "Instance[" + index + "] ", named = "Instance['Place " + index + "'] ";
+    shop.run("Material New");
+    shop.run(material + "Name 'Paint " + index + "'");
+    shop.run(material + "Diffuse 0.5");
+    shop.run("Instance New 'Product'");
+    shop.run(instance + "Name 'Place " + index + "'");
+    shop.run(instance + "Material 'Paint " + index + "'");
+    shop.run(named + "Position " + index + ",0,0");
+    shop.run(named + "Orientation 90,0,0");
+    shop.run(named + "GetAbsolutePosition");
+}
+
+// A thousand products more, in a shop that has so many already. Building one of 10,000 costs the same from
+// the first thousand to the last.
+void addThousandProducts(benchmark::State& state)
+{
+    for (auto _ : state) {
+        state.PauseTiming();
+        auto shop = Host::make(state);
+        if (!shop)
+            return;
+        shop->run("Object New");
+        shop->run("Object[1] Name 'Product'");
+        const std::int64_t there = state.range(0);
+        for (std::int64_t number = 0; number < there; ++number)
+            addProduct(*shop, number);
+        state.ResumeTiming();
+        for (std::int64_t number = there; number < there + 1000; ++number)
+            addProduct(*shop, number);
+        state.PauseTiming();
+        shop.reset();
+        state.ResumeTiming();
+    }
+    state.SetItemsProcessed(state.iterations() * 1000);
+}
+BENCHMARK(addThousandProducts)->Arg(0)->Arg(9000)->Unit(benchmark::kMillisecond);
 
 } // namespace
 } // namespace qorin

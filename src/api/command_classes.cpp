@@ -9,9 +9,11 @@ namespace qorin {
 std::span<const CommandClass* const> commandClasses()
 {
     static const CommandClass* const classes[] = {
-        &animationCommands(),      &backgroundCommands(),        &colorCommands(),    &colorMapCommands(),
-        &colorMapStripCommands(),  &lightSourceCommands(),       &materialCommands(), &playerCommands(),
-        &realisticLightCommands(), &realisticLightingCommands(), &scriptCommands(),   &workLightCommands(),
+        &animationCommands(),    &backgroundCommands(),     &colorCommands(),
+        &colorMapCommands(),     &colorMapStripCommands(),  &instanceCommands(),
+        &lightSourceCommands(),  &materialCommands(),       &objectCommands(),
+        &playerCommands(),       &realisticLightCommands(), &realisticLightingCommands(),
+        &soCommands(),           &scriptCommands(),         &workLightCommands(),
         &workLightingCommands(),
     };
     return classes;

@@ -13,12 +13,15 @@ const CommandClass& backgroundCommands();
 const CommandClass& colorCommands();
 const CommandClass& colorMapCommands();
 const CommandClass& colorMapStripCommands();
+const CommandClass& instanceCommands();
 const CommandClass& lightSourceCommands();
 const CommandClass& materialCommands();
+const CommandClass& objectCommands();
 const CommandClass& playerCommands();
 const CommandClass& realisticLightCommands();
 const CommandClass& realisticLightingCommands();
 const CommandClass& scriptCommands();
+const CommandClass& soCommands();
 const CommandClass& workLightCommands();
 const CommandClass& workLightingCommands();
 

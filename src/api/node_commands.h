@@ -1,7 +1,7 @@
 // What the classes of commands have in common whose elements are nodes of a list of the universe.
 #pragma once
 
-#include "api/commands.h"
+#include "api/list_commands.h"
 
 namespace qorin {
 
@@ -18,13 +18,9 @@ auto selectNode(UniList<T> QorUniverse::*list)
     };
 }
 
-inline Str success(bool well) { return well ? "1" : "0"; }
-
 // Hosts compare change ids, and know them as signed numbers.
-inline Str formatChangeId(const Refresher& item)
-{
-    return intToText(static_cast<std::int32_t>(item.getChangeId()));
-}
+inline Str formatChangeId(std::uint32_t changeId) { return intToText(static_cast<std::int32_t>(changeId)); }
+inline Str formatChangeId(const Refresher& item) { return formatChangeId(item.getChangeId()); }
 
 // Being current does not keep a node from being deleted.
 template <class T>

@@ -38,6 +38,8 @@ struct SharedElement {
     }
 };
 
+inline constexpr SharedElement<QorMaterial> sharedMaterial = {"Material or player:Material",
+                                                              &QorUniverse::materials};
 inline constexpr SharedElement<QorPicture> sharedPicture = {"Picture or player:Picture",
                                                             &QorUniverse::pictures};
 

@@ -103,7 +103,11 @@ struct Element {
 
 inline constexpr Element<QorColor> color = {"Color", &QorUniverse::colors};
 inline constexpr Element<QorColorMap> colorMap = {"ColorMap", &QorUniverse::colorMaps};
+inline constexpr Element<QorLightSource> lightSource = {"LightSource", &QorUniverse::lightSources};
+inline constexpr Element<QorObject> object = {"Object", &QorUniverse::objects};
 inline constexpr Element<QorPicture> picture = {"Picture", &QorUniverse::pictures};
+inline constexpr Element<QorScript> script = {"Script", &QorUniverse::scripts};
+inline constexpr Element<QorShape> shape = {"Mesh", &QorUniverse::shapes};
 inline constexpr Element<QorSolidTexture> solidTexture = {"SolidTexture", &QorUniverse::solidTextures};
 
 // One of a few words, each of which stands for a value.
@@ -147,6 +151,8 @@ public:
 private:
     std::vector<Option> options_;
 };
+
+inline const Choice<int> axis = {{"X", 0}, {"Y", 1}, {"Z", 2}};
 
 } // namespace as
 

@@ -64,7 +64,8 @@ void QorObject::copyInstances(const QorObject& source)
     releaseAllSOs();
     std::unordered_map<const SO*, SO*> copies;
     for (const SO& model : source.sos_)
-        copies[&model] = duplicateSO(model);
+        if (SO* const copy = duplicateSO(model))
+            copies[&model] = copy;
     for (const auto& [model, copy] : copies) {
         const HooksAssociation* const hooks = model->getAssociation();
         const auto parent = hooks ? copies.find(hooks->parent) : copies.end();
@@ -164,6 +165,8 @@ SO* QorObject::createSOWithFrame(const Mat4& frame, QorObject* object)
 
 SO* QorObject::duplicateSO(const SO& model)
 {
+    if (model.getObject() && !canShow(*model.getObject()))
+        return nullptr;
     SO* const copy = createSO(nullptr);
     *copy = model;
     return copy;
@@ -463,6 +466,24 @@ void unlinkObject(QorObject& object)
     object.getList()->removeNode(object);
     if (shape)
         shape->remove();
+}
+
+void destroySOTree(SO& instance)
+{
+    // An object that goes takes its instances with it, and some of those may hang here as well.
+    std::vector<NodeWatch<SO>> tree{NodeWatch<SO>(&instance)};
+    for (std::size_t i = 0; i < tree.size(); ++i)
+        for (SO* const child : tree[i]->getHookedInstances())
+            tree.emplace_back(child);
+    for (; !tree.empty(); tree.pop_back()) {
+        SO* const next = tree.back();
+        if (!next)
+            continue;
+        QorObject* const object = next->getObject();
+        next->releaseHookAssociations();
+        if (object)
+            deleteObject(*object);
+    }
 }
 
 bool deleteObject(QorObject& object)

@@ -68,7 +68,7 @@ public:
     // Null when the new instance would make this object contain itself.
     SO* createSO(QorObject* object);
     SO* createSOWithFrame(const Mat4& frame, QorObject* object);
-    SO* duplicateSO(const SO& model);
+    SO* duplicateSO(const SO& model); // of any object
     void removeSO(SO& instance);
     void releaseAllSOs();
 
@@ -196,5 +196,8 @@ void unlinkObject(QorObject& object);
 
 // Deletes an object that nothing shows, and with it all objects that only it held. Answers whether it went.
 bool deleteObject(QorObject& object);
+
+// Deletes an instance with all that hangs on it, and the objects that nothing shows any more.
+void destroySOTree(SO& instance);
 
 } // namespace qorin

@@ -120,7 +120,7 @@ void QorShape::translate(const Vect3& way)
 void QorShape::scale(float factor)
 {
     for (ShapeVertex& vertex : vertices_)
-        vertex.position *= factor;
+        vertex.position = clampEach(vertex.position * factor, Coordinates);
     touch();
 }
 

@@ -7,6 +7,7 @@
 #pragma once
 
 #include "core/box3.h"
+#include "core/range.h"
 #include "scene/uni_node.h"
 
 #include <array>
@@ -53,6 +54,9 @@ struct ShapeFace {
 
 class QorShape : public UniNode {
 public:
+    // Of a vertex, so that no measure of a mesh gets beyond what a float can hold.
+    static constexpr Range Coordinates{-1e13f, 1e13f};
+
     std::unique_ptr<UniNode> clone() const override { return cloneOf(*this); }
     UniListBase& listIn(QorUniverse& universe) const override;
 

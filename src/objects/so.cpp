@@ -113,24 +113,41 @@ void SO::setAnchor(const Vect3& anchor)
         placementChanged();
 }
 
-void SO::setFrame(const Mat4& frame)
+namespace {
+
+// The turn in a placement that these scales are part of. When it is mirrored and they are not, one of them
+// changes its sign.
+Vect3 orientationOf(Mat3 axes, Vect3& scales)
 {
-    Mat3 axes = frame.linear;
-    Vect3 scales = scales_.get();
-    for (int axis = 0; axis < 3; ++axis) {
-        // A scale that is the same but for rounding stays as it was set.
-        const float extent = length(axes[axis]) / size_;
-        if (std::fabs(extent - std::fabs(scales[axis])) > 1e-5f * extent)
-            scales[axis] = std::copysign(extent, scales[axis]);
+    for (int axis = 0; axis < 3; ++axis)
         axes[axis] = normalised(axes[axis]) * std::copysign(1.0f, scales[axis]);
-    }
     if (determinant(axes) < 0) {
         scales.x = -scales.x;
         axes.x = -axes.x;
     }
+    return frameMatrixToEuler(axes);
+}
+
+} // namespace
+
+void SO::setFrame(const Mat4& frame)
+{
+    Vect3 scales = scales_.get();
+    for (int axis = 0; axis < 3; ++axis) {
+        // A scale that is the same but for rounding stays as it was set.
+        const float extent = length(frame.linear[axis]) / size_;
+        if (std::fabs(extent - std::fabs(scales[axis])) > 1e-5f * extent)
+            scales[axis] = std::copysign(extent, scales[axis]);
+    }
+    orientation_.set(orientationOf(frame.linear, scales));
     scales_.set(clampEach(scales, Scales));
-    orientation_.set(frameMatrixToEuler(axes));
     position_.set(clampEach(frame.origin + anchor_ * frame.linear, Positions));
+}
+
+Vect3 SO::getAbsoluteOrientation() const
+{
+    Vect3 scales = scales_.get();
+    return orientationOf(getMatrix().linear, scales);
 }
 
 void SO::placementChanged()

@@ -78,6 +78,10 @@ public:
     // From the coordinates of the object to those of the holder.
     const Mat4& getMatrix() const;
 
+    // Where that puts the instance, whatever it hangs on: what its placement would be if it hung on nothing.
+    const Vect3& getAbsolutePosition() const { return getMatrix().origin; }
+    Vect3 getAbsoluteOrientation() const;
+
     AnimValue& animatedPosition() { return position_; }
     AnimValue& animatedOrientation() { return orientation_; }
     AnimValue& animatedScales() { return scales_; }
