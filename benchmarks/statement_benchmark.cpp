@@ -48,16 +48,19 @@ BENCHMARK_CAPTURE(statement, shortest, "Color GetCount");
 BENCHMARK_CAPTURE(statement, answering, "Player GetVersion");
 BENCHMARK_CAPTURE(statement, failing, "Color");
 
-// A product as hosts place it: an instance with a name, a place and a material of its own. New elements are
-// addressed by their index, then by their name.
+// A product as hosts place it: an object, and an instance of it with a name, a place and a material of its
+// own. New elements are addressed by their index, then by their name.
 void addProduct(Host& shop, std::int64_t number)
 {
-    const Str index = intToText(number), material = "Material[" + index + "] ";
-    const Str instance = "Instance[" + index + "] ", named = "Instance['Place " + index + "'] ";
+    const Str index = intToText(number);
+    const Str material = "Material[" + index + "] ", instance = "Instance[" + index + "] ";
+    const Str named = "Instance['Place " + index + "'] ";
     shop.run("Material New");
     shop.run(material + "Name 'Paint " + index + "'");
     shop.run(material + "Diffuse 0.5");
-    shop.run("Instance New 'Product'");
+    shop.run("Object New");
+    shop.run("Object[" + intToText(number + 1) + "] Name 'Product " + index + "'");
+    shop.run("Instance New 'Product " + index + "'");
     shop.run(instance + "Name 'Place " + index + "'");
     shop.run(instance + "Material 'Paint " + index + "'");
     shop.run(named + "Position " + index + ",0,0");
@@ -69,14 +72,12 @@ void addProduct(Host& shop, std::int64_t number)
 // the first thousand to the last.
 void addThousandProducts(benchmark::State& state)
 {
+    const std::int64_t there = state.range(0);
     for (auto _ : state) {
         state.PauseTiming();
         auto shop = Host::make(state);
         if (!shop)
             return;
-        shop->run("Object New");
-        shop->run("Object[1] Name 'Product'");
-        const std::int64_t there = state.range(0);
         for (std::int64_t number = 0; number < there; ++number)
             addProduct(*shop, number);
         state.ResumeTiming();
@@ -89,6 +90,23 @@ void addThousandProducts(benchmark::State& state)
     state.SetItemsProcessed(state.iterations() * 1000);
 }
 BENCHMARK(addThousandProducts)->Arg(0)->Arg(9000)->Unit(benchmark::kMillisecond);
+
+// The room with the instance comes after all products of the catalogue.
+void findInstance(benchmark::State& state)
+{
+    const auto shop = Host::make(state);
+    if (!shop)
+        return;
+    for (std::int64_t number = 0; number < state.range(0); ++number)
+        shop->run("Object New");
+    shop->run("Object New");
+    shop->run("Object SetCurrent " + intToText(state.range(0) + 1));
+    shop->run("Instance New 0");
+    shop->run("Instance[0] Name 'Door'");
+    for (auto _ : state)
+        shop->run("Instance['Door'] Position");
+}
+BENCHMARK(findInstance)->RangeMultiplier(10)->Range(100, 10000);
 
 } // namespace
 } // namespace qorin

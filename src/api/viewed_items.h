@@ -25,8 +25,8 @@ Item* findItem(Call& call, ItemsOfObject<Item> items)
         return (viewedObject(call)->*items)().nodeAt(static_cast<std::size_t>(call.position));
     if (call.name.empty())
         return nullptr;
-    for (const QorObject& object : call.universe().objects)
-        if (Item* const item = (object.*items)().findName(call.name))
+    for (const auto& [holder, count] : call.universe().itemNames.getHolders(call.name))
+        if (Item* const item = (holder->*items)().findName(call.name))
             return item;
     return nullptr;
 }

@@ -2,7 +2,7 @@
 
 #include "core/angles.h"
 #include "core/encoding.h"
-#include "objects/so.h"
+#include "objects/qor_object.h"
 #include "scene/rotation.h"
 
 #include <algorithm>
@@ -20,7 +20,10 @@ void ObjectPoint::setName(std::string_view name)
     name = cutToLength(name, ListBase::MaxNameLength);
     if (name == getName())
         return;
-    Node::setName(name);
+    if (auto* const object = static_cast<QorObject*>(getParent()))
+        object->renameItem(*this, name);
+    else
+        Node::setName(name);
     touch();
 }
 

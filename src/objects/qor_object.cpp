@@ -115,7 +115,42 @@ void QorObject::referencesReplaced()
 
 UniListBase& QorObject::listIn(QorUniverse& universe) const { return universe.objects; }
 
-void QorObject::joined(QorUniverse& universe) { number_ = universe.nextObjectNumber(); }
+template <class Visit>
+void QorObject::visitItems(Visit visit)
+{
+    const auto visitAll = [&](const auto& items) {
+        for (const Node& item : items)
+            visit(item);
+    };
+    visitAll(sos_);
+    visitAll(parentHooks_);
+    visitAll(childHooks_);
+    visitAll(hotSpots_);
+    visitAll(hotSegments_);
+}
+
+void QorObject::joined(QorUniverse& universe)
+{
+    static std::uint64_t joins = 0; // objects only ever join at the end of their list
+    listOrder_ = ++joins;
+    number_ = universe.nextObjectNumber();
+    visitItems([&](const Node& item) { universe.itemNames.add(item.getName(), *this); });
+}
+
+void QorObject::left(QorUniverse& universe)
+{
+    visitItems([&](const Node& item) { universe.itemNames.remove(item.getName(), *this); });
+}
+
+void QorObject::renameItem(Node& item, std::string_view name)
+{
+    QorUniverse* const universe = getUniverse();
+    if (universe)
+        universe->itemNames.remove(item.getName(), *this);
+    item.setName(name);
+    if (universe)
+        universe->itemNames.add(item.getName(), *this);
+}
 
 void QorObject::setHiddenByName(bool hidden, Reach reach)
 {
@@ -174,6 +209,7 @@ SO* QorObject::duplicateSO(const SO& model)
 
 void QorObject::removeSO(SO& instance)
 {
+    renameItem(instance, {});
     sos_.remove(instance);
     touch();
     contentsChanged();
@@ -253,6 +289,7 @@ void QorObject::removePoint(ObjectPoint& point)
 {
     for (SO* instance : point.usersAs<SO>())
         instance->detachFromParent();
+    renameItem(point, {});
     if (parentHooks_.contains(point))
         parentHooks_.remove(static_cast<ParentHookReference&>(point));
     else if (childHooks_.contains(point))

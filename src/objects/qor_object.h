@@ -42,6 +42,9 @@ public:
     QorLightSource* getLightSource() const;
     void setLightSource(QorLightSource* light);
 
+    // Grows from each object of a universe to the next.
+    std::uint64_t getListOrder() const { return listOrder_; }
+
     // Free for the host.
     const Str& getUserData() const { return userData_; }
     void setUserData(std::string_view text) { userData_ = text; }
@@ -99,6 +102,9 @@ public:
     HotSpot& newHotSpot(const HotSpot* model = nullptr);
     HotSegment& newHotSegment(const HotSegment* model = nullptr);
 
+    // What an object holds gets its name here, so that a statement finds it in the whole universe.
+    void renameItem(Node& item, std::string_view name);
+
     // Instances that hang by a removed hook stay where they are.
     void removePoint(ObjectPoint& point);
     void clearHooks();
@@ -137,6 +143,7 @@ protected:
     void refresh(std::uint32_t changeId) override;
     void nameChanged() override { contentsChanged(); }
     void joined(QorUniverse& universe) override;
+    void left(QorUniverse& universe) override;
     void referencesReplaced() override;
 
 private:
@@ -168,11 +175,15 @@ private:
     // As getContents, but only through objects that `isWanted` accepts.
     std::vector<QorObject*> collect(const std::function<bool(const QorObject&)>& isWanted) const;
 
+    template <class Visit>
+    void visitItems(Visit visit);
+
     template <class Point>
     Point& addPoint(List<Point>& points, const Point* model);
     void copyInstances(const QorObject& source);
 
     int number_ = 0;
+    std::uint64_t listOrder_ = 0;
     NodeRef<QorShape> shape_{*this};
     NodeRef<QorLightSource> lightSource_{*this};
     std::array<bool, FlagCount> flags_{};

@@ -54,7 +54,7 @@ void SO::setName(std::string_view name)
     name = cutToLength(name, ListBase::MaxNameLength);
     if (name == getName())
         return;
-    Node::setName(name);
+    holder_.renameItem(*this, name);
     touch();
     holder_.contentsChanged();
 }

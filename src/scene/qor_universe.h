@@ -10,6 +10,7 @@
 
 #include "scene/background.h"
 #include "scene/event_scripts.h"
+#include "scene/item_names.h"
 #include "scene/lighting.h"
 #include "scene/multiverse.h"
 #include "scene/qor_animation.h"
@@ -42,6 +43,9 @@ public:
     const Str& getName() const { return name_; }
 
     QorAnimation animation{*this}; // before the objects, whose values have their tracks in it
+
+    // Of what the objects hold, and kept by them.
+    ItemNames itemNames;
 
     UniList<QorColor> colors{*this};
     UniList<QorScript> scripts{*this};

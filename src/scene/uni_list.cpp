@@ -30,6 +30,10 @@ void UniListBase::nodeJoined(Node& node)
 
 void UniListBase::nodeLeft(Node& node)
 {
+    UniNode& gone = static_cast<UniNode&>(node);
+    gone.left(universe_);
+    gone.list_ = nullptr;
+    gone.setParent(nullptr);
     if (current_ == &node)
         setCurrentNode(nullptr);
 }

@@ -91,6 +91,7 @@ protected:
 
     // The node has come into a universe, new or from another one.
     virtual void joined(QorUniverse&) {}
+    virtual void left(QorUniverse&) {}
 
     // A copy refers to the nodes of its own universe by now.
     virtual void referencesReplaced() {}
