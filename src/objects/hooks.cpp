@@ -15,6 +15,8 @@ ObjectPoint& ObjectPoint::operator=(const ObjectPoint& source)
     return *this;
 }
 
+QorObject& ObjectPoint::getObject() const { return *static_cast<QorObject*>(getParent()); }
+
 void ObjectPoint::setName(std::string_view name)
 {
     name = cutToLength(name, ListBase::MaxNameLength);

@@ -30,6 +30,9 @@ struct ShapeFace {
     // ignored.
     void addVertex(std::uint32_t vertex);
 
+    // Replaces a vertex. One beyond the last comes to stand for those that are missing before it, too.
+    void setVertex(std::size_t corner, std::uint32_t vertex);
+
     // Makes the face look the other way.
     void reverse();
 
