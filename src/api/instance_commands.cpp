@@ -105,9 +105,11 @@ Str destroySelection(Call& call)
         for (SO& instance : viewedInstances(call))
             if (instance.isSelected())
                 selection.emplace_back(&instance);
-    for (const NodeWatch<SO>& instance : selection)
-        if (instance)
-            destroySOTree(*instance);
+    deleteInScene(call, [&] {
+        for (const NodeWatch<SO>& instance : selection)
+            if (instance)
+                destroySOTree(*instance);
+    });
     call.universe().multiverse.removeEmpty();
     return {};
 }

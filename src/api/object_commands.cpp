@@ -33,18 +33,14 @@ Str addObject(Call& call, const O* source)
     return formatElement(&objectsOf(call).add("OBJECT", source), objectsOf(call));
 }
 
-// An object that an instance shows stays. A view that has lost its object begins anew, with none.
+// An object that an instance shows stays.
 auto removal(void (*remove)(O&))
 {
     return [=](Call& call, O& object) {
         const bool isFree = !object.getFirstInstance();
-        if (!isFree || call.isInquiryOnly())
-            return isFree;
-        const bool hadObject = viewedObject(call);
-        remove(object);
-        if (hadObject && !viewedObject(call))
-            call.player.getView().showObject(nullptr, IQorinView::InitViewPoint);
-        return true;
+        if (isFree && !call.isInquiryOnly())
+            deleteInScene(call, [&] { remove(object); });
+        return isFree;
     };
 }
 

@@ -116,11 +116,14 @@ void SO::setAnchor(const Vect3& anchor)
 namespace {
 
 // The turn in a placement that these scales are part of. When it is mirrored and they are not, one of them
-// changes its sign.
+// changes its sign. Something flat has the axis that its other two say.
 Vect3 orientationOf(Mat3 axes, Vect3& scales)
 {
     for (int axis = 0; axis < 3; ++axis)
         axes[axis] = normalised(axes[axis]) * std::copysign(1.0f, scales[axis]);
+    for (int axis = 0; axis < 3; ++axis)
+        if (axes[axis] == Vect3())
+            axes[axis] = cross(axes[(axis + 1) % 3], axes[(axis + 2) % 3]);
     if (determinant(axes) < 0) {
         scales.x = -scales.x;
         axes.x = -axes.x;

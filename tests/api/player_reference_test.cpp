@@ -25,6 +25,18 @@ TEST(PlayerReference, NamesThePictureOfAnotherPlayer)
     EXPECT_EQ(home.run("Background Picture"), "null");
 }
 
+TEST(PlayerReference, NamesTheMaterialOfAnotherPlayer)
+{
+    FakePlayer home("Home"), shop("Shop");
+    home.getView().showObject(&home.universe.objects.add("floor"), IQorinView::KeepViewPoint);
+    home.universe.objects.add("product");
+    shop.run("Material New");
+    home.run("Instance New 'product'");
+    EXPECT_EQ(home.run("Instance[0] Material Shop:'MATERIAL'"), "null");
+    EXPECT_EQ(home.run("Instance[0] Material Mall:0"), "Shop:0 !! Player \"Mall\" not found");
+    EXPECT_EQ(home.run("Instance[0] Material"), "Shop:0");
+}
+
 TEST(PlayerReference, LeavesColonsInQuotedNamesAlone)
 {
     FakePlayer player;

@@ -84,6 +84,46 @@ TEST_F(HooksTest, DetachingKeepsTheWorldPlacement)
         expectNear(point * product.getMatrix(), point * before, 1e-4f);
 }
 
+TEST_F(HooksTest, TheAbsolutePlacementIsTheOneThatDetachingLeaves)
+{
+    bay.setPosition({100, 0, 0});
+    for (const Vect3& scales : {Vect3{1, 1, 1}, Vect3{2, -3, 1}, Vect3{1, 1, 0}}) {
+        product.setScales(scales);
+        product.setOrientation({0, 0, 0.5f});
+        product.setPosition({3, 0, 0});
+        product.attachTo(shelf, productPlace, productHook);
+        expectNear(product.getAbsolutePosition(), {100, 4, 10}, 1e-4f);
+        expectNear(product.getAbsoluteOrientation(), {Pi / 2, 0, 0.5f});
+        product.detachFromParent();
+        expectNear(product.getPosition(), {100, 4, 10}, 1e-4f);
+        expectNear(product.getOrientation(), {Pi / 2, 0, 0.5f});
+    }
+}
+
+TEST_F(HooksTest, DestroyingTakesWhatHangsAndWhatNothingShows)
+{
+    SO& other = *shop.createSO(&bayObject);
+    destroySOTree(shelf);
+    EXPECT_EQ(shop.getSOs().getFirst(), &bay);
+    EXPECT_EQ(shop.getSOs().getLast(), &other);
+    EXPECT_EQ(universe.objects.findName("Shelf"), nullptr);
+    EXPECT_EQ(universe.objects.findName("Product"), nullptr);
+    destroySOTree(bay);
+    EXPECT_EQ(universe.objects.findName("Bay"), &bayObject);
+}
+
+TEST_F(HooksTest, DestroyingSurvivesAnObjectThatHoldsWhatHangs)
+{
+    // The product stands inside the shelf that it hangs on, and goes with it.
+    SO& inside = *shelfObject.createSO(&productObject);
+    inside.attachTo(shelf, productPlace, productHook);
+    SO& tag = *shelfObject.createSO(&addObject("Tag"));
+    tag.attachTo(inside, productObject.newParentHook(), productHook);
+    destroySOTree(bay);
+    EXPECT_TRUE(shop.getSOs().isEmpty());
+    EXPECT_EQ(universe.objects.count(), 1u);
+}
+
 TEST_F(HooksTest, RemovingAnythingInTheChainLeavesTheRestInPlace)
 {
     const Vect3 place = origin(product);

@@ -102,6 +102,25 @@ TEST_F(ObjectTest, IsCentredScaledAndTurnedWithWhatItHolds)
     expectNear(room.getBox().centre(), {});
 }
 
+TEST_F(ObjectTest, IsScaledWithinWhatCanBeMeasured)
+{
+    room.createSO(&box);
+    for (int i = 0; i < 3; ++i)
+        box.scale(1e30f);
+    EXPECT_FLOAT_EQ(room.getBox().size().x, 2e13f);
+}
+
+TEST_F(ObjectTest, CopiesOnlyWhatMayStandThere)
+{
+    QorObject& house = addObject("House");
+    SO &shown = *house.createSO(&room), &other = *house.createSO(&box);
+    EXPECT_EQ(room.duplicateSO(shown), nullptr);
+    EXPECT_NE(room.duplicateSO(other), nullptr);
+    room = house;
+    EXPECT_EQ(room.getSOs().count(), 1u);
+    EXPECT_EQ(room.getSOs().getFirst()->getObject(), &box);
+}
+
 TEST_F(ObjectTest, DeletingTakesWhatOnlyItHeld)
 {
     QorObject& shared = addObject("Shared");
