@@ -59,6 +59,18 @@ void removeFromNamedList(benchmark::State& state, bool equal)
     state.SetItemsProcessed(state.iterations() * state.range(0));
 }
 
+// One goes at the front, one comes at the end, and its position is asked for.
+void replaceOldestNode(benchmark::State& state)
+{
+    List<Node> list;
+    fill(list, state.range(0), AllEqual);
+    for (auto _ : state) {
+        list.remove(*list.getFirst());
+        benchmark::DoNotOptimize(list.position(list.addTail(std::make_unique<Node>())));
+    }
+    state.SetItemsProcessed(state.iterations());
+}
+
 void giveUniqueNames(benchmark::State& state)
 {
     for (auto _ : state) {
@@ -77,6 +89,7 @@ BENCHMARK_CAPTURE(findInNamedList, own_names, !AllEqual)->Apply(sizes);
 BENCHMARK_CAPTURE(findInNamedList, equal_names, AllEqual)->Apply(sizes);
 BENCHMARK_CAPTURE(removeFromNamedList, own_names, !AllEqual)->Apply(sizes);
 BENCHMARK_CAPTURE(removeFromNamedList, equal_names, AllEqual)->Apply(sizes);
+BENCHMARK(replaceOldestNode)->Apply(sizes);
 BENCHMARK(giveUniqueNames)->Apply(sizes);
 
 } // namespace

@@ -25,9 +25,9 @@ void ListBase::link(std::unique_ptr<Node> owned, Node* next)
     Node& node = *owned.release();
     assert(!node.list_ && (!next || next->list_ == this));
 
-    // The nodes behind the new one move, so their places are no longer known.
-    if (next && hasPlace(*next))
-        places_.resize(next->place_);
+    // The nodes behind the new one move, so their positions are no longer known.
+    if (next && positions_.contains(*next))
+        positions_.cutAt(*next);
 
     node.list_ = this;
     node.next_ = next;
@@ -45,8 +45,8 @@ std::unique_ptr<Node> ListBase::unlink(Node& node)
     assert(node.list_ == this);
     if (names_)
         names_->remove(node);
-    if (hasPlace(node))
-        places_.resize(node.place_);
+    if (positions_.contains(node))
+        positions_.remove(node);
 
     (node.previous_ ? node.previous_->next_ : first_) = node.next_;
     (node.next_ ? node.next_->previous_ : last_) = node.previous_;
@@ -61,7 +61,7 @@ void ListBase::clearNodes()
 {
     // Keeping the tables up to date for nodes that all go would only cost time.
     names_.reset();
-    places_.clear();
+    positions_.clear();
     while (first_)
         unlink(*first_);
 }
@@ -69,21 +69,18 @@ void ListBase::clearNodes()
 std::size_t ListBase::position(const Node& node) const
 {
     assert(node.list_ == this);
-    while (!hasPlace(node))
-        nodeAtPosition(places_.size() + 1);
-    return node.place_ + 1;
+    while (!positions_.contains(node))
+        nodeAtPosition(positions_.count() + 1);
+    return positions_.of(node);
 }
 
 Node* ListBase::nodeAtPosition(std::size_t position) const
 {
     if (position < 1 || position > count_)
         return nullptr;
-    while (places_.size() < position) {
-        Node* const node = places_.empty() ? first_ : places_.back()->next_;
-        node->place_ = places_.size();
-        places_.push_back(node);
-    }
-    return places_[position - 1];
+    while (positions_.count() < position)
+        positions_.append(positions_.last() ? *positions_.last()->next_ : *first_);
+    return positions_.at(position);
 }
 
 NameIndex& ListBase::names() const

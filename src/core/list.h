@@ -12,6 +12,7 @@
 // that changes a list may ask for them. Walking over a list that nobody changes is safe from any thread.
 #pragma once
 
+#include "core/list_positions.h"
 #include "core/name_index.h"
 #include "core/str.h"
 
@@ -21,7 +22,6 @@
 #include <memory>
 #include <type_traits>
 #include <utility>
-#include <vector>
 
 namespace qorin {
 
@@ -45,12 +45,13 @@ public:
 private:
     friend class ListBase;
     friend class NameIndex;
+    friend class ListPositions;
 
     Str name_;
     ListBase* list_ = nullptr;
     Node* previous_ = nullptr;
     Node* next_ = nullptr;
-    std::size_t place_ = 0; // in the list's table of places, where that still holds it
+    std::size_t place_ = 0; // in the list's positions, where these still have it
 
     Namesakes* namesakes_ = nullptr;
     Node* previousNamesake_ = nullptr;
@@ -106,18 +107,14 @@ protected:
 private:
     friend class Node;
 
-    bool hasPlace(const Node& node) const
-    {
-        return node.place_ < places_.size() && places_[node.place_] == &node;
-    }
     NameIndex& names() const;
 
     Node* first_ = nullptr;
     Node* last_ = nullptr;
     std::size_t count_ = 0;
 
-    // The first nodes in their order, as many as have been asked for since something changed among them.
-    mutable std::vector<Node*> places_;
+    // Of as many nodes as have been asked for.
+    mutable ListPositions positions_;
     mutable std::unique_ptr<NameIndex> names_;
 };
 

@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
+#include <vector>
+
 namespace qorin {
 namespace {
 
@@ -41,6 +44,30 @@ TEST_F(ListTest, KeepsItsOrderAndPositions)
     things.remove(*things.nodeAt(1));
     EXPECT_EQ(things.position(b), 2u);
     EXPECT_EQ(things.nodeAt(things.count())->getName(), "d");
+}
+
+TEST_F(ListTest, PositionsHoldWhateverComesAndGoes)
+{
+    std::vector<Thing*> expected;
+    std::minstd_rand random;
+    for (int step = 0; step < 3000; ++step) {
+        const std::size_t place = random() % (expected.size() + 1);
+        const auto at = expected.begin() + static_cast<std::ptrdiff_t>(place);
+        // First the list grows, then it shrinks. In between, some come in the middle.
+        if (at != expected.end() && random() % 3 < (step < 1000 ? 1u : 2u)) {
+            things.remove(**at);
+            expected.erase(at);
+        } else if (at != expected.end() && random() % 8 == 0) {
+            expected.insert(at, &things.insertBefore(std::make_unique<Thing>(), **at));
+        } else {
+            expected.push_back(&add(""));
+        }
+        if (expected.empty())
+            continue;
+        const std::size_t asked = random() % expected.size();
+        ASSERT_EQ(things.nodeAt(asked + 1), expected[asked]) << "step " << step;
+        ASSERT_EQ(things.position(*expected.back()), expected.size()) << "step " << step;
+    }
 }
 
 TEST_F(ListTest, NodesMayGoWhileTheyAreVisited)
