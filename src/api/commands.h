@@ -151,12 +151,12 @@ auto property(std::string_view word, Type type, Getter getter, Setter setter)
 template <class Handler>
 auto function(std::string_view usage, Handler handler)
 {
-    return TableEntry{CommandEntry(usage), [=](Call& call, auto* element) {
-                          if constexpr (std::is_invocable_v<const Handler&, Call&, decltype(element)>)
-                              call.result = handler(call, element);
-                          else
-                              call.result = handler(call);
-                      }};
+    if constexpr (std::is_invocable_v<Handler, Call&>)
+        return TableEntry{CommandEntry(usage),
+                          [=](Call& call, auto* /*element*/) { call.result = handler(call); }};
+    else
+        return TableEntry{CommandEntry(usage),
+                          [=](Call& call, auto* element) { call.result = handler(call, element); }};
 }
 
 // Takes the call and the element. Without one the result is `failure`.

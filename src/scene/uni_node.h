@@ -89,7 +89,7 @@ protected:
 
     virtual void nameChanged() {}
 
-    // The node has come into a universe, new or from another one.
+    // The node has come into a universe, new or from another one; or it has gone from one.
     virtual void joined(QorUniverse&) {}
     virtual void left(QorUniverse&) {}
 
