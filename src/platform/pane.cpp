@@ -107,7 +107,7 @@ protected:
 
     void keyPressEvent(QKeyEvent* event) override
     {
-        const int key = keyNumber(event->key(), event->modifiers());
+        const int key = keyNumber(*event);
         if (key == 0)
             return QWidget::keyPressEvent(event);
         heldKeys().set(key);
@@ -117,7 +117,7 @@ protected:
 
     void keyReleaseEvent(QKeyEvent* event) override
     {
-        const int key = keyNumber(event->key(), event->modifiers());
+        const int key = keyNumber(*event);
         if (key == 0)
             return QWidget::keyReleaseEvent(event);
         if (event->isAutoRepeat()) // the key is still down
