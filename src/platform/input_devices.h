@@ -39,7 +39,12 @@ class InputDevices {
 public:
     virtual ~InputDevices() = default;
 
-    virtual PixelPoint pointer() const = 0; // on the screen
+    // On the screen; where there are several, on all of them as one.
+    virtual PixelPoint pointer() const = 0;
+    virtual PixelPoint screenSize() const = 0;
+    // Answers whether the pointer went there. Not every desktop allows it.
+    virtual bool movePointer(PixelPoint point) = 0;
+
     virtual bool isDown(Button button) const = 0;
     // Shift, Control and Alt count wherever the keyboard's focus is, other keys only while a pane has it.
     virtual bool isKeyDown(int key) const = 0;

@@ -98,10 +98,22 @@ TEST_F(PaneInWidget, TellsWhatTheUserDoes)
     EXPECT_EQ(recorder.heard, (std::vector<Str>{"press left 10,20", "key 65", "key up 65", "key 116"}));
 }
 
+TEST_F(PaneInWidget, ShowsFiguresWithoutATrace)
+{
+    const QImage before = host->grab().toImage();
+    pane->setFigures({{Figure::Block, {10, 10}, {20, 20}, Color24::rgb(0, 0, 255)}});
+    EXPECT_EQ(host->grab().toImage().pixelColor(15, 15), QColor(Qt::blue));
+    pane->setFigures({{Figure::Frame, {5, 5}, {90, 70}, {}}});
+    pane->setFigures({});
+    EXPECT_EQ(host->grab().toImage(), before);
+}
+
 TEST_F(PaneInWidget, SurvivesTheWindow)
 {
     host.reset();
     pane->setListener(nullptr);
+    pane->setFigures({});
+    pane->setCursor(Cursor::Hand);
     pane.reset();
 }
 
