@@ -60,7 +60,7 @@ public:
         setAttribute(Qt::WA_OpaquePaintEvent);
         setMouseTracking(true);
         setCursor(Qt::ArrowCursor); // not the host's, which may mean something else
-        hide(); // else it would be shown together with the host's window
+        hide();                     // else it would be shown together with the host's window
     }
 
     // Qt must let go of the native window before the host's window object goes, which would take it along.
