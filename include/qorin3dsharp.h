@@ -17,6 +17,9 @@
  * TEXT. What you pass is UTF-8; bytes that are not valid UTF-8 are read as Windows-1252. Callbacks get UTF-8.
  * Results are UTF-16.
  *
+ * ERRORS. A statement that fails has an empty result. To see why, set the environment variable QORIN_TRACE to
+ * the name of a file before you make players: they write every statement, result, event and error there.
+ *
  * YOUR PROCESS. No exception leaves the library, and it never ends the process. It keeps your locale, and
  * writes nothing to the standard output. Once loaded it stays loaded: dlclose does not remove it.
  */

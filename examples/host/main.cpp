@@ -12,12 +12,19 @@
 #include <qorin3dsharp.h>
 
 #include <cstdio>
+#include <cstring>
 
 static const char BuiltInScript[] = "Player GetVersion\n"
+                                    "Color New\n"
+                                    "Color[0] Name 'Sunset'\n"
+                                    "Color['Sunset'] RGB 1,0.5,0.2\n"
+                                    "Color['Sunset'] RGB\n"
                                     "Player Tell 'Hello from the player'\n";
 
 static int printEvent(void* /*hostWindow*/, const char* text)
 {
+    if (std::strcmp(text, "Refresh") == 0) // comes many times a second, for hosts that animate something
+        return 0;
     std::printf("event: %s\n", text);
     std::fflush(stdout);
     return 0;

@@ -16,15 +16,15 @@ void Call::report(std::string_view message, std::string_view word)
         report(message);
 }
 
-// A statement that fails may have been spelt in any way, so what counts is the word, not the function.
+// A statement that fails may have been spelt in any way, so nothing behind the word is shown, whatever
+// follows it.
 Str withoutSecrets(std::string_view statement)
 {
     constexpr std::string_view Secret = "password";
     const auto place = toLower(statement).find(Secret);
-    if (place == Str::npos)
+    if (place == Str::npos || place + Secret.size() == statement.size())
         return Str(statement);
-    const auto end = statement.find_first_of(" ',[]", place);
-    return end == std::string_view::npos ? Str(statement) : Str(statement.substr(0, end)) + " ...";
+    return Str(statement.substr(0, place + Secret.size())) + " ...";
 }
 
 } // namespace qorin

@@ -1,6 +1,7 @@
 // The class "Player".
 #include "api/command_classes.h"
 #include "api/node_commands.h"
+#include "player/version.h"
 #include "view/i_qorin_view.h"
 
 #include <algorithm>
@@ -8,8 +9,6 @@
 namespace qorin {
 
 namespace {
-
-constexpr int MajorVersion = 3, MinorVersion = 11;
 
 // A colon separates a player from an element in the statements of others.
 void setName(IQorinApplication& player, Str name)
@@ -115,12 +114,16 @@ Str setPlanoEnabled(Call& call)
     return {};
 }
 
-Str setFullScreen(Call& call)
+// A switch of the view that takes "0" and "1", and ignores all else.
+auto deprecatedSwitch(std::string_view word, void (IQorinView::*set)(bool))
 {
-    const std::string_view on = restOfStatement(call);
-    if (on == "0" || on == "1")
-        call.player.getView().setFullScreen(on == "1");
-    return {};
+    const auto run = [set](Call& call) {
+        const std::string_view on = restOfStatement(call);
+        if (on == "0" || on == "1")
+            (call.player.getView().*set)(on == "1");
+        return Str();
+    };
+    return deprecated(function(Str(word) + " 0 or 1", run));
 }
 
 Str setRefreshPeriodByNumber(Call& call)
@@ -160,8 +163,9 @@ const CommandClass& playerCommands()
             function("Tell 'event'", tell),
             function("SetUndoEnabled 0 or 1", setUndoEnabled),
             function("SetPlanoEnabled 0 or 1", setPlanoEnabled),
-            deprecated(function("SetFullScreen 0 or 1", setFullScreen)),
+            deprecatedSwitch("SetFullScreen", &IQorinView::setFullScreen),
             deprecated(function("SetRefreshPeriod milliseconds", setRefreshPeriodByNumber)),
+            deprecatedSwitch("SetUsePanoramas", &IQorinView::setUsePanoramas),
         },
     };
     return commands;

@@ -23,7 +23,6 @@ public:
         pane.setParent(&host);
         pane.setGeometry(host.rect());
         host.installEventFilter(this);
-        pane.show();
     }
 
     void focusPane() override { pane_.setFocus(); }
@@ -74,7 +73,6 @@ public:
         pane.windowHandle()->setParent(qtHost_.get());
         if (const auto size = sizeOnServer(host))
             fill(*size);
-        pane.show();
     }
 
     // Neither Qt nor a window manager hands the focus to a window inside a foreign one.

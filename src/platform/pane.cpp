@@ -44,6 +44,7 @@ public:
         setObjectName("QorinPane");
         setAttribute(Qt::WA_OpaquePaintEvent);
         setMouseTracking(true);
+        hide(); // else it would be shown together with the host's window
     }
 
     // Qt must let go of the native window before the host's window object goes, which would take it along.
@@ -56,6 +57,7 @@ public:
     }
 
     void setListener(PaneListener* listener) { listener_ = listener; }
+    void takeFocus() { host_->focusPane(); }
 
     // The owner is done with it. Inside one of its own events, which Qt goes on with afterwards, the widget
     // only disappears, and is deleted later.
@@ -162,6 +164,22 @@ public:
     {
         if (widget_)
             widget_->setListener(listener);
+    }
+
+    void setVisible(bool visible) override
+    {
+        if (!widget_)
+            return;
+        widget_->setVisible(visible);
+        // Inside the host's window only: whether that has the keys is up to the user.
+        if (visible)
+            widget_->setFocus();
+    }
+
+    void setFocus() override
+    {
+        if (widget_)
+            widget_->takeFocus();
     }
 
 private:

@@ -27,6 +27,12 @@ public:
 
     // Null when nobody wants to know. What a listener throws goes to the trace.
     virtual void setListener(PaneListener* listener) = 0;
+
+    // Hidden at first.
+    virtual void setVisible(bool visible) = 0;
+
+    // Brings the keys here.
+    virtual void setFocus() = 0;
 };
 
 // Null when the desktop knows no such window. `hostWindow` is its native id; see the C interface.

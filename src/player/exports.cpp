@@ -1,32 +1,54 @@
 // The C interface, as hosts call it: here handles become players, and exceptions end.
 #include "core/attempt.h"
+#include "core/encoding.h"
 #include "platform/desktop.h"
+#include "player/host_callbacks.h"
 #include "player/live_players.h"
+#include "player/qorin_player_application.h"
 #include "player/result_text.h"
-#include "qorin3dsharp.h"
+#include "view/qorin_view.h"
 
-#include <utility>
+#include <cstdlib>
+#include <cstring>
 
 using namespace qorin;
 
-void* CreateQorinPlayer(void* hostWindow, QorinEventCallback /*eventCallback*/,
-                        QorinTextCallback /*textCallback*/, const char* /*startText*/)
+void* CreateQorinPlayer(void* hostWindow, QorinEventCallback eventCallback, QorinTextCallback textCallback,
+                        const char* startText)
 {
     void* handle = nullptr;
     attempt("CreateQorinPlayer", [&] {
         if (!joinDesktop())
             return;
-        if (auto pane = openPane(hostWindow))
-            handle = livePlayers().add(std::make_unique<Player>(Player{std::move(pane)}));
+        auto pane = openPane(hostWindow);
+        if (!pane)
+            return;
+        const char* const tracePath = std::getenv("QORIN_TRACE");
+        handle = livePlayers().add(std::make_shared<QorinPlayerApplication>(
+            std::make_unique<HostCallbacks>(hostWindow, eventCallback, textCallback, startText),
+            [&](IQorinApplication& player) { return std::make_unique<QorinView>(std::move(pane), player); },
+            tracePath ? tracePath : ""));
     });
     return handle;
 }
 
-char16_t* QorinPlayerDo(void* /*player*/, const char* /*statement*/) { return newResultText({}); }
+char16_t* QorinPlayerDo(void* player, const char* statement)
+{
+    std::u16string result;
+    attempt("QorinPlayerDo", [&] {
+        const LivePlayers::Player called = livePlayers().find(player);
+        if (called && statement)
+            result = toUtf16(called->doCommand({statement, strnlen(statement, called->MaxStatement)}));
+    });
+    return newResultText(result);
+}
 
 void DestroyQorinPlayer(void* player)
 {
-    attempt("DestroyQorinPlayer", [&] { livePlayers().remove(player); });
+    attempt("DestroyQorinPlayer", [&] {
+        if (const LivePlayers::Player closed = livePlayers().remove(player))
+            closed->close();
+    });
 }
 
 void QorinFreeText(char16_t* text) { freeResultText(text); }

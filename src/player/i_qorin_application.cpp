@@ -25,7 +25,8 @@ IQorinApplication* firstPlayer(Condition condition)
 
 IQorinApplication::IQorinApplication() { players().push_back(this); }
 
-IQorinApplication::~IQorinApplication() { std::erase(players(), this); }
+IQorinApplication::~IQorinApplication() { leavePlayers(); }
+void IQorinApplication::leavePlayers() { std::erase(players(), this); }
 
 int countPlayers() { return static_cast<int>(players().size()); }
 

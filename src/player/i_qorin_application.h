@@ -17,6 +17,7 @@ struct PlayerSettings {
     bool contextMenu = true;
     bool inquiryOnly = false; // commands that would change the scene only answer whether they could
     bool planogram = false;
+    bool undo = false; // keeps snapshots of the scene
 };
 
 class IQorinApplication {
@@ -42,6 +43,9 @@ public:
     enum EventMode { Queued, Synchronous };
     virtual void fireEvent(std::string_view text, EventMode mode) = 0;
 
+    // A key that the view has no use for. Hosts know keys by the numbers of platform/input_devices.h.
+    virtual void keyEvent(int key, bool isDown) = 0;
+
     // Runs statements that are separated by ";" or line breaks.
     virtual void runScript(std::string_view text) = 0;
 
@@ -54,6 +58,10 @@ public:
 
     // Switches the planogram features on or off.
     virtual void setPlanoEnabled(bool enabled) = 0;
+
+protected:
+    // For a player that is destroyed while its own functions still run: nobody finds it any more.
+    void leavePlayers();
 };
 
 // The players of the process. Of several of one name the oldest is found; no player has the empty name.

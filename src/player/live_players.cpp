@@ -4,13 +4,19 @@
 
 namespace qorin {
 
-void* LivePlayers::add(std::unique_ptr<Player> player)
+void* LivePlayers::add(Player player)
 {
     players_.emplace(++lastHandle_, std::move(player));
     return reinterpret_cast<void*>(lastHandle_);
 }
 
-std::unique_ptr<Player> LivePlayers::remove(void* handle)
+LivePlayers::Player LivePlayers::find(void* handle) const
+{
+    const auto found = players_.find(reinterpret_cast<std::uintptr_t>(handle));
+    return found == players_.end() ? nullptr : found->second;
+}
+
+LivePlayers::Player LivePlayers::remove(void* handle)
 {
     auto node = players_.extract(reinterpret_cast<std::uintptr_t>(handle));
     return node ? std::move(node.mapped()) : nullptr;

@@ -2,28 +2,27 @@
 // that holds on to a dead one reaches nobody, where an address might have passed to a younger player.
 #pragma once
 
-#include "platform/pane.h"
-
 #include <cstdint>
 #include <map>
 #include <memory>
 
 namespace qorin {
 
-struct Player {
-    std::unique_ptr<Pane> pane;
-};
+class QorinPlayerApplication;
 
 class LivePlayers {
 public:
-    void* add(std::unique_ptr<Player> player);
+    using Player = std::shared_ptr<QorinPlayerApplication>;
 
-    // Null for a handle that is dead, null or none at all. It is dead from here on, also for calls that the
-    // player's end sets off.
-    std::unique_ptr<Player> remove(void* handle);
+    void* add(Player player);
+
+    // Both answer null for a handle that is dead, null or none at all. A removed one is dead from here on,
+    // also for calls that the player's end sets off.
+    Player find(void* handle) const;
+    Player remove(void* handle);
 
 private:
-    std::map<std::uintptr_t, std::unique_ptr<Player>> players_;
+    std::map<std::uintptr_t, Player> players_;
     std::uintptr_t lastHandle_ = 0;
 };
 

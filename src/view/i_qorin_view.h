@@ -7,9 +7,15 @@ class IQorinView {
 public:
     virtual ~IQorinView() = default;
 
+    // Leaves the host's window for good. The rest stays callable, for a player that is destroyed by its own
+    // doing.
+    virtual void close() = 0;
+
+    // Hidden at first.
     virtual void setVisible(bool visible) = 0;
     virtual void setFocus() = 0;
     virtual void setFullScreen(bool fullScreen) = 0;
+    virtual void setUsePanoramas(bool use) = 0;
 
     // New frames are made only while this is on.
     virtual void setRenderingEnabled(bool enabled) = 0;

@@ -12,9 +12,11 @@ namespace qorin {
 
 class FakeView : public IQorinView {
 public:
+    void close() override {}
     void setVisible(bool) override {}
     void setFocus() override {}
     void setFullScreen(bool) override {}
+    void setUsePanoramas(bool) override {}
     void setRenderingEnabled(bool) override {}
     void setDisplayRefresh(bool) override {}
     float getAverageRenderingDelay() const override { return 0; }
@@ -46,6 +48,7 @@ public:
     int getNumber() const override { return 1; }
     void log(std::string_view line) override { log_.emplace_back(line); }
     void fireEvent(std::string_view, EventMode) override {}
+    void keyEvent(int, bool) override {}
     void runScript(std::string_view text) override
     {
         for (Str rest(text); !rest.empty();)

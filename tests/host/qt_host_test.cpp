@@ -79,7 +79,7 @@ TEST(QtHost, MayDestroyItsWindowBeforeThePlayer)
     void* player = createPlayer(*window);
     ASSERT_TRUE(player);
     window.reset();
-    expectEmptyResult(player, "Player GetVersion");
+    expectEmptyResult(player, "Player Name");
     DestroyQorinPlayer(player);
 }
 

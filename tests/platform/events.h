@@ -2,9 +2,8 @@
 #pragma once
 
 #include "platform/desktop.h"
+#include "tests/event_loop.h"
 
-#include <QCoreApplication>
-#include <QDeadlineTimer>
 #include <gtest/gtest.h>
 
 namespace qorin {
@@ -13,18 +12,5 @@ class DesktopTest : public testing::Test {
 protected:
     void SetUp() override { ASSERT_TRUE(joinDesktop()); }
 };
-
-// Runs the event loop until the condition holds. The limit only ends a test that has failed.
-template <typename Condition>
-bool waitFor(Condition condition)
-{
-    const QDeadlineTimer limit(20'000);
-    while (!condition()) {
-        if (limit.hasExpired())
-            return false;
-        QCoreApplication::processEvents(QEventLoop::AllEvents, 10);
-    }
-    return true;
-}
 
 } // namespace qorin

@@ -47,6 +47,7 @@ protected:
         host->show();
         pane = openPane(reinterpret_cast<void*>(host->winId()));
         ASSERT_TRUE(pane);
+        pane->setVisible(true);
     }
 
     QWidget* widget() const { return host->findChild<QWidget*>("QorinPane"); }
@@ -183,6 +184,7 @@ TEST_F(DesktopTest, ForeignWindowBringsClicksAndKeys)
     ASSERT_TRUE(pane);
     Recorder recorder;
     pane->setListener(&recorder);
+    pane->setVisible(true);
     const QWindow* native = QApplication::topLevelWidgets().constFirst()->windowHandle();
     ASSERT_TRUE(waitFor([&] { return native->isExposed(); }));
 

@@ -1,0 +1,320 @@
+#include "player/qorin_player_application.h"
+
+#include "api/call.h"
+#include "api/statement.h"
+#include "core/attempt.h"
+#include "core/encoding.h"
+#include "core/file_names.h"
+#include "core/numbers.h"
+#include "objects/qor_object.h"
+#include "platform/input_devices.h"
+#include "platform/message_box.h"
+#include "player/failures.h"
+#include "player/model_files.h"
+#include "player/nesting.h"
+#include "player/script_runner.h"
+#include "player/version.h"
+#include "scene/qor_script.h"
+#include "scene/qor_universe.h"
+#include "view/i_qorin_view.h"
+
+#include <algorithm>
+
+namespace qorin {
+
+namespace {
+
+// Milliseconds from one tick to the next. With more to do the next one comes soon, but never at once: the
+// host's own input has its turn in between.
+constexpr int TickDelay = 5, BusyTickDelay = 1;
+
+constexpr std::string_view RefreshEvent = "Refresh";
+
+int nextNumber()
+{
+    static int count = 0;
+    return ++count;
+}
+
+} // namespace
+
+QorinPlayerApplication::QorinPlayerApplication(std::unique_ptr<IQorinPlayerControl> host,
+                                               const ViewMaker& makeView, const Str& tracePath)
+    : number_(nextNumber()),
+      start_(inputDevices().milliseconds()),
+      host_(std::move(host)),
+      trace_(tracePath, number_ == 1 ? TraceFile::Begin : TraceFile::Continue),
+      universe_(std::make_shared<QorUniverse>()),
+      view_(makeView(*this)),
+      refreshDelays_(100, 0),
+      timer_([this] { refresh(); })
+{
+    collectFailures();
+    universe_->objects.add("DUMMY");
+    queueEvent("WarmUp");
+    queueEvent("Ready");
+    timer_.start(TickDelay);
+}
+
+QorinPlayerApplication::~QorinPlayerApplication() = default;
+
+void QorinPlayerApplication::close()
+{
+    isClosed_ = true;
+    leavePlayers();
+    timer_.stop();
+    events_.clear();
+    view_->close();
+}
+
+// Statements.
+
+Str QorinPlayerApplication::doCommand(std::string_view statement)
+{
+    const auto self = shared_from_this();
+    if (statement.empty())
+        return {};
+    if (statement.size() >= MaxStatement) {
+        log("A statement is too long, and was not run");
+        return {};
+    }
+    const Str text = textFromOutside(statement);
+    return trace_.isOn() ? execTraced(text) : execStatement(text);
+}
+
+Str QorinPlayerApplication::execStatement(std::string_view statement)
+{
+    const Nesting nesting;
+    if (nesting.isTooDeep()) {
+        log(withoutSecrets(statement) + " : Too many statements inside each other");
+        return {};
+    }
+    const auto universe = universe_;
+    Str result;
+    if (!attempt("The statement", [&] { result = runStatement(*this, statement); }))
+        logFailures(withoutSecrets(statement) + " : ");
+    return result;
+}
+
+Str QorinPlayerApplication::execTraced(const Str& statement)
+{
+    const Str shown = withoutSecrets(statement);
+    const Str prefix = ' ' + intToText(++tracedStatements_);
+    const auto universe = universe_;
+    const std::uint32_t changeId = universe->getChangeId();
+
+    trace_.write(settings_.name + prefix + " IN" + traceTime() + " ver=" + intToText(MajorVersion) + '.' +
+                 intToText(MinorVersion) + " cmd=\"" + shown + '"');
+    const double start = milliseconds();
+    const Str result = execStatement(statement);
+    const Str duration = doubleToText(milliseconds() - start);
+
+    const bool isChanged = universe_ != universe || universe_->getChangeId() != changeId;
+    trace_.write(settings_.name + prefix + " OUT" + traceTime() + " dt=" + duration +
+                 " ms tExec=" + duration + " ms" + (isChanged ? " Model Changed" : "") + " res=\"" +
+                 (shown == statement ? result : "...") + '"'); // a password function may answer the old one
+    return result;
+}
+
+void QorinPlayerApplication::runScript(std::string_view text)
+{
+    const auto self = shared_from_this();
+    const unsigned overflows = Nesting::overflowCount();
+    const auto mustEnd = [&] { return isClosed_ || Nesting::overflowCount() != overflows; };
+
+    const auto run = [&](std::string_view statement) -> std::optional<Str> {
+        if (mustEnd())
+            return std::nullopt;
+        Str result = execStatement(statement);
+        return mustEnd() ? std::nullopt : std::optional(std::move(result));
+    };
+    runStatements(Str(text), run, [](std::string_view result) { showInfoBox("Qorin 3D", result); });
+}
+
+// The tick.
+
+void QorinPlayerApplication::refresh()
+{
+    const auto self = shared_from_this();
+    // The next one is on its way before the host gets control: it may run its event loop in there for as long
+    // as it likes, and the player lives on meanwhile.
+    timer_.start(TickDelay);
+    bool hasMoreToDo = false;
+    attempt("A tick", [&] { hasMoreToDo = refreshStep(); });
+    logFailures();
+    if (hasMoreToDo && !isClosed_)
+        timer_.start(BusyTickDelay);
+}
+
+// Answers whether there is more to do. The host gets one event at a time and is never flooded.
+bool QorinPlayerApplication::refreshStep()
+{
+    if (deliverEvent())
+        return true;
+    isStarted_ = true;
+    if (settings_.planogram)
+        flushDBCommands();
+
+    // A tick that comes a little early counts, or every second period would be too long.
+    const double now = milliseconds();
+    const bool isDue = now - lastRefresh_ + TickDelay / 2.0 > settings_.refreshPeriod;
+    if (isDue && !events_.isDelivering()) {
+        lastRefresh_ = now;
+        queueEvent(RefreshEvent);
+    }
+    return false;
+}
+
+// Events.
+
+void QorinPlayerApplication::fireEvent(std::string_view text, EventMode mode)
+{
+    if (mode == Queued || !isStarted_)
+        queueEvent(text);
+    else if (!isClosed_)
+        signal(" Synchronous Event ", Str(text));
+}
+
+void QorinPlayerApplication::keyEvent(int key, bool isDown)
+{
+    const auto self = shared_from_this();
+    fireEvent((isDown ? "KeyDown " : "KeyUp ") + intToText(key), Synchronous);
+}
+
+void QorinPlayerApplication::queueEvent(std::string_view text, bool holdsDisplay)
+{
+    if (isClosed_)
+        return;
+    events_.add({Str(text), holdsDisplay});
+    if (holdsDisplay)
+        updateDisplay();
+}
+
+bool QorinPlayerApplication::deliverEvent()
+{
+    if (!isStarted_)
+        return false;
+    bool heldDisplay = false;
+    const bool isDelivered = events_.deliver([&](const EventElt& event) {
+        heldDisplay = event.holdsDisplay;
+        const double start = milliseconds();
+        signal(" Signal ", event.text);
+        if (event.text == RefreshEvent)
+            refreshDelays_.add(static_cast<float>(milliseconds() - start));
+    });
+    if (heldDisplay)
+        updateDisplay();
+    // Only after its first event has the host had a chance to say that it wants no view.
+    if (isDelivered && !std::exchange(isShown_, true) && settings_.visible)
+        view_->setVisible(true);
+    return isDelivered;
+}
+
+void QorinPlayerApplication::signal(std::string_view manner, const Str& text)
+{
+    if (trace_.isOn())
+        trace_.write(settings_.name + Str(manner) + withoutSecrets(text) + traceTime());
+    host_->signal(text);
+}
+
+void QorinPlayerApplication::updateDisplay()
+{
+    view_->setDisplayRefresh(settings_.refreshDisplay && !events_.holdsDisplay());
+}
+
+// Models.
+
+QorinPlayerApplication::LoadStatus QorinPlayerApplication::openModel(std::string_view path)
+{
+    return showModel(readModelFile(resolvePath(path)));
+}
+
+QorinPlayerApplication::LoadStatus QorinPlayerApplication::openModelFromString(std::string_view base64)
+{
+    return showModel(readModelText(base64));
+}
+
+QorinPlayerApplication::LoadStatus QorinPlayerApplication::showModel(std::unique_ptr<QorUniverse> universe)
+{
+    if (!universe)
+        return NoModel;
+    setUniverse(std::move(universe));
+    modelOpened();
+    return ModelLoaded;
+}
+
+QorinPlayerApplication::LoadStatus QorinPlayerApplication::addModel(std::string_view path)
+{
+    const auto addition = readModelFile(resolvePath(path));
+    if (!addition)
+        return NoModel;
+    universe_->mergeFrom(*addition);
+    universe_->touch();
+    modelOpened();
+    return ModelLoaded;
+}
+
+void QorinPlayerApplication::setUniverse(std::unique_ptr<QorUniverse> universe)
+{
+    universe_ = std::move(universe);
+}
+
+void QorinPlayerApplication::modelOpened()
+{
+    const auto self = shared_from_this();
+    const QorScript* const script = universe_->getScripts()[SceneEvent::Load];
+    // A script that opens its own model again would never end.
+    if (script &&
+        std::find(loadScripts_.begin(), loadScripts_.end(), script->getCode()) == loadScripts_.end()) {
+        loadScripts_.push_back(script->getCode());
+        attempt("A load script", [&] { runScript(loadScripts_.back()); });
+        loadScripts_.pop_back();
+    }
+    queueEvent("ModelOpened", true);
+}
+
+Str QorinPlayerApplication::resolvePath(std::string_view path) const
+{
+    return resolveStoredPath(path, host_->getInitText());
+}
+
+// Database statements.
+
+void QorinPlayerApplication::queueDBCommand(std::string_view statement, std::string_view status)
+{
+    if (!dbCommands_.append(statement, status))
+        log("Prohibited database statement \"" + withoutSecrets(statement) + '"');
+}
+
+void QorinPlayerApplication::queueGenCommand(std::string_view name, std::string_view arguments,
+                                             std::string_view status)
+{
+    if (!dbCommands_.appendGenCommand(name, arguments, status))
+        log("Prohibited database statement \"" + Str(name) + '"');
+}
+
+void QorinPlayerApplication::flushDBCommands()
+{
+    if (const std::optional<Str> batch = dbCommands_.takeBatch())
+        queueEvent("ExecuteDBNonQueryCommandsUpdateMaster " + *batch);
+}
+
+// Log and trace.
+
+void QorinPlayerApplication::log(std::string_view line)
+{
+    log_.add(line);
+    trace_.write(line);
+}
+
+void QorinPlayerApplication::logFailures(const Str& prefix)
+{
+    for (const Str& failure : takeFailures())
+        log(prefix + failure);
+}
+
+// Since the player was made.
+double QorinPlayerApplication::milliseconds() const { return inputDevices().milliseconds() - start_; }
+Str QorinPlayerApplication::traceTime() const { return " t=" + doubleToText(milliseconds()); }
+
+} // namespace qorin

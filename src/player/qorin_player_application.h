@@ -1,0 +1,124 @@
+// The player behind a host's handle. It owns the scene, the view and what lies between them and the host:
+// events, scripts, database statements, the error log and the trace.
+//
+//     auto player = std::make_shared<QorinPlayerApplication>(std::move(host), makeView);
+//     Str result = player->doCommand("Color GetCount");
+//     player->close();
+//
+// It has no thread and no loop. It acts when the host calls it, when the user does something in the view, and
+// in ticks that a timer brings from the host's event loop.
+//
+// Anything may happen inside anything: a statement runs a script, which fires an event, in which the host
+// opens another model or destroys the player. So every way in holds the player until it is out again, and
+// every statement the scene that it began with. What was replaced meanwhile goes with the last one.
+#pragma once
+
+#include "core/chrono.h"
+#include "platform/one_shot_timer.h"
+#include "player/db_command_sequence.h"
+#include "player/events_queue.h"
+#include "player/i_qorin_application.h"
+#include "player/i_qorin_player_control.h"
+#include "player/log.h"
+#include "player/trace_file.h"
+
+#include <functional>
+#include <memory>
+#include <vector>
+
+namespace qorin {
+
+class QorinPlayerApplication final :
+    public IQorinApplication,
+    public std::enable_shared_from_this<QorinPlayerApplication> {
+public:
+    using ViewMaker = std::function<std::unique_ptr<IQorinView>(IQorinApplication&)>;
+
+    QorinPlayerApplication(std::unique_ptr<IQorinPlayerControl> host, const ViewMaker& makeView,
+                           const Str& tracePath = {});
+    ~QorinPlayerApplication() override;
+
+    // Runs a statement of the host, in whatever encoding hosts use, and answers its result. One of
+    // MaxStatement bytes or more is refused.
+    static constexpr std::size_t MaxStatement = 500'000;
+    Str doCommand(std::string_view statement);
+
+    // The host is done with the player. From here on nothing reaches the host, no script goes on, and the
+    // window is free; the object itself goes when the last of its functions has returned.
+    void close();
+
+    QorUniverse* getUniverse() override { return universe_.get(); }
+    IQorinView& getView() override { return *view_; }
+    PlayerSettings& getSettings() override { return settings_; }
+    int getNumber() const override { return number_; }
+    void log(std::string_view line) override;
+    void fireEvent(std::string_view text, EventMode mode) override;
+    void keyEvent(int key, bool isDown) override;
+    void runScript(std::string_view text) override;
+    float getAverageRefreshDelay() const override { return refreshDelays_.getAverage(); }
+    void clearRefreshDelays() override { refreshDelays_.clear(); }
+    void setUndoEnabled(bool enabled) override { settings_.undo = enabled; }
+    void setPlanoEnabled(bool enabled) override { settings_.planogram = enabled; }
+
+    const Log& getLog() const { return log_; }
+
+    // Hosts know these numbers. A failure leaves the scene as it was.
+    enum LoadStatus { ModelLoaded = 0, NoModel = 2 };
+    LoadStatus openModel(std::string_view path);
+    LoadStatus openModelFromString(std::string_view base64);
+    LoadStatus addModel(std::string_view path); // into the scene that is there
+
+    void setUniverse(std::unique_ptr<QorUniverse> universe);
+
+    // Runs the load script of the scene, then tells the host. Nothing is shown before the host knows.
+    void modelOpened();
+
+    // Where a path in a statement or a scene lies. Relative ones start from the folder that the host gave.
+    Str resolvePath(std::string_view path) const;
+
+    // Statements for the host's database. They go in planogram mode only, a batch at a time.
+    void queueDBCommand(std::string_view statement, std::string_view status = {});
+    void queueGenCommand(std::string_view name, std::string_view arguments, std::string_view status);
+    void dbCommandsDone() { dbCommands_.acknowledge(); }
+
+private:
+    Str execStatement(std::string_view statement);
+    Str execTraced(const Str& statement);
+
+    void refresh();
+    bool refreshStep();
+    bool deliverEvent();
+    void queueEvent(std::string_view text, bool holdsDisplay = false);
+    void signal(std::string_view manner, const Str& text);
+    void updateDisplay();
+    void flushDBCommands();
+    LoadStatus showModel(std::unique_ptr<QorUniverse> universe);
+
+    double milliseconds() const;
+    Str traceTime() const;
+    void logFailures(const Str& prefix = {});
+
+    const int number_;
+    const double start_;
+    PlayerSettings settings_;
+    const std::unique_ptr<IQorinPlayerControl> host_;
+    Log log_;
+    TraceFile trace_;
+    int tracedStatements_ = 0;
+
+    std::shared_ptr<QorUniverse> universe_;
+    const std::unique_ptr<IQorinView> view_;
+    std::vector<Str> loadScripts_; // those that run at this moment
+
+    EventsQueue events_;
+    DBCommandSequence dbCommands_;
+    SampleWindow refreshDelays_;
+    double lastRefresh_ = 0;
+    bool isStarted_ = false; // the host's event loop runs
+    bool isShown_ = false;
+    bool isClosed_ = false;
+
+    OneShotTimer timer_;
+};
+
+} // namespace qorin

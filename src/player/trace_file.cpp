@@ -1,0 +1,21 @@
+#include "player/trace_file.h"
+
+namespace qorin {
+
+TraceFile::TraceFile(const Str& path, Mode mode)
+{
+    if (path.empty())
+        return;
+    if (mode == Begin)
+        std::ofstream(path, std::ios::trunc);
+    // Appending keeps the lines of several players apart.
+    file_.open(path, std::ios::app);
+}
+
+void TraceFile::write(std::string_view line)
+{
+    if (isOn())
+        file_.write(Str(line).append("\n").data(), static_cast<std::streamsize>(line.size() + 1)).flush();
+}
+
+} // namespace qorin

@@ -1,0 +1,27 @@
+// A text file that shows a host's developer what happens in the players: statements, their results, events
+// and reports, in their order. Without a path it is nothing, and a file that cannot be written is left out in
+// silence: a trace must never disturb what it watches.
+#pragma once
+
+#include "core/str.h"
+
+#include <fstream>
+
+namespace qorin {
+
+class TraceFile {
+public:
+    // Players share a file: the first one of the process begins it anew, the others add to it.
+    enum Mode { Begin, Continue };
+    TraceFile(const Str& path, Mode mode);
+
+    bool isOn() const { return file_.is_open(); }
+
+    // The line is in the file when this returns, also when the process dies right after.
+    void write(std::string_view line);
+
+private:
+    std::ofstream file_;
+};
+
+} // namespace qorin

@@ -1,0 +1,250 @@
+// What a host hears, and what it may do while it hears it.
+#include "tests/host/player_host.h"
+
+#include <QKeyEvent>
+#include <QRegularExpression>
+#include <malloc.h>
+
+#include <algorithm>
+#include <memory>
+
+namespace {
+
+using qorin::waitFor;
+using testing::Test;
+using Events = std::vector<std::string>;
+
+class Host : public HostTest {
+protected:
+    void SetUp() override { window->show(); }
+
+    bool hears(const std::string& event)
+    {
+        return waitFor([&] {
+            return std::find(window->events.begin(), window->events.end(), event) != window->events.end();
+        });
+    }
+
+    bool hearsRefreshes(int count)
+    {
+        return waitFor([&, last = window->refreshes + count] { return window->refreshes >= last; });
+    }
+
+    // Runs a function inside the callback of one event.
+    void during(const std::string& event, std::function<void()> function)
+    {
+        window->onEvent = [=, this, done = false](const std::string& heard) mutable {
+            if (heard == event && !std::exchange(done, true))
+                function();
+        };
+    }
+
+    std::unique_ptr<PlayerWindow> window = std::make_unique<PlayerWindow>();
+};
+
+// Before the event loop runs there is nobody to hear, so all of it waits.
+TEST_F(Host, HearsEverythingOnceInOrder)
+{
+    Events expected = {"WarmUp", "Ready"};
+    for (int i = 0; i < 100; ++i) {
+        expected.push_back("Event " + std::to_string(i));
+        EXPECT_EQ(window->run("Player Tell '" + expected.back() + "'"), "1");
+    }
+    EXPECT_EQ(window->events, Events());
+    ASSERT_TRUE(hears(expected.back()));
+    ASSERT_TRUE(hearsRefreshes(2));
+    EXPECT_EQ(window->events, expected);
+}
+
+TEST_F(Host, IsAnsweredInsideAnEvent)
+{
+    during("Ready", [&] {
+        EXPECT_EQ(window->run("Color New"), "0");
+        EXPECT_EQ(window->run("Player Tell 'Now'"), "1");
+        EXPECT_EQ(window->events.back(), "Now"); // at once, and not in its turn
+    });
+    ASSERT_TRUE(hears("Now"));
+    EXPECT_EQ(window->run("Color GetCount"), "1");
+}
+
+// A dialog that the host shows from its callback. The player goes on, but tells nothing that has to wait.
+TEST_F(Host, MayRunItsLoopInsideAnEvent)
+{
+    window->run("Player Tell 'Later'");
+    during("Ready", [&] {
+        bool passed = false;
+        QTimer::singleShot(100, window.get(), [&] { passed = true; });
+        EXPECT_TRUE(waitFor([&] { return passed; }));
+        EXPECT_EQ(window->events.back(), "Ready");
+        EXPECT_EQ(window->refreshes, 0);
+    });
+    EXPECT_TRUE(hears("Later"));
+    EXPECT_TRUE(hearsRefreshes(2));
+}
+
+TEST_F(Host, MayDestroyThePlayerInsideItsEvents)
+{
+    const auto expectSilence = [&] {
+        const Events heard = window->events;
+        bool passed = false;
+        QTimer::singleShot(100, window.get(), [&] { passed = true; });
+        EXPECT_TRUE(waitFor([&] { return passed; }));
+        EXPECT_EQ(window->events, heard);
+        EXPECT_EQ(window->run("Player GetVersion"), "");
+        EXPECT_TRUE(window->findChildren<QWidget*>().isEmpty());
+    };
+    const auto destroy = [&] {
+        DestroyQorinPlayer(window->player);
+        EXPECT_EQ(window->run("Player GetVersion"), "");
+    };
+
+    window->run("Player Tell 'Later'");
+    during("Ready", destroy);
+    ASSERT_TRUE(hears("Ready"));
+    expectSilence();
+
+    // Inside an event inside a statement.
+    window = std::make_unique<PlayerWindow>();
+    ASSERT_TRUE(hears("Ready"));
+    during("Now", destroy);
+    window->run("Player Tell 'Now'");
+    expectSilence();
+
+    // Inside a key's event, which goes on in Qt.
+    window = std::make_unique<PlayerWindow>();
+    ASSERT_TRUE(hears("Ready"));
+    during("KeyDown 65", destroy);
+    QKeyEvent key(QEvent::KeyPress, Qt::Key_A, Qt::NoModifier);
+    QApplication::sendEvent(window->findChild<QWidget*>(), &key);
+    EXPECT_EQ(window->events.back(), "KeyDown 65");
+    expectSilence();
+}
+
+TEST_F(Host, ReachesNobodyWithAnOldHandle)
+{
+    void* const old = window->player;
+    DestroyQorinPlayer(old);
+    PlayerWindow other;
+    window->player = old;
+    EXPECT_EQ(window->run("Player GetVersion"), "");
+    DestroyQorinPlayer(old);
+    EXPECT_EQ(other.run("Player GetVersion"), "3.11");
+}
+
+TEST_F(Host, HasPlayersThatKnowNothingOfEachOther)
+{
+    const int number = std::stoi(window->run("Player GetUID"));
+    PlayerWindow other;
+    EXPECT_EQ(other.run("Player GetUID"), std::to_string(number + 1));
+    EXPECT_EQ(window->run("Player GetCount"), "2");
+    window->run("Color New");
+    EXPECT_EQ(other.run("Color GetCount"), "0");
+
+    // One goes in the other's event, which then is no player any more, though its functions still run.
+    other.onEvent = [&](const std::string& event) {
+        if (event == "Ready") {
+            DestroyQorinPlayer(other.player);
+            EXPECT_EQ(window->run("Player GetCount"), "1");
+        }
+    };
+    ASSERT_TRUE(hears("Ready"));
+    EXPECT_TRUE(hearsRefreshes(2));
+    EXPECT_EQ(other.events, (Events{"WarmUp", "Ready"}));
+}
+
+TEST_F(Host, SeesThePaneWhenItWants)
+{
+    const auto* pane = window->findChild<QWidget*>();
+    ASSERT_TRUE(pane);
+    EXPECT_FALSE(pane->isVisible());
+    ASSERT_TRUE(hears("Ready"));
+    EXPECT_TRUE(pane->isVisible());
+    window->resize(517, 311);
+    EXPECT_TRUE(waitFor([&] { return pane->size() == window->size(); }));
+
+    window = std::make_unique<PlayerWindow>();
+    window->show();
+    window->run("Player Visible 0");
+    ASSERT_TRUE(hears("Ready"));
+    EXPECT_FALSE(window->findChild<QWidget*>()->isVisible());
+    window->run("Player Visible 1");
+    EXPECT_TRUE(window->findChild<QWidget*>()->isVisible());
+}
+
+TEST_F(Host, SendsStatementsUpToALimit)
+{
+    const std::string statement = "Color GetCount ";
+    const std::string longest = statement + std::string(499'999 - statement.size(), 'x');
+    EXPECT_EQ(window->run(longest), "0");
+    EXPECT_EQ(window->run(longest + 'x'), "");
+    EXPECT_EQ(traceLinesWith("too long"), 1u);
+}
+
+// Each event makes the next one.
+TEST_F(Host, MayForgetToStop)
+{
+    ASSERT_TRUE(hears("Ready"));
+    window->onEvent = [&](const std::string& event) {
+        if (event == "Again")
+            window->run("Player Tell 'Again'");
+    };
+    window->run("Player Tell 'Again'");
+    EXPECT_EQ(traceLinesWith("inside each other"), 1u);
+    EXPECT_EQ(window->run("Player GetVersion"), "3.11");
+}
+
+TEST_F(Host, SpeaksUtf8AndOlderText)
+{
+    ASSERT_TRUE(hears("Ready"));
+    for (const char* name : {"Gr\xC3\xBCn", "Gr\xFCn"}) {
+        window->run(std::string("Player Tell '") + name + "'");
+        EXPECT_EQ(window->events.back(), "Gr\xC3\xBCn");
+    }
+}
+
+TEST_F(Host, ReadsInTheTraceWhatHappened)
+{
+    window->run("Player Name 'Shop'");
+    ASSERT_TRUE(hears("Ready"));
+    traceLines();
+    window->run("Color New");
+    window->run("Player Tell 'Hello'");
+    window->run("Player SetPassword 'open sesame'");
+    window->run("'SetPassword(sesame)'");
+
+    QString lines;
+    for (const std::string& line : traceLines())
+        lines += QString::fromStdString(line + '\n');
+    const std::string trace = lines.remove(QRegularExpression(" (t|dt|tExec)=\\S+( ms)?")).toStdString();
+    EXPECT_EQ(trace.find("sesame"), trace.npos) << trace;
+    EXPECT_TRUE(trace.starts_with("Shop 2 IN ver=3.11 cmd=\"Color New\"\n"
+                                  "Shop 2 OUT Model Changed res=\"0\"\n"
+                                  "Shop 3 IN ver=3.11 cmd=\"Player Tell 'Hello'\"\n"
+                                  "Shop Synchronous Event Hello\n"
+                                  "Shop 3 OUT res=\"1\"\n"))
+        << trace;
+}
+
+// A host may live inside one callback for days.
+TEST_F(Host, LeavesNothingBehindInsideAnEvent)
+{
+    const auto work = [&](int times) {
+        for (int i = 0; i < times; i += 5) {
+            window->run("Color New");
+            window->run("Color[0] Name 'A name that is too long to stand in the text itself'");
+            window->run("Color[0] Copy");
+            window->run("Color Nonsense");
+            window->run("Color DeleteAllUnused");
+        }
+    };
+    during("Ready", [&] {
+        work(1000);
+        const std::size_t before = mallinfo2().uordblks;
+        work(10'000);
+        EXPECT_LT(mallinfo2().uordblks, before + 10'000);
+        EXPECT_EQ(window->run("Color GetCount"), "0");
+    });
+    ASSERT_TRUE(hears("Ready"));
+}
+
+} // namespace

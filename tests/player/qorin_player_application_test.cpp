@@ -1,0 +1,232 @@
+// The player from inside: with a view and a host that only remember what they were told.
+#include "core/trace.h"
+#include "platform/message_box.h"
+#include "player/qorin_player_application.h"
+#include "scene/qor_script.h"
+#include "scene/qor_universe.h"
+#include "tests/platform/events.h"
+#include "view/i_qorin_view.h"
+
+#include <gmock/gmock.h>
+
+#include <stdexcept>
+
+namespace qorin {
+namespace {
+
+using testing::ElementsAre;
+using testing::EndsWith;
+using testing::HasSubstr;
+using Texts = std::vector<Str>;
+
+struct Host : IQorinPlayerControl {
+    explicit Host(Texts& told, std::function<void(const Str&)>& listener) : events(told), onEvent(listener) {}
+    void signal(const Str& text) override
+    {
+        events.push_back(text);
+        if (onEvent)
+            onEvent(text);
+    }
+    const Str& getInitText() const override { return folder; }
+    Str askText() override { return {}; }
+
+    Texts& events;
+    std::function<void(const Str&)>& onEvent;
+    const Str folder = "/models";
+};
+
+struct View : IQorinView {
+    explicit View(bool& shows) : isRefreshed(shows) {}
+    void close() override {}
+    void setVisible(bool) override {}
+    void setFocus() override {}
+    void setFullScreen(bool) override {}
+    void setUsePanoramas(bool) override {}
+    void setRenderingEnabled(bool) override {}
+    void setDisplayRefresh(bool on) override { isRefreshed = on; }
+    float getAverageRenderingDelay() const override { throw std::runtime_error("no frames"); }
+    void clearRenderingDelays() override {}
+
+    bool& isRefreshed;
+};
+
+class PlayerTest : public DesktopTest {
+protected:
+    PlayerTest()
+    {
+        previousBoxes_ = replaceMessageBoxes([this](const MessageBox& box) {
+            boxes.push_back(box.title + ": " + box.text);
+            return Answer::No;
+        });
+    }
+    ~PlayerTest() override { replaceMessageBoxes(previousBoxes_); }
+
+    void SetUp() override
+    {
+        ASSERT_NO_FATAL_FAILURE(DesktopTest::SetUp());
+        player = std::make_shared<QorinPlayerApplication>(
+            std::make_unique<Host>(events, onEvent),
+            [this](IQorinApplication&) { return std::make_unique<View>(isRefreshed); });
+    }
+
+    bool hears(const Str& event)
+    {
+        return waitFor([&] { return std::find(events.begin(), events.end(), event) != events.end(); });
+    }
+
+    void addLoadScript(QorUniverse& universe, std::string_view code)
+    {
+        QorScript& script = universe.scripts.add("Load");
+        script.setCode(code);
+        universe.setScript(SceneEvent::Load, &script);
+    }
+
+    Texts events, boxes;
+    std::function<void(const Str&)> onEvent;
+    bool isRefreshed = true;
+    std::shared_ptr<QorinPlayerApplication> player;
+
+private:
+    MessageBoxAnswerer previousBoxes_;
+};
+
+TEST_F(PlayerTest, RunsScriptsStatementByStatement)
+{
+    player->runScript(
+        "Color New;;Color New\r\n!Color GetCount\n!!Player GetVersion;!;Color Nonsense;Color New");
+    EXPECT_THAT(boxes, ElementsAre("Qorin 3D: 2", "Qorin 3D: 3.11"));
+    EXPECT_EQ(player->doCommand("Color GetCount"), "3");
+    EXPECT_EQ(player->getLog().text(), "Color Nonsense : Unknown function \"Nonsense\"\n");
+}
+
+TEST_F(PlayerTest, EndsAScriptWithThePlayer)
+{
+    ASSERT_TRUE(hears("Ready"));
+    onEvent = [&](const Str& event) {
+        if (event == "Stop")
+            player->close();
+    };
+    player->runScript("Color New;!Player Tell 'Stop';!Color New");
+    player->runScript("Color New");
+    player->fireEvent("Too late", IQorinApplication::Synchronous);
+    EXPECT_EQ(boxes, Texts());
+    EXPECT_EQ(events.back(), "Stop");
+    EXPECT_EQ(player->getUniverse()->colors.count(), 1u);
+}
+
+// Each run starts two more. By themselves they would end after 2 to the power of the limit.
+TEST_F(PlayerTest, EndsAScriptThatRunsItself)
+{
+    ASSERT_TRUE(hears("Ready"));
+    onEvent = [&](const Str& event) {
+        if (event == "Again")
+            player->runScript("Player Tell 'Again';Player Tell 'Again'");
+    };
+    player->runScript("Player Tell 'Again'");
+    EXPECT_EQ(player->getLog().text(), "Player Tell 'Again' : Too many statements inside each other\n");
+}
+
+TEST_F(PlayerTest, KeepsTheSceneUntilItsStatementHasReturned)
+{
+    struct Watched : QorUniverse {
+        explicit Watched(bool& flag) : isGone(flag) {}
+        ~Watched() override { isGone = true; }
+        bool& isGone;
+    };
+    bool isGone = false;
+    player->setUniverse(std::make_unique<Watched>(isGone));
+    ASSERT_TRUE(hears("Ready"));
+    onEvent = [&](const Str& event) {
+        if (event != "Open")
+            return;
+        player->setUniverse(std::make_unique<QorUniverse>());
+        EXPECT_FALSE(isGone);
+    };
+    player->doCommand("Player Tell 'Open'");
+    EXPECT_TRUE(isGone);
+}
+
+TEST_F(PlayerTest, ShowsAModelOnlyAfterTheHostKnowsIt)
+{
+    ASSERT_TRUE(hears("Ready"));
+    addLoadScript(*player->getUniverse(), "Color New");
+    player->modelOpened();
+    player->modelOpened();
+    EXPECT_EQ(player->doCommand("Color GetCount"), "2");
+    EXPECT_FALSE(isRefreshed);
+
+    std::vector<bool> shown;
+    onEvent = [&](const Str& event) {
+        if (event == "ModelOpened")
+            shown.push_back(isRefreshed);
+    };
+    ASSERT_TRUE(waitFor([&] { return shown.size() == 2; }));
+    EXPECT_THAT(shown, ElementsAre(false, false));
+    EXPECT_TRUE(isRefreshed);
+}
+
+TEST_F(PlayerTest, DoesNotStartALoadScriptInsideItself)
+{
+    ASSERT_TRUE(hears("Ready"));
+    int opened = 0;
+    onEvent = [&](const Str& event) {
+        if (event != "Open" || ++opened > 1)
+            return;
+        auto model = std::make_unique<QorUniverse>();
+        addLoadScript(*model, "Player Tell 'Open'");
+        player->setUniverse(std::move(model));
+        player->modelOpened();
+    };
+    addLoadScript(*player->getUniverse(), "Player Tell 'Open'");
+    player->modelOpened();
+    EXPECT_EQ(opened, 1);
+}
+
+TEST_F(PlayerTest, KeepsTheSceneWhenAModelCannotBeRead)
+{
+    const QorUniverse* const scene = player->getUniverse();
+    EXPECT_EQ(player->openModel("/etc/hostname"), QorinPlayerApplication::NoModel);
+    EXPECT_EQ(player->addModel("nothing.qmo"), QorinPlayerApplication::NoModel);
+    EXPECT_EQ(player->openModelFromString("AAAA"), QorinPlayerApplication::NoModel);
+    EXPECT_EQ(player->getUniverse(), scene);
+    EXPECT_EQ(player->resolvePath("shop/a.qmo"), "/models/shop/a.qmo");
+}
+
+TEST_F(PlayerTest, SendsDatabaseStatementsWhenTheHostIsReady)
+{
+    const Str event = "ExecuteDBNonQueryCommandsUpdateMaster ";
+    player->queueDBCommand("a");
+    player->queueDBCommand("b@@DROP TABLE c");
+    player->queueDBCommand("b@");
+    player->queueGenCommand("Move", "a'b", "moved");
+    ASSERT_TRUE(hears("Refresh"));
+    EXPECT_THAT(events, testing::Not(testing::Contains(HasSubstr("DB"))));
+
+    player->doCommand("Player SetPlanoEnabled 1");
+    EXPECT_TRUE(hears(event + "a@@INSERT INTO ZGENCOMMANDS (name,args) VALUES('Move','a''b')@@"));
+    player->queueDBCommand("c");
+    events.clear();
+    ASSERT_TRUE(hears("Refresh"));
+    EXPECT_THAT(events, testing::Each("Refresh"));
+    player->dbCommandsDone();
+    EXPECT_TRUE(hears(event + "c@@"));
+    EXPECT_EQ(player->getLog().text(), "Prohibited database statement \"b@@DROP TABLE c\"\n"
+                                       "Prohibited database statement \"b@\"\n");
+}
+
+TEST_F(PlayerTest, LogsWhatFails)
+{
+    const Str statement = "Player GetPerformance AverageRenderingDelay";
+    EXPECT_EQ(player->doCommand(statement), "");
+    EXPECT_EQ(player->getLog().text(), statement + " : The statement has failed: no frames\n");
+
+    traceMessage("A job has failed"); // from wherever; the next tick takes it
+    EXPECT_TRUE(waitFor([&] { return player->getLog().text().ends_with("\nA job has failed\n"); }));
+
+    for (int i = 0; i < 60; ++i)
+        player->doCommand("Color Nonsense");
+    EXPECT_THAT(player->getLog().text(), EndsWith("\n... 12 more messages"));
+}
+
+} // namespace
+} // namespace qorin
