@@ -18,54 +18,41 @@ auto attenuation(std::string_view word, float QorLightSource::Attenuation::*valu
         });
 }
 
-// What statements do with the directional lights of either lighting.
-template <class Light, class Lighting>
-ClassCommands<Light> directionalLights(std::string_view word, Lighting QorUniverse::*lighting,
+// The directional lights of either lighting.
+template <class Light, class Lights>
+ClassCommands<Light> directionalLights(std::string_view word, Lights QorUniverse::*lighting,
                                        std::type_identity_t<std::vector<Command<Light>>> commands)
 {
-    const auto format = [](const Lighting& lights, const Light* light) {
-        return formatElement(light, lights.getLights());
+    const auto lights = [=](Call& call) -> Lights& { return call.universe().*lighting; };
+    const auto format = [=](Call& call, const Light* light) {
+        return formatElement(light, lights(call).getLights());
+    };
+    const auto select = [=](Call& call) {
+        return call.position > 0 ? lights(call).getLights().nodeAt(static_cast<std::size_t>(call.position))
+                                 : lights(call).getCurrentLight();
+    };
+    const auto remove = [=](Call& call, Light& light) {
+        lights(call).deleteLight(light);
+        return Str("1");
+    };
+    const auto setCurrent = [=](Call& call) {
+        const std::optional<Light*> light = parseElement(call, lights(call).getLights());
+        if (light)
+            lights(call).setCurrentLight(*light);
+        return success(light.has_value());
     };
     const std::vector<Command<Light>> common = {
         property("Intensity", as::real, &Light::getIntensity, &Light::setIntensity),
         property("SunDirection", as::vector3, &Light::getSunDirection, &Light::setSunDirection),
-        elementFunction("Copy", "null",
-                        [=](Call& call, Light& source) {
-                            Lighting& lights = call.universe().*lighting;
-                            return format(lights, &lights.addLight(&source));
-                        }),
-        elementFunction("Delete", "0",
-                        [=](Call& call, Light& light) {
-                            (call.universe().*lighting).deleteLight(light);
-                            return Str("1");
-                        }),
+        elementFunction(
+            "Copy", "null",
+            [=](Call& call, Light& source) { return format(call, &lights(call).addLight(&source)); }),
+        elementFunction("Delete", "0", remove),
         function("GetCount",
-                 [=](Call& call) {
-                     return intToText(static_cast<int>((call.universe().*lighting).getLights().count()));
-                 }),
-        function("GetCurrent",
-                 [=](Call& call) {
-                     const Lighting& lights = call.universe().*lighting;
-                     return format(lights, lights.getCurrentLight());
-                 }),
-        function("New",
-                 [=](Call& call) {
-                     Lighting& lights = call.universe().*lighting;
-                     return format(lights, &lights.addLight());
-                 }),
-        function("SetCurrent index",
-                 [=](Call& call) {
-                     Lighting& lights = call.universe().*lighting;
-                     const std::optional<Light*> light = parseElement(call, lights.getLights());
-                     if (light)
-                         lights.setCurrentLight(*light);
-                     return success(light.has_value());
-                 }),
-    };
-    const auto select = [=](Call& call) -> Light* {
-        const Lighting& lights = call.universe().*lighting;
-        return call.position > 0 ? lights.getLights().nodeAt(static_cast<std::size_t>(call.position))
-                                 : lights.getCurrentLight();
+                 [=](Call& call) { return intToText(static_cast<int>(lights(call).getLights().count())); }),
+        function("GetCurrent", [=](Call& call) { return format(call, lights(call).getCurrentLight()); }),
+        function("New", [=](Call& call) { return format(call, &lights(call).addLight()); }),
+        function("SetCurrent index", setCurrent),
     };
     return {Str(word) + "[index]", select, std::move(commands), common};
 }

@@ -12,12 +12,87 @@ void ShapeFace::addVertex(std::uint32_t vertex)
         vertices[count++] = vertex;
 }
 
+void ShapeFace::reverse() { std::reverse(vertices.begin(), vertices.begin() + count); }
+
+bool ShapeFace::hasNeighbour(std::uint32_t face) const
+{
+    return std::find(neighbours.begin(), neighbours.end(), face) != neighbours.end();
+}
+
 UniListBase& QorShape::listIn(QorUniverse& universe) const { return universe.shapes; }
+
+std::uint32_t QorShape::addVertex(const Vect3& position)
+{
+    vertices_.push_back({position, {}, {}});
+    return static_cast<std::uint32_t>(vertices_.size() - 1);
+}
+
+std::uint32_t QorShape::addFace(std::span<const std::uint32_t> vertices)
+{
+    ShapeFace& face = faces_.emplace_back();
+    for (const std::uint32_t vertex : vertices)
+        face.addVertex(vertex);
+    return static_cast<std::uint32_t>(faces_.size() - 1);
+}
+
+namespace {
+
+// Nobody sees a bend of a thousandth of the diagonal.
+bool areCoplanar(const Vect3& a, const Vect3& b, const Vect3& c, const Vect3& d)
+{
+    const float offPlane = dot(d - a, normalised(cross(b - a, c - a)));
+    return std::abs(offPlane) < 0.001f * std::max(length(c - a), length(d - b));
+}
+
+} // namespace
+
+void QorShape::addQuad(std::array<std::uint32_t, 4> vertices, bool reversed)
+{
+    const auto position = [&](int corner) { return vertices_[vertices[corner]].position; };
+    const bool flat = areCoplanar(position(0), position(1), position(2), position(3));
+    if (reversed)
+        std::reverse(vertices.begin(), vertices.end());
+    const auto [a, b, c, d] = vertices;
+    if (flat) {
+        addFace(vertices);
+    } else {
+        addFace(std::array{a, b, c});
+        addFace(std::array{c, d, a});
+    }
+}
+
+void QorShape::linkFaces(std::uint32_t a, std::uint32_t b)
+{
+    faces_[a].neighbours.push_back(b);
+    faces_[b].neighbours.push_back(a);
+}
 
 std::size_t QorShape::countFaces(std::size_t vertices) const
 {
     return static_cast<std::size_t>(std::count_if(
         faces_.begin(), faces_.end(), [&](const ShapeFace& face) { return face.count == vertices; }));
+}
+
+bool QorShape::hasTexCoords() const
+{
+    return std::any_of(vertices_.begin(), vertices_.end(),
+                       [](const ShapeVertex& vertex) { return vertex.texCoord.has_value(); });
+}
+
+bool QorShape::hasSmoothing() const
+{
+    return std::any_of(faces_.begin(), faces_.end(),
+                       [](const ShapeFace& face) { return !face.neighbours.empty(); });
+}
+
+std::optional<std::uint32_t> QorShape::findVertexNear(const Vect3& point, float distance) const
+{
+    const auto found = std::find_if(vertices_.begin(), vertices_.end(), [&](const ShapeVertex& vertex) {
+        return length(vertex.position - point) <= distance;
+    });
+    if (found == vertices_.end())
+        return {};
+    return static_cast<std::uint32_t>(found - vertices_.begin());
 }
 
 const Box3& QorShape::getBox() const
@@ -51,12 +126,21 @@ void QorShape::scale(float factor)
 
 void QorShape::transform(const Mat3& matrix)
 {
+    const Mat3 forNormals = normalMatrix(matrix);
     for (ShapeVertex& vertex : vertices_) {
         vertex.position = vertex.position * matrix;
         if (vertex.normal)
-            vertex.normal = *vertex.normal * matrix;
+            vertex.normal = normalised(*vertex.normal * forNormals);
     }
     touch();
+}
+
+void QorShape::setBoxCorners(const Box3& box)
+{
+    const std::array<Vect3, 8> corners = box.corners();
+    for (std::size_t i = 0; i < std::min(corners.size(), vertices_.size()); ++i)
+        vertices_[i].position = corners[i];
+    box_.reset();
 }
 
 void QorShape::refresh(std::uint32_t changeId)

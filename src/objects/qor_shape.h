@@ -1,5 +1,9 @@
-// The mesh of an object: vertices, and faces of three or four of them. Faces name their vertices by position
-// in the shape's list, from 0.
+// The mesh of an object: vertices, and faces of three or four of them. Faces name their vertices, and the
+// faces with which they are smoothed, by position in the shape's lists, from 0.
+//
+// What follows from a mesh, and what is done to it as a whole, has files of its own: mesh_normals.h,
+// smoothing.h, quads.h, face_orientation.h, mesh_repair.h. Ready-made meshes come from mesh_shapes.h and
+// revolved_shape.h.
 #pragma once
 
 #include "core/box3.h"
@@ -7,6 +11,7 @@
 
 #include <array>
 #include <optional>
+#include <span>
 #include <vector>
 
 namespace qorin {
@@ -24,9 +29,26 @@ struct ShapeFace {
     // ignored.
     void addVertex(std::uint32_t vertex);
 
+    // Makes the face look the other way.
+    void reverse();
+
+    std::span<const std::uint32_t> corners() const { return {vertices.data(), count}; }
+    std::uint32_t vertexAfter(std::size_t corner) const
+    {
+        return vertices[corner + 1 < count ? corner + 1 : 0];
+    }
+
+    bool hasNeighbour(std::uint32_t face) const;
+
     std::size_t count = 0;
     std::array<std::uint32_t, MostVertices> vertices{};
+
+    // A bit for each group that an imported mesh puts the face in. Faces without a common one keep the edge
+    // between them.
     std::uint32_t smoothingGroups = 0x80000000;
+
+    // The faces that form one round surface with this one. They have it among theirs.
+    std::vector<std::uint32_t> neighbours{};
 };
 
 class QorShape : public UniNode {
@@ -45,14 +67,35 @@ public:
     std::vector<ShapeVertex>& editVertices() { return vertices_; }
     std::vector<ShapeFace>& editFaces() { return faces_; }
 
+    // These answer the position of what they add.
+    std::uint32_t addVertex(const Vect3& position);
+    std::uint32_t addFace(std::span<const std::uint32_t> vertices);
+
+    // One face when the four vertices lie in a plane, otherwise two triangles. Reversed, it looks the other
+    // way.
+    void addQuad(std::array<std::uint32_t, 4> vertices, bool reversed = false);
+
+    // Smooths two faces together. Whoever may say so twice asks `hasNeighbour` before.
+    void linkFaces(std::uint32_t a, std::uint32_t b);
+
     std::size_t countFaces(std::size_t vertices) const;
+    bool hasTexCoords() const;
+    bool hasSmoothing() const;
+
+    // The first vertex that is no farther from the point than this.
+    std::optional<std::uint32_t> findVertexNear(const Vect3& point, float distance) const;
 
     const Box3& getBox() const;
     Box3 getTransformedBox(const Mat4& placement) const;
 
     void translate(const Vect3& way);
+    void centreZ() { translate({0, 0, -getBox().centre().z}); }
     void scale(float factor);
     void transform(const Mat3& matrix);
+
+    // Lays the first eight vertices on the corners of a box. This is for box symbols that stand in no scene,
+    // and are fitted to one object after the other while a frame is drawn: nobody is told.
+    void setBoxCorners(const Box3& box);
 
 protected:
     void refresh(std::uint32_t changeId) override;

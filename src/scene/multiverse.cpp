@@ -49,4 +49,9 @@ void QorMultiverse::adoptFrom(QorMultiverse& other)
     other.uniRefs_.clear();
 }
 
+void QorMultiverse::removeEmpty()
+{
+    std::erase_if(uniRefs_, [](const QorUniRef& uniRef) { return uniRef.universe->objects.isEmpty(); });
+}
+
 } // namespace qorin

@@ -32,6 +32,9 @@ public:
 
     void adoptFrom(QorMultiverse& other);
 
+    // Deletes the universes without an object.
+    void removeEmpty();
+
     const std::vector<QorUniRef>& getUniRefs() const { return uniRefs_; }
 
 private:

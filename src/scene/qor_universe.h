@@ -108,6 +108,9 @@ public:
     SelectionBox* getSelectionBox() { return selectionBox_ ? &*selectionBox_ : nullptr; }
     SelectionBox& makeSelectionBox();
 
+    // Whether anything has changed since the last call. Only what prepares the universe for a frame asks.
+    bool takeChange() { return store(preparedChangeId_, getChangeId()); }
+
     // Takes over all nodes of another universe, with its animation and the universes inside. The rest of it
     // can go.
     void mergeFrom(QorUniverse& other);
@@ -125,6 +128,7 @@ private:
     UniList<QorMaterial> defaultMaterials_{*this};
     NodeWatch<SO> currentSO_;
     int objectCounter_ = 0;
+    std::uint32_t preparedChangeId_ = 0;
 
     std::array<Str, MetadataCount> metadata_;
     Str tooltip_;

@@ -1,0 +1,38 @@
+// Gets a universe ready to be drawn: once after it was loaded, imported or generated, and before each frame.
+#pragma once
+
+#include <string_view>
+
+namespace qorin {
+
+class QorColor;
+class QorMaterial;
+class QorObject;
+class QorShape;
+class QorUniverse;
+
+// After loading. Brings the content to what the renderer relies on: an object shows either a mesh or other
+// objects, lights can be seen, no colour is brighter than 1, and the work lighting has a light.
+void prepareUniverseShapes(QorUniverse& universe);
+
+// The first two of these alone, for objects that come into a scene later.
+void normalizeObjectsAndMarkLights(QorUniverse& universe);
+
+// Before each frame, for a universe and those inside it. Works out everything that is remembered until
+// something changes, so that the workers which draw only have to read. Costs nothing while a universe stays
+// the same.
+void finishUniverseLoad(QorUniverse& universe);
+
+// The same for one universe.
+void prepareUniverseData(QorUniverse& universe);
+
+// And for a single mesh. It touches nothing else, so meshes can be prepared side by side.
+void prepareShape(const QorShape& shape);
+
+// The light that a work lighting without any gets.
+void addDefaultDirLight(QorUniverse& universe, float intensity);
+
+// A material that shows its colour whatever the light. The colour may be none.
+QorMaterial& makeUnlitMaterial(QorUniverse& universe, QorColor* color);
+
+} // namespace qorin
