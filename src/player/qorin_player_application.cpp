@@ -7,6 +7,7 @@
 #include "core/file_names.h"
 #include "core/numbers.h"
 #include "objects/qor_object.h"
+#include "os/download.h"
 #include "platform/input_devices.h"
 #include "platform/message_box.h"
 #include "player/failures.h"
@@ -63,6 +64,7 @@ void QorinPlayerApplication::close()
     isClosed_ = true;
     leavePlayers();
     timer_.stop();
+    asyncLoad_.reset();
     events_.clear();
     view_->close();
 }
@@ -152,6 +154,7 @@ bool QorinPlayerApplication::refreshStep()
     if (deliverEvent())
         return true;
     isStarted_ = true;
+    finishAsyncLoad();
     if (settings_.planogram)
         flushDBCommands();
 
@@ -214,7 +217,7 @@ void QorinPlayerApplication::signal(std::string_view manner, const Str& text)
 {
     if (trace_.isOn())
         trace_.write(settings_.name + Str(manner) + withoutSecrets(text) + traceTime());
-    host_->signal(text);
+    attempt("The host's callback", [&] { host_->signal(text); });
 }
 
 void QorinPlayerApplication::updateDisplay()
@@ -224,14 +227,27 @@ void QorinPlayerApplication::updateDisplay()
 
 // Models.
 
+std::unique_ptr<QorUniverse> QorinPlayerApplication::fetchModel(std::string_view path) const
+{
+    Str file = resolvePath(path);
+    if (isAddress(file) && !downloadToCache(nullptr, file, {}, file))
+        return nullptr;
+    return readModelFile(file);
+}
+
 QorinPlayerApplication::LoadStatus QorinPlayerApplication::openModel(std::string_view path)
 {
-    return showModel(readModelFile(resolvePath(path)));
+    return showModel(fetchModel(path));
 }
 
 QorinPlayerApplication::LoadStatus QorinPlayerApplication::openModelFromString(std::string_view base64)
 {
     return showModel(readModelText(base64));
+}
+
+QorinPlayerApplication::LoadStatus QorinPlayerApplication::addModel(std::string_view path)
+{
+    return mergeModel(fetchModel(path));
 }
 
 QorinPlayerApplication::LoadStatus QorinPlayerApplication::showModel(std::unique_ptr<QorUniverse> universe)
@@ -243,15 +259,33 @@ QorinPlayerApplication::LoadStatus QorinPlayerApplication::showModel(std::unique
     return ModelLoaded;
 }
 
-QorinPlayerApplication::LoadStatus QorinPlayerApplication::addModel(std::string_view path)
+QorinPlayerApplication::LoadStatus QorinPlayerApplication::mergeModel(std::unique_ptr<QorUniverse> universe)
 {
-    const auto addition = readModelFile(resolvePath(path));
-    if (!addition)
+    if (!universe)
         return NoModel;
-    universe_->mergeFrom(*addition);
+    universe_->mergeFrom(*universe);
     universe_->touch();
     modelOpened();
     return ModelLoaded;
+}
+
+void QorinPlayerApplication::loadModelAsync(std::string_view path, AsyncModelLoad::Purpose purpose)
+{
+    if (!isClosed_)
+        asyncLoad_.emplace(resolvePath(path), purpose);
+}
+
+void QorinPlayerApplication::finishAsyncLoad()
+{
+    const std::optional<Str> file = asyncLoad_ ? asyncLoad_->takeFile() : std::nullopt;
+    if (!file)
+        return;
+    // Gone before the model's script runs, which may begin the next one.
+    const bool isAdded = asyncLoad_->getPurpose() == AsyncModelLoad::Add;
+    asyncLoad_.reset();
+    auto universe = file->empty() ? nullptr : readModelFile(*file);
+    if ((isAdded ? mergeModel(std::move(universe)) : showModel(std::move(universe))) != ModelLoaded)
+        queueEvent("ModelLoadAsyncFailed");
 }
 
 void QorinPlayerApplication::setUniverse(std::unique_ptr<QorUniverse> universe)

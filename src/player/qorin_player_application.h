@@ -15,6 +15,7 @@
 
 #include "core/chrono.h"
 #include "platform/one_shot_timer.h"
+#include "player/async_model_load.h"
 #include "player/db_command_sequence.h"
 #include "player/events_queue.h"
 #include "player/i_qorin_application.h"
@@ -24,6 +25,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <vector>
 
 namespace qorin {
@@ -68,6 +70,10 @@ public:
     LoadStatus openModelFromString(std::string_view base64);
     LoadStatus addModel(std::string_view path); // into the scene that is there
 
+    // The same for a model on a slow server. The host hears the outcome as an event. A new one takes the
+    // place of one that is still under way.
+    void loadModelAsync(std::string_view path, AsyncModelLoad::Purpose purpose);
+
     void setUniverse(std::unique_ptr<QorUniverse> universe);
 
     // Runs the load script of the scene, then tells the host. Nothing is shown before the host knows.
@@ -92,7 +98,10 @@ private:
     void signal(std::string_view manner, const Str& text);
     void updateDisplay();
     void flushDBCommands();
+    std::unique_ptr<QorUniverse> fetchModel(std::string_view path) const;
     LoadStatus showModel(std::unique_ptr<QorUniverse> universe);
+    LoadStatus mergeModel(std::unique_ptr<QorUniverse> universe);
+    void finishAsyncLoad();
 
     double milliseconds() const;
     Str traceTime() const;
@@ -109,6 +118,8 @@ private:
     std::shared_ptr<QorUniverse> universe_;
     const std::unique_ptr<IQorinView> view_;
     std::vector<Str> loadScripts_; // those that run at this moment
+
+    std::optional<AsyncModelLoad> asyncLoad_;
 
     EventsQueue events_;
     DBCommandSequence dbCommands_;

@@ -11,7 +11,6 @@
 namespace {
 
 using qorin::waitFor;
-using testing::Test;
 using Events = std::vector<std::string>;
 
 class Host : public HostTest {
@@ -37,6 +36,13 @@ protected:
             if (heard == event && !std::exchange(done, true))
                 function();
         };
+    }
+
+    // As long as another player takes to do what this one should not do.
+    static void letOthersWork()
+    {
+        PlayerWindow other;
+        EXPECT_TRUE(waitFor([&] { return other.refreshes >= 2; }));
     }
 
     std::unique_ptr<PlayerWindow> window = std::make_unique<PlayerWindow>();
@@ -72,9 +78,7 @@ TEST_F(Host, MayRunItsLoopInsideAnEvent)
 {
     window->run("Player Tell 'Later'");
     during("Ready", [&] {
-        bool passed = false;
-        QTimer::singleShot(100, window.get(), [&] { passed = true; });
-        EXPECT_TRUE(waitFor([&] { return passed; }));
+        letOthersWork();
         EXPECT_EQ(window->events.back(), "Ready");
         EXPECT_EQ(window->refreshes, 0);
     });
@@ -86,9 +90,7 @@ TEST_F(Host, MayDestroyThePlayerInsideItsEvents)
 {
     const auto expectSilence = [&] {
         const Events heard = window->events;
-        bool passed = false;
-        QTimer::singleShot(100, window.get(), [&] { passed = true; });
-        EXPECT_TRUE(waitFor([&] { return passed; }));
+        letOthersWork();
         EXPECT_EQ(window->events, heard);
         EXPECT_EQ(window->run("Player GetVersion"), "");
         EXPECT_TRUE(window->findChildren<QWidget*>().isEmpty());
@@ -125,7 +127,6 @@ TEST_F(Host, ReachesNobodyWithAnOldHandle)
     void* const old = window->player;
     DestroyQorinPlayer(old);
     PlayerWindow other;
-    window->player = old;
     EXPECT_EQ(window->run("Player GetVersion"), "");
     DestroyQorinPlayer(old);
     EXPECT_EQ(other.run("Player GetVersion"), "3.11");

@@ -6,7 +6,6 @@
 #include <QApplication>
 #include <QFile>
 #include <QTemporaryDir>
-#include <QTimer>
 #include <QWidget>
 #include <gtest/gtest.h>
 #include <qorin3dsharp.h>
@@ -34,8 +33,7 @@ public:
         return result;
     }
 
-    // Null once the test has taken it over.
-    void* player;
+    void* const player; // a test may destroy it earlier
 
     std::vector<std::string> events;
     int refreshes = 0;

@@ -5,9 +5,13 @@
 #include "scene/qor_script.h"
 #include "scene/qor_universe.h"
 #include "tests/platform/events.h"
+#include "tests/platform/manual_devices.h"
 #include "view/i_qorin_view.h"
 
+#include <arpa/inet.h>
 #include <gmock/gmock.h>
+#include <sys/socket.h>
+#include <unistd.h>
 
 #include <stdexcept>
 
@@ -64,6 +68,11 @@ protected:
     void SetUp() override
     {
         ASSERT_NO_FATAL_FAILURE(DesktopTest::SetUp());
+        makePlayer();
+    }
+
+    void makePlayer()
+    {
         player = std::make_shared<QorinPlayerApplication>(
             std::make_unique<Host>(events, onEvent),
             [this](IQorinApplication&) { return std::make_unique<View>(isRefreshed); });
@@ -89,6 +98,29 @@ protected:
 private:
     MessageBoxAnswerer previousBoxes_;
 };
+
+TEST_F(PlayerTest, RefreshesOnceInAPeriod)
+{
+    ManualDevices devices;
+    makePlayer();
+    const auto refreshesAt = [&](double time) {
+        devices.time = time;
+        for (int tick = 0; tick < 3; ++tick) { // one fires the event, another tells it
+            const std::size_t logged = player->getLog().text().size();
+            traceMessage("A tick logs this");
+            EXPECT_TRUE(waitFor([&] { return player->getLog().text().size() > logged; }));
+        }
+        return std::count(events.begin(), events.end(), "Refresh");
+    };
+    ASSERT_TRUE(hears("Ready"));
+    EXPECT_EQ(refreshesAt(37), 0);
+    EXPECT_EQ(refreshesAt(38), 1);
+    EXPECT_EQ(refreshesAt(75), 1);
+    player->doCommand("Player RefreshPeriod 10");
+    EXPECT_EQ(refreshesAt(75), 2);
+    EXPECT_EQ(refreshesAt(82), 2);
+    EXPECT_EQ(refreshesAt(83), 3);
+}
 
 TEST_F(PlayerTest, RunsScriptsStatementByStatement)
 {
@@ -157,8 +189,10 @@ TEST_F(PlayerTest, ShowsAModelOnlyAfterTheHostKnowsIt)
 
     std::vector<bool> shown;
     onEvent = [&](const Str& event) {
-        if (event == "ModelOpened")
-            shown.push_back(isRefreshed);
+        if (event != "ModelOpened")
+            return;
+        shown.push_back(isRefreshed);
+        throw std::runtime_error("a host's own fault");
     };
     ASSERT_TRUE(waitFor([&] { return shown.size() == 2; }));
     EXPECT_THAT(shown, ElementsAre(false, false));
@@ -190,6 +224,28 @@ TEST_F(PlayerTest, KeepsTheSceneWhenAModelCannotBeRead)
     EXPECT_EQ(player->openModelFromString("AAAA"), QorinPlayerApplication::NoModel);
     EXPECT_EQ(player->getUniverse(), scene);
     EXPECT_EQ(player->resolvePath("shop/a.qmo"), "/models/shop/a.qmo");
+}
+
+TEST_F(PlayerTest, TellsWhenNoModelComesFromAServer)
+{
+    qputenv("XDG_CACHE_HOME", testing::TempDir().c_str());
+    // Who listens and never accepts is a server that never answers.
+    const int server = ::socket(AF_INET, SOCK_STREAM, 0);
+    sockaddr_in address{};
+    address.sin_family = AF_INET;
+    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    socklen_t size = sizeof address;
+    ASSERT_EQ(::bind(server, reinterpret_cast<sockaddr*>(&address), size), 0);
+    ASSERT_EQ(::listen(server, 8), 0);
+    ASSERT_EQ(::getsockname(server, reinterpret_cast<sockaddr*>(&address), &size), 0);
+    const Str silent = "http://127.0.0.1:" + std::to_string(ntohs(address.sin_port)) + "/a.qmo";
+
+    player->loadModelAsync(silent, AsyncModelLoad::Open);
+    player->loadModelAsync("/there/is/no/such.qmo", AsyncModelLoad::Add); // ends the one before
+    EXPECT_TRUE(hears("ModelLoadAsyncFailed"));
+    player->loadModelAsync(silent, AsyncModelLoad::Open);
+    player->close();
+    ::close(server);
 }
 
 TEST_F(PlayerTest, SendsDatabaseStatementsWhenTheHostIsReady)

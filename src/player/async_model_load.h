@@ -1,0 +1,31 @@
+// A model on its way from a server, while the player goes on. Destroying this ends the download at once.
+#pragma once
+
+#include "core/str.h"
+#include "os/thread.h"
+
+#include <future>
+#include <optional>
+
+namespace qorin {
+
+class AsyncModelLoad {
+public:
+    enum Purpose { Open, Add }; // replace the scene, or put the model into it
+
+    AsyncModelLoad(const Str& address, Purpose purpose);
+
+    // Nothing while the download runs; then, once, the name of the file, which is empty when there is none.
+    std::optional<Str> takeFile();
+
+    Purpose getPurpose() const { return purpose_; }
+
+private:
+    AsyncModelLoad(const Str& address, Purpose purpose, std::promise<Str> file);
+
+    const Purpose purpose_;
+    std::future<Str> file_;
+    Task task_;
+};
+
+} // namespace qorin
