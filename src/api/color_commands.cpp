@@ -7,18 +7,6 @@ namespace qorin {
 
 namespace {
 
-Str addColor(Call& call, const QorColor* source)
-{
-    UniList<QorColor>& colors = call.universe().colors;
-    return formatElement(&colors.add("COLOR", source), colors);
-}
-
-Str addColorMap(Call& call, const QorColorMap* source)
-{
-    UniList<QorColorMap>& maps = call.universe().colorMaps;
-    return formatElement(&maps.add("COLMAP", source), maps);
-}
-
 // Strips are those of the current map. Without one, their statements do nothing.
 QorColorMap* currentMap(Call& call) { return call.universe().colorMaps.getCurrent(); }
 
@@ -55,45 +43,23 @@ Str setCurrentStrip(Call& call)
     return success(strip.has_value());
 }
 
-constexpr as::Element<QorColor> color = {"color", &QorUniverse::colors};
-
-// No view takes a colour yet, so no drag begins and nothing is dropped.
-Str refuseDrag(Call&, QorColor&) { return "0"; }
-
 } // namespace
 
 const CommandClass& colorCommands()
 {
-    static const ClassCommands<QorColor> commands = {
-        "Color",
-        selectNode(&QorUniverse::colors),
-        {
-            property("Name", as::text, &QorColor::getName, &QorColor::setName),
-            property("RGB", as::vector3, &QorColor::getRGB, &QorColor::setRGB),
-            elementFunction("Copy", "null",
-                            [](Call& call, QorColor& source) { return addColor(call, &source); }),
-            function("New", [](Call& call) { return addColor(call, nullptr); }),
-            elementFunction("DragDrop", "0", refuseDrag),
-            elementFunction("Drop", "0", refuseDrag),
-        },
-        collectionFunctions(&QorUniverse::colors),
-    };
+    static const auto commands =
+        nodeClass("Color", &QorUniverse::colors, "COLOR",
+                  {
+                      property("RGB", as::vector3, &QorColor::getRGB, &QorColor::setRGB),
+                      elementFunction("DragDrop", "0", refuseDrag),
+                      elementFunction("Drop x,y", "0", refuseDrag),
+                  });
     return commands;
 }
 
 const CommandClass& colorMapCommands()
 {
-    static const ClassCommands<QorColorMap> commands = {
-        "ColorMap",
-        selectNode(&QorUniverse::colorMaps),
-        {
-            property("Name", as::text, &QorColorMap::getName, &QorColorMap::setName),
-            elementFunction("Copy", "null",
-                            [](Call& call, QorColorMap& source) { return addColorMap(call, &source); }),
-            function("New", [](Call& call) { return addColorMap(call, nullptr); }),
-        },
-        collectionFunctions(&QorUniverse::colorMaps),
-    };
+    static const auto commands = nodeClass("ColorMap", &QorUniverse::colorMaps, "COLMAP");
     return commands;
 }
 
@@ -101,10 +67,10 @@ const CommandClass& colorMapStripCommands()
 {
     static const auto commands =
         ClassCommands<ColorStrip>(
-            "ColorMapStrip", selectStrip,
+            "ColorMapStrip[index]", selectStrip,
             {
-                property("MaxColor", color, &ColorStrip::getEndColor, &ColorStrip::setEndColor),
-                property("MinColor", color, &ColorStrip::getStartColor, &ColorStrip::setStartColor),
+                property("MaxColor", as::color, &ColorStrip::getEndColor, &ColorStrip::setEndColor),
+                property("MinColor", as::color, &ColorStrip::getStartColor, &ColorStrip::setStartColor),
                 property(
                     "Range", as::vector2,
                     [](ColorStrip& strip) {
@@ -124,7 +90,7 @@ const CommandClass& colorMapStripCommands()
                          [](Call& call) {
                              return formatStrip(*currentMap(call), &currentMap(call)->splitLastStrip());
                          }),
-                function("SetCurrent", setCurrentStrip),
+                function("SetCurrent index", setCurrentStrip),
             })
             .onlyWhen(currentMap);
     return commands;

@@ -9,10 +9,10 @@ namespace qorin {
 std::span<const CommandClass* const> commandClasses()
 {
     static const CommandClass* const classes[] = {
-        &colorCommands(),
-        &colorMapCommands(),
-        &colorMapStripCommands(),
-        &playerCommands(),
+        &animationCommands(),      &backgroundCommands(),        &colorCommands(),    &colorMapCommands(),
+        &colorMapStripCommands(),  &lightSourceCommands(),       &materialCommands(), &playerCommands(),
+        &realisticLightCommands(), &realisticLightingCommands(), &scriptCommands(),   &workLightCommands(),
+        &workLightingCommands(),
     };
     return classes;
 }

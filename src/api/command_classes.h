@@ -8,10 +8,19 @@ namespace qorin {
 
 class CommandClass;
 
+const CommandClass& animationCommands();
+const CommandClass& backgroundCommands();
 const CommandClass& colorCommands();
 const CommandClass& colorMapCommands();
 const CommandClass& colorMapStripCommands();
+const CommandClass& lightSourceCommands();
+const CommandClass& materialCommands();
 const CommandClass& playerCommands();
+const CommandClass& realisticLightCommands();
+const CommandClass& realisticLightingCommands();
+const CommandClass& scriptCommands();
+const CommandClass& workLightCommands();
+const CommandClass& workLightingCommands();
 
 // All of them, in the order of their words.
 std::span<const CommandClass* const> commandClasses();

@@ -2,13 +2,14 @@
 // and does; its file reads like a page of the language's reference.
 //
 //     const ClassCommands<QorColor> colorCommands = {
-//         "Color", selectNode(&QorUniverse::colors), {
-//             property("RGB", vector3, &QorColor::getRGB, &QorColor::setRGB),
+//         "Color[element]", selectNode(&QorUniverse::colors), {
+//             property("RGB", as::vector3, &QorColor::getRGB, &QorColor::setRGB),
 //             elementFunction("Copy", "null", copyColor),
-//             function("New", newColor),
+//             function("SetCurrent element", setCurrentColor),
 //         }};
 //
-// Words are tried in their order and compared letter by letter.
+// Words are tried in their order and compared letter by letter. What stands behind a word in its text, a
+// selector or arguments, is for the reader of the reference.
 #pragma once
 
 #include "api/value_types.h"
@@ -20,22 +21,30 @@ namespace qorin {
 
 // A word as the reference of the language lists it.
 struct CommandEntry {
+    explicit CommandEntry(std::string_view usage, std::string_view type = {}) : value(type), arguments(usage)
+    {
+        word = cutAt(arguments, ' ');
+    }
+
     Str word;
-    Str value; // the type of a property; empty for a function
+    Str value;     // the type of a property; empty for a function
+    Str arguments; // of a function, as a statement has them
+    bool isDeprecated = false;
 };
 
 // A class of commands, whatever its elements are.
 class CommandClass {
 public:
-    explicit CommandClass(std::string_view word) : word_(word) {}
+    explicit CommandClass(std::string_view usage) : word_(before(usage, '[')), usage_(usage) {}
     virtual ~CommandClass() = default;
 
     const Str& getWord() const { return word_; }
+    const Str& getUsage() const { return usage_; }
     virtual void run(Call& call) const = 0;
     virtual std::vector<CommandEntry> getEntries() const = 0;
 
 private:
-    Str word_;
+    Str word_, usage_;
 };
 
 template <class Element>
@@ -52,8 +61,8 @@ public:
     using Selector = std::function<Element*(Call&)>;
 
     // `common` are the functions that several classes share.
-    ClassCommands(std::string_view word, Selector select, Commands commands, const Commands& common = {})
-        : CommandClass(word),
+    ClassCommands(std::string_view usage, Selector select, Commands commands, const Commands& common = {})
+        : CommandClass(usage),
           select_(std::move(select)),
           commands_(std::move(commands))
     {
@@ -91,76 +100,88 @@ private:
     std::function<bool(Call&)> condition_;
 };
 
-// The entries of a table. They fit elements of every class that their functions take.
+// An entry of a table. It fits elements of every class that its function takes.
+template <class Run>
+struct TableEntry {
+    CommandEntry entry;
+    Run run;
+
+    template <class Element>
+    operator Command<Element>() const
+    {
+        return {entry, run};
+    }
+};
+template <class Run>
+TableEntry(CommandEntry, Run) -> TableEntry<Run>;
+
+// Some values look different to different players.
+template <class Type, class Value>
+Str formatFor(Call& call, const Type& type, const Value& value)
+{
+    if constexpr (requires { type.format(call, value); })
+        return type.format(call, value);
+    else
+        return type.format(value);
+}
 
 // Answers the value from before the call; an argument then sets another one. The getter takes the element,
 // the setter the element and the value.
 template <class Type, class Getter, class Setter>
-struct property {
-    property(std::string_view commandWord, const Type& valueType, Getter get, Setter set)
-        : word(commandWord),
-          type(valueType),
-          getter(get),
-          setter(set)
-    {
-    }
-
-    template <class Element>
-    operator Command<Element>() const
-    {
-        return {{Str(word), Str(type.name)}, [*this](Call& call, Element* element) {
-                    if (!element)
-                        return call.reportNoCurrentElement();
-                    call.result = type.format(std::invoke(getter, *element));
-                    if (const auto value = type.parse(call))
-                        std::invoke(setter, *element, *value);
-                }};
-    }
-
-    std::string_view word;
-    Type type;
-    Getter getter;
-    Setter setter;
-};
+auto property(std::string_view word, Type type, Getter getter, Setter setter)
+{
+    const CommandEntry entry(word, type.name);
+    return TableEntry{entry, [=](Call& call, auto* element) {
+                          if (!element)
+                              return call.reportNoCurrentElement();
+                          call.result = formatFor(call, type, std::invoke(getter, *element));
+                          if (const auto value = type.parse(call))
+                              std::invoke(setter, *element, *value);
+                      }};
+}
 
 // Takes the call and answers the result. It needs no element.
 template <class Handler>
-struct function {
-    function(std::string_view commandWord, Handler run) : word(commandWord), handler(run) {}
-
-    template <class Element>
-    operator Command<Element>() const
-    {
-        return {{Str(word), {}}, [*this](Call& call, Element*) { call.result = handler(call); }};
-    }
-
-    std::string_view word;
-    Handler handler;
-};
+auto function(std::string_view usage, Handler handler)
+{
+    return TableEntry{CommandEntry(usage),
+                      [=](Call& call, auto* /*element*/) { call.result = handler(call); }};
+}
 
 // Takes the call and the element. Without one the result is `failure`.
 template <class Handler>
-struct elementFunction {
-    elementFunction(std::string_view commandWord, std::string_view failureResult, Handler run)
-        : word(commandWord),
-          failure(failureResult),
-          handler(run)
-    {
-    }
+auto elementFunction(std::string_view usage, std::string_view failure, Handler handler)
+{
+    return TableEntry{CommandEntry(usage), [=](Call& call, auto* element) {
+                          if (!element)
+                              call.reportNoCurrentElement();
+                          call.result = element ? handler(call, *element) : Str(failure);
+                      }};
+}
 
-    template <class Element>
-    operator Command<Element>() const
-    {
-        return {{Str(word), {}}, [*this](Call& call, Element* element) {
-                    if (!element)
-                        call.reportNoCurrentElement();
-                    call.result = element ? handler(call, *element) : Str(failure);
-                }};
-    }
+// An entry that still works, and reports that it is better not used.
+template <class Run>
+auto deprecated(const TableEntry<Run>& old)
+{
+    CommandEntry entry = old.entry;
+    entry.isDeprecated = true;
+    return TableEntry{entry, [run = old.run](Call& call, auto* element) {
+                          call.reportDeprecatedFunction();
+                          run(call, element);
+                      }};
+}
 
-    std::string_view word;
-    std::string_view failure;
-    Handler handler;
-};
+// Most functions do not look at what follows their arguments. This one takes none, and fails when it gets
+// any.
+template <class Run>
+auto withoutArguments(std::string_view failure, const TableEntry<Run>& strict)
+{
+    return TableEntry{strict.entry, [failure, run = strict.run](Call& call, auto* element) {
+                          if (restOfStatement(call).empty())
+                              return run(call, element);
+                          call.reportTooManyArguments();
+                          call.result = failure;
+                      }};
+}
 
 } // namespace qorin

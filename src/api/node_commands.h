@@ -65,16 +65,15 @@ std::vector<Command<T>> collectionFunctions(UniList<T> QorUniverse::*list)
                  [=](Call& call) { return formatElement(nodes(call).getCurrent(), nodes(call)); }),
         function("GetListVersion", [=](Call& call) { return formatChangeId(nodes(call)); }),
         elementFunction("GetVersion", "", [](Call&, T& node) { return formatChangeId(node); }),
-        function("Select",
-                 [=](Call& call) {
-                     call.reportDeprecatedFunction();
-                     const auto name = as::text.parse(call);
-                     T* const node = name ? nodes(call).findName(*name) : nullptr;
-                     if (node)
-                         nodes(call).setCurrent(node);
-                     return success(node);
-                 }),
-        function("SetCurrent",
+        deprecated(function("Select 'name'",
+                            [=](Call& call) {
+                                const auto name = as::text.parse(call);
+                                T* const node = name ? nodes(call).findName(*name) : nullptr;
+                                if (node)
+                                    nodes(call).setCurrent(node);
+                                return success(node);
+                            })),
+        function("SetCurrent element",
                  [=](Call& call) {
                      const std::optional<T*> node = parseElement(call, nodes(call));
                      if (node)
@@ -88,5 +87,24 @@ std::vector<Command<T>> collectionFunctions(UniList<T> QorUniverse::*list)
                  }),
     };
 }
+
+// A class whose elements are all nodes of one list. "Copy" and "New" call theirs `newName`.
+template <class T>
+ClassCommands<T> nodeClass(std::string_view word, UniList<T> QorUniverse::*list, std::string_view newName,
+                           std::type_identity_t<std::vector<Command<T>>> commands = {})
+{
+    const auto add = [=](Call& call, const T* source) {
+        UniList<T>& nodes = call.universe().*list;
+        return formatElement(&nodes.add(newName, source), nodes);
+    };
+    commands.insert(commands.begin(), property("Name", as::text, &T::getName, &T::setName));
+    commands.push_back(
+        elementFunction("Copy", "null", [=](Call& call, T& node) { return add(call, &node); }));
+    commands.push_back(function("New", [=](Call& call) { return add(call, nullptr); }));
+    return {Str(word) + "[element]", selectNode(list), std::move(commands), collectionFunctions(list)};
+}
+
+// Drags and drops wait for a view that takes them. Until then none begins, and the answer says so.
+inline constexpr auto refuseDrag = [](Call&, auto&...) { return Str("0"); };
 
 } // namespace qorin

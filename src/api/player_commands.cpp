@@ -44,14 +44,6 @@ auto setting(std::string_view word, bool PlayerSettings::*value)
         [value](IQorinApplication& player, bool on) { player.getSettings().*value = on; });
 }
 
-Str getNumber(Call& call)
-{
-    if (restOfStatement(call).empty())
-        return intToText(call.player.getNumber());
-    call.reportTooManyArguments();
-    return {};
-}
-
 Str getVersion(Call& call)
 {
     const Str part = parseEnumerator(call).value_or("Full");
@@ -125,18 +117,17 @@ Str setPlanoEnabled(Call& call)
 // A switch of the view that takes "0" and "1", and ignores all else.
 auto deprecatedSwitch(std::string_view word, void (IQorinView::*set)(bool))
 {
-    return function(word, [set](Call& call) {
-        call.reportDeprecatedFunction();
+    const auto run = [set](Call& call) {
         const std::string_view on = restOfStatement(call);
         if (on == "0" || on == "1")
             (call.player.getView().*set)(on == "1");
         return Str();
-    });
+    };
+    return deprecated(function(Str(word) + " 0 or 1", run));
 }
 
 Str setRefreshPeriodByNumber(Call& call)
 {
-    call.reportDeprecatedFunction();
     setRefreshPeriod(call.player, textToInt(restOfStatement(call)));
     return {};
 }
@@ -163,16 +154,17 @@ const CommandClass& playerCommands()
             setting("ContextMenu", &PlayerSettings::contextMenu),
             setting("InquiryOnly", &PlayerSettings::inquiryOnly),
             function("GetCount", [](Call&) { return intToText(countPlayers()); }),
-            function("GetUID", getNumber),
-            function("GetVersion", getVersion),
-            function("GetPerformance", getPerformance),
-            function("ClearPerformance", clearPerformance),
+            withoutArguments(
+                "", function("GetUID", [](Call& call) { return intToText(call.player.getNumber()); })),
+            function("GetVersion Full or High or Low", getVersion),
+            function("GetPerformance AverageRenderingDelay or AverageRefreshDelay", getPerformance),
+            function("ClearPerformance AverageRenderingDelay or AverageRefreshDelay", clearPerformance),
             function("SetFocus", setFocus),
-            function("Tell", tell),
-            function("SetUndoEnabled", setUndoEnabled),
-            function("SetPlanoEnabled", setPlanoEnabled),
+            function("Tell 'event'", tell),
+            function("SetUndoEnabled 0 or 1", setUndoEnabled),
+            function("SetPlanoEnabled 0 or 1", setPlanoEnabled),
             deprecatedSwitch("SetFullScreen", &IQorinView::setFullScreen),
-            function("SetRefreshPeriod", setRefreshPeriodByNumber),
+            deprecated(function("SetRefreshPeriod milliseconds", setRefreshPeriodByNumber)),
             deprecatedSwitch("SetUsePanoramas", &IQorinView::setUsePanoramas),
         },
     };

@@ -9,7 +9,9 @@
 #include "core/vect_math.h"
 #include "scene/qor_universe.h"
 
+#include <initializer_list>
 #include <optional>
+#include <vector>
 
 namespace qorin {
 
@@ -84,7 +86,7 @@ Str formatElement(const T* element, const List<T, Base>& list)
 
 namespace as {
 
-// A node of one of the universe's lists.
+// A node of one of the universe's lists. The type is called after the list's class of commands.
 template <class T>
 struct Element {
     using Value = T*;
@@ -97,6 +99,53 @@ struct Element {
     {
         return element ? formatElement(element, element->getUniverse()->*list) : "null";
     }
+};
+
+inline constexpr Element<QorColor> color = {"Color", &QorUniverse::colors};
+inline constexpr Element<QorColorMap> colorMap = {"ColorMap", &QorUniverse::colorMaps};
+inline constexpr Element<QorPicture> picture = {"Picture", &QorUniverse::pictures};
+inline constexpr Element<QorSolidTexture> solidTexture = {"SolidTexture", &QorUniverse::solidTextures};
+
+// One of a few words, each of which stands for a value.
+template <class T>
+class Choice {
+public:
+    using Value = T;
+    struct Option {
+        std::string_view word;
+        T value;
+    };
+
+    Choice(std::initializer_list<Option> options) : options_(options)
+    {
+        for (const Option& option : options_)
+            name.append(name.empty() ? "" : " or ").append(option.word);
+    }
+
+    std::optional<T> parse(Call& call) const
+    {
+        const std::optional<Str> word = parseEnumerator(call);
+        if (!word)
+            return std::nullopt;
+        for (const Option& option : options_)
+            if (option.word == *word)
+                return option.value;
+        call.reportUnknownEnumerator(*word);
+        return std::nullopt;
+    }
+
+    Str format(const T& value) const
+    {
+        for (const Option& option : options_)
+            if (option.value == value)
+                return Str(option.word);
+        return "Unknown";
+    }
+
+    Str name;
+
+private:
+    std::vector<Option> options_;
 };
 
 } // namespace as

@@ -2,6 +2,7 @@
 
 #include "pictures/qor_picture.h"
 #include "scene/qor_color.h"
+#include "scene/qor_universe.h"
 
 namespace qorin {
 
@@ -12,6 +13,19 @@ QorPicture* QorBackgroundSettings::getPicture() const { return picture_; }
 void QorBackgroundSettings::setColor(QorColor* color) { set(color_, color); }
 
 void QorBackgroundSettings::setPicture(QorPicture* picture) { set(picture_, picture); }
+
+void QorBackgroundSettings::showColor(const Vect3& rgb)
+{
+    setStyle(PlainColor);
+    QorColor* const previous = color_;
+    if (previous && previous->getRGB() == rgb)
+        return;
+    QorColor& color = getUniverse()->colors.add("BackCol");
+    color.setRGB(rgb);
+    setColor(&color);
+    if (previous)
+        previous->remove();
+}
 
 void QorBackgroundSettings::setBackPlane(bool on)
 {

@@ -25,6 +25,10 @@ public:
     void setPicture(QorPicture* picture);
     void setPictureInterpolation(bool on) { set(pictureInterpolation_, on); }
 
+    // A plain background with a colour of its own. The one that it takes the place of goes when nothing else
+    // uses it.
+    void showColor(const Vect3& rgb);
+
     // A plane at some depth behind the scene. Files know a second kind of it; only one is on at a time.
     bool hasBackPlane() const { return backPlane_; }
     bool hasBackPlaneVariant() const { return backPlaneVariant_; }

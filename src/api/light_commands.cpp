@@ -1,0 +1,153 @@
+// The classes "LightSource", "RealisticLight", "RealisticLighting", "WorkLight" and "WorkLighting".
+#include "api/command_classes.h"
+#include "api/node_commands.h"
+#include "scene/qor_light_source.h"
+
+namespace qorin {
+
+namespace {
+
+auto attenuation(std::string_view word, float QorLightSource::Attenuation::*value)
+{
+    return property(
+        word, as::real, [=](const QorLightSource& light) { return light.getAttenuation().*value; },
+        [=](QorLightSource& light, float newValue) {
+            QorLightSource::Attenuation attenuation = light.getAttenuation();
+            attenuation.*value = newValue;
+            light.setAttenuation(attenuation);
+        });
+}
+
+// The directional lights of either lighting.
+template <class Light, class Lights>
+ClassCommands<Light> directionalLights(std::string_view word, Lights QorUniverse::*lighting,
+                                       std::type_identity_t<std::vector<Command<Light>>> commands)
+{
+    const auto lights = [=](Call& call) -> Lights& { return call.universe().*lighting; };
+    const auto format = [=](Call& call, const Light* light) {
+        return formatElement(light, lights(call).getLights());
+    };
+    const auto select = [=](Call& call) {
+        return call.position > 0 ? lights(call).getLights().nodeAt(static_cast<std::size_t>(call.position))
+                                 : lights(call).getCurrentLight();
+    };
+    const auto remove = [=](Call& call, Light& light) {
+        lights(call).deleteLight(light);
+        return Str("1");
+    };
+    const auto setCurrent = [=](Call& call) {
+        const std::optional<Light*> light = parseElement(call, lights(call).getLights());
+        if (light)
+            lights(call).setCurrentLight(*light);
+        return success(light.has_value());
+    };
+    const std::vector<Command<Light>> common = {
+        property("Intensity", as::real, &Light::getIntensity, &Light::setIntensity),
+        property("SunDirection", as::vector3, &Light::getSunDirection, &Light::setSunDirection),
+        elementFunction(
+            "Copy", "null",
+            [=](Call& call, Light& source) { return format(call, &lights(call).addLight(&source)); }),
+        elementFunction("Delete", "0", remove),
+        function("GetCount",
+                 [=](Call& call) { return intToText(static_cast<int>(lights(call).getLights().count())); }),
+        function("GetCurrent", [=](Call& call) { return format(call, lights(call).getCurrentLight()); }),
+        function("New", [=](Call& call) { return format(call, &lights(call).addLight()); }),
+        function("SetCurrent index", setCurrent),
+    };
+    return {Str(word) + "[index]", select, std::move(commands), common};
+}
+
+// What both lightings have.
+template <class Kind>
+ClassCommands<Kind> lightingClass(std::string_view word, Kind QorUniverse::*lighting,
+                                  std::type_identity_t<std::vector<Command<Kind>>> commands)
+{
+    return {
+        word,
+        [=](Call& call) { return &(call.universe().*lighting); },
+        std::move(commands),
+        {
+            property("AmbientIntensity", as::real, &Kind::getAmbientIntensity, &Kind::setAmbientIntensity),
+            property("Reflections", as::real, &Kind::getReflections, &Kind::setReflections),
+            property("Multiplier", as::real, &Kind::getMultiplier, &Kind::setMultiplier),
+            deprecated(property("Saturation", as::real, &Kind::getSaturation, &Kind::setSaturation)),
+            elementFunction("GetVersion", "", [](Call&, Kind& element) { return formatChangeId(element); }),
+        },
+    };
+}
+
+} // namespace
+
+const CommandClass& lightSourceCommands()
+{
+    using Light = QorLightSource;
+    static const auto commands =
+        nodeClass("LightSource", &QorUniverse::lightSources, "LIGHT",
+                  {
+                      property("Aperture", as::degrees, &Light::getAperture, &Light::setAperture),
+                      attenuation("Attenuation0", &Light::Attenuation::constant),
+                      attenuation("Attenuation1", &Light::Attenuation::linear),
+                      attenuation("Attenuation2", &Light::Attenuation::quadratic),
+                      attenuation("NoAttenuationRange", &Light::Attenuation::noAttenuationRange),
+                      attenuation("Range", &Light::Attenuation::range),
+                      property("CastShadows", as::boolean, &Light::castsShadows, &Light::setCastShadows),
+                      property("Color", as::color, &Light::getColor, &Light::setColor),
+                      property("Directional", as::boolean, &Light::isDirectional, &Light::setDirectional),
+                      property("Enabled", as::boolean, &Light::isEnabled, &Light::setEnabled),
+                      property("Falloff", as::boolean, &Light::hasFalloff, &Light::setFalloff),
+                      property("Intensity", as::real, &Light::getIntensity, &Light::setIntensity),
+                      property("Softening", as::real, &Light::getSoftness, &Light::setSoftness),
+                      deprecated(property("Softness", as::real, &Light::getSoftness, &Light::setSoftness)),
+                  });
+    return commands;
+}
+
+const CommandClass& realisticLightCommands()
+{
+    using Light = QorRealDirLight;
+    static const auto commands = directionalLights<Light>(
+        "RealisticLight", &QorUniverse::realLighting,
+        {
+            property("Aperture", as::real, &Light::getAperture, &Light::setAperture),
+            property("CastShadows", as::boolean, &Light::castsShadows, &Light::setCastShadows),
+            property("Color", as::color, &Light::getColor, &Light::setColor),
+            property("Distance", as::real, &Light::getDistance, &Light::setDistance),
+            property("Softening", as::real, &Light::getSoftening, &Light::setSoftening),
+        });
+    return commands;
+}
+
+const CommandClass& realisticLightingCommands()
+{
+    static const auto commands = lightingClass(
+        "RealisticLighting", &QorUniverse::realLighting,
+        {
+            property("AmbientColor", as::color, &RealLighting::getAmbientColor,
+                     &RealLighting::setAmbientColor),
+            property("Fog", as::boolean, &RealLighting::hasFog, &RealLighting::setFog),
+            property("FogColor", as::color, &RealLighting::getFogColor, &RealLighting::setFogColor),
+            property("FogDistance", as::real, &RealLighting::getFogDistance, &RealLighting::setFogDistance),
+            property("ShadowCasting", as::boolean, &RealLighting::hasShadowCasting,
+                     &RealLighting::setShadowCasting),
+        });
+    return commands;
+}
+
+const CommandClass& workLightCommands()
+{
+    static const auto commands = directionalLights<QorDirLight>("WorkLight", &QorUniverse::workLighting, {});
+    return commands;
+}
+
+const CommandClass& workLightingCommands()
+{
+    static const auto commands =
+        lightingClass("WorkLighting", &QorUniverse::workLighting,
+                      {
+                          property("WireframeLuminosity", as::real, &WorkLighting::getWireframeLuminosity,
+                                   &WorkLighting::setWireframeLuminosity),
+                      });
+    return commands;
+}
+
+} // namespace qorin

@@ -1,0 +1,46 @@
+// Elements of other players in the statements of this one: Shop:'logo' and Shop:2 are nodes of the player
+// named Shop. Such a node goes on belonging to its own player, and what refers to it follows its changes.
+#pragma once
+
+#include "api/value_types.h"
+
+namespace qorin {
+
+// Takes a player's name and its colon off the arguments, and answers that player's universe; this player's
+// when there is no name, null after a report when nobody has it.
+QorUniverse* resolvePlayerReference(Call& call);
+
+// The name of another player and a colon; empty for the universe of this one.
+Str prefixPlayerName(Call& call, const QorUniverse& universe);
+
+namespace as {
+
+// A node of one of the lists of any player.
+template <class T>
+struct SharedElement {
+    using Value = T*;
+
+    std::string_view name;
+    UniList<T> QorUniverse::*list;
+
+    std::optional<T*> parse(Call& call) const
+    {
+        QorUniverse* const universe = resolvePlayerReference(call);
+        return universe ? parseElement(call, universe->*list) : std::nullopt;
+    }
+
+    Str format(Call& call, T* element) const
+    {
+        if (!element)
+            return "null";
+        const QorUniverse& universe = *element->getUniverse();
+        return prefixPlayerName(call, universe) + formatElement(element, universe.*list);
+    }
+};
+
+inline constexpr SharedElement<QorPicture> sharedPicture = {"Picture or player:Picture",
+                                                            &QorUniverse::pictures};
+
+} // namespace as
+
+} // namespace qorin

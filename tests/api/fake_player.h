@@ -1,0 +1,68 @@
+// A player without a window: a universe to run statements on, and what they report.
+#pragma once
+
+#include "api/statement.h"
+#include "player/i_qorin_application.h"
+#include "scene/qor_universe.h"
+#include "view/i_qorin_view.h"
+
+#include <vector>
+
+namespace qorin {
+
+class FakeView : public IQorinView {
+public:
+    void close() override {}
+    void setVisible(bool) override {}
+    void setFocus() override {}
+    void setFullScreen(bool) override {}
+    void setUsePanoramas(bool) override {}
+    void setRenderingEnabled(bool) override {}
+    void setDisplayRefresh(bool) override {}
+    float getAverageRenderingDelay() const override { return 0; }
+    void clearRenderingDelays() override {}
+};
+
+class FakePlayer : public IQorinApplication {
+public:
+    explicit FakePlayer(std::string_view name = {}) { settings.name = name; }
+
+    // The result, and behind "!!" each report about this statement: '0 !! No current element'.
+    Str run(std::string_view statement)
+    {
+        log_.clear();
+        Str answer = runStatement(*this, statement);
+        const Str beginning = Str(statement) + " : ";
+        for (const Str& line : log_)
+            if (line.starts_with(beginning))
+                answer.append(answer.empty() ? "!! " : " !! ").append(line, beginning.size());
+        return answer;
+    }
+
+    QorUniverse universe;
+    PlayerSettings settings;
+
+    QorUniverse* getUniverse() override { return &universe; }
+    IQorinView& getView() override { return view_; }
+    PlayerSettings& getSettings() override { return settings; }
+    int getNumber() const override { return 1; }
+    void log(std::string_view line) override { log_.emplace_back(line); }
+    void fireEvent(std::string_view, EventMode) override {}
+    void keyEvent(int, bool) override {}
+    void runScript(std::string_view text) override
+    {
+        for (Str rest(text); !rest.empty();)
+            if (const Str statement = cutAt(rest, ';'); !statement.empty())
+                runStatement(*this, statement);
+    }
+    float getAverageRefreshDelay() const override { return 0; }
+    void clearRefreshDelays() override {}
+    void setUndoEnabled(bool) override {}
+    void setPlanoEnabled(bool) override {}
+
+private:
+    FakeView view_;
+    std::vector<Str> log_;
+};
+
+} // namespace qorin
