@@ -172,8 +172,8 @@ constexpr Mat3 inverse(const Mat3& m)
     return result;
 }
 
-// Takes the normals of a surface along when the surface goes through a map. They change their length, and a map
-// that mirrors turns them round, as it does with the order of the corners.
+// Takes the normals of a surface along when the surface goes through a map. They change their length, and a
+// map that mirrors turns them round, as it does with the order of the corners.
 constexpr Mat3 normalMatrix(const Mat3& m) { return {cross(m.y, m.z), cross(m.z, m.x), cross(m.x, m.y)}; }
 
 // Turns by an angle in radians; seen from the tip of the axis, a positive one is counter-clockwise.

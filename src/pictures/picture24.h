@@ -1,0 +1,52 @@
+// A picture that is drawn into and shown: the frames of a view, snapshots, the faces of a cube map.
+//
+// Its memory is what the window and the image files take as it stands: four bytes a pixel, the top row first.
+// The bottom row is row 0 all the same, as in every picture of the system.
+#pragma once
+
+#include "pictures/picture_geometry.h"
+#include "pictures/pixel_view.h"
+
+#include <memory>
+#include <vector>
+
+namespace qorin {
+
+class Picture24 {
+public:
+    // All black. A size that comes from outside goes through createPicture.
+    explicit Picture24(PictureSize size);
+
+    PictureSize getSize() const { return size_; }
+
+    // Several threads may write different pixels at once. The fourth byte of a pixel stays 255.
+    PixelView pixels() { return {firstRow(), size_.width, size_.height, -bytesPerLine(), 4}; }
+    ConstPixelView pixels() const { return const_cast<Picture24*>(this)->pixels(); }
+
+    void clear();
+    void setPixel(PicturePoint point, Pixel24 colour);
+    Pixel24 getPixel(PicturePoint point) const;
+
+    // What lies outside the picture is left out by these.
+    void fillRect(PictureRect rect, Pixel24 colour);
+    void blendRect(PictureRect rect, Pixel24 colour, float weight); // 0 leaves the picture as it is, 1 fills
+    void greyRect(PictureRect rect);
+
+    // Both ends are drawn. No pixel of a line has a blue of 0, so that rectHasZeroBlue sees where a line on
+    // black covers everything.
+    void drawLine(PicturePoint from, PicturePoint to, Pixel24 colour);
+    bool rectHasZeroBlue(PictureRect rect) const;
+
+private:
+    std::ptrdiff_t bytesPerLine() const { return std::ptrdiff_t{4} * size_.width; }
+    std::uint8_t* firstRow();
+    PixelView inside(PictureRect rect);
+
+    PictureSize size_;
+    std::vector<std::uint32_t> memory_;
+};
+
+// Null for a size without pixels or beyond the limits, and when the memory is lacking.
+std::unique_ptr<Picture24> createPicture(PictureSize size);
+
+} // namespace qorin

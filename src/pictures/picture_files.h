@@ -1,0 +1,23 @@
+// Pictures from files, and into files.
+#pragma once
+
+#include "pictures/true_picture.h"
+#include "platform/image_files.h"
+
+namespace qorin {
+
+// What a texture is reduced to while it is loaded; see sizeWithinLimits.
+inline constexpr std::int64_t MaxTexturePixels = std::int64_t{1} << 24;
+
+// The file that a scene means by a picture's name: one beside the scene when the name is a bare one, else the
+// path or the address as it stands. An address is downloaded into the cache. Empty when it cannot be had.
+Str findPictureFile(std::string_view storedName, std::string_view sceneFolder);
+
+// Null when the file cannot be read or shows no picture. A side never has more than MaxPictureSide pixels:
+// larger pictures are reduced.
+std::unique_ptr<TruePicture> loadPicture(std::string_view path, std::int64_t maxPixels = MaxPicturePixels);
+
+// True when the whole picture is in the file; otherwise the file is as it was.
+bool savePicture(const ConstPixelView& picture, std::string_view path, ImageFormat format, int quality);
+
+} // namespace qorin

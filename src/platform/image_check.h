@@ -1,0 +1,26 @@
+// A first look at the bytes of an image file, before a decoder sees them.
+//
+// Decoders are lenient: they fill what a cut file lacks with grey, and call that a success. And some reserve
+// memory for the size that a file claims to have, however short it is.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+namespace qorin {
+
+// "bmp", "jpeg", "gif", "png", "tiff" or "ico", by the file's first bytes; null for any other.
+const char* imageFormatOf(std::string_view file);
+
+// Whether the first picture of a BMP, JPEG or GIF file goes on to its end. The decoders of the other formats
+// notice by themselves what is missing.
+bool isImageWhole(std::string_view file);
+
+// Where a TIFF file says that its colours are not multiplied by their alpha, as two bytes; 0 when it does
+// not.
+std::size_t findStraightAlphaOfTiff(std::string_view file);
+
+// Whether a file of so many bytes can show so many pixels, and we want to see them.
+bool isImageSizeSound(std::int64_t width, std::int64_t height, std::size_t bytes);
+
+} // namespace qorin

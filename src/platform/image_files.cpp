@@ -1,0 +1,165 @@
+#include "platform/image_files.h"
+
+#include "pictures/picture_geometry.h"
+#include "platform/image_check.h"
+#include "platform/qt_images.h"
+
+#include <QBuffer>
+#include <QImageReader>
+#include <QImageWriter>
+#include <gif_lib.h>
+
+#include <algorithm>
+#include <mutex>
+#include <new>
+#include <vector>
+
+namespace qorin {
+
+namespace {
+
+// Qt refuses pictures above 128 MB, for the whole process. Our own reads get what the picture's size calls
+// for, which is also less than that: an icon may hold a picture that claims to be far larger than the icon.
+class AllocationLimit {
+public:
+    explicit AllocationLimit(std::int64_t pixels) : lock_(mutex_), before_(QImageReader::allocationLimit())
+    {
+        constexpr std::int64_t BytesPerPixel = 8; // at most: four colours of 16 bits
+        constexpr int Reserve = 16;
+        QImageReader::setAllocationLimit(static_cast<int>((pixels * BytesPerPixel) >> 20) + Reserve);
+    }
+    ~AllocationLimit() { QImageReader::setAllocationLimit(before_); }
+
+private:
+    static inline std::mutex mutex_;
+    std::lock_guard<std::mutex> lock_;
+    int before_;
+};
+
+// The TIFF reader multiplies straight colours by their alpha, and what is transparent turns black. It leaves
+// them alone where the file does not say what its alpha means.
+void keepStraightColours(QByteArray& tiff)
+{
+    if (const std::size_t at =
+            findStraightAlphaOfTiff({tiff.constData(), static_cast<std::size_t>(tiff.size())}))
+        std::fill_n(tiff.data() + at, 2, '\0');
+}
+
+QImage readFirstPicture(std::string_view file, const char* format)
+{
+    QByteArray bytes = QByteArray::fromRawData(file.data(), static_cast<qsizetype>(file.size()));
+    if (std::string_view(format) == "tiff")
+        keepStraightColours(bytes);
+    QBuffer buffer(&bytes);
+    buffer.open(QIODevice::ReadOnly);
+    QImageReader reader(&buffer, format);
+    reader.setAutoTransform(false);
+    const QSize size = reader.size();
+    if (!isImageSizeSound(size.width(), size.height(), file.size()))
+        return {};
+    const AllocationLimit ours(std::int64_t{size.width()} * size.height());
+    return reader.read();
+}
+
+// Called from within giflib, which knows no exceptions.
+int writeToText(GifFileType* gif, const GifByteType* bytes, int count) noexcept
+{
+    try {
+        static_cast<Str*>(gif->UserData)
+            ->append(reinterpret_cast<const char*>(bytes), static_cast<std::size_t>(count));
+        return count;
+    } catch (const std::bad_alloc&) {
+        return 0;
+    }
+}
+
+bool writePicture(GifFileType* gif, const QImage& image)
+{
+    std::vector<GifColorType> colours(256);
+    for (qsizetype i = 0; i < std::min<qsizetype>(image.colorCount(), 256); ++i) {
+        const QRgb colour = image.color(static_cast<int>(i));
+        colours[static_cast<std::size_t>(i)] = {static_cast<GifByteType>(qRed(colour)),
+                                                static_cast<GifByteType>(qGreen(colour)),
+                                                static_cast<GifByteType>(qBlue(colour))};
+    }
+    const std::unique_ptr<ColorMapObject, decltype(&GifFreeMapObject)> map(
+        GifMakeMapObject(256, colours.data()), GifFreeMapObject);
+    const int width = image.width();
+    const int height = image.height();
+    if (!map || EGifPutScreenDesc(gif, width, height, 8, 0, map.get()) == GIF_ERROR ||
+        EGifPutImageDesc(gif, 0, 0, width, height, false, nullptr) == GIF_ERROR)
+        return false;
+    std::vector<GifPixelType> line(static_cast<std::size_t>(width)); // giflib writes into it
+    for (int y = 0; y < height; ++y) {
+        std::copy_n(image.constScanLine(y), width, line.data());
+        if (EGifPutLine(gif, line.data(), width) == GIF_ERROR)
+            return false;
+    }
+    return true;
+}
+
+Str encodeGif(const QImage& image)
+{
+    constexpr int LongestSide = 65535;
+    if (image.width() > LongestSide || image.height() > LongestSide)
+        return {};
+    const QImage indexed = image.convertToFormat(QImage::Format_Indexed8);
+    Str file;
+    GifFileType* gif = indexed.isNull() ? nullptr : EGifOpen(&file, writeToText, nullptr);
+    if (!gif)
+        return {};
+    const bool isWritten = writePicture(gif, indexed);
+    return EGifCloseFile(gif, nullptr) != GIF_ERROR && isWritten ? file : Str();
+}
+
+Str encodeWithQt(const QImage& image, const char* format, int quality)
+{
+    QByteArray file;
+    QBuffer buffer(&file);
+    buffer.open(QIODevice::WriteOnly);
+    QImageWriter writer(&buffer, format);
+    if (quality >= 0)
+        writer.setQuality(quality);
+    return writer.write(image) ? file.toStdString() : Str();
+}
+
+} // namespace
+
+ImagePixels decodeImage(std::string_view file)
+{
+    const char* format = imageFormatOf(file);
+    if (!format || !isImageWhole(file))
+        return {};
+    QImage image = readFirstPicture(file, format);
+    // Where alpha is multiplied into the colours, this takes it out again.
+    if (image.format() != QImage::Format_RGB32)
+        image.convertTo(QImage::Format_ARGB32);
+    if (image.isNull())
+        return {};
+    const auto line = static_cast<std::ptrdiff_t>(image.bytesPerLine());
+    const ConstPixelView pixels{image.constScanLine(image.height() - 1), image.width(), image.height(), -line,
+                                4};
+    return {pixels, std::make_shared<const QImage>(std::move(image))};
+}
+
+Str encodeImage(const ConstPixelView& picture, ImageFormat format, int quality)
+{
+    const QImage image = toQImage(picture);
+    if (image.isNull())
+        return {};
+    switch (format) {
+    case ImageFormat::Bmp:
+        return encodeWithQt(image, "bmp", -1);
+    case ImageFormat::Jpeg:
+        return encodeWithQt(image, "jpeg", std::clamp(quality, 0, 100));
+    case ImageFormat::Gif:
+        return encodeGif(image);
+    case ImageFormat::Tiff:
+        return encodeWithQt(image, "tiff", -1);
+    case ImageFormat::Png:
+        return encodeWithQt(image, "png", -1);
+    }
+    return {};
+}
+
+} // namespace qorin

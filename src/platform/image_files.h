@@ -1,0 +1,32 @@
+// The image files of the world: what their bytes show, and the bytes for a picture.
+//
+// BMP, JPEG, GIF, PNG, TIFF and ICO are read, whatever the file's name says; the first five are written. No
+// desktop is needed for either. Only bytes go in and out here: see pictures/picture_files.h for files.
+#pragma once
+
+#include "core/str.h"
+#include "pictures/pixel_view.h"
+
+#include <memory>
+
+namespace qorin {
+
+// The pixels stay for as long as somebody holds `memory`. No width, no picture.
+struct ImagePixels {
+    ConstPixelView pixels;
+    std::shared_ptr<const void> memory;
+};
+
+// The first picture of the file, as it is stored: not turned by what a camera noted, and in its full colours
+// where it is transparent. Nothing for a file that is damaged, cut off or of another kind, that has more than
+// MaxPicturePixels, or whose size is out of all proportion to its data.
+ImagePixels decodeImage(std::string_view file);
+
+// The numbers are those by which statements name the formats.
+enum class ImageFormat { Bmp = 0, Jpeg = 1, Gif = 2, Tiff = 3, Png = 4 };
+
+// The quality is for JPEG only, from 0 to 100. GIF holds 256 colours: a picture with more is dithered. An
+// empty text when the picture cannot be written, or the format is none of these.
+Str encodeImage(const ConstPixelView& picture, ImageFormat format, int quality);
+
+} // namespace qorin

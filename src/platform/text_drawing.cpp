@@ -1,0 +1,47 @@
+#include "platform/text_drawing.h"
+
+#include "platform/qt_images.h"
+
+#include <QFont>
+#include <QGuiApplication>
+#include <QPainter>
+
+#include <algorithm>
+
+namespace qorin {
+
+namespace {
+
+constexpr double InchesPerMillimetre = 1 / 25.4;
+constexpr double PointsPerInch = 72;
+constexpr int DotsPerMetre = 3780;  // 96 dots an inch
+constexpr float LargestFont = 1000; // in millimetres
+
+} // namespace
+
+bool drawTextCentred(Picture24& picture, const Str& text, Pixel24 colour, const Str& family,
+                     float millimetres)
+{
+    if (!qGuiApp)
+        return false;
+    if (!(millimetres > 0))
+        return true;
+    const PixelView pixels = picture.pixels();
+    QImage image(pixels.row(pixels.height - 1), pixels.width, pixels.height, -pixels.stride,
+                 QImage::Format_RGB32);
+    image.setDotsPerMeterX(DotsPerMetre);
+    image.setDotsPerMeterY(DotsPerMetre);
+
+    QFont font(QString::fromStdString(family));
+    font.setPointSizeF(std::min(millimetres, LargestFont) * InchesPerMillimetre * PointsPerInch);
+    QPainter painter;
+    if (!painter.begin(&image))
+        return false;
+    painter.setFont(font);
+    painter.setPen(QColor(colour.red, colour.green, colour.blue));
+    painter.drawText(image.rect(), Qt::AlignCenter | Qt::TextWordWrap | Qt::TextDontClip,
+                     QString::fromStdString(text));
+    return painter.end();
+}
+
+} // namespace qorin
