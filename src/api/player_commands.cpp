@@ -115,15 +115,15 @@ Str setPlanoEnabled(Call& call)
 }
 
 // A switch of the view that takes "0" and "1", and ignores all else.
-auto deprecatedSwitch(std::string_view word, void (IQorinView::*set)(bool))
+auto deprecatedSwitch(std::string_view usage, void (IQorinView::*change)(bool))
 {
-    const auto run = [set](Call& call) {
+    const auto set = [change](Call& call) {
         const std::string_view on = restOfStatement(call);
         if (on == "0" || on == "1")
-            (call.player.getView().*set)(on == "1");
+            (call.player.getView().*change)(on == "1");
         return Str();
     };
-    return deprecated(function(Str(word) + " 0 or 1", run));
+    return deprecated(function(usage, set));
 }
 
 Str setRefreshPeriodByNumber(Call& call)
@@ -163,9 +163,9 @@ const CommandClass& playerCommands()
             function("Tell 'event'", tell),
             function("SetUndoEnabled 0 or 1", setUndoEnabled),
             function("SetPlanoEnabled 0 or 1", setPlanoEnabled),
-            deprecatedSwitch("SetFullScreen", &IQorinView::setFullScreen),
+            deprecatedSwitch("SetFullScreen 0 or 1", &IQorinView::setFullScreen),
             deprecated(function("SetRefreshPeriod milliseconds", setRefreshPeriodByNumber)),
-            deprecatedSwitch("SetUsePanoramas", &IQorinView::setUsePanoramas),
+            deprecatedSwitch("SetUsePanoramas 0 or 1", &IQorinView::setUsePanoramas),
         },
     };
     return commands;

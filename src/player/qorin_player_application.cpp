@@ -51,7 +51,7 @@ QorinPlayerApplication::QorinPlayerApplication(std::unique_ptr<IQorinPlayerContr
       timer_([this] { refresh(); })
 {
     collectFailures();
-    universe_->objects.add("DUMMY");
+    view_->showObject(&universe_->objects.add("DUMMY"), IQorinView::InitViewPoint);
     queueEvent("WarmUp");
     queueEvent("Ready");
     timer_.start(TickDelay);
@@ -291,6 +291,7 @@ void QorinPlayerApplication::finishAsyncLoad()
 void QorinPlayerApplication::setUniverse(std::unique_ptr<QorUniverse> universe)
 {
     universe_ = std::move(universe);
+    view_->showObject(universe_->firstTopObject(), IQorinView::InitViewPoint);
 }
 
 void QorinPlayerApplication::modelOpened()

@@ -1,7 +1,13 @@
 // The view as the player and its commands see it.
 #pragma once
 
+#include <string_view>
+
 namespace qorin {
+
+class QorObject;
+class SO;
+class VisuParamsX;
 
 class IQorinView {
 public:
@@ -10,6 +16,19 @@ public:
     // Leaves the host's window for good. The rest stays callable, for a player that is destroyed by its own
     // doing.
     virtual void close() = 0;
+
+    // What is shown, and what in it is current.
+    virtual VisuParamsX& getVisuParams() = 0;
+
+    // Null shows nothing.
+    enum ViewPoint { KeepViewPoint, InitViewPoint };
+    virtual void showObject(QorObject* object, ViewPoint viewPoint) = 0;
+    // False when the universe has none of this name.
+    virtual bool showObjectByName(std::string_view name) = 0;
+
+    // A new instance in the object that is shown; the current one, unless it is the first there. Null when
+    // that object is a mesh, or would come to contain itself.
+    virtual SO* addSO(QorObject& object) = 0;
 
     // Hidden at first.
     virtual void setVisible(bool visible) = 0;

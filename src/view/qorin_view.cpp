@@ -1,6 +1,7 @@
 #include "view/qorin_view.h"
 
 #include "player/i_qorin_application.h"
+#include "scene/qor_universe.h"
 
 namespace qorin {
 
@@ -8,7 +9,39 @@ QorinView::QorinView(std::unique_ptr<Pane> pane, IQorinApplication& application)
     : pane_(std::move(pane)),
       application_(application)
 {
-    pane_->setListener(this);
+    if (pane_)
+        pane_->setListener(this);
+}
+
+void QorinView::showObject(QorObject* object, ViewPoint viewPoint)
+{
+    camera_.setObject(object);
+    if (viewPoint == InitViewPoint)
+        camera_.resetToDefault();
+}
+
+bool QorinView::showObjectByName(std::string_view name)
+{
+    const QorUniverse* const universe = application_.getUniverse();
+    QorObject* const object = universe ? universe->objects.findName(name) : nullptr;
+    if (object)
+        showObject(object, InitViewPoint);
+    return object;
+}
+
+SO* QorinView::addSO(QorObject& object)
+{
+    QorObject* const holder = camera_.getObject();
+    if (!holder || holder->getShape())
+        return nullptr;
+    SO* const instance = holder->createSO(&object);
+    if (!instance)
+        return nullptr;
+    camera_.setCurrentSO(instance);
+    // With the first thing to see the view begins anew, and so without a current instance.
+    if (holder->getSOs().count() == 1)
+        showObject(holder, InitViewPoint);
+    return instance;
 }
 
 void QorinView::setVisible(bool visible)

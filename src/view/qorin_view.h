@@ -4,16 +4,22 @@
 
 #include "platform/pane.h"
 #include "view/i_qorin_view.h"
+#include "view/visu_params_x.h"
 
 namespace qorin {
 
 class IQorinApplication;
 
-class QorinView final : public IQorinView, PaneListener {
+class QorinView : public IQorinView, PaneListener {
 public:
+    // Without a pane nothing is seen, and all else is as with one.
     QorinView(std::unique_ptr<Pane> pane, IQorinApplication& application);
 
     void close() override { pane_.reset(); }
+    VisuParamsX& getVisuParams() override { return camera_; }
+    void showObject(QorObject* object, ViewPoint viewPoint) override;
+    bool showObjectByName(std::string_view name) override;
+    SO* addSO(QorObject& object) override;
     void setVisible(bool visible) override;
     void setFocus() override;
     void setFullScreen(bool) override {}
@@ -29,6 +35,7 @@ private:
 
     std::unique_ptr<Pane> pane_; // null once closed
     IQorinApplication& application_;
+    VisuParamsX camera_;
 };
 
 } // namespace qorin

@@ -4,24 +4,11 @@
 #include "api/statement.h"
 #include "player/i_qorin_application.h"
 #include "scene/qor_universe.h"
-#include "view/i_qorin_view.h"
+#include "view/qorin_view.h"
 
 #include <vector>
 
 namespace qorin {
-
-class FakeView : public IQorinView {
-public:
-    void close() override {}
-    void setVisible(bool) override {}
-    void setFocus() override {}
-    void setFullScreen(bool) override {}
-    void setUsePanoramas(bool) override {}
-    void setRenderingEnabled(bool) override {}
-    void setDisplayRefresh(bool) override {}
-    float getAverageRenderingDelay() const override { return 0; }
-    void clearRenderingDelays() override {}
-};
 
 class FakePlayer : public IQorinApplication {
 public:
@@ -48,7 +35,6 @@ public:
     int getNumber() const override { return 1; }
     void log(std::string_view line) override { log_.emplace_back(line); }
     void fireEvent(std::string_view, EventMode) override {}
-    void keyEvent(int, bool) override {}
     void runScript(std::string_view text) override
     {
         for (Str rest(text); !rest.empty();)
@@ -57,11 +43,12 @@ public:
     }
     float getAverageRefreshDelay() const override { return 0; }
     void clearRefreshDelays() override {}
+    void keyEvent(int, bool) override {}
     void setUndoEnabled(bool) override {}
     void setPlanoEnabled(bool) override {}
 
 private:
-    FakeView view_;
+    QorinView view_{nullptr, *this};
     std::vector<Str> log_;
 };
 

@@ -6,7 +6,7 @@
 #include "scene/qor_universe.h"
 #include "tests/platform/events.h"
 #include "tests/platform/manual_devices.h"
-#include "view/i_qorin_view.h"
+#include "view/qorin_view.h"
 
 #include <arpa/inet.h>
 #include <gmock/gmock.h>
@@ -39,17 +39,10 @@ struct Host : IQorinPlayerControl {
     const Str folder = "/models";
 };
 
-struct View : IQorinView {
-    explicit View(bool& shows) : isRefreshed(shows) {}
-    void close() override {}
-    void setVisible(bool) override {}
-    void setFocus() override {}
-    void setFullScreen(bool) override {}
-    void setUsePanoramas(bool) override {}
-    void setRenderingEnabled(bool) override {}
+struct View : QorinView {
+    View(IQorinApplication& player, bool& shows) : QorinView(nullptr, player), isRefreshed(shows) {}
     void setDisplayRefresh(bool on) override { isRefreshed = on; }
     float getAverageRenderingDelay() const override { throw std::runtime_error("no frames"); }
-    void clearRenderingDelays() override {}
 
     bool& isRefreshed;
 };
@@ -75,7 +68,7 @@ protected:
     {
         player = std::make_shared<QorinPlayerApplication>(
             std::make_unique<Host>(events, onEvent),
-            [this](IQorinApplication&) { return std::make_unique<View>(isRefreshed); });
+            [this](IQorinApplication& made) { return std::make_unique<View>(made, isRefreshed); });
     }
 
     bool hears(const Str& event)

@@ -1,0 +1,25 @@
+#include "view/visu_params_x.h"
+
+namespace qorin {
+
+void VisuParamsX::setObject(QorObject* object)
+{
+    object_ = object;
+    currentSO_ = nullptr;
+    currentParentHook = object ? object->getParentHooks().getFirst() : nullptr;
+    currentChildHook = object ? object->getChildHooks().getFirst() : nullptr;
+    currentHotSpot = object ? object->getHotSpots().getFirst() : nullptr;
+    currentHotSegment = object ? object->getHotSegments().getFirst() : nullptr;
+}
+
+void VisuParamsX::setCurrentSO(SO* instance, Selection selection)
+{
+    if (!object_)
+        return;
+    if (selection == ClearSelection)
+        for (SO& other : object_->getSOs())
+            other.setSelected(false);
+    currentSO_ = instance;
+}
+
+} // namespace qorin
