@@ -26,7 +26,7 @@ public:
         run("Face New");
         run(face + "A " + number);
         run(face + "B 0");
-        run(face + "C 1");
+        run(face + "C 0");
     }
 
 private:
@@ -45,7 +45,7 @@ void buildMesh(benchmark::State& state)
         state.PauseTiming();
         {
             MeshBuilder mesh;
-            for (const char* statement : {"Mesh New", "Mesh SetCurrent 0", "Object Shape 0", "Vertex New"})
+            for (const char* statement : {"Mesh New", "Mesh SetCurrent 0", "Object Shape 0"})
                 mesh.run(statement);
             for (int i = 0; i < first; ++i)
                 mesh.addVertexAndFace(i);
