@@ -9,10 +9,16 @@ namespace qorin {
 std::span<const CommandClass* const> commandClasses()
 {
     static const CommandClass* const classes[] = {
-        &animationCommands(),      &backgroundCommands(),        &colorCommands(),    &colorMapCommands(),
-        &colorMapStripCommands(),  &lightSourceCommands(),       &materialCommands(), &playerCommands(),
-        &realisticLightCommands(), &realisticLightingCommands(), &scriptCommands(),   &workLightCommands(),
-        &workLightingCommands(),
+        &animationCommands(),      &backgroundCommands(),
+        &childHookCommands(),      &colorCommands(),
+        &colorMapCommands(),       &colorMapStripCommands(),
+        &faceCommands(),           &hotSegmentCommands(),
+        &hotSpotCommands(),        &lightSourceCommands(),
+        &materialCommands(),       &meshCommands(),
+        &parentHookCommands(),     &playerCommands(),
+        &realisticLightCommands(), &realisticLightingCommands(),
+        &scriptCommands(),         &vertexCommands(),
+        &workLightCommands(),      &workLightingCommands(),
     };
     return classes;
 }

@@ -10,15 +10,22 @@ class CommandClass;
 
 const CommandClass& animationCommands();
 const CommandClass& backgroundCommands();
+const CommandClass& childHookCommands();
 const CommandClass& colorCommands();
 const CommandClass& colorMapCommands();
 const CommandClass& colorMapStripCommands();
+const CommandClass& faceCommands();
+const CommandClass& hotSegmentCommands();
+const CommandClass& hotSpotCommands();
 const CommandClass& lightSourceCommands();
 const CommandClass& materialCommands();
+const CommandClass& meshCommands();
+const CommandClass& parentHookCommands();
 const CommandClass& playerCommands();
 const CommandClass& realisticLightCommands();
 const CommandClass& realisticLightingCommands();
 const CommandClass& scriptCommands();
+const CommandClass& vertexCommands();
 const CommandClass& workLightCommands();
 const CommandClass& workLightingCommands();
 

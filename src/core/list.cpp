@@ -93,7 +93,11 @@ NameIndex& ListBase::names() const
     return *names_;
 }
 
-Node* ListBase::findNode(std::string_view name, bool exact) const { return names().find(name, exact); }
+// A name may be looked for in thousands of lists, most of them empty. Those need no tables.
+Node* ListBase::findNode(std::string_view name, bool exact) const
+{
+    return isEmpty() ? nullptr : names().find(name, exact);
+}
 
 Str ListBase::makeUniqueName(std::string_view name) const
 {

@@ -2,7 +2,7 @@
 
 #include "core/angles.h"
 #include "core/encoding.h"
-#include "objects/so.h"
+#include "objects/qor_object.h"
 #include "scene/rotation.h"
 
 #include <algorithm>
@@ -14,6 +14,8 @@ ObjectPoint& ObjectPoint::operator=(const ObjectPoint& source)
     class_ = source.class_;
     return *this;
 }
+
+QorObject& ObjectPoint::getObject() const { return *static_cast<QorObject*>(getParent()); }
 
 void ObjectPoint::setName(std::string_view name)
 {

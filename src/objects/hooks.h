@@ -22,6 +22,8 @@ public:
     static constexpr int HighestClass = 2000000000;
     static constexpr Range Coordinates{-1e13f, 1e13f};
 
+    QorObject& getObject() const;
+
     void setName(std::string_view name);
 
     int getClass() const { return class_; }

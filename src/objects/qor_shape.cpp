@@ -12,6 +12,13 @@ void ShapeFace::addVertex(std::uint32_t vertex)
         vertices[count++] = vertex;
 }
 
+void ShapeFace::setVertex(std::size_t corner, std::uint32_t vertex)
+{
+    while (count <= corner)
+        vertices[count++] = vertex;
+    vertices[corner] = vertex;
+}
+
 void ShapeFace::reverse() { std::reverse(vertices.begin(), vertices.begin() + count); }
 
 bool ShapeFace::hasNeighbour(std::uint32_t face) const

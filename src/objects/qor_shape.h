@@ -7,6 +7,7 @@
 #pragma once
 
 #include "core/box3.h"
+#include "core/range.h"
 #include "scene/uni_node.h"
 
 #include <array>
@@ -28,6 +29,9 @@ struct ShapeFace {
     // Appends a vertex. From the third one on, the same vertex twice in a row counts once; a fifth is
     // ignored.
     void addVertex(std::uint32_t vertex);
+
+    // Replaces a vertex. One beyond the last comes to stand for those that are missing before it, too.
+    void setVertex(std::size_t corner, std::uint32_t vertex);
 
     // Makes the face look the other way.
     void reverse();
@@ -53,6 +57,9 @@ struct ShapeFace {
 
 class QorShape : public UniNode {
 public:
+    // Of a vertex, so that no measure of a mesh gets beyond what a float can hold.
+    static constexpr Range Coordinates{-1e13f, 1e13f};
+
     std::unique_ptr<UniNode> clone() const override { return cloneOf(*this); }
     UniListBase& listIn(QorUniverse& universe) const override;
 

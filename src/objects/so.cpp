@@ -299,11 +299,6 @@ Hook* counterpart(const Hook& hook, const List<Hook>& ofOwner, const List<Hook>&
     return &ofOwner == &ofObject ? const_cast<Hook*>(&hook) : ofObject.nodeAt(ofOwner.position(hook));
 }
 
-const QorObject& ownerOf(const ObjectPoint& point)
-{
-    return *static_cast<const QorObject*>(point.getParent());
-}
-
 } // namespace
 
 void SO::takeHooksOfObjects()
@@ -317,8 +312,8 @@ void SO::takeHooksOfObjects()
     if (above && object_) {
         const ParentHookReference& oldParent = *hooks->parentHook.get();
         const ChildHookReference& oldChild = *hooks->childHook.get();
-        parentHook = counterpart(oldParent, ownerOf(oldParent).getParentHooks(), above->getParentHooks());
-        childHook = counterpart(oldChild, ownerOf(oldChild).getChildHooks(), object_->getChildHooks());
+        parentHook = counterpart(oldParent, oldParent.getObject().getParentHooks(), above->getParentHooks());
+        childHook = counterpart(oldChild, oldChild.getObject().getChildHooks(), object_->getChildHooks());
     }
     if (parentHook && childHook)
         attachAsStored(*hooks->parent.get(), *parentHook, *childHook);

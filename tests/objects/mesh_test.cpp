@@ -1,4 +1,5 @@
 #include "core/angles.h"
+#include "core/random.h"
 #include "objects/face_orientation.h"
 #include "objects/mesh_normals.h"
 #include "objects/mesh_repair.h"
@@ -239,6 +240,39 @@ TEST_F(MeshTest, ABentQuadIsCutWithItsNeighboursKept)
         std::vector<std::uint32_t> others{0, 1, 2, 3};
         others.erase(others.begin() + face);
         EXPECT_THAT(neighboursOf(face), testing::UnorderedElementsAreArray(others));
+    }
+}
+
+// Hosts build meshes corner by corner, so there are faces without any, and with the same one twice.
+TEST_F(MeshTest, NoMeshOfAHostIsTooOddToWorkOn)
+{
+    NoiseSequence random(1);
+    const auto below = [&](std::size_t limit) { return static_cast<std::uint32_t>(random.next() % limit); };
+    constexpr float Coordinates[] = {0, 0, 1, 1.000001f, -2, 1e-13f, 1e13f, -1e13f};
+    const auto coordinate = [&] { return Coordinates[below(std::size(Coordinates))]; };
+    for (int mesh = 0; mesh < 300; ++mesh) {
+        shape.editFaces().clear();
+        shape.editVertices().clear();
+        for (std::uint32_t i = 1 + below(12); i > 0; --i)
+            shape.addVertex({coordinate(), coordinate(), coordinate()});
+        for (std::uint32_t i = below(30); i > 0; --i) {
+            shape.addFace({});
+            for (std::uint32_t corners = below(5); corners > 0; --corners)
+                shape.editFaces().back().setVertex(below(4), below(shape.getVertices().size()));
+        }
+        for (const auto work : {unifyNormals, mergeTriangles, splitBentQuads, repair}) {
+            autoSmooth(shape, toRadians(60));
+            work(shape);
+            for (const CornerNormals& normals : cornerNormals(shape, faceNormals(shape)))
+                for (const Vect3& normal : normals)
+                    ASSERT_TRUE(length(normal) < 1.001f) << mesh;
+            for (const ShapeFace& face : shape.getFaces()) {
+                for (const std::uint32_t vertex : face.corners())
+                    ASSERT_LT(vertex, shape.getVertices().size()) << mesh;
+                for (const std::uint32_t neighbour : face.neighbours)
+                    ASSERT_LT(neighbour, shape.getFaces().size()) << mesh;
+            }
+        }
     }
 }
 

@@ -1,0 +1,43 @@
+// What the classes of commands have in common whose elements belong to objects: instances, hooks, hot spots
+// and hot segments. They mean those of the object that the view shows, and do nothing while it shows none.
+#pragma once
+
+#include "api/call.h"
+#include "objects/qor_object.h"
+#include "scene/qor_universe.h"
+#include "view/i_qorin_view.h"
+#include "view/visu_params_x.h"
+
+namespace qorin {
+
+inline VisuParamsX& shownIn(Call& call) { return call.player.getView().getVisuParams(); }
+inline QorObject* viewedObject(Call& call) { return shownIn(call).getObject(); }
+
+template <class Item>
+using ItemsOfObject = const List<Item>& (QorObject::*)() const;
+
+// What the selector names; null when it names nothing, or there is none. A position counts in the viewed
+// object. A name is looked for in all objects, and the first item that has it is meant.
+template <class Item>
+Item* findItem(Call& call, ItemsOfObject<Item> items)
+{
+    if (call.position > 0)
+        return (viewedObject(call)->*items)().nodeAt(static_cast<std::size_t>(call.position));
+    if (call.name.empty())
+        return nullptr;
+    for (const QorObject& object : call.universe().objects)
+        if (Item* const item = (object.*items)().findName(call.name))
+            return item;
+    return nullptr;
+}
+
+// A selector that finds nothing means the current item, as none does. Only what deletes must not take one
+// item for another.
+template <class Item>
+Item* selectItem(Call& call, ItemsOfObject<Item> items, Item* current)
+{
+    Item* const found = findItem(call, items);
+    return found || (call.hasSelector && call.function == "Delete") ? found : current;
+}
+
+} // namespace qorin
