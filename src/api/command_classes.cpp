@@ -9,9 +9,23 @@ namespace qorin {
 std::span<const CommandClass* const> commandClasses()
 {
     static const CommandClass* const classes[] = {
-        &animationCommands(),      &backgroundCommands(),        &colorCommands(),    &colorMapCommands(),
-        &colorMapStripCommands(),  &lightSourceCommands(),       &materialCommands(), &playerCommands(),
-        &realisticLightCommands(), &realisticLightingCommands(), &scriptCommands(),   &workLightCommands(),
+        &animationCommands(),
+        &backgroundCommands(),
+        &colorCommands(),
+        &colorMapCommands(),
+        &colorMapStripCommands(),
+        &lightSourceCommands(),
+        &materialCommands(),
+        &modelCommands(),
+        &noiseGeneratorCommands(),
+        &pictureCommands(),
+        &playerCommands(),
+        &realisticLightCommands(),
+        &realisticLightingCommands(),
+        &scriptCommands(),
+        &solidTextureCommands(),
+        &solidTextureComponentCommands(),
+        &workLightCommands(),
         &workLightingCommands(),
     };
     return classes;

@@ -15,10 +15,15 @@ const CommandClass& colorMapCommands();
 const CommandClass& colorMapStripCommands();
 const CommandClass& lightSourceCommands();
 const CommandClass& materialCommands();
+const CommandClass& modelCommands();
+const CommandClass& noiseGeneratorCommands();
+const CommandClass& pictureCommands();
 const CommandClass& playerCommands();
 const CommandClass& realisticLightCommands();
 const CommandClass& realisticLightingCommands();
 const CommandClass& scriptCommands();
+const CommandClass& solidTextureCommands();
+const CommandClass& solidTextureComponentCommands();
 const CommandClass& workLightCommands();
 const CommandClass& workLightingCommands();
 

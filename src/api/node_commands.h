@@ -18,6 +18,14 @@ auto selectNode(UniList<T> QorUniverse::*list)
     };
 }
 
+// The script that an element or the whole scene runs when something happens to it.
+inline auto eventScript(std::string_view word, SceneEvent event)
+{
+    return property(
+        word, as::script, [=](const auto& element) { return element.getScripts()[event].get(); },
+        [=](auto& element, QorScript* script) { element.setScript(event, script); });
+}
+
 inline Str success(bool well) { return well ? "1" : "0"; }
 
 // Hosts compare change ids, and know them as signed numbers.
