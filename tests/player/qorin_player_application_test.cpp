@@ -204,6 +204,21 @@ TEST_F(PlayerTest, FindsPicturesInTheFolderOfTheHost)
     }
 }
 
+TEST_F(PlayerTest, ChangesThePictureBehindTheScene)
+{
+    const ScratchFolder scratch;
+    folder = scratch.path();
+    makePlayer();
+    for (const char* name : {"day.png", "night.png"}) {
+        ASSERT_TRUE(savePicture(Picture24({4, 3}).pixels(), scratch / name, ImageFormat::Png, 0));
+        player->doCommand(Str("Background SetPicture ") + name);
+        EXPECT_EQ(player->doCommand("Background Style"), "Picture");
+        EXPECT_EQ(player->doCommand("Background Picture"), "0");
+        EXPECT_EQ(player->doCommand("Picture[0] FileName"), name);
+        EXPECT_EQ(player->doCommand("Picture GetCount"), "1");
+    }
+}
+
 TEST_F(PlayerTest, ShowsAModelOnlyAfterTheHostKnowsIt)
 {
     ASSERT_TRUE(hears("Ready"));
