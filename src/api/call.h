@@ -24,9 +24,12 @@ public:
     IQorinApplication& player;
     const std::string_view statement;
 
-    // The selector in brackets: a position from 1 or a name, or neither.
+    // The selector in brackets: a position from 1 or a name, or neither. An index below 0 and an empty name
+    // are neither, too, and there is a selector all the same.
+    bool hasSelector = false;
     int position = 0;
     Str name;
+    bool namesElement() const { return position > 0 || !name.empty(); }
 
     Str function;
     ListLexer arguments;
@@ -45,6 +48,7 @@ public:
     void reportTooManyArguments() { report("Too many arguments"); }
     void reportMissingArgument() { report("Missing argument"); }
     void reportDeprecatedFunction() { report("Deprecated function", function); }
+    void reportNullProperty() { report("Prohibited to set the \"" + function + "\" property to null"); }
     void reportUnknownElement(std::string_view element) { report("Unknown element", element); }
     void reportInvalidIndex(std::string_view text) { report("Invalid index value", text); }
     void reportUnknownEnumerator(std::string_view word) { report("Unknown enumerator", word); }

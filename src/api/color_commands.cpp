@@ -1,5 +1,6 @@
 // The classes "Color", "ColorMap" and "ColorMapStrip".
 #include "api/command_classes.h"
+#include "api/node_commands.h"
 #include "api/part_commands.h"
 #include "scene/qor_color_map.h"
 

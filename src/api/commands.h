@@ -126,26 +126,37 @@ Str formatFor(Call& call, const Type& type, const Value& value)
 }
 
 // Answers the value from before the call; an argument then sets another one. The getter takes the element,
-// the setter the element and the value.
+// the setter the element and the value, with the call in front when it wants to see that.
 template <class Type, class Getter, class Setter>
 auto property(std::string_view word, Type type, Getter getter, Setter setter)
 {
     const CommandEntry entry(word, type.name);
-    return TableEntry{entry, [=](Call& call, auto* element) {
-                          if (!element)
-                              return call.reportNoCurrentElement();
-                          call.result = formatFor(call, type, std::invoke(getter, *element));
-                          if (const auto value = type.parse(call))
-                              std::invoke(setter, *element, *value);
-                      }};
+    return TableEntry{
+        entry, [=](Call& call, auto* element) {
+            if (!element)
+                return call.reportNoCurrentElement();
+            call.result = formatFor(call, type, std::invoke(getter, *element));
+            const auto value = type.parse(call);
+            if (!value)
+                return;
+            if constexpr (std::is_invocable_v<Setter, Call&, decltype(*element), decltype(*value)>)
+                std::invoke(setter, call, *element, *value);
+            else
+                std::invoke(setter, *element, *value);
+        }};
 }
 
-// Takes the call and answers the result. It needs no element.
+// Takes the call and answers the result. It needs no element; a handler that can do with or without one takes
+// it as well.
 template <class Handler>
 auto function(std::string_view usage, Handler handler)
 {
-    return TableEntry{CommandEntry(usage),
-                      [=](Call& call, auto* /*element*/) { call.result = handler(call); }};
+    return TableEntry{CommandEntry(usage), [=](Call& call, auto* element) {
+                          if constexpr (std::is_invocable_v<const Handler&, Call&, decltype(element)>)
+                              call.result = handler(call, element);
+                          else
+                              call.result = handler(call);
+                      }};
 }
 
 // Takes the call and the element. Without one the result is `failure`.

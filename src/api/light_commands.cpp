@@ -1,5 +1,6 @@
 // The classes "LightSource", "RealisticLight", "RealisticLighting", "WorkLight" and "WorkLighting".
 #include "api/command_classes.h"
+#include "api/node_commands.h"
 #include "api/part_commands.h"
 #include "scene/qor_light_source.h"
 

@@ -1,7 +1,7 @@
 // What the classes of commands have in common whose elements are nodes of a list of the universe.
 #pragma once
 
-#include "api/commands.h"
+#include "api/list_commands.h"
 
 namespace qorin {
 
@@ -18,32 +18,20 @@ auto selectNode(UniList<T> QorUniverse::*list)
     };
 }
 
-// The script that an element or the whole scene runs when something happens to it.
-inline auto eventScript(std::string_view word, SceneEvent event)
-{
-    return property(
-        word, as::script, [=](const auto& element) { return element.getScripts()[event].get(); },
-        [=](auto& element, QorScript* script) { element.setScript(event, script); });
-}
-
-inline Str success(bool well) { return well ? "1" : "0"; }
-
 // Hosts compare change ids, and know them as signed numbers.
-inline Str formatChangeId(const Refresher& item)
-{
-    return intToText(static_cast<std::int32_t>(item.getChangeId()));
-}
+inline Str formatChangeId(std::uint32_t changeId) { return intToText(static_cast<std::int32_t>(changeId)); }
+inline Str formatChangeId(const Refresher& item) { return formatChangeId(item.getChangeId()); }
 
 // Being current does not keep a node from being deleted.
 template <class T>
-Str deleteNode(Call& call, T& node, UniList<T>& list)
+bool deleteNode(Call& call, T& node, UniList<T>& list)
 {
     T* const current = list.getCurrent();
     list.setCurrent(nullptr);
     const bool removed = call.isInquiryOnly() ? !node.isUsed() : node.remove() == UniNode::Removed;
     if (call.isInquiryOnly() || !removed || current != &node)
         list.setCurrent(current);
-    return success(removed);
+    return removed;
 }
 
 template <class T>
@@ -60,17 +48,21 @@ Str deleteUnusedNodes(Call& call, UniList<T>& list)
 }
 
 template <class T>
+std::vector<Command<T>> nodeListFunctions(UniList<T> QorUniverse::*list)
+{
+    const auto nodes = [list](Call& call) -> UniList<T>& { return call.universe().*list; };
+    return listFunctions<T>(
+        nodes, [=](Call& call) { return nodes(call).getCurrent(); },
+        [=](Call& call, T* node) { nodes(call).setCurrent(node); });
+}
+
+template <class T>
 std::vector<Command<T>> collectionFunctions(UniList<T> QorUniverse::*list)
 {
     const auto nodes = [list](Call& call) -> UniList<T>& { return call.universe().*list; };
-    return {
-        elementFunction("Delete", "0",
-                        [=](Call& call, T& node) { return deleteNode(call, node, nodes(call)); }),
+    std::vector<Command<T>> functions = {
+        deletion([=](Call& call, T& node) { return deleteNode(call, node, nodes(call)); }),
         function("DeleteAllUnused", [=](Call& call) { return deleteUnusedNodes(call, nodes(call)); }),
-        function("GetCount",
-                 [=](Call& call) { return intToText(static_cast<std::int64_t>(nodes(call).count())); }),
-        function("GetCurrent",
-                 [=](Call& call) { return formatElement(nodes(call).getCurrent(), nodes(call)); }),
         function("GetListVersion", [=](Call& call) { return formatChangeId(nodes(call)); }),
         elementFunction("GetVersion", "", [](Call&, T& node) { return formatChangeId(node); }),
         deprecated(function("Select 'name'",
@@ -81,19 +73,15 @@ std::vector<Command<T>> collectionFunctions(UniList<T> QorUniverse::*list)
                                     nodes(call).setCurrent(node);
                                 return success(node);
                             })),
-        function("SetCurrent element",
-                 [=](Call& call) {
-                     const std::optional<T*> node = parseElement(call, nodes(call));
-                     if (node)
-                         nodes(call).setCurrent(*node);
-                     return success(node.has_value());
-                 }),
         function("Simplify",
                  [=](Call& call) {
                      return success(call.isInquiryOnly() ? nodes(call).hasDuplicates()
                                                          : nodes(call).mergeDuplicates());
                  }),
     };
+    const std::vector<Command<T>> common = nodeListFunctions(list);
+    functions.insert(functions.end(), common.begin(), common.end());
+    return functions;
 }
 
 // A class whose elements are all nodes of one list. "Copy" and "New" call theirs `newName`.
@@ -110,6 +98,14 @@ ClassCommands<T> nodeClass(std::string_view word, UniList<T> QorUniverse::*list,
         elementFunction("Copy", "null", [=](Call& call, T& node) { return add(call, &node); }));
     commands.push_back(function("New", [=](Call& call) { return add(call, nullptr); }));
     return {Str(word) + "[element]", selectNode(list), std::move(commands), collectionFunctions(list)};
+}
+
+// The script that an element or the whole scene runs when something happens to it.
+inline auto eventScript(std::string_view word, SceneEvent event)
+{
+    return property(
+        word, as::script, [=](const auto& element) { return element.getScripts()[event].get(); },
+        [=](auto& element, QorScript* script) { element.setScript(event, script); });
 }
 
 // Drags and drops wait for a view that takes them. Until then none begins, and the answer says so.

@@ -2,7 +2,7 @@
 // lighting, the components of a solid texture.
 #pragma once
 
-#include "api/node_commands.h"
+#include "api/list_commands.h"
 
 namespace qorin {
 
@@ -31,30 +31,17 @@ ClassCommands<Part> partClass(std::string_view word, const PartsOf<Owner, Part>&
         parts.remove(*parts.owner(call), part);
         return Str("1");
     };
-    const auto count = [=](Call& call) {
-        return intToText(static_cast<std::int64_t>(parts.getAll(*parts.owner(call)).count()));
-    };
-    const auto getCurrent = [=](Call& call) {
-        const Owner& owner = *parts.owner(call);
-        return formatElement(parts.getCurrent(owner), parts.getAll(owner));
-    };
     const auto add = [=](Call& call) {
         Owner& owner = *parts.owner(call);
         const Part& part = parts.add(owner);
         return formatElement(&part, parts.getAll(owner));
     };
-    const auto setCurrent = [=](Call& call) {
-        Owner& owner = *parts.owner(call);
-        const std::optional<Part*> part = parseElement(call, parts.getAll(owner));
-        if (part)
-            parts.setCurrent(owner, *part);
-        return success(part.has_value());
-    };
-    const std::vector<Command<Part>> common = {
-        elementFunction("Delete", "0", remove),   function("GetCount", count),
-        function("GetCurrent", getCurrent),       function("New", add),
-        function("SetCurrent index", setCurrent),
-    };
+    commands.push_back(elementFunction("Delete", "0", remove));
+    commands.push_back(function("New", add));
+    const auto common =
+        listFunctions<Part>([=](Call& call) -> const List<Part>& { return parts.getAll(*parts.owner(call)); },
+                            [=](Call& call) { return parts.getCurrent(*parts.owner(call)); },
+                            [=](Call& call, Part* part) { parts.setCurrent(*parts.owner(call), part); });
     return ClassCommands<Part>(Str(word) + "[index]", select, std::move(commands), common)
         .onlyWhen(parts.owner);
 }

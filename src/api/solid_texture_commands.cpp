@@ -1,5 +1,6 @@
 // The classes "SolidTexture", "SolidTextureComponent" and "NoiseGenerator".
 #include "api/command_classes.h"
+#include "api/node_commands.h"
 #include "api/part_commands.h"
 #include "scene/qor_noise_generator.h"
 #include "scene/qor_solid_texture.h"

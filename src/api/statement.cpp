@@ -10,6 +10,7 @@ namespace {
 // Reads the selector behind its opening bracket. Answers false after a report.
 bool parseSelector(Call& call)
 {
+    call.hasSelector = true;
     Token token = call.arguments.nextToken();
     if (token.kind == TokString) {
         call.name = std::move(token.text);
