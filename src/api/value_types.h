@@ -103,7 +103,10 @@ struct Element {
 
 inline constexpr Element<QorColor> color = {"Color", &QorUniverse::colors};
 inline constexpr Element<QorColorMap> colorMap = {"ColorMap", &QorUniverse::colorMaps};
+inline constexpr Element<QorNoiseGenerator> noiseGenerator = {"NoiseGenerator",
+                                                              &QorUniverse::noiseGenerators};
 inline constexpr Element<QorPicture> picture = {"Picture", &QorUniverse::pictures};
+inline constexpr Element<QorScript> script = {"Script", &QorUniverse::scripts};
 inline constexpr Element<QorSolidTexture> solidTexture = {"SolidTexture", &QorUniverse::solidTextures};
 
 // One of a few words, each of which stands for a value.
@@ -116,7 +119,8 @@ public:
         T value;
     };
 
-    Choice(std::initializer_list<Option> options) : options_(options)
+    Choice(std::initializer_list<Option> options) : Choice(std::vector<Option>(options)) {}
+    explicit Choice(std::vector<Option> options) : options_(std::move(options))
     {
         for (const Option& option : options_)
             name.append(name.empty() ? "" : " or ").append(option.word);
