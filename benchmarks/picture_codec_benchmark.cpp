@@ -48,7 +48,7 @@ void copyPixels(benchmark::State& state)
         benchmark::ClobberMemory();
     }
 }
-BENCHMARK(copyPixels)->Unit(benchmark::kMillisecond);
+BENCHMARK(copyPixels)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 // The argument is the quality in tenths; 10 is what models are saved with unless told otherwise.
 void encodePixels(benchmark::State& state)
@@ -58,18 +58,14 @@ void encodePixels(benchmark::State& state)
         size = encodePhotograph(state.range(0)).bytes().size();
     state.counters["bytes"] = static_cast<double>(size);
 }
-BENCHMARK(encodePixels)->Arg(10)->Arg(5)->Unit(benchmark::kMillisecond);
+BENCHMARK(encodePixels)->Arg(10)->Arg(5)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 void decodePixels(benchmark::State& state)
 {
     const ByteWriter chunk = encodePhotograph(state.range(0));
-    std::vector<std::uint8_t> pixels(photograph().size());
-    for (auto _ : state) {
-        const CodedPicture coded(ByteReader(chunk.bytes()), PictureCodecLevel);
-        for (int tile = 0; tile < coded.tileCount(); ++tile)
-            coded.decodeTile(tile, {pixels.data(), Side, Side, 3 * Side});
-    }
+    for (auto _ : state)
+        benchmark::DoNotOptimize(decodePicture(ByteReader(chunk.bytes()), PictureCodecLevel));
 }
-BENCHMARK(decodePixels)->Arg(10)->Arg(5)->Unit(benchmark::kMillisecond);
+BENCHMARK(decodePixels)->Arg(10)->Arg(5)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 } // namespace

@@ -3,7 +3,10 @@
 //     host [script]
 //
 // It runs the statements of the script, which are separated by ';' or line breaks, and prints every result
-// and every event. Without a display it runs offscreen, writes what the player shows to pane.png, and ends.
+// and every event. Without a script it builds a small shop, and asks the player about it. Without a display
+// it runs offscreen, writes what the player shows to pane.png, and ends.
+#include "shop.h"
+
 #include <QApplication>
 #include <QFile>
 #include <QRegularExpression>
@@ -14,12 +17,17 @@
 #include <cstdio>
 #include <cstring>
 
-static const char BuiltInScript[] = "Player GetVersion\n"
-                                    "Color New\n"
-                                    "Color[0] Name 'Sunset'\n"
-                                    "Color['Sunset'] RGB 1,0.5,0.2\n"
-                                    "Color['Sunset'] RGB\n"
-                                    "Player Tell 'Hello from the player'\n";
+// What there is to know about the shop.
+static const char ShopQuestions[] = "Player GetVersion\n"
+                                    "Object GetCount\n"
+                                    "Object Name\n"
+                                    "Object GetDimensions\n"
+                                    "Object GetStats PolygonCount\n"
+                                    "Instance GetCount\n"
+                                    "Instance[2] Object\n"
+                                    "Instance[2] Position\n"
+                                    "Material GetCount\n"
+                                    "Player Tell 'The shop is open'\n";
 
 static int printEvent(void* /*hostWindow*/, const char* text)
 {
@@ -30,21 +38,22 @@ static int printEvent(void* /*hostWindow*/, const char* text)
     return 0;
 }
 
-static void runStatement(void* player, const QString& statement)
+static QString run(void* player, const QString& statement)
 {
     char16_t* result = QorinPlayerDo(player, statement.toUtf8().constData());
     const QString text = QString::fromUtf16(result);
     QorinFreeText(result);
-    if (!text.isEmpty())
-        std::printf("%s -> %s\n", qPrintable(statement), qPrintable(text));
+    return text;
 }
 
 static void runScript(void* player, const QString& script)
 {
     static const QRegularExpression separators("[;\r\n]");
-    for (const QString& statement : script.split(separators)) {
-        if (!statement.trimmed().isEmpty())
-            runStatement(player, statement.trimmed());
+    for (const QString& part : script.split(separators)) {
+        const QString statement = part.trimmed();
+        const QString result = run(player, statement);
+        if (!result.isEmpty())
+            std::printf("%s -> %s\n", qPrintable(statement), qPrintable(result));
     }
     std::fflush(stdout);
 }
@@ -55,7 +64,7 @@ int main(int argc, char** argv)
         qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication application(argc, argv);
 
-    QString script = BuiltInScript;
+    QString script;
     if (argc > 1) {
         QFile file(argv[1]);
         if (!file.open(QIODevice::ReadOnly)) {
@@ -74,6 +83,10 @@ int main(int argc, char** argv)
         return 1;
     }
     window.show();
+    if (argc == 1) {
+        buildShop([&](const QString& statement) { return run(player, statement); });
+        script = ShopQuestions;
+    }
     runScript(player, script);
 
     if (QGuiApplication::platformName() == "offscreen") {

@@ -17,8 +17,11 @@ Str showColor(Call& call, Background& background)
     return {};
 }
 
-// No picture can be read from a file yet, and the background stays as it is when one cannot be read.
-Str showPicture(Call&, Background&) { return {}; }
+Str showPicture(Call& call, Background& background)
+{
+    background.showPicture(restOfStatement(call));
+    return {};
+}
 
 } // namespace
 

@@ -1,6 +1,7 @@
 // The classes "LightSource", "RealisticLight", "RealisticLighting", "WorkLight" and "WorkLighting".
 #include "api/command_classes.h"
 #include "api/node_commands.h"
+#include "api/part_commands.h"
 #include "scene/qor_light_source.h"
 
 namespace qorin {
@@ -23,38 +24,23 @@ template <class Light, class Lights>
 ClassCommands<Light> directionalLights(std::string_view word, Lights QorUniverse::*lighting,
                                        std::type_identity_t<std::vector<Command<Light>>> commands)
 {
-    const auto lights = [=](Call& call) -> Lights& { return call.universe().*lighting; };
-    const auto format = [=](Call& call, const Light* light) {
-        return formatElement(light, lights(call).getLights());
+    const PartsOf<Lights, Light> lights = {
+        [=](Call& call) { return &(call.universe().*lighting); },
+        &Lights::getLights,
+        &Lights::getCurrentLight,
+        &Lights::setCurrentLight,
+        [](Lights& owner) -> Light& { return owner.addLight(); },
+        &Lights::deleteLight,
     };
-    const auto select = [=](Call& call) {
-        return call.position > 0 ? lights(call).getLights().nodeAt(static_cast<std::size_t>(call.position))
-                                 : lights(call).getCurrentLight();
+    const auto copy = [=](Call& call, const Light& source) {
+        Lights& owner = call.universe().*lighting;
+        return formatElement(&owner.addLight(&source), owner.getLights());
     };
-    const auto remove = [=](Call& call, Light& light) {
-        lights(call).deleteLight(light);
-        return Str("1");
-    };
-    const auto setCurrent = [=](Call& call) {
-        const std::optional<Light*> light = parseElement(call, lights(call).getLights());
-        if (light)
-            lights(call).setCurrentLight(*light);
-        return success(light.has_value());
-    };
-    const std::vector<Command<Light>> common = {
-        property("Intensity", as::real, &Light::getIntensity, &Light::setIntensity),
-        property("SunDirection", as::vector3, &Light::getSunDirection, &Light::setSunDirection),
-        elementFunction(
-            "Copy", "null",
-            [=](Call& call, Light& source) { return format(call, &lights(call).addLight(&source)); }),
-        elementFunction("Delete", "0", remove),
-        function("GetCount",
-                 [=](Call& call) { return intToText(static_cast<int>(lights(call).getLights().count())); }),
-        function("GetCurrent", [=](Call& call) { return format(call, lights(call).getCurrentLight()); }),
-        function("New", [=](Call& call) { return format(call, &lights(call).addLight()); }),
-        function("SetCurrent index", setCurrent),
-    };
-    return {Str(word) + "[index]", select, std::move(commands), common};
+    commands.push_back(property("Intensity", as::real, &Light::getIntensity, &Light::setIntensity));
+    commands.push_back(
+        property("SunDirection", as::vector3, &Light::getSunDirection, &Light::setSunDirection));
+    commands.push_back(elementFunction("Copy", "null", copy));
+    return partClass(word, lights, std::move(commands));
 }
 
 // What both lightings have.

@@ -100,6 +100,14 @@ ClassCommands<T> nodeClass(std::string_view word, UniList<T> QorUniverse::*list,
     return {Str(word) + "[element]", selectNode(list), std::move(commands), collectionFunctions(list)};
 }
 
+// The script that an element or the whole scene runs when something happens to it.
+inline auto eventScript(std::string_view word, SceneEvent event)
+{
+    return property(
+        word, as::script, [=](const auto& element) { return element.getScripts()[event].get(); },
+        [=](auto& element, QorScript* script) { element.setScript(event, script); });
+}
+
 // Drags and drops wait for a view that takes them. Until then none begins, and the answer says so.
 inline constexpr auto refuseDrag = [](Call&, auto&...) { return Str("0"); };
 

@@ -104,6 +104,8 @@ struct Element {
 inline constexpr Element<QorColor> color = {"Color", &QorUniverse::colors};
 inline constexpr Element<QorColorMap> colorMap = {"ColorMap", &QorUniverse::colorMaps};
 inline constexpr Element<QorLightSource> lightSource = {"LightSource", &QorUniverse::lightSources};
+inline constexpr Element<QorNoiseGenerator> noiseGenerator = {"NoiseGenerator",
+                                                              &QorUniverse::noiseGenerators};
 inline constexpr Element<QorObject> object = {"Object", &QorUniverse::objects};
 inline constexpr Element<QorPicture> picture = {"Picture", &QorUniverse::pictures};
 inline constexpr Element<QorScript> script = {"Script", &QorUniverse::scripts};
@@ -120,7 +122,8 @@ public:
         T value;
     };
 
-    Choice(std::initializer_list<Option> options) : options_(options)
+    Choice(std::initializer_list<Option> options) : Choice(std::vector<Option>(options)) {}
+    explicit Choice(std::vector<Option> options) : options_(std::move(options))
     {
         for (const Option& option : options_)
             name.append(name.empty() ? "" : " or ").append(option.word);

@@ -1,5 +1,6 @@
 #include "pictures/picture_codec.h"
 
+#include "os/job_queue.h"
 #include "pictures/block_coder.h"
 #include "pictures/colour_planes.h"
 
@@ -23,14 +24,15 @@ int tileSideFor(const BlockArea& picture)
     return std::max(5, static_cast<int>(std::floor(side + 0.5f)));
 }
 
-// Visits the tiles in the order in which they are stored: rows from the bottom, each from left to right.
-template <class Visit>
-void forEachTile(const BlockArea& picture, int side, Visit visit)
+// In the order in which they are stored: rows from the bottom, each from left to right.
+std::vector<BlockArea> tilesOf(const BlockArea& picture, int side)
 {
+    std::vector<BlockArea> tiles;
     for (int row = 0; row < picture.endRow; row += side)
         for (int column = 0; column < picture.endColumn; column += side)
-            visit(BlockArea{column, row, std::min(column + side, picture.endColumn),
-                            std::min(row + side, picture.endRow)});
+            tiles.push_back({column, row, std::min(column + side, picture.endColumn),
+                             std::min(row + side, picture.endRow)});
+    return tiles;
 }
 
 // Visits the blocks of a tile with the position of their lowest left pixel.
@@ -70,19 +72,23 @@ bool encodePicture(const ConstPixelView& picture, float quality, int level, Byte
     if (level < 1 || level > 3 || !fits(picture.width) || !fits(picture.height))
         return false;
 
+    const BlockArea blocks = blocksOf(picture.width, picture.height);
+    const int side = level == 3 ? tileSideFor(blocks) : LongestSide;
+    const std::vector<BlockArea> tiles = tilesOf(blocks, side);
+    const QuantTable table = makeQuantTable(quality, level);
+    std::vector<TileWriters> coded(tiles.size());
+    const auto encode = [&](int tile, int) { coded[tile] = encodeTile(picture, tiles[tile], table); };
+    if (!JobQueue::forEach(static_cast<int>(tiles.size()), encode))
+        return false;
+
     out.write(static_cast<std::int16_t>(picture.width));
     out.write(static_cast<std::int16_t>(picture.height));
     out.write(quality);
-    const BlockArea blocks = blocksOf(picture.width, picture.height);
-    const int side = level == 3 ? tileSideFor(blocks) : LongestSide;
     if (level == 3)
         out.write(std::int32_t{side});
-
-    const QuantTable table = makeQuantTable(quality, level);
-    forEachTile(blocks, side, [&](const BlockArea& tile) {
-        for (const PlaneWriters& plane : encodeTile(picture, tile, table))
+    for (const TileWriters& tile : coded)
+        for (const PlaneWriters& plane : tile)
             plane.store(out);
-    });
     return true;
 }
 
@@ -98,12 +104,12 @@ CodedPicture::CodedPicture(ByteReader data, int level)
         throw Exception("A coded picture has no size");
 
     // A block takes one bit in each plane or more. So a small file cannot ask for a large picture.
-    forEachTile(blocksOf(width_, height_), std::min(side, LongestSide), [&](const BlockArea& area) {
+    for (const BlockArea& area : tilesOf(blocksOf(width_, height_), std::min(side, LongestSide))) {
         tiles_.push_back({area, data});
         for (const PlaneReaders& plane : readersOf(data))
             if (plane.counts.left() < area.blockCount())
                 throw Exception("A coded picture has fewer blocks than its size needs");
-    });
+    }
 }
 
 void CodedPicture::decodeTile(int index, const PixelView& picture) const
@@ -117,6 +123,19 @@ void CodedPicture::decodeTile(int index, const PixelView& picture) const
             decodeBlock(table_, readers[plane], planes[plane]);
         planesToRgb(planes, picture, x, y);
     });
+}
+
+std::unique_ptr<TruePicture> decodePicture(ByteReader data, int level)
+{
+    const CodedPicture coded(data, level);
+    if (std::int64_t{coded.width()} * coded.height() > MaxPicturePixels)
+        throw Exception("A coded picture is too large");
+    auto picture = std::make_unique<TruePicture>(PictureSize{coded.width(), coded.height()});
+    const PixelView pixels = picture->pixels();
+    if (!JobQueue::forEach(coded.tileCount(), [&](int tile, int) { coded.decodeTile(tile, pixels); }))
+        throw Exception("A coded picture is damaged");
+    picture->wrapBorder();
+    return picture;
 }
 
 } // namespace qorin

@@ -1,20 +1,14 @@
 // Pictures as model files hold them: three colour planes in blocks of 8 x 8, coded with some loss.
 //
-// A picture is cut into square tiles that know nothing of each other, so that several workers can decode
-// them. The two older levels of the format have a single tile.
-//
-//     const CodedPicture coded(payload, level);
-//     TruePicture picture(coded.width(), coded.height());
-//     for (int tile = 0; tile < coded.tileCount(); ++tile)   // or each of them on another thread
-//         coded.decodeTile(tile, pixels of the picture);
-//
-// Damaged data throws an Exception, mostly before there is a picture to make room for.
+// A picture is cut into square tiles that know nothing of each other, so that all workers code and decode at
+// once. The two older levels of the format have a single tile.
 #pragma once
 
 #include "core/byte_reader.h"
 #include "core/byte_writer.h"
 #include "pictures/pixel_view.h"
 #include "pictures/quant_table.h"
+#include "pictures/true_picture.h"
 
 #include <vector>
 
@@ -22,6 +16,10 @@ namespace qorin {
 
 // The level that is written. The levels 1 and 2 are in older files.
 constexpr int PictureCodecLevel = 3;
+
+// All pixels of a chunk. Throws an Exception when the data is damaged, mostly before there is a picture to
+// make room for.
+std::unique_ptr<TruePicture> decodePicture(ByteReader data, int level);
 
 // The quality runs from 0 to 1. Nothing is written, and the answer is false, for a picture that the format
 // cannot hold: its sides have 1 to 32,767 pixels.

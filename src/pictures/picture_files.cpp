@@ -29,9 +29,9 @@ bool isTga(std::string_view path) { return hasExtension(path, "tga") || hasExten
 
 Str findPictureFile(std::string_view storedName, std::string_view sceneFolder)
 {
-    const Str location = hasPathSeparator(storedName) ? Str(storedName) : Str(sceneFolder) + Str(storedName);
+    const Str location = resolveStoredPath(storedName, sceneFolder);
     if (!isAddress(location))
-        return resolveStoredPath(location);
+        return location;
     Str file;
     return downloadToCache(nullptr, location, {}, file) ? file : Str();
 }

@@ -9,8 +9,8 @@ namespace qorin {
 // What a texture is reduced to while it is loaded; see sizeWithinLimits.
 inline constexpr std::int64_t MaxTexturePixels = std::int64_t{1} << 24;
 
-// The file that a scene means by a picture's name: one beside the scene when the name is a bare one, else the
-// path or the address as it stands. An address is downloaded into the cache. Empty when it cannot be had.
+// The file that a scene means by a picture's name. A relative one starts from the scene's folder, which may
+// be an address. What lies at an address is downloaded into the cache; empty when it cannot be had.
 Str findPictureFile(std::string_view storedName, std::string_view sceneFolder);
 
 // Null when the file cannot be read or shows no picture. A side never has more than MaxPictureSide pixels:

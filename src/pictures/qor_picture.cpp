@@ -9,6 +9,7 @@ QorPicture& QorPicture::operator=(const QorPicture& other)
 {
     UniNode::operator=(other);
     setFileName(other.fileName_);
+    setRepeatVideo(other.repeatVideo_);
     return *this;
 }
 

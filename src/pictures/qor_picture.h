@@ -22,9 +22,13 @@ public:
     std::unique_ptr<UniNode> clone() const override { return cloneOf(*this); }
     UniListBase& listIn(QorUniverse& universe) const override;
 
-    // A bare name stands for a file in the universe's folder; a path or an address is taken as it stands.
+    // A path, which starts from the universe's folder when it is a relative one, or an address.
     const Str& getFileName() const { return fileName_; }
     void setFileName(std::string_view name);
+
+    // Whether a video begins again at its end.
+    bool getRepeatVideo() const { return repeatVideo_; }
+    void setRepeatVideo(bool repeat) { set(repeatVideo_, repeat); }
 
     // Before a frame is drawn. A file that could not be loaded is not tried again until the name changes.
     void load(bool wantMips, bool wantBumpMips);
@@ -48,6 +52,7 @@ public:
 
 private:
     Str fileName_;
+    bool repeatVideo_ = true;
     bool loadPending_ = false;
     std::unique_ptr<PictureMips> mips_;
     PendingFrame pendingFrame_;

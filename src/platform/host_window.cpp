@@ -1,8 +1,8 @@
 #include "platform/host_window.h"
 
 #include <QAbstractNativeEventFilter>
+#include <QApplication>
 #include <QEvent>
-#include <QGuiApplication>
 #include <QWindow>
 #include <xcb/xcb.h>
 
@@ -10,6 +10,7 @@
 #include <cstdint>
 #include <cstdlib>
 #include <optional>
+#include <string_view>
 
 namespace qorin {
 
@@ -56,6 +57,35 @@ std::optional<QSize> sizeOnServer(xcb_window_t window)
     if (!geometry)
         return std::nullopt;
     return QSize(geometry->width, geometry->height);
+}
+
+bool hasProperty(xcb_window_t window, xcb_atom_t property)
+{
+    xcb_connection_t* connection = xConnection();
+    const XReply<xcb_get_property_reply_t> reply(
+        xcb_get_property_reply(
+            connection, xcb_get_property(connection, false, window, property, XCB_ATOM_ANY, 0, 0), nullptr),
+        &std::free);
+    return reply && reply->type != XCB_ATOM_NONE;
+}
+
+// The one among the window and those around it that the window manager manages: it marks that one.
+xcb_window_t findManagedWindow(xcb_window_t window)
+{
+    static constexpr std::string_view Mark = "WM_STATE";
+    xcb_connection_t* connection = xConnection();
+    const XReply<xcb_intern_atom_reply_t> mark(
+        xcb_intern_atom_reply(connection, xcb_intern_atom(connection, true, Mark.size(), Mark.data()),
+                              nullptr),
+        &std::free);
+    if (!mark)
+        return XCB_NONE;
+    while (window != XCB_NONE && !hasProperty(window, mark->atom)) {
+        const XReply<xcb_query_tree_reply_t> tree(
+            xcb_query_tree_reply(connection, xcb_query_tree(connection, window), nullptr), &std::free);
+        window = tree ? tree->parent : XCB_NONE;
+    }
+    return window;
 }
 
 // Any other window on the X server. Qt knows neither its size nor its end, so the server is asked to tell
@@ -133,6 +163,25 @@ std::unique_ptr<HostWindow> enterHostWindow(WId window, QWidget& pane)
     if (xConnection() && sizeOnServer(static_cast<xcb_window_t>(window)))
         return std::make_unique<X11HostWindow>(static_cast<xcb_window_t>(window), pane);
     return nullptr;
+}
+
+void keepAboveHost(const QWidget& dialog)
+{
+    if (!xConnection())
+        return;
+    // Among the widgets that Qt takes for top-level windows, only panes are inside another one.
+    for (const QWidget* widget : QApplication::topLevelWidgets()) {
+        const QWindow* pane = widget->windowHandle();
+        if (!pane || !pane->parent())
+            continue;
+        const xcb_window_t host = findManagedWindow(static_cast<xcb_window_t>(pane->parent()->winId()));
+        if (host == XCB_NONE)
+            continue;
+        xcb_change_property(xConnection(), XCB_PROP_MODE_REPLACE, static_cast<xcb_window_t>(dialog.winId()),
+                            XCB_ATOM_WM_TRANSIENT_FOR, XCB_ATOM_WINDOW, 32, 1, &host);
+        xcb_flush(xConnection());
+        return;
+    }
 }
 
 } // namespace qorin

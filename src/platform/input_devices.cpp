@@ -4,6 +4,7 @@
 
 #include <QCursor>
 #include <QGuiApplication>
+#include <QScreen>
 
 #include <chrono>
 #include <utility>
@@ -18,6 +19,18 @@ public:
     {
         const QPoint position = QCursor::pos();
         return {position.x(), position.y()};
+    }
+
+    PixelPoint screenSize() const override
+    {
+        const QSize size = QGuiApplication::primaryScreen()->virtualSize();
+        return {size.width(), size.height()};
+    }
+
+    bool movePointer(PixelPoint point) override
+    {
+        QCursor::setPos(point.x, point.y);
+        return pointer() == point;
     }
 
     bool isDown(Button button) const override

@@ -14,7 +14,18 @@ namespace key {
 inline constexpr int Shift = 16;
 inline constexpr int Control = 17;
 inline constexpr int Alt = 18;
+inline constexpr int Escape = 27;
 inline constexpr int Space = 32;
+inline constexpr int PageDown = 34;
+inline constexpr int End = 35;
+inline constexpr int Left = 37;
+inline constexpr int Up = 38;
+inline constexpr int Right = 39;
+inline constexpr int Down = 40;
+inline constexpr int Delete = 46;
+inline constexpr int Add = 107;      // on the number pad
+inline constexpr int Subtract = 109; // likewise
+inline constexpr int F11 = 122;
 } // namespace key
 
 // x to the right and y downward.
@@ -28,7 +39,12 @@ class InputDevices {
 public:
     virtual ~InputDevices() = default;
 
-    virtual PixelPoint pointer() const = 0; // on the screen
+    // On the screen; where there are several, on all of them as one.
+    virtual PixelPoint pointer() const = 0;
+    virtual PixelPoint screenSize() const = 0;
+    // Answers whether the pointer went there. Not every desktop allows it.
+    virtual bool movePointer(PixelPoint point) = 0;
+
     virtual bool isDown(Button button) const = 0;
     // Shift, Control and Alt count wherever the keyboard's focus is, other keys only while a pane has it.
     virtual bool isKeyDown(int key) const = 0;

@@ -2,14 +2,15 @@
 // modifiers only.
 #pragma once
 
-#include <Qt>
-
 #include <bitset>
+
+class QKeyEvent;
 
 namespace qorin {
 
-// 0 for keys that hosts have no number for.
-int keyNumber(int qtKey, Qt::KeyboardModifiers modifiers);
+// The same number whether or not Shift is held, so that a key that goes down also comes up. 0 for keys that
+// hosts have no number for.
+int keyNumber(const QKeyEvent& event);
 
 // The keys that went down in a pane and did not come up again; the panes keep it.
 using HeldKeys = std::bitset<256>;

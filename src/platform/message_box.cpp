@@ -1,24 +1,131 @@
 #include "platform/message_box.h"
 
-#include <QMessageBox>
+#include "platform/cursor.h"
+#include "platform/host_window.h"
+
+#include <QDialog>
+#include <QDialogButtonBox>
+#include <QGridLayout>
+#include <QLabel>
+#include <QPushButton>
+#include <QScrollArea>
+#include <QStyle>
 
 #include <utility>
 
 namespace qorin {
 
 namespace {
+
 MessageBoxAnswerer replacement;
+
+QStyle::StandardPixmap iconOf(MessageBox::Kind kind)
+{
+    switch (kind) {
+    case MessageBox::Info:
+        return QStyle::SP_MessageBoxInformation;
+    case MessageBox::Error:
+        return QStyle::SP_MessageBoxCritical;
+    default:
+        return QStyle::SP_MessageBoxWarning;
+    }
 }
 
-void showInfoBox(std::string_view title, std::string_view text)
+QDialogButtonBox::StandardButtons buttonsOf(MessageBox::Kind kind)
 {
-    if (const MessageBoxAnswerer answerer = replacement) { // may replace itself
-        answerer({MessageBox::Info, Str(title), Str(text)});
-        return;
+    switch (kind) {
+    case MessageBox::YesNo:
+        return QDialogButtonBox::Yes | QDialogButtonBox::No;
+    case MessageBox::YesNoCancel:
+        return QDialogButtonBox::Yes | QDialogButtonBox::No | QDialogButtonBox::Cancel;
+    default:
+        return QDialogButtonBox::Ok;
     }
-    QMessageBox box(QMessageBox::Information, QString::fromUtf8(title), QString::fromUtf8(text));
-    box.setTextFormat(Qt::PlainText);
-    box.exec();
+}
+
+// Qt's own message boxes do not scroll, and an error log or a statement's result would grow beyond the
+// screen.
+class BoxWindow final : public QDialog {
+public:
+    explicit BoxWindow(const MessageBox& message)
+    {
+        setWindowTitle(QString::fromStdString(message.title));
+        auto* layout = new QGridLayout(this);
+        layout->addWidget(newIcon(message.kind), 0, 0, Qt::AlignTop);
+        layout->addWidget(newText(message.text), 0, 1);
+        layout->addWidget(newButtons(message.kind), 1, 0, 1, 2);
+    }
+
+private:
+    QLabel* newIcon(MessageBox::Kind kind) const
+    {
+        const int size = style()->pixelMetric(QStyle::PM_MessageBoxIconSize);
+        auto* icon = new QLabel;
+        icon->setPixmap(style()->standardIcon(iconOf(kind)).pixmap(size));
+        icon->setMargin(8);
+        return icon;
+    }
+
+    static QScrollArea* newText(const Str& text)
+    {
+        auto* label = new QLabel;
+        label->setTextFormat(Qt::PlainText); // the texts of a model are no markup, and load no pictures
+        label->setText(QString::fromStdString(text));
+        label->setWordWrap(true);
+        label->setTextInteractionFlags(Qt::TextSelectableByMouse);
+        label->setAlignment(Qt::AlignLeft | Qt::AlignTop);
+        label->setMargin(8);
+
+        auto* area = new QScrollArea; // takes the text's size, up to a third of a screen or so
+        area->setWidget(label);
+        area->setWidgetResizable(true);
+        area->setFrameShape(QFrame::NoFrame);
+        return area;
+    }
+
+    QDialogButtonBox* newButtons(MessageBox::Kind kind)
+    {
+        auto* buttons = new QDialogButtonBox(buttonsOf(kind));
+        connect(buttons, &QDialogButtonBox::clicked, this,
+                [this, buttons](QAbstractButton* button) { done(buttons->standardButton(button)); });
+        buttons->buttons().constFirst()->setFocus();
+        return buttons;
+    }
+};
+
+Answer run(const MessageBox& message)
+{
+    BoxWindow window(message);
+    const DialogCursor cursor;
+    window.setModal(true);
+    window.show();
+    keepAboveHost(window);
+    switch (window.exec()) {
+    case QDialogButtonBox::Yes:
+        return Answer::Yes;
+    case QDialogButtonBox::No:
+        return Answer::No;
+    default: // closed, or the program ends
+        return message.kind == MessageBox::YesNoCancel ? Answer::Cancel : Answer::No;
+    }
+}
+
+Answer open(MessageBox::Kind kind, std::string_view title, std::string_view text)
+{
+    const MessageBox message{kind, Str(title), Str(text)};
+    const MessageBoxAnswerer answerer = replacement; // may replace itself
+    return answerer ? answerer(message) : run(message);
+}
+
+} // namespace
+
+void showInfoBox(std::string_view title, std::string_view text) { open(MessageBox::Info, title, text); }
+void showWarningBox(std::string_view title, std::string_view text) { open(MessageBox::Warning, title, text); }
+void showErrorBox(std::string_view title, std::string_view text) { open(MessageBox::Error, title, text); }
+
+Answer askYesNo(std::string_view title, std::string_view text, bool withCancel)
+{
+    return open(withCancel ? MessageBox::YesNoCancel : MessageBox::YesNo, title, text);
 }
 
 MessageBoxAnswerer replaceMessageBoxes(MessageBoxAnswerer answerer)

@@ -1,4 +1,4 @@
-// Boxes that tell the user something, and return when they are closed.
+// Boxes that tell the user something, or ask, and return when they are closed.
 //
 // The host's event loop runs meanwhile: hosts call, scripts run and players end. Whoever opens a box must
 // look up again afterwards whatever it still needs.
@@ -11,13 +11,18 @@
 namespace qorin {
 
 void showInfoBox(std::string_view title, std::string_view text);
+void showWarningBox(std::string_view title, std::string_view text);
+void showErrorBox(std::string_view title, std::string_view text);
 
 enum class Answer { Yes, No, Cancel };
+
+// Cancel is an answer only where it is offered.
+Answer askYesNo(std::string_view title, std::string_view text, bool withCancel);
 
 // Tests have nobody who clicks: they put a function in place that answers instead. An empty one stands for
 // the real boxes. Answers what was in place.
 struct MessageBox {
-    enum Kind { Info };
+    enum Kind { Info, Warning, Error, YesNo, YesNoCancel };
     Kind kind;
     Str title;
     Str text;

@@ -12,6 +12,7 @@
 #include <QPointer>
 
 #include <optional>
+#include <utility>
 
 namespace qorin {
 
@@ -31,6 +32,20 @@ std::optional<Button> buttonOf(const QMouseEvent& event)
     }
 }
 
+Qt::CursorShape shapeOf(Cursor cursor)
+{
+    switch (cursor) {
+    case Cursor::Hand:
+        return Qt::PointingHandCursor;
+    case Cursor::Cross:
+        return Qt::CrossCursor;
+    case Cursor::Invisible:
+        return Qt::BlankCursor;
+    default:
+        return Qt::ArrowCursor;
+    }
+}
+
 PixelPoint pointOf(const QMouseEvent& event)
 {
     const QPoint point = event.position().toPoint();
@@ -44,7 +59,8 @@ public:
         setObjectName("QorinPane");
         setAttribute(Qt::WA_OpaquePaintEvent);
         setMouseTracking(true);
-        hide(); // else it would be shown together with the host's window
+        setCursor(Qt::ArrowCursor); // not the host's, which may mean something else
+        hide();                     // else it would be shown together with the host's window
     }
 
     // Qt must let go of the native window before the host's window object goes, which would take it along.
@@ -58,6 +74,12 @@ public:
 
     void setListener(PaneListener* listener) { listener_ = listener; }
     void takeFocus() { host_->focusPane(); }
+
+    void setFigures(std::vector<Figure> figures)
+    {
+        figures_ = std::move(figures);
+        update();
+    }
 
     // The owner is done with it. Inside one of its own events, which Qt goes on with afterwards, the widget
     // only disappears, and is deleted later.
@@ -83,7 +105,12 @@ protected:
         return handled;
     }
 
-    void paintEvent(QPaintEvent* /*event*/) override { QPainter(this).fillRect(rect(), QColor(Background)); }
+    void paintEvent(QPaintEvent* /*event*/) override
+    {
+        QPainter painter(this);
+        painter.fillRect(rect(), QColor(Background));
+        paintFigures(painter, figures_);
+    }
 
     void mousePressEvent(QMouseEvent* event) override
     {
@@ -109,7 +136,7 @@ protected:
 
     void keyPressEvent(QKeyEvent* event) override
     {
-        const int key = keyNumber(event->key(), event->modifiers());
+        const int key = keyNumber(*event);
         if (key == 0)
             return QWidget::keyPressEvent(event);
         heldKeys().set(key);
@@ -119,7 +146,7 @@ protected:
 
     void keyReleaseEvent(QKeyEvent* event) override
     {
-        const int key = keyNumber(event->key(), event->modifiers());
+        const int key = keyNumber(*event);
         if (key == 0)
             return QWidget::keyReleaseEvent(event);
         if (event->isAutoRepeat()) // the key is still down
@@ -146,6 +173,7 @@ private:
 
     std::unique_ptr<HostWindow> host_;
     PaneListener* listener_ = nullptr;
+    std::vector<Figure> figures_;
     int eventsUnderWay_ = 0;
     bool retired_ = false;
 };
@@ -180,6 +208,18 @@ public:
     {
         if (widget_)
             widget_->takeFocus();
+    }
+
+    void setFigures(std::vector<Figure> figures) override
+    {
+        if (widget_)
+            widget_->setFigures(std::move(figures));
+    }
+
+    void setCursor(Cursor cursor) override
+    {
+        if (widget_)
+            widget_->setCursor(shapeOf(cursor));
     }
 
 private:

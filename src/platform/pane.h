@@ -2,6 +2,8 @@
 // is made with, and tells its listener what the user does in it.
 #pragma once
 
+#include "platform/cursor.h"
+#include "platform/figures.h"
 #include "platform/input_devices.h"
 
 #include <memory>
@@ -33,6 +35,11 @@ public:
 
     // Brings the keys here.
     virtual void setFocus() = 0;
+
+    // What lies on top of the picture from now on, in the pane's coordinates.
+    virtual void setFigures(std::vector<Figure> figures) = 0;
+
+    virtual void setCursor(Cursor cursor) = 0;
 };
 
 // Null when the desktop knows no such window. `hostWindow` is its native id; see the C interface.

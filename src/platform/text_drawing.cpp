@@ -3,7 +3,6 @@
 #include "platform/qt_images.h"
 
 #include <QFont>
-#include <QFontDatabase>
 #include <QGuiApplication>
 #include <QPainter>
 
@@ -19,11 +18,6 @@ constexpr int DotsPerMetre = 3780;  // 96 dots an inch
 constexpr float LargestFont = 1000; // in millimetres
 
 } // namespace
-
-bool fontExists(const Str& family)
-{
-    return qGuiApp && QFontDatabase::families().contains(QString::fromStdString(family), Qt::CaseInsensitive);
-}
 
 bool drawTextCentred(Picture24& picture, const Str& text, Pixel24 colour, const Str& family,
                      float millimetres)

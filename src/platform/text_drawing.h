@@ -1,13 +1,10 @@
-// Texts drawn into pictures. Both need the desktop, on the user-interface thread.
+// Texts drawn into pictures, on the user-interface thread.
 #pragma once
 
 #include "core/str.h"
 #include "pictures/picture24.h"
 
 namespace qorin {
-
-// Whether the family itself is installed. The desktop would silently take another one in its place.
-bool fontExists(const Str& family);
 
 // In the middle of the picture, in lines as long as its width, at 96 dots an inch. Where the family is
 // missing, the desktop's nearest one is taken: a label in another font can still be read. False when there is

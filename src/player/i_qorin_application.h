@@ -36,6 +36,21 @@ public:
     // The first player of the process has 1.
     virtual int getNumber() const = 0;
 
+    // Puts an empty scene in place of the one that is there. Whatever runs in the old one may go on with it
+    // until its statement has returned.
+    virtual void newModel() = 0;
+
+    // A failure leaves the scene as it was.
+    enum LoadStatus { ModelLoaded = 0, NoModel = 2 };
+    virtual LoadStatus openModel(std::string_view path) = 0;
+    virtual LoadStatus openModelFromString(std::string_view base64) = 0;
+    virtual LoadStatus addModel(std::string_view path) = 0; // into the scene that is there
+
+    // The same for a model on a slow server. The host hears the outcome as an event. A new one takes the
+    // place of one that is still under way.
+    virtual void openModelAsync(std::string_view path) = 0;
+    virtual void addModelAsync(std::string_view path) = 0;
+
     // A line for the error log, and for the trace file when there is one.
     virtual void log(std::string_view line) = 0;
 

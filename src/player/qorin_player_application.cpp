@@ -6,6 +6,7 @@
 #include "core/encoding.h"
 #include "core/file_names.h"
 #include "core/numbers.h"
+#include "objects/preparation.h"
 #include "objects/qor_object.h"
 #include "os/download.h"
 #include "platform/input_devices.h"
@@ -45,13 +46,14 @@ QorinPlayerApplication::QorinPlayerApplication(std::unique_ptr<IQorinPlayerContr
       start_(inputDevices().milliseconds()),
       host_(std::move(host)),
       trace_(tracePath, number_ == 1 ? TraceFile::Begin : TraceFile::Continue),
-      universe_(std::make_shared<QorUniverse>()),
+      universe_(std::make_shared<QorUniverse>(host_->getInitText())),
       view_(makeView(*this)),
       refreshDelays_(100, 0),
       timer_([this] { refresh(); })
 {
     collectFailures();
     view_->showObject(&universe_->objects.add("DUMMY"), IQorinView::InitViewPoint);
+    universe_->setModified(false);
     queueEvent("WarmUp");
     queueEvent("Ready");
     timer_.start(TickDelay);
@@ -111,10 +113,11 @@ Str QorinPlayerApplication::execTraced(const Str& statement)
     const Str result = execStatement(statement);
     const Str duration = doubleToText(milliseconds() - start);
 
+    // A password function may answer the old one, and a script may set one.
+    const Str shownResult = shown == statement ? withoutSecrets(result) : "...";
     const bool isChanged = universe_ != universe || universe_->getChangeId() != changeId;
-    trace_.write(settings_.name + prefix + " OUT" + traceTime() + " dt=" + duration +
-                 " ms tExec=" + duration + " ms" + (isChanged ? " Model Changed" : "") + " res=\"" +
-                 (shown == statement ? result : "...") + '"'); // a password function may answer the old one
+    trace_.write(settings_.name + prefix + " OUT" + traceTime() + " dt=" + duration + " ms tExec=" +
+                 duration + " ms" + (isChanged ? " Model Changed" : "") + " res=\"" + shownResult + '"');
     return result;
 }
 
@@ -227,6 +230,14 @@ void QorinPlayerApplication::updateDisplay()
 
 // Models.
 
+void QorinPlayerApplication::newModel()
+{
+    auto universe = std::make_unique<QorUniverse>(host_->getInitText());
+    universe->objects.add("DUMMY");
+    prepareUniverseShapes(*universe);
+    setUniverse(std::move(universe));
+}
+
 std::unique_ptr<QorUniverse> QorinPlayerApplication::fetchModel(std::string_view path) const
 {
     Str file = resolvePath(path);
@@ -292,6 +303,7 @@ void QorinPlayerApplication::setUniverse(std::unique_ptr<QorUniverse> universe)
 {
     universe_ = std::move(universe);
     view_->showObject(universe_->firstTopObject(), IQorinView::InitViewPoint);
+    universe_->setModified(false);
 }
 
 void QorinPlayerApplication::modelOpened()

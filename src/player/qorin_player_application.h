@@ -53,6 +53,12 @@ public:
     IQorinView& getView() override { return *view_; }
     PlayerSettings& getSettings() override { return settings_; }
     int getNumber() const override { return number_; }
+    void newModel() override;
+    LoadStatus openModel(std::string_view path) override;
+    LoadStatus openModelFromString(std::string_view base64) override;
+    LoadStatus addModel(std::string_view path) override;
+    void openModelAsync(std::string_view path) override { loadModelAsync(path, AsyncModelLoad::Open); }
+    void addModelAsync(std::string_view path) override { loadModelAsync(path, AsyncModelLoad::Add); }
     void log(std::string_view line) override;
     void fireEvent(std::string_view text, EventMode mode) override;
     void keyEvent(int key, bool isDown) override;
@@ -63,16 +69,6 @@ public:
     void setPlanoEnabled(bool enabled) override { settings_.planogram = enabled; }
 
     const Log& getLog() const { return log_; }
-
-    // Hosts know these numbers. A failure leaves the scene as it was.
-    enum LoadStatus { ModelLoaded = 0, NoModel = 2 };
-    LoadStatus openModel(std::string_view path);
-    LoadStatus openModelFromString(std::string_view base64);
-    LoadStatus addModel(std::string_view path); // into the scene that is there
-
-    // The same for a model on a slow server. The host hears the outcome as an event. A new one takes the
-    // place of one that is still under way.
-    void loadModelAsync(std::string_view path, AsyncModelLoad::Purpose purpose);
 
     void setUniverse(std::unique_ptr<QorUniverse> universe);
 
@@ -101,6 +97,7 @@ private:
     std::unique_ptr<QorUniverse> fetchModel(std::string_view path) const;
     LoadStatus showModel(std::unique_ptr<QorUniverse> universe);
     LoadStatus mergeModel(std::unique_ptr<QorUniverse> universe);
+    void loadModelAsync(std::string_view path, AsyncModelLoad::Purpose purpose);
     void finishAsyncLoad();
 
     double milliseconds() const;

@@ -27,6 +27,22 @@ void QorBackgroundSettings::showColor(const Vect3& rgb)
         previous->remove();
 }
 
+void QorBackgroundSettings::showPicture(std::string_view fileName)
+{
+    if (fileName.empty())
+        return;
+    QorPicture& picture = getUniverse()->pictures.add("PIC");
+    picture.setFileName(fileName);
+    picture.load(true, false);
+    if (!picture.getPicture())
+        return;
+    QorPicture* const previous = picture_;
+    setPicture(&picture);
+    setStyle(Picture);
+    if (previous && previous->getUniverse() == getUniverse()) // another player's is not ours to delete
+        previous->remove();
+}
+
 void QorBackgroundSettings::setBackPlane(bool on)
 {
     if (on)

@@ -29,6 +29,10 @@ public:
     // uses it.
     void showColor(const Vect3& rgb);
 
+    // The same with a picture from a file. One that cannot be loaded changes nothing here, and is left in the
+    // universe.
+    void showPicture(std::string_view fileName);
+
     // A plane at some depth behind the scene. Files know a second kind of it; only one is on at a time.
     bool hasBackPlane() const { return backPlane_; }
     bool hasBackPlaneVariant() const { return backPlaneVariant_; }

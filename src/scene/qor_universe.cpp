@@ -2,6 +2,7 @@
 
 #include "objects/qor_object.h"
 #include "pictures/qor_picture.h"
+#include "platform/digest.h"
 #include "scene/qor_color_map.h"
 #include "scene/qor_light_source.h"
 #include "scene/qor_material.h"
@@ -61,6 +62,19 @@ QorObject* QorUniverse::firstTopObject() const
             return &object;
     }
     return nullptr;
+}
+
+void QorUniverse::setModified(bool modified)
+{
+    if (modified)
+        touch();
+    else
+        savedChangeId_ = getChangeId();
+}
+
+void QorUniverse::setOwnerPassword(std::string_view password)
+{
+    set(ownerPasswordHash_, password.empty() ? Str() : sha256(password));
 }
 
 SO* QorUniverse::getCurrentSO() const { return currentSO_; }

@@ -1,6 +1,6 @@
 // A scene: everything that a model file holds and a player shows. Its nodes live in lists, one for each kind.
 //
-//     QorUniverse shop("Shop");
+//     QorUniverse shop("/models/shop");
 //     QorColor& red = shop.colors.add("Red");
 //     red.setRGB({1, 0, 0});
 //
@@ -40,7 +40,12 @@ public:
 
     QorUniverse* getUniverse() const override { return const_cast<QorUniverse*>(this); }
 
+    // The folder that the relative file names in the scene start from.
     const Str& getName() const { return name_; }
+
+    // Whether the scene is another one than when it was last loaded, saved or declared unmodified.
+    bool isModified() const { return getChangeId() != savedChangeId_; }
+    void setModified(bool modified);
 
     QorAnimation animation{*this}; // before the objects, whose values have their tracks in it
 
@@ -97,6 +102,11 @@ public:
     const Str& getMetadata(MetadataText text) const { return metadata_[text]; }
     void setMetadata(MetadataText text, std::string_view value) { set(metadata_[text], value); }
 
+    // Only a one-way form of the password is kept: the same one for equal passwords, and none for an empty
+    // one.
+    const Str& getOwnerPasswordHash() const { return ownerPasswordHash_; }
+    void setOwnerPassword(std::string_view password);
+
     const Str& getTooltip() const { return tooltip_; }
     void setTooltip(std::string_view text) { set(tooltip_, text); }
     const EventScripts& getScripts() const { return eventScripts_; }
@@ -132,9 +142,10 @@ private:
     UniList<QorMaterial> defaultMaterials_{*this};
     NodeWatch<SO> currentSO_;
     int objectCounter_ = 0;
-    std::uint32_t preparedChangeId_ = 0;
+    std::uint32_t preparedChangeId_ = 0, savedChangeId_ = 0;
 
     std::array<Str, MetadataCount> metadata_;
+    Str ownerPasswordHash_;
     Str tooltip_;
     EventScripts eventScripts_{*this};
     bool savePictures_ = true;

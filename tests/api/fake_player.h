@@ -33,6 +33,12 @@ public:
     IQorinView& getView() override { return view_; }
     PlayerSettings& getSettings() override { return settings; }
     int getNumber() const override { return 1; }
+    void newModel() override {}
+    LoadStatus openModel(std::string_view) override { return NoModel; }
+    LoadStatus openModelFromString(std::string_view) override { return NoModel; }
+    LoadStatus addModel(std::string_view) override { return NoModel; }
+    void openModelAsync(std::string_view) override {}
+    void addModelAsync(std::string_view) override {}
     void log(std::string_view line) override { log_.emplace_back(line); }
     void fireEvent(std::string_view, EventMode) override {}
     void runScript(std::string_view text) override

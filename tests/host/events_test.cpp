@@ -211,6 +211,9 @@ TEST_F(Host, ReadsInTheTraceWhatHappened)
     window->run("Color New");
     window->run("Player Tell 'Hello'");
     window->run("Player SetPassword 'open sesame'");
+    window->run("Script New");
+    window->run("Script[0] Code 'Model SetOwnerPassword ''sesame'''");
+    EXPECT_EQ(window->run("Script[0] Code"), "Model SetOwnerPassword 'sesame'");
     window->run("'SetPassword(sesame)'");
 
     QString lines;

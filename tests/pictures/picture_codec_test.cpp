@@ -58,6 +58,18 @@ TEST(PictureCodec, WritesAndReadsAWhitePixel)
     EXPECT_EQ(decoded.bytes, white.bytes);
 }
 
+TEST(PictureCodec, MakesAPictureWithItsBorder)
+{
+    ByteWriter chunk = whitePixel();
+    const std::unique_ptr<TruePicture> picture = decodePicture(ByteReader(chunk.bytes()), 3);
+    ASSERT_EQ(picture->getSize(), (PictureSize{1, 1}));
+    const PixelView pixels = picture->pixels();
+    EXPECT_EQ(std::vector<std::uint8_t>(pixels.row(0), pixels.row(0) + 6), std::vector<std::uint8_t>(6, 255));
+
+    std::vector<std::uint8_t> cut(chunk.bytes().begin(), chunk.bytes().end() - 1);
+    EXPECT_THROW(decodePicture(ByteReader(cut), 3), Exception);
+}
+
 TEST(PictureCodec, GivesBackPicturesOfAllShapes)
 {
     const struct {

@@ -68,6 +68,7 @@ TEST_F(PictureFiles, AreFoundBesideTheScene)
 {
     ASSERT_TRUE(writeWholeFile(path("wood.jpg"), "any"));
     EXPECT_EQ(findPictureFile("WOOD.jpg", folder_.path()), path("wood.jpg"));
+    EXPECT_EQ(findPictureFile("Oak\\..\\wood.jpg", folder_.path()), path("wood.jpg"));
     EXPECT_EQ(findPictureFile(path("wood.jpg"), "/elsewhere/"), path("wood.jpg"));
 
     const char* cache = std::getenv("XDG_CACHE_HOME");

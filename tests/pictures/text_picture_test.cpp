@@ -1,9 +1,6 @@
 #include "pictures/text_picture.h"
 #include "platform/desktop.h"
-#include "platform/text_drawing.h"
 
-#include <QFontDatabase>
-#include <QStringList>
 #include <gtest/gtest.h>
 
 namespace qorin {
@@ -61,15 +58,6 @@ TEST_F(TextPicture, ShowsTheTextInItsSize)
     ASSERT_TRUE(empty);
     EXPECT_EQ(inkRows(empty->pixels()).first, -1);
     EXPECT_FALSE(makeTextPicture("H", Paper, Ink, {0, 5}, "DejaVu Sans", 10, true));
-}
-
-TEST_F(TextPicture, KnowsWhichFontsExist)
-{
-    const QStringList families = QFontDatabase::families();
-    ASSERT_FALSE(families.empty());
-    EXPECT_TRUE(fontExists(families.first().toStdString()));
-    EXPECT_FALSE(fontExists("No Such Family"));
-    EXPECT_FALSE(fontExists(""));
 }
 
 } // namespace

@@ -1,6 +1,5 @@
+#include "tests/platform/events.h"
 #include "tests/platform/manual_devices.h"
-
-#include <gtest/gtest.h>
 
 namespace qorin {
 namespace {
@@ -22,6 +21,16 @@ TEST(InputDevices, AreATestsOwnForAsLongAsItWants)
         EXPECT_EQ(&inputDevices(), &outer);
     }
     EXPECT_EQ(&inputDevices(), real);
+}
+
+TEST_F(DesktopTest, PointerGoesWhereADragPutsIt)
+{
+    InputDevices& devices = inputDevices();
+    const PixelPoint screen = devices.screenSize();
+    for (const PixelPoint point : {PixelPoint{30, 40}, PixelPoint{screen.x / 2, screen.y / 2}}) {
+        EXPECT_TRUE(devices.movePointer(point));
+        EXPECT_EQ(devices.pointer(), point);
+    }
 }
 
 } // namespace

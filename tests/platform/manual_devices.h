@@ -15,11 +15,18 @@ public:
     ManualDevices& operator=(const ManualDevices&) = delete;
 
     PixelPoint pointer() const override { return position; }
+    PixelPoint screenSize() const override { return screen; }
+    bool movePointer(PixelPoint point) override
+    {
+        position = point;
+        return true;
+    }
     bool isDown(Button button) const override { return buttons.count(button) > 0; }
     bool isKeyDown(int key) const override { return keys.count(key) > 0; }
     double milliseconds() const override { return time; }
 
     PixelPoint position;
+    PixelPoint screen{1920, 1080};
     std::set<Button> buttons;
     std::set<int> keys;
     double time = 0;

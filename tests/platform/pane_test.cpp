@@ -2,8 +2,10 @@
 // real server and real input, so it is skipped offscreen and run by a test of its own.
 #include "core/str.h"
 #include "core/trace.h"
+#include "platform/message_box.h"
 #include "platform/pane.h"
 #include "tests/platform/events.h"
+#include "tests/platform/user.h"
 
 #include <QApplication>
 #include <QImage>
@@ -99,10 +101,22 @@ TEST_F(PaneInWidget, TellsWhatTheUserDoes)
     EXPECT_EQ(recorder.heard, (std::vector<Str>{"press left 10,20", "key 65", "key up 65", "key 116"}));
 }
 
+TEST_F(PaneInWidget, ShowsFiguresWithoutATrace)
+{
+    const QImage before = host->grab().toImage();
+    pane->setFigures({{Figure::Block, {10, 10}, {20, 20}, Color24::rgb(0, 0, 255)}});
+    EXPECT_EQ(host->grab().toImage().pixelColor(15, 15), QColor(Qt::blue));
+    pane->setFigures({{Figure::Frame, {5, 5}, {90, 70}, {}}});
+    pane->setFigures({});
+    EXPECT_EQ(host->grab().toImage(), before);
+}
+
 TEST_F(PaneInWidget, SurvivesTheWindow)
 {
     host.reset();
     pane->setListener(nullptr);
+    pane->setFigures({});
+    pane->setCursor(Cursor::Hand);
     pane.reset();
 }
 
@@ -194,6 +208,43 @@ TEST_F(DesktopTest, ForeignWindowBringsClicksAndKeys)
     ASSERT_TRUE(waitFor([&] { return recorder.heard.size() == 4; }));
     EXPECT_EQ(recorder.heard,
               (std::vector<Str>{"press left 50,60", "release left 50,60", "key 66", "key up 66"}));
+}
+
+xcb_atom_t atomOf(xcb_connection_t* connection, std::string_view name)
+{
+    const std::unique_ptr<xcb_intern_atom_reply_t, decltype(&std::free)> reply(
+        xcb_intern_atom_reply(connection, xcb_intern_atom(connection, false, name.size(), name.data()),
+                              nullptr),
+        &std::free);
+    return reply->atom;
+}
+
+// The window manager is told whose dialog it is, since Qt names a window of its own.
+TEST_F(DesktopTest, ForeignWindowStaysBeneathMessageBoxes)
+{
+    if (QGuiApplication::platformName() != "xcb")
+        GTEST_SKIP() << "needs an X server";
+
+    const ForeignWindow window;
+    const auto pane = openPane(reinterpret_cast<void*>(std::uintptr_t{window.id}));
+    ASSERT_TRUE(pane);
+    auto* connection = qApp->nativeInterface<QNativeInterface::QX11Application>()->connection();
+    const xcb_atom_t managed = atomOf(connection, "WM_STATE"); // as a window manager marks its windows
+    xcb_change_property(connection, XCB_PROP_MODE_REPLACE, window.id, managed, managed, 32, 1, &managed);
+
+    std::uint32_t owner = 0;
+    const User user([&](QWidget& box) {
+        const std::unique_ptr<xcb_get_property_reply_t, decltype(&std::free)> reply(
+            xcb_get_property_reply(connection,
+                                   xcb_get_property(connection, false, static_cast<xcb_window_t>(box.winId()),
+                                                    XCB_ATOM_WM_TRANSIENT_FOR, XCB_ATOM_WINDOW, 0, 1),
+                                   nullptr),
+            &std::free);
+        owner = *static_cast<const std::uint32_t*>(xcb_get_property_value(reply.get()));
+        box.close();
+    });
+    showInfoBox("Qorin 3D", "Ready");
+    EXPECT_EQ(owner, window.id);
 }
 
 } // namespace

@@ -1,9 +1,12 @@
 // The player from inside: with a view and a host that only remember what they were told.
 #include "core/trace.h"
+#include "pictures/picture_files.h"
+#include "pictures/qor_picture.h"
 #include "platform/message_box.h"
 #include "player/qorin_player_application.h"
 #include "scene/qor_script.h"
 #include "scene/qor_universe.h"
+#include "tests/pictures/scratch_folder.h"
 #include "tests/platform/events.h"
 #include "tests/platform/manual_devices.h"
 #include "view/qorin_view.h"
@@ -24,7 +27,12 @@ using testing::HasSubstr;
 using Texts = std::vector<Str>;
 
 struct Host : IQorinPlayerControl {
-    explicit Host(Texts& told, std::function<void(const Str&)>& listener) : events(told), onEvent(listener) {}
+    Host(Texts& told, std::function<void(const Str&)>& listener, const Str& path)
+        : events(told),
+          onEvent(listener),
+          folder(path)
+    {
+    }
     void signal(const Str& text) override
     {
         events.push_back(text);
@@ -36,7 +44,7 @@ struct Host : IQorinPlayerControl {
 
     Texts& events;
     std::function<void(const Str&)>& onEvent;
-    const Str folder = "/models";
+    const Str folder;
 };
 
 struct View : QorinView {
@@ -67,7 +75,7 @@ protected:
     void makePlayer()
     {
         player = std::make_shared<QorinPlayerApplication>(
-            std::make_unique<Host>(events, onEvent),
+            std::make_unique<Host>(events, onEvent, folder),
             [this](IQorinApplication& made) { return std::make_unique<View>(made, isRefreshed); });
     }
 
@@ -83,6 +91,7 @@ protected:
         universe.setScript(SceneEvent::Load, &script);
     }
 
+    Str folder = "/models";
     Texts events, boxes;
     std::function<void(const Str&)> onEvent;
     bool isRefreshed = true;
@@ -164,11 +173,50 @@ TEST_F(PlayerTest, KeepsTheSceneUntilItsStatementHasReturned)
     onEvent = [&](const Str& event) {
         if (event != "Open")
             return;
-        player->setUniverse(std::make_unique<QorUniverse>());
+        player->doCommand("Model New");
         EXPECT_FALSE(isGone);
     };
     player->doCommand("Player Tell 'Open'");
     EXPECT_TRUE(isGone);
+}
+
+TEST_F(PlayerTest, ShowsTheOnlyObjectOfANewModel)
+{
+    player->doCommand("Model New");
+    const QorUniverse& scene = *player->getUniverse();
+    ASSERT_EQ(scene.objects.count(), 1u);
+    EXPECT_EQ(scene.objects.getFirst()->getName(), "DUMMY");
+    EXPECT_EQ(player->getView().getVisuParams().getObject(), scene.objects.getFirst());
+}
+
+TEST_F(PlayerTest, FindsPicturesInTheFolderOfTheHost)
+{
+    const ScratchFolder scratch;
+    ASSERT_TRUE(savePicture(Picture24({4, 3}).pixels(), scratch / "wall.png", ImageFormat::Png, 0));
+    folder = scratch.path();
+    makePlayer();
+    for (const char* scene : {"the first one", "a new one"}) {
+        player->doCommand("Picture New");
+        player->doCommand("Picture[0] FileName 'Wall.png'");
+        EXPECT_TRUE(player->getUniverse()->pictures.getFirst()->getPicture()) << scene;
+        EXPECT_NE(player->doCommand("Model GetPicturesMemory"), "0") << scene;
+        player->doCommand("Model New");
+    }
+}
+
+TEST_F(PlayerTest, ChangesThePictureBehindTheScene)
+{
+    const ScratchFolder scratch;
+    folder = scratch.path();
+    makePlayer();
+    for (const char* name : {"day.png", "night.png"}) {
+        ASSERT_TRUE(savePicture(Picture24({4, 3}).pixels(), scratch / name, ImageFormat::Png, 0));
+        player->doCommand(Str("Background SetPicture ") + name);
+        EXPECT_EQ(player->doCommand("Background Style"), "Picture");
+        EXPECT_EQ(player->doCommand("Background Picture"), "0");
+        EXPECT_EQ(player->doCommand("Picture[0] FileName"), name);
+        EXPECT_EQ(player->doCommand("Picture GetCount"), "1");
+    }
 }
 
 TEST_F(PlayerTest, ShowsAModelOnlyAfterTheHostKnowsIt)
@@ -233,10 +281,10 @@ TEST_F(PlayerTest, TellsWhenNoModelComesFromAServer)
     ASSERT_EQ(::getsockname(server, reinterpret_cast<sockaddr*>(&address), &size), 0);
     const Str silent = "http://127.0.0.1:" + std::to_string(ntohs(address.sin_port)) + "/a.qmo";
 
-    player->loadModelAsync(silent, AsyncModelLoad::Open);
-    player->loadModelAsync("/there/is/no/such.qmo", AsyncModelLoad::Add); // ends the one before
+    player->openModelAsync(silent);
+    player->addModelAsync("/there/is/no/such.qmo"); // ends the one before
     EXPECT_TRUE(hears("ModelLoadAsyncFailed"));
-    player->loadModelAsync(silent, AsyncModelLoad::Open);
+    player->openModelAsync(silent);
     player->close();
     ::close(server);
 }

@@ -1,0 +1,153 @@
+// The class "Model": the scene as a whole, and the files that it comes from and goes to.
+#include "api/command_classes.h"
+#include "api/node_commands.h"
+#include "pictures/true_picture.h"
+#include "scene/qor_script.h"
+
+namespace qorin {
+
+namespace {
+
+using Model = QorUniverse;
+using Player = IQorinApplication;
+
+// Models from files.
+
+Str formatStatus(Player::LoadStatus status) { return status == Player::ModelLoaded ? "OK" : "UnknownError"; }
+
+auto load(std::string_view usage, Player::LoadStatus (Player::*load)(std::string_view path))
+{
+    return function(usage, [=](Call& call) {
+        const std::optional<Str> path = as::text.parse(call);
+        return formatStatus(path ? (call.player.*load)(*path) : Player::NoModel);
+    });
+}
+
+auto loadAsync(std::string_view usage, void (Player::*start)(std::string_view path))
+{
+    return function(usage, [=](Call& call) {
+        const std::optional<Str> path = as::text.parse(call);
+        if (path)
+            (call.player.*start)(*path);
+        return success(path.has_value());
+    });
+}
+
+Str openFromString(Call& call)
+{
+    return formatStatus(call.player.openModelFromString(restOfStatement(call)));
+}
+
+Str makeNew(Call& call)
+{
+    call.player.newModel();
+    return "1";
+}
+
+// No model can be written yet. So none is saved, no earlier state was kept to go back to, and nothing can be
+// dragged out of a file either.
+Str refuse(Call&) { return "0"; }
+Str answerNothing(Call&) { return {}; }
+
+// About the model.
+
+std::optional<Model::MetadataText> parseMetadataKey(Call& call)
+{
+    static const as::Choice<Model::MetadataText> keys = {
+        {"Creator", Model::Creator},     {"Date", Model::Date},     {"Description", Model::Description},
+        {"Publisher", Model::Publisher}, {"Rights", Model::Rights}, {"Title", Model::Title},
+    };
+    if (restOfStatement(call).empty())
+        call.report("Enumerator expected");
+    return keys.parse(call);
+}
+
+Str getMetadata(Call& call, Model& model)
+{
+    const auto key = parseMetadataKey(call);
+    return key ? model.getMetadata(*key) : Str();
+}
+
+Str setMetadata(Call& call, Model& model)
+{
+    const auto key = parseMetadataKey(call);
+    const auto text = key && expectComma(call) ? as::text.parse(call) : std::nullopt;
+    if (text)
+        model.setMetadata(*key, *text);
+    return success(text.has_value());
+}
+
+Str setOwnerPassword(Call& call, Model& model)
+{
+    const std::optional<Str> password = as::text.parse(call);
+    if (password)
+        model.setOwnerPassword(*password);
+    return success(password.has_value());
+}
+
+Str isModified(Call&, Model& model) { return success(model.isModified()); }
+
+Str setModified(Call& call, Model& model)
+{
+    if (const std::optional<bool> modified = as::boolean.parse(call))
+        model.setModified(*modified);
+    return {};
+}
+
+} // namespace
+
+const CommandClass& modelCommands()
+{
+    static const ClassCommands<Model> commands = {
+        "Model",
+        [](Call& call) { return &call.universe(); },
+        {
+            eventScript("OnClickScript", SceneEvent::Click),
+            eventScript("OnLoadScript", SceneEvent::Load),
+            eventScript("OnMouseDownScript", SceneEvent::MouseDown),
+            eventScript("OnMouseOutScript", SceneEvent::MouseOut),
+            eventScript("OnMouseOverScript", SceneEvent::MouseOver),
+            eventScript("OnMouseUpScript", SceneEvent::MouseUp),
+            property("PicturesQuality", as::real, &Model::getPicturesQuality, &Model::setPicturesQuality),
+            property("SavePictures", as::boolean, &Model::getSavePictures, &Model::setSavePictures),
+            property("Tooltip", as::text, &Model::getTooltip, &Model::setTooltip),
+
+            withoutArguments("0", function("New", makeNew)),
+            load("Open 'file'", &Player::openModel),
+            loadAsync("OpenAsync 'file'", &Player::openModelAsync),
+            function("OpenFromString base64", openFromString),
+            load("Add 'file'", &Player::addModel),
+            loadAsync("AddAsync 'file'", &Player::addModelAsync),
+            function("Save 'file'", refuse),
+            function("SaveToString", answerNothing),
+            function("Undo", answerNothing),
+
+            elementFunction("GetMetadata Creator or Date or Description or Publisher or Rights or Title", "",
+                            getMetadata),
+            elementFunction("SetMetadata key,'text'", "0", setMetadata),
+            elementFunction("SetOwnerPassword 'text'", "0", setOwnerPassword),
+            withoutArguments(
+                "", elementFunction("GetOwnerPasswordHash", "",
+                                    [](Call&, Model& model) { return model.getOwnerPasswordHash(); })),
+            deprecated(withoutArguments("", function("GetOwnerName", [](Call&) { return Str("invalid"); }))),
+
+            withoutArguments("0", elementFunction("GetModified", "0", isModified)),
+            elementFunction("IsModified", "0", isModified),
+            elementFunction("SetModified 0 or 1", "", setModified),
+            elementFunction("GetVersion", "", [](Call&, Model& model) { return formatChangeId(model); }),
+            elementFunction("GetTreeViewVersion", "",
+                            [](Call&, Model& model) { return formatChangeId(model.treeViewVersion); }),
+            withoutArguments(
+                "", function("GetPicturesMemory", [](Call&) { return intToText(getPicturesMemory()); })),
+
+            function("DragDropMaterial file,material", answerNothing),
+            function("DragDropObject file", answerNothing),
+            function("DropObject file,x,y,z", answerNothing),
+            function("PlanoDragDropObject file", answerNothing),
+            function("PlanoDragDropRow", answerNothing),
+        },
+    };
+    return commands;
+}
+
+} // namespace qorin

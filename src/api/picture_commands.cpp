@@ -1,0 +1,39 @@
+// The class "Picture".
+#include "api/command_classes.h"
+#include "api/node_commands.h"
+#include "pictures/qor_picture.h"
+
+namespace qorin {
+
+namespace {
+
+// The host waits for the file here, and not the first frame that shows it.
+void setFileName(QorPicture& picture, const Str& name)
+{
+    picture.setFileName(name);
+    picture.load(true, false);
+}
+
+// Videos cannot be played yet, so no picture holds one.
+Str refuseVideo(Call&, QorPicture&) { return "0"; }
+
+} // namespace
+
+const CommandClass& pictureCommands()
+{
+    static const auto commands = nodeClass(
+        "Picture", &QorUniverse::pictures, "PICTURE",
+        {
+            property("FileName", as::text, &QorPicture::getFileName, setFileName),
+            property("RepeatVideo", as::boolean, &QorPicture::getRepeatVideo, &QorPicture::setRepeatVideo),
+            elementFunction("GetIsVideo", "0", refuseVideo),
+            elementFunction("PauseVideo", "0", refuseVideo),
+            elementFunction("PlayVideo", "0", refuseVideo),
+            elementFunction("StopVideo", "0", refuseVideo),
+            elementFunction("DragDrop", "0", refuseDrag),
+            elementFunction("Drop x,y", "0", refuseDrag),
+        });
+    return commands;
+}
+
+} // namespace qorin

@@ -1,0 +1,32 @@
+// What the mouse pointer looks like. Its place is told by the input devices.
+#pragma once
+
+namespace qorin {
+
+// Over a pane; see Pane::setCursor.
+enum class Cursor { Arrow, Hand, Cross, Invisible };
+
+// Hides the pointer everywhere, for a drag that leaves it where it is and only counts its steps; or shows it
+// again. This does not count its calls: the last one holds.
+void showCursor(bool show);
+
+// Tells the user to wait, for as long as it lives. Several may live at once. Does nothing without a desktop.
+class AutoWaitCursor {
+public:
+    AutoWaitCursor();
+    ~AutoWaitCursor();
+    AutoWaitCursor(const AutoWaitCursor&) = delete;
+    AutoWaitCursor& operator=(const AutoWaitCursor&) = delete;
+};
+
+// While a message box or a menu is open, the user needs an ordinary pointer, whatever work or drag it has
+// interrupted.
+class DialogCursor {
+public:
+    DialogCursor();
+    ~DialogCursor();
+    DialogCursor(const DialogCursor&) = delete;
+    DialogCursor& operator=(const DialogCursor&) = delete;
+};
+
+} // namespace qorin

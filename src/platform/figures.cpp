@@ -1,0 +1,49 @@
+#include "platform/figures.h"
+
+#include <QPainter>
+
+#include <algorithm>
+
+namespace qorin {
+
+namespace {
+
+QRect areaOf(const Figure& figure)
+{
+    const auto [left, right] = std::minmax(figure.from.x, figure.to.x);
+    const auto [top, bottom] = std::minmax(figure.from.y, figure.to.y);
+    return QRect(QPoint(left, top), QPoint(right, bottom));
+}
+
+void paint(QPainter& painter, const Figure& figure, const QPen& pen)
+{
+    painter.setPen(pen);
+    switch (figure.shape) {
+    case Figure::Line:
+        painter.drawLine(figure.from.x, figure.from.y, figure.to.x, figure.to.y);
+        break;
+    case Figure::Frame:
+        painter.drawRect(areaOf(figure).adjusted(0, 0, -1, -1)); // the pen adds a pixel
+        painter.drawPoint(figure.from.x, figure.from.y);         // Qt leaves out a frame of one pixel
+        break;
+    case Figure::Block:
+        painter.fillRect(areaOf(figure), pen.color());
+        break;
+    }
+}
+
+} // namespace
+
+void paintFigures(QPainter& painter, const std::vector<Figure>& figures)
+{
+    for (const Figure& figure : figures) {
+        if (const auto& colour = figure.colour) {
+            paint(painter, figure, QColor(colour->red, colour->green, colour->blue));
+        } else {
+            paint(painter, figure, QColor(Qt::black));
+            paint(painter, figure, QPen(Qt::white, 1, Qt::DashLine));
+        }
+    }
+}
+
+} // namespace qorin

@@ -1,0 +1,70 @@
+#include "platform/message_box.h"
+#include "tests/platform/events.h"
+#include "tests/platform/user.h"
+
+#include <QLabel>
+#include <QPushButton>
+#include <QScreen>
+
+namespace qorin {
+namespace {
+
+class MessageBoxTest : public DesktopTest {};
+
+void clickButton(const QWidget& box, const QString& text)
+{
+    for (QPushButton* button : box.findChildren<QPushButton*>())
+        if (button->text().remove(u'&') == text)
+            return button->click();
+    ADD_FAILURE() << "there is no button " << text.toStdString();
+}
+
+TEST_F(MessageBoxTest, AnswersAsTheUserDoes)
+{
+    const struct {
+        bool withCancel;
+        const char* button; // null: closes the window
+        Answer answer;
+    } cases[] = {
+        {false, "Yes", Answer::Yes},      {false, "No", Answer::No},       {false, nullptr, Answer::No},
+        {true, "Cancel", Answer::Cancel}, {true, nullptr, Answer::Cancel},
+    };
+    for (const auto& sample : cases) {
+        const char* button = sample.button;
+        const User user([&](QWidget& box) { button ? clickButton(box, button) : void(box.close()); });
+        EXPECT_EQ(askYesNo("Qorin 3D", "Save?", sample.withCancel), sample.answer)
+            << (button ? button : "closed");
+    }
+}
+
+TEST_F(MessageBoxTest, ShowsTextsAsTheyAre)
+{
+    QString title;
+    QStringList texts;
+    const User user([&](QWidget& box) {
+        title = box.windowTitle();
+        for (const QLabel* label : box.findChildren<QLabel*>())
+            texts << label->text();
+        EXPECT_EQ(box.findChildren<QLabel*>().last()->textFormat(), Qt::PlainText);
+        clickButton(box, "OK");
+    });
+    showInfoBox("Zo\u00eb's shop", "<b>Shelves</b> & more\n");
+    EXPECT_EQ(title, QStringLiteral(u"Zo\u00eb's shop"));
+    EXPECT_TRUE(texts.contains(QStringLiteral(u"<b>Shelves</b> & more\n")));
+}
+
+TEST_F(MessageBoxTest, FitsOnTheScreenWithAnyText)
+{
+    Str log;
+    for (int line = 0; line < 300; ++line)
+        log += "Color[999] RGB 1,2,3 : there is no such element, and nobody knows where it went\n";
+    const User user([&](QWidget& box) {
+        EXPECT_LT(box.frameGeometry().height(), box.screen()->availableGeometry().height());
+        EXPECT_LT(box.frameGeometry().width(), box.screen()->availableGeometry().width());
+        clickButton(box, "OK");
+    });
+    showErrorBox("Qorin 3D", log);
+}
+
+} // namespace
+} // namespace qorin
