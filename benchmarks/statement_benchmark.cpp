@@ -1,42 +1,13 @@
 // Statements a second, as a host sees them: with the handle, the encodings and the result.
+#include "benchmark_host.h"
 #include "core/numbers.h"
-#include "platform/desktop.h"
-#include "qorin3dsharp.h"
-
-#include <QWidget>
-#include <benchmark/benchmark.h>
-
-#include <memory>
 
 namespace qorin {
 namespace {
 
-// A host with a player in its window.
-class Host {
-public:
-    ~Host() { DestroyQorinPlayer(player_); }
-
-    void run(const Str& statement) { QorinFreeText(QorinPlayerDo(player_, statement.c_str())); }
-
-    // Without a desktop there is no host.
-    static std::unique_ptr<Host> make(benchmark::State& state)
-    {
-        qputenv("QT_QPA_PLATFORM", "offscreen");
-        if (joinDesktop())
-            return std::make_unique<Host>();
-        state.SkipWithError("there is no desktop");
-        return nullptr;
-    }
-
-private:
-    QWidget window_;
-    void* const player_ =
-        CreateQorinPlayer(reinterpret_cast<void*>(window_.winId()), nullptr, nullptr, nullptr);
-};
-
 void statement(benchmark::State& state, const char* text)
 {
-    const auto host = Host::make(state);
+    const auto host = BenchmarkHost::make(state);
     if (!host)
         return;
     const Str statement = text;
@@ -50,7 +21,7 @@ BENCHMARK_CAPTURE(statement, failing, "Color");
 
 // A product as hosts place it: an object, and an instance of it with a name, a place and a material of its
 // own. New elements are addressed by their index, then by their name.
-void addProduct(Host& shop, std::int64_t number)
+void addProduct(BenchmarkHost& shop, int number)
 {
     const Str index = intToText(number);
     const Str material = "Material[" + index + "] ", instance = "Instance[" + index + "] ";
@@ -68,39 +39,23 @@ void addProduct(Host& shop, std::int64_t number)
     shop.run(named + "GetAbsolutePosition");
 }
 
-// A thousand products more, in a shop that has so many already. Building one of 10,000 costs the same from
-// the first thousand to the last.
-void addThousandProducts(benchmark::State& state)
+void buildShop(benchmark::State& state)
 {
-    const std::int64_t there = state.range(0);
-    for (auto _ : state) {
-        state.PauseTiming();
-        auto shop = Host::make(state);
-        if (!shop)
-            return;
-        for (std::int64_t number = 0; number < there; ++number)
-            addProduct(*shop, number);
-        state.ResumeTiming();
-        for (std::int64_t number = there; number < there + 1000; ++number)
-            addProduct(*shop, number);
-        state.PauseTiming();
-        shop.reset();
-        state.ResumeTiming();
-    }
-    state.SetItemsProcessed(state.iterations() * 1000);
+    addThousandElements(
+        state, [](BenchmarkHost&) {}, addProduct);
 }
-BENCHMARK(addThousandProducts)->Arg(0)->Arg(9000)->Unit(benchmark::kMillisecond);
+BENCHMARK(buildShop)->Apply(firstAndLastThousand);
 
-// The room with the instance comes after all products of the catalogue.
+// The object with the instance comes after all those of a catalogue.
 void findInstance(benchmark::State& state)
 {
-    const auto shop = Host::make(state);
+    const auto shop = BenchmarkHost::make(state);
     if (!shop)
         return;
-    for (std::int64_t number = 0; number < state.range(0); ++number)
+    const int products = static_cast<int>(state.range(0));
+    for (int number = 0; number <= products; ++number)
         shop->run("Object New");
-    shop->run("Object New");
-    shop->run("Object SetCurrent " + intToText(state.range(0) + 1));
+    shop->run("Object SetCurrent " + intToText(products + 1));
     shop->run("Instance New 0");
     shop->run("Instance[0] Name 'Door'");
     for (auto _ : state)

@@ -34,13 +34,6 @@ auto recorded(SetPlacement set)
         [=](SO& instance, const Vect3& value) { (instance.*set)(value, &instance.getUniverse()->animation); };
 }
 
-auto script(std::string_view word, SceneEvent event)
-{
-    return property(
-        word, as::script, [=](const SO& instance) { return instance.getScripts()[event].get(); },
-        [=](SO& instance, QorScript* script) { instance.setScript(event, script); });
-}
-
 // How the material lies on the instance. Without a material the statement does nothing.
 template <class Type, class Value, class Setter>
 auto materialPlace(std::string_view word, const Type& type, Value MaterialInfo::*value, Setter set)
@@ -134,12 +127,12 @@ const CommandClass& instanceCommands()
                               &SO::setMaterialPosition),
                 materialPlace("MaterialScale", as::real, &MaterialInfo::scale, &SO::setMaterialScale),
                 property("Object", as::object, &SO::getObject, setObject),
-                script("OnActionRefreshScript", SceneEvent::ActionRefresh),
-                script("OnClickScript", SceneEvent::Click),
-                script("OnMouseDownScript", SceneEvent::MouseDown),
-                script("OnMouseOutScript", SceneEvent::MouseOut),
-                script("OnMouseOverScript", SceneEvent::MouseOver),
-                script("OnMouseUpScript", SceneEvent::MouseUp),
+                eventScript("OnActionRefreshScript", SceneEvent::ActionRefresh),
+                eventScript("OnClickScript", SceneEvent::Click),
+                eventScript("OnMouseDownScript", SceneEvent::MouseDown),
+                eventScript("OnMouseOutScript", SceneEvent::MouseOut),
+                eventScript("OnMouseOverScript", SceneEvent::MouseOver),
+                eventScript("OnMouseUpScript", SceneEvent::MouseUp),
                 property("Orientation", as::degrees3, &SO::getOrientation, recorded(&SO::setOrientation)),
                 property("Position", as::vector3, &SO::getPosition, recorded(&SO::setPosition)),
                 property("Scales", as::vector3, &SO::getScales, recorded(&SO::setScales)),
