@@ -59,12 +59,13 @@ void removeFromNamedList(benchmark::State& state, bool equal)
     state.SetItemsProcessed(state.iterations() * state.range(0));
 }
 
-void giveUniqueNames(benchmark::State& state)
+// Names that end in a letter, each with numbers of its own, as in a copied scene.
+void giveUniqueNames(benchmark::State& state, bool equal)
 {
     for (auto _ : state) {
         List<Node> list;
         for (std::int64_t i = 0; i < state.range(0); ++i)
-            list.addTail(std::make_unique<Node>(list.makeUniqueName("OBJECT")));
+            list.addTail(std::make_unique<Node>(list.makeUniqueName(nameOf(i, equal) + "x")));
     }
     state.SetItemsProcessed(state.iterations() * state.range(0));
 }
@@ -77,7 +78,8 @@ BENCHMARK_CAPTURE(findInNamedList, own_names, !AllEqual)->Apply(sizes);
 BENCHMARK_CAPTURE(findInNamedList, equal_names, AllEqual)->Apply(sizes);
 BENCHMARK_CAPTURE(removeFromNamedList, own_names, !AllEqual)->Apply(sizes);
 BENCHMARK_CAPTURE(removeFromNamedList, equal_names, AllEqual)->Apply(sizes);
-BENCHMARK(giveUniqueNames)->Apply(sizes);
+BENCHMARK_CAPTURE(giveUniqueNames, own_names, !AllEqual)->Apply(sizes);
+BENCHMARK_CAPTURE(giveUniqueNames, equal_names, AllEqual)->Apply(sizes);
 
 } // namespace
 } // namespace qorin

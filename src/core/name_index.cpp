@@ -76,54 +76,53 @@ void NameIndex::putInListOrder(Namesakes& namesakes)
 
 Str NameIndex::highestNumber(std::string_view base)
 {
-    const auto& used = numbersOf(base).used;
-    return used.empty() ? Str() : used.rbegin()->first;
+    const Numbers* const numbers = numbersOf(base);
+    return numbers ? numbers->used.rbegin()->first : Str();
 }
 
 Str NameIndex::firstFreeName(std::string_view base)
 {
-    Numbers& numbers = numbersOf(base);
-    for (;; ++numbers.firstFree) {
-        Str name = Str(base) + intToText(static_cast<std::int64_t>(numbers.firstFree));
-        if (!find(name, true))
-            return name;
-    }
+    Numbers* const numbers = numbersOf(base);
+    std::uint64_t number = numbers ? numbers->firstFree : 1;
+    const auto name = [&] { return Str(base) + intToText(static_cast<std::int64_t>(number)); };
+    while (find(name(), true))
+        ++number;
+    if (numbers)
+        numbers->firstFree = number;
+    return name();
 }
 
-NameIndex::Numbers& NameIndex::numbersOf(std::string_view base)
+NameIndex::Numbers* NameIndex::numbersOf(std::string_view base)
 {
-    const auto [entry, isNew] = numbers_.try_emplace(Str(base));
-    if (isNew) {
-        for (const auto& [name, namesakes] : namesakes_) {
-            for (const Node* node = namesakes.first; node; node = node->nextNamesake_) {
-                std::string_view text = node->name_;
-                if (const auto number = takeTrailingNumber(text); !number.empty() && text == base)
-                    ++entry->second.used[Str(number)];
-            }
-        }
+    if (!numbers_) {
+        numbers_.emplace();
+        for (const auto& [name, namesakes] : namesakes_)
+            for (const Node* node = namesakes.first; node; node = node->nextNamesake_)
+                countNumber(node->name_, true);
     }
-    return entry->second;
+    const auto entry = numbers_->find(Str(base));
+    return entry == numbers_->end() ? nullptr : &entry->second;
 }
 
 void NameIndex::countNumber(std::string_view name, bool added)
 {
     const std::string_view digits = takeTrailingNumber(name);
-    if (digits.empty() || numbers_.empty())
+    if (digits.empty() || !numbers_)
         return;
-    const auto entry = numbers_.find(Str(name));
-    if (entry == numbers_.end())
-        return;
+    const auto entry = numbers_->try_emplace(Str(name)).first;
     Numbers& numbers = entry->second;
     if (added) {
         ++numbers.used[Str(digits)];
-    } else {
-        const auto used = numbers.used.find(digits);
-        if (--used->second == 0)
-            numbers.used.erase(used);
-        // A number too large to be read is above all that were ever given out.
-        numbers.firstFree = std::min(numbers.firstFree, static_cast<std::uint64_t>(textToInt(digits)));
-        numbers.firstFree = std::max<std::uint64_t>(numbers.firstFree, 1);
+        return;
     }
+    const auto used = numbers.used.find(digits);
+    if (--used->second == 0)
+        numbers.used.erase(used);
+    // A number too large to be read is above all that were ever given out.
+    numbers.firstFree = std::min(numbers.firstFree, static_cast<std::uint64_t>(textToInt(digits)));
+    numbers.firstFree = std::max<std::uint64_t>(numbers.firstFree, 1);
+    if (numbers.used.empty())
+        numbers_->erase(entry);
 }
 
 } // namespace qorin
