@@ -70,6 +70,22 @@ void giveUniqueNames(benchmark::State& state, bool equal)
     state.SetItemsProcessed(state.iterations() * state.range(0));
 }
 
+// Every node gets the name that others have, and is looked for under it.
+void renameInNamedList(benchmark::State& state)
+{
+    for (auto _ : state) {
+        state.PauseTiming();
+        List<Node> list;
+        fill(list, state.range(0), !AllEqual);
+        state.ResumeTiming();
+        for (Node& node : list) {
+            node.setName("Bottle");
+            benchmark::DoNotOptimize(list.findName("Bottle"));
+        }
+    }
+    state.SetItemsProcessed(state.iterations() * state.range(0));
+}
+
 void sizes(benchmark::internal::Benchmark* benchmark) { benchmark->RangeMultiplier(10)->Range(100, 10000); }
 
 BENCHMARK_CAPTURE(addToNamedList, own_names, !AllEqual)->Apply(sizes);
@@ -78,6 +94,7 @@ BENCHMARK_CAPTURE(findInNamedList, own_names, !AllEqual)->Apply(sizes);
 BENCHMARK_CAPTURE(findInNamedList, equal_names, AllEqual)->Apply(sizes);
 BENCHMARK_CAPTURE(removeFromNamedList, own_names, !AllEqual)->Apply(sizes);
 BENCHMARK_CAPTURE(removeFromNamedList, equal_names, AllEqual)->Apply(sizes);
+BENCHMARK(renameInNamedList)->Apply(sizes);
 BENCHMARK_CAPTURE(giveUniqueNames, own_names, !AllEqual)->Apply(sizes);
 BENCHMARK_CAPTURE(giveUniqueNames, equal_names, AllEqual)->Apply(sizes);
 

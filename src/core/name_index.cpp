@@ -4,7 +4,6 @@
 #include "core/numbers.h"
 
 #include <algorithm>
-#include <vector>
 
 namespace qorin {
 
@@ -19,13 +18,20 @@ void NameIndex::add(Node& node, bool last)
     if (node.name_.empty())
         return;
     Namesakes& namesakes = namesakes_[toLower(node.name_)];
+    Node* previous = namesakes.last;
+    if (!last && previous) {
+        const ListBase& list = *node.list_;
+        if (list.isBefore(node, *namesakes.first))
+            previous = nullptr;
+        while (previous && list.isBefore(node, *previous))
+            previous = previous->previousNamesake_;
+    }
+    Node* const next = previous ? previous->nextNamesake_ : namesakes.first;
     node.namesakes_ = &namesakes;
-    node.previousNamesake_ = namesakes.last;
-    node.nextNamesake_ = nullptr;
-    (namesakes.last ? namesakes.last->nextNamesake_ : namesakes.first) = &node;
-    namesakes.last = &node;
-    if (!last && namesakes.first != &node)
-        namesakes.inListOrder = false;
+    node.previousNamesake_ = previous;
+    node.nextNamesake_ = next;
+    (previous ? previous->nextNamesake_ : namesakes.first) = &node;
+    (next ? next->previousNamesake_ : namesakes.last) = &node;
     countNumber(node.name_, true);
 }
 
@@ -46,32 +52,10 @@ Node* NameIndex::find(std::string_view name, bool exact)
     const auto found = namesakes_.find(toLower(name));
     if (found == namesakes_.end())
         return nullptr;
-    Namesakes& namesakes = found->second;
-    if (!namesakes.inListOrder)
-        putInListOrder(namesakes);
-    Node* node = namesakes.first;
+    Node* node = found->second.first;
     while (exact && node && node->name_ != name)
         node = node->nextNamesake_;
     return node;
-}
-
-void NameIndex::putInListOrder(Namesakes& namesakes)
-{
-    std::vector<Node*> nodes;
-    for (Node* node = namesakes.first; node; node = node->nextNamesake_)
-        nodes.push_back(node);
-    std::sort(nodes.begin(), nodes.end(),
-              [](const Node* a, const Node* b) { return a->list_->position(*a) < b->list_->position(*b); });
-
-    Node* previous = nullptr;
-    for (Node* node : nodes) {
-        node->previousNamesake_ = previous;
-        (previous ? previous->nextNamesake_ : namesakes.first) = node;
-        previous = node;
-    }
-    previous->nextNamesake_ = nullptr;
-    namesakes.last = previous;
-    namesakes.inListOrder = true;
 }
 
 Str NameIndex::highestNumber(std::string_view base)

@@ -13,19 +13,18 @@ namespace qorin {
 
 class Node;
 
-// The nodes of a list whose names differ at most in case. They are chained through the nodes themselves, so
-// that one of ten thousand equal names leaves as fast as a single one.
+// The nodes of a list whose names differ at most in case, in the order of the list. They are chained through
+// the nodes themselves, so that one of ten thousand equal names leaves as fast as a single one.
 struct Namesakes {
     Node* first = nullptr;
     Node* last = nullptr;
-    bool inListOrder = true;
 };
 
 class NameIndex {
 public:
     explicit NameIndex(const Node* first);
 
-    // A node that does not come as the last of its list is put in its place when somebody asks.
+    // `last` says that no node behind this one is in the index, which saves looking for its place.
     void add(Node& node, bool last);
     void remove(Node& node);
 
@@ -49,7 +48,6 @@ private:
     // Null when no name has this base and a number.
     Numbers* numbersOf(std::string_view base);
     void countNumber(std::string_view name, bool added);
-    static void putInListOrder(Namesakes& namesakes);
 
     std::unordered_map<Str, Namesakes> namesakes_; // by name in small letters
 
