@@ -105,6 +105,13 @@ protected:
 
 private:
     friend class Node;
+    friend class NameIndex;
+
+    // Looks up the place of the first one only, so that nobody needs to count what is behind it.
+    bool isBefore(const Node& node, const Node& other) const
+    {
+        return position(node) <= other.place_ || !hasPlace(other);
+    }
 
     bool hasPlace(const Node& node) const
     {
