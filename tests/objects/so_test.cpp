@@ -100,6 +100,7 @@ TEST(Rotation, AnglesComeBackFromTheirMatrices)
     const Mat3 upright = eulerToFrameMatrix({0.5f, Pi / 2, 0.7f});
     EXPECT_TRUE(matricesNear(eulerToFrameMatrix(frameMatrixToEuler(upright)), upright, 1e-3f));
     EXPECT_TRUE(vectorsNear(directionToEuler({-1, 0, 0}), {}, 1e-6f));
+    EXPECT_TRUE(vectorsNear(directionToEuler({0, 0, -1}), {0, Pi / 2, 0}, 1e-6f));
     EXPECT_TRUE(vectorsNear(Vect3{0, 0, 1} * eulerToFrameMatrix(frameToEuler({0, 3, 0})), {0, 1, 0}, 1e-6f));
 }
 
