@@ -37,6 +37,9 @@ TEST_F(SnappingTest, FindsTheNearestHookThatFits)
     EXPECT_EQ(nearest({50, 0, 6}), &low);
     low.setClass(1);
     EXPECT_EQ(nearest({50, 0, 4}), &high);
+    high.setParameter(1e20f);
+    EXPECT_FALSE(findSnapTarget(shelf, productObject, {}, {1, 1, 1}));
+    high.setParameter(0);
     high.setClass(1);
     EXPECT_FALSE(findSnapTarget(shelf, productObject, {}, {1, 1, 1}));
 }
