@@ -113,6 +113,22 @@ void SO::setAnchor(const Vect3& anchor)
         placementChanged();
 }
 
+namespace {
+
+// What is flat in some direction has no axis left there. One at right angles to the others takes its place.
+void replaceLostAxes(Mat3& axes)
+{
+    for (int axis = 0; axis < 3; ++axis) {
+        const Vect3 &next = axes[(axis + 1) % 3], &last = axes[(axis + 2) % 3];
+        if (axes[axis] == Vect3())
+            axes[axis] = next == Vect3()   ? perpendicularVector(last)
+                         : last == Vect3() ? perpendicularVector(next)
+                                           : normalised(cross(next, last));
+    }
+}
+
+} // namespace
+
 void SO::setFrame(const Mat4& frame)
 {
     Mat3 axes = frame.linear;
@@ -124,6 +140,7 @@ void SO::setFrame(const Mat4& frame)
             scales[axis] = std::copysign(extent, scales[axis]);
         axes[axis] = normalised(axes[axis]) * std::copysign(1.0f, scales[axis]);
     }
+    replaceLostAxes(axes);
     if (determinant(axes) < 0) {
         scales.x = -scales.x;
         axes.x = -axes.x;

@@ -75,13 +75,17 @@ TEST_F(HooksTest, DetachingKeepsTheWorldPlacement)
     bay.setSize(2);
     bay.setScales({1, -1, 1});
     product.setAnchor({1, 2, 3});
-    product.setScales({1, 2, 0.5f});
-    product.setOrientation({0.4f, 0.2f, -0.7f});
-    const Mat4 before = product.getMatrix();
-    product.detachFromParent();
-    EXPECT_EQ(product.getAssociation(), nullptr);
-    for (const Vect3& point : UnitBox.corners())
-        expectNear(point * product.getMatrix(), point * before, 1e-4f);
+    for (const Vect3& scales : {Vect3{1, 2, 0.5f}, Vect3{0, 2, 1}, Vect3{1, 2, 0}, Vect3{0, 0, 3}}) {
+        product.setPosition({});
+        product.setOrientation({0.4f, 0.2f, -0.7f});
+        product.setScales(scales);
+        const Mat4 before = product.getMatrix();
+        product.detachFromParent();
+        EXPECT_EQ(product.getAssociation(), nullptr);
+        for (const Vect3& point : UnitBox.corners())
+            expectNear(point * product.getMatrix(), point * before, 1e-4f);
+        product.attachTo(shelf, productPlace, productHook);
+    }
 }
 
 TEST_F(HooksTest, RemovingAnythingInTheChainLeavesTheRestInPlace)
