@@ -65,22 +65,24 @@ void QorObject::copyInstances(const QorObject& source)
     std::unordered_map<const SO*, SO*> copies;
     for (const SO& model : source.sos_)
         copies[&model] = duplicateSO(model);
-    for (const auto& [model, copy] : copies) {
-        const HooksAssociation* const hooks = model->getAssociation();
+    for (const SO& model : source.sos_) {
+        const HooksAssociation* const hooks = model.getAssociation();
         const auto parent = hooks ? copies.find(hooks->parent) : copies.end();
         if (parent != copies.end())
-            copy->attachAsStored(*parent->second, *hooks->parentHook.get(), *hooks->childHook.get());
+            copies[&model]->attachAsStored(*parent->second, *hooks->parentHook.get(),
+                                           *hooks->childHook.get());
     }
 }
 
 QorObject& QorObject::duplicateDeep() const
 {
     UniList<QorObject>& objects = getUniverse()->objects;
+    const std::vector<QorObject*> contents = getContents();
     std::unordered_map<const SceneItem*, QorObject*> copies;
-    for (const QorObject* object : getContents())
+    for (const QorObject* object : contents)
         copies[object] = &objects.add(objects.makeUniqueName(object->getName()), object);
-    for (const auto& entry : copies) {
-        QorObject& copy = *entry.second;
+    for (const QorObject* object : contents) {
+        QorObject& copy = *copies[object];
         copy.visitReferences([&](NodeLink& link) {
             if (const auto shown = copies.find(link.getItem()); shown != copies.end())
                 link.relink(shown->second);

@@ -150,6 +150,13 @@ void SO::setFrame(const Mat4& frame)
     position_.set(clampEach(frame.origin + anchor_ * frame.linear, Positions));
 }
 
+std::vector<SO*> SO::getHookedInstances() const
+{
+    std::vector<SO*> children = usersAs<SO>();
+    std::reverse(children.begin(), children.end());
+    return children;
+}
+
 void SO::placementChanged()
 {
     touch();

@@ -116,8 +116,8 @@ public:
                                                                                         : nullptr;
     }
     SO* getHookParent() const { return getAssociation() ? association_.parent.get() : nullptr; }
-    // Those that hang on this one. Nothing else uses an instance.
-    std::vector<SO*> getHookedInstances() const { return usersAs<SO>(); }
+    // Those that hang on this one, in the order in which they came. Nothing else uses an instance.
+    std::vector<SO*> getHookedInstances() const;
 
     // Whether the instance is `candidate` or hangs on it, directly or over others.
     bool hangsOn(const SO& candidate) const;

@@ -130,6 +130,20 @@ TEST_F(HooksTest, ACopiedObjectHangsTogetherLikeItsModel)
     expectNear(origin(product), {0, 1, 10});
 }
 
+TEST_F(HooksTest, WhatHangsComesInItsOrderAlsoInACopy)
+{
+    std::vector<SO*> products{&product};
+    for (int i = 0; i < 20; ++i) {
+        products.push_back(shop.createSO(&productObject));
+        products.back()->attachTo(shelf, productPlace, productHook);
+    }
+    EXPECT_EQ(shelf.getHookedInstances(), products);
+    const QorObject& copy = universe.objects.add("Copy", &shop);
+    for (std::size_t i = 0; i < products.size(); ++i)
+        products[i] = copy.getSOs().nodeAt(i + 3);
+    EXPECT_EQ(copy.getSOs().nodeAt(2)->getHookedInstances(), products);
+}
+
 TEST_F(HooksTest, ADeepCopyAndACopyElsewhereHaveHooksOfTheirOwn)
 {
     QorUniverse other;
