@@ -432,14 +432,14 @@ Box3 QorObject::exactBox() const
     return box;
 }
 
-Box3 QorObject::computeBox(bool withLights) const
+Box3 QorObject::computeBox(bool withLights, bool withMesh) const
 {
     Box3 box;
     for (const SO& instance : sos_)
         if (const QorObject* const shown = instance.getObject();
             shown && (withLights || !shown->lightSource_))
             box.merge(shown->getBox().transformed(instance.getMatrix()));
-    if (shape_ && !hasFlag(HiddenByName))
+    if (shape_ && withMesh)
         box.merge(shape_->getBox());
     return box;
 }
@@ -463,8 +463,8 @@ void unlinkObject(QorObject& object)
     object.releaseAllSOs();
     object.contentsChanged();
     object.getList()->removeNode(object);
-    if (shape)
-        shape->remove();
+    if (shape && !shape->latestUser())
+        shape->getList()->removeNode(*shape);
 }
 
 bool deleteObject(QorObject& object)

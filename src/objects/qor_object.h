@@ -123,8 +123,9 @@ public:
     // Around all that is visible. Exact for small contents, otherwise around the boxes of the instances.
     const Box3& getBox() const { return getMeasures().box; }
 
-    // Around the boxes of the instances, those of lights only when asked for.
-    Box3 computeBox(bool withLights) const;
+    // Around the boxes of the instances, those of lights only when asked for, and the object's own mesh, be
+    // it hidden or not.
+    Box3 computeBox(bool withLights, bool withMesh = true) const;
 
     // For walks that leave out what is not in sight.
     const SOTree& getSOTree() const;
