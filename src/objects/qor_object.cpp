@@ -369,7 +369,7 @@ QorObject::Measures QorObject::measure() const
     if (hasFlag(Hidden))
         sum.counts.polygons = sum.counts.triangles = sum.counts.quads = sum.counts.vertices = 0;
     if (!hasFlag(AlwaysHidden))
-        sum.box = sum.weight < ExactBoxLimit ? exactBox() : computeBox(true);
+        sum.box = sum.weight < ExactBoxLimit ? exactBox() : computeBox(true, !hasFlag(HiddenByName));
     return sum;
 }
 

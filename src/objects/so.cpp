@@ -347,7 +347,7 @@ void SO::takeHooksOfObjects()
     if (parentHook && childHook)
         attachAsStored(*hooks->parent.get(), *parentHook, *childHook);
     else
-        forgetAssociation();
+        detachFromParent();
 }
 
 void SO::releaseHookAssociations()

@@ -159,6 +159,16 @@ TEST_F(HooksTest, ADeepCopyAndACopyElsewhereHaveHooksOfTheirOwn)
     EXPECT_EQ(other.objects.count(), 4u);
 }
 
+TEST_F(HooksTest, ACopyThatFindsNoHooksElsewhereStaysInPlace)
+{
+    QorUniverse other;
+    other.objects.add("Product");
+    const QorObject& copy = static_cast<QorObject&>(shop.copyInto(other));
+    SO& copiedProduct = *copy.getSOs().nodeAt(3);
+    EXPECT_EQ(copiedProduct.getHookParent(), nullptr);
+    expectNear(origin(copiedProduct), origin(product));
+}
+
 TEST_F(HooksTest, ALongChainIsMovedAndTakenApart)
 {
     productObject.newParentHook();
