@@ -6,6 +6,7 @@
 #include "scene/qor_animation.h"
 #include "scene/qor_material.h"
 #include "scene/qor_script.h"
+#include "scene/qor_universe.h"
 #include "scene/rotation.h"
 
 #include <algorithm>
@@ -22,6 +23,12 @@ constexpr Range Sizes{1e-9f, 1e9f};
 constexpr Range MaterialScales{1e-6f, 1e6f};
 
 } // namespace
+
+void MaterialInfo::Look::refresh(std::uint32_t changeId)
+{
+    if (QorUniverse* const universe = getUniverse())
+        universe->propagate(changeId);
+}
 
 Mat4 MaterialInfo::getMatrix() const { return {eulerToFrameMatrix(orientation) * scale, position}; }
 

@@ -21,8 +21,22 @@ class QorObject;
 
 // A material on an instance, and how its textures lie there.
 class MaterialInfo {
+    // A change of the material is one of the universe, but no reason to measure the instance's surroundings
+    // again.
+    class Look : public Refresher {
+    public:
+        explicit Look(const Refresher& instance) : instance_(instance) {}
+        Look& operator=(const Look&) { return *this; }
+        QorUniverse* getUniverse() const override { return instance_.getUniverse(); }
+
+    private:
+        void refresh(std::uint32_t changeId) override;
+        const Refresher& instance_;
+    };
+    Look look_;
+
 public:
-    explicit MaterialInfo(Refresher& instance) : material(instance) {}
+    explicit MaterialInfo(const Refresher& instance) : look_(instance), material(look_) {}
 
     NodeRef<QorMaterial> material;
     bool globalReference = false; // textures keep their place in the world when the instance moves

@@ -82,9 +82,10 @@ TEST_F(SOTest, AMaterialStaysUntilItIsTakenOff)
     EXPECT_FLOAT_EQ(instance.getMaterialInfo()->orientation.x, 3 * Pi / 2);
     EXPECT_EQ(wood.remove(), UniNode::StillUsed);
 
-    const auto id = universe.getChangeId();
+    const auto id = universe.getChangeId(), roomId = room.getChangeId();
     wood.setSpecular(1);
     EXPECT_NE(universe.getChangeId(), id);
+    EXPECT_EQ(room.getChangeId(), roomId);
     instance.setMaterial(nullptr);
     EXPECT_EQ(instance.getMaterialInfo(), nullptr);
     EXPECT_EQ(wood.remove(), UniNode::Removed);
