@@ -2,7 +2,6 @@
 
 #include "objects/qor_object.h"
 #include "objects/revolved_shape.h"
-#include "pictures/qor_picture.h"
 #include "scene/qor_light_source.h"
 #include "scene/qor_material.h"
 #include "scene/qor_universe.h"
@@ -74,16 +73,13 @@ void prepareShape(const QorShape& shape) { shape.getBox(); }
 
 void finishUniverseLoad(QorUniverse& universe)
 {
-    // The outer one comes last, since a new frame of a video inside changes what shows it out here.
+    prepareUniverseData(universe);
     for (const QorUniRef& inside : universe.multiverse.getUniRefs())
         prepareUniverseData(*inside.universe);
-    prepareUniverseData(universe);
 }
 
 void prepareUniverseData(QorUniverse& universe)
 {
-    for (QorPicture& picture : universe.pictures)
-        picture.updateFromVideo();
     if (!universe.takeChange())
         return;
     for (const QorShape& shape : universe.shapes)
@@ -93,11 +89,6 @@ void prepareUniverseData(QorUniverse& universe)
         object.getBox();
         object.getSOTree();
     }
-    for (QorPicture& picture : universe.pictures)
-        picture.load(true, false);
-    for (const QorMaterial& material : universe.materials)
-        if (QorPicture* const bumps = material.getSlot(QorMaterial::BumpMap).picture)
-            bumps->load(false, true);
 }
 
 void addDefaultDirLight(QorUniverse& universe, float intensity)

@@ -1,5 +1,4 @@
 #include "objects/preparation.h"
-#include "pictures/qor_picture.h"
 #include "scene/qor_light_source.h"
 #include "scene/qor_material.h"
 #include "tests/objects/scene_fixture.h"
@@ -92,19 +91,6 @@ TEST_F(PreparationTest, AFrameIsPreparedAfterEachChange)
     door.setFlag(QorObject::Pickable, true);
     EXPECT_TRUE(universe.takeChange());
     EXPECT_TRUE(inside.takeChange());
-}
-
-TEST_F(PreparationTest, PicturesAreReadyToBeSampled)
-{
-    QorUniverse& inside = *universe.multiverse.add(std::make_unique<QorUniverse>(), "Model", 1).universe;
-    QorPicture& bumps = inside.pictures.add("Bumps");
-    universe.materials.add("Plaster").setPicture(QorMaterial::BumpMap, &bumps);
-    finishUniverseLoad(universe);
-    bumps.newFrame(std::array<std::uint8_t, 3>{1, 2, 3}, {1, 1});
-    finishUniverseLoad(universe);
-    EXPECT_TRUE(bumps.getMipLevel(1).picture);
-    EXPECT_TRUE(bumps.getBumpLevel(1).picture);
-    EXPECT_FALSE(universe.takeChange());
 }
 
 TEST_F(PreparationTest, UniversesWithoutObjectsAreRemoved)
