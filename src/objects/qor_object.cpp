@@ -337,7 +337,11 @@ void QorObject::refresh(std::uint32_t changeId)
 {
     measures_.reset();
     soTree_.reset();
-    UniNode::refresh(changeId);
+    // An object in a scene changes its holders, and over them the universe.
+    if (getFirstInstance())
+        refreshUsers(changeId);
+    else if (QorUniverse* const universe = getUniverse())
+        universe->propagate(changeId);
 }
 
 void QorObject::Tree::refresh(std::uint32_t changeId)

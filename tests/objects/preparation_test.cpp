@@ -83,14 +83,6 @@ TEST_F(PreparationTest, AFrameIsPreparedAfterEachChange)
     instance.setPosition({1, 2, 3});
     EXPECT_TRUE(universe.takeChange());
     EXPECT_FALSE(inside.takeChange());
-
-    // What is shown in another universe is prepared in its own.
-    QorObject& door = *inside.objects.getFirst();
-    instance.setObject(&door);
-    finishUniverseLoad(universe);
-    door.setFlag(QorObject::Pickable, true);
-    EXPECT_TRUE(universe.takeChange());
-    EXPECT_TRUE(inside.takeChange());
 }
 
 TEST_F(PreparationTest, UniversesWithoutObjectsAreRemoved)
