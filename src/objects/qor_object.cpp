@@ -154,6 +154,19 @@ SO* QorObject::createSO(QorObject* object)
     return &instance;
 }
 
+SO* QorObject::createSOAt(const Vect3& position, const Vect3& orientation, const Vect3& scales, float size,
+                          QorObject* object)
+{
+    SO* const instance = createSO(object);
+    if (instance) {
+        instance->setPosition(position);
+        instance->setOrientation(orientation);
+        instance->setScales(scales);
+        instance->setSize(size);
+    }
+    return instance;
+}
+
 SO* QorObject::createSOWithFrame(const Mat4& frame, QorObject* object)
 {
     SO* const instance = createSO(object);
@@ -298,6 +311,48 @@ ChildHookReference* QorObject::findChildHook(int hookClass) const
     return findClass(childHooks_, hookClass);
 }
 
+ParentHookReference& QorObject::addParentHook(int hookClass, const Vect3& position, const Vect3& orientation,
+                                              bool exclusive)
+{
+    ParentHookReference& hook = newParentHook();
+    hook.setClass(hookClass);
+    hook.setPosition(position);
+    hook.setOrientation(orientation);
+    hook.setExclusive(exclusive);
+    return hook;
+}
+
+ChildHookReference& QorObject::addChildHook(int hookClass, const Vect3& position, const Vect3& orientation,
+                                            bool xMoves, bool yMoves)
+{
+    ChildHookReference& hook = newChildHook();
+    hook.setClass(hookClass);
+    hook.setPosition(position);
+    hook.setOrientation(orientation);
+    hook.setXMoves(xMoves);
+    hook.setYMoves(yMoves);
+    return hook;
+}
+
+HotSpot* QorObject::findHotSpotNear(const Vect3& point, float radius) const
+{
+    for (HotSpot& spot : hotSpots_)
+        if (length(spot.getPosition() - point) <= radius)
+            return &spot;
+    return nullptr;
+}
+
+HotSegment* QorObject::findHotSegmentNear(const Vect3& a, const Vect3& b, float radius) const
+{
+    const auto joins = [radius](const HotSegment& segment, const Vect3& start, const Vect3& end) {
+        return length(segment.getStart() - start) <= radius && length(segment.getEnd() - end) <= radius;
+    };
+    for (HotSegment& segment : hotSegments_)
+        if (joins(segment, a, b) || joins(segment, b, a))
+            return &segment;
+    return nullptr;
+}
+
 void QorObject::centreOnOrigin()
 {
     const Vect3 way = -getBox().centre();
@@ -438,7 +493,7 @@ Box3 QorObject::computeBox(bool withLights, bool withMesh) const
     for (const SO& instance : sos_)
         if (const QorObject* const shown = instance.getObject();
             shown && (withLights || !shown->lightSource_))
-            box.merge(shown->getBox().transformed(instance.getMatrix()));
+            box.merge(instance.getBox());
     if (shape_ && withMesh)
         box.merge(shape_->getBox());
     return box;

@@ -202,6 +202,8 @@ const Mat4& SO::getMatrix() const
     return matrix_;
 }
 
+Box3 SO::getBox() const { return object_ ? object_->getBox().transformed(getMatrix()) : Box3(); }
+
 void SO::updateMatrix() const
 {
     if (const HooksAssociation* const hooks = getAssociation()) {

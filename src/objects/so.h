@@ -5,6 +5,7 @@
 // hook, relative to that one: moving a shelf moves what stands on it.
 #pragma once
 
+#include "core/box3.h"
 #include "core/range.h"
 #include "objects/hooks.h"
 #include "scene/anim_value.h"
@@ -91,6 +92,9 @@ public:
 
     // From the coordinates of the object to those of the holder.
     const Mat4& getMatrix() const;
+
+    // Around what the instance shows, in the coordinates of the holder.
+    Box3 getBox() const;
 
     AnimValue& animatedPosition() { return position_; }
     AnimValue& animatedOrientation() { return orientation_; }

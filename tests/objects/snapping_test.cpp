@@ -71,6 +71,18 @@ TEST_F(SnappingTest, AHungInstanceCanBePutAtAPoint)
     expectNear(foot.getPosition() * product.getMatrix(), {60, 1, 2}, 1e-4f);
 }
 
+TEST_F(SnappingTest, HotItemsAreFoundByTheirPlace)
+{
+    HotSpot& spot = shelfObject.newHotSpot();
+    spot.setPosition({3, 4, 0});
+    EXPECT_EQ(shelfObject.findHotSpotNear({}, 5), &spot);
+    EXPECT_EQ(shelfObject.findHotSpotNear({}, 4.9f), nullptr);
+    HotSegment& edge = shelfObject.newHotSegment();
+    edge.setEnd({10, 0, 0});
+    EXPECT_EQ(shelfObject.findHotSegmentNear({9, 0, 0}, {1, 0, 0}, 1), &edge);
+    EXPECT_EQ(shelfObject.findHotSegmentNear({1, 0, 0}, {1, 0, 0}, 1), nullptr);
+}
+
 TEST_F(SnappingTest, HotSpotsMeetSpotsFirstAndThenSegments)
 {
     productObject.newHotSpot();
