@@ -90,7 +90,7 @@ void SO::setAnimated(AnimValue& value, const Vect3& newValue, QorAnimation* anim
     if (animation)
         animation->setAnimatedValue(value, newValue);
     else
-        value.set(newValue);
+        value.move(newValue);
 }
 
 void SO::setPosition(const Vect3& position, QorAnimation* animation)
@@ -152,9 +152,9 @@ void SO::setFrame(const Mat4& frame)
         scales.x = -scales.x;
         axes.x = -axes.x;
     }
-    scales_.set(clampEach(scales, Scales));
-    orientation_.set(frameMatrixToEuler(axes));
-    position_.set(clampEach(frame.origin + anchor_ * frame.linear, Positions));
+    scales_.move(clampEach(scales, Scales));
+    orientation_.move(frameMatrixToEuler(axes));
+    position_.move(clampEach(frame.origin + anchor_ * frame.linear, Positions));
 }
 
 std::vector<SO*> SO::getHookedInstances() const

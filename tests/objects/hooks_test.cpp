@@ -97,6 +97,17 @@ TEST_F(HooksTest, RemovingAnythingInTheChainLeavesTheRestInPlace)
     expectNear(origin(product), place);
 }
 
+TEST_F(HooksTest, WhatIsAnimatedStaysInPlaceToo)
+{
+    universe.animation.setRecording(true);
+    product.setPosition({0, 7, 0}, &universe.animation);
+    universe.animation.setRecording(false);
+    const Vect3 place = origin(product);
+    shelf.releaseHookAssociations();
+    universe.animation.refreshAll();
+    expectNear(origin(product), place);
+}
+
 TEST_F(HooksTest, RemovingAHookLeavesWhatHungInPlace)
 {
     const Vect3 place = origin(product);
