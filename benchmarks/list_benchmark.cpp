@@ -71,12 +71,29 @@ void replaceOldestNode(benchmark::State& state)
     state.SetItemsProcessed(state.iterations());
 }
 
-void giveUniqueNames(benchmark::State& state)
+// Names that end in a letter, each with numbers of its own, as in a copied scene.
+void giveUniqueNames(benchmark::State& state, bool equal)
 {
     for (auto _ : state) {
         List<Node> list;
         for (std::int64_t i = 0; i < state.range(0); ++i)
-            list.addTail(std::make_unique<Node>(list.makeUniqueName("OBJECT")));
+            list.addTail(std::make_unique<Node>(list.makeUniqueName(nameOf(i, equal) + "x")));
+    }
+    state.SetItemsProcessed(state.iterations() * state.range(0));
+}
+
+// Every node gets the name that others have, and is looked for under it.
+void renameInNamedList(benchmark::State& state)
+{
+    for (auto _ : state) {
+        state.PauseTiming();
+        List<Node> list;
+        fill(list, state.range(0), !AllEqual);
+        state.ResumeTiming();
+        for (Node& node : list) {
+            node.setName("Bottle");
+            benchmark::DoNotOptimize(list.findName("Bottle"));
+        }
     }
     state.SetItemsProcessed(state.iterations() * state.range(0));
 }
@@ -90,7 +107,9 @@ BENCHMARK_CAPTURE(findInNamedList, equal_names, AllEqual)->Apply(sizes);
 BENCHMARK_CAPTURE(removeFromNamedList, own_names, !AllEqual)->Apply(sizes);
 BENCHMARK_CAPTURE(removeFromNamedList, equal_names, AllEqual)->Apply(sizes);
 BENCHMARK(replaceOldestNode)->Apply(sizes);
-BENCHMARK(giveUniqueNames)->Apply(sizes);
+BENCHMARK(renameInNamedList)->Apply(sizes);
+BENCHMARK_CAPTURE(giveUniqueNames, own_names, !AllEqual)->Apply(sizes);
+BENCHMARK_CAPTURE(giveUniqueNames, equal_names, AllEqual)->Apply(sizes);
 
 } // namespace
 } // namespace qorin

@@ -1,5 +1,7 @@
 #include "core/file_names.h"
 
+#include "core/folder_names.h"
+
 #include <unistd.h>
 
 #include <filesystem>
@@ -27,21 +29,6 @@ Str joined(std::string_view folder, std::string_view path)
 bool beginsWithDrive(std::string_view path)
 {
     return path.size() > 2 && isLetter(path[0]) && path[1] == ':' && endsWithSeparator(path.substr(0, 3));
-}
-
-// The folder's entry whose name differs in letter case only, or nothing. Of several it is the first in byte
-// order, since the system lists them in any order.
-Str entryInOtherCase(const Str& folder, std::string_view name)
-{
-    Str found;
-    std::error_code error;
-    std::filesystem::directory_iterator entry(folder.empty() ? "." : folder, error);
-    for (; !error && entry != std::filesystem::directory_iterator(); entry.increment(error)) {
-        Str candidate = entry->path().filename();
-        if (equalsIgnoringCase(candidate, name) && (found.empty() || candidate < found))
-            found = std::move(candidate);
-    }
-    return found;
 }
 
 // Goes down from folder to folder as long as there is one.

@@ -104,6 +104,8 @@ Str ListBase::makeUniqueName(std::string_view name) const
         const Str number = nextNumber(names().highestNumber(base));
         if (base.size() + number.size() <= MaxNameLength)
             return Str(base) + number;
+        if (number.size() >= MaxNameLength) // none above the highest fits, but many below are free
+            return names().firstFreeName({});
         base = cutToLength(base, MaxNameLength - number.size());
     }
 }
@@ -116,7 +118,12 @@ Str ListBase::firstFreeName(std::string_view name) const
     takeTrailingNumber(base);
     if (!base.empty() && !names().find(base, true))
         return Str(base);
-    return names().firstFreeName(base);
+    for (;;) {
+        Str free = names().firstFreeName(base);
+        if (free.size() <= MaxNameLength)
+            return free;
+        base = cutToLength(base, base.size() + MaxNameLength - free.size());
+    }
 }
 
 void ListBase::setAllMarks(std::int8_t value)

@@ -106,6 +106,14 @@ protected:
 
 private:
     friend class Node;
+    friend class NameIndex;
+
+    // Looks up the first one only, so that nobody needs to count what is behind it.
+    bool isBefore(const Node& node, const Node& other) const
+    {
+        const std::size_t place = position(node);
+        return !positions_.contains(other) || place < positions_.of(other);
+    }
 
     NameIndex& names() const;
 

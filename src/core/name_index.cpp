@@ -4,7 +4,6 @@
 #include "core/numbers.h"
 
 #include <algorithm>
-#include <vector>
 
 namespace qorin {
 
@@ -19,13 +18,20 @@ void NameIndex::add(Node& node, bool last)
     if (node.name_.empty())
         return;
     Namesakes& namesakes = namesakes_[toLower(node.name_)];
+    Node* previous = namesakes.last;
+    if (!last && previous) {
+        const ListBase& list = *node.list_;
+        if (list.isBefore(node, *namesakes.first))
+            previous = nullptr;
+        while (previous && list.isBefore(node, *previous))
+            previous = previous->previousNamesake_;
+    }
+    Node* const next = previous ? previous->nextNamesake_ : namesakes.first;
     node.namesakes_ = &namesakes;
-    node.previousNamesake_ = namesakes.last;
-    node.nextNamesake_ = nullptr;
-    (namesakes.last ? namesakes.last->nextNamesake_ : namesakes.first) = &node;
-    namesakes.last = &node;
-    if (!last && namesakes.first != &node)
-        namesakes.inListOrder = false;
+    node.previousNamesake_ = previous;
+    node.nextNamesake_ = next;
+    (previous ? previous->nextNamesake_ : namesakes.first) = &node;
+    (next ? next->previousNamesake_ : namesakes.last) = &node;
     countNumber(node.name_, true);
 }
 
@@ -46,84 +52,61 @@ Node* NameIndex::find(std::string_view name, bool exact)
     const auto found = namesakes_.find(toLower(name));
     if (found == namesakes_.end())
         return nullptr;
-    Namesakes& namesakes = found->second;
-    if (!namesakes.inListOrder)
-        putInListOrder(namesakes);
-    Node* node = namesakes.first;
+    Node* node = found->second.first;
     while (exact && node && node->name_ != name)
         node = node->nextNamesake_;
     return node;
 }
 
-void NameIndex::putInListOrder(Namesakes& namesakes)
-{
-    std::vector<Node*> nodes;
-    for (Node* node = namesakes.first; node; node = node->nextNamesake_)
-        nodes.push_back(node);
-    std::sort(nodes.begin(), nodes.end(),
-              [](const Node* a, const Node* b) { return a->list_->position(*a) < b->list_->position(*b); });
-
-    Node* previous = nullptr;
-    for (Node* node : nodes) {
-        node->previousNamesake_ = previous;
-        (previous ? previous->nextNamesake_ : namesakes.first) = node;
-        previous = node;
-    }
-    previous->nextNamesake_ = nullptr;
-    namesakes.last = previous;
-    namesakes.inListOrder = true;
-}
-
 Str NameIndex::highestNumber(std::string_view base)
 {
-    const auto& used = numbersOf(base).used;
-    return used.empty() ? Str() : used.rbegin()->first;
+    const Numbers* const numbers = numbersOf(base);
+    return numbers ? numbers->used.rbegin()->first : Str();
 }
 
 Str NameIndex::firstFreeName(std::string_view base)
 {
-    Numbers& numbers = numbersOf(base);
-    for (;; ++numbers.firstFree) {
-        Str name = Str(base) + intToText(static_cast<std::int64_t>(numbers.firstFree));
-        if (!find(name, true))
-            return name;
-    }
+    Numbers* const numbers = numbersOf(base);
+    std::uint64_t number = numbers ? numbers->firstFree : 1;
+    const auto name = [&] { return Str(base) + intToText(static_cast<std::int64_t>(number)); };
+    while (find(name(), true))
+        ++number;
+    if (numbers)
+        numbers->firstFree = number;
+    return name();
 }
 
-NameIndex::Numbers& NameIndex::numbersOf(std::string_view base)
+NameIndex::Numbers* NameIndex::numbersOf(std::string_view base)
 {
-    const auto [entry, isNew] = numbers_.try_emplace(Str(base));
-    if (isNew) {
-        for (const auto& [name, namesakes] : namesakes_) {
-            for (const Node* node = namesakes.first; node; node = node->nextNamesake_) {
-                std::string_view text = node->name_;
-                if (const auto number = takeTrailingNumber(text); !number.empty() && text == base)
-                    ++entry->second.used[Str(number)];
-            }
-        }
+    if (!numbers_) {
+        numbers_.emplace();
+        for (const auto& [name, namesakes] : namesakes_)
+            for (const Node* node = namesakes.first; node; node = node->nextNamesake_)
+                countNumber(node->name_, true);
     }
-    return entry->second;
+    const auto entry = numbers_->find(Str(base));
+    return entry == numbers_->end() ? nullptr : &entry->second;
 }
 
 void NameIndex::countNumber(std::string_view name, bool added)
 {
     const std::string_view digits = takeTrailingNumber(name);
-    if (digits.empty() || numbers_.empty())
+    if (digits.empty() || !numbers_)
         return;
-    const auto entry = numbers_.find(Str(name));
-    if (entry == numbers_.end())
-        return;
+    const auto entry = numbers_->try_emplace(Str(name)).first;
     Numbers& numbers = entry->second;
     if (added) {
         ++numbers.used[Str(digits)];
-    } else {
-        const auto used = numbers.used.find(digits);
-        if (--used->second == 0)
-            numbers.used.erase(used);
-        // A number too large to be read is above all that were ever given out.
-        numbers.firstFree = std::min(numbers.firstFree, static_cast<std::uint64_t>(textToInt(digits)));
-        numbers.firstFree = std::max<std::uint64_t>(numbers.firstFree, 1);
+        return;
     }
+    const auto used = numbers.used.find(digits);
+    if (--used->second == 0)
+        numbers.used.erase(used);
+    // A number too large to be read is above all that were ever given out.
+    numbers.firstFree = std::min(numbers.firstFree, static_cast<std::uint64_t>(textToInt(digits)));
+    numbers.firstFree = std::max<std::uint64_t>(numbers.firstFree, 1);
+    if (numbers.used.empty())
+        numbers_->erase(entry);
 }
 
 } // namespace qorin

@@ -6,25 +6,25 @@
 
 #include <cstdint>
 #include <map>
+#include <optional>
 #include <unordered_map>
 
 namespace qorin {
 
 class Node;
 
-// The nodes of a list whose names differ at most in case. They are chained through the nodes themselves, so
-// that one of ten thousand equal names leaves as fast as a single one.
+// The nodes of a list whose names differ at most in case, in the order of the list. They are chained through
+// the nodes themselves, so that one of ten thousand equal names leaves as fast as a single one.
 struct Namesakes {
     Node* first = nullptr;
     Node* last = nullptr;
-    bool inListOrder = true;
 };
 
 class NameIndex {
 public:
     explicit NameIndex(const Node* first);
 
-    // A node that does not come as the last of its list is put in its place when somebody asks.
+    // `last` says that no node behind this one is in the index, which saves looking for its place.
     void add(Node& node, bool last);
     void remove(Node& node);
 
@@ -38,18 +38,22 @@ public:
     Str firstFreeName(std::string_view base);
 
 private:
-    // What is known of the names that are one base with a number behind it. Hardly a base is ever asked for,
-    // so this is gathered at the first question and kept up from then on.
+    // What is known of the names that are one base with a number behind it.
     struct Numbers {
-        std::map<Str, std::size_t, NumberLess> used; // how many names have this number
+        std::map<Str, std::size_t, NumberLess> used; // how many names have this number; never empty
         std::uint64_t firstFree = 1;                 // every number from 1 up to here is taken
     };
-    Numbers& numbersOf(std::string_view base);
+    using NumbersByBase = std::unordered_map<Str, Numbers>;
+
+    // Null when no name has this base and a number.
+    Numbers* numbersOf(std::string_view base);
     void countNumber(std::string_view name, bool added);
-    static void putInListOrder(Namesakes& namesakes);
 
     std::unordered_map<Str, Namesakes> namesakes_; // by name in small letters
-    std::unordered_map<Str, Numbers> numbers_;     // by base
+
+    // Gathered at the first question, of all bases at once: whoever copies a scene asks for each of its
+    // names.
+    std::optional<NumbersByBase> numbers_;
 };
 
 } // namespace qorin

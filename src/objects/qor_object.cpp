@@ -66,22 +66,24 @@ void QorObject::copyInstances(const QorObject& source)
     for (const SO& model : source.sos_)
         if (SO* const copy = duplicateSO(model))
             copies[&model] = copy;
-    for (const auto& [model, copy] : copies) {
-        const HooksAssociation* const hooks = model->getAssociation();
+    for (const SO& model : source.sos_) {
+        const HooksAssociation* const hooks = model.getAssociation();
+        const auto copy = copies.find(&model);
         const auto parent = hooks ? copies.find(hooks->parent) : copies.end();
-        if (parent != copies.end())
-            copy->attachAsStored(*parent->second, *hooks->parentHook.get(), *hooks->childHook.get());
+        if (copy != copies.end() && parent != copies.end())
+            copy->second->attachAsStored(*parent->second, *hooks->parentHook.get(), *hooks->childHook.get());
     }
 }
 
 QorObject& QorObject::duplicateDeep() const
 {
     UniList<QorObject>& objects = getUniverse()->objects;
+    const std::vector<QorObject*> contents = getContents();
     std::unordered_map<const SceneItem*, QorObject*> copies;
-    for (const QorObject* object : getContents())
+    for (const QorObject* object : contents)
         copies[object] = &objects.add(objects.makeUniqueName(object->getName()), object);
-    for (const auto& entry : copies) {
-        QorObject& copy = *entry.second;
+    for (const QorObject* object : contents) {
+        QorObject& copy = *copies[object];
         copy.visitReferences([&](NodeLink& link) {
             if (const auto shown = copies.find(link.getItem()); shown != copies.end())
                 link.relink(shown->second);
@@ -186,6 +188,19 @@ SO* QorObject::createSO(QorObject* object)
     touch();
     contentsChanged();
     return &instance;
+}
+
+SO* QorObject::createSOAt(const Vect3& position, const Vect3& orientation, const Vect3& scales, float size,
+                          QorObject* object)
+{
+    SO* const instance = createSO(object);
+    if (instance) {
+        instance->setPosition(position);
+        instance->setOrientation(orientation);
+        instance->setScales(scales);
+        instance->setSize(size);
+    }
+    return instance;
 }
 
 SO* QorObject::createSOWithFrame(const Mat4& frame, QorObject* object)
@@ -336,6 +351,48 @@ ChildHookReference* QorObject::findChildHook(int hookClass) const
     return findClass(childHooks_, hookClass);
 }
 
+ParentHookReference& QorObject::addParentHook(int hookClass, const Vect3& position, const Vect3& orientation,
+                                              bool exclusive)
+{
+    ParentHookReference& hook = newParentHook();
+    hook.setClass(hookClass);
+    hook.setPosition(position);
+    hook.setOrientation(orientation);
+    hook.setExclusive(exclusive);
+    return hook;
+}
+
+ChildHookReference& QorObject::addChildHook(int hookClass, const Vect3& position, const Vect3& orientation,
+                                            bool xMoves, bool yMoves)
+{
+    ChildHookReference& hook = newChildHook();
+    hook.setClass(hookClass);
+    hook.setPosition(position);
+    hook.setOrientation(orientation);
+    hook.setXMoves(xMoves);
+    hook.setYMoves(yMoves);
+    return hook;
+}
+
+HotSpot* QorObject::findHotSpotNear(const Vect3& point, float radius) const
+{
+    for (HotSpot& spot : hotSpots_)
+        if (length(spot.getPosition() - point) <= radius)
+            return &spot;
+    return nullptr;
+}
+
+HotSegment* QorObject::findHotSegmentNear(const Vect3& a, const Vect3& b, float radius) const
+{
+    const auto joins = [radius](const HotSegment& segment, const Vect3& start, const Vect3& end) {
+        return length(segment.getStart() - start) <= radius && length(segment.getEnd() - end) <= radius;
+    };
+    for (HotSegment& segment : hotSegments_)
+        if (joins(segment, a, b) || joins(segment, b, a))
+            return &segment;
+    return nullptr;
+}
+
 void QorObject::centreOnOrigin()
 {
     const Vect3 way = -getBox().centre();
@@ -411,7 +468,7 @@ QorObject::Measures QorObject::measure() const
     if (hasFlag(Hidden))
         sum.counts.polygons = sum.counts.triangles = sum.counts.quads = sum.counts.vertices = 0;
     if (!hasFlag(AlwaysHidden))
-        sum.box = sum.weight < ExactBoxLimit ? exactBox() : computeBox(true);
+        sum.box = sum.weight < ExactBoxLimit ? exactBox() : computeBox(true, !hasFlag(HiddenByName));
     return sum;
 }
 
@@ -470,14 +527,14 @@ Box3 QorObject::exactBox() const
     return box;
 }
 
-Box3 QorObject::computeBox(bool withLights) const
+Box3 QorObject::computeBox(bool withLights, bool withMesh) const
 {
     Box3 box;
     for (const SO& instance : sos_)
         if (const QorObject* const shown = instance.getObject();
             shown && (withLights || !shown->lightSource_))
-            box.merge(shown->getBox().transformed(instance.getMatrix()));
-    if (shape_ && !hasFlag(HiddenByName))
+            box.merge(instance.getBox());
+    if (shape_ && withMesh)
         box.merge(shape_->getBox());
     return box;
 }
@@ -501,8 +558,8 @@ void unlinkObject(QorObject& object)
     object.releaseAllSOs();
     object.contentsChanged();
     object.getList()->removeNode(object);
-    if (shape)
-        shape->remove();
+    if (shape && !shape->latestUser())
+        shape->getList()->removeNode(*shape);
 }
 
 void destroySOTree(SO& instance)

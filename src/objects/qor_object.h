@@ -6,6 +6,7 @@
 #pragma once
 
 #include "core/box3.h"
+#include "core/property_map.h"
 #include "objects/hooks.h"
 #include "objects/qor_shape.h"
 #include "objects/so.h"
@@ -48,6 +49,8 @@ public:
     // Free for the host.
     const Str& getUserData() const { return userData_; }
     void setUserData(std::string_view text) { userData_ = text; }
+    // Where the text is a property string: the value of a key, or nothing.
+    Str getUserDataValue(std::string_view key) const { return PropertyMap(userData_).get(key); }
 
     enum Flag {
         Hidden,       // neither drawn nor counted
@@ -70,6 +73,8 @@ public:
     const List<SO>& getSOs() const { return sos_; }
     // Null when the new instance would make this object contain itself.
     SO* createSO(QorObject* object);
+    SO* createSOAt(const Vect3& position, const Vect3& orientation, const Vect3& scales, float size,
+                   QorObject* object);
     SO* createSOWithFrame(const Mat4& frame, QorObject* object);
     SO* duplicateSO(const SO& model); // of any object
     void removeSO(SO& instance);
@@ -109,8 +114,18 @@ public:
     void removePoint(ObjectPoint& point);
     void clearHooks();
 
+    ParentHookReference& addParentHook(int hookClass, const Vect3& position, const Vect3& orientation,
+                                       bool exclusive);
+    ChildHookReference& addChildHook(int hookClass, const Vect3& position, const Vect3& orientation,
+                                     bool xMoves, bool yMoves);
+
     ParentHookReference* findParentHook(int hookClass) const;
     ChildHookReference* findChildHook(int hookClass) const;
+
+    // The first hot spot that is no farther from the point than the radius, and the first hot segment whose
+    // ends are so near to two points. Which end is near to which does not matter.
+    HotSpot* findHotSpotNear(const Vect3& point, float radius) const;
+    HotSegment* findHotSegmentNear(const Vect3& a, const Vect3& b, float radius) const;
 
     // These move the mesh and the instances. What is frozen stays, and what hangs on another follows it.
     void centreOnOrigin();
@@ -129,8 +144,9 @@ public:
     // Around all that is visible. Exact for small contents, otherwise around the boxes of the instances.
     const Box3& getBox() const { return getMeasures().box; }
 
-    // Around the boxes of the instances, those of lights only when asked for.
-    Box3 computeBox(bool withLights) const;
+    // Around the boxes of the instances, those of lights only when asked for, and the object's own mesh, be
+    // it hidden or not.
+    Box3 computeBox(bool withLights, bool withMesh = true) const;
 
     // For walks that leave out what is not in sight.
     const SOTree& getSOTree() const;

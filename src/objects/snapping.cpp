@@ -12,6 +12,9 @@ namespace {
 // Above the plane of a hook, so that the two surfaces do not flicker.
 constexpr float RestingHeight = 0.01f;
 
+// Nothing that is so far away counts as near. Hooks can be given such a parameter to be left alone.
+constexpr float TooFar = 1e20f;
+
 // The pair with the smallest distance among all that fit; the one met first of several.
 template <class Distance>
 std::optional<HookPair> nearestPair(const SO& parent, const QorObject& moved, Distance distance)
@@ -24,7 +27,7 @@ std::optional<HookPair> nearestPair(const SO& parent, const QorObject& moved, Di
             if (!parent.hooksFit(parentHook, childHook))
                 continue;
             const float value = distance(parentHook, childHook);
-            if (!best || value < best->distance)
+            if (value < (best ? best->distance : TooFar))
                 best = {&parentHook, &childHook, value};
         }
     }
@@ -139,7 +142,7 @@ void forEachNeighbour(const SO& moved, Visit visit)
 struct ShortestWay {
     void offer(const Vect3& way)
     {
-        if (!shortest || length(way) < length(*shortest))
+        if (length(way) < (shortest ? length(*shortest) : TooFar))
             shortest = way;
     }
     std::optional<Vect3> shortest;

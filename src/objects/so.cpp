@@ -6,6 +6,7 @@
 #include "scene/qor_animation.h"
 #include "scene/qor_material.h"
 #include "scene/qor_script.h"
+#include "scene/qor_universe.h"
 #include "scene/rotation.h"
 
 #include <algorithm>
@@ -22,6 +23,12 @@ constexpr Range Sizes{1e-9f, 1e9f};
 constexpr Range MaterialScales{1e-6f, 1e6f};
 
 } // namespace
+
+void MaterialInfo::Look::refresh(std::uint32_t changeId)
+{
+    if (QorUniverse* const universe = getUniverse())
+        universe->propagate(changeId);
+}
 
 Mat4 MaterialInfo::getMatrix() const { return {eulerToFrameMatrix(orientation) * scale, position}; }
 
@@ -83,7 +90,7 @@ void SO::setAnimated(AnimValue& value, const Vect3& newValue, QorAnimation* anim
     if (animation)
         animation->setAnimatedValue(value, newValue);
     else
-        value.set(newValue);
+        value.move(newValue);
 }
 
 void SO::setPosition(const Vect3& position, QorAnimation* animation)
@@ -115,15 +122,25 @@ void SO::setAnchor(const Vect3& anchor)
 
 namespace {
 
+// What is flat in some direction has no axis left there. One at right angles to the others takes its place.
+void replaceLostAxes(Mat3& axes)
+{
+    for (int axis = 0; axis < 3; ++axis) {
+        const Vect3 &next = axes[(axis + 1) % 3], &last = axes[(axis + 2) % 3];
+        if (axes[axis] == Vect3())
+            axes[axis] = next == Vect3()   ? perpendicularVector(last)
+                         : last == Vect3() ? perpendicularVector(next)
+                                           : normalised(cross(next, last));
+    }
+}
+
 // The turn in a placement that these scales are part of. When it is mirrored and they are not, one of them
-// changes its sign. Something flat has the axis that its other two say.
+// changes its sign.
 Vect3 orientationOf(Mat3 axes, Vect3& scales)
 {
     for (int axis = 0; axis < 3; ++axis)
         axes[axis] = normalised(axes[axis]) * std::copysign(1.0f, scales[axis]);
-    for (int axis = 0; axis < 3; ++axis)
-        if (axes[axis] == Vect3())
-            axes[axis] = cross(axes[(axis + 1) % 3], axes[(axis + 2) % 3]);
+    replaceLostAxes(axes);
     if (determinant(axes) < 0) {
         scales.x = -scales.x;
         axes.x = -axes.x;
@@ -142,15 +159,22 @@ void SO::setFrame(const Mat4& frame)
         if (std::fabs(extent - std::fabs(scales[axis])) > 1e-5f * extent)
             scales[axis] = std::copysign(extent, scales[axis]);
     }
-    orientation_.set(orientationOf(frame.linear, scales));
-    scales_.set(clampEach(scales, Scales));
-    position_.set(clampEach(frame.origin + anchor_ * frame.linear, Positions));
+    orientation_.move(orientationOf(frame.linear, scales));
+    scales_.move(clampEach(scales, Scales));
+    position_.move(clampEach(frame.origin + anchor_ * frame.linear, Positions));
 }
 
 Vect3 SO::getAbsoluteOrientation() const
 {
     Vect3 scales = scales_.get();
     return orientationOf(getMatrix().linear, scales);
+}
+
+std::vector<SO*> SO::getHookedInstances() const
+{
+    std::vector<SO*> children = usersAs<SO>();
+    std::reverse(children.begin(), children.end());
+    return children;
 }
 
 void SO::placementChanged()
@@ -190,6 +214,8 @@ const Mat4& SO::getMatrix() const
         outdated.back()->updateMatrix();
     return matrix_;
 }
+
+Box3 SO::getBox() const { return object_ ? object_->getBox().transformed(getMatrix()) : Box3(); }
 
 void SO::updateMatrix() const
 {
@@ -338,7 +364,7 @@ void SO::takeHooksOfObjects()
     if (parentHook && childHook)
         attachAsStored(*hooks->parent.get(), *parentHook, *childHook);
     else
-        forgetAssociation();
+        detachFromParent();
 }
 
 void SO::releaseHookAssociations()

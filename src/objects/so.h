@@ -5,6 +5,7 @@
 // hook, relative to that one: moving a shelf moves what stands on it.
 #pragma once
 
+#include "core/box3.h"
 #include "core/range.h"
 #include "objects/hooks.h"
 #include "scene/anim_value.h"
@@ -21,8 +22,22 @@ class QorObject;
 
 // A material on an instance, and how its textures lie there.
 class MaterialInfo {
+    // A change of the material is one of the universe, but no reason to measure the instance's surroundings
+    // again.
+    class Look : public Refresher {
+    public:
+        explicit Look(const Refresher& instance) : instance_(instance) {}
+        Look& operator=(const Look&) { return *this; }
+        QorUniverse* getUniverse() const override { return instance_.getUniverse(); }
+
+    private:
+        void refresh(std::uint32_t changeId) override;
+        const Refresher& instance_;
+    };
+    Look look_;
+
 public:
-    explicit MaterialInfo(Refresher& instance) : material(instance) {}
+    explicit MaterialInfo(const Refresher& instance) : look_(instance), material(look_) {}
 
     NodeRef<QorMaterial> material;
     bool globalReference = false; // textures keep their place in the world when the instance moves
@@ -82,6 +97,9 @@ public:
     const Vect3& getAbsolutePosition() const { return getMatrix().origin; }
     Vect3 getAbsoluteOrientation() const;
 
+    // Around what the instance shows, in the coordinates of the holder.
+    Box3 getBox() const;
+
     AnimValue& animatedPosition() { return position_; }
     AnimValue& animatedOrientation() { return orientation_; }
     AnimValue& animatedScales() { return scales_; }
@@ -120,8 +138,8 @@ public:
                                                                                         : nullptr;
     }
     SO* getHookParent() const { return getAssociation() ? association_.parent.get() : nullptr; }
-    // Those that hang on this one. Nothing else uses an instance.
-    std::vector<SO*> getHookedInstances() const { return usersAs<SO>(); }
+    // Those that hang on this one, in the order in which they came. Nothing else uses an instance.
+    std::vector<SO*> getHookedInstances() const;
 
     // Whether the instance is `candidate` or hangs on it, directly or over others.
     bool hangsOn(const SO& candidate) const;

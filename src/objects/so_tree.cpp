@@ -30,7 +30,7 @@ SOTree::SOTree(const QorObject& object)
     for (const SO& instance : object.getSOs()) {
         const bool isSkipped = instance.isSkippedWhenHooked() && instance.latestUser();
         if (instance.getObject() && !isSkipped)
-            entries.push_back({&instance, instance.getObject()->getBox().transformed(instance.getMatrix())});
+            entries.push_back({&instance, instance.getBox()});
     }
     if (!entries.empty()) {
         nodes_.reserve(2 * entries.size());

@@ -39,6 +39,15 @@ bool AnimValue::set(const Vect3& value)
     return true;
 }
 
+bool AnimValue::move(const Vect3& value)
+{
+    const bool isAtRest = track_ && track_->restValue == value_;
+    const bool changed = set(value);
+    if (isAtRest)
+        track_->restValue = value_;
+    return changed;
+}
+
 AnimTrack& AnimValue::trackIn(QorAnimation& animation)
 {
     if (!track_)

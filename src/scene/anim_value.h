@@ -62,6 +62,9 @@ public:
     // Answers whether the value changed. What is no number is not taken.
     bool set(const Vect3& value);
 
+    // For a change that no animation is told of: a value at rest comes to rest at the new one.
+    bool move(const Vect3& value);
+
     AnimTrack* getTrack() const { return track_.get(); }
     AnimTrack& trackIn(QorAnimation& animation);
 

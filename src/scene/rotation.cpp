@@ -49,8 +49,10 @@ Vect3 cameraMatrixToEuler(const Mat3& camera)
 
 Vect3 directionToEuler(const Vect3& direction)
 {
-    const float b = clampedAsin(-direction.z);
-    return {std::cos(b) != 0 ? std::atan2(-direction.y, -direction.x) : 0, b, 0};
+    // Straight up and straight down lie in no direction of the compass. The arc tangent of two negative zeros
+    // would turn the view half around.
+    const bool isUpright = direction.x == 0 && direction.y == 0;
+    return {isUpright ? 0 : std::atan2(-direction.y, -direction.x), clampedAsin(-direction.z), 0};
 }
 
 Vect3 frameToEuler(const Vect3& direction)

@@ -84,6 +84,16 @@ TEST_F(StoredPaths, AreFoundInAnyLetterCase)
         EXPECT_EQ(resolveStoredPath(c.path, root_ + c.folder), root_ + c.found) << c.path;
 }
 
+TEST_F(StoredPaths, AreFoundAsSoonAsTheyExist)
+{
+    const Str folder = root_ + "/Models/";
+    EXPECT_EQ(resolveStoredPath("NEW.PNG", folder), folder + "NEW.PNG");
+    std::ofstream(folder + "new.png") << "x";
+    EXPECT_EQ(resolveStoredPath("NEW.PNG", folder), folder + "new.png");
+    std::filesystem::rename(folder + "new.png", folder + "New.png");
+    EXPECT_EQ(resolveStoredPath("NEW.PNG", folder), folder + "New.png");
+}
+
 TEST_F(StoredPaths, NeedNoFolderWhenAbsolute)
 {
     const Str shop = root_ + "/Models/shop.qmo";

@@ -127,6 +127,14 @@ TEST_F(ListTest, UniqueNamesStayWithinTheLimitAndFree)
     const Str unique = things.makeUniqueName(longName);
     EXPECT_EQ(unique.size(), ListBase::MaxNameLength);
     EXPECT_EQ(things.findName(unique), nullptr);
+
+    const Str free = things.firstFreeName(longName);
+    EXPECT_EQ(free.size(), ListBase::MaxNameLength);
+    EXPECT_EQ(things.findName(free), nullptr);
+
+    // The next number has one digit too many.
+    add(Str(ListBase::MaxNameLength, '9'));
+    EXPECT_EQ(things.makeUniqueName("9"), "1");
 }
 
 TEST_F(ListTest, FreeNamesFillTheGaps)

@@ -75,13 +75,17 @@ TEST_F(HooksTest, DetachingKeepsTheWorldPlacement)
     bay.setSize(2);
     bay.setScales({1, -1, 1});
     product.setAnchor({1, 2, 3});
-    product.setScales({1, 2, 0.5f});
-    product.setOrientation({0.4f, 0.2f, -0.7f});
-    const Mat4 before = product.getMatrix();
-    product.detachFromParent();
-    EXPECT_EQ(product.getAssociation(), nullptr);
-    for (const Vect3& point : UnitBox.corners())
-        expectNear(point * product.getMatrix(), point * before, 1e-4f);
+    for (const Vect3& scales : {Vect3{1, 2, 0.5f}, Vect3{0, 2, 1}, Vect3{1, 2, 0}, Vect3{0, 0, 3}}) {
+        product.setPosition({});
+        product.setOrientation({0.4f, 0.2f, -0.7f});
+        product.setScales(scales);
+        const Mat4 before = product.getMatrix();
+        product.detachFromParent();
+        EXPECT_EQ(product.getAssociation(), nullptr);
+        for (const Vect3& point : UnitBox.corners())
+            expectNear(point * product.getMatrix(), point * before, 1e-4f);
+        product.attachTo(shelf, productPlace, productHook);
+    }
 }
 
 TEST_F(HooksTest, TheAbsolutePlacementIsTheOneThatDetachingLeaves)
@@ -133,6 +137,17 @@ TEST_F(HooksTest, RemovingAnythingInTheChainLeavesTheRestInPlace)
     expectNear(origin(product), place);
 }
 
+TEST_F(HooksTest, WhatIsAnimatedStaysInPlaceToo)
+{
+    universe.animation.setRecording(true);
+    product.setPosition({0, 7, 0}, &universe.animation);
+    universe.animation.setRecording(false);
+    const Vect3 place = origin(product);
+    shelf.releaseHookAssociations();
+    universe.animation.refreshAll();
+    expectNear(origin(product), place);
+}
+
 TEST_F(HooksTest, RemovingAHookLeavesWhatHungInPlace)
 {
     const Vect3 place = origin(product);
@@ -166,6 +181,20 @@ TEST_F(HooksTest, ACopiedObjectHangsTogetherLikeItsModel)
     expectNear(origin(product), {0, 1, 10});
 }
 
+TEST_F(HooksTest, WhatHangsComesInItsOrderAlsoInACopy)
+{
+    std::vector<SO*> products{&product};
+    for (int i = 0; i < 20; ++i) {
+        products.push_back(shop.createSO(&productObject));
+        products.back()->attachTo(shelf, productPlace, productHook);
+    }
+    EXPECT_EQ(shelf.getHookedInstances(), products);
+    const QorObject& copy = universe.objects.add("Copy", &shop);
+    for (std::size_t i = 0; i < products.size(); ++i)
+        products[i] = copy.getSOs().nodeAt(i + 3);
+    EXPECT_EQ(copy.getSOs().nodeAt(2)->getHookedInstances(), products);
+}
+
 TEST_F(HooksTest, ADeepCopyAndACopyElsewhereHaveHooksOfTheirOwn)
 {
     QorUniverse other;
@@ -179,6 +208,16 @@ TEST_F(HooksTest, ADeepCopyAndACopyElsewhereHaveHooksOfTheirOwn)
         shelfPlace.setPosition({0, 0, 10});
     }
     EXPECT_EQ(other.objects.count(), 4u);
+}
+
+TEST_F(HooksTest, ACopyThatFindsNoHooksElsewhereStaysInPlace)
+{
+    QorUniverse other;
+    other.objects.add("Product");
+    const QorObject& copy = static_cast<QorObject&>(shop.copyInto(other));
+    SO& copiedProduct = *copy.getSOs().nodeAt(3);
+    EXPECT_EQ(copiedProduct.getHookParent(), nullptr);
+    expectNear(origin(copiedProduct), origin(product));
 }
 
 TEST_F(HooksTest, ALongChainIsMovedAndTakenApart)

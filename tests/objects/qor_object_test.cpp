@@ -143,9 +143,35 @@ TEST_F(ObjectTest, DeletingTakesWhatOnlyItHeld)
 
 TEST_F(ObjectTest, ASharedMeshStays)
 {
+    universe.shapes.setCurrent(box.getShape());
     addObject("Another", box.getShape());
     EXPECT_TRUE(deleteObject(box));
     EXPECT_EQ(universe.shapes.count(), 1u);
+    EXPECT_TRUE(deleteObject(*universe.objects.findName("Another")));
+    EXPECT_TRUE(universe.shapes.isEmpty());
+}
+
+TEST_F(ObjectTest, ADeepCopyKeepsTheOrderOfTheInstances)
+{
+    for (int i = 0; i < 20; ++i) {
+        QorObject& shelf = addObject("Shelf");
+        shelf.createSO(&box);
+        room.createSO(&shelf);
+    }
+    const QorObject& copy = room.duplicateDeep();
+    std::vector<SO*> shelves =
+        copy.getSOs().getFirst()->getObject()->getSOs().getFirst()->getObject()->getInstances();
+    for (const SO& shelf : copy.getSOs()) {
+        EXPECT_EQ(&shelves.back()->getHolder(), shelf.getObject());
+        shelves.pop_back();
+    }
+}
+
+TEST_F(ObjectTest, AHiddenMeshCanStillBeMeasured)
+{
+    box.setHiddenByName(true);
+    EXPECT_FALSE(box.getBox().valid());
+    expectNear(box.computeBox(false).size(), {2, 2, 2});
 }
 
 TEST_F(ObjectTest, TheTreeVersionFollowsNamesAndInstances)

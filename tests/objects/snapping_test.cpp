@@ -37,6 +37,9 @@ TEST_F(SnappingTest, FindsTheNearestHookThatFits)
     EXPECT_EQ(nearest({50, 0, 6}), &low);
     low.setClass(1);
     EXPECT_EQ(nearest({50, 0, 4}), &high);
+    high.setParameter(1e20f);
+    EXPECT_FALSE(findSnapTarget(shelf, productObject, {}, {1, 1, 1}));
+    high.setParameter(0);
     high.setClass(1);
     EXPECT_FALSE(findSnapTarget(shelf, productObject, {}, {1, 1, 1}));
 }
@@ -66,6 +69,18 @@ TEST_F(SnappingTest, AHungInstanceCanBePutAtAPoint)
     expectNear(product.getMatrix().origin, {60, 1, 2}, 1e-4f);
     setPositionAt(product, {60, 1, 2}, true);
     expectNear(foot.getPosition() * product.getMatrix(), {60, 1, 2}, 1e-4f);
+}
+
+TEST_F(SnappingTest, HotItemsAreFoundByTheirPlace)
+{
+    HotSpot& spot = shelfObject.newHotSpot();
+    spot.setPosition({3, 4, 0});
+    EXPECT_EQ(shelfObject.findHotSpotNear({}, 5), &spot);
+    EXPECT_EQ(shelfObject.findHotSpotNear({}, 4.9f), nullptr);
+    HotSegment& edge = shelfObject.newHotSegment();
+    edge.setEnd({10, 0, 0});
+    EXPECT_EQ(shelfObject.findHotSegmentNear({9, 0, 0}, {1, 0, 0}, 1), &edge);
+    EXPECT_EQ(shelfObject.findHotSegmentNear({1, 0, 0}, {1, 0, 0}, 1), nullptr);
 }
 
 TEST_F(SnappingTest, HotSpotsMeetSpotsFirstAndThenSegments)

@@ -82,9 +82,10 @@ TEST_F(SOTest, AMaterialStaysUntilItIsTakenOff)
     EXPECT_FLOAT_EQ(instance.getMaterialInfo()->orientation.x, 3 * Pi / 2);
     EXPECT_EQ(wood.remove(), UniNode::StillUsed);
 
-    const auto id = universe.getChangeId();
+    const auto id = universe.getChangeId(), roomId = room.getChangeId();
     wood.setSpecular(1);
     EXPECT_NE(universe.getChangeId(), id);
+    EXPECT_EQ(room.getChangeId(), roomId);
     instance.setMaterial(nullptr);
     EXPECT_EQ(instance.getMaterialInfo(), nullptr);
     EXPECT_EQ(wood.remove(), UniNode::Removed);
@@ -100,6 +101,7 @@ TEST(Rotation, AnglesComeBackFromTheirMatrices)
     const Mat3 upright = eulerToFrameMatrix({0.5f, Pi / 2, 0.7f});
     EXPECT_TRUE(matricesNear(eulerToFrameMatrix(frameMatrixToEuler(upright)), upright, 1e-3f));
     EXPECT_TRUE(vectorsNear(directionToEuler({-1, 0, 0}), {}, 1e-6f));
+    EXPECT_TRUE(vectorsNear(directionToEuler({0, 0, -1}), {0, Pi / 2, 0}, 1e-6f));
     EXPECT_TRUE(vectorsNear(Vect3{0, 0, 1} * eulerToFrameMatrix(frameToEuler({0, 3, 0})), {0, 1, 0}, 1e-6f));
 }
 
