@@ -3,6 +3,9 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+#include <limits>
+
 namespace qorin {
 namespace {
 
@@ -41,6 +44,14 @@ TEST_F(UniNodeTest, SettingWhatIsThereChangesNothing)
     shop.colors.setCurrent(nullptr);
     EXPECT_EQ(shop.getChangeId(), id);
     EXPECT_EQ(red.getChangeId(), id);
+}
+
+TEST_F(UniNodeTest, OnlyFiniteNumbersAreStored)
+{
+    for (const float value : {std::numeric_limits<float>::infinity(), std::nanf("")}) {
+        red.setRGB({value, 0, 0});
+        EXPECT_EQ(red.getRGB(), Vect3({1, 1, 1}));
+    }
 }
 
 TEST_F(UniNodeTest, OnlyUnusedNodesAreRemoved)
