@@ -53,7 +53,7 @@ public:
     RemoveResult remove();
 
     // The node of this kind and name in another universe. When there is none yet, it is made there as a copy,
-    // with the counterparts of all that this node refers to.
+    // with the counterparts of all that this node refers to. Namesakes that are copied together stay apart.
     UniNode& copyInto(QorUniverse& target);
 
     // Marks this node and all that it needs.

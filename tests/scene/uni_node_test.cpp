@@ -1,3 +1,4 @@
+#include "objects/qor_object.h"
 #include "scene/qor_color_map.h"
 #include "scene/qor_universe.h"
 
@@ -126,6 +127,19 @@ TEST_F(UniNodeTest, ACopyBringsWhatItRefersTo)
     red.setRGB({0, 0, 0});
     EXPECT_EQ(&red.copyInto(other), other.colors.getFirst());
     EXPECT_EQ(other.colors.getFirst()->getRGB(), Vect3({1, 1, 1}));
+}
+
+TEST_F(UniNodeTest, NamesakesThatAreCopiedTogetherStayApart)
+{
+    for (const char* name : {"OBJECT", ""}) {
+        QorObject &box = shop.objects.add(name), &shelf = shop.objects.add(name);
+        shelf.createSO(&box);
+        shelf.createSO(&box);
+        QorUniverse other;
+        auto& copy = static_cast<QorObject&>(shelf.copyInto(other));
+        EXPECT_EQ(other.objects.count(), 2u);
+        EXPECT_NE(copy.getSOs().getFirst()->getObject(), &copy);
+    }
 }
 
 TEST_F(UniNodeTest, AdoptedNodesGetFreeNames)
