@@ -53,6 +53,7 @@ public:
     QorMaterial();
 
     bool isSameAs(const UniNode& other) const override;
+    std::optional<std::size_t> valueHash() const override;
     void visitReferences(const LinkVisitor& visit) override;
     std::unique_ptr<UniNode> clone() const override;
     UniListBase& listIn(QorUniverse& universe) const override;

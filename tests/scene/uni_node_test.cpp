@@ -1,5 +1,6 @@
 #include "objects/qor_object.h"
 #include "scene/qor_color_map.h"
+#include "scene/qor_material.h"
 #include "scene/qor_universe.h"
 
 #include <gtest/gtest.h>
@@ -104,6 +105,13 @@ TEST_F(UniNodeTest, EqualNodesAreMerged)
     EXPECT_EQ(map.getStrips().getFirst()->getStartColor(), &red);
     EXPECT_EQ(shop.colors.getCurrent(), &red);
     EXPECT_FALSE(shop.colors.mergeDuplicates());
+
+    QorMaterial& paint = shop.materials.add("Paint");
+    paint.setColor(QorMaterial::Diffuse, &red);
+    shop.materials.add("Same", &paint);
+    shop.materials.add("Darker", &paint).setDiffuse(0.5f);
+    EXPECT_TRUE(shop.materials.mergeDuplicates());
+    EXPECT_EQ(shop.materials.count(), 2u);
 }
 
 TEST_F(UniNodeTest, ANodeOfAnotherKindReplacesByNothing)
