@@ -335,11 +335,7 @@ void QorObject::refresh(std::uint32_t changeId)
 {
     measures_.reset();
     soTree_.reset();
-    // An object in a scene changes its holders, and over them the universe.
-    if (getFirstInstance())
-        refreshUsers(changeId);
-    else if (QorUniverse* const universe = getUniverse())
-        universe->propagate(changeId);
+    UniNode::refresh(changeId);
 }
 
 void QorObject::Tree::refresh(std::uint32_t changeId)

@@ -18,11 +18,12 @@ const QorUniRef* findFirst(const std::vector<QorUniRef>& uniRefs, Condition cond
 
 } // namespace
 
-QorMultiverse::QorMultiverse() = default;
+QorMultiverse::QorMultiverse(Refresher& universe) : universe_(universe) {}
 QorMultiverse::~QorMultiverse() = default;
 
 QorUniRef& QorMultiverse::add(std::unique_ptr<QorUniverse> universe, std::string_view name, int value)
 {
+    universe_.touch();
     return uniRefs_.emplace_back(QorUniRef{std::move(universe), Str(name), value});
 }
 

@@ -68,7 +68,7 @@ public:
     AnimValue cameraPosition, cameraOrientation, cameraFocal, cameraViewWidth;
 
     // Other models that came with this one. They go with it.
-    QorMultiverse multiverse;
+    QorMultiverse multiverse{*this};
 
     // Changes with the tree of objects, instances and their names.
     Refresher treeViewVersion;
