@@ -182,6 +182,15 @@ void QorObject::releaseAllSOs()
         instance->releaseHookAssociations();
 }
 
+std::size_t QorObject::countHolders() const
+{
+    std::unordered_set<const QorObject*> holders;
+    for (const SO* instance : getInstances())
+        if (instance->getUniverse() == getUniverse())
+            holders.insert(&instance->getHolder());
+    return holders.size();
+}
+
 bool QorObject::canShow(const QorObject& other) const
 {
     if (&other == this)

@@ -52,6 +52,14 @@ QorColor* QorUniverse::findColorByRGB(const Vect3& rgb, float tolerance) const
     return nullptr;
 }
 
+QorPicture* QorUniverse::findPictureByFile(std::string_view fileName) const
+{
+    for (QorPicture& picture : pictures)
+        if (!fileName.empty() && picture.getFileName() == fileName)
+            return &picture;
+    return nullptr;
+}
+
 QorObject* QorUniverse::firstTopObject() const
 {
     for (QorObject& object : objects) {
@@ -66,6 +74,11 @@ QorObject* QorUniverse::firstTopObject() const
 SO* QorUniverse::getCurrentSO() const { return currentSO_; }
 
 void QorUniverse::setCurrentSO(SO* instance) { currentSO_ = instance; }
+
+bool QorUniverse::hasMetadata() const
+{
+    return std::any_of(metadata_.begin(), metadata_.end(), [](const Str& text) { return !text.empty(); });
+}
 
 void QorUniverse::setScript(SceneEvent event, QorScript* script) { set(eventScripts_[event], script); }
 

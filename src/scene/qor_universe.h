@@ -70,6 +70,10 @@ public:
     // Other models that came with this one. They go with it.
     QorMultiverse multiverse{*this};
 
+    // Where a universe inside another one was loaded from.
+    const Str& getRemoteFileName() const { return remoteFileName_; }
+    void setRemoteFileName(std::string_view name) { remoteFileName_ = name; }
+
     // Changes with the tree of objects, instances and their names.
     Refresher treeViewVersion;
 
@@ -81,6 +85,7 @@ public:
     // Null when there is none.
     QorObject* findObjectByNumber(int number) const;
     QorColor* findColorByRGB(const Vect3& rgb, float tolerance) const;
+    QorPicture* findPictureByFile(std::string_view fileName) const;
 
     // The first object that no instance in this universe shows: where a scene begins.
     QorObject* firstTopObject() const;
@@ -90,6 +95,7 @@ public:
     void setCurrentSO(SO* instance);
 
     enum MetadataText { Creator, Date, Description, Publisher, Rights, Title, MetadataCount };
+    bool hasMetadata() const;
     const Str& getMetadata(MetadataText text) const { return metadata_[text]; }
     void setMetadata(MetadataText text, std::string_view value) { set(metadata_[text], value); }
 
@@ -136,6 +142,7 @@ private:
     bool savePictures_ = true;
     float picturesQuality_ = 10;
     std::optional<SelectionBox> selectionBox_;
+    Str remoteFileName_;
 };
 
 } // namespace qorin

@@ -63,6 +63,25 @@ TEST_F(UniverseTest, ObjectNumbersAreNeverGivenAgain)
     EXPECT_EQ(universe.objects.add("C").getNumber(), 3);
 }
 
+TEST_F(UniverseTest, TellsWhatIsInIt)
+{
+    universe.pictures.add("Nameless");
+    QorPicture& wood = universe.pictures.add("Wood");
+    wood.setFileName("wood.png");
+    EXPECT_EQ(universe.findPictureByFile("wood.png"), &wood);
+    EXPECT_EQ(universe.findPictureByFile(""), nullptr);
+
+    EXPECT_FALSE(universe.hasMetadata());
+    universe.setMetadata(QorUniverse::Title, "A shop");
+    EXPECT_TRUE(universe.hasMetadata());
+
+    QorUniverse other;
+    QorObject &box = universe.objects.add("Box"), &shelf = universe.objects.add("Shelf");
+    for (QorObject* holder : {&shelf, &shelf, &other.objects.add("Elsewhere")})
+        holder->createSO(&box);
+    EXPECT_EQ(box.countHolders(), 1u);
+}
+
 TEST_F(UniverseTest, MergingMovesEverythingAndLeavesNoTies)
 {
     universe.objects.add("Bay");
