@@ -105,17 +105,18 @@ void QorUniverse::mergeFrom(QorUniverse& other)
     touch();
 }
 
-void QorUniverse::purgeUnused()
+void QorUniverse::purgeUnused(UniListBase::Users users)
 {
     UniListBase* const purged[] = {&colors,        &scripts,  &colorMaps, &noiseGenerators,
                                    &solidTextures, &pictures, &materials};
     for (bool changed = true; changed;) {
         changed = false;
         for (UniListBase* list : purged)
-            changed |= list->deleteAllUnused();
+            changed |= list->deleteAllUnused(users);
     }
+    // The scene around them shows what is theirs.
     for (const QorUniRef& inside : multiverse.getUniRefs())
-        inside.universe->purgeUnused();
+        inside.universe->purgeUnused(UniListBase::Everywhere);
 }
 
 } // namespace qorin

@@ -123,9 +123,11 @@ public:
 
     // Deletes what nothing uses, and what only that used, here and in the universes inside. Meshes, lights
     // and objects stay.
-    void purgeUnused();
+    void purgeUnused() { purgeUnused(UniListBase::InThisUniverse); }
 
 private:
+    void purgeUnused(UniListBase::Users users);
+
     // The lists of all nodes, in the order in which model files hold them.
     std::vector<UniListBase*> lists();
 

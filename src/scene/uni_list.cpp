@@ -44,12 +44,13 @@ bool UniListBase::hasUnused() const
     return false;
 }
 
-bool UniListBase::deleteAllUnused()
+bool UniListBase::deleteAllUnused(Users users)
 {
     bool changed = false;
     for (UniNode *node = firstNode(), *next; node; node = next) {
         next = nodeAfter(*node);
-        changed |= node->remove() == UniNode::Removed;
+        if (users == InThisUniverse || !node->latestUser())
+            changed |= node->remove() == UniNode::Removed;
     }
     return changed;
 }

@@ -119,7 +119,11 @@ TEST_F(UniverseTest, PurgingTakesWhatOnlyUnusedNodesNeeded)
     QorMaterial& used = universe.materials.add("Used");
     QorObject& object = universe.objects.add("Object");
     object.createSO(nullptr)->setMaterial(&used);
+    QorUniverse& inside = *universe.multiverse.add(std::make_unique<QorUniverse>(), "Library", 0).universe;
+    inside.materials.add("Unused");
+    object.createSO(nullptr)->setMaterial(&inside.materials.add("Used out here"));
     universe.purgeUnused();
+    EXPECT_EQ(inside.materials.count(), 1u);
     EXPECT_EQ(universe.materials.count(), 1u);
     EXPECT_TRUE(universe.colors.isEmpty());
     EXPECT_TRUE(universe.pictures.isEmpty());
