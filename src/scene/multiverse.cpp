@@ -1,5 +1,6 @@
 #include "scene/multiverse.h"
 
+#include "scene/qor_material.h"
 #include "scene/qor_universe.h"
 
 #include <algorithm>
@@ -52,7 +53,13 @@ void QorMultiverse::adoptFrom(QorMultiverse& other)
 
 void QorMultiverse::removeEmpty()
 {
-    std::erase_if(uniRefs_, [](const QorUniRef& uniRef) { return uniRef.universe->objects.isEmpty(); });
+    const auto isEmpty = [](const QorUniRef& uniRef) {
+        const UniList<QorMaterial>& materials = uniRef.universe->materials;
+        return uniRef.universe->objects.isEmpty() &&
+               std::none_of(materials.begin(), materials.end(),
+                            [](const QorMaterial& material) { return material.latestUser(); });
+    };
+    std::erase_if(uniRefs_, isEmpty);
 }
 
 } // namespace qorin

@@ -33,7 +33,7 @@ public:
 
     void adoptFrom(QorMultiverse& other);
 
-    // Deletes the universes without an object.
+    // Deletes the universes without an object, unless an instance elsewhere wears a material of theirs.
     void removeEmpty();
 
     const std::vector<QorUniRef>& getUniRefs() const { return uniRefs_; }

@@ -106,14 +106,17 @@ TEST_F(PreparationTest, AFrameHasTheModelsInsideModelsAndTheirPictures)
     EXPECT_TRUE(goods.takeChange());
 }
 
-TEST_F(PreparationTest, UniversesWithoutObjectsAreRemoved)
+TEST_F(PreparationTest, UniversesThatNothingIsLeftOfAreRemoved)
 {
-    for (const char* name : {"Empty", "Full", "Void"})
-        universe.multiverse.add(std::make_unique<QorUniverse>(), name, 0);
+    for (const char* name : {"Empty", "Full", "Library", "Void"})
+        universe.multiverse.add(std::make_unique<QorUniverse>(), name, 0).universe->materials.add("Oak");
     universe.multiverse.findByName("Full")->universe->objects.add("Door");
+    SO& instance = *addObject("Room").createSO(nullptr);
+    instance.setMaterial(universe.multiverse.findByName("Library")->universe->materials.getFirst());
     universe.multiverse.removeEmpty();
-    ASSERT_EQ(universe.multiverse.getUniRefs().size(), 1u);
+    ASSERT_EQ(universe.multiverse.getUniRefs().size(), 2u);
     EXPECT_EQ(universe.multiverse.getUniRefs()[0].name, "Full");
+    EXPECT_NE(instance.getMaterial(), nullptr);
 }
 
 } // namespace
