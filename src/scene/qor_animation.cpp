@@ -13,6 +13,7 @@ int possibleFrame(int frame) { return std::clamp(frame, 0, QorAnimation::LastPos
 
 QorAnimation::~QorAnimation()
 {
+    // Usually the values have gone first. What is left of a merged universe may stay a while longer.
     while (!tracks_.empty())
         tracks_.front()->value_.removeTrack();
 }
