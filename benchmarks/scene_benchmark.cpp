@@ -66,6 +66,17 @@ void changeOneMaterial(benchmark::State& state)
         shop.universe.materials.getFirst()->setSpecular(factor = 1 - factor);
 }
 
+void searchEqualMaterials(benchmark::State& state)
+{
+    Shop shop(state.range(0));
+    float scale = 0;
+    for (QorMaterial& material : shop.universe.materials)
+        material.setScale(++scale);
+    for (auto _ : state)
+        benchmark::DoNotOptimize(shop.universe.materials.hasDuplicates());
+    state.SetItemsProcessed(state.iterations() * state.range(0));
+}
+
 // A product on a hook of another one, which moves to and fro.
 void moveOneHookedParent(benchmark::State& state)
 {
@@ -97,6 +108,7 @@ BENCHMARK(buildAndDeleteShop)->Apply(sizes);
 BENCHMARK(removeAllInstances)->Apply(sizes);
 BENCHMARK(findInstanceByName)->Apply(sizes);
 BENCHMARK(changeOneMaterial)->Apply(sizes);
+BENCHMARK(searchEqualMaterials)->Apply(sizes);
 BENCHMARK(moveOneHookedParent)->Apply(sizes);
 BENCHMARK(measureWholeScene)->Apply(sizes);
 

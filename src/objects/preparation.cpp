@@ -2,6 +2,7 @@
 
 #include "objects/qor_object.h"
 #include "objects/revolved_shape.h"
+#include "pictures/qor_picture.h"
 #include "scene/qor_light_source.h"
 #include "scene/qor_material.h"
 #include "scene/qor_universe.h"
@@ -75,13 +76,22 @@ void finishUniverseLoad(QorUniverse& universe)
 {
     prepareUniverseData(universe);
     for (const QorUniRef& inside : universe.multiverse.getUniRefs())
-        prepareUniverseData(*inside.universe);
+        finishUniverseLoad(*inside.universe);
 }
 
 void prepareUniverseData(QorUniverse& universe)
 {
+    for (QorPicture& picture : universe.pictures)
+        picture.updateFromVideo();
     if (!universe.takeChange())
         return;
+    for (QorPicture& picture : universe.pictures)
+        picture.load(true, false);
+    // The pictures of materials may be another player's, who has not needed them yet.
+    for (const QorMaterial& material : universe.materials)
+        for (const auto use : {QorMaterial::Texture, QorMaterial::BumpMap})
+            if (QorPicture* const picture = material.getSlot(use).picture)
+                picture->load(use == QorMaterial::Texture, use == QorMaterial::BumpMap);
     for (const QorShape& shape : universe.shapes)
         prepareShape(shape);
     for (const QorObject& object : universe.objects) {

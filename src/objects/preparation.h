@@ -18,9 +18,9 @@ void prepareUniverseShapes(QorUniverse& universe);
 // The first two of these alone, for objects that come into a scene later.
 void normalizeObjectsAndMarkLights(QorUniverse& universe);
 
-// Before each frame, for a universe and those inside it. Works out everything that is remembered until
-// something changes, so that the workers which draw only have to read. Costs nothing while a universe stays
-// the same.
+// Before each frame, for a universe and those inside it. Loads the pictures and works out everything that is
+// remembered until something changes, so that the workers which draw only have to read. Costs nothing while a
+// universe stays the same.
 void finishUniverseLoad(QorUniverse& universe);
 
 // The same for one universe.

@@ -236,6 +236,15 @@ void QorObject::releaseAllSOs()
         instance->releaseHookAssociations();
 }
 
+std::size_t QorObject::countHolders() const
+{
+    std::unordered_set<const QorObject*> holders;
+    for (const SO* instance : getInstances())
+        if (instance->getUniverse() == getUniverse())
+            holders.insert(&instance->getHolder());
+    return holders.size();
+}
+
 bool QorObject::canShow(const QorObject& other) const
 {
     if (&other == this)
@@ -432,11 +441,7 @@ void QorObject::refresh(std::uint32_t changeId)
 {
     measures_.reset();
     soTree_.reset();
-    // An object in a scene changes its holders, and over them the universe.
-    if (getFirstInstance())
-        refreshUsers(changeId);
-    else if (QorUniverse* const universe = getUniverse())
-        universe->propagate(changeId);
+    UniNode::refresh(changeId);
 }
 
 void QorObject::Tree::refresh(std::uint32_t changeId)

@@ -84,6 +84,9 @@ public:
     std::vector<SO*> getInstances() const { return usersAs<SO>(); }
     SO* getFirstInstance() const { return static_cast<SO*>(latestUser()); }
 
+    // How many objects of its own universe have instances of this one.
+    std::size_t countHolders() const;
+
     // Whether an instance of `other` may stand here.
     bool canShow(const QorObject& other) const;
 

@@ -49,7 +49,7 @@ SO& SO::operator=(const SO& source)
     tooltip_ = source.tooltip_;
     scripts_ = source.scripts_;
     setMaterial(source.getMaterial());
-    if (materialInfo_)
+    if (getMaterial())
         *materialInfo_ = *source.materialInfo_;
     setObject(source.object_);
     placementChanged();
@@ -238,37 +238,34 @@ void SO::setMaterial(QorMaterial* material)
 {
     if (material == getMaterial())
         return;
-    if (!material) {
-        materialInfo_.reset();
-    } else {
-        if (!materialInfo_)
-            materialInfo_ = std::make_unique<MaterialInfo>(*this);
-        materialInfo_->material = material;
-    }
+    // A material lies as the one before it did. One that follows none lies anew.
+    if (!getMaterial())
+        materialInfo_ = std::make_unique<MaterialInfo>(*this);
+    materialInfo_->material = material;
     touch();
 }
 
 void SO::setMaterialGlobalReference(bool global)
 {
-    if (materialInfo_)
+    if (getMaterial())
         set(materialInfo_->globalReference, global);
 }
 
 void SO::setMaterialPosition(const Vect3& position)
 {
-    if (materialInfo_)
+    if (getMaterial())
         set(materialInfo_->position, clampEach(position, Positions));
 }
 
 void SO::setMaterialOrientation(const Vect3& angles)
 {
-    if (materialInfo_)
+    if (getMaterial())
         set(materialInfo_->orientation, Vect3{wrapAngle(angles.x), wrapAngle(angles.y), wrapAngle(angles.z)});
 }
 
 void SO::setMaterialScale(float scale)
 {
-    if (materialInfo_)
+    if (getMaterial())
         set(materialInfo_->scale, MaterialScales.clamp(scale));
 }
 

@@ -122,7 +122,7 @@ public:
     void setScript(SceneEvent event, QorScript* script);
 
     // Null without a material.
-    const MaterialInfo* getMaterialInfo() const { return materialInfo_.get(); }
+    const MaterialInfo* getMaterialInfo() const { return getMaterial() ? materialInfo_.get() : nullptr; }
     QorMaterial* getMaterial() const;
     void setMaterial(QorMaterial* material);
     // These need a material.
@@ -199,7 +199,7 @@ private:
          skipWhenHooked_ = false;
     Str tooltip_;
     EventScripts scripts_{*this};
-    std::unique_ptr<MaterialInfo> materialInfo_;
+    std::unique_ptr<MaterialInfo> materialInfo_; // without a material once that has gone
 };
 
 } // namespace qorin

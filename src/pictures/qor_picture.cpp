@@ -1,5 +1,6 @@
 #include "pictures/qor_picture.h"
 
+#include "core/hash.h"
 #include "pictures/picture_files.h"
 #include "scene/qor_universe.h"
 
@@ -17,6 +18,11 @@ bool QorPicture::isSameAs(const UniNode& other) const
 {
     const auto* picture = dynamic_cast<const QorPicture*>(&other);
     return picture && !fileName_.empty() && picture->fileName_ == fileName_;
+}
+
+std::optional<std::size_t> QorPicture::valueHash() const
+{
+    return fileName_.empty() ? std::nullopt : std::optional(hashTogether(fileName_));
 }
 
 UniListBase& QorPicture::listIn(QorUniverse& universe) const { return universe.pictures; }

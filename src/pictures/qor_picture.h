@@ -19,6 +19,7 @@ public:
     QorPicture& operator=(const QorPicture& other);
 
     bool isSameAs(const UniNode& other) const override;
+    std::optional<std::size_t> valueHash() const override;
     std::unique_ptr<UniNode> clone() const override { return cloneOf(*this); }
     UniListBase& listIn(QorUniverse& universe) const override;
 

@@ -67,6 +67,7 @@ public:
 
     AnimTrack* getTrack() const { return track_.get(); }
     AnimTrack& trackIn(QorAnimation& animation);
+    void removeTrack() { track_.reset(); }
 
 private:
     Owner* const owner_;

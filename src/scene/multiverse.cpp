@@ -1,5 +1,6 @@
 #include "scene/multiverse.h"
 
+#include "scene/qor_material.h"
 #include "scene/qor_universe.h"
 
 #include <algorithm>
@@ -18,11 +19,12 @@ const QorUniRef* findFirst(const std::vector<QorUniRef>& uniRefs, Condition cond
 
 } // namespace
 
-QorMultiverse::QorMultiverse() = default;
+QorMultiverse::QorMultiverse(Refresher& universe) : universe_(universe) {}
 QorMultiverse::~QorMultiverse() = default;
 
 QorUniRef& QorMultiverse::add(std::unique_ptr<QorUniverse> universe, std::string_view name, int value)
 {
+    universe_.touch();
     return uniRefs_.emplace_back(QorUniRef{std::move(universe), Str(name), value});
 }
 
@@ -51,7 +53,13 @@ void QorMultiverse::adoptFrom(QorMultiverse& other)
 
 void QorMultiverse::removeEmpty()
 {
-    std::erase_if(uniRefs_, [](const QorUniRef& uniRef) { return uniRef.universe->objects.isEmpty(); });
+    const auto isEmpty = [](const QorUniRef& uniRef) {
+        const UniList<QorMaterial>& materials = uniRef.universe->materials;
+        return uniRef.universe->objects.isEmpty() &&
+               std::none_of(materials.begin(), materials.end(),
+                            [](const QorMaterial& material) { return material.latestUser(); });
+    };
+    std::erase_if(uniRefs_, isEmpty);
 }
 
 } // namespace qorin

@@ -9,6 +9,7 @@
 namespace qorin {
 
 class QorUniverse;
+class Refresher;
 
 struct QorUniRef {
     std::unique_ptr<QorUniverse> universe;
@@ -18,7 +19,7 @@ struct QorUniRef {
 
 class QorMultiverse {
 public:
-    QorMultiverse();
+    explicit QorMultiverse(Refresher& universe);
     ~QorMultiverse();
 
     QorUniRef& add(std::unique_ptr<QorUniverse> universe, std::string_view name, int value);
@@ -32,12 +33,13 @@ public:
 
     void adoptFrom(QorMultiverse& other);
 
-    // Deletes the universes without an object.
+    // Deletes the universes without an object, unless an instance elsewhere wears a material of theirs.
     void removeEmpty();
 
     const std::vector<QorUniRef>& getUniRefs() const { return uniRefs_; }
 
 private:
+    Refresher& universe_; // the one around the others
     std::vector<QorUniRef> uniRefs_;
 };
 

@@ -11,6 +11,13 @@ int possibleFrame(int frame) { return std::clamp(frame, 0, QorAnimation::LastPos
 
 } // namespace
 
+QorAnimation::~QorAnimation()
+{
+    // Usually the values have gone first. What is left of a merged universe may stay a while longer.
+    while (!tracks_.empty())
+        tracks_.front()->value_.removeTrack();
+}
+
 void QorAnimation::setRecording(bool recording)
 {
     if (set(recording_, recording))
@@ -120,9 +127,9 @@ bool QorAnimation::setAnimatedValue(AnimValue& value, const Vect3& newValue,
     }
     AnimTrack& track = value.trackIn(*this);
     const bool changed = value.set(newValue);
-    track.keys.insert_or_assign(currentFrame_, value.get());
+    if (track.keys.insert_or_assign(currentFrame_, value.get()).second)
+        lastFrame_ = std::max(lastFrame_, currentFrame_);
     track.keys.try_emplace(0, initial.value_or(track.restValue));
-    lastFrame_ = std::max(lastFrame_, currentFrame_);
     touch();
     return changed;
 }

@@ -16,6 +16,7 @@ public:
     static constexpr int LastPossibleFrame = 1000000000;
 
     explicit QorAnimation(Refresher& universe) { setParent(&universe); }
+    ~QorAnimation() override;
 
     bool isRecording() const { return recording_; }
     int getFirstFrame() const { return firstFrame_; }

@@ -1,5 +1,6 @@
 #include "scene/qor_color.h"
 
+#include "core/hash.h"
 #include "scene/qor_universe.h"
 
 namespace qorin {
@@ -11,6 +12,8 @@ bool QorColor::isSameAs(const UniNode& other) const
     const auto* const color = dynamic_cast<const QorColor*>(&other);
     return color && color->rgb_ == rgb_;
 }
+
+std::optional<std::size_t> QorColor::valueHash() const { return hashTogether(rgb_.x, rgb_.y, rgb_.z); }
 
 void QorColor::setRGB(const Vect3& rgb) { set(rgb_, rgb); }
 

@@ -9,6 +9,7 @@ namespace qorin {
 class QorColor : public UniNode {
 public:
     bool isSameAs(const UniNode& other) const override;
+    std::optional<std::size_t> valueHash() const override;
     std::unique_ptr<UniNode> clone() const override { return cloneOf(*this); }
     UniListBase& listIn(QorUniverse& universe) const override;
 

@@ -83,9 +83,8 @@ ColorStrip& QorColorMap::splitLastStrip()
 
 ColorStrip& QorColorMap::addStrip(float start, float end, QorColor* startColor, QorColor* endColor)
 {
-    // The order of the arguments lets what is no number become the lower bound.
-    const float lowest = strips_.isEmpty() ? std::clamp(start, 0.0f, 1.0f) : strips_.getLast()->end_;
-    const float highest = std::max(lowest, std::min(1.0f, end));
+    const float lowest = strips_.isEmpty() ? Range{0, 1}.clamp(start) : strips_.getLast()->end_;
+    const float highest = Range{lowest, 1}.clamp(end);
     ColorStrip& strip =
         strips_.addTail(std::make_unique<ColorStrip>(*this, lowest, highest, startColor, endColor));
     touch();

@@ -1,5 +1,6 @@
 #include "scene/qor_material.h"
 
+#include "core/hash.h"
 #include "pictures/qor_picture.h"
 #include "scene/qor_color_map.h"
 #include "scene/qor_noise_generator.h"
@@ -38,6 +39,20 @@ bool QorMaterial::isSameAs(const UniNode& other) const
            reflectionMap_ == material->reflectionMap_ && slots_ == material->slots_ &&
            std::equal(colors_.begin(), colors_.end(), material->colors_.begin(),
                       [](const auto& a, const auto& b) { return a == b; });
+}
+
+// Of what materials differ in most.
+std::optional<std::size_t> QorMaterial::valueHash() const
+{
+    const MaterialValues& v = values_;
+    std::size_t hash =
+        hashTogether(v.ambient, v.diffuse, v.specular, v.reflection, v.emissive, v.transparency,
+                     v.faceColorBias, v.textureAmount, v.bumpiness, v.roughness, v.anisotropy, v.scale);
+    for (const NodeRef<QorColor>& color : colors_)
+        hash = hashTogether(hash, color.getItem());
+    for (const TextureSlot& slot : slots_)
+        hash = hashTogether(hash, slot.picture.getItem(), slot.scales.x, slot.scales.y);
+    return hashTogether(hash, colorMap_.getItem(), solidTexture_.getItem(), reflectionMap_.getItem());
 }
 
 void QorMaterial::visitReferences(const LinkVisitor& visit)

@@ -42,6 +42,7 @@ struct MaterialValues {
     float scale = 1;                                 // 1e-10 to 1e10
     float turbulenceAmplitude = 1;                   // 0 to 10,000
     Vect3 turbulenceFrequencies{1, 1, 1};
+    float sampleWeight = 1; // of its samples in a smoothed edge; what stands for the background has none
     bool twoSided = false;
     float storedLevel = 0, storedAngle = 0; // kept for model files
 
@@ -53,6 +54,7 @@ public:
     QorMaterial();
 
     bool isSameAs(const UniNode& other) const override;
+    std::optional<std::size_t> valueHash() const override;
     void visitReferences(const LinkVisitor& visit) override;
     std::unique_ptr<UniNode> clone() const override;
     UniListBase& listIn(QorUniverse& universe) const override;
@@ -81,6 +83,7 @@ public:
         set(values_.turbulenceFrequencies, frequencies);
     }
     void setTwoSided(bool twoSided) { set(values_.twoSided, twoSided); }
+    void setSampleWeight(float weight) { setFactor(values_.sampleWeight, weight); }
     void setStoredLevel(float level) { setFactor(values_.storedLevel, level, {0, 1000}); }
     void setStoredAngle(float angle) { setFactor(values_.storedAngle, angle, {0, TwoPi}); }
 

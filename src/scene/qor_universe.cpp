@@ -53,6 +53,14 @@ QorColor* QorUniverse::findColorByRGB(const Vect3& rgb, float tolerance) const
     return nullptr;
 }
 
+QorPicture* QorUniverse::findPictureByFile(std::string_view fileName) const
+{
+    for (QorPicture& picture : pictures)
+        if (!fileName.empty() && picture.getFileName() == fileName)
+            return &picture;
+    return nullptr;
+}
+
 QorObject* QorUniverse::firstTopObject() const
 {
     for (QorObject& object : objects) {
@@ -81,6 +89,11 @@ SO* QorUniverse::getCurrentSO() const { return currentSO_; }
 
 void QorUniverse::setCurrentSO(SO* instance) { currentSO_ = instance; }
 
+bool QorUniverse::hasMetadata() const
+{
+    return std::any_of(metadata_.begin(), metadata_.end(), [](const Str& text) { return !text.empty(); });
+}
+
 void QorUniverse::setScript(SceneEvent event, QorScript* script) { set(eventScripts_[event], script); }
 
 SelectionBox& QorUniverse::makeSelectionBox()
@@ -106,17 +119,18 @@ void QorUniverse::mergeFrom(QorUniverse& other)
     touch();
 }
 
-void QorUniverse::purgeUnused()
+void QorUniverse::purgeUnused(UniListBase::Users users)
 {
     UniListBase* const purged[] = {&colors,        &scripts,  &colorMaps, &noiseGenerators,
                                    &solidTextures, &pictures, &materials};
     for (bool changed = true; changed;) {
         changed = false;
         for (UniListBase* list : purged)
-            changed |= list->deleteAllUnused();
+            changed |= list->deleteAllUnused(users);
     }
+    // The scene around them shows what is theirs.
     for (const QorUniRef& inside : multiverse.getUniRefs())
-        inside.universe->purgeUnused();
+        inside.universe->purgeUnused(UniListBase::Everywhere);
 }
 
 } // namespace qorin

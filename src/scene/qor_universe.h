@@ -77,7 +77,11 @@ public:
     AnimValue cameraPosition, cameraOrientation, cameraFocal, cameraViewWidth;
 
     // Other models that came with this one. They go with it.
-    QorMultiverse multiverse;
+    QorMultiverse multiverse{*this};
+
+    // Where a universe inside another one was loaded from.
+    const Str& getRemoteFileName() const { return remoteFileName_; }
+    void setRemoteFileName(std::string_view name) { remoteFileName_ = name; }
 
     // Changes with the tree of objects, instances and their names.
     Refresher treeViewVersion;
@@ -90,6 +94,7 @@ public:
     // Null when there is none.
     QorObject* findObjectByNumber(int number) const;
     QorColor* findColorByRGB(const Vect3& rgb, float tolerance) const;
+    QorPicture* findPictureByFile(std::string_view fileName) const;
 
     // The first object that no instance in this universe shows: where a scene begins.
     QorObject* firstTopObject() const;
@@ -99,6 +104,7 @@ public:
     void setCurrentSO(SO* instance);
 
     enum MetadataText { Creator, Date, Description, Publisher, Rights, Title, MetadataCount };
+    bool hasMetadata() const;
     const Str& getMetadata(MetadataText text) const { return metadata_[text]; }
     void setMetadata(MetadataText text, std::string_view value) { set(metadata_[text], value); }
 
@@ -131,9 +137,11 @@ public:
 
     // Deletes what nothing uses, and what only that used, here and in the universes inside. Meshes, lights
     // and objects stay.
-    void purgeUnused();
+    void purgeUnused() { purgeUnused(UniListBase::InThisUniverse); }
 
 private:
+    void purgeUnused(UniListBase::Users users);
+
     // The lists of all nodes, in the order in which model files hold them.
     std::vector<UniListBase*> lists();
 
@@ -151,6 +159,7 @@ private:
     bool savePictures_ = true;
     float picturesQuality_ = 10;
     std::optional<SelectionBox> selectionBox_;
+    Str remoteFileName_;
 };
 
 } // namespace qorin

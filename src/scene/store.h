@@ -9,11 +9,11 @@ namespace qorin {
 
 namespace stored_values {
 
-inline bool isNumber(float value) { return !std::isnan(value); }
-inline bool isNumber(Vect2 v) { return isNumber(v.x) && isNumber(v.y); }
-inline bool isNumber(const Vect3& v) { return isNumber(v.x) && isNumber(v.y) && isNumber(v.z); }
+inline bool isFinite(float value) { return std::isfinite(value); }
+inline bool isFinite(Vect2 v) { return isFinite(v.x) && isFinite(v.y); }
+inline bool isFinite(const Vect3& v) { return isFinite(v.x) && isFinite(v.y) && isFinite(v.z); }
 template <class T>
-bool isNumber(const T&)
+bool isFinite(const T&)
 {
     return true;
 }
@@ -28,12 +28,12 @@ void dropSignOfZero(T&)
 
 } // namespace stored_values
 
-// Answers whether the value is another one than before. What is no number is not stored, and neither is the
-// sign of a zero, which would show in texts and angles.
+// Answers whether the value is another one than before. What is no number or infinite is not stored, and
+// neither is the sign of a zero, which would show in texts and angles.
 template <class T, class Value>
 bool store(T& stored, const Value& value)
 {
-    if (!stored_values::isNumber(value) || stored == value)
+    if (!stored_values::isFinite(value) || stored == value)
         return false;
     stored = value;
     stored_values::dropSignOfZero(stored);

@@ -2,6 +2,8 @@
 
 #include "scene/qor_universe.h"
 
+#include <unordered_map>
+
 namespace qorin {
 
 UniNode& UniListBase::addNode(std::unique_ptr<UniNode> node)
@@ -46,39 +48,64 @@ bool UniListBase::hasUnused() const
     return false;
 }
 
-bool UniListBase::deleteAllUnused()
+bool UniListBase::deleteAllUnused(Users users)
 {
     bool changed = false;
     for (UniNode *node = firstNode(), *next; node; node = next) {
         next = nodeAfter(*node);
-        changed |= node->remove() == UniNode::Removed;
+        if (users == InThisUniverse || !node->latestUser())
+            changed |= node->remove() == UniNode::Removed;
     }
     return changed;
 }
 
+namespace {
+
+// The first of all nodes that are the same.
+class Originals {
+public:
+    // The original of this node; null when it is one itself.
+    UniNode* find(UniNode& node)
+    {
+        const std::optional<std::size_t> hash = node.valueHash();
+        if (!hash)
+            return nullptr;
+        for (auto [entry, end] = nodes_.equal_range(*hash); entry != end; ++entry)
+            if (entry->second->isSameAs(node))
+                return entry->second;
+        nodes_.emplace(*hash, &node);
+        return nullptr;
+    }
+
+private:
+    std::unordered_multimap<std::size_t, UniNode*> nodes_;
+};
+
+} // namespace
+
 bool UniListBase::hasDuplicates() const
 {
-    for (const UniNode* node = firstNode(); node; node = nodeAfter(*node))
-        for (const UniNode* later = nodeAfter(*node); later; later = nodeAfter(*later))
-            if (node->isSameAs(*later))
-                return true;
+    Originals originals;
+    for (UniNode* node = firstNode(); node; node = nodeAfter(*node))
+        if (originals.find(*node))
+            return true;
     return false;
 }
 
 bool UniListBase::mergeDuplicates()
 {
     bool changed = false;
-    for (UniNode* node = firstNode(); node; node = nodeAfter(*node)) {
-        for (UniNode *later = nodeAfter(*node), *next; later; later = next) {
-            next = nodeAfter(*later);
-            if (!node->isSameAs(*later))
-                continue;
-            if (later == current_)
-                current_ = node;
-            later->replaceBy(node);
-            removeNode(*later);
-            changed = true;
-        }
+    Originals originals;
+    for (UniNode *node = firstNode(), *next; node; node = next) {
+        next = nodeAfter(*node);
+        UniNode* const original = originals.find(*node);
+        if (!original)
+            continue;
+        if (node == current_)
+            current_ = original;
+        node->replaceBy(original);
+        removeNode(*node);
+        changed = true;
     }
     return changed;
 }

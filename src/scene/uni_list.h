@@ -25,8 +25,10 @@ public:
     void removeNode(UniNode& node);
 
     bool hasUnused() const;
-    // In one pass: what only a later node uses stays.
-    bool deleteAllUnused();
+    // In one pass: what only a later node uses stays. What only another universe uses goes, unless users
+    // count everywhere.
+    enum Users { InThisUniverse, Everywhere };
+    bool deleteAllUnused(Users users = InThisUniverse);
 
     // Of nodes with equal values the first one stays and takes over the users of the others. A current node
     // hands that on, too.

@@ -5,6 +5,8 @@
 #include "scene/uni_list.h"
 
 #include <typeinfo>
+#include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 namespace qorin {
@@ -57,21 +59,28 @@ UniNode& UniNode::copyInto(QorUniverse& target)
 {
     // What a copy refers to is copied after it, from this list, so that a long row of references costs no
     // stack.
-    std::vector<UniNode*> copies;
+    std::vector<UniNode*> incomplete;
+    std::unordered_map<const UniNode*, UniNode*> counterparts;
+    std::unordered_set<const UniNode*> copies;
     const auto counterpart = [&](UniNode& node) -> UniNode& {
+        UniNode*& found = counterparts[&node];
+        if (found)
+            return *found;
         UniListBase& list = node.listIn(target);
-        if (UniNode* const existing = list.nodeNamed(node.getName()))
-            return *existing;
-        UniNode& copy = list.addNode(node.clone());
-        copy.setName(node.getName());
-        copies.push_back(&copy);
-        return copy;
+        found = list.nodeNamed(node.getName());
+        if (!found || copies.count(found)) {
+            found = &list.addNode(node.clone());
+            found->setName(node.getName());
+            copies.insert(found);
+            incomplete.push_back(found);
+        }
+        return *found;
     };
 
     UniNode& result = counterpart(*this);
-    while (!copies.empty()) {
-        UniNode& copy = *copies.back();
-        copies.pop_back();
+    while (!incomplete.empty()) {
+        UniNode& copy = *incomplete.back();
+        incomplete.pop_back();
         copy.visitReferences([&](NodeLink& link) {
             if (auto* const node = static_cast<UniNode*>(link.getItem()))
                 link.relink(&counterpart(*node));

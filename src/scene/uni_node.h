@@ -1,12 +1,10 @@
 // The named things that a universe is made of: colours, materials, pictures, shapes, objects and so on.
 //
-// A new kind of node needs four things, and gets copying, comparing, merging, replacing and marking from
-// here:
+// A new kind of node needs three things, and gets copying, replacing and marking from here:
 //
 //     class QorLamp : public UniNode {
 //     public:
-//         bool operator==(const QorLamp&) const = default;          // its values; derived data compares
-//         equal void visitReferences(const LinkVisitor& visit) override { visit(colour_); }
+//         void visitReferences(const LinkVisitor& visit) override { visit(colour_); }
 //         std::unique_ptr<UniNode> clone() const override { return cloneOf(*this); }
 //         UniListBase& listIn(QorUniverse& universe) const override { return universe.lamps; }
 //
@@ -24,6 +22,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 
 namespace qorin {
 
@@ -53,7 +52,7 @@ public:
     RemoveResult remove();
 
     // The node of this kind and name in another universe. When there is none yet, it is made there as a copy,
-    // with the counterparts of all that this node refers to.
+    // with the counterparts of all that this node refers to. Namesakes that are copied together stay apart.
     UniNode& copyInto(QorUniverse& target);
 
     // Marks this node and all that it needs.
@@ -61,6 +60,10 @@ public:
 
     // Whether the other node is of the same kind and holds equal values, so that one can stand for both.
     virtual bool isSameAs(const UniNode&) const { return false; }
+
+    // Equal for nodes that are the same, so that one is found among thousands. A node that never is the same
+    // as another has none.
+    virtual std::optional<std::size_t> valueHash() const { return {}; }
 
     // Calls `visit` with every reference to another node that this one holds.
     virtual void visitReferences(const LinkVisitor&) {}

@@ -1,4 +1,5 @@
 #include "objects/preparation.h"
+#include "pictures/qor_picture.h"
 #include "scene/qor_light_source.h"
 #include "scene/qor_material.h"
 #include "tests/objects/scene_fixture.h"
@@ -85,14 +86,37 @@ TEST_F(PreparationTest, AFrameIsPreparedAfterEachChange)
     EXPECT_FALSE(inside.takeChange());
 }
 
-TEST_F(PreparationTest, UniversesWithoutObjectsAreRemoved)
+TEST_F(PreparationTest, AFrameHasTheModelsInsideModelsAndTheirPictures)
 {
-    for (const char* name : {"Empty", "Full", "Void"})
-        universe.multiverse.add(std::make_unique<QorUniverse>(), name, 0);
+    const auto id = universe.getChangeId();
+    QorUniverse& bay = *universe.multiverse.add(std::make_unique<QorUniverse>(), "Bay", 0).universe;
+    QorUniverse& goods = *bay.multiverse.add(std::make_unique<QorUniverse>(), "Goods", 0).universe;
+    EXPECT_NE(universe.getChangeId(), id);
+    QorObject &pack = goods.objects.add("Pack"), &tin = goods.objects.add("Tin");
+    SO& instance = *pack.createSO(&tin);
+    addObject("Room").createSO(&pack);
+    QorPicture& label = goods.pictures.add("Label");
+    constexpr std::array<std::uint8_t, 3> Pixel{};
+    label.newFrame(Pixel, {1, 1});
+
+    finishUniverseLoad(universe);
+    EXPECT_NE(label.getMipLevel(1).picture, nullptr);
+    EXPECT_FALSE(goods.takeChange());
+    instance.setPosition({1, 2, 3}); // seen in the room only
+    EXPECT_TRUE(goods.takeChange());
+}
+
+TEST_F(PreparationTest, UniversesThatNothingIsLeftOfAreRemoved)
+{
+    for (const char* name : {"Empty", "Full", "Library", "Void"})
+        universe.multiverse.add(std::make_unique<QorUniverse>(), name, 0).universe->materials.add("Oak");
     universe.multiverse.findByName("Full")->universe->objects.add("Door");
+    SO& instance = *addObject("Room").createSO(nullptr);
+    instance.setMaterial(universe.multiverse.findByName("Library")->universe->materials.getFirst());
     universe.multiverse.removeEmpty();
-    ASSERT_EQ(universe.multiverse.getUniRefs().size(), 1u);
+    ASSERT_EQ(universe.multiverse.getUniRefs().size(), 2u);
     EXPECT_EQ(universe.multiverse.getUniRefs()[0].name, "Full");
+    EXPECT_NE(instance.getMaterial(), nullptr);
 }
 
 } // namespace

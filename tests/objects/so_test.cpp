@@ -91,6 +91,16 @@ TEST_F(SOTest, AMaterialStaysUntilItIsTakenOff)
     EXPECT_EQ(wood.remove(), UniNode::Removed);
 }
 
+TEST_F(SOTest, ADeletedMaterialTakesItsPlacementAlong)
+{
+    instance.setMaterial(&universe.materials.add("Wood"));
+    instance.setMaterialScale(3);
+    universe.materials.removeNode(*instance.getMaterial());
+    EXPECT_EQ(instance.getMaterialInfo(), nullptr);
+    instance.setMaterial(&universe.materials.add("Oak"));
+    EXPECT_EQ(instance.getMaterialInfo()->scale, 1);
+}
+
 TEST(Rotation, AnglesComeBackFromTheirMatrices)
 {
     for (const Vect3& angles : {Vect3{0.3f, -0.2f, 1.1f}, Vect3{-3, 1.5f, -2}, Vect3{}}) {

@@ -33,6 +33,10 @@ TEST_F(AnimationTest, RecordingMakesKeys)
     animation.setCurrentFrame(40);
     animation.setAnimatedValue(value, {10, 0, 0});
     EXPECT_EQ(animation.getLastFrame(), 40);
+    animation.setLastFrame(30);
+    animation.setAnimatedValue(value, {10, 5, 0});
+    animation.setAnimatedValue(value, {10, 0, 0});
+    EXPECT_EQ(animation.getLastFrame(), 30); // the key was there
     animation.setCurrentFrame(20);
     EXPECT_EQ(value.get(), Vect3({5, 0, 0}));
 
@@ -87,6 +91,11 @@ TEST_F(AnimationTest, ATrackGoesWithItsValueAndMovesWithAMerge)
         EXPECT_EQ(animation.getTracks().size(), 2u);
     }
     EXPECT_EQ(animation.getTracks().size(), 1u);
+    {
+        QorAnimation passing(universe);
+        passing.adoptTracks(animation);
+    }
+    EXPECT_EQ(value.getTrack(), nullptr);
 }
 
 } // namespace

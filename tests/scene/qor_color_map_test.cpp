@@ -58,6 +58,9 @@ TEST_F(ColorMapTest, NeighboursShareTheRoomOfARemovedStrip)
 
 TEST_F(ColorMapTest, StripsFromOutsideAreMadeToFit)
 {
+    map.addStrip(std::nanf(""), std::nanf(""), nullptr, nullptr);
+    EXPECT_EQ(ranges(), "0-0 ");
+    map.removeStrip(strip(1));
     map.addStrip(-1, 0.3f, nullptr, nullptr);
     map.addStrip(0.5f, 0.2f, nullptr, nullptr);
     map.addStrip(0.7f, 9, nullptr, nullptr);

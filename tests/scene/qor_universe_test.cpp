@@ -63,6 +63,25 @@ TEST_F(UniverseTest, ObjectNumbersAreNeverGivenAgain)
     EXPECT_EQ(universe.objects.add("C").getNumber(), 3);
 }
 
+TEST_F(UniverseTest, TellsWhatIsInIt)
+{
+    universe.pictures.add("Nameless");
+    QorPicture& wood = universe.pictures.add("Wood");
+    wood.setFileName("wood.png");
+    EXPECT_EQ(universe.findPictureByFile("wood.png"), &wood);
+    EXPECT_EQ(universe.findPictureByFile(""), nullptr);
+
+    EXPECT_FALSE(universe.hasMetadata());
+    universe.setMetadata(QorUniverse::Title, "A shop");
+    EXPECT_TRUE(universe.hasMetadata());
+
+    QorUniverse other;
+    QorObject &box = universe.objects.add("Box"), &shelf = universe.objects.add("Shelf");
+    for (QorObject* holder : {&shelf, &shelf, &other.objects.add("Elsewhere")})
+        holder->createSO(&box);
+    EXPECT_EQ(box.countHolders(), 1u);
+}
+
 TEST_F(UniverseTest, MergingMovesEverythingAndLeavesNoTies)
 {
     universe.objects.add("Bay");
@@ -100,7 +119,11 @@ TEST_F(UniverseTest, PurgingTakesWhatOnlyUnusedNodesNeeded)
     QorMaterial& used = universe.materials.add("Used");
     QorObject& object = universe.objects.add("Object");
     object.createSO(nullptr)->setMaterial(&used);
+    QorUniverse& inside = *universe.multiverse.add(std::make_unique<QorUniverse>(), "Library", 0).universe;
+    inside.materials.add("Unused");
+    object.createSO(nullptr)->setMaterial(&inside.materials.add("Used out here"));
     universe.purgeUnused();
+    EXPECT_EQ(inside.materials.count(), 1u);
     EXPECT_EQ(universe.materials.count(), 1u);
     EXPECT_TRUE(universe.colors.isEmpty());
     EXPECT_TRUE(universe.pictures.isEmpty());

@@ -1,7 +1,12 @@
+#include "objects/qor_object.h"
 #include "scene/qor_color_map.h"
+#include "scene/qor_material.h"
 #include "scene/qor_universe.h"
 
 #include <gtest/gtest.h>
+
+#include <cmath>
+#include <limits>
 
 namespace qorin {
 namespace {
@@ -41,6 +46,14 @@ TEST_F(UniNodeTest, SettingWhatIsThereChangesNothing)
     shop.colors.setCurrent(nullptr);
     EXPECT_EQ(shop.getChangeId(), id);
     EXPECT_EQ(red.getChangeId(), id);
+}
+
+TEST_F(UniNodeTest, OnlyFiniteNumbersAreStored)
+{
+    for (const float value : {std::numeric_limits<float>::infinity(), std::nanf("")}) {
+        red.setRGB({value, 0, 0});
+        EXPECT_EQ(red.getRGB(), Vect3({1, 1, 1}));
+    }
 }
 
 TEST_F(UniNodeTest, OnlyUnusedNodesAreRemoved)
@@ -92,6 +105,13 @@ TEST_F(UniNodeTest, EqualNodesAreMerged)
     EXPECT_EQ(map.getStrips().getFirst()->getStartColor(), &red);
     EXPECT_EQ(shop.colors.getCurrent(), &red);
     EXPECT_FALSE(shop.colors.mergeDuplicates());
+
+    QorMaterial& paint = shop.materials.add("Paint");
+    paint.setColor(QorMaterial::Diffuse, &red);
+    shop.materials.add("Same", &paint);
+    shop.materials.add("Darker", &paint).setDiffuse(0.5f);
+    EXPECT_TRUE(shop.materials.mergeDuplicates());
+    EXPECT_EQ(shop.materials.count(), 2u);
 }
 
 TEST_F(UniNodeTest, ANodeOfAnotherKindReplacesByNothing)
@@ -115,6 +135,19 @@ TEST_F(UniNodeTest, ACopyBringsWhatItRefersTo)
     red.setRGB({0, 0, 0});
     EXPECT_EQ(&red.copyInto(other), other.colors.getFirst());
     EXPECT_EQ(other.colors.getFirst()->getRGB(), Vect3({1, 1, 1}));
+}
+
+TEST_F(UniNodeTest, NamesakesThatAreCopiedTogetherStayApart)
+{
+    for (const char* name : {"OBJECT", ""}) {
+        QorObject &box = shop.objects.add(name), &shelf = shop.objects.add(name);
+        shelf.createSO(&box);
+        shelf.createSO(&box);
+        QorUniverse other;
+        auto& copy = static_cast<QorObject&>(shelf.copyInto(other));
+        EXPECT_EQ(other.objects.count(), 2u);
+        EXPECT_NE(copy.getSOs().getFirst()->getObject(), &copy);
+    }
 }
 
 TEST_F(UniNodeTest, AdoptedNodesGetFreeNames)
