@@ -15,11 +15,13 @@ unsigned overflows = 0;
 Nesting::Nesting()
 {
     ++depth;
-    overflows += isTooDeep();
+    if (isTooDeep())
+        countOverflow();
 }
 
 Nesting::~Nesting() { --depth; }
 bool Nesting::isTooDeep() const { return depth > MaxDepth; }
 unsigned Nesting::overflowCount() { return overflows; }
+void Nesting::countOverflow() { ++overflows; }
 
 } // namespace qorin

@@ -18,6 +18,9 @@ public:
     // How often a statement was too deep. A script that sees the number change ends: two statements of a
     // script that each run it again would take for ever to come to an end by themselves.
     static unsigned overflowCount();
+
+    // Scripts that have done too much end in the same way.
+    static void countOverflow();
 };
 
 } // namespace qorin

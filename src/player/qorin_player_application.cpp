@@ -30,6 +30,10 @@ namespace {
 // host's own input has its turn in between.
 constexpr int TickDelay = 5, BusyTickDelay = 1;
 
+// What a script may run, with all scripts that it runs. Where each runs the next one twice, thirty of them
+// would take for days, and need not be deep for that.
+constexpr unsigned MaxScriptStatements = 200'000;
+
 constexpr std::string_view RefreshEvent = "Refresh";
 
 int nextNumber()
@@ -126,14 +130,21 @@ void QorinPlayerApplication::runScript(std::string_view text)
     const auto self = shared_from_this();
     const unsigned overflows = Nesting::overflowCount();
     const auto mustEnd = [&] { return isClosed_ || Nesting::overflowCount() != overflows; };
+    const unsigned outerStatements = std::exchange(scriptStatements_, 0);
 
     const auto run = [&](std::string_view statement) -> std::optional<Str> {
         if (mustEnd())
             return std::nullopt;
+        if (++scriptStatements_ > MaxScriptStatements) {
+            log(withoutSecrets(statement) + " : Too many statements in scripts that run each other");
+            Nesting::countOverflow();
+            return std::nullopt;
+        }
         Str result = execStatement(statement);
         return mustEnd() ? std::nullopt : std::optional(std::move(result));
     };
     runStatements(Str(text), run, [](std::string_view result) { showInfoBox("Qorin 3D", result); });
+    scriptStatements_ += outerStatements;
 }
 
 // The tick.

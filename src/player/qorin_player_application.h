@@ -114,7 +114,8 @@ private:
 
     std::shared_ptr<QorUniverse> universe_;
     const std::unique_ptr<IQorinView> view_;
-    std::vector<Str> loadScripts_; // those that run at this moment
+    std::vector<Str> loadScripts_;  // those that run at this moment
+    unsigned scriptStatements_ = 0; // those that the running script has led to
 
     std::optional<AsyncModelLoad> asyncLoad_;
 

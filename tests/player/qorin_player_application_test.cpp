@@ -1,4 +1,5 @@
 // The player from inside: with a view and a host that only remember what they were told.
+#include "core/numbers.h"
 #include "core/trace.h"
 #include "pictures/picture_files.h"
 #include "pictures/qor_picture.h"
@@ -24,6 +25,7 @@ namespace {
 using testing::ElementsAre;
 using testing::EndsWith;
 using testing::HasSubstr;
+using testing::MatchesRegex;
 using Texts = std::vector<Str>;
 
 struct Host : IQorinPlayerControl {
@@ -158,6 +160,20 @@ TEST_F(PlayerTest, EndsAScriptThatRunsItself)
     };
     player->runScript("Player Tell 'Again'");
     EXPECT_EQ(player->getLog().text(), "Player Tell 'Again' : Too many statements inside each other\n");
+}
+
+TEST_F(PlayerTest, EndsScriptsThatTakeForEver)
+{
+    for (int script = 0; script < 40; ++script) {
+        const Str next = "Script[" + intToText(script + 1) + "] Run";
+        player->getUniverse()->scripts.add("Twice").setCode(next + ';' + next);
+    }
+    player->getUniverse()->scripts.add("Nothing");
+    player->doCommand("Script[0] Run");
+    EXPECT_THAT(player->getLog().text(),
+                MatchesRegex("Script.* : Too many statements in scripts that run each other\n"));
+    player->runScript("Color New");
+    EXPECT_EQ(player->doCommand("Color GetCount"), "1");
 }
 
 TEST_F(PlayerTest, KeepsTheSceneUntilItsStatementHasReturned)
