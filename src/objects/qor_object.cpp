@@ -16,6 +16,10 @@ namespace {
 // them.
 constexpr double ExactBoxLimit = 10000, InstanceCost = 10;
 
+// Boxes end here: sizes of instances in instances may multiply beyond all numbers, and nothing can be centred
+// or sorted by a box that is infinite. One more instance can still be placed with a box of this size.
+constexpr Range BoxCoordinates{-1e24f, 1e24f};
+
 // A quarter turn about an axis, free of rounding.
 Mat3 quarterTurn(int axis)
 {
@@ -472,8 +476,13 @@ QorObject::Measures QorObject::measure() const
             sum.add(*shown->measures_);
     if (hasFlag(Hidden))
         sum.counts.polygons = sum.counts.triangles = sum.counts.quads = sum.counts.vertices = 0;
-    if (!hasFlag(AlwaysHidden))
-        sum.box = sum.weight < ExactBoxLimit ? exactBox() : computeBox(true, !hasFlag(HiddenByName));
+    if (!hasFlag(AlwaysHidden)) {
+        sum.box = computeBox(true, !hasFlag(HiddenByName));
+        if (sum.box.largestCoordinate() > BoxCoordinates.high)
+            sum.box = {clampEach(sum.box.min, BoxCoordinates), clampEach(sum.box.max, BoxCoordinates)};
+        else if (sum.weight < ExactBoxLimit)
+            sum.box = exactBox();
+    }
     return sum;
 }
 

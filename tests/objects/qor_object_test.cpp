@@ -49,6 +49,18 @@ TEST_F(ObjectTest, ATurnedBoxInATurnedRoomIsMeasuredExactly)
     expectNear(house.getBox().size(), {2, 2, 2});
 }
 
+TEST_F(ObjectTest, ABoxIsFiniteHoweverFarSizesMultiply)
+{
+    QorObject* object = &box;
+    for (int level = 0; level < 8; ++level) {
+        QorObject& holder = addObject("Level");
+        holder.createSOAt({1, 2, 3}, {1, 1, 1}, {10000, 10000, 10000}, 1e9f, object);
+        object = &holder;
+    }
+    EXPECT_GT(object->getBox().width(), 1e20f);
+    EXPECT_TRUE(std::isfinite(object->computeBox(false).largestExtent()));
+}
+
 TEST_F(ObjectTest, MeasuringGoesThroughEachObjectOnce)
 {
     // 2 to the power of 60 ways lead from the top to the empty object at the bottom.

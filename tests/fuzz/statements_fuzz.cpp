@@ -1,0 +1,221 @@
+// Speaks to two players as hosts do, in statements that mostly make sense. The input is lines, and each of
+// them is a statement or a frame: its bytes choose from the tables of the command language, one after the
+// other, and a line at its end goes on choosing what comes first. So a changed byte changes one statement.
+//
+// To see the statements of an input, run it with STATEMENTS=1 in the environment.
+#include "api/command_class.h"
+#include "api/command_classes.h"
+#include "core/numbers.h"
+#include "core/trace.h"
+#include "objects/preparation.h"
+#include "objects/qor_object.h"
+#include "platform/desktop.h"
+#include "player/failures.h"
+#include "player/live_players.h"
+#include "player/qorin_player_application.h"
+#include "scene/qor_universe.h"
+#include "view/qorin_view.h"
+
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+
+namespace qorin {
+namespace {
+
+void require(bool holds, std::string_view expectation, std::string_view about)
+{
+    if (holds)
+        return;
+    std::fprintf(stderr, "%s: %s\n", Str(expectation).c_str(), Str(about).c_str());
+    std::abort();
+}
+
+class Line {
+public:
+    explicit Line(std::string_view bytes) : rest_(bytes) {}
+
+    std::size_t choose(std::size_t count)
+    {
+        if (rest_.empty())
+            return 0;
+        const auto byte = static_cast<unsigned char>(rest_.front());
+        rest_.remove_prefix(1);
+        return byte % count;
+    }
+    template <class Choices>
+    auto chooseFrom(const Choices& choices)
+    {
+        return choices[choose(std::size(choices))];
+    }
+
+private:
+    std::string_view rest_;
+};
+
+Str makeStatement(Line& line);
+
+Str quoted(std::string_view text)
+{
+    Str quoted = "'";
+    for (const char c : text)
+        quoted.append(c == '\'' ? 2 : 1, c);
+    return quoted + "'";
+}
+
+Str makeElement(Line& line)
+{
+    static constexpr std::string_view elements[] = {"0", "1",   "null", "2",    "3",  "4",
+                                                    "5", "'a'", "'b'",  "'A:'", "-1", "2147483647"};
+    return Str(line.chooseFrom(elements));
+}
+
+// A name, or a script.
+Str makeText(Line& line)
+{
+    static constexpr std::string_view names[] = {"a", "b", "", "it's", "A:B", "\xC3\xA9\xFF"};
+    const std::size_t choice = line.choose(std::size(names) + 4);
+    if (choice < std::size(names))
+        return quoted(names[choice]);
+    Str script;
+    for (std::size_t count = choice - std::size(names) + 1; count > 0; --count)
+        script += makeStatement(line) + ';';
+    return quoted(script);
+}
+
+Str makeNumber(Line& line)
+{
+    static constexpr std::string_view numbers[] = {
+        "0",   "1",    "2",     "-1",     "0.5",   "3",   "-0",         "90",          "0.001",
+        "100", "1e-7", "1e-30", "-1e-45", "1e19",  "3e3", "3.4e38",     "-3.4e38",     "1e999",
+        "nan", "-7.3", "180",   "12345",  "1e-20", "",    "2147483647", "-2147483648", "null"};
+    return Str(line.chooseFrom(numbers));
+}
+
+// `type` is what the reference says: "Picture or player:Picture", "real,real", "0 or 1".
+Str makeArgument(Line& line, std::string_view type)
+{
+    if (const std::size_t comma = type.find(','); comma != type.npos)
+        return makeArgument(line, type.substr(0, comma)) + ',' + makeArgument(line, type.substr(comma + 1));
+    if (const std::size_t next = type.find(" or "); next != type.npos)
+        return makeArgument(line, line.choose(2) ? type.substr(0, next) : type.substr(next + 4));
+    if (type.starts_with("player:"))
+        return (line.choose(2) ? "A:" : "B:") + makeElement(line);
+    if (type.starts_with('\''))
+        return makeText(line);
+    if (type == "element" || findCommandClass(type))
+        return makeElement(line);
+    const bool isWord = type == "0" || type == "1" || toLower(type.front()) != type.front();
+    return isWord ? Str(type) : makeNumber(line);
+}
+
+Str makeStatement(Line& line)
+{
+    const CommandClass& commands = *line.chooseFrom(commandClasses());
+    const CommandEntry entry = line.chooseFrom(commands.getEntries());
+    if (entry.word == "Save")
+        return {}; // nothing here writes files
+    Str statement = commands.getWord();
+    if (line.choose(2))
+        statement += '[' + makeElement(line) + ']';
+    statement += ' ' + entry.word;
+    const Str& type = entry.value.empty() ? entry.arguments : entry.value;
+    if (const std::size_t manner = line.choose(8); manner == 7)
+        statement += ' ' + makeNumber(line) + makeText(line);
+    else if (manner > 0 && !type.empty())
+        statement += ' ' + makeArgument(line, type);
+    return statement;
+}
+
+struct Host : IQorinPlayerControl {
+    void signal(const Str& /*eventText*/) override {}
+    const Str& getInitText() const override { return folder; }
+    Str askText() override { return {}; }
+
+    const Str folder = "/nowhere";
+};
+
+class Player {
+public:
+    explicit Player(std::string_view name)
+        : player_(std::make_shared<QorinPlayerApplication>(
+              std::make_unique<Host>(),
+              [](IQorinApplication& made) { return std::make_unique<QorinView>(nullptr, made); })),
+          handle_(livePlayers().add(player_))
+    {
+        player_->getSettings().name = name;
+    }
+    ~Player()
+    {
+        livePlayers().remove(handle_);
+        player_->close();
+    }
+    Player(const Player&) = delete;
+    Player& operator=(const Player&) = delete;
+
+    void run(const Str& statement)
+    {
+        static const bool isShown = std::getenv("STATEMENTS");
+        if (isShown)
+            std::fprintf(stderr, "%s  %s", player_->getSettings().name.c_str(), statement.c_str());
+        const Str result = player_->doCommand(statement);
+        if (isShown)
+            std::fprintf(stderr, "  =>  %s\n", result.c_str());
+        // Texts may hold anything, but only those that are scripts do.
+        const Str numbers = result.find(';') == Str::npos ? ',' + result + ',' : Str();
+        for (const char* const odd : {",nan,", ",inf,", ",-inf,", ",-0,"})
+            require(numbers.find(odd) == Str::npos, "A result is no number", statement);
+        // What was added is the last element.
+        const std::string_view word = before(before(statement, ' '), '[');
+        if (textToInt(result) > 0 && (statement.ends_with(" New") || statement.ends_with(" Copy")) &&
+            word != "Model")
+            require(player_->doCommand(Str(word) + " GetCount") == intToText(textToInt(result) + 1),
+                    "The last index and the count differ", statement);
+    }
+
+    void prepareFrame()
+    {
+        QorUniverse& universe = *player_->getUniverse();
+        finishUniverseLoad(universe);
+        for (const QorObject& object : universe.objects)
+            if (const Box3& box = object.getBox(); box.valid())
+                require(std::isfinite(length(box.size())), "A box has no size", object.getName());
+    }
+
+private:
+    const std::shared_ptr<QorinPlayerApplication> player_;
+    void* const handle_;
+};
+
+} // namespace
+} // namespace qorin
+
+extern "C" int LLVMFuzzerInitialize(int* /*count*/, char*** /*arguments*/)
+{
+    using namespace qorin;
+    setenv("QT_QPA_PLATFORM", "offscreen", 1);
+    require(joinDesktop(), "There is no desktop", "offscreen");
+    collectFailures();
+    setTraceListener([](std::string_view message) {
+        require(message.find(" has failed") == message.npos, "An exception", message);
+    });
+    return 0;
+}
+
+extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size)
+{
+    using namespace qorin;
+    Player a("A"), b("B");
+    for (std::string_view rest(reinterpret_cast<const char*>(data), size); !rest.empty();) {
+        const std::size_t end = std::min(rest.find('\n'), rest.size());
+        Line line(rest.substr(0, end));
+        rest.remove_prefix(std::min(end + 1, rest.size()));
+        const std::size_t choice = line.choose(16);
+        Player& player = choice % 8 == 7 ? b : a;
+        if (choice < 14)
+            player.run(makeStatement(line));
+        else
+            player.prepareFrame();
+    }
+    return 0;
+}
