@@ -19,6 +19,7 @@
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
+#include <map>
 
 namespace qorin {
 namespace {
@@ -49,6 +50,8 @@ public:
         return choices[choose(std::size(choices))];
     }
 
+    int scripts = 0;
+
 private:
     std::string_view rest_;
 };
@@ -65,18 +68,20 @@ Str quoted(std::string_view text)
 
 Str makeElement(Line& line)
 {
-    static constexpr std::string_view elements[] = {"0", "1",   "null", "2",    "3",  "4",
-                                                    "5", "'a'", "'b'",  "'A:'", "-1", "2147483647"};
+    static constexpr std::string_view elements[] = {"0",   "1",   "2",     "3",  "null",
+                                                    "'a'", "'b'", "'A:B'", "-1", "2147483647"};
     return Str(line.chooseFrom(elements));
 }
 
-// A name, or a script.
+// A name, or a script. Every script around a quote doubles it, so a line has only a few of them.
 Str makeText(Line& line)
 {
     static constexpr std::string_view names[] = {"a", "b", "", "it's", "A:B", "\xC3\xA9\xFF"};
     const std::size_t choice = line.choose(std::size(names) + 4);
     if (choice < std::size(names))
         return quoted(names[choice]);
+    if (++line.scripts > 6)
+        return {};
     Str script;
     for (std::size_t count = choice - std::size(names) + 1; count > 0; --count)
         script += makeStatement(line) + ';';
@@ -112,7 +117,10 @@ Str makeArgument(Line& line, std::string_view type)
 Str makeStatement(Line& line)
 {
     const CommandClass& commands = *line.chooseFrom(commandClasses());
-    const CommandEntry entry = line.chooseFrom(commands.getEntries());
+    static std::map<const CommandClass*, std::vector<CommandEntry>> entries;
+    if (entries[&commands].empty())
+        entries[&commands] = commands.getEntries();
+    const CommandEntry entry = line.chooseFrom(entries[&commands]);
     if (entry.word == "Save")
         return {}; // nothing here writes files
     Str statement = commands.getWord();
@@ -173,13 +181,24 @@ public:
                     "The last index and the count differ", statement);
     }
 
+    // Something of everything, so that most statements have something to act on. Some things need others that
+    // come later in the alphabet.
+    void fillScene()
+    {
+        for (int round = 0; round < 2; ++round)
+            for (const CommandClass* const commands : commandClasses())
+                if (commands->getWord() != "Model")
+                    for (const std::string_view function : {" New 1", " SetCurrent 0"})
+                        player_->doCommand(commands->getWord() + Str(function));
+    }
+
     void prepareFrame()
     {
         QorUniverse& universe = *player_->getUniverse();
         finishUniverseLoad(universe);
         for (const QorObject& object : universe.objects)
             if (const Box3& box = object.getBox(); box.valid())
-                require(std::isfinite(length(box.size())), "A box has no size", object.getName());
+                require(std::isfinite(box.largestExtent()), "A box has no size", object.getName());
     }
 
 private:
@@ -206,6 +225,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
 {
     using namespace qorin;
     Player a("A"), b("B");
+    a.fillScene();
     for (std::string_view rest(reinterpret_cast<const char*>(data), size); !rest.empty();) {
         const std::size_t end = std::min(rest.find('\n'), rest.size());
         Line line(rest.substr(0, end));
