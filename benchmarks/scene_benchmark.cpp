@@ -102,6 +102,22 @@ void measureWholeScene(benchmark::State& state)
     state.SetItemsProcessed(state.iterations() * state.range(0));
 }
 
+// As many faces as objects that show them.
+void changeASharedMesh(benchmark::State& state)
+{
+    QorUniverse universe;
+    QorShape& mesh = universe.shapes.add("Shared");
+    for (std::int64_t i = 0; i < state.range(0); ++i) {
+        mesh.addFace({});
+        universe.objects.add("Object").setShape(&mesh);
+    }
+    for (auto _ : state) {
+        mesh.touch();
+        for (const QorObject& object : universe.objects)
+            benchmark::DoNotOptimize(object.getBox());
+    }
+}
+
 void sizes(benchmark::internal::Benchmark* benchmark) { benchmark->RangeMultiplier(10)->Range(100, 10000); }
 
 BENCHMARK(buildAndDeleteShop)->Apply(sizes);
@@ -111,6 +127,7 @@ BENCHMARK(changeOneMaterial)->Apply(sizes);
 BENCHMARK(searchEqualMaterials)->Apply(sizes);
 BENCHMARK(moveOneHookedParent)->Apply(sizes);
 BENCHMARK(measureWholeScene)->Apply(sizes);
+BENCHMARK(changeASharedMesh)->Apply(sizes);
 
 } // namespace
 } // namespace qorin

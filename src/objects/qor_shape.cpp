@@ -76,8 +76,12 @@ void QorShape::linkFaces(std::uint32_t a, std::uint32_t b)
 
 std::size_t QorShape::countFaces(std::size_t vertices) const
 {
-    return static_cast<std::size_t>(std::count_if(
-        faces_.begin(), faces_.end(), [&](const ShapeFace& face) { return face.count == vertices; }));
+    if (!faceCounts_) {
+        faceCounts_.emplace();
+        for (const ShapeFace& face : faces_)
+            ++(*faceCounts_)[face.count];
+    }
+    return (*faceCounts_)[vertices];
 }
 
 bool QorShape::hasTexCoords() const
@@ -120,7 +124,7 @@ Box3 QorShape::getTransformedBox(const Mat4& placement) const
 void QorShape::translate(const Vect3& way)
 {
     for (ShapeVertex& vertex : vertices_)
-        vertex.position += way;
+        vertex.position = clampEach(vertex.position + way, Coordinates);
     touch();
 }
 
@@ -153,6 +157,7 @@ void QorShape::setBoxCorners(const Box3& box)
 void QorShape::refresh(std::uint32_t changeId)
 {
     box_.reset();
+    faceCounts_.reset();
     // The objects pass it on; a shape that none of them uses changes nothing that can be seen.
     refreshUsers(changeId);
 }

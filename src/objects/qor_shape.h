@@ -112,6 +112,8 @@ private:
     std::vector<ShapeFace> faces_;
     bool twoSided_ = false;
     mutable std::optional<Box3> box_;
+    // By how many vertices the faces have. Every object that shows the mesh asks again after a change.
+    mutable std::optional<std::array<std::size_t, ShapeFace::MostVertices + 1>> faceCounts_;
 };
 
 } // namespace qorin

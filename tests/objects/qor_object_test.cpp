@@ -61,6 +61,15 @@ TEST_F(ObjectTest, ABoxIsFiniteHoweverFarSizesMultiply)
     EXPECT_TRUE(std::isfinite(object->computeBox(false).largestExtent()));
 }
 
+TEST_F(ObjectTest, CentringKeepsTheMeshWithinItsLimits)
+{
+    room.createSO(&box)->setSize(1e9f);
+    box.getShape()->translate({1e12f, 0, 0});
+    room.setShape(&addBox("Floor"));
+    room.centreOnOrigin();
+    EXPECT_EQ(room.getShape()->getBox().min.x, QorShape::Coordinates.low);
+}
+
 TEST_F(ObjectTest, MeasuringGoesThroughEachObjectOnce)
 {
     // 2 to the power of 60 ways lead from the top to the empty object at the bottom.
