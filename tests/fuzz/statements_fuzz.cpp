@@ -3,6 +3,7 @@
 // other, and a line at its end goes on choosing what comes first. So a changed byte changes one statement.
 //
 // To see the statements of an input, run it with STATEMENTS=1 in the environment.
+#include "../event_loop.h"
 #include "api/command_class.h"
 #include "api/command_classes.h"
 #include "core/numbers.h"
@@ -16,10 +17,12 @@
 #include "scene/qor_universe.h"
 #include "view/qorin_view.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
 #include <map>
+#include <span>
 
 namespace qorin {
 namespace {
@@ -34,14 +37,14 @@ void require(bool holds, std::string_view expectation, std::string_view about)
 
 class Line {
 public:
-    explicit Line(std::string_view bytes) : rest_(bytes) {}
+    explicit Line(std::span<const std::uint8_t> bytes) : rest_(bytes) {}
 
     std::size_t choose(std::size_t count)
     {
         if (rest_.empty())
             return 0;
-        const auto byte = static_cast<unsigned char>(rest_.front());
-        rest_.remove_prefix(1);
+        const std::uint8_t byte = rest_.front();
+        rest_ = rest_.subspan(1);
         return byte % count;
     }
     template <class Choices>
@@ -53,7 +56,7 @@ public:
     int scripts = 0;
 
 private:
-    std::string_view rest_;
+    std::span<const std::uint8_t> rest_;
 };
 
 Str makeStatement(Line& line);
@@ -135,31 +138,53 @@ Str makeStatement(Line& line)
     return statement;
 }
 
+// The host does what events tell it: it runs a statement, or destroys the player that the event comes from.
 struct Host : IQorinPlayerControl {
-    void signal(const Str& /*eventText*/) override {}
+    void signal(const Str& eventText) override
+    {
+        hasLoop = true;
+        if (eventText == "b") {
+            if (const LivePlayers::Player player = livePlayers().remove(handle))
+                player->close();
+        } else if (const LivePlayers::Player player = livePlayers().find(handle)) {
+            player->doCommand(before(eventText, ';'));
+        }
+    }
     const Str& getInitText() const override { return folder; }
     Str askText() override { return {}; }
 
     const Str folder = "/nowhere";
+    void* handle = nullptr;
+    bool hasLoop = false;
 };
 
 class Player {
 public:
     explicit Player(std::string_view name)
-        : player_(std::make_shared<QorinPlayerApplication>(
-              std::make_unique<Host>(),
-              [](IQorinApplication& made) { return std::make_unique<QorinView>(nullptr, made); })),
-          handle_(livePlayers().add(player_))
     {
+        auto host = std::make_unique<Host>();
+        host_ = host.get();
+        player_ = std::make_shared<QorinPlayerApplication>(std::move(host), [](IQorinApplication& made) {
+            return std::make_unique<QorinView>(nullptr, made);
+        });
+        host_->handle = livePlayers().add(player_);
         player_->getSettings().name = name;
     }
     ~Player()
     {
-        livePlayers().remove(handle_);
+        livePlayers().remove(host_->handle);
         player_->close();
     }
     Player(const Player&) = delete;
     Player& operator=(const Player&) = delete;
+
+    // From here on, events reach the host while the statement runs that fires them.
+    void startLoop()
+    {
+        waitFor([this] { return host_->hasLoop; });
+    }
+
+    bool isAlive() const { return livePlayers().find(host_->handle) != nullptr; }
 
     void run(const Str& statement)
     {
@@ -196,14 +221,17 @@ public:
     {
         QorUniverse& universe = *player_->getUniverse();
         finishUniverseLoad(universe);
-        for (const QorObject& object : universe.objects)
-            if (const Box3& box = object.getBox(); box.valid())
-                require(std::isfinite(box.largestExtent()), "A box has no size", object.getName());
+        for (const QorObject& object : universe.objects) {
+            const Box3& box = object.getBox();
+            const bool isEmpty = box.min.x == Box3::Far;
+            require(isEmpty || (box.valid() && std::isfinite(box.largestExtent())), "A box has no size",
+                    object.getName());
+        }
     }
 
 private:
-    const std::shared_ptr<QorinPlayerApplication> player_;
-    void* const handle_;
+    Host* host_;
+    std::shared_ptr<QorinPlayerApplication> player_;
 };
 
 } // namespace
@@ -226,12 +254,17 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     using namespace qorin;
     Player a("A"), b("B");
     a.fillScene();
-    for (std::string_view rest(reinterpret_cast<const char*>(data), size); !rest.empty();) {
-        const std::size_t end = std::min(rest.find('\n'), rest.size());
-        Line line(rest.substr(0, end));
-        rest.remove_prefix(std::min(end + 1, rest.size()));
+    if (size > 0 && data[0] % 8 == 0) // it takes some milliseconds
+        a.startLoop();
+    const auto endsLine = [](std::uint8_t byte) { return byte >= 240; };
+    for (const std::uint8_t *next = data, *const end = data + size; next < end;) {
+        const std::uint8_t* const lineEnd = std::find_if(next, end, endsLine);
+        Line line({next, lineEnd});
+        next = lineEnd + (lineEnd < end);
         const std::size_t choice = line.choose(16);
         Player& player = choice % 8 == 7 ? b : a;
+        if (!player.isAlive())
+            continue;
         if (choice < 14)
             player.run(makeStatement(line));
         else
