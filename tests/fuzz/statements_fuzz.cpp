@@ -71,8 +71,8 @@ Str quoted(std::string_view text)
 
 Str makeElement(Line& line)
 {
-    static constexpr std::string_view elements[] = {"0",   "1",   "2",     "3",  "null",
-                                                    "'a'", "'b'", "'A:B'", "-1", "2147483647"};
+    static constexpr std::string_view elements[] = {"0",    "1",   "0",   "1",     "2",  "3",
+                                                    "null", "'a'", "'b'", "'A:B'", "-1", "2147483647"};
     return Str(line.chooseFrom(elements));
 }
 
@@ -215,6 +215,8 @@ public:
                 if (commands->getWord() != "Model")
                     for (const std::string_view function : {" New 1", " SetCurrent 0"})
                         player_->doCommand(commands->getWord() + Str(function));
+        player_->doCommand("Object[1] Shape 0");
+        player_->doCommand("Instance SetCurrent 0"); // shown anew, an object has no current one
     }
 
     void prepareFrame()
