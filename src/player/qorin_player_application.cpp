@@ -53,6 +53,7 @@ QorinPlayerApplication::QorinPlayerApplication(std::unique_ptr<IQorinPlayerContr
 {
     collectFailures();
     view_->showObject(&universe_->objects.add("DUMMY"), IQorinView::InitViewPoint);
+    universe_->background.showColor({1, 1, 1});
     universe_->setModified(false);
     queueEvent("WarmUp");
     queueEvent("Ready");

@@ -127,10 +127,10 @@ TEST_F(PlayerTest, RefreshesOnceInAPeriod)
 TEST_F(PlayerTest, RunsScriptsStatementByStatement)
 {
     player->runScript(
-        "Color New;;Color New\r\n!Color GetCount\n!!Player GetVersion;!;Color Nonsense;Color New");
+        "Mesh New;;Mesh New\r\n!Mesh GetCount\n!!Player GetVersion;!;Mesh Nonsense;Mesh New");
     EXPECT_THAT(boxes, ElementsAre("Qorin 3D: 2", "Qorin 3D: 3.11"));
-    EXPECT_EQ(player->doCommand("Color GetCount"), "3");
-    EXPECT_EQ(player->getLog().text(), "Color Nonsense : Unknown function \"Nonsense\"\n");
+    EXPECT_EQ(player->doCommand("Mesh GetCount"), "3");
+    EXPECT_EQ(player->getLog().text(), "Mesh Nonsense : Unknown function \"Nonsense\"\n");
 }
 
 TEST_F(PlayerTest, EndsAScriptWithThePlayer)
@@ -140,12 +140,12 @@ TEST_F(PlayerTest, EndsAScriptWithThePlayer)
         if (event == "Stop")
             player->close();
     };
-    player->runScript("Color New;!Player Tell 'Stop';!Color New");
-    player->runScript("Color New");
+    player->runScript("Mesh New;!Player Tell 'Stop';!Mesh New");
+    player->runScript("Mesh New");
     player->fireEvent("Too late", IQorinApplication::Synchronous);
     EXPECT_EQ(boxes, Texts());
     EXPECT_EQ(events.back(), "Stop");
-    EXPECT_EQ(player->getUniverse()->colors.count(), 1u);
+    EXPECT_EQ(player->getUniverse()->shapes.count(), 1u);
 }
 
 // Each run starts two more. By themselves they would end after 2 to the power of the limit.
@@ -222,10 +222,10 @@ TEST_F(PlayerTest, ChangesThePictureBehindTheScene)
 TEST_F(PlayerTest, ShowsAModelOnlyAfterTheHostKnowsIt)
 {
     ASSERT_TRUE(hears("Ready"));
-    addLoadScript(*player->getUniverse(), "Color New");
+    addLoadScript(*player->getUniverse(), "Mesh New");
     player->modelOpened();
     player->modelOpened();
-    EXPECT_EQ(player->doCommand("Color GetCount"), "2");
+    EXPECT_EQ(player->doCommand("Mesh GetCount"), "2");
     EXPECT_FALSE(isRefreshed);
 
     std::vector<bool> shown;
