@@ -155,6 +155,7 @@ void QorinPlayerApplication::refresh()
 // Answers whether there is more to do. The host gets one event at a time and is never flooded.
 bool QorinPlayerApplication::refreshStep()
 {
+    view_->runFrame();
     if (deliverEvent())
         return true;
     isStarted_ = true;

@@ -172,6 +172,20 @@ TEST_F(Host, SeesThePaneWhenItWants)
     EXPECT_TRUE(window->findChild<QWidget*>()->isVisible());
 }
 
+TEST_F(Host, SeesTheBackgroundOfTheScene)
+{
+    const auto shows = [&](QColor colour) {
+        return waitFor([&] { return window->grab().toImage().pixelColor(9, 9) == colour; });
+    };
+    EXPECT_TRUE(shows(Qt::white));
+    window->run("Player RefreshDisplay 0");
+    window->run("Background SetColor 1,0,0");
+    EXPECT_TRUE(hearsRefreshes(2));
+    EXPECT_TRUE(shows(Qt::white));
+    window->run("Player RefreshDisplay 1");
+    EXPECT_TRUE(shows(Qt::red));
+}
+
 TEST_F(Host, SendsStatementsUpToALimit)
 {
     const std::string statement = "Script GetCount ";

@@ -126,8 +126,7 @@ TEST_F(PlayerTest, RefreshesOnceInAPeriod)
 
 TEST_F(PlayerTest, RunsScriptsStatementByStatement)
 {
-    player->runScript(
-        "Mesh New;;Mesh New\r\n!Mesh GetCount\n!!Player GetVersion;!;Mesh Nonsense;Mesh New");
+    player->runScript("Mesh New;;Mesh New\r\n!Mesh GetCount\n!!Player GetVersion;!;Mesh Nonsense;Mesh New");
     EXPECT_THAT(boxes, ElementsAre("Qorin 3D: 2", "Qorin 3D: 3.11"));
     EXPECT_EQ(player->doCommand("Mesh GetCount"), "3");
     EXPECT_EQ(player->getLog().text(), "Mesh Nonsense : Unknown function \"Nonsense\"\n");
