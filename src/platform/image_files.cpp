@@ -10,6 +10,7 @@
 #include <gif_lib.h>
 
 #include <algorithm>
+#include <cstdlib>
 #include <mutex>
 #include <new>
 #include <vector>
@@ -55,9 +56,11 @@ QImage readFirstPicture(std::string_view file, const char* format)
     QImageReader reader(&buffer, format);
     reader.setAutoTransform(false);
     const QSize size = reader.size();
-    if (!isImageSizeSound(size.width(), size.height(), file.size()))
+    const std::int64_t width = size.width();
+    const std::int64_t height = std::abs(std::int64_t{size.height()}); // below 0 for a BMP from the top down
+    if (!isImageSizeSound(width, height, file.size()))
         return {};
-    const AllocationLimit ours(std::int64_t{size.width()} * size.height());
+    const AllocationLimit ours(width * height);
     return reader.read();
 }
 

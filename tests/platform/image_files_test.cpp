@@ -130,6 +130,19 @@ TEST(ImageFiles, AreReadWithRunLengths)
     EXPECT_EQ(decodeImage(file.substr(0, file.size() - 2)).pixels.width, 0);
 }
 
+TEST(ImageFiles, AreReadFromTheTopDown)
+{
+    using namespace std::string_literals;
+    const Str file =
+        "BM\0\0\0\0\0\0\0\0\x36\0\0\0"
+        "\x28\0\0\0\1\0\0\0\xFE\xFF\xFF\xFF\1\0\x18\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0"
+        "\1\2\3\0\4\5\6\0"s;
+    const ImagePixels image = decodeImage(file);
+    ASSERT_EQ(image.pixels.height, 2);
+    EXPECT_EQ(pixelAt(image, 0, 1), (Pixel24{1, 2, 3}));
+    EXPECT_EQ(pixelAt(image, 0, 0), (Pixel24{4, 5, 6}));
+}
+
 // Decoders make a grey picture of any claimed size from these.
 TEST(ImageFiles, AreRefusedWhenTheyClaimToBeFarLargerThanTheirData)
 {
