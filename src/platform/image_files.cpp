@@ -20,7 +20,7 @@ namespace qorin {
 namespace {
 
 // Qt refuses pictures above 128 MB, for the whole process. Our own reads get what the picture's size calls
-// for, which is also less than that: an icon may hold a picture that claims to be far larger than the icon.
+// for.
 class AllocationLimit {
 public:
     explicit AllocationLimit(std::int64_t pixels) : lock_(mutex_), before_(QImageReader::allocationLimit())
@@ -133,6 +133,8 @@ ImagePixels decodeImage(std::string_view file)
     const char* format = imageFormatOf(file);
     if (!format || !isImageWhole(file))
         return {};
+    if (std::string_view(format) == "ico")
+        return decodeImage(firstPictureOfIcon(file));
     QImage image = readFirstPicture(file, format);
     // Where alpha is multiplied into the colours, this takes it out again.
     if (image.format() != QImage::Format_RGB32)

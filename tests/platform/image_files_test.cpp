@@ -70,7 +70,7 @@ TEST(ImageFiles, ShowTheirFullColoursWhateverTheirAlpha)
     QImage image(2, 2, QImage::Format_ARGB32);
     image.fill(qRgba(255, 128, 64, 16));
     image.setPixel(0, 0, qRgba(10, 20, 30, 0));
-    for (const char* format : {"png", "tiff"}) {
+    for (const char* format : {"png", "tiff", "ico"}) {
         const ImagePixels read = decodeImage(written(image, format));
         ASSERT_EQ(read.pixels.width, 2) << format;
         EXPECT_EQ(pixelAt(read, 1, 0), (Pixel24{64, 128, 255})) << format;
