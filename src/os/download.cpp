@@ -17,6 +17,7 @@
 #include <filesystem>
 #include <functional>
 #include <iterator>
+#include <limits>
 #include <memory>
 #include <stdexcept>
 #include <system_error>
@@ -30,6 +31,9 @@ namespace fs = std::filesystem;
 constexpr long ConnectSeconds = 30;
 constexpr long SilentSeconds = 60;
 constexpr int PollMilliseconds = 20; // how long a cancel may go unnoticed
+
+// A server that never comes to an end would fill the disk. No reader takes more than this.
+constexpr curl_off_t LargestFile = std::numeric_limits<std::int32_t>::max();
 
 template <auto Free>
 struct Freer {
@@ -167,6 +171,8 @@ private:
 // client's may cross the C library above.
 int Download::report(void* self, curl_off_t total, curl_off_t received, curl_off_t, curl_off_t) noexcept
 {
+    if (std::max(total, received) > LargestFile)
+        return 1;
     auto& download = *static_cast<Download*>(self);
     bool goOn = false;
     attempt("The client of a download",
