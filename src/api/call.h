@@ -31,6 +31,10 @@ public:
     Str name;
     bool namesElement() const { return position > 0 || !name.empty(); }
 
+    // Without a selector the current element is meant, and often with one that finds nothing. Only what
+    // deletes must not take one element for another.
+    bool mayMeanCurrent() const { return !hasSelector || (function != "Delete" && function != "DeepDelete"); }
+
     Str function;
     ListLexer arguments;
     Str result;

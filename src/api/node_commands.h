@@ -14,7 +14,9 @@ auto selectNode(UniList<T> QorUniverse::*list)
         const UniList<T>& nodes = call.universe().*list;
         if (call.position > 0)
             return nodes.nodeAt(static_cast<std::size_t>(call.position));
-        return call.name.empty() ? nodes.getCurrent() : nodes.findName(call.name);
+        if (!call.name.empty())
+            return nodes.findName(call.name);
+        return call.mayMeanCurrent() ? nodes.getCurrent() : nullptr;
     };
 }
 

@@ -15,7 +15,9 @@ UniList<O>& objectsOf(Call& call) { return call.universe().objects; }
 
 O* selectObject(Call& call)
 {
-    return call.namesElement() ? selectNode(&QorUniverse::objects)(call) : viewedObject(call);
+    if (call.namesElement())
+        return selectNode(&QorUniverse::objects)(call);
+    return call.mayMeanCurrent() ? viewedObject(call) : nullptr;
 }
 
 // `isSet` is the value of the property while the flag is set.

@@ -24,8 +24,9 @@ ClassCommands<Part> partClass(std::string_view word, const PartsOf<Owner, Part>&
 {
     const auto select = [=](Call& call) {
         const Owner& owner = *parts.owner(call);
-        return call.position > 0 ? parts.getAll(owner).nodeAt(static_cast<std::size_t>(call.position))
-                                 : parts.getCurrent(owner);
+        if (call.position > 0)
+            return parts.getAll(owner).nodeAt(static_cast<std::size_t>(call.position));
+        return call.mayMeanCurrent() ? parts.getCurrent(owner) : nullptr;
     };
     const auto remove = [=](Call& call, Part& part) {
         parts.remove(*parts.owner(call), part);

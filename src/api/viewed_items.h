@@ -41,13 +41,12 @@ Item* findItem(Call& call, ItemsOfObject<Item> items)
     return nullptr;
 }
 
-// A selector that finds nothing means the current item, as none does. Only what deletes must not take one
-// item for another.
+// A selector that finds nothing means the current item, as none does.
 template <class Item>
 Item* selectItem(Call& call, ItemsOfObject<Item> items, Item* current)
 {
     Item* const found = findItem(call, items);
-    return found || (call.hasSelector && call.function == "Delete") ? found : current;
+    return found || !call.mayMeanCurrent() ? found : current;
 }
 
 } // namespace qorin

@@ -17,6 +17,7 @@
 #include <filesystem>
 #include <functional>
 #include <iterator>
+#include <limits>
 #include <memory>
 #include <stdexcept>
 #include <system_error>
@@ -28,8 +29,12 @@ namespace {
 namespace fs = std::filesystem;
 
 constexpr long ConnectSeconds = 30;
-constexpr long SilentSeconds = 60;
+// A server that keeps below this speed for so long is given up. The host may be waiting.
+constexpr long SlowestBytesPerSecond = 1000, PatientSeconds = 60;
 constexpr int PollMilliseconds = 20; // how long a cancel may go unnoticed
+
+// A server that never comes to an end would fill the disk. No reader takes more than this.
+constexpr curl_off_t LargestFile = std::numeric_limits<std::int32_t>::max();
 
 template <auto Free>
 struct Freer {
@@ -167,6 +172,8 @@ private:
 // client's may cross the C library above.
 int Download::report(void* self, curl_off_t total, curl_off_t received, curl_off_t, curl_off_t) noexcept
 {
+    if (std::max(total, received) > LargestFile)
+        return 1;
     auto& download = *static_cast<Download*>(self);
     bool goOn = false;
     attempt("The client of a download",
@@ -187,8 +194,8 @@ void Download::setUp(CURL* transfer, const Str& address)
     set(CURLOPT_FAILONERROR, 1L);
     set(CURLOPT_USERAGENT, "qorin3dsharp"); // some servers refuse the nameless
     set(CURLOPT_CONNECTTIMEOUT, ConnectSeconds);
-    set(CURLOPT_LOW_SPEED_LIMIT, 1L);
-    set(CURLOPT_LOW_SPEED_TIME, SilentSeconds);
+    set(CURLOPT_LOW_SPEED_LIMIT, SlowestBytesPerSecond);
+    set(CURLOPT_LOW_SPEED_TIME, PatientSeconds);
     set(CURLOPT_NOSIGNAL, 1L);   // the signal handlers are the host's
     set(CURLOPT_QUICK_EXIT, 1L); // else a cancel waits for a name server that does not answer
     set(CURLOPT_WRITEFUNCTION, &Download::receive);

@@ -25,8 +25,9 @@ protected:
 // looked for under its bare name behind that base, unless it lies in a folder directly below one called
 // "zprops".
 //
-// True when the file is there; `cacheFile` is then its name, which ends like the address's, and empty
-// otherwise. The same address always gets the same name, so that the cache holds each file once.
+// True when the file is there, which never has more than 2 GB; `cacheFile` is then its name, which ends like
+// the address's, and empty otherwise. The same address always gets the same name, so that the cache holds
+// each file once.
 bool downloadToCache(IDownloadClient* client, const Str& url, const Str& base, Str& cacheFile);
 
 } // namespace qorin

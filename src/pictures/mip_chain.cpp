@@ -67,7 +67,7 @@ void PictureMips::releaseChains()
 
 MipLevel PictureMips::getMipLevel(float scale) const { return mips_ ? mips_->getLevel(scale) : MipLevel(); }
 
-MipLevel PictureMips::getBumpLevel(float scale) const
+MipLevel PictureMips::getMipLevel2(float scale) const
 {
     return bumpMips_ ? bumpMips_->getLevel(scale) : MipLevel();
 }

@@ -35,9 +35,9 @@ public:
     void buildBumpMips(); // of the picture's bump map
     void releaseChains();
 
-    // Without a picture when the chain is not built.
+    // The second is of the bump map. Without a picture when the chain is not built.
     MipLevel getMipLevel(float scale) const;
-    MipLevel getBumpLevel(float scale) const;
+    MipLevel getMipLevel2(float scale) const;
 
 private:
     std::unique_ptr<TruePicture> picture_;

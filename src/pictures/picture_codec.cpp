@@ -25,14 +25,13 @@ int tileSideFor(const BlockArea& picture)
 }
 
 // In the order in which they are stored: rows from the bottom, each from left to right.
-std::vector<BlockArea> tilesOf(const BlockArea& picture, int side)
+template <class Visit>
+void forEachTile(const BlockArea& picture, int side, Visit visit)
 {
-    std::vector<BlockArea> tiles;
     for (int row = 0; row < picture.endRow; row += side)
         for (int column = 0; column < picture.endColumn; column += side)
-            tiles.push_back({column, row, std::min(column + side, picture.endColumn),
-                             std::min(row + side, picture.endRow)});
-    return tiles;
+            visit(BlockArea{column, row, std::min(column + side, picture.endColumn),
+                            std::min(row + side, picture.endRow)});
 }
 
 // Visits the blocks of a tile with the position of their lowest left pixel.
@@ -74,7 +73,8 @@ bool encodePicture(const ConstPixelView& picture, float quality, int level, Byte
 
     const BlockArea blocks = blocksOf(picture.width, picture.height);
     const int side = level == 3 ? tileSideFor(blocks) : LongestSide;
-    const std::vector<BlockArea> tiles = tilesOf(blocks, side);
+    std::vector<BlockArea> tiles;
+    forEachTile(blocks, side, [&](const BlockArea& tile) { tiles.push_back(tile); });
     const QuantTable table = makeQuantTable(quality, level);
     std::vector<TileWriters> coded(tiles.size());
     const auto encode = [&](int tile, int) { coded[tile] = encodeTile(picture, tiles[tile], table); };
@@ -103,13 +103,14 @@ CodedPicture::CodedPicture(ByteReader data, int level)
     if (width_ < 1 || height_ < 1 || side < 1)
         throw Exception("A coded picture has no size");
 
-    // A block takes one bit in each plane or more. So a small file cannot ask for a large picture.
-    for (const BlockArea& area : tilesOf(blocksOf(width_, height_), std::min(side, LongestSide))) {
+    // A block takes one bit in each plane or more. So a small file cannot ask for a large picture, nor for
+    // more tiles than it has data for.
+    forEachTile(blocksOf(width_, height_), std::min(side, LongestSide), [&](const BlockArea& area) {
         tiles_.push_back({area, data});
         for (const PlaneReaders& plane : readersOf(data))
             if (plane.counts.left() < area.blockCount())
                 throw Exception("A coded picture has fewer blocks than its size needs");
-    }
+    });
 }
 
 void CodedPicture::decodeTile(int index, const PixelView& picture) const

@@ -40,9 +40,10 @@ public:
     // Null when there is none, or not yet.
     const TruePicture* getPicture() const { return mips_ ? &mips_->picture() : nullptr; }
 
-    // What to sample at that scale of the picture; without a picture when the chain is not there.
+    // What to sample at that scale of the picture, and of its bump map; without a picture when the chain is
+    // not there.
     MipLevel getMipLevel(float scale) const { return mips_ ? mips_->getMipLevel(scale) : MipLevel(); }
-    MipLevel getBumpLevel(float scale) const { return mips_ ? mips_->getBumpLevel(scale) : MipLevel(); }
+    MipLevel getMipLevel2(float scale) const { return mips_ ? mips_->getMipLevel2(scale) : MipLevel(); }
 
     // Frees the chains; the next load makes them again. False when there is no picture.
     bool releaseCache();

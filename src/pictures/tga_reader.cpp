@@ -145,8 +145,9 @@ TgaImage readTga(std::span<const std::uint8_t> file)
     TgaImage image{header.width, header.height, header.topRowFirst, {}};
     if (header.runLength) {
         // A packet yields 128 pixels at most. A file that broke off may lack many, but when its packets could
-        // not fill a quarter of the picture, the size is wrong and no memory is spent on it.
-        require(count / 4 <= reader.left() / (1 + unpacker.pixelSize()) * 128);
+        // not fill a quarter of a large picture, the size is wrong and no memory is spent on it.
+        constexpr std::size_t SmallPicture = 1 << 20;
+        require(count <= SmallPicture || count / 4 <= reader.left() / (1 + unpacker.pixelSize()) * 128);
         image.colours.resize(count);
         readPackets(reader, unpacker, image.colours);
     } else {

@@ -1,10 +1,12 @@
 #include "platform/image_check.h"
 
 #include "core/byte_reader.h"
+#include "core/byte_writer.h"
 #include "pictures/picture_geometry.h"
 
 #include <algorithm>
 #include <cstdlib>
+#include <cstring>
 
 namespace qorin {
 
@@ -176,6 +178,40 @@ std::size_t findStraightAlphaOfTiff(std::string_view file)
         // The decoder says what is wrong with such a file.
     }
     return 0;
+}
+
+Str firstPictureOfIcon(std::string_view file)
+{
+    try {
+        ByteReader list = readerOf(file);
+        list.take(18);
+        const std::size_t place = list.read<std::uint32_t>();
+        Str picture(file.substr(std::min(place, file.size())));
+        if (picture.starts_with("\x89PNG"))
+            return picture;
+
+        // What is left is a BMP file without its first 14 bytes, and with a mask behind its pixels that
+        // counts as half the height.
+        ByteReader header = readerOf(picture);
+        const auto headerSize = header.read<std::uint32_t>();
+        header.take(4);
+        const std::int32_t height = header.read<std::int32_t>() / 2;
+        header.take(2);
+        const auto bits = header.read<std::uint16_t>();
+        header.take(16);
+        const auto statedColours = header.read<std::uint32_t>();
+        const std::uint32_t colours = statedColours == 0 && bits <= 8 ? 1u << bits : statedColours;
+
+        std::memcpy(&picture[8], &height, sizeof height);
+        ByteWriter start;
+        start.write(std::uint64_t{0x4D42}); // "BM"
+        start.write(std::uint16_t{0});
+        start.write(14 + headerSize + 4 * colours);
+        picture.insert(picture.begin(), start.bytes().begin(), start.bytes().end());
+        return picture;
+    } catch (const Exception&) {
+        return {};
+    }
 }
 
 bool isImageSizeSound(std::int64_t width, std::int64_t height, std::size_t bytes)

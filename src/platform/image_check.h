@@ -4,8 +4,9 @@
 // memory for the size that a file claims to have, however short it is.
 #pragma once
 
+#include "core/str.h"
+
 #include <cstdint>
-#include <string_view>
 
 namespace qorin {
 
@@ -19,6 +20,10 @@ bool isImageWhole(std::string_view file);
 // Where a TIFF file says that its colours are not multiplied by their alpha, as two bytes; 0 when it does
 // not.
 std::size_t findStraightAlphaOfTiff(std::string_view file);
+
+// The first picture of an icon file, as a PNG or BMP file of its own; empty when it is damaged. The decoder
+// of icons would blacken what is transparent.
+Str firstPictureOfIcon(std::string_view file);
 
 // Whether a file of so many bytes can show so many pixels, and we want to see them.
 bool isImageSizeSound(std::int64_t width, std::int64_t height, std::size_t bytes);

@@ -10,6 +10,7 @@
 #include <gif_lib.h>
 
 #include <algorithm>
+#include <cstdlib>
 #include <mutex>
 #include <new>
 #include <vector>
@@ -19,7 +20,7 @@ namespace qorin {
 namespace {
 
 // Qt refuses pictures above 128 MB, for the whole process. Our own reads get what the picture's size calls
-// for, which is also less than that: an icon may hold a picture that claims to be far larger than the icon.
+// for.
 class AllocationLimit {
 public:
     explicit AllocationLimit(std::int64_t pixels) : lock_(mutex_), before_(QImageReader::allocationLimit())
@@ -55,9 +56,11 @@ QImage readFirstPicture(std::string_view file, const char* format)
     QImageReader reader(&buffer, format);
     reader.setAutoTransform(false);
     const QSize size = reader.size();
-    if (!isImageSizeSound(size.width(), size.height(), file.size()))
+    const std::int64_t width = size.width();
+    const std::int64_t height = std::abs(std::int64_t{size.height()}); // below 0 for a BMP from the top down
+    if (!isImageSizeSound(width, height, file.size()))
         return {};
-    const AllocationLimit ours(std::int64_t{size.width()} * size.height());
+    const AllocationLimit ours(width * height);
     return reader.read();
 }
 
@@ -130,6 +133,8 @@ ImagePixels decodeImage(std::string_view file)
     const char* format = imageFormatOf(file);
     if (!format || !isImageWhole(file))
         return {};
+    if (std::string_view(format) == "ico")
+        return decodeImage(firstPictureOfIcon(file));
     QImage image = readFirstPicture(file, format);
     // Where alpha is multiplied into the colours, this takes it out again.
     if (image.format() != QImage::Format_RGB32)

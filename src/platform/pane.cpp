@@ -18,8 +18,6 @@ namespace qorin {
 
 namespace {
 
-constexpr QRgb Background = qRgb(0x5c, 0x62, 0x6a);
-
 std::optional<Button> buttonOf(const QMouseEvent& event)
 {
     switch (event.button()) {
@@ -75,6 +73,12 @@ public:
     void setListener(PaneListener* listener) { listener_ = listener; }
     void takeFocus() { host_->focusPane(); }
 
+    void setBackground(Color24 colour)
+    {
+        if (std::exchange(background_, colour) != colour)
+            update();
+    }
+
     void setFigures(std::vector<Figure> figures)
     {
         figures_ = std::move(figures);
@@ -108,7 +112,7 @@ protected:
     void paintEvent(QPaintEvent* /*event*/) override
     {
         QPainter painter(this);
-        painter.fillRect(rect(), QColor(Background));
+        painter.fillRect(rect(), QColor(background_.red, background_.green, background_.blue));
         paintFigures(painter, figures_);
     }
 
@@ -173,6 +177,7 @@ private:
 
     std::unique_ptr<HostWindow> host_;
     PaneListener* listener_ = nullptr;
+    Color24 background_;
     std::vector<Figure> figures_;
     int eventsUnderWay_ = 0;
     bool retired_ = false;
@@ -208,6 +213,12 @@ public:
     {
         if (widget_)
             widget_->takeFocus();
+    }
+
+    void setBackground(Color24 colour) override
+    {
+        if (widget_)
+            widget_->setBackground(colour);
     }
 
     void setFigures(std::vector<Figure> figures) override

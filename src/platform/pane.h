@@ -36,6 +36,9 @@ public:
     // Brings the keys here.
     virtual void setFocus() = 0;
 
+    // The colour that fills it.
+    virtual void setBackground(Color24 colour) = 0;
+
     // What lies on top of the picture from now on, in the pane's coordinates.
     virtual void setFigures(std::vector<Figure> figures) = 0;
 

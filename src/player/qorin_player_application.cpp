@@ -57,6 +57,7 @@ QorinPlayerApplication::QorinPlayerApplication(std::unique_ptr<IQorinPlayerContr
 {
     collectFailures();
     view_->showObject(&universe_->objects.add("DUMMY"), IQorinView::InitViewPoint);
+    universe_->background.showColor({1, 1, 1});
     universe_->setModified(false);
     queueEvent("WarmUp");
     queueEvent("Ready");
@@ -165,6 +166,7 @@ void QorinPlayerApplication::refresh()
 // Answers whether there is more to do. The host gets one event at a time and is never flooded.
 bool QorinPlayerApplication::refreshStep()
 {
+    view_->runFrame();
     if (deliverEvent())
         return true;
     isStarted_ = true;

@@ -30,6 +30,9 @@ public:
     // that object is a mesh, or would come to contain itself.
     virtual SO* addSO(QorObject& object) = 0;
 
+    // Brings what is seen up to date. Costs nothing while nothing has changed.
+    virtual void runFrame() = 0;
+
     // Hidden at first.
     virtual void setVisible(bool visible) = 0;
     virtual void setFocus() = 0;

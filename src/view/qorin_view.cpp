@@ -1,6 +1,7 @@
 #include "view/qorin_view.h"
 
 #include "player/i_qorin_application.h"
+#include "scene/qor_color.h"
 #include "scene/qor_universe.h"
 
 namespace qorin {
@@ -42,6 +43,15 @@ SO* QorinView::addSO(QorObject& object)
     if (holder->getSOs().count() == 1)
         showObject(holder, InitViewPoint);
     return instance;
+}
+
+void QorinView::runFrame()
+{
+    if (!pane_ || !isRendering_ || !isRefreshing_)
+        return;
+    constexpr Vect3 Grey{0.5f, 0.5f, 0.5f};
+    const QorColor* const color = application_.getUniverse()->background.getColor();
+    pane_->setBackground(Color24::fromFloats(color ? color->getRGB() : Grey));
 }
 
 void QorinView::setVisible(bool visible)

@@ -1,5 +1,5 @@
-// The player's view: a pane in the host's window. It shows its background only: there are no frames yet to
-// hold back, to measure or to spread over the screen, and what asks for that changes nothing.
+// The player's view: a pane in the host's window. It shows the background of the scene, and no scene yet:
+// there are no frames to measure or to spread over the screen, and what asks for that changes nothing.
 #pragma once
 
 #include "platform/pane.h"
@@ -20,12 +20,13 @@ public:
     void showObject(QorObject* object, ViewPoint viewPoint) override;
     bool showObjectByName(std::string_view name) override;
     SO* addSO(QorObject& object) override;
+    void runFrame() override;
     void setVisible(bool visible) override;
     void setFocus() override;
     void setFullScreen(bool) override {}
     void setUsePanoramas(bool) override {}
-    void setRenderingEnabled(bool) override {}
-    void setDisplayRefresh(bool) override {}
+    void setRenderingEnabled(bool enabled) override { isRendering_ = enabled; }
+    void setDisplayRefresh(bool enabled) override { isRefreshing_ = enabled; }
     float getAverageRenderingDelay() const override { return 0; }
     void clearRenderingDelays() override {}
 
@@ -36,6 +37,7 @@ private:
     std::unique_ptr<Pane> pane_; // null once closed
     IQorinApplication& application_;
     VisuParamsX camera_;
+    bool isRendering_ = true, isRefreshing_ = true;
 };
 
 } // namespace qorin

@@ -65,12 +65,12 @@ TEST_F(Host, HearsEverythingOnceInOrder)
 TEST_F(Host, IsAnsweredInsideAnEvent)
 {
     during("Ready", [&] {
-        EXPECT_EQ(window->run("Color New"), "0");
+        EXPECT_EQ(window->run("Script New"), "0");
         EXPECT_EQ(window->run("Player Tell 'Now'"), "1");
         EXPECT_EQ(window->events.back(), "Now"); // at once, and not in its turn
     });
     ASSERT_TRUE(hears("Now"));
-    EXPECT_EQ(window->run("Color GetCount"), "1");
+    EXPECT_EQ(window->run("Script GetCount"), "1");
 }
 
 // A dialog that the host shows from its callback. The player goes on, but tells nothing that has to wait.
@@ -138,8 +138,8 @@ TEST_F(Host, HasPlayersThatKnowNothingOfEachOther)
     PlayerWindow other;
     EXPECT_EQ(other.run("Player GetUID"), std::to_string(number + 1));
     EXPECT_EQ(window->run("Player GetCount"), "2");
-    window->run("Color New");
-    EXPECT_EQ(other.run("Color GetCount"), "0");
+    window->run("Script New");
+    EXPECT_EQ(other.run("Script GetCount"), "0");
 
     // One goes in the other's event, which then is no player any more, though its functions still run.
     other.onEvent = [&](const std::string& event) {
@@ -172,9 +172,23 @@ TEST_F(Host, SeesThePaneWhenItWants)
     EXPECT_TRUE(window->findChild<QWidget*>()->isVisible());
 }
 
+TEST_F(Host, SeesTheBackgroundOfTheScene)
+{
+    const auto shows = [&](QColor colour) {
+        return waitFor([&] { return window->grab().toImage().pixelColor(9, 9) == colour; });
+    };
+    EXPECT_TRUE(shows(Qt::white));
+    window->run("Player RefreshDisplay 0");
+    window->run("Background SetColor 1,0,0");
+    EXPECT_TRUE(hearsRefreshes(2));
+    EXPECT_TRUE(shows(Qt::white));
+    window->run("Player RefreshDisplay 1");
+    EXPECT_TRUE(shows(Qt::red));
+}
+
 TEST_F(Host, SendsStatementsUpToALimit)
 {
-    const std::string statement = "Color GetCount ";
+    const std::string statement = "Script GetCount ";
     const std::string longest = statement + std::string(499'999 - statement.size(), 'x');
     EXPECT_EQ(window->run(longest), "0");
     EXPECT_EQ(window->run(longest + 'x'), "");
@@ -208,7 +222,7 @@ TEST_F(Host, ReadsInTheTraceWhatHappened)
     window->run("Player Name 'Shop'");
     ASSERT_TRUE(hears("Ready"));
     traceLines();
-    window->run("Color New");
+    window->run("Mesh New");
     window->run("Player Tell 'Hello'");
     window->run("Player SetPassword 'open sesame'");
     window->run("Script New");
@@ -221,7 +235,7 @@ TEST_F(Host, ReadsInTheTraceWhatHappened)
         lines += QString::fromStdString(line + '\n');
     const std::string trace = lines.remove(QRegularExpression(" (t|dt|tExec)=\\S+( ms)?")).toStdString();
     EXPECT_EQ(trace.find("sesame"), trace.npos) << trace;
-    EXPECT_TRUE(trace.starts_with("Shop 2 IN ver=3.11 cmd=\"Color New\"\n"
+    EXPECT_TRUE(trace.starts_with("Shop 2 IN ver=3.11 cmd=\"Mesh New\"\n"
                                   "Shop 2 OUT Model Changed res=\"0\"\n"
                                   "Shop 3 IN ver=3.11 cmd=\"Player Tell 'Hello'\"\n"
                                   "Shop Synchronous Event Hello\n"
@@ -235,8 +249,8 @@ TEST_F(Host, LeavesNothingBehindInsideAnEvent)
     const auto work = [&](int times) {
         for (int i = 0; i < times; i += 5) {
             window->run("Color New");
-            window->run("Color[0] Name 'A name that is too long to stand in the text itself'");
-            window->run("Color[0] Copy");
+            window->run("Color[1] Name 'A name that is too long to stand in the text itself'");
+            window->run("Color[1] Copy");
             window->run("Color Nonsense");
             window->run("Color DeleteAllUnused");
         }
@@ -246,7 +260,7 @@ TEST_F(Host, LeavesNothingBehindInsideAnEvent)
         const std::size_t before = mallinfo2().uordblks;
         work(10'000);
         EXPECT_LT(mallinfo2().uordblks, before + 10'000);
-        EXPECT_EQ(window->run("Color GetCount"), "0");
+        EXPECT_EQ(window->run("Color GetCount"), "1"); // the background's
     });
     ASSERT_TRUE(hears("Ready"));
 }

@@ -237,6 +237,18 @@ TEST_F(Download, CanBeCancelledWhileTheServerIsSilent)
     }
 }
 
+TEST_F(Download, EndsWhenTheFileIsTooLarge)
+{
+    Server server(
+        [&](const Str&) { return Found + "Content-Length: 3000000000\r\n\r\nbegun" + Server::Silence; });
+    constexpr int Patience = 500;
+    Client client;
+    client.cancelled = [&] { return client.asked == Patience; };
+    Str file;
+    EXPECT_FALSE(downloadToCache(&client, server.address() + "/a.jpg", "", file));
+    EXPECT_LT(client.asked, Patience);
+}
+
 TEST(DownloadProgress, IsToldAfterAMomentAndNotTooOften)
 {
     Client client;

@@ -121,12 +121,12 @@ TEST(PictureMips, HasOnlyTheChainsThatWereAskedFor)
     EXPECT_FALSE(mips.getMipLevel(1).picture);
     mips.buildMips();
     EXPECT_EQ(mips.getMipLevel(1).picture, &mips.picture());
-    EXPECT_FALSE(mips.getBumpLevel(1).picture);
+    EXPECT_FALSE(mips.getMipLevel2(1).picture);
     mips.buildBumpMips();
-    EXPECT_EQ(mips.getBumpLevel(0.5f).picture->pixels().row(0)[1], 127);
+    EXPECT_EQ(mips.getMipLevel2(0.5f).picture->pixels().row(0)[1], 127);
     mips.releaseChains();
     EXPECT_FALSE(mips.getMipLevel(1).picture);
-    EXPECT_FALSE(mips.getBumpLevel(1).picture);
+    EXPECT_FALSE(mips.getMipLevel2(1).picture);
 }
 
 } // namespace

@@ -3,6 +3,7 @@
 #include "tests/bit_text.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include <cmath>
 #include <limits>
@@ -134,8 +135,16 @@ TEST(PictureCodec, WritesNothingThatItCannotRead)
     }
 }
 
+long peakMemoryInKilobytes()
+{
+    rusage usage{};
+    getrusage(RUSAGE_SELF, &usage);
+    return usage.ru_maxrss;
+}
+
 TEST(PictureCodec, RefusesDamagedChunks)
 {
+    const long memoryBefore = peakMemoryInKilobytes();
     const std::vector<std::uint8_t> whole = whitePixel().bytes();
     for (std::size_t size = 0; size < whole.size(); ++size)
         EXPECT_THROW((CodedPicture{ByteReader(std::span(whole).first(size)), 3}), Exception) << size;
@@ -162,6 +171,7 @@ TEST(PictureCodec, RefusesDamagedChunks)
         chunk.append(std::span(whole).subspan(12));
         EXPECT_THROW(CodedPicture(ByteReader(chunk.bytes()), 3), Exception) << c.fault;
     }
+    EXPECT_LT(peakMemoryInKilobytes() - memoryBefore, 100'000);
 }
 
 } // namespace

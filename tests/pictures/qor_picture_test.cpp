@@ -29,13 +29,13 @@ TEST_F(PictureNode, LoadsItsFileWhenItIsNeeded)
     node_.load(true, false);
     ASSERT_TRUE(node_.getPicture());
     EXPECT_EQ(node_.getMipLevel(0.5f).picture->width(), 13);
-    EXPECT_FALSE(node_.getBumpLevel(1).picture);
+    EXPECT_FALSE(node_.getMipLevel2(1).picture);
 
     const TruePicture* loaded = node_.getPicture();
     node_.setFileName("wood.png");
     node_.load(true, true);
     EXPECT_EQ(node_.getPicture(), loaded);
-    EXPECT_TRUE(node_.getBumpLevel(1).picture);
+    EXPECT_TRUE(node_.getMipLevel2(1).picture);
 
     EXPECT_TRUE(node_.releaseCache());
     EXPECT_FALSE(node_.getMipLevel(1).picture);

@@ -4,6 +4,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 namespace qorin {
 namespace {
 
@@ -81,6 +83,11 @@ TEST(TgaReader, ReadsEveryKind)
     };
     for (const auto& c : cases)
         EXPECT_EQ(coloursOf(readTga(c.file.bytes())), c.colours) << c.file.what;
+
+    const File cut{.what = "", .type = 11, .depth = 8, .data = {0xFF, 7}, .width = 100, .height = 100};
+    std::vector<int> colours(100 * 100);
+    std::fill_n(colours.begin(), 128, 0x070707);
+    EXPECT_EQ(coloursOf(readTga(cut.bytes())), colours);
 }
 
 TEST(TgaReader, RefusesWhatItCannotRead)

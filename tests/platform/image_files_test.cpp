@@ -70,7 +70,7 @@ TEST(ImageFiles, ShowTheirFullColoursWhateverTheirAlpha)
     QImage image(2, 2, QImage::Format_ARGB32);
     image.fill(qRgba(255, 128, 64, 16));
     image.setPixel(0, 0, qRgba(10, 20, 30, 0));
-    for (const char* format : {"png", "tiff"}) {
+    for (const char* format : {"png", "tiff", "ico"}) {
         const ImagePixels read = decodeImage(written(image, format));
         ASSERT_EQ(read.pixels.width, 2) << format;
         EXPECT_EQ(pixelAt(read, 1, 0), (Pixel24{64, 128, 255})) << format;
@@ -128,6 +128,19 @@ TEST(ImageFiles, AreReadWithRunLengths)
     EXPECT_EQ(pixelAt(image, 1, 1), Pixel24());
     EXPECT_EQ(pixelAt(image, 2, 1), (Pixel24{1, 2, 3}));
     EXPECT_EQ(decodeImage(file.substr(0, file.size() - 2)).pixels.width, 0);
+}
+
+TEST(ImageFiles, AreReadFromTheTopDown)
+{
+    using namespace std::string_literals;
+    const Str file =
+        "BM\0\0\0\0\0\0\0\0\x36\0\0\0"
+        "\x28\0\0\0\1\0\0\0\xFE\xFF\xFF\xFF\1\0\x18\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0"
+        "\1\2\3\0\4\5\6\0"s;
+    const ImagePixels image = decodeImage(file);
+    ASSERT_EQ(image.pixels.height, 2);
+    EXPECT_EQ(pixelAt(image, 0, 1), (Pixel24{1, 2, 3}));
+    EXPECT_EQ(pixelAt(image, 0, 0), (Pixel24{4, 5, 6}));
 }
 
 // Decoders make a grey picture of any claimed size from these.

@@ -128,11 +128,10 @@ TEST_F(PlayerTest, RefreshesOnceInAPeriod)
 
 TEST_F(PlayerTest, RunsScriptsStatementByStatement)
 {
-    player->runScript(
-        "Color New;;Color New\r\n!Color GetCount\n!!Player GetVersion;!;Color Nonsense;Color New");
+    player->runScript("Mesh New;;Mesh New\r\n!Mesh GetCount\n!!Player GetVersion;!;Mesh Nonsense;Mesh New");
     EXPECT_THAT(boxes, ElementsAre("Qorin 3D: 2", "Qorin 3D: 3.11"));
-    EXPECT_EQ(player->doCommand("Color GetCount"), "3");
-    EXPECT_EQ(player->getLog().text(), "Color Nonsense : Unknown function \"Nonsense\"\n");
+    EXPECT_EQ(player->doCommand("Mesh GetCount"), "3");
+    EXPECT_EQ(player->getLog().text(), "Mesh Nonsense : Unknown function \"Nonsense\"\n");
 }
 
 TEST_F(PlayerTest, EndsAScriptWithThePlayer)
@@ -142,12 +141,12 @@ TEST_F(PlayerTest, EndsAScriptWithThePlayer)
         if (event == "Stop")
             player->close();
     };
-    player->runScript("Color New;!Player Tell 'Stop';!Color New");
-    player->runScript("Color New");
+    player->runScript("Mesh New;!Player Tell 'Stop';!Mesh New");
+    player->runScript("Mesh New");
     player->fireEvent("Too late", IQorinApplication::Synchronous);
     EXPECT_EQ(boxes, Texts());
     EXPECT_EQ(events.back(), "Stop");
-    EXPECT_EQ(player->getUniverse()->colors.count(), 1u);
+    EXPECT_EQ(player->getUniverse()->shapes.count(), 1u);
 }
 
 // Each run starts two more. By themselves they would end after 2 to the power of the limit.
@@ -172,8 +171,8 @@ TEST_F(PlayerTest, EndsScriptsThatTakeForEver)
     player->doCommand("Script[0] Run");
     EXPECT_THAT(player->getLog().text(),
                 MatchesRegex("Script.* : Too many statements in scripts that run each other\n"));
-    player->runScript("Color New");
-    EXPECT_EQ(player->doCommand("Color GetCount"), "1");
+    player->runScript("LightSource New");
+    EXPECT_EQ(player->doCommand("LightSource GetCount"), "1");
 }
 
 TEST_F(PlayerTest, KeepsTheSceneUntilItsStatementHasReturned)
@@ -238,10 +237,10 @@ TEST_F(PlayerTest, ChangesThePictureBehindTheScene)
 TEST_F(PlayerTest, ShowsAModelOnlyAfterTheHostKnowsIt)
 {
     ASSERT_TRUE(hears("Ready"));
-    addLoadScript(*player->getUniverse(), "Color New");
+    addLoadScript(*player->getUniverse(), "Mesh New");
     player->modelOpened();
     player->modelOpened();
-    EXPECT_EQ(player->doCommand("Color GetCount"), "2");
+    EXPECT_EQ(player->doCommand("Mesh GetCount"), "2");
     EXPECT_FALSE(isRefreshed);
 
     std::vector<bool> shown;
