@@ -30,7 +30,7 @@ namespace {
 // host's own input has its turn in between.
 constexpr int TickDelay = 5, BusyTickDelay = 1;
 
-// What a script may run, with all scripts that it runs. Where each runs the next one twice, thirty of them
+// What a script may run, with all scripts that it runs. Where each runs the next one twice, forty of them
 // would take for days, and need not be deep for that.
 constexpr unsigned MaxScriptStatements = 200'000;
 
