@@ -6,13 +6,11 @@
 #include "core/numbers.h"
 #include "core/trace.h"
 #include "os/download_progress.h"
+#include "os/temporary_file.h"
 
 #include <curl/curl.h>
-#include <fcntl.h>
-#include <unistd.h>
 
 #include <algorithm>
-#include <cerrno>
 #include <cstdlib>
 #include <filesystem>
 #include <functional>
@@ -20,7 +18,6 @@
 #include <limits>
 #include <memory>
 #include <stdexcept>
-#include <system_error>
 
 namespace qorin {
 
@@ -105,51 +102,9 @@ fs::path cacheFolder()
     return folder;
 }
 
-// Grows under a name of its own, and goes again unless it is kept.
-class NewFile {
-public:
-    explicit NewFile(const fs::path& folder)
-        : path_(folder / "new-XXXXXX"),
-          file_(::mkostemp(path_.data(), O_CLOEXEC))
-    {
-        if (file_ < 0)
-            throw std::system_error(errno, std::generic_category(), "the cache cannot be written");
-    }
-    NewFile(const NewFile&) = delete;
-    NewFile& operator=(const NewFile&) = delete;
-    ~NewFile()
-    {
-        ::close(file_);
-        if (!path_.empty())
-            ::unlink(path_.c_str());
-    }
-
-    bool write(const char* bytes, std::size_t count)
-    {
-        while (count > 0) {
-            const ssize_t written = ::write(file_, bytes, count);
-            if (written < 0 && errno != EINTR)
-                return false;
-            bytes += std::max<ssize_t>(written, 0);
-            count -= std::max<ssize_t>(written, 0);
-        }
-        return true;
-    }
-
-    void keepAs(const fs::path& name)
-    {
-        fs::rename(path_, name);
-        path_.clear();
-    }
-
-private:
-    Str path_;
-    int file_;
-};
-
 class Download {
 public:
-    Download(IDownloadClient* client, NewFile& file) : progress_(client), file_(file) {}
+    Download(IDownloadClient* client, TemporaryFile& file) : progress_(client), file_(file) {}
 
     bool run(const Str& address);
 
@@ -158,13 +113,13 @@ private:
 
     static std::size_t receive(char* bytes, std::size_t size, std::size_t count, void* self) noexcept
     {
-        return static_cast<Download*>(self)->file_.write(bytes, size * count) ? size * count : 0;
+        return static_cast<Download*>(self)->file_.write({bytes, size * count}) ? size * count : 0;
     }
 
     static int report(void* self, curl_off_t total, curl_off_t received, curl_off_t, curl_off_t) noexcept;
 
     DownloadProgress progress_;
-    NewFile& file_;
+    TemporaryFile& file_;
     StopWatch watch_;
 };
 
@@ -254,11 +209,14 @@ Str fetch(IDownloadClient* client, const Str& address)
 
     const Str text = part(url, CURLUPART_URL);
     const fs::path folder = cacheFolder();
-    NewFile file(folder);
+    TemporaryFile file(folder, 0600);
+    if (!file.isOpen())
+        throw std::runtime_error("the cache cannot be written");
+    const Str name = folder / cacheName(text, path);
     if (!Download(client, file).run(text))
         return {};
-    Str name = folder / cacheName(text, path);
-    file.keepAs(name);
+    if (!file.moveTo(name))
+        throw std::runtime_error("the cache cannot be written");
     return name;
 }
 

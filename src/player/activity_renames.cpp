@@ -1,7 +1,6 @@
 #include "player/activity_renames.h"
 
-#include <algorithm>
-#include <iterator>
+#include "core/map_dico.h"
 
 namespace qorin {
 
@@ -59,29 +58,21 @@ constexpr struct {
     {"PlanoFontSize", "FontSizeActivity"},
 };
 
-using Rename = std::remove_cvref_t<decltype(*Renames)>;
-
-const Rename* find(std::string_view Rename::*column, std::string_view name)
+const MapDico& renames()
 {
-    const Rename* found = std::find_if(std::begin(Renames), std::end(Renames),
-                                       [&](const Rename& r) { return r.*column == name; });
-    return found == std::end(Renames) ? nullptr : found;
+    static const MapDico dictionary = [] {
+        MapDico names;
+        for (const auto& rename : Renames)
+            names.add(rename.formerName, rename.activityClass);
+        return names;
+    }();
+    return dictionary;
 }
 
 } // namespace
 
-Str activityClass(std::string_view formerName)
-{
-    if (formerName.empty())
-        return {};
-    const Rename* found = find(&Rename::formerName, formerName);
-    return found ? Str(found->activityClass) : "[" + Str(formerName) + "]";
-}
+Str activityClass(std::string_view formerName) { return renames().translate(formerName); }
 
-std::string_view formerActivityName(std::string_view activityClass)
-{
-    const Rename* found = find(&Rename::activityClass, activityClass);
-    return found ? found->formerName : std::string_view();
-}
+Str formerActivityName(std::string_view activityClass) { return renames().findSource(activityClass); }
 
 } // namespace qorin

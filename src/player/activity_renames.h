@@ -10,6 +10,6 @@ namespace qorin {
 Str activityClass(std::string_view formerName);
 
 // Empty for a class without such a name.
-std::string_view formerActivityName(std::string_view activityClass);
+Str formerActivityName(std::string_view activityClass);
 
 } // namespace qorin

@@ -1,6 +1,7 @@
 #include "scene/anim_value.h"
 
 #include "scene/qor_animation.h"
+#include "scene/store.h"
 
 #include <cmath>
 
@@ -31,9 +32,8 @@ Vect3 AnimTrack::valueAt(double frame) const
 
 bool AnimValue::set(const Vect3& value)
 {
-    if (value == value_ || !(std::isfinite(value.x) && std::isfinite(value.y) && std::isfinite(value.z)))
+    if (!store(value_, value))
         return false;
-    value_ = value + Vect3(); // no negative zeros
     if (owner_)
         owner_->animatedValueChanged();
     return true;
