@@ -1,27 +1,18 @@
 #include "objects/mesh_repair.h"
 
+#include "core/hash.h"
 #include "objects/point_cells.h"
 #include "objects/quads.h"
 #include "objects/replace_faces.h"
 
 #include <algorithm>
-#include <bit>
+#include <tuple>
 #include <unordered_set>
 #include <utility>
 
 namespace qorin {
 
 namespace {
-
-std::size_t hashOf(const std::array<std::uint32_t, 4>& numbers)
-{
-    std::uint64_t hash = 0;
-    for (const std::uint32_t number : numbers) {
-        hash = (hash ^ number) * 0x9E3779B97F4A7C15;
-        hash ^= hash >> 32;
-    }
-    return hash;
-}
 
 // What lies at one place but for rounding lies exactly there afterwards.
 void moveTogether(std::vector<ShapeVertex>& vertices, const VertexPlaces& places)
@@ -42,8 +33,7 @@ std::vector<std::uint32_t> findFirstEquals(const std::vector<ShapeVertex>& verti
 {
     const auto hash = [&](std::uint32_t vertex) {
         const Vect2 texCoord = vertices[vertex].texCoord.value_or(Vect2());
-        return hashOf({places.ofVertex[vertex], std::bit_cast<std::uint32_t>(texCoord.x + 0.0f),
-                       std::bit_cast<std::uint32_t>(texCoord.y + 0.0f)});
+        return hashTogether(places.ofVertex[vertex], texCoord.x, texCoord.y);
     };
     const auto areEqual = [&](std::uint32_t a, std::uint32_t b) {
         return places.ofVertex[a] == places.ofVertex[b] && vertices[a].texCoord == vertices[b].texCoord &&
@@ -75,7 +65,10 @@ bool removeBacks(QorShape& shape)
 {
     using Outline = std::array<std::uint32_t, ShapeFace::MostVertices>;
     const VertexPlaces places = findPlaces(shape.getVertices());
-    std::unordered_set<Outline, decltype(&hashOf)> fronts(shape.getFaces().size(), hashOf);
+    const auto hash = [](const Outline& outline) {
+        return std::apply([](auto... points) { return hashTogether(points...); }, outline);
+    };
+    std::unordered_set<Outline, decltype(hash)> fronts(shape.getFaces().size(), hash);
     std::vector<std::uint32_t> standIns = eachForItself(shape);
     bool found = false;
     for (std::uint32_t i = 0; i < standIns.size(); ++i) {

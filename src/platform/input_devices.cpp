@@ -1,12 +1,12 @@
 #include "platform/input_devices.h"
 
+#include "core/chrono.h"
 #include "platform/keyboard.h"
 
 #include <QCursor>
 #include <QGuiApplication>
 #include <QScreen>
 
-#include <chrono>
 #include <utility>
 
 namespace qorin {
@@ -54,11 +54,7 @@ public:
         }
     }
 
-    double milliseconds() const override
-    {
-        using namespace std::chrono;
-        return duration<double, std::milli>(steady_clock::now().time_since_epoch()).count();
-    }
+    double milliseconds() const override { return steadyMilliseconds(); }
 };
 
 InputDevices* replacement = nullptr;
