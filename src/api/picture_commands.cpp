@@ -7,7 +7,7 @@ namespace qorin {
 
 namespace {
 
-// The host waits for the file here, and not the first frame that shows it.
+// The host waits for the file here, and not the first frame that shows it. For a server nobody waits.
 void setFileName(QorPicture& picture, const Str& name)
 {
     picture.setFileName(name);

@@ -2,6 +2,7 @@
 
 #include "objects/qor_object.h"
 #include "objects/revolved_shape.h"
+#include "pictures/picture_batch.h"
 #include "pictures/qor_picture.h"
 #include "scene/qor_light_source.h"
 #include "scene/qor_material.h"
@@ -40,6 +41,53 @@ void dimToWhite(QorColor& color)
         color.setRGB(rgb / std::max({std::abs(rgb.x), std::abs(rgb.y), std::abs(rgb.z)}));
 }
 
+void addPictures(const QorMaterial& material, PictureBatch& pictures)
+{
+    pictures.add(material.getSlot(QorMaterial::Texture).picture, true, false);
+    pictures.add(material.getSlot(QorMaterial::BumpMap).picture, false, true);
+    pictures.add(material.getSlot(QorMaterial::AnisotropyOrientationMap).picture, true, false);
+    pictures.add(material.getReflectionMap(), true, false);
+}
+
+void prepare(QorUniverse& universe, PictureBatch& pictures);
+
+// What an instance shows may be another player's, who has perhaps never drawn it.
+void prepareShown(const SO& instance, PictureBatch& pictures)
+{
+    const QorUniverse* const universe = instance.getUniverse();
+    if (const QorMaterial* const material = instance.getMaterial();
+        material && material->getUniverse() != universe)
+        addPictures(*material, pictures);
+    if (const QorObject* const object = instance.getObject(); object && object->getUniverse() != universe)
+        prepare(*object->getUniverse(), pictures);
+}
+
+void prepareChanged(QorUniverse& universe, PictureBatch& pictures)
+{
+    for (QorPicture& picture : universe.pictures)
+        pictures.add(&picture, true, false);
+    pictures.add(universe.background.getPicture(), true, false);
+    for (const QorMaterial& material : universe.materials)
+        addPictures(material, pictures);
+    for (const QorShape& shape : universe.shapes)
+        prepareShape(shape);
+    for (const QorObject& object : universe.objects) {
+        for (const SO& instance : object.getSOs())
+            prepareShown(instance, pictures);
+        // The placements of the instances are worked out on the way.
+        object.getBox();
+        object.getSOTree();
+    }
+}
+
+void prepare(QorUniverse& universe, PictureBatch& pictures)
+{
+    if (universe.takeChange())
+        prepareChanged(universe, pictures);
+    for (const QorUniRef& inside : universe.multiverse.getUniRefs())
+        prepare(*inside.universe, pictures);
+}
+
 } // namespace
 
 void prepareUniverseShapes(QorUniverse& universe)
@@ -74,31 +122,10 @@ void prepareShape(const QorShape& shape) { shape.getBox(); }
 
 void finishUniverseLoad(QorUniverse& universe)
 {
-    prepareUniverseData(universe);
-    for (const QorUniRef& inside : universe.multiverse.getUniRefs())
-        finishUniverseLoad(*inside.universe);
-}
-
-void prepareUniverseData(QorUniverse& universe)
-{
-    for (QorPicture& picture : universe.pictures)
-        picture.updateFromVideo();
-    if (!universe.takeChange())
-        return;
-    for (QorPicture& picture : universe.pictures)
-        picture.load(true, false);
-    // The pictures of materials may be another player's, who has not needed them yet.
-    for (const QorMaterial& material : universe.materials)
-        for (const auto use : {QorMaterial::Texture, QorMaterial::BumpMap})
-            if (QorPicture* const picture = material.getSlot(use).picture)
-                picture->load(use == QorMaterial::Texture, use == QorMaterial::BumpMap);
-    for (const QorShape& shape : universe.shapes)
-        prepareShape(shape);
-    for (const QorObject& object : universe.objects) {
-        // The placements of the instances are worked out on the way.
-        object.getBox();
-        object.getSOTree();
-    }
+    QorPicture::takeArrivals();
+    PictureBatch pictures;
+    prepare(universe, pictures);
+    pictures.load();
 }
 
 void addDefaultDirLight(QorUniverse& universe, float intensity)
