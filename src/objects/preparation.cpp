@@ -49,43 +49,37 @@ void addPictures(const QorMaterial& material, PictureBatch& pictures)
     pictures.add(material.getReflectionMap(), true, false);
 }
 
-void prepare(QorUniverse& universe, PictureBatch& pictures);
-
-// What an instance shows may be another player's, who has perhaps never drawn it.
-void prepareShown(const SO& instance, PictureBatch& pictures)
-{
-    const QorUniverse* const universe = instance.getUniverse();
-    if (const QorMaterial* const material = instance.getMaterial();
-        material && material->getUniverse() != universe)
-        addPictures(*material, pictures);
-    if (const QorObject* const object = instance.getObject(); object && object->getUniverse() != universe)
-        prepare(*object->getUniverse(), pictures);
-}
-
-void prepareChanged(QorUniverse& universe, PictureBatch& pictures)
+void addPictures(const QorUniverse& universe, PictureBatch& pictures)
 {
     for (QorPicture& picture : universe.pictures)
         pictures.add(&picture, true, false);
+    // All that follows may be another player's, who has perhaps never drawn it.
     pictures.add(universe.background.getPicture(), true, false);
     for (const QorMaterial& material : universe.materials)
         addPictures(material, pictures);
+    for (const QorMaterial* material : universe.getForeignMaterials())
+        addPictures(*material, pictures);
+}
+
+void prepareUniverseData(QorUniverse& universe, PictureBatch& pictures)
+{
+    if (!universe.takeChange())
+        return;
+    addPictures(universe, pictures);
     for (const QorShape& shape : universe.shapes)
         prepareShape(shape);
     for (const QorObject& object : universe.objects) {
-        for (const SO& instance : object.getSOs())
-            prepareShown(instance, pictures);
         // The placements of the instances are worked out on the way.
         object.getBox();
         object.getSOTree();
     }
 }
 
-void prepare(QorUniverse& universe, PictureBatch& pictures)
+void prepareWithInside(QorUniverse& universe, PictureBatch& pictures)
 {
-    if (universe.takeChange())
-        prepareChanged(universe, pictures);
+    prepareUniverseData(universe, pictures);
     for (const QorUniRef& inside : universe.multiverse.getUniRefs())
-        prepare(*inside.universe, pictures);
+        prepareWithInside(*inside.universe, pictures);
 }
 
 } // namespace
@@ -124,7 +118,7 @@ void finishUniverseLoad(QorUniverse& universe)
 {
     QorPicture::takeArrivals();
     PictureBatch pictures;
-    prepare(universe, pictures);
+    prepareWithInside(universe, pictures);
     pictures.load();
 }
 

@@ -73,8 +73,8 @@ private:
 // scene.
 class BackgroundDownload::Servers {
 public:
-    // Never destroyed, since players may live until the process ends. But its threads end while what transfers
-    // stand on is still there.
+    // Never destroyed, since players may live until the process ends. But its threads end while what
+    // transfers stand on is still there.
     static Servers& instance()
     {
         attempt("The set-up of downloads", prepareDownloads);

@@ -25,8 +25,8 @@ public:
         Str failure; // and why
     };
 
-    // Nothing while the file is on its way; then, once, what has become of it. The players are woken when it is
-    // time to ask.
+    // Nothing while the file is on its way; then, once, what has become of it. The players are woken when it
+    // is time to ask.
     std::optional<Result> take();
 
 private:

@@ -96,6 +96,21 @@ bool QorUniverse::hasMetadata() const
 
 void QorUniverse::setScript(SceneEvent event, QorScript* script) { set(eventScripts_[event], script); }
 
+void QorUniverse::noteWorn(QorMaterial& material)
+{
+    if (material.getUniverse() != this)
+        foreignMaterials_[&material] = &material;
+}
+
+std::vector<QorMaterial*> QorUniverse::getForeignMaterials() const
+{
+    std::vector<QorMaterial*> present;
+    for (const auto& [place, material] : foreignMaterials_)
+        if (material)
+            present.push_back(material);
+    return present;
+}
+
 SelectionBox& QorUniverse::makeSelectionBox()
 {
     if (!selectionBox_) {
@@ -115,6 +130,7 @@ void QorUniverse::mergeFrom(QorUniverse& other)
         to[i]->adoptNodes(*from[i]);
     animation.adoptTracks(other.animation);
     multiverse.adoptFrom(other.multiverse);
+    foreignMaterials_.merge(other.foreignMaterials_);
     treeViewVersion.touch();
     touch();
 }

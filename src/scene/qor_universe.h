@@ -18,6 +18,7 @@
 #include "scene/uni_list.h"
 
 #include <optional>
+#include <unordered_map>
 
 namespace qorin {
 
@@ -78,6 +79,11 @@ public:
 
     // Other models that came with this one. They go with it.
     QorMultiverse multiverse{*this};
+
+    // Materials of other universes that instances here wear, or have worn. Who draws these needs their
+    // pictures, and nobody else may have.
+    void noteWorn(QorMaterial& material);
+    std::vector<QorMaterial*> getForeignMaterials() const;
 
     // Where a universe inside another one was loaded from.
     const Str& getRemoteFileName() const { return remoteFileName_; }
@@ -160,6 +166,7 @@ private:
     float picturesQuality_ = 10;
     std::optional<SelectionBox> selectionBox_;
     Str remoteFileName_;
+    std::unordered_map<const QorMaterial*, NodeWatch<QorMaterial>> foreignMaterials_;
 };
 
 } // namespace qorin

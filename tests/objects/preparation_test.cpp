@@ -129,15 +129,14 @@ TEST_F(PreparationTest, AFrameHasWhatItShowsOfAnotherPlayer)
         EXPECT_NE(wood.getMipLevel(1).picture, nullptr);
         EXPECT_NE(grain.getMipLevel2(1).picture, nullptr);
     }
-
-    QorObject& chair = other.objects.add("Chair");
-    SO& part = *chair.createSO(&other.objects.add("Leg"));
-    universe.objects.getFirst()->createSO(&chair);
+    // The other player may change his mind.
+    QorPicture& planks = other.pictures.add("Planks");
+    planks.newFrame(Pixel, {1, 1});
+    oak.setPicture(QorMaterial::Texture, &planks);
     finishUniverseLoad(universe);
-    EXPECT_FALSE(other.takeChange());
-    part.setPosition({1, 2, 3});
+    EXPECT_NE(planks.getMipLevel(1).picture, nullptr);
+    other.materials.removeNode(oak);
     finishUniverseLoad(universe);
-    EXPECT_FALSE(other.takeChange());
 }
 
 // Each of them is large enough for the workers to share, while they have the others to do.

@@ -80,5 +80,19 @@ TEST_F(BackgroundDownloads, EndWhenNobodyWantsThemAnyMore)
     EXPECT_EQ(server.requests(), 2);
 }
 
+// A host may do so with players alive. What transfers stand on is taken down then, under threads that use it.
+TEST_F(BackgroundDownloads, LetTheProcessEnd)
+{
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    const auto endMeanwhile = [] {
+        Server server([](const Str&) { return Str(1, Server::Silence); });
+        const BackgroundDownload download(server.address() + "/a.png");
+        while (server.requests() == 0)
+            std::this_thread::sleep_for(1ms);
+        std::exit(7);
+    };
+    EXPECT_EXIT(endMeanwhile(), testing::ExitedWithCode(7), "");
+}
+
 } // namespace
 } // namespace qorin
