@@ -1,6 +1,5 @@
 // The C interface, as hosts call it: here handles become players, and exceptions end.
 #include "core/attempt.h"
-#include "core/encoding.h"
 #include "platform/desktop.h"
 #include "player/host_callbacks.h"
 #include "player/live_players.h"
@@ -34,11 +33,11 @@ void* CreateQorinPlayer(void* hostWindow, QorinEventCallback eventCallback, Qori
 
 char16_t* QorinPlayerDo(void* player, const char* statement)
 {
-    std::u16string result;
+    Str result;
     attempt("QorinPlayerDo", [&] {
         const LivePlayers::Player called = livePlayers().find(player);
         if (called && statement)
-            result = toUtf16(called->doCommand({statement, strnlen(statement, called->MaxStatement)}));
+            result = called->doCommand({statement, strnlen(statement, called->MaxStatement)});
     });
     return newResultText(result);
 }
