@@ -1,5 +1,5 @@
-// The players sleep while nothing happens. Whoever has news for them on a thread of its own, such as a picture
-// that has arrived, wakes them here, and each looks around on the user-interface thread.
+// The players sleep while nothing happens. Whoever has news for them on a thread of its own, such as a
+// picture that has arrived, wakes them here, and each looks around on the user-interface thread.
 #pragma once
 
 namespace qorin {

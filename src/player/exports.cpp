@@ -1,6 +1,7 @@
 // The C interface, as hosts call it: here handles become players, and exceptions end.
 #include "core/attempt.h"
 #include "platform/desktop.h"
+#include "player/failures.h"
 #include "player/host_callbacks.h"
 #include "player/live_players.h"
 #include "player/qorin_player_application.h"
@@ -17,16 +18,18 @@ void* CreateQorinPlayer(void* hostWindow, QorinEventCallback eventCallback, Qori
 {
     void* handle = nullptr;
     attempt("CreateQorinPlayer", [&] {
+        const char* const variable = std::getenv("QORIN_TRACE");
+        const Str tracePath = variable ? variable : "";
+        traceOrphanedFailures(tracePath);
         if (!joinDesktop())
             return;
         auto pane = openPane(hostWindow);
         if (!pane)
             return;
-        const char* const tracePath = std::getenv("QORIN_TRACE");
         handle = livePlayers().add(std::make_shared<QorinPlayerApplication>(
             std::make_unique<HostCallbacks>(hostWindow, eventCallback, textCallback, startText),
             [&](IQorinApplication& player) { return std::make_unique<QorinView>(std::move(pane), player); },
-            tracePath ? tracePath : ""));
+            tracePath));
     });
     return handle;
 }

@@ -243,6 +243,37 @@ TEST_F(Host, ReadsInTheTraceWhatHappened)
         << trace;
 }
 
+// Scripts are cut at ";" and line breaks, passwords are not.
+TEST_F(Host, KeepsPasswordsWholeAndToItself)
+{
+    window->run("Script New");
+    const auto runScript = [&](const std::string& code) {
+        const QString quoted = QString::fromStdString(code).replace("'", "''");
+        window->run("Script[0] Code '" + quoted.toStdString() + "'");
+        window->run("Script[0] Run");
+        return window->run("Model GetOwnerPasswordHash");
+    };
+    for (const std::string password : {"open;sesame", "open\r\nsesame", "it''s;Mesh New;''sesame"}) {
+        const std::string statement = "Model SetOwnerPassword '" + password + "'";
+        window->run(statement);
+        const std::string hash = window->run("Model GetOwnerPasswordHash");
+        window->run("Model SetOwnerPassword ''");
+        EXPECT_EQ(runScript("Color New;" + statement + ";Color New"), hash) << password;
+        EXPECT_EQ(runScript("Model SetOwnerPassword 'open;sesame;Mesh New"), hash) << "has no end";
+        runScript("Script New;Script[1] Code 'Color New;" +
+                  QString::fromStdString(statement).replace("'", "''").toStdString() + "'");
+    }
+    EXPECT_EQ(window->run("Color GetCount"), "7"); // with the background's
+    EXPECT_EQ(window->run("Mesh GetCount"), "0");
+    EXPECT_EQ(traceLinesWith("sesame"), 0u);
+}
+
+TEST_F(Host, ReadsInTheTraceWhyThereIsNoPlayer)
+{
+    EXPECT_FALSE(CreateQorinPlayer(reinterpret_cast<void*>(0x7fffff), nullptr, nullptr, nullptr));
+    EXPECT_EQ(traceLinesWith("No window has the id 0x7fffff"), 1u);
+}
+
 // A host may live inside one callback for days.
 TEST_F(Host, LeavesNothingBehindInsideAnEvent)
 {
