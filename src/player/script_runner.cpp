@@ -1,7 +1,9 @@
 #include "player/script_runner.h"
 
 #include "api/call.h"
+#include "api/command_classes.h"
 #include "core/exceptions.h"
+#include "core/list_lexer.h"
 
 #include <algorithm>
 
@@ -18,14 +20,26 @@ std::size_t nextSeparator(std::string_view script, std::size_t from)
 
 bool carriesSecret(std::string_view text) { return withoutSecrets(text) != text; }
 
+bool goesOnWithAStatement(std::string_view script)
+{
+    script.remove_prefix(std::min(script.find_first_not_of(";\r\n! "), script.size()));
+    return script.empty() || findCommandClass(ListLexer(script).nextToken().text);
+}
+
 // Where the first statement of the script ends. A separator in quotes ends it like any other, but not when a
 // password is in the statement: half of it would be stored, and the rest run as a statement and told to the
 // log.
 std::size_t endOfStatement(std::string_view script)
 {
     const std::size_t first = nextSeparator(script, 0);
+    const std::string_view shortest = script.substr(0, first);
+    const std::size_t quotes = countChar(shortest, '\'');
+    // Older hosts leave the quotes out. Only what follows can tell then whether the password has ended.
+    if (quotes == 0 && carriesSecret(shortest) && !goesOnWithAStatement(script.substr(first)))
+        throw Exception("a password in it needs quotes");
+
     std::size_t end = first;
-    bool isQuoted = countChar(script.substr(0, end), '\'') % 2 != 0;
+    bool isQuoted = quotes % 2 != 0;
     while (isQuoted && end < script.size()) {
         const std::size_t next = nextSeparator(script, end + 1);
         isQuoted ^= countChar(script.substr(end, next - end), '\'') % 2 != 0;
@@ -35,9 +49,8 @@ std::size_t endOfStatement(std::string_view script)
         return first;
     if (!isQuoted)
         return end;
-    // Without a closing quote, any part of what follows may belong to the password.
-    if (carriesSecret(script.substr(0, first)))
-        throw Exception("a password has no closing quote");
+    if (carriesSecret(shortest))
+        throw Exception("a password in it has no closing quote");
     return first;
 }
 

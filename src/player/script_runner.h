@@ -18,8 +18,8 @@ namespace qorin {
 using StatementRunner = std::function<std::optional<Str>(std::string_view statement)>;
 using ResultPresenter = std::function<void(std::string_view result)>;
 
-// The text is a copy, since a statement may delete the script that it stands in. Throws where a password
-// lacks its closing quote, and runs nothing from there on.
+// The text is a copy, since a statement may delete the script that it stands in. Throws where nobody can
+// tell how far a password goes, and runs nothing from there on.
 void runStatements(Str script, const StatementRunner& run, const ResultPresenter& show);
 
 } // namespace qorin

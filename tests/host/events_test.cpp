@@ -246,24 +246,28 @@ TEST_F(Host, ReadsInTheTraceWhatHappened)
 // Scripts are cut at ";" and line breaks, passwords are not.
 TEST_F(Host, KeepsPasswordsWholeAndToItself)
 {
-    window->run("Script New");
-    const auto runScript = [&](const std::string& code) {
-        const QString quoted = QString::fromStdString(code).replace("'", "''");
-        window->run("Script[0] Code '" + quoted.toStdString() + "'");
+    const auto quoted = [](const std::string& text) {
+        return '\'' + QString::fromStdString(text).replace("'", "''").toStdString() + '\'';
+    };
+    const auto hashAfter = [&](const std::string& script) {
+        window->run("Script[0] Code " + quoted(script));
         window->run("Script[0] Run");
         return window->run("Model GetOwnerPasswordHash");
     };
-    for (const std::string password : {"open;sesame", "open\r\nsesame", "it''s;Mesh New;''sesame"}) {
-        const std::string statement = "Model SetOwnerPassword '" + password + "'";
+    window->run("Script New");
+    for (const std::string password : {"open;sesame", "open\r\nsesame", "it's;Mesh New;'sesame"}) {
+        const std::string statement = "Model SetOwnerPassword " + quoted(password);
         window->run(statement);
         const std::string hash = window->run("Model GetOwnerPasswordHash");
         window->run("Model SetOwnerPassword ''");
-        EXPECT_EQ(runScript("Color New;" + statement + ";Color New"), hash) << password;
-        EXPECT_EQ(runScript("Model SetOwnerPassword 'open;sesame;Mesh New"), hash) << "has no end";
-        runScript("Script New;Script[1] Code 'Color New;" +
-                  QString::fromStdString(statement).replace("'", "''").toStdString() + "'");
+        EXPECT_EQ(hashAfter("Color New;" + statement + ";Color New"), hash) << password;
+        EXPECT_EQ(hashAfter("Script New;Script[1] Code " + quoted("Color New;" + statement)), hash);
+        // Where nobody can tell how far it goes, it is refused.
+        EXPECT_EQ(hashAfter("Model SetOwnerPassword 'open;sesame;Mesh New"), hash);
+        EXPECT_EQ(hashAfter("Model SetOwnerPassword open;sesame;Mesh New"), hash);
     }
-    EXPECT_EQ(window->run("Color GetCount"), "7"); // with the background's
+    EXPECT_EQ(hashAfter("Model SetOwnerPassword mellon;Color New").size(), 64u); // as older hosts write it
+    EXPECT_EQ(window->run("Color GetCount"), "8");                               // with the background's
     EXPECT_EQ(window->run("Mesh GetCount"), "0");
     EXPECT_EQ(traceLinesWith("sesame"), 0u);
 }

@@ -149,23 +149,32 @@ TEST_F(PlayerTest, TellsEventsBeforeItMakesFrames)
     makePlayer();
     seen.frames = 0;
     seen.onFrame = [&] { devices.time += 30; };
+    int told = 0, framesMeanwhile = 0;
+    onEvent = [&](const Str& event) {
+        if (event == "Queued" && ++told == 100)
+            framesMeanwhile = seen.frames;
+    };
     for (int i = 0; i < 100; ++i)
-        player->fireEvent("Event " + intToText(i), IQorinApplication::Queued);
-    ASSERT_TRUE(hears("Event 99"));
-    EXPECT_LE(seen.frames, 1); // the one before the host's loop has run
+        player->fireEvent("Queued", IQorinApplication::Queued);
+    ASSERT_TRUE(waitFor([&] { return told == 100; }));
+    EXPECT_EQ(framesMeanwhile, 1); // the one that begins it all
 
     // A host that answers each event with the next one, 10 ms later.
     int answers = 0;
     onEvent = [&](const Str& event) {
         devices.time += 10;
-        if (event == "Again" && ++answers < 100)
+        if (event != "Again")
+            return;
+        if (++answers < 100)
             player->fireEvent("Again", IQorinApplication::Queued);
+        else
+            framesMeanwhile = seen.frames;
     };
     seen.frames = 0;
     player->fireEvent("Again", IQorinApplication::Queued);
     ASSERT_TRUE(waitFor([&] { return answers == 100; }));
-    EXPECT_GE(seen.frames, 8);
-    EXPECT_LE(seen.frames, 11);
+    EXPECT_GE(framesMeanwhile, 8);
+    EXPECT_LE(framesMeanwhile, 11);
 }
 
 TEST_F(PlayerTest, SleepsWhileNothingHappens)
