@@ -1,6 +1,7 @@
 #include "os/background_download.h"
 
 #include "core/attempt.h"
+#include "core/trace.h"
 #include "core/wake.h"
 #include "os/download.h"
 #include "os/thread.h"
@@ -59,10 +60,11 @@ public:
 private:
     bool isCancelled() override { return isAbandoned; }
     void progress(float) override {}
-    void failed(const Str& reason, bool serverAnswers) override
+    bool failed(const Str& reason, bool serverAnswers) override
     {
         failure_ = reason;
         hasAnswered_ = serverAnswers;
+        return true;
     }
 
     Str failure_;
@@ -125,6 +127,7 @@ private:
             changed_.notify_one();
         else if (threads_.size() < MostThreads)
             attempt("A background download", [&] {
+                const TraceOwnership nobody(nullptr); // the threads work for every player
                 threads_.push_back(
                     std::make_unique<Thread>("qorin download", std::make_unique<Worker>(*this)));
             });

@@ -237,17 +237,19 @@ Str fetch(IDownloadClient* client, const Str& address)
     return name;
 }
 
-void tellFailure(IDownloadClient* client, const Str& reason, bool serverAnswers)
-{
-    if (client)
-        client->failed(reason, serverAnswers);
-    else
-        traceMessage("A download has failed: " + reason);
-}
-
 } // namespace
 
-void IDownloadClient::failed(const Str& reason, bool) { tellFailure(nullptr, reason, true); }
+Str withoutUser(Str address)
+{
+    const std::size_t scheme = address.find("://");
+    if (scheme == Str::npos)
+        return address;
+    const std::size_t host = scheme + 3;
+    const std::size_t user = address.rfind('@', address.find_first_of("/?#", host));
+    if (user != Str::npos && user > host)
+        address.erase(host, user + 1 - host);
+    return address;
+}
 
 void prepareDownloads()
 {
@@ -258,13 +260,13 @@ void prepareDownloads()
 bool downloadToCache(IDownloadClient* client, const Str& url, const Str& base, Str& cacheFile)
 {
     Str name;
-    attempt("A download", [&] {
+    attempt("The download of " + withoutUser(url), [&] {
         try {
             name = fetch(client, resolveStoredPath(addressToFetch(url, base)));
-        } catch (const NoAnswer& reason) {
-            tellFailure(client, reason.what(), false);
         } catch (const std::exception& reason) {
-            tellFailure(client, reason.what(), true);
+            const bool serverAnswers = !dynamic_cast<const NoAnswer*>(&reason);
+            if (!client || !client->failed(reason.what(), serverAnswers))
+                throw;
         }
     });
     cacheFile = name; // last, since callers may pass one text as address and result

@@ -18,13 +18,16 @@ public:
     virtual void progress(float fraction) = 0;
 
     // The file cannot be had; a download that was cancelled does not say so. Where no server answers, asking
-    // for its other files would only take as long again. Failures go to the trace unless a client does
-    // better.
-    virtual void failed(const Str& reason, bool serverAnswers);
+    // for its other files would only take as long again. True when the client sees to the failure, which goes
+    // to the trace otherwise.
+    virtual bool failed(const Str& /*reason*/, bool /*serverAnswers*/) { return false; }
 
 protected:
     ~IDownloadClient() = default;
 };
+
+// The address as a log may show it: some hold a user's name and password.
+Str withoutUser(Str address);
 
 // Sets up what downloads stand on, which the first of them would do otherwise. It is taken down when the
 // process ends, after what was made later.

@@ -2,8 +2,8 @@
 
 #include "core/file_names.h"
 #include "core/hash.h"
-#include "core/trace.h"
 #include "core/wake.h"
+#include "os/download.h"
 #include "pictures/pending_frames.h"
 #include "pictures/picture_files.h"
 #include "scene/qor_universe.h"
@@ -25,16 +25,6 @@ std::vector<QorPicture*>& picturesOnTheirWay()
 {
     static std::vector<QorPicture*>& pictures = *new std::vector<QorPicture*>;
     return pictures;
-}
-
-// An address may hold one in front of its server: http://user:password@server/wood.png
-Str withoutPassword(Str address)
-{
-    const std::size_t start = address.find("//") + 2;
-    const std::size_t end = address.substr(0, address.find('/', start)).rfind('@');
-    if (isAddress(address) && end != Str::npos)
-        address.erase(start, end + 1 - start);
-    return address;
 }
 
 } // namespace
@@ -71,6 +61,7 @@ void QorPicture::setFileName(std::string_view name)
     if (!store(fileName_, name))
         return;
     loadPending_ = !fileName_.empty();
+    owner_ = TraceOwnership::current();
     pendingFrames().drop(*this);
     setPicture(nullptr);
 }
@@ -118,7 +109,8 @@ void QorPicture::readFile()
 
 void QorPicture::tellFailure(const Str& reason) const
 {
-    traceMessage("The picture \"" + withoutPassword(fileName_) + "\" cannot be loaded: " + reason);
+    const TraceOwnership ownership(owner_.get());
+    traceMessage("The picture \"" + withoutUser(fileName_) + "\" cannot be loaded: " + reason);
 }
 
 bool QorPicture::takeDownload()

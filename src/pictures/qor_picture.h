@@ -8,6 +8,7 @@
 // newFrame belongs to that thread.
 #pragma once
 
+#include "core/trace.h"
 #include "os/background_download.h"
 #include "pictures/mip_chain.h"
 #include "scene/uni_node.h"
@@ -79,7 +80,8 @@ private:
     bool repeatVideo_ = true;
     bool loadPending_ = false; // nobody has looked for the file yet
     std::optional<BackgroundDownload> download_;
-    Str file_; // found, and to be read
+    Str file_;                          // found, and to be read
+    std::shared_ptr<TraceOwner> owner_; // who has named the file, and hears of it when it cannot be loaded
     std::unique_ptr<PictureMips> mips_;
 };
 

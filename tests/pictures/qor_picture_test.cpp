@@ -13,14 +13,9 @@
 namespace qorin {
 namespace {
 
-struct Messages {
-    Messages()
-    {
-        setTraceListener([this](std::string_view message) { all.emplace_back(message); });
-    }
-    ~Messages() { setTraceListener({}); }
-
-    std::vector<Str> all;
+struct Owner : TraceOwner {
+    void traced(std::string_view message) override { told.emplace_back(message); }
+    std::vector<Str> told;
 };
 
 class PictureNode : public testing::Test {
@@ -67,11 +62,14 @@ TEST_F(PictureNode, LoadsItsFileWhenItIsNeeded)
     EXPECT_EQ(node_.getPicture(), loaded);
 }
 
-TEST_F(PictureNode, TriesAMissingFileOnceAndTellsOfIt)
+TEST_F(PictureNode, TriesAMissingFileOnceAndTellsWhoeverNamedIt)
 {
     for (const char* name : {"new.png", "http://user:secret@127.0.0.1:1/new.png"}) {
-        const Messages messages;
-        node_.setFileName(name);
+        const auto owner = std::make_shared<Owner>();
+        {
+            const TraceOwnership ownership(owner.get());
+            node_.setFileName(name);
+        }
         node_.load(true, true);
         waitForFile();
         node_.load(true, true);
@@ -80,9 +78,9 @@ TEST_F(PictureNode, TriesAMissingFileOnceAndTellsOfIt)
         ASSERT_TRUE(savePicture(Picture24({4, 3}).pixels(), folder_ / "new.png", ImageFormat::Png, 0));
         node_.load(true, true);
         EXPECT_FALSE(node_.getPicture());
-        ASSERT_EQ(messages.all.size(), 1u);
-        EXPECT_NE(messages.all[0].find("new.png"), Str::npos);
-        EXPECT_EQ(messages.all[0].find("secret"), Str::npos);
+        ASSERT_EQ(owner->told.size(), 1u);
+        EXPECT_NE(owner->told[0].find("new.png"), Str::npos);
+        EXPECT_EQ(owner->told[0].find("secret"), Str::npos);
     }
 }
 
