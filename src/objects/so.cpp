@@ -8,6 +8,7 @@
 #include "scene/qor_script.h"
 #include "scene/qor_universe.h"
 #include "scene/rotation.h"
+#include "scene/scene_reading.h"
 
 #include <algorithm>
 #include <cmath>
@@ -24,8 +25,12 @@ constexpr Range MaterialScales{1e-6f, 1e6f};
 
 } // namespace
 
+QorUniverse* MaterialInfo::Look::getUniverse() const { return instance_.getUniverse(); }
+
 void MaterialInfo::Look::refresh(std::uint32_t changeId)
 {
+    // It may have gone, or another one has taken its place.
+    instance_.getHolder().instanceChanged(instance_);
     if (QorUniverse* const universe = getUniverse())
         universe->propagate(changeId);
 }
@@ -33,6 +38,10 @@ void MaterialInfo::Look::refresh(std::uint32_t changeId)
 Mat4 MaterialInfo::getMatrix() const { return {eulerToFrameMatrix(orientation) * scale, position}; }
 
 SO::SO(QorObject& holder) : holder_(holder) { setParent(&holder); }
+
+SO::~SO() { holder_.instanceGoes(); }
+
+void SO::refresh(std::uint32_t) { holder_.instanceChanged(*this); }
 
 SO& SO::operator=(const SO& source)
 {
@@ -207,6 +216,9 @@ Mat4 SO::localMatrix(bool keepX, bool keepY) const
 
 const Mat4& SO::getMatrix() const
 {
+    if (matrixValid_)
+        return matrix_;
+    SceneReading::assertNone();
     std::vector<const SO*> outdated;
     for (const SO* instance = this; instance && !instance->matrixValid_; instance = instance->getHookParent())
         outdated.push_back(instance);
@@ -277,10 +289,12 @@ bool SO::hangsOn(const SO& candidate) const
     return instance;
 }
 
-bool SO::wouldHangOnItself(const SO& parent) const
+bool SO::canHangOn(const SO& parent) const
 {
+    if (&parent == this || &parent.holder_ != &holder_)
+        return false;
     // Mostly nothing hangs here yet, and a long chain above need not be walked.
-    return &parent == this || (latestUser() && parent.hangsOn(*this));
+    return !latestUser() || !parent.hangsOn(*this);
 }
 
 bool SO::hooksFit(const ParentHookReference& parentHook, const ChildHookReference& childHook) const
@@ -307,11 +321,13 @@ bool SO::attachTo(SO& parent, ParentHookReference& parentHook, ChildHookReferenc
 
 bool SO::attachAsStored(SO& parent, ParentHookReference& parentHook, ChildHookReference& childHook)
 {
-    if (wouldHangOnItself(parent))
+    if (!canHangOn(parent))
         return false;
+    forgetAssociation();
     association_.parent = &parent;
     association_.parentHook = &parentHook;
     association_.childHook = &childHook;
+    parent.hangersChanged();
     placementChanged();
     return true;
 }
@@ -328,9 +344,12 @@ void SO::detachFromParent()
 
 void SO::forgetAssociation()
 {
+    SO* const parent = association_.parent;
     association_.parent = nullptr;
     association_.parentHook = nullptr;
     association_.childHook = nullptr;
+    if (parent)
+        parent->hangersChanged();
 }
 
 namespace {
@@ -362,6 +381,21 @@ void SO::takeHooksOfObjects()
         attachAsStored(*hooks->parent.get(), *parentHook, *childHook);
     else
         detachFromParent();
+}
+
+void SO::hangersChanged()
+{
+    if (skipWhenHooked_)
+        holder_.instanceChanged(*this);
+}
+
+void SO::holderJoined()
+{
+    // Whether a material is of the same universe decides how the instance hears of its changes.
+    if (QorMaterial* const material = getMaterial()) {
+        materialInfo_->material = nullptr;
+        materialInfo_->material = material;
+    }
 }
 
 void SO::releaseHookAssociations()

@@ -91,6 +91,20 @@ TEST_F(SOTest, AMaterialStaysUntilItIsTakenOff)
     EXPECT_EQ(wood.remove(), UniNode::Removed);
 }
 
+TEST_F(SOTest, AMaterialOfAnotherUniverseTellsThisOneToo)
+{
+    QorUniverse library;
+    QorMaterial& wood = library.materials.add("Wood");
+    instance.setMaterial(&wood);
+    QorUniverse other;
+    other.objects.add("Copy", &room);
+    for (QorUniverse* wearer : {&universe, &other}) {
+        const auto id = wearer->getChangeId();
+        wood.setSpecular(wood.values().specular + 0.1f);
+        EXPECT_NE(wearer->getChangeId(), id);
+    }
+}
+
 TEST_F(SOTest, ADeletedMaterialTakesItsPlacementAlong)
 {
     instance.setMaterial(&universe.materials.add("Wood"));
