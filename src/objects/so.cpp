@@ -195,9 +195,6 @@ void SO::placementChanged()
         SO& instance = *moved.back();
         moved.pop_back();
         instance.propagate(changeId);
-        // Nobody has looked since the last move, so what hangs here is out of date already.
-        if (!instance.matrixValid_)
-            continue;
         instance.matrixValid_ = false;
         const std::vector<SO*> children = instance.getHookedInstances();
         moved.insert(moved.end(), children.begin(), children.end());
@@ -303,15 +300,21 @@ bool SO::hooksFit(const ParentHookReference& parentHook, const ChildHookReferenc
         return false;
     if (!parentHook.isExclusive())
         return true;
-    const std::vector<SO*> children = getHookedInstances();
-    return std::none_of(children.begin(), children.end(),
-                        [&](const SO* child) { return child->association_.parentHook == &parentHook; });
+    // Who hangs by the hook here is among those that hang here, and also among those that hang by the hook
+    // anywhere. Both are looked through side by side, as either may be thousands.
+    const NodeLink *here = firstLink(), *byHook = parentHook.firstLink();
+    for (; here && byHook; here = here->next(), byHook = byHook->next())
+        for (const NodeLink* link : {here, byHook})
+            if (const auto* const child = static_cast<const SO*>(link->getUser()))
+                if (child->association_.parent == this && child->association_.parentHook == &parentHook)
+                    return false;
+    return true;
 }
 
 bool SO::canAttachTo(const SO& parent, const ParentHookReference& parentHook,
                      const ChildHookReference& childHook) const
 {
-    return parent.hooksFit(parentHook, childHook) && !wouldHangOnItself(parent);
+    return parent.hooksFit(parentHook, childHook) && canHangOn(parent);
 }
 
 bool SO::attachTo(SO& parent, ParentHookReference& parentHook, ChildHookReference& childHook)
