@@ -131,6 +131,8 @@ void SO::setAnchor(const Vect3& anchor)
 
 namespace {
 
+float largestAxis(const Mat3& axes) { return std::max({length(axes.x), length(axes.y), length(axes.z)}); }
+
 // What is flat in some direction has no axis left there. One at right angles to the others takes its place.
 void replaceLostAxes(Mat3& axes)
 {
@@ -161,16 +163,28 @@ Vect3 orientationOf(Mat3 axes, Vect3& scales)
 
 void SO::setFrame(const Mat4& frame)
 {
+    const float extent = largestAxis(frame.linear);
+    // No scales make something of size 0.
+    if ((extent == 0 || size_ == 0) && store(size_, extent))
+        placementChanged();
+    if (extent == 0)
+        scales_.move({1, 1, 1});
+    else
+        setAxes(frame.linear);
+    position_.move(clampEach(frame.origin + anchor_ * frame.linear, Positions));
+}
+
+void SO::setAxes(const Mat3& axes)
+{
     Vect3 scales = scales_.get();
     for (int axis = 0; axis < 3; ++axis) {
         // A scale that is the same but for rounding stays as it was set.
-        const float extent = length(frame.linear[axis]) / size_;
+        const float extent = length(axes[axis]) / size_;
         if (std::fabs(extent - std::fabs(scales[axis])) > 1e-5f * extent)
             scales[axis] = std::copysign(extent, scales[axis]);
     }
-    orientation_.move(orientationOf(frame.linear, scales));
+    orientation_.move(orientationOf(axes, scales));
     scales_.move(clampEach(scales, Scales));
-    position_.move(clampEach(frame.origin + anchor_ * frame.linear, Positions));
 }
 
 Vect3 SO::getAbsoluteOrientation() const

@@ -48,6 +48,17 @@ TEST_F(SOTest, ValuesStayWithinTheirLimits)
     EXPECT_NE(instance.getChangeId(), id);
 }
 
+TEST_F(SOTest, AFrameWithoutExtentGivesSizeZero)
+{
+    instance.setScales({2, 3, 4});
+    instance.setFrame({Mat3{{}, {}, {}}, {1, 2, 3}});
+    EXPECT_EQ(instance.getScales(), Vect3({1, 1, 1}));
+    EXPECT_EQ(instance.getSize(), 0);
+    expectNear(Vect3{5, 5, 5} * instance.getMatrix(), {1, 2, 3});
+    instance.setFrame({Mat3() * 7, {}});
+    expectNear(Vect3{1, 2, 3} * instance.getMatrix(), {7, 14, 21});
+}
+
 TEST_F(SOTest, AnObjectNeverContainsItself)
 {
     QorObject& house = addObject("House");
