@@ -47,7 +47,7 @@ public:
 
     // Free for the host.
     const Str& getUserData() const { return userData_; }
-    void setUserData(std::string_view text) { userData_ = text; }
+    void setUserData(std::string_view text) { set(userData_, text); }
     // Where the text is a property string: the value of a key, or nothing.
     Str getUserDataValue(std::string_view key) const { return PropertyMap(userData_).get(key); }
 
