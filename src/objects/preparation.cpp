@@ -9,6 +9,7 @@
 #include "scene/qor_universe.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace qorin {
 
@@ -49,30 +50,42 @@ void addPictures(const QorMaterial& material, PictureBatch& pictures)
     pictures.add(material.getReflectionMap(), true, false);
 }
 
-void addPictures(const QorUniverse& universe, PictureBatch& pictures)
+// Numbers of changes only rise, until they begin anew.
+bool isLaterChange(std::uint32_t id, std::uint32_t other)
 {
-    for (QorPicture& picture : universe.pictures)
-        pictures.add(&picture, true, false);
+    return static_cast<std::int32_t>(id - other) > 0;
+}
+
+// Mostly an instance has changed and nothing else, so lists without a change are not gone through.
+void prepareChangedLists(QorUniverse& universe, PictureBatch& pictures)
+{
+    const std::uint32_t last = universe.getPreparedChangeId();
+    const auto hasChanged = [last](const UniListBase& list) {
+        return isLaterChange(list.getChangeId(), last);
+    };
+    if (!universe.takeChange())
+        return;
+    if (hasChanged(universe.shapes))
+        for (const QorShape& shape : universe.shapes)
+            prepareShape(shape);
+    if (hasChanged(universe.pictures))
+        for (QorPicture& picture : universe.pictures)
+            pictures.add(&picture, true, false);
     // All that follows may be another player's, who has perhaps never drawn it.
-    pictures.add(universe.background.getPicture(), true, false);
-    for (const QorMaterial& material : universe.materials)
-        addPictures(material, pictures);
+    if (hasChanged(universe.materials))
+        for (const QorMaterial& material : universe.materials)
+            addPictures(material, pictures);
     for (const QorMaterial* material : universe.getForeignMaterials())
         addPictures(*material, pictures);
+    pictures.add(universe.background.getPicture(), true, false);
 }
 
 void prepareUniverseData(QorUniverse& universe, PictureBatch& pictures)
 {
-    if (!universe.takeChange())
-        return;
-    addPictures(universe, pictures);
-    for (const QorShape& shape : universe.shapes)
-        prepareShape(shape);
-    for (const QorObject& object : universe.objects) {
-        // The placements of the instances are worked out on the way.
-        object.getBox();
-        object.getSOTree();
-    }
+    prepareChangedLists(universe, pictures);
+    for (const NodeWatch<QorObject>& object : std::exchange(universe.objectsToPrepare, {}))
+        if (object)
+            object->prepareForFrame();
 }
 
 void prepareWithInside(QorUniverse& universe, PictureBatch& pictures)
@@ -112,7 +125,11 @@ void normalizeObjectsAndMarkLights(QorUniverse& universe)
     }
 }
 
-void prepareShape(const QorShape& shape) { shape.getBox(); }
+void prepareShape(const QorShape& shape)
+{
+    shape.getBox();
+    shape.countFaces(0);
+}
 
 void finishUniverseLoad(QorUniverse& universe)
 {

@@ -22,22 +22,21 @@ class QorObject;
 
 // A material on an instance, and how its textures lie there.
 class MaterialInfo {
-    // A change of the material is one of the universe, but no reason to measure the instance's surroundings
-    // again.
+    // A change of the material is one of the universe, and none of the instance and its surroundings.
     class Look : public Refresher {
     public:
-        explicit Look(const Refresher& instance) : instance_(instance) {}
+        explicit Look(SO& instance) : instance_(instance) {}
         Look& operator=(const Look&) { return *this; }
-        QorUniverse* getUniverse() const override { return instance_.getUniverse(); }
+        QorUniverse* getUniverse() const override;
 
     private:
         void refresh(std::uint32_t changeId) override;
-        const Refresher& instance_;
+        SO& instance_;
     };
     Look look_;
 
 public:
-    explicit MaterialInfo(const Refresher& instance) : look_(instance), material(look_) {}
+    explicit MaterialInfo(SO& instance) : look_(instance), material(look_, NodeLink::Quiet) {}
 
     NodeRef<QorMaterial> material;
     bool globalReference = false; // textures keep their place in the world when the instance moves
@@ -59,6 +58,7 @@ struct HooksAssociation {
 class SO : public Node, public SceneItem, private AnimValue::Owner {
 public:
     explicit SO(QorObject& holder);
+    ~SO() override;
 
     // Takes over all that makes the other one look and behave as it does, but neither its name nor its keys
     // nor what it hangs on.
@@ -87,7 +87,8 @@ public:
     void setAnchor(const Vect3& anchor);
     void setFrozen(bool frozen) { set(frozen_, frozen); }
 
-    // Stands where the matrix says, whatever its anchor; its size stays, its scales follow.
+    // Stands where the matrix says, whatever its anchor; its size stays, its scales follow. A matrix without
+    // extent gives size 0, and keeps the orientation.
     void setFrame(const Mat4& frame);
 
     // From the coordinates of the object to those of the holder.
@@ -152,7 +153,7 @@ public:
                      const ChildHookReference& childHook) const;
     bool attachTo(SO& parent, ParentHookReference& parentHook, ChildHookReference& childHook);
 
-    // As a file says it: only what would hang on itself is refused.
+    // As a file says it: refused is only what would hang on itself or on an instance in another object.
     bool attachAsStored(SO& parent, ParentHookReference& parentHook, ChildHookReference& childHook);
 
     // The instance hangs on nothing any more, and stays where it is.
@@ -170,19 +171,26 @@ public:
     // Something has moved this, or what it hangs on.
     void placementChanged();
 
+    // The holder has come into a universe, new or from another one.
+    void holderJoined();
+
     // The instances show other objects than those whose hooks join them. They hang by the same hooks of
     // these, or not at all.
     void takeHooksOfObjects();
 
 protected:
     // What hangs here moves with the instance, and does not care for its other changes.
-    void refresh(std::uint32_t) override {}
+    void refresh(std::uint32_t changeId) override;
 
 private:
+    friend class PlacedInstances;
+
     void animatedValueChanged() override { placementChanged(); }
     void setAnimated(AnimValue& value, const Vect3& newValue, QorAnimation* animation);
+    void setAxes(const Mat3& axes);
     void updateMatrix() const;
-    bool wouldHangOnItself(const SO& parent) const;
+    bool canHangOn(const SO& parent) const;
+    void hangersChanged();
     Mat4 localMatrix(bool keepX, bool keepY) const;
 
     QorObject& holder_;
@@ -194,6 +202,11 @@ private:
     HooksAssociation association_{*this};
     mutable Mat4 matrix_;
     mutable bool matrixValid_ = false;
+
+    // Where the holder's placed instances have this one, and whether they know that it has changed.
+    static constexpr std::size_t NoPlace = SIZE_MAX;
+    std::size_t place_ = NoPlace;
+    bool isChangeNoted_ = false;
 
     bool frozen_ = false, selectable_ = true, selected_ = false, catchMaterial_ = false,
          skipWhenHooked_ = false;

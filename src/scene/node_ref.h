@@ -28,13 +28,21 @@ public:
     // Refers to another item of the same class, or to none, without telling anybody.
     void relink(SceneItem* item);
 
+    // An item tells its own universe of a change. For the user of a quiet link that is enough, so that a
+    // change costs the same however many there are. Only from another universe does it hear of every change.
+    enum Hearing { Everything, Quiet };
+
 protected:
-    explicit NodeLink(Refresher* user) : user_(user) {}
+    explicit NodeLink(Refresher* user, Hearing hearing = Everything) : user_(user), hearing_(hearing) {}
     ~NodeLink() { relink(nullptr); }
 
 private:
+    bool isQuietFor(const SceneItem& item) const;
+    void insert(bool isQuiet);
+
     SceneItem* item_ = nullptr;
     Refresher* const user_;
+    const Hearing hearing_;
     NodeLink* previous_ = nullptr;
     NodeLink* next_ = nullptr;
 };
@@ -44,7 +52,7 @@ class SceneItem : public Refresher {
 public:
     ~SceneItem() override;
 
-    // The links that refer to this, the latest first.
+    // The links that refer to this, the latest first, but quiet ones after all others.
     NodeLink* firstLink() const { return links_; }
 
     // The one who came last to use this, or null.
@@ -62,7 +70,10 @@ protected:
 
 private:
     friend class NodeLink;
+    NodeLink* lastLink() const;
+
     NodeLink* links_ = nullptr;
+    NodeLink* quietLinks_ = nullptr; // the first of them
 };
 
 template <class User>
@@ -80,7 +91,7 @@ std::vector<User*> SceneItem::usersAs() const
 template <class T>
 class NodeRef : public NodeLink {
 public:
-    explicit NodeRef(Refresher& user) : NodeLink(&user) {}
+    explicit NodeRef(Refresher& user, Hearing hearing = Everything) : NodeLink(&user, hearing) {}
     NodeRef& operator=(const NodeRef& other)
     {
         relink(other.getItem());
