@@ -85,7 +85,7 @@ TEST_F(BackgroundDownloads, LetTheProcessEnd)
 {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     const auto endMeanwhile = [] {
-        Server server([](const Str&) { return Str(1, Server::Silence); });
+        static Server server([](const Str&) { return Str(1, Server::Silence); }); // goes after the download
         const BackgroundDownload download(server.address() + "/a.png");
         while (server.requests() == 0)
             std::this_thread::sleep_for(1ms);

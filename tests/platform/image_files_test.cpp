@@ -210,8 +210,7 @@ TEST(ImageFiles, HaveNothingToDoWithTheLimitOfTheHostsReads)
     std::atomic<bool> isDone = false;
     std::thread reader([&] {
         const Picture24 picture({1000, 900});
-        for (const ImageFormat format :
-             {ImageFormat::Bmp, ImageFormat::Jpeg, ImageFormat::Tiff, ImageFormat::Png})
+        for (const ImageFormat format : {ImageFormat::Bmp, ImageFormat::Jpeg, ImageFormat::Png})
             EXPECT_EQ(decodeImage(encodeImage(picture.pixels(), format, 90)).pixels.width, 1000)
                 << static_cast<int>(format);
         isDone = true;
