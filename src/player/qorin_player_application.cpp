@@ -420,7 +420,9 @@ void QorinPlayerApplication::modelOpened()
 
 Str QorinPlayerApplication::resolvePath(std::string_view path) const
 {
-    return resolveStoredPath(path, host_->getInitText());
+    const Str place = resolveStoredPath(path, host_->getInitText());
+    const Str file = fileOfAddress(place);
+    return file.empty() ? place : file;
 }
 
 // Database statements.
