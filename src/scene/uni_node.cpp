@@ -71,6 +71,8 @@ UniNode& UniNode::copyInto(QorUniverse& target)
         if (!found || copies.count(found)) {
             found = &list.addNode(node.clone());
             found->setName(node.getName());
+            if (const QorUniverse* const source = node.getUniverse())
+                found->cameFrom(*source);
             copies.insert(found);
             incomplete.push_back(found);
         }

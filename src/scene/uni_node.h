@@ -96,6 +96,9 @@ protected:
     virtual void joined(QorUniverse&) {}
     virtual void left(QorUniverse&) {}
 
+    // The node, or the one that it is a copy of, has come to its universe from this one.
+    virtual void cameFrom(const QorUniverse&) {}
+
     // A copy refers to the nodes of its own universe by now.
     virtual void referencesReplaced() {}
 
