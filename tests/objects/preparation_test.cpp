@@ -115,7 +115,7 @@ TEST_F(PreparationTest, UniversesThatNothingIsLeftOfAreRemoved)
     instance.setMaterial(universe.multiverse.findByName("Library")->universe->materials.getFirst());
     universe.multiverse.removeEmpty();
     ASSERT_EQ(universe.multiverse.getUniRefs().size(), 2u);
-    EXPECT_EQ(universe.multiverse.getUniRefs()[0].name, "Full");
+    EXPECT_EQ(universe.multiverse.getUniRefs().front().name, "Full");
     EXPECT_NE(instance.getMaterial(), nullptr);
 }
 

@@ -111,6 +111,21 @@ TEST_F(UniverseTest, MergingMovesEverythingAndLeavesNoTies)
     EXPECT_EQ(instance->getPosition(), Vect3({5, 0, 0}));
 }
 
+TEST_F(UniverseTest, UniversesInsideStayInTheirPlaceWhileOthersComeAndGo)
+{
+    QorMultiverse& multiverse = universe.multiverse;
+    multiverse.add(std::make_unique<QorUniverse>(), "Empty", 0);
+    const QorUniRef& shelf = multiverse.add(std::make_unique<QorUniverse>(), "Shelf", 1);
+    shelf.universe->objects.add("Shelf");
+    for (int i = 2; i < 20; ++i)
+        multiverse.add(std::make_unique<QorUniverse>(), "Empty", i);
+    EXPECT_EQ(multiverse.findByName("Shelf"), &shelf);
+    multiverse.removeEmpty();
+    QorUniverse around;
+    around.mergeFrom(universe);
+    EXPECT_EQ(around.multiverse.findByName("Shelf"), &shelf);
+}
+
 TEST_F(UniverseTest, PurgingTakesWhatOnlyUnusedNodesNeeded)
 {
     QorMaterial& unused = universe.materials.add("Unused");
