@@ -1,4 +1,5 @@
 #include "core/angles.h"
+#include "scene/qor_animation.h"
 #include "tests/objects/scene_fixture.h"
 
 namespace qorin {

@@ -1,5 +1,7 @@
 #include "objects/preparation.h"
 #include "pictures/qor_picture.h"
+#include "scene/lighting.h"
+#include "scene/multiverse.h"
 #include "scene/qor_light_source.h"
 #include "scene/qor_material.h"
 #include "tests/objects/scene_fixture.h"

@@ -1,11 +1,17 @@
 #include "core/angles.h"
 #include "objects/qor_object.h"
 #include "pictures/qor_picture.h"
+#include "scene/background.h"
+#include "scene/event_scripts.h"
+#include "scene/lighting.h"
+#include "scene/multiverse.h"
+#include "scene/qor_animation.h"
 #include "scene/qor_color_map.h"
 #include "scene/qor_light_source.h"
 #include "scene/qor_material.h"
 #include "scene/qor_script.h"
 #include "scene/qor_universe.h"
+#include "scene/selection_box.h"
 
 #include <gtest/gtest.h>
 
