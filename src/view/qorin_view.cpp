@@ -71,4 +71,6 @@ void QorinView::setFocus()
 void QorinView::keyPressed(int key) { application_.keyEvent(key, true); }
 void QorinView::keyReleased(int key) { application_.keyEvent(key, false); }
 
+void QorinView::paneUsed() { application_.requestTick(); }
+
 } // namespace qorin
