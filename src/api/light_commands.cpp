@@ -2,6 +2,7 @@
 #include "api/command_classes.h"
 #include "api/node_commands.h"
 #include "api/part_commands.h"
+#include "scene/lighting.h"
 #include "scene/qor_light_source.h"
 
 namespace qorin {
@@ -19,13 +20,16 @@ auto attenuation(std::string_view word, float QorLightSource::Attenuation::*valu
         });
 }
 
+RealLighting& realLighting(QorUniverse& universe) { return universe.realLighting; }
+WorkLighting& workLighting(QorUniverse& universe) { return universe.workLighting; }
+
 // The directional lights of either lighting.
 template <class Light, class Lights>
-ClassCommands<Light> directionalLights(std::string_view word, Lights QorUniverse::*lighting,
+ClassCommands<Light> directionalLights(std::string_view word, Lights& (*lighting)(QorUniverse&),
                                        std::type_identity_t<std::vector<Command<Light>>> commands)
 {
     const PartsOf<Lights, Light> lights = {
-        [=](Call& call) { return &(call.universe().*lighting); },
+        [=](Call& call) { return &lighting(call.universe()); },
         &Lights::getLights,
         &Lights::getCurrentLight,
         &Lights::setCurrentLight,
@@ -33,7 +37,7 @@ ClassCommands<Light> directionalLights(std::string_view word, Lights QorUniverse
         &Lights::deleteLight,
     };
     const auto copy = [=](Call& call, const Light& source) {
-        Lights& owner = call.universe().*lighting;
+        Lights& owner = lighting(call.universe());
         return formatElement(&owner.addLight(&source), owner.getLights());
     };
     commands.push_back(property("Intensity", as::real, &Light::getIntensity, &Light::setIntensity));
@@ -45,12 +49,12 @@ ClassCommands<Light> directionalLights(std::string_view word, Lights QorUniverse
 
 // What both lightings have.
 template <class Kind>
-ClassCommands<Kind> lightingClass(std::string_view word, Kind QorUniverse::*lighting,
+ClassCommands<Kind> lightingClass(std::string_view word, Kind& (*lighting)(QorUniverse&),
                                   std::type_identity_t<std::vector<Command<Kind>>> commands)
 {
     return {
         word,
-        [=](Call& call) { return &(call.universe().*lighting); },
+        [=](Call& call) { return &lighting(call.universe()); },
         std::move(commands),
         {
             property("AmbientIntensity", as::real, &Kind::getAmbientIntensity, &Kind::setAmbientIntensity),
@@ -92,7 +96,7 @@ const CommandClass& realisticLightCommands()
 {
     using Light = QorRealDirLight;
     static const auto commands = directionalLights<Light>(
-        "RealisticLight", &QorUniverse::realLighting,
+        "RealisticLight", realLighting,
         {
             property("Aperture", as::real, &Light::getAperture, &Light::setAperture),
             property("CastShadows", as::boolean, &Light::castsShadows, &Light::setCastShadows),
@@ -106,7 +110,7 @@ const CommandClass& realisticLightCommands()
 const CommandClass& realisticLightingCommands()
 {
     static const auto commands = lightingClass(
-        "RealisticLighting", &QorUniverse::realLighting,
+        "RealisticLighting", realLighting,
         {
             property("AmbientColor", as::color, &RealLighting::getAmbientColor,
                      &RealLighting::setAmbientColor),
@@ -121,14 +125,14 @@ const CommandClass& realisticLightingCommands()
 
 const CommandClass& workLightCommands()
 {
-    static const auto commands = directionalLights<QorDirLight>("WorkLight", &QorUniverse::workLighting, {});
+    static const auto commands = directionalLights<QorDirLight>("WorkLight", workLighting, {});
     return commands;
 }
 
 const CommandClass& workLightingCommands()
 {
     static const auto commands =
-        lightingClass("WorkLighting", &QorUniverse::workLighting,
+        lightingClass("WorkLighting", workLighting,
                       {
                           property("WireframeLuminosity", as::real, &WorkLighting::getWireframeLuminosity,
                                    &WorkLighting::setWireframeLuminosity),

@@ -17,6 +17,7 @@
 #include "player/nesting.h"
 #include "player/script_runner.h"
 #include "player/version.h"
+#include "scene/background.h"
 #include "scene/qor_script.h"
 #include "scene/qor_universe.h"
 #include "view/i_qorin_view.h"

@@ -1,6 +1,7 @@
 #include "view/qorin_view.h"
 
 #include "player/i_qorin_application.h"
+#include "scene/background.h"
 #include "scene/qor_color.h"
 #include "scene/qor_universe.h"
 
