@@ -1,3 +1,4 @@
+#include "objects/preparation.h"
 #include "objects/qor_object.h"
 #include "scene/qor_material.h"
 #include "scene/qor_universe.h"
@@ -102,6 +103,63 @@ void measureWholeScene(benchmark::State& state)
     state.SetItemsProcessed(state.iterations() * state.range(0));
 }
 
+// What a change costs until the workers can start to draw.
+template <class Change>
+void startFramesAfter(benchmark::State& state, Change change)
+{
+    Shop shop(state.range(0));
+    float value = 0;
+    for (auto _ : state) {
+        change(shop, value = 1 - value);
+        finishUniverseLoad(shop.universe);
+        benchmark::DoNotOptimize(shop.floor.getPlacedInstances().data());
+    }
+}
+
+void startFrameAfterOneMoved(benchmark::State& state)
+{
+    startFramesAfter(state, [middle = state.range(0) / 2](Shop& shop, float value) {
+        shop.floor.getSOs().nodeAt(static_cast<std::size_t>(middle))->setPosition({value, 0, 0});
+    });
+}
+
+void startFrameAfterOneSelected(benchmark::State& state)
+{
+    startFramesAfter(state, [middle = state.range(0) / 2](Shop& shop, float value) {
+        shop.floor.getSOs().nodeAt(static_cast<std::size_t>(middle))->setSelected(value > 0);
+    });
+}
+
+void startFrameAfterAllMoved(benchmark::State& state)
+{
+    startFramesAfter(state, [](Shop& shop, float value) {
+        for (SO& instance : shop.floor.getSOs())
+            instance.setPosition({value, instance.getPosition().y, 0});
+    });
+    state.SetItemsProcessed(state.iterations() * state.range(0));
+}
+
+void startFrameAfterOneRemoved(benchmark::State& state)
+{
+    startFramesAfter(state, [](Shop& shop, float) {
+        SO& instance = *shop.floor.getSOs().getFirst();
+        shop.floor.duplicateSO(instance);
+        instance.releaseHookAssociations();
+    });
+}
+
+// All instances wear the same material.
+void changeASharedMaterial(benchmark::State& state)
+{
+    Shop shop(state.range(0));
+    QorMaterial& shared = *shop.universe.materials.getFirst();
+    for (SO& instance : shop.floor.getSOs())
+        instance.setMaterial(&shared);
+    float factor = 0;
+    for (auto _ : state)
+        shared.setSpecular(factor = 1 - factor);
+}
+
 // As many faces as objects that show them.
 void changeASharedMesh(benchmark::State& state)
 {
@@ -128,6 +186,17 @@ BENCHMARK(searchEqualMaterials)->Apply(sizes);
 BENCHMARK(moveOneHookedParent)->Apply(sizes);
 BENCHMARK(measureWholeScene)->Apply(sizes);
 BENCHMARK(changeASharedMesh)->Apply(sizes);
+BENCHMARK(changeASharedMaterial)->Apply(sizes);
+
+void manyInstances(benchmark::internal::Benchmark* benchmark)
+{
+    benchmark->RangeMultiplier(10)->Range(1000, 100000);
+}
+
+BENCHMARK(startFrameAfterOneMoved)->Apply(manyInstances);
+BENCHMARK(startFrameAfterOneSelected)->Apply(manyInstances);
+BENCHMARK(startFrameAfterOneRemoved)->Apply(manyInstances);
+BENCHMARK(startFrameAfterAllMoved)->Apply(manyInstances);
 
 } // namespace
 } // namespace qorin

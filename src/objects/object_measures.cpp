@@ -1,6 +1,8 @@
-// What is known of an object together with all that it holds: its counts and its box.
+#include "objects/object_measures.h"
+
 #include "objects/qor_object.h"
 #include "scene/qor_light_source.h"
+#include "scene/scene_reading.h"
 
 #include <algorithm>
 
@@ -8,9 +10,8 @@ namespace qorin {
 
 namespace {
 
-// Contents get an exact box while it costs no more than so many polygons. Each instance costs like ten of
-// them.
-constexpr double ExactBoxLimit = 10000, InstanceCost = 10;
+// Contents get an exact box while it costs no more than so many polygons.
+constexpr double ExactBoxLimit = 10000;
 
 // Boxes end here: sizes of instances in instances may multiply beyond all numbers, and nothing can be centred
 // or sorted by a box that is infinite. One more instance can still be placed with a box of this size.
@@ -18,64 +19,88 @@ constexpr Range BoxCoordinates{-1e24f, 1e24f};
 
 } // namespace
 
-const QorObject::Measures& QorObject::getMeasures() const
+void ObjectMeasures::Counts::add(const Counts& other)
 {
-    if (!measures_)
-        for (const QorObject* object : collect([](const QorObject& held) { return !held.measures_; }))
-            object->measures_ = object->measure();
-    return *measures_;
+    polygons += other.polygons;
+    triangles += other.triangles;
+    quads += other.quads;
+    vertices += other.vertices;
+    pointLights += other.pointLights;
+    directionalLights += other.directionalLights;
+    scripts |= other.scripts;
+    tooltips |= other.tooltips;
 }
 
-QorObject::Measures QorObject::measure() const
+void ObjectMeasures::add(const ObjectMeasures& other)
 {
-    Measures sum;
-    measureOwn(sum);
-    for (const SO& instance : sos_)
-        if (const QorObject* const shown = instance.getObject())
-            sum.add(*shown->measures_);
-    if (hasFlag(Hidden))
-        sum.counts.polygons = sum.counts.triangles = sum.counts.quads = sum.counts.vertices = 0;
-    if (!hasFlag(AlwaysHidden)) {
-        sum.box = computeBox(true, !hasFlag(HiddenByName));
-        if (sum.box.largestCoordinate() > BoxCoordinates.high)
-            sum.box = {clampEach(sum.box.min, BoxCoordinates), clampEach(sum.box.max, BoxCoordinates)};
-        else if (sum.weight < ExactBoxLimit)
-            sum.box = exactBox();
+    counts.add(other.counts);
+    weight += other.weight;
+    box.merge(other.box);
+    boxWithoutLights.merge(other.boxWithoutLights);
+}
+
+void QorObject::measureWithContents() const
+{
+    SceneReading::assertNone();
+    // What is held comes before its holder. It waits here and not on the call stack, since scenes nest as
+    // deep as their files say.
+    std::vector<const QorObject*> waiting{this};
+    while (!waiting.empty()) {
+        const QorObject& object = *waiting.back();
+        const std::size_t count = waiting.size();
+        if (!object.isMeasured_) {
+            object.placed_.update();
+            object.placed_.visitObjectsToMeasure([&](const QorObject& shown) {
+                if (!shown.isMeasured_ && waiting.back() != &shown)
+                    waiting.push_back(&shown);
+            });
+        }
+        if (waiting.size() > count)
+            continue;
+        if (!object.isMeasured_)
+            object.measure();
+        waiting.pop_back();
     }
-    return sum;
 }
 
-void QorObject::Measures::add(const Measures& held)
+void QorObject::measure() const
 {
-    weight += held.weight > 0 ? held.weight + InstanceCost : 0;
-    counts.polygons += held.counts.polygons;
-    counts.triangles += held.counts.triangles;
-    counts.quads += held.counts.quads;
-    counts.vertices += held.counts.vertices;
-    counts.pointLights += held.counts.pointLights;
-    counts.directionalLights += held.counts.directionalLights;
-    counts.scripts |= held.counts.scripts;
-    counts.tooltips |= held.counts.tooltips;
+    measures_ = placed_.measure();
+    measureOwn(measures_);
+    if (hasFlag(Hidden)) {
+        ObjectMeasures::Counts& counts = measures_.counts;
+        counts.polygons = counts.triangles = counts.quads = counts.vertices = 0;
+    }
+    box_ = measureBox();
+    isMeasured_ = true;
 }
 
-void QorObject::measureOwn(Measures& sum) const
+void QorObject::measureOwn(ObjectMeasures& sum) const
 {
-    Counts& counts = sum.counts;
+    ObjectMeasures::Counts& counts = sum.counts;
     if (shape_) {
-        counts.polygons = static_cast<double>(shape_->getFaces().size());
-        counts.triangles = static_cast<double>(shape_->countFaces(3));
-        counts.quads = static_cast<double>(shape_->countFaces(4));
-        counts.vertices = static_cast<double>(shape_->getVertices().size());
-        sum.weight = std::max(counts.polygons, std::min(counts.vertices, 1.0));
+        const auto polygons = static_cast<double>(shape_->getFaces().size());
+        const auto vertices = static_cast<double>(shape_->getVertices().size());
+        counts.polygons += polygons;
+        counts.triangles += static_cast<double>(shape_->countFaces(3));
+        counts.quads += static_cast<double>(shape_->countFaces(4));
+        counts.vertices += vertices;
+        sum.weight += std::max(polygons, std::min(vertices, 1.0));
     }
     if (lightSource_)
         ++(lightSource_->isDirectional() ? counts.directionalLights : counts.pointLights);
-    for (const SO& instance : sos_) {
-        const EventScripts& scripts = instance.getScripts();
-        counts.scripts |= std::any_of(scripts.begin(), scripts.end(),
-                                      [](const NodeLink& script) { return script.getItem(); });
-        counts.tooltips |= !instance.getTooltip().empty();
-    }
+}
+
+Box3 QorObject::measureBox() const
+{
+    if (hasFlag(AlwaysHidden))
+        return {};
+    Box3 box = measures_.box;
+    if (shape_ && !hasFlag(HiddenByName))
+        box.merge(shape_->getBox());
+    if (box.largestCoordinate() > BoxCoordinates.high)
+        return {clampEach(box.min, BoxCoordinates), clampEach(box.max, BoxCoordinates)};
+    return measures_.weight < ExactBoxLimit ? exactBox() : box;
 }
 
 Box3 QorObject::exactBox() const
@@ -93,30 +118,19 @@ Box3 QorObject::exactBox() const
             box.merge(place.object->shape_->getTransformedBox(place.placement));
         // What has no mesh at any depth is not gone into, so there are few places where there are few
         // polygons.
-        for (const SO& instance : place.object->sos_)
-            if (const QorObject* const shown = instance.getObject(); shown && shown->measures_->weight > 0)
-                places.push_back({shown, instance.getMatrix() * place.placement});
+        for (const PlacedInstance& placed : place.object->placed_.getAll())
+            if (placed.object && placed.object->measures_.weight > 0)
+                places.push_back({placed.object, placed.matrix * place.placement});
     }
     return box;
 }
 
 Box3 QorObject::computeBox(bool withLights, bool withMesh) const
 {
-    Box3 box;
-    for (const SO& instance : sos_)
-        if (const QorObject* const shown = instance.getObject();
-            shown && (withLights || !shown->lightSource_))
-            box.merge(instance.getBox());
+    Box3 box = withLights ? getMeasures().box : getMeasures().boxWithoutLights;
     if (shape_ && withMesh)
         box.merge(shape_->getBox());
     return box;
-}
-
-const SOTree& QorObject::getSOTree() const
-{
-    if (!soTree_)
-        soTree_.emplace(*this);
-    return *soTree_;
 }
 
 bool QorObject::hasLightSource() const { return getCounts().pointLights + getCounts().directionalLights > 0; }

@@ -11,6 +11,7 @@
 #include "scene/qor_universe.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace qorin {
 
@@ -34,6 +35,40 @@ QorObject& makeLightMarker(QorUniverse& universe)
     QorObject& marker = universe.objects.add(universe.objects.firstFreeName("light"));
     marker.setShape(buildSphereShape(universe, 0.5f, 15));
     return marker;
+}
+
+// Numbers of changes only rise, until they begin anew.
+bool isLaterChange(std::uint32_t id, std::uint32_t other)
+{
+    return static_cast<std::int32_t>(id - other) > 0;
+}
+
+void loadPicturesOfMaterials(QorUniverse& universe)
+{
+    // They may be another player's, who has not needed them yet.
+    for (const QorMaterial& material : universe.materials)
+        for (const auto use : {QorMaterial::Texture, QorMaterial::BumpMap})
+            if (QorPicture* const picture = material.getSlot(use).picture)
+                picture->load(use == QorMaterial::Texture, use == QorMaterial::BumpMap);
+}
+
+// Mostly an instance has changed and nothing else, so lists without a change are not gone through.
+void prepareChangedLists(QorUniverse& universe)
+{
+    const std::uint32_t last = universe.getPreparedChangeId();
+    const auto hasChanged = [last](const UniListBase& list) {
+        return isLaterChange(list.getChangeId(), last);
+    };
+    if (!universe.takeChange())
+        return;
+    if (hasChanged(universe.pictures))
+        for (QorPicture& picture : universe.pictures)
+            picture.load(true, false);
+    if (hasChanged(universe.materials))
+        loadPicturesOfMaterials(universe);
+    if (hasChanged(universe.shapes))
+        for (const QorShape& shape : universe.shapes)
+            prepareShape(shape);
 }
 
 void dimToWhite(QorColor& color)
@@ -73,7 +108,11 @@ void normalizeObjectsAndMarkLights(QorUniverse& universe)
     }
 }
 
-void prepareShape(const QorShape& shape) { shape.getBox(); }
+void prepareShape(const QorShape& shape)
+{
+    shape.getBox();
+    shape.countFaces(0);
+}
 
 void finishUniverseLoad(QorUniverse& universe)
 {
@@ -86,22 +125,10 @@ void prepareUniverseData(QorUniverse& universe)
 {
     for (QorPicture& picture : universe.pictures)
         picture.updateFromVideo();
-    if (!universe.takeChange())
-        return;
-    for (QorPicture& picture : universe.pictures)
-        picture.load(true, false);
-    // The pictures of materials may be another player's, who has not needed them yet.
-    for (const QorMaterial& material : universe.materials)
-        for (const auto use : {QorMaterial::Texture, QorMaterial::BumpMap})
-            if (QorPicture* const picture = material.getSlot(use).picture)
-                picture->load(use == QorMaterial::Texture, use == QorMaterial::BumpMap);
-    for (const QorShape& shape : universe.shapes)
-        prepareShape(shape);
-    for (const QorObject& object : universe.objects) {
-        // The placements of the instances are worked out on the way.
-        object.getBox();
-        object.getSOTree();
-    }
+    prepareChangedLists(universe);
+    for (const NodeWatch<QorObject>& object : std::exchange(universe.objectsToPrepare, {}))
+        if (object)
+            object->prepareForFrame();
 }
 
 void addDefaultDirLight(QorUniverse& universe, float intensity)

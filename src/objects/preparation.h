@@ -19,8 +19,8 @@ void prepareUniverseShapes(QorUniverse& universe);
 void normalizeObjectsAndMarkLights(QorUniverse& universe);
 
 // Before each frame, for a universe and those inside it. Loads the pictures and works out everything that is
-// remembered until something changes, so that the workers which draw only have to read. Costs nothing while a
-// universe stays the same.
+// remembered until something changes, so that the workers which draw only have to read. Costs as much as has
+// changed since the last frame.
 void finishUniverseLoad(QorUniverse& universe);
 
 // The same for one universe.

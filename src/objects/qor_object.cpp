@@ -134,6 +134,10 @@ void QorObject::joined(QorUniverse& universe)
     listOrder_ = ++joins;
     number_ = universe.nextObjectNumber();
     visitItems([&](const Node& item) { universe.itemNames.add(item.getName(), *this); });
+    for (SO& instance : sos_)
+        instance.holderJoined();
+    awaitsFrame_ = false;
+    outdateMeasures();
 }
 
 void QorObject::left(QorUniverse& universe)
@@ -178,6 +182,7 @@ std::vector<QorObject*> QorObject::getHolders()
 SO* QorObject::createSO(QorObject* object)
 {
     SO& instance = sos_.addTail(std::make_unique<SO>(*this));
+    instanceChanged(instance);
     if (instance.setObject(object) != SO::ObjectSet) {
         sos_.remove(instance);
         return nullptr;
@@ -318,9 +323,30 @@ void QorObject::rotateQuarterTurn(int axis)
 
 void QorObject::refresh(std::uint32_t changeId)
 {
-    measures_.reset();
-    soTree_.reset();
+    outdateMeasures();
     UniNode::refresh(changeId);
+}
+
+void QorObject::instanceChanged(SO& instance)
+{
+    placed_.noteChange(instance);
+    outdateMeasures();
+}
+
+void QorObject::outdateMeasures()
+{
+    isMeasured_ = false;
+    QorUniverse* const universe = awaitsFrame_ ? nullptr : getUniverse();
+    if (!universe)
+        return;
+    universe->objectsToPrepare.emplace_back(this);
+    awaitsFrame_ = true;
+}
+
+void QorObject::prepareForFrame()
+{
+    awaitsFrame_ = false;
+    getMeasures();
 }
 
 void QorObject::Tree::refresh(std::uint32_t changeId)
@@ -350,17 +376,14 @@ void unlinkObject(QorObject& object)
 
 void destroySOTree(SO& instance)
 {
-    // An object that goes takes its instances with it, and some of those may hang here as well.
-    std::vector<NodeWatch<SO>> tree{NodeWatch<SO>(&instance)};
-    for (std::size_t i = 0; i < tree.size(); ++i)
-        for (SO* const child : tree[i]->getHookedInstances())
-            tree.emplace_back(child);
+    std::vector<SO*> tree{&instance};
+    for (std::size_t i = 0; i < tree.size(); ++i) {
+        const std::vector<SO*> children = tree[i]->getHookedInstances();
+        tree.insert(tree.end(), children.begin(), children.end());
+    }
     for (; !tree.empty(); tree.pop_back()) {
-        SO* const next = tree.back();
-        if (!next)
-            continue;
-        QorObject* const object = next->getObject();
-        next->releaseHookAssociations();
+        QorObject* const object = tree.back()->getObject();
+        tree.back()->releaseHookAssociations();
         if (object)
             deleteObject(*object);
     }

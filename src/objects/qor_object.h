@@ -5,12 +5,11 @@
 // scripts, and remembered until something in it changes.
 #pragma once
 
-#include "core/box3.h"
 #include "core/property_map.h"
 #include "objects/hooks.h"
+#include "objects/placed_instances.h"
 #include "objects/qor_shape.h"
 #include "objects/so.h"
-#include "objects/so_tree.h"
 #include "scene/uni_node.h"
 
 #include <functional>
@@ -49,7 +48,7 @@ public:
 
     // Free for the host.
     const Str& getUserData() const { return userData_; }
-    void setUserData(std::string_view text) { userData_ = text; }
+    void setUserData(std::string_view text) { set(userData_, text); }
     // Where the text is a property string: the value of a key, or nothing.
     Str getUserDataValue(std::string_view key) const { return PropertyMap(userData_).get(key); }
 
@@ -136,24 +135,37 @@ public:
     void scale(float factor);
     void rotateQuarterTurn(int axis);
 
-    struct Counts {
-        double polygons = 0, triangles = 0, quads = 0, vertices = 0;
-        double pointLights = 0, directionalLights = 0;
-        bool scripts = false, tooltips = false;
-    };
-    // What three instances show counts three times.
+    // Remembered. After a change only what has changed is measured again.
+    const ObjectMeasures& getMeasures() const
+    {
+        if (!isMeasured_)
+            measureWithContents();
+        return measures_;
+    }
+    using Counts = ObjectMeasures::Counts;
     const Counts& getCounts() const { return getMeasures().counts; }
     bool hasLightSource() const;
 
     // Around all that is visible. Exact for small contents, otherwise around the boxes of the instances.
-    const Box3& getBox() const { return getMeasures().box; }
+    const Box3& getBox() const { return getMeasures(), box_; }
 
     // Around the boxes of the instances, those of lights only when asked for, and the object's own mesh, be
     // it hidden or not.
     Box3 computeBox(bool withLights, bool withMesh = true) const;
 
-    // For walks that leave out what is not in sight.
-    const SOTree& getSOTree() const;
+    // What is drawn of the instances, in their order, for whoever goes through them once a frame.
+    std::span<const PlacedInstance> getPlacedInstances() const
+    {
+        placed_.update();
+        return placed_.getDrawn();
+    }
+
+    // An instance in here has changed, or what it shows or wears.
+    void instanceChanged(SO& instance);
+    void instanceGoes() { placed_.noteRemoval(); }
+
+    // Before a frame: works out all that is remembered here.
+    void prepareForFrame();
 
     // Changes with the tree of instances and names below this object.
     std::uint32_t getTreeVersion() const { return tree_.getChangeId(); }
@@ -177,17 +189,12 @@ private:
         QorObject& object_;
     };
 
-    struct Measures {
-        Counts counts;
-        Box3 box;
-        double weight = 0; // what an exact box would cost, in polygons
-
-        void add(const Measures& held);
-    };
-    const Measures& getMeasures() const;
-    Measures measure() const;
-    void measureOwn(Measures& sum) const;
+    void measureWithContents() const;
+    void measure() const;
+    void measureOwn(ObjectMeasures& sum) const;
+    Box3 measureBox() const;
     Box3 exactBox() const;
+    void outdateMeasures();
 
     // This object and all that show it, directly or over others.
     std::vector<QorObject*> getHolders();
@@ -216,8 +223,11 @@ private:
     List<SO> sos_;
 
     Tree tree_{*this};
-    mutable std::optional<Measures> measures_;
-    mutable std::optional<SOTree> soTree_;
+    mutable PlacedInstances placed_{sos_};
+    mutable ObjectMeasures measures_;
+    mutable Box3 box_;
+    mutable bool isMeasured_ = false;
+    bool awaitsFrame_ = false;           // the universe knows that this is to be prepared
     mutable std::uint64_t lastWalk_ = 0; // the last one that came by
 };
 

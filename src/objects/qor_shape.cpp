@@ -1,6 +1,7 @@
 #include "objects/qor_shape.h"
 
 #include "scene/qor_universe.h"
+#include "scene/scene_reading.h"
 
 #include <algorithm>
 
@@ -77,6 +78,7 @@ void QorShape::linkFaces(std::uint32_t a, std::uint32_t b)
 std::size_t QorShape::countFaces(std::size_t vertices) const
 {
     if (!faceCounts_) {
+        SceneReading::assertNone();
         faceCounts_.emplace();
         for (const ShapeFace& face : faces_)
             ++(*faceCounts_)[face.count];
@@ -108,8 +110,10 @@ std::optional<std::uint32_t> QorShape::findVertexNear(const Vect3& point, float 
 
 const Box3& QorShape::getBox() const
 {
-    if (!box_)
+    if (!box_) {
+        SceneReading::assertNone();
         box_ = getTransformedBox({});
+    }
     return *box_;
 }
 
@@ -151,7 +155,7 @@ void QorShape::setBoxCorners(const Box3& box)
     const std::array<Vect3, 8> corners = box.corners();
     for (std::size_t i = 0; i < std::min(corners.size(), vertices_.size()); ++i)
         vertices_[i].position = corners[i];
-    box_.reset();
+    box_ = getTransformedBox({}); // now, since nobody may work it out while a frame is drawn
 }
 
 void QorShape::refresh(std::uint32_t changeId)

@@ -8,6 +8,7 @@
 #include "scene/qor_script.h"
 #include "scene/qor_universe.h"
 #include "scene/rotation.h"
+#include "scene/scene_reading.h"
 
 #include <algorithm>
 #include <cmath>
@@ -24,15 +25,32 @@ constexpr Range MaterialScales{1e-6f, 1e6f};
 
 } // namespace
 
+QorUniverse* MaterialInfo::Look::getUniverse() const { return instance_.getUniverse(); }
+
 void MaterialInfo::Look::refresh(std::uint32_t changeId)
 {
+    // It may have gone, or another one has taken its place.
+    instance_.getHolder().instanceChanged(instance_);
     if (QorUniverse* const universe = getUniverse())
         universe->propagate(changeId);
 }
 
-Mat4 MaterialInfo::getMatrix() const { return {eulerToFrameMatrix(orientation) * scale, position}; }
+const Mat4* MaterialInfo::getMatrix() const
+{
+    if (position == Vect3() && orientation == Vect3() && scale == 1)
+        return nullptr;
+    if (!matrix_) {
+        SceneReading::assertNone();
+        matrix_ = {eulerToFrameMatrix(orientation) * scale, position};
+    }
+    return &*matrix_;
+}
 
 SO::SO(QorObject& holder) : holder_(holder) { setParent(&holder); }
+
+SO::~SO() { holder_.instanceGoes(); }
+
+void SO::refresh(std::uint32_t) { holder_.instanceChanged(*this); }
 
 SO& SO::operator=(const SO& source)
 {
@@ -47,7 +65,9 @@ SO& SO::operator=(const SO& source)
     selectable_ = source.selectable_;
     catchMaterial_ = source.catchMaterial_;
     tooltip_ = source.tooltip_;
-    scripts_ = source.scripts_;
+    scripts_ = nullptr;
+    if (source.scripts_)
+        *(scripts_ = std::make_unique<EventScripts>(*this)) = *source.scripts_;
     setMaterial(source.getMaterial());
     if (getMaterial())
         *materialInfo_ = *source.materialInfo_;
@@ -122,6 +142,8 @@ void SO::setAnchor(const Vect3& anchor)
 
 namespace {
 
+float largestAxis(const Mat3& axes) { return std::max({length(axes.x), length(axes.y), length(axes.z)}); }
+
 // What is flat in some direction has no axis left there. One at right angles to the others takes its place.
 void replaceLostAxes(Mat3& axes)
 {
@@ -152,16 +174,28 @@ Vect3 orientationOf(Mat3 axes, Vect3& scales)
 
 void SO::setFrame(const Mat4& frame)
 {
+    const float extent = largestAxis(frame.linear);
+    // No scales make something of size 0.
+    if ((extent == 0 || size_ == 0) && store(size_, extent))
+        placementChanged();
+    if (extent == 0)
+        scales_.move({1, 1, 1});
+    else
+        setAxes(frame.linear);
+    position_.move(clampEach(frame.origin + anchor_ * frame.linear, Positions));
+}
+
+void SO::setAxes(const Mat3& axes)
+{
     Vect3 scales = scales_.get();
     for (int axis = 0; axis < 3; ++axis) {
         // A scale that is the same but for rounding stays as it was set.
-        const float extent = length(frame.linear[axis]) / size_;
+        const float extent = length(axes[axis]) / size_;
         if (std::fabs(extent - std::fabs(scales[axis])) > 1e-5f * extent)
             scales[axis] = std::copysign(extent, scales[axis]);
     }
-    orientation_.move(orientationOf(frame.linear, scales));
+    orientation_.move(orientationOf(axes, scales));
     scales_.move(clampEach(scales, Scales));
-    position_.move(clampEach(frame.origin + anchor_ * frame.linear, Positions));
 }
 
 Vect3 SO::getAbsoluteOrientation() const
@@ -186,9 +220,6 @@ void SO::placementChanged()
         SO& instance = *moved.back();
         moved.pop_back();
         instance.propagate(changeId);
-        // Nobody has looked since the last move, so what hangs here is out of date already.
-        if (!instance.matrixValid_)
-            continue;
         instance.matrixValid_ = false;
         const std::vector<SO*> children = instance.getHookedInstances();
         moved.insert(moved.end(), children.begin(), children.end());
@@ -207,6 +238,9 @@ Mat4 SO::localMatrix(bool keepX, bool keepY) const
 
 const Mat4& SO::getMatrix() const
 {
+    if (matrixValid_)
+        return matrix_;
+    SceneReading::assertNone();
     std::vector<const SO*> outdated;
     for (const SO* instance = this; instance && !instance->matrixValid_; instance = instance->getHookParent())
         outdated.push_back(instance);
@@ -230,7 +264,19 @@ void SO::updateMatrix() const
     matrixValid_ = true;
 }
 
-void SO::setScript(SceneEvent event, QorScript* script) { set(scripts_[event], script); }
+const EventScripts& SO::getScripts() const
+{
+    static Refresher nobody;
+    static const EventScripts none(nobody);
+    return scripts_ ? *scripts_ : none;
+}
+
+void SO::setScript(SceneEvent event, QorScript* script)
+{
+    if (!scripts_)
+        scripts_ = std::make_unique<EventScripts>(*this);
+    set((*scripts_)[event], script);
+}
 
 QorMaterial* SO::getMaterial() const { return materialInfo_ ? materialInfo_->material.get() : nullptr; }
 
@@ -245,28 +291,31 @@ void SO::setMaterial(QorMaterial* material)
     touch();
 }
 
-void SO::setMaterialGlobalReference(bool global)
+template <class T>
+void SO::setMaterialPlace(T MaterialInfo::*place, const T& value)
 {
-    if (getMaterial())
-        set(materialInfo_->globalReference, global);
+    if (!getMaterial() || !store(materialInfo_.get()->*place, value))
+        return;
+    materialInfo_->placeChanged();
+    touch();
 }
+
+void SO::setMaterialGlobalReference(bool global) { setMaterialPlace(&MaterialInfo::globalReference, global); }
 
 void SO::setMaterialPosition(const Vect3& position)
 {
-    if (getMaterial())
-        set(materialInfo_->position, clampEach(position, Positions));
+    setMaterialPlace(&MaterialInfo::position, clampEach(position, Positions));
 }
 
 void SO::setMaterialOrientation(const Vect3& angles)
 {
-    if (getMaterial())
-        set(materialInfo_->orientation, Vect3{wrapAngle(angles.x), wrapAngle(angles.y), wrapAngle(angles.z)});
+    setMaterialPlace(&MaterialInfo::orientation,
+                     {wrapAngle(angles.x), wrapAngle(angles.y), wrapAngle(angles.z)});
 }
 
 void SO::setMaterialScale(float scale)
 {
-    if (getMaterial())
-        set(materialInfo_->scale, MaterialScales.clamp(scale));
+    setMaterialPlace(&MaterialInfo::scale, MaterialScales.clamp(scale));
 }
 
 bool SO::hangsOn(const SO& candidate) const
@@ -277,10 +326,12 @@ bool SO::hangsOn(const SO& candidate) const
     return instance;
 }
 
-bool SO::wouldHangOnItself(const SO& parent) const
+bool SO::canHangOn(const SO& parent) const
 {
+    if (&parent == this || &parent.holder_ != &holder_)
+        return false;
     // Mostly nothing hangs here yet, and a long chain above need not be walked.
-    return &parent == this || (latestUser() && parent.hangsOn(*this));
+    return !latestUser() || !parent.hangsOn(*this);
 }
 
 bool SO::hooksFit(const ParentHookReference& parentHook, const ChildHookReference& childHook) const
@@ -289,15 +340,21 @@ bool SO::hooksFit(const ParentHookReference& parentHook, const ChildHookReferenc
         return false;
     if (!parentHook.isExclusive())
         return true;
-    const std::vector<SO*> children = getHookedInstances();
-    return std::none_of(children.begin(), children.end(),
-                        [&](const SO* child) { return child->association_.parentHook == &parentHook; });
+    // Who hangs by the hook here is among those that hang here, and also among those that hang by the hook
+    // anywhere. Both are looked through side by side, as either may be thousands.
+    const NodeLink *here = firstLink(), *byHook = parentHook.firstLink();
+    for (; here && byHook; here = here->next(), byHook = byHook->next())
+        for (const NodeLink* link : {here, byHook})
+            if (const auto* const child = static_cast<const SO*>(link->getUser()))
+                if (child->association_.parent == this && child->association_.parentHook == &parentHook)
+                    return false;
+    return true;
 }
 
 bool SO::canAttachTo(const SO& parent, const ParentHookReference& parentHook,
                      const ChildHookReference& childHook) const
 {
-    return parent.hooksFit(parentHook, childHook) && !wouldHangOnItself(parent);
+    return parent.hooksFit(parentHook, childHook) && canHangOn(parent);
 }
 
 bool SO::attachTo(SO& parent, ParentHookReference& parentHook, ChildHookReference& childHook)
@@ -307,11 +364,13 @@ bool SO::attachTo(SO& parent, ParentHookReference& parentHook, ChildHookReferenc
 
 bool SO::attachAsStored(SO& parent, ParentHookReference& parentHook, ChildHookReference& childHook)
 {
-    if (wouldHangOnItself(parent))
+    if (!canHangOn(parent))
         return false;
+    forgetAssociation();
     association_.parent = &parent;
     association_.parentHook = &parentHook;
     association_.childHook = &childHook;
+    parent.hangersChanged();
     placementChanged();
     return true;
 }
@@ -328,9 +387,12 @@ void SO::detachFromParent()
 
 void SO::forgetAssociation()
 {
+    SO* const parent = association_.parent;
     association_.parent = nullptr;
     association_.parentHook = nullptr;
     association_.childHook = nullptr;
+    if (parent)
+        parent->hangersChanged();
 }
 
 namespace {
@@ -364,6 +426,21 @@ void SO::takeHooksOfObjects()
         detachFromParent();
 }
 
+void SO::hangersChanged()
+{
+    if (skipWhenHooked_)
+        holder_.instanceChanged(*this);
+}
+
+void SO::holderJoined()
+{
+    // Whether a material is of the same universe decides how the instance hears of its changes.
+    if (QorMaterial* const material = getMaterial()) {
+        materialInfo_->material = nullptr;
+        materialInfo_->material = material;
+    }
+}
+
 void SO::releaseHookAssociations()
 {
     for (SO* child : getHookedInstances())
@@ -376,8 +453,9 @@ void SO::visitReferences(const LinkVisitor& visit)
     visit(object_);
     if (materialInfo_)
         visit(materialInfo_->material);
-    for (NodeRef<QorScript>& script : scripts_)
-        visit(script);
+    if (scripts_)
+        for (NodeRef<QorScript>& script : *scripts_)
+            visit(script);
 }
 
 } // namespace qorin

@@ -13,6 +13,7 @@
 #include "scene/uni_node.h"
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 namespace qorin {
@@ -22,29 +23,34 @@ class QorObject;
 
 // A material on an instance, and how its textures lie there.
 class MaterialInfo {
-    // A change of the material is one of the universe, but no reason to measure the instance's surroundings
-    // again.
+    // A change of the material is one of the universe, and none of the instance and its surroundings.
     class Look : public Refresher {
     public:
-        explicit Look(const Refresher& instance) : instance_(instance) {}
+        explicit Look(SO& instance) : instance_(instance) {}
         Look& operator=(const Look&) { return *this; }
-        QorUniverse* getUniverse() const override { return instance_.getUniverse(); }
+        QorUniverse* getUniverse() const override;
+        bool isQuietUser() const override { return true; }
 
     private:
         void refresh(std::uint32_t changeId) override;
-        const Refresher& instance_;
+        SO& instance_;
     };
     Look look_;
 
 public:
-    explicit MaterialInfo(const Refresher& instance) : look_(instance), material(look_) {}
+    explicit MaterialInfo(SO& instance) : look_(instance), material(look_) {}
 
     NodeRef<QorMaterial> material;
     bool globalReference = false; // textures keep their place in the world when the instance moves
     Vect3 position, orientation;  // frame angles
     float scale = 1;
 
-    Mat4 getMatrix() const;
+    // Null when the textures lie as the material itself says.
+    const Mat4* getMatrix() const;
+    void placeChanged() { matrix_.reset(); }
+
+private:
+    mutable std::optional<Mat4> matrix_;
 };
 
 // The child's side of two instances that are joined by their hooks.
@@ -59,6 +65,7 @@ struct HooksAssociation {
 class SO : public Node, public SceneItem, private AnimValue::Owner {
 public:
     explicit SO(QorObject& holder);
+    ~SO() override;
 
     // Takes over all that makes the other one look and behave as it does, but neither its name nor its keys
     // nor what it hangs on.
@@ -87,7 +94,8 @@ public:
     void setAnchor(const Vect3& anchor);
     void setFrozen(bool frozen) { set(frozen_, frozen); }
 
-    // Stands where the matrix says, whatever its anchor; its size stays, its scales follow.
+    // Stands where the matrix says, whatever its anchor; its size stays, its scales follow. A matrix without
+    // extent gives size 0, and keeps the orientation.
     void setFrame(const Mat4& frame);
 
     // From the coordinates of the object to those of the holder.
@@ -118,7 +126,7 @@ public:
 
     const Str& getTooltip() const { return tooltip_; }
     void setTooltip(std::string_view text) { set(tooltip_, text); }
-    const EventScripts& getScripts() const { return scripts_; }
+    const EventScripts& getScripts() const;
     void setScript(SceneEvent event, QorScript* script);
 
     // Null without a material.
@@ -152,7 +160,7 @@ public:
                      const ChildHookReference& childHook) const;
     bool attachTo(SO& parent, ParentHookReference& parentHook, ChildHookReference& childHook);
 
-    // As a file says it: only what would hang on itself is refused.
+    // As a file says it: refused is only what would hang on itself or on an instance in another object.
     bool attachAsStored(SO& parent, ParentHookReference& parentHook, ChildHookReference& childHook);
 
     // The instance hangs on nothing any more, and stays where it is.
@@ -170,19 +178,28 @@ public:
     // Something has moved this, or what it hangs on.
     void placementChanged();
 
+    // The holder has come into a universe, new or from another one.
+    void holderJoined();
+
     // The instances show other objects than those whose hooks join them. They hang by the same hooks of
     // these, or not at all.
     void takeHooksOfObjects();
 
 protected:
     // What hangs here moves with the instance, and does not care for its other changes.
-    void refresh(std::uint32_t) override {}
+    void refresh(std::uint32_t changeId) override;
 
 private:
+    friend class PlacedInstances;
+
     void animatedValueChanged() override { placementChanged(); }
     void setAnimated(AnimValue& value, const Vect3& newValue, QorAnimation* animation);
+    template <class T>
+    void setMaterialPlace(T MaterialInfo::*place, const T& value);
+    void setAxes(const Mat3& axes);
     void updateMatrix() const;
-    bool wouldHangOnItself(const SO& parent) const;
+    bool canHangOn(const SO& parent) const;
+    void hangersChanged();
     Mat4 localMatrix(bool keepX, bool keepY) const;
 
     QorObject& holder_;
@@ -191,15 +208,20 @@ private:
     AnimValue position_{this}, orientation_{this}, scales_{this, {1, 1, 1}};
     float size_ = 1;
     Vect3 anchor_;
-    HooksAssociation association_{*this};
     mutable Mat4 matrix_;
     mutable bool matrixValid_ = false;
 
+    // Where the holder's placed instances have this one, and whether they know that it has changed.
+    static constexpr std::size_t NoPlace = SIZE_MAX;
+    std::size_t place_ = NoPlace;
+    bool isChangeNoted_ = false;
+
     bool frozen_ = false, selectable_ = true, selected_ = false, catchMaterial_ = false,
          skipWhenHooked_ = false;
-    Str tooltip_;
-    EventScripts scripts_{*this};
     std::unique_ptr<MaterialInfo> materialInfo_; // without a material once that has gone
+    std::unique_ptr<EventScripts> scripts_;      // not before there is one
+    HooksAssociation association_{*this};
+    Str tooltip_;
 };
 
 } // namespace qorin

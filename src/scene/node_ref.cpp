@@ -7,17 +7,38 @@ void NodeLink::relink(SceneItem* item)
     if (item == item_)
         return;
     if (item_) {
+        if (item_->quietLinks_ == this)
+            item_->quietLinks_ = next_;
         (previous_ ? previous_->next_ : item_->links_) = next_;
         if (next_)
             next_->previous_ = previous_;
     }
     item_ = item;
-    previous_ = nullptr;
-    next_ = item ? item->links_ : nullptr;
+    previous_ = next_ = nullptr;
+    if (item)
+        insert(user_ && user_->isQuietUser() && user_->getUniverse() == item->getUniverse());
+}
+
+void NodeLink::insert(bool isQuiet)
+{
+    next_ = isQuiet ? item_->quietLinks_ : item_->links_;
+    if (next_)
+        previous_ = next_->previous_;
+    else if (isQuiet)
+        previous_ = item_->lastLink();
+    (previous_ ? previous_->next_ : item_->links_) = this;
     if (next_)
         next_->previous_ = this;
-    if (item)
-        item->links_ = this;
+    if (isQuiet)
+        item_->quietLinks_ = this;
+}
+
+NodeLink* SceneItem::lastLink() const
+{
+    NodeLink* last = links_;
+    while (last && last->next())
+        last = last->next();
+    return last;
 }
 
 SceneItem::~SceneItem()
@@ -40,7 +61,7 @@ Refresher* SceneItem::latestUser() const
 
 void SceneItem::refreshUsers(std::uint32_t changeId)
 {
-    for (const NodeLink* link = links_; link; link = link->next())
+    for (const NodeLink* link = links_; link != quietLinks_; link = link->next())
         if (link->getUser())
             link->getUser()->propagate(changeId);
 }

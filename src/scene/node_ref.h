@@ -33,6 +33,8 @@ protected:
     ~NodeLink() { relink(nullptr); }
 
 private:
+    void insert(bool isQuiet);
+
     SceneItem* item_ = nullptr;
     Refresher* const user_;
     NodeLink* previous_ = nullptr;
@@ -44,7 +46,7 @@ class SceneItem : public Refresher {
 public:
     ~SceneItem() override;
 
-    // The links that refer to this, the latest first.
+    // The links that refer to this, the latest first, but those of quiet users after all others.
     NodeLink* firstLink() const { return links_; }
 
     // The one who came last to use this, or null.
@@ -62,7 +64,10 @@ protected:
 
 private:
     friend class NodeLink;
+    NodeLink* lastLink() const;
+
     NodeLink* links_ = nullptr;
+    NodeLink* quietLinks_ = nullptr; // the first one of a quiet user
 };
 
 template <class User>

@@ -69,6 +69,9 @@ public:
     // Of what the objects hold, and kept by them.
     ItemNames& itemNames;
 
+    // Objects that have changed since the last frame. They put themselves here.
+    std::vector<NodeWatch<QorObject>> objectsToPrepare;
+
     UniList<QorColor> colors{*this};
     UniList<QorScript> scripts{*this};
     UniList<QorColorMap> colorMaps{*this};
@@ -140,6 +143,7 @@ public:
 
     // Whether anything has changed since the last call. Only what prepares the universe for a frame asks.
     bool takeChange() { return store(preparedChangeId_, getChangeId()); }
+    std::uint32_t getPreparedChangeId() const { return preparedChangeId_; }
 
     // Takes over all nodes of another universe, with its animation and the universes inside. The rest of it
     // can go.

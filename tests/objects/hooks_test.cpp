@@ -67,6 +67,8 @@ TEST_F(HooksTest, HooksFitByClassAndAnExclusiveOneHoldsOne)
     productPlace.setClass(3);
     productPlace.setExclusive(true);
     EXPECT_FALSE(other.attachTo(shelf, productPlace, productHook));
+    SO& secondShelf = *shop.createSO(&shelfObject);
+    EXPECT_TRUE(secondShelf.hooksFit(productPlace, productHook));
     product.detachFromParent();
     EXPECT_TRUE(other.attachTo(shelf, productPlace, productHook));
 }
@@ -117,16 +119,22 @@ TEST_F(HooksTest, DestroyingTakesWhatHangsAndWhatNothingShows)
     EXPECT_EQ(universe.objects.findName("Bay"), &bayObject);
 }
 
-TEST_F(HooksTest, DestroyingSurvivesAnObjectThatHoldsWhatHangs)
+TEST_F(HooksTest, InstancesHangOnlyOnNeighboursInTheirObject)
 {
-    // The product stands inside the shelf that it hangs on, and goes with it.
+    // What is in a shelf cannot hang on that shelf, whose place is one in the shop.
     SO& inside = *shelfObject.createSO(&productObject);
-    inside.attachTo(shelf, productPlace, productHook);
-    SO& tag = *shelfObject.createSO(&addObject("Tag"));
-    tag.attachTo(inside, productObject.newParentHook(), productHook);
-    destroySOTree(bay);
-    EXPECT_TRUE(shop.getSOs().isEmpty());
-    EXPECT_EQ(universe.objects.count(), 1u);
+    EXPECT_FALSE(inside.attachTo(shelf, productPlace, productHook));
+    EXPECT_FALSE(inside.attachAsStored(shelf, productPlace, productHook));
+    EXPECT_EQ(inside.getHookParent(), nullptr);
+}
+
+TEST_F(HooksTest, WhatHangsHasANewVersionAfterEachMove)
+{
+    for (float place = 1; place < 4; ++place) {
+        const auto id = product.getChangeId();
+        bay.setPosition({place, 0, 0});
+        EXPECT_NE(product.getChangeId(), id);
+    }
 }
 
 TEST_F(HooksTest, RemovingAnythingInTheChainLeavesTheRestInPlace)

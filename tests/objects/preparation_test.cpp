@@ -4,6 +4,7 @@
 #include "scene/multiverse.h"
 #include "scene/qor_light_source.h"
 #include "scene/qor_material.h"
+#include "scene/scene_reading.h"
 #include "tests/objects/scene_fixture.h"
 
 namespace qorin {
@@ -106,6 +107,61 @@ TEST_F(PreparationTest, AFrameHasTheModelsInsideModelsAndTheirPictures)
     EXPECT_FALSE(goods.takeChange());
     instance.setPosition({1, 2, 3}); // seen in the room only
     EXPECT_TRUE(goods.takeChange());
+}
+
+// Reads all that the jobs of a frame may read.
+void readWhole(const QorUniverse& universe)
+{
+    const SceneReading reading;
+    for (const QorObject& object : universe.objects) {
+        object.getPlacedInstances();
+        object.getMeasures();
+        object.computeBox(false);
+        for (const SO& instance : object.getSOs())
+            instance.getMatrix();
+        if (const QorShape* const shape = object.getShape()) {
+            shape->getBox();
+            shape->countFaces(4);
+        }
+    }
+    for (const QorUniRef& inside : universe.multiverse.getUniRefs())
+        readWhole(*inside.universe);
+}
+
+// Builds with assertions notice it when something has been forgotten.
+TEST_F(PreparationTest, AFrameFindsNothingToWorkOut)
+{
+    QorUniverse& inside = *universe.multiverse.add(std::make_unique<QorUniverse>(), "Model", 1).universe;
+    QorObject &box = addObject("Box", &addBox("Box")), &bay = inside.objects.add("Bay");
+    QorObject &room = addObject("Room"), &house = addObject("House");
+    QorShape& unused = addBox("Unused");
+    SO &parent = *bay.createSO(&box), &child = *bay.createSO(nullptr);
+    SO& instance = *room.createSO(&bay);
+    house.createSO(&room);
+    const std::function<void()> changes[] = {
+        [] {},
+        [&] { child.attachTo(parent, box.newParentHook(), box.newChildHook()); },
+        [&] {
+            parent.setPosition({1, 2, 3});
+        },
+        [&] { instance.setMaterial(&inside.materials.add("Oak")); },
+        [&] { box.getShape()->scale(2); },
+        [&] { unused.scale(2); }, // no frame needs it yet
+        [&] { room.setShape(&unused); },
+        [&] { EXPECT_EQ(room.createSO(&house), nullptr); }, // comes and goes without a change
+        [&] { instance.setSelected(true); },
+        [&] { room.createSO(nullptr); },
+        [&] { parent.releaseHookAssociations(); },
+        [&] { box.setFlag(QorObject::AlwaysHidden, true); },
+        [&] { house = room; },
+    };
+    for (const auto& change : changes) {
+        change();
+        finishUniverseLoad(universe);
+        readWhole(universe);
+    }
+    instance.setPosition({1, 2, 3});
+    EXPECT_DEBUG_DEATH(readWhole(universe), "not prepared");
 }
 
 TEST_F(PreparationTest, UniversesThatNothingIsLeftOfAreRemoved)

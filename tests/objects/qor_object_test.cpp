@@ -188,6 +188,13 @@ TEST_F(ObjectTest, ADeepCopyKeepsTheOrderOfTheInstances)
     }
 }
 
+TEST_F(ObjectTest, UserDataBelongsToTheModel)
+{
+    universe.setModified(false);
+    box.setUserData("Aisle 7");
+    EXPECT_TRUE(universe.isModified());
+}
+
 TEST_F(ObjectTest, AHiddenMeshCanStillBeMeasured)
 {
     box.setHiddenByName(true);

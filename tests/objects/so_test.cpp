@@ -48,6 +48,17 @@ TEST_F(SOTest, ValuesStayWithinTheirLimits)
     EXPECT_NE(instance.getChangeId(), id);
 }
 
+TEST_F(SOTest, AFrameWithoutExtentGivesSizeZero)
+{
+    instance.setScales({2, 3, 4});
+    instance.setFrame({Mat3{{}, {}, {}}, {1, 2, 3}});
+    EXPECT_EQ(instance.getScales(), Vect3({1, 1, 1}));
+    EXPECT_EQ(instance.getSize(), 0);
+    expectNear(Vect3{5, 5, 5} * instance.getMatrix(), {1, 2, 3});
+    instance.setFrame({Mat3() * 7, {}});
+    expectNear(Vect3{1, 2, 3} * instance.getMatrix(), {7, 14, 21});
+}
+
 TEST_F(SOTest, AnObjectNeverContainsItself)
 {
     QorObject& house = addObject("House");
@@ -89,6 +100,20 @@ TEST_F(SOTest, AMaterialStaysUntilItIsTakenOff)
     instance.setMaterial(nullptr);
     EXPECT_EQ(instance.getMaterialInfo(), nullptr);
     EXPECT_EQ(wood.remove(), UniNode::Removed);
+}
+
+TEST_F(SOTest, AMaterialOfAnotherUniverseTellsThisOneToo)
+{
+    QorUniverse library;
+    QorMaterial& wood = library.materials.add("Wood");
+    instance.setMaterial(&wood);
+    QorUniverse other;
+    other.objects.add("Copy", &room);
+    for (QorUniverse* wearer : {&universe, &other}) {
+        const auto id = wearer->getChangeId();
+        wood.setSpecular(wood.values().specular + 0.1f);
+        EXPECT_NE(wearer->getChangeId(), id);
+    }
 }
 
 TEST_F(SOTest, ADeletedMaterialTakesItsPlacementAlong)
