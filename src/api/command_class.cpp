@@ -37,19 +37,26 @@ std::string_view CommandEntry::getArguments() const
     return rest;
 }
 
-CommandClass::CommandClass(std::string_view usage, SmallFunction<void*(Call&)> select,
-                           std::vector<Command> commands)
+CommandClass::CommandClass(std::string_view usage, Selector select, const std::vector<Command>& commands)
     : word_(before(usage, '[')),
       usage_(usage),
-      select_(select),
-      commands_(std::move(commands))
+      select_(select)
 {
+    add(commands);
+}
+
+void CommandClass::add(const std::vector<Command>& commands)
+{
+    for (const Command& command : commands) {
+        commands_.push_back(command);
+        words_.push_back(command.entry.getWord());
+    }
 }
 
 CommandClass&& CommandClass::withList(const ElementList& list) &&
 {
     list_ = list;
-    commands_.insert(commands_.end(), listFunctions().begin(), listFunctions().end());
+    add(listFunctions());
     return std::move(*this);
 }
 
@@ -73,9 +80,8 @@ CommandClass&& CommandClass::ignoringUnknownWords() &&
 
 const Command* CommandClass::find(std::string_view word) const
 {
-    const auto found = std::find_if(commands_.begin(), commands_.end(),
-                                    [&](const Command& command) { return command.entry.getWord() == word; });
-    return found == commands_.end() ? nullptr : &*found;
+    const auto found = std::find(words_.begin(), words_.end(), word);
+    return found == words_.end() ? nullptr : &commands_[found - words_.begin()];
 }
 
 namespace {

@@ -54,7 +54,7 @@ public:
     using Condition = SmallFunction<bool(Call&)>;
 
     // The usage is the class word with the kind of selector that it takes: "Color[element]".
-    CommandClass(std::string_view usage, Selector select, std::vector<Command> commands);
+    CommandClass(std::string_view usage, Selector select, const std::vector<Command>& commands);
 
     // Brings the functions "GetCount", "GetCurrent" and "SetCurrent".
     CommandClass&& withList(const ElementList& list) &&;
@@ -73,11 +73,13 @@ public:
     void run(Call& call) const;
 
 private:
+    void add(const std::vector<Command>& commands);
     const Command* find(std::string_view word) const;
 
     Str word_, usage_;
     Selector select_;
     std::vector<Command> commands_;
+    std::vector<std::string_view> words_; // of the commands, side by side for the search
     ElementList list_;
     Condition exists_, isHeard_;
     bool ignoresUnknownWords_ = false;

@@ -120,6 +120,7 @@ inline auto nameProperty()
         "Several may have the same; a statement then means the first.");
 }
 
+// Short results.
 inline Str success(bool well) { return well ? "1" : "0"; }
 inline Str formatCount(std::size_t count) { return intToText(static_cast<std::int64_t>(count)); }
 
@@ -141,27 +142,25 @@ auto function(const char* usage, Handler handler, const char* sentence = "")
 template <class Handler>
 auto elementFunction(const char* usage, const char* failure, Handler handler, const char* sentence = "")
 {
-    TableEntry entry{CommandEntry{.usage = usage, .sentence = sentence},
-                     [handler](Call& call, auto* element) -> Str { return handler(call, *element); }};
-    entry.entry.needsElement = true;
-    entry.entry.failure = failure;
-    return entry;
+    return TableEntry{
+        CommandEntry{.usage = usage, .sentence = sentence, .needsElement = true, .failure = failure},
+        [handler](Call& call, auto* element) -> Str { return handler(call, *element); }};
 }
 
 // An entry that still works, and reports that it is better not used.
 template <class Entry>
-Entry deprecated(Entry entry)
+Entry deprecated(Entry old)
 {
-    entry.entry.isDeprecated = true;
-    return entry;
+    old.entry.isDeprecated = true;
+    return old;
 }
 
 // An entry that deletes its element. It never takes the current one in place of one that it does not find.
 template <class Entry>
-Entry deleting(Entry entry)
+Entry deleting(Entry deletion)
 {
-    entry.entry.deletes = true;
-    return entry;
+    deletion.entry.deletes = true;
+    return deletion;
 }
 
 // "Delete" and its like, where an inquiry counts. `remove` answers whether it did or, for an inquiry, whether
@@ -169,20 +168,20 @@ Entry deleting(Entry entry)
 template <class Remove>
 auto deletion(Remove remove, const char* word = "Delete", const char* sentence = "")
 {
-    auto entry = elementFunction(
+    auto deletion = elementFunction(
         word, "0", [remove](Call& call, auto& element) { return success(remove(call, element)); }, sentence);
-    entry.entry.answersInquiries = true;
-    return deleting(entry);
+    deletion.entry.answersInquiries = true;
+    return deleting(deletion);
 }
 
 // Most functions do not look at what follows their arguments. This one takes none, and fails when it gets
 // any.
 template <class Entry>
-Entry withoutArguments(const char* failure, Entry entry)
+Entry withoutArguments(const char* failure, Entry strict)
 {
-    entry.entry.refusesArguments = true;
-    entry.entry.failure = failure;
-    return entry;
+    strict.entry.refusesArguments = true;
+    strict.entry.failure = failure;
+    return strict;
 }
 
 // A class whose elements are of the C++ class `Element`.
