@@ -49,7 +49,7 @@ Str cell(std::string_view text) { return text.empty() ? " |" : Str(" ").append(t
 void printProperties(const CommandClass& commands, AskedPlayer& player)
 {
     std::string_view head = "\n| Property | Value | Range | Default | |\n|---|---|---|---|---|\n";
-    for (const Command& command : commands.getCommands()) {
+    for (const CommandWord& command : commands.getCommands()) {
         const CommandEntry& property = command.entry;
         if (property.type.empty() || property.isDeprecated)
             continue;
@@ -63,7 +63,7 @@ void printProperties(const CommandClass& commands, AskedPlayer& player)
 void printExplainedFunctions(const CommandClass& commands)
 {
     std::string_view head = "\n| Function | |\n|---|---|\n";
-    for (const Command& command : commands.getCommands()) {
+    for (const CommandWord& command : commands.getCommands()) {
         const CommandEntry& function = command.entry;
         if (!function.type.empty() || function.isDeprecated || !*function.sentence)
             continue;
@@ -76,7 +76,7 @@ template <class Condition>
 void printWords(std::string_view title, const CommandClass& commands, Condition belongs)
 {
     std::string_view separator = title;
-    for (const Command& command : commands.getCommands())
+    for (const CommandWord& command : commands.getCommands())
         if (belongs(command.entry)) {
             std::cout << separator << codeOf(command.entry);
             separator = ", ";

@@ -31,7 +31,6 @@ public:
     bool hasSelector = false;
     int position = 0;
     Str name;
-    bool namesElement() const { return position > 0 || !name.empty(); }
 
     // Without a selector the current element is meant, and often with one that finds nothing. Only what
     // deletes must not take one element for another.

@@ -10,9 +10,9 @@ namespace qorin {
 namespace {
 
 // What every class with a list has.
-const std::vector<Command>& listFunctions()
+const std::vector<CommandWord>& listFunctions()
 {
-    static const std::vector<Command> functions = commandsFor<Node>({
+    static const std::vector<CommandWord> functions = commandsFor<Node>({
         function("GetCount", [](Call& call) { return formatCount(call.list->getAll(call).count()); }),
         function(
             "GetCurrent",
@@ -37,7 +37,7 @@ std::string_view CommandEntry::getArguments() const
     return rest;
 }
 
-CommandClass::CommandClass(std::string_view usage, Selector select, const std::vector<Command>& commands)
+CommandClass::CommandClass(std::string_view usage, Selector select, const std::vector<CommandWord>& commands)
     : word_(before(usage, '[')),
       usage_(usage),
       select_(select)
@@ -45,9 +45,9 @@ CommandClass::CommandClass(std::string_view usage, Selector select, const std::v
     add(commands);
 }
 
-void CommandClass::add(const std::vector<Command>& commands)
+void CommandClass::add(const std::vector<CommandWord>& commands)
 {
-    for (const Command& command : commands) {
+    for (const CommandWord& command : commands) {
         commands_.push_back(command);
         words_.push_back(command.entry.getWord());
     }
@@ -78,7 +78,7 @@ CommandClass&& CommandClass::ignoringUnknownWords() &&
     return std::move(*this);
 }
 
-const Command* CommandClass::find(std::string_view word) const
+const CommandWord* CommandClass::find(std::string_view word) const
 {
     const auto found = std::find(words_.begin(), words_.end(), word);
     return found == words_.end() ? nullptr : &commands_[found - words_.begin()];
@@ -87,7 +87,7 @@ const Command* CommandClass::find(std::string_view word) const
 namespace {
 
 // Answers false after a report.
-bool isPossible(const Command& command, Call& call, const void* element)
+bool isPossible(const CommandWord& command, Call& call, const void* element)
 {
     if (command.entry.refusesArguments && !restOfStatement(call).empty()) {
         call.reportTooManyArguments();
@@ -101,7 +101,7 @@ bool isPossible(const Command& command, Call& call, const void* element)
     return true;
 }
 
-void runCommand(const Command& command, Call& call, void* element)
+void runCommand(const CommandWord& command, Call& call, void* element)
 {
     if (command.entry.isDeprecated)
         call.reportDeprecatedFunction();
@@ -125,7 +125,7 @@ void CommandClass::run(Call& call) const
     if (isHeard_ && !isHeard_(call))
         return;
     call.list = &list_;
-    if (const Command* const command = find(call.function)) {
+    if (const CommandWord* const command = find(call.function)) {
         call.mayMeanCurrent = !call.hasSelector || !command->entry.deletes;
         runCommand(*command, call, select_(call));
     } else if (!ignoresUnknownWords_) {

@@ -34,7 +34,7 @@ struct CommandEntry {
 
 // One word of a class. An element gets here as a plain pointer, whatever it is, and null stands for none. So
 // all that commands have in common is compiled once, and only reading and writing a value for each class.
-struct Command {
+struct CommandWord {
     CommandEntry entry;
     SmallFunction<Str(Call&, void*)> answer;
     SmallFunction<void(Call&, void*)> take = {}; // the value behind a property, after the answer
@@ -54,7 +54,7 @@ public:
     using Condition = SmallFunction<bool(Call&)>;
 
     // The usage is the class word with the kind of selector that it takes: "Color[element]".
-    CommandClass(std::string_view usage, Selector select, const std::vector<Command>& commands);
+    CommandClass(std::string_view usage, Selector select, const std::vector<CommandWord>& commands);
 
     // Brings the functions "GetCount", "GetCurrent" and "SetCurrent".
     CommandClass&& withList(const ElementList& list) &&;
@@ -68,17 +68,17 @@ public:
 
     const Str& getWord() const { return word_; }
     const Str& getUsage() const { return usage_; }
-    const std::vector<Command>& getCommands() const { return commands_; }
+    const std::vector<CommandWord>& getCommands() const { return commands_; }
 
     void run(Call& call) const;
 
 private:
-    void add(const std::vector<Command>& commands);
-    const Command* find(std::string_view word) const;
+    void add(const std::vector<CommandWord>& commands);
+    const CommandWord* find(std::string_view word) const;
 
     Str word_, usage_;
     Selector select_;
-    std::vector<Command> commands_;
+    std::vector<CommandWord> commands_;
     std::vector<std::string_view> words_; // of the commands, side by side for the search
     ElementList list_;
     Condition exists_, isHeard_;

@@ -2,7 +2,7 @@
 
 namespace qorin {
 
-std::vector<Command> joined(std::vector<Command> commands, const std::vector<Command>& more)
+std::vector<CommandWord> joined(std::vector<CommandWord> commands, const std::vector<CommandWord>& more)
 {
     commands.insert(commands.end(), more.begin(), more.end());
     return commands;

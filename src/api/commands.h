@@ -14,6 +14,10 @@
 // the reader of the reference, as is the sentence at the end of an entry. Types, ranges and defaults have no
 // place in it: the reference gets them from a player.
 //
+// A class may have a list with a current element, and conditions: see withList, existsWhen, onlyWhen and
+// ignoringUnknownWords in api/command_class.h. Classes of nodes of the universe have all that they share from
+// api/node_commands.h.
+//
 // Tables keep addresses: all texts are literals, and what handlers know are plain values
 // (api/small_function.h).
 #pragma once
@@ -38,19 +42,19 @@ Element* received(void* element)
 
 // A command for elements of one class.
 template <class Element>
-struct CommandFor : Command {
+struct CommandFor : CommandWord {
 };
 
 template <class Element>
 using CommandsFor = std::initializer_list<CommandFor<Element>>;
 
 template <class Element>
-std::vector<Command> commandsFor(CommandsFor<Element> commands)
+std::vector<CommandWord> commandsFor(CommandsFor<Element> commands)
 {
     return {commands.begin(), commands.end()};
 }
 
-std::vector<Command> joined(std::vector<Command> commands, const std::vector<Command>& more);
+std::vector<CommandWord> joined(std::vector<CommandWord> commands, const std::vector<CommandWord>& more);
 
 // An entry of a table. It fits elements of every class that its functions take.
 template <class Answer, class Take = std::nullptr_t>
@@ -191,7 +195,7 @@ public:
     // `common` is what several classes share.
     template <class Select>
     ClassCommands(std::string_view usage, Select select, CommandsFor<Element> commands,
-                  const std::vector<Command>& common = {})
+                  const std::vector<CommandWord>& common = {})
         : CommandClass(
               usage,
               [select](Call& call) {

@@ -25,6 +25,15 @@ bool deletePoint(Call& call, ObjectPoint& point)
     return isFree;
 }
 
+std::vector<CommandWord> commonCommands()
+{
+    return commandsFor<ObjectPoint>({
+        nameProperty(),
+        property("Class", as::integer, &ObjectPoint::getClass, &ObjectPoint::setClass),
+        deletion(deletePoint),
+    });
+}
+
 template <class Point>
 CommandClass pointClass(std::string_view word, const Points<Point>& points,
                         CommandsFor<std::type_identity_t<Point>> commands)
@@ -40,17 +49,11 @@ CommandClass pointClass(std::string_view word, const Points<Point>& points,
                    return selectItem(call, items, current(call).get());
                },
                {
-                   nameProperty(),
-                   property("Class", as::integer, &Point::getClass, &Point::setClass),
+                   elementFunction("Copy", "null",
+                                   [add](Call& call, const Point& point) { return add(call, &point); }),
+                   function("New", [add](Call& call) { return add(call, nullptr); }),
                },
-               joined(
-                   commandsFor(commands),
-                   commandsFor<Point>({
-                       elementFunction("Copy", "null",
-                                       [add](Call& call, const Point& point) { return add(call, &point); }),
-                       deletion(deletePoint),
-                       function("New", [add](Call& call) { return add(call, nullptr); }),
-                   })))
+               joined(commonCommands(), commandsFor(commands)))
         .withList(
             [items = points.items](Call& call) -> const ListBase& { return (viewedObject(call)->*items)(); },
             [current](Call& call) { return current(call).get(); },

@@ -52,7 +52,7 @@ ElementList elementsOf(NodeList nodes)
 }
 
 CommandClass makeNodeClass(std::string_view word, NodeList nodes, NodeMaker make, const char* newName,
-                           const std::vector<Command>& commands)
+                           const std::vector<CommandWord>& commands)
 {
     const auto listFunction = [nodes](const char* usage, Str (*run)(Call&, UniListBase&)) {
         return function(usage, [nodes, run](Call& call) { return run(call, nodes(call)); });
@@ -64,7 +64,7 @@ CommandClass makeNodeClass(std::string_view word, NodeList nodes, NodeMaker make
         return success(call.isInquiryOnly() ? list.hasDuplicates() : list.mergeDuplicates());
     };
 
-    const std::vector<Command> common = commandsFor<UniNode>({
+    const std::vector<CommandWord> common = commandsFor<UniNode>({
         elementFunction("Copy", "null", copy),
         function("New", [=](Call& call) { return add(make(), newName, nodes(call)); }),
         deletion(deleteNode),

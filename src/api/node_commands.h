@@ -30,7 +30,7 @@ ElementList elementsOf(NodeList nodes);
 
 using NodeMaker = std::unique_ptr<UniNode> (*)();
 CommandClass makeNodeClass(std::string_view word, NodeList nodes, NodeMaker make, const char* newName,
-                           const std::vector<Command>& commands);
+                           const std::vector<CommandWord>& commands);
 
 // A class whose elements are all nodes of one list. "Copy" and "New" call theirs `newName`.
 template <class T>

@@ -22,7 +22,7 @@ struct PartsOf {
 template <class Owner, class Part>
 CommandClass partClass(std::string_view word, const PartsOf<Owner, Part>& parts,
                        CommandsFor<std::type_identity_t<Part>> commands,
-                       const std::vector<Command>& common = {})
+                       const std::vector<CommandWord>& common = {})
 {
     const auto remove = [of = &parts](Call& call, Part& part) {
         of->remove(*of->owner(call), part);
