@@ -17,8 +17,15 @@
  * TEXT. What you pass is UTF-8; bytes that are not valid UTF-8 are read as Windows-1252. Callbacks get UTF-8.
  * Results are UTF-16.
  *
- * ERRORS. A statement that fails has an empty result. To see why, set the environment variable QORIN_TRACE to
- * the name of a file before you make players: they write every statement, result, event and error there.
+ * ERRORS. A result alone does not always tell whether its statement has failed. One that fails
+ *
+ *     to read something  answers an empty text;
+ *     to set a property  answers the value that the property keeps (success answers the former one);
+ *     to make or find    answers "null" in place of an index;
+ *     to do all else     answers "0" in place of "1", or an empty text.
+ *
+ * To see what went wrong, set the environment variable QORIN_TRACE to the name of a file before you make
+ * players: they write every statement, result, event and error there, and why a player could not be made.
  *
  * YOUR PROCESS. No exception leaves the library, and it never ends the process. It keeps your locale, and
  * writes nothing to the standard output. Once loaded it stays loaded: dlclose does not remove it.
@@ -55,13 +62,14 @@ typedef const char* (*QorinTextCallback)(void* control, void* destination);
  *   Qt         (void *)widget->winId()
  *   GTK 3, 4   (void *)gdk_x11_window_get_xid(...), (void *)gdk_x11_surface_get_xid(...)
  *   X11        (void *)window
- * Windows of other toolkits must be on the X server that DISPLAY names; under Wayland that is Xwayland. With
+ * Windows of other toolkits must be on the X server that DISPLAY names; under Wayland that is Xwayland. The
+ * window must have reached the server, so call XSync or gdk_display_sync after you have made it. With
  * QT_QPA_PLATFORM=offscreen only the widgets of a Qt program can be used, and no display is needed.
  *
  * Both callbacks may be null. `startText` is the folder that relative paths in statements start from; null
  * stands for an empty text. It is copied.
  *
- * Returns a handle for the functions below, or null when there can be no player:
+ * Returns a handle for the functions below, or null when there can be no player (QORIN_TRACE tells why):
  *   - no display can be reached, or `hostWindow` is no window there;
  *   - the program has a QCoreApplication or QGuiApplication, but no QApplication;
  *   - the call comes from another thread than the one that Qt runs on;
@@ -72,8 +80,8 @@ typedef const char* (*QorinTextCallback)(void* control, void* destination);
 QORIN_API void* CreateQorinPlayer(void* hostWindow, QorinEventCallback eventCallback,
                                   QorinTextCallback textCallback, const char* startText);
 
-/* Runs one statement and returns its result, which is an empty text where there is nothing to say, where the
- * statement failed and where the player is null or destroyed. Null only when memory ran out.
+/* Runs one statement and returns its result, which is an empty text where there is nothing to say and where
+ * the player is null or destroyed; see ERRORS for statements that fail. Null only when memory ran out.
  *
  * The result ends with a zero. Its length in bytes, without that zero, is in the 32 bits before its first
  * character, since a result may itself hold zeros. Free it with QorinFreeText. */

@@ -1,6 +1,7 @@
 // The class "Animation".
 #include "api/command_classes.h"
 #include "api/node_commands.h"
+#include "scene/qor_animation.h"
 
 namespace qorin {
 

@@ -4,6 +4,8 @@
 #include "api/player_reference.h"
 #include "core/value_text.h"
 #include "pictures/qor_picture.h"
+#include "scene/background.h"
+#include "scene/qor_color.h"
 
 namespace qorin {
 

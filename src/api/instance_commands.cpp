@@ -4,6 +4,7 @@
 #include "api/node_commands.h"
 #include "api/player_reference.h"
 #include "api/viewed_items.h"
+#include "scene/multiverse.h"
 #include "scene/qor_material.h"
 #include "scene/qor_script.h"
 

@@ -2,6 +2,7 @@
 #include "api/command_classes.h"
 #include "api/node_commands.h"
 #include "api/part_commands.h"
+#include "scene/lighting.h"
 #include "scene/qor_light_source.h"
 
 namespace qorin {
@@ -20,13 +21,16 @@ auto attenuation(const char* word, float QorLightSource::Attenuation::*value, co
         sentence);
 }
 
+RealLighting& realLighting(QorUniverse& universe) { return universe.realLighting; }
+WorkLighting& workLighting(QorUniverse& universe) { return universe.workLighting; }
+
 // The directional lights of either lighting.
 template <class Light, class Lights>
-CommandClass directionalLights(std::string_view word, Lights QorUniverse::*lighting,
+CommandClass directionalLights(std::string_view word, Lights& (*lighting)(QorUniverse&),
                                CommandsFor<Light> commands)
 {
     static const PartsOf<Lights, Light> lights = {
-        [lighting](Call& call) { return &(call.universe().*lighting); },
+        [lighting](Call& call) { return &lighting(call.universe()); },
         &Lights::getLights,
         &Lights::getCurrentLight,
         &Lights::setCurrentLight,
@@ -34,7 +38,7 @@ CommandClass directionalLights(std::string_view word, Lights QorUniverse::*light
         &Lights::deleteLight,
     };
     const auto copy = [lighting](Call& call, const Light& source) {
-        Lights& owner = call.universe().*lighting;
+        Lights& owner = lighting(call.universe());
         return formatElement(&owner.addLight(&source), owner.getLights());
     };
     return partClass(
@@ -48,11 +52,11 @@ CommandClass directionalLights(std::string_view word, Lights QorUniverse::*light
 
 // What both lightings have.
 template <class Kind>
-CommandClass lightingClass(std::string_view word, Kind QorUniverse::*lighting,
+CommandClass lightingClass(std::string_view word, Kind& (*lighting)(QorUniverse&),
                            CommandsFor<std::type_identity_t<Kind>> commands)
 {
     return ClassCommands<Kind>(
-        word, [lighting](Call& call) { return &(call.universe().*lighting); }, commands,
+        word, [lighting](Call& call) { return &lighting(call.universe()); }, commands,
         commandsFor<Kind>({
             property("AmbientIntensity", as::real, &Kind::getAmbientIntensity, &Kind::setAmbientIntensity),
             property("Reflections", as::real, &Kind::getReflections, &Kind::setReflections),
@@ -92,7 +96,7 @@ const CommandClass& realisticLightCommands()
 {
     using Light = QorRealDirLight;
     static const CommandClass commands = directionalLights<Light>(
-        "RealisticLight", &QorUniverse::realLighting,
+        "RealisticLight", realLighting,
         {
             property("Aperture", as::real, &Light::getAperture, &Light::setAperture),
             property("CastShadows", as::boolean, &Light::castsShadows, &Light::setCastShadows),
@@ -106,7 +110,7 @@ const CommandClass& realisticLightCommands()
 const CommandClass& realisticLightingCommands()
 {
     static const CommandClass commands = lightingClass(
-        "RealisticLighting", &QorUniverse::realLighting,
+        "RealisticLighting", realLighting,
         {
             property("AmbientColor", as::color, &RealLighting::getAmbientColor,
                      &RealLighting::setAmbientColor),
@@ -121,15 +125,14 @@ const CommandClass& realisticLightingCommands()
 
 const CommandClass& workLightCommands()
 {
-    static const CommandClass commands =
-        directionalLights<QorDirLight>("WorkLight", &QorUniverse::workLighting, {});
+    static const CommandClass commands = directionalLights<QorDirLight>("WorkLight", workLighting, {});
     return commands;
 }
 
 const CommandClass& workLightingCommands()
 {
     static const CommandClass commands =
-        lightingClass("WorkLighting", &QorUniverse::workLighting,
+        lightingClass("WorkLighting", workLighting,
                       {
                           property("WireframeLuminosity", as::real, &WorkLighting::getWireframeLuminosity,
                                    &WorkLighting::setWireframeLuminosity),

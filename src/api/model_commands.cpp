@@ -2,6 +2,7 @@
 #include "api/command_classes.h"
 #include "api/node_commands.h"
 #include "pictures/true_picture.h"
+#include "scene/event_scripts.h"
 #include "scene/qor_script.h"
 
 namespace qorin {

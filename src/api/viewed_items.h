@@ -4,6 +4,7 @@
 
 #include "api/call.h"
 #include "objects/qor_object.h"
+#include "scene/item_names.h"
 #include "scene/qor_universe.h"
 #include "view/i_qorin_view.h"
 #include "view/visu_params_x.h"

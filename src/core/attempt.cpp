@@ -1,22 +1,26 @@
 #include "core/attempt.h"
 
-#include "core/str.h"
 #include "core/trace.h"
 
 #include <exception>
 
 namespace qorin {
 
+Str failureText(std::string_view who)
+{
+    try {
+        throw;
+    } catch (const std::exception& exception) {
+        return Str(who) + " has failed: " + exception.what();
+    } catch (...) {
+        return Str(who) + " has failed.";
+    }
+}
+
 void traceFailure(std::string_view who) noexcept
 {
     try {
-        try {
-            throw;
-        } catch (const std::exception& exception) {
-            traceMessage(Str(who) + " has failed: " + exception.what());
-        } catch (...) {
-            traceMessage(Str(who) + " has failed.");
-        }
+        traceMessage(failureText(who));
     } catch (...) {
         traceMessage(who); // no memory is left to say more
     }

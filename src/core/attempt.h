@@ -2,12 +2,16 @@
 // told to the trace.
 #pragma once
 
+#include "core/str.h"
+
 #include <concepts>
-#include <string_view>
 
 namespace qorin {
 
-// Tells the trace about the exception that is being handled: 'A job has failed: no paper'.
+// The exception that is being handled, as a sentence: 'A job has failed: no paper'.
+Str failureText(std::string_view who);
+
+// Tells the trace about it.
 void traceFailure(std::string_view who) noexcept;
 
 // Answers whether the function returned.

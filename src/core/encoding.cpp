@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdint>
+#include <cstring>
 
 namespace qorin {
 
@@ -75,19 +77,32 @@ int windows1252Byte(char32_t character)
     return found == Windows1252.end() ? -1 : 0x80 + static_cast<int>(found - Windows1252.begin());
 }
 
-bool isAscii(std::string_view text)
+// How many bytes of ASCII the text begins with. Long texts are hardly anything else, so they are looked at
+// eight bytes at a time.
+std::size_t asciiLength(std::string_view text)
 {
-    return std::all_of(text.begin(), text.end(), [](char c) { return static_cast<unsigned char>(c) < 0x80; });
+    std::size_t length = 0;
+    for (std::uint64_t eight; length + sizeof eight <= text.size(); length += sizeof eight) {
+        std::memcpy(&eight, text.data() + length, sizeof eight);
+        if (eight & 0x8080808080808080)
+            break;
+    }
+    while (length < text.size() && static_cast<unsigned char>(text[length]) < 0x80)
+        ++length;
+    return length;
 }
 
 } // namespace
 
 bool isUtf8(std::string_view text)
 {
-    while (!text.empty())
+    for (;;) {
+        text.remove_prefix(asciiLength(text));
+        if (text.empty())
+            return true;
         if (takeCharacter(text) == Invalid)
             return false;
-    return true;
+    }
 }
 
 Str textFromOutside(std::string_view bytes)
@@ -104,7 +119,7 @@ Str textFromOutside(std::string_view bytes)
 
 Str textForFile(std::string_view text)
 {
-    if (isAscii(text))
+    if (asciiLength(text) == text.size())
         return Str(text);
     Str bytes;
     for (std::string_view rest = text; !rest.empty();) {
@@ -116,23 +131,26 @@ Str textForFile(std::string_view text)
     return isUtf8(bytes) ? Str(text) : bytes;
 }
 
-std::u16string toUtf16(std::string_view text)
+std::size_t toUtf16(std::string_view text, char16_t* result)
 {
-    std::u16string result;
-    result.reserve(text.size());
-    while (!text.empty()) {
+    char16_t* end = result;
+    for (;;) {
+        const std::string_view ascii = text.substr(0, asciiLength(text));
+        end = std::copy(ascii.begin(), ascii.end(), end);
+        text.remove_prefix(ascii.size());
+        if (text.empty())
+            return static_cast<std::size_t>(end - result);
         char32_t character = takeCharacter(text);
         if (character == Invalid)
             character = Replacement;
         if (character < 0x10000) {
-            result += static_cast<char16_t>(character);
+            *end++ = static_cast<char16_t>(character);
         } else {
             character -= 0x10000;
-            result += static_cast<char16_t>(0xD800 + (character >> 10));
-            result += static_cast<char16_t>(0xDC00 + (character & 0x3FF));
+            *end++ = static_cast<char16_t>(0xD800 + (character >> 10));
+            *end++ = static_cast<char16_t>(0xDC00 + (character & 0x3FF));
         }
     }
-    return result;
 }
 
 std::string_view cutToLength(std::string_view text, std::size_t bytes)

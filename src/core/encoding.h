@@ -21,8 +21,9 @@ Str textFromOutside(std::string_view bytes);
 // older readers see their characters; else UTF-8.
 Str textForFile(std::string_view text);
 
-// Bytes that are no UTF-8 become U+FFFD.
-std::u16string toUtf16(std::string_view text);
+// Bytes that are no UTF-8 become U+FFFD. There must be room for as many characters as the text has bytes; the
+// answer is how many there are.
+std::size_t toUtf16(std::string_view text, char16_t* result);
 
 // The longest beginning of at most `bytes` bytes that does not end inside a character.
 std::string_view cutToLength(std::string_view text, std::size_t bytes);

@@ -45,6 +45,7 @@ public:
 private:
     friend class ListBase;
     friend class NameIndex;
+    friend struct InListOrder;
     friend class ListPositions;
 
     Str name_;
@@ -54,8 +55,7 @@ private:
     std::size_t place_ = 0; // in the list's positions, where these still have it
 
     Namesakes* namesakes_ = nullptr;
-    Node* previousNamesake_ = nullptr;
-    Node* nextNamesake_ = nullptr;
+    Namesakes::iterator amongNamesakes_;
 };
 
 // What lists of every node class share.
@@ -108,14 +108,7 @@ protected:
 
 private:
     friend class Node;
-    friend class NameIndex;
-
-    // Looks up the first one only, so that nobody needs to count what is behind it.
-    bool isBefore(const Node& node, const Node& other) const
-    {
-        const std::size_t place = position(node);
-        return !positions_.contains(other) || place < positions_.of(other);
-    }
+    friend struct InListOrder;
 
     NameIndex& names() const;
 

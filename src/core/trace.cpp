@@ -19,14 +19,24 @@ Trace& trace()
     return instance;
 }
 
+// A plain pointer, since an exiting thread may still trace after its other variables are destroyed.
+thread_local TraceOwner* currentOwner = nullptr;
+
+void tellListener(std::string_view message)
+{
+    const std::lock_guard lock(trace().mutex);
+    if (trace().listener)
+        trace().listener(message);
+}
+
 } // namespace
 
 void traceMessage(std::string_view message) noexcept
 {
     try {
-        const std::lock_guard lock(trace().mutex);
-        if (trace().listener)
-            trace().listener(message);
+        tellListener(message);
+        if (currentOwner)
+            currentOwner->traced(message);
     } catch (...) {
         // There is no further place to tell it.
     }
@@ -36,6 +46,14 @@ TraceListener setTraceListener(TraceListener listener)
 {
     const std::lock_guard lock(trace().mutex);
     return std::exchange(trace().listener, std::move(listener));
+}
+
+TraceOwnership::TraceOwnership(TraceOwner* owner) : outer_(std::exchange(currentOwner, owner)) {}
+TraceOwnership::~TraceOwnership() { currentOwner = outer_; }
+
+std::shared_ptr<TraceOwner> TraceOwnership::current()
+{
+    return currentOwner ? currentOwner->shared_from_this() : nullptr;
 }
 
 } // namespace qorin

@@ -83,6 +83,19 @@ Str part(const Url& url, CURLUPart what, unsigned flags = 0)
     return text;
 }
 
+// The address as a log may show it: some hold a user's name and password.
+Str withoutUser(Str address)
+{
+    const std::size_t scheme = address.find("://");
+    if (scheme == Str::npos)
+        return address;
+    const std::size_t host = scheme + 3;
+    const std::size_t user = address.rfind('@', address.find_first_of("/?#", host));
+    if (user != Str::npos && user > host)
+        address.erase(host, user + 1 - host);
+    return address;
+}
+
 fs::path absoluteVariable(const char* name)
 {
     const char* value = std::getenv(name);
@@ -182,7 +195,8 @@ bool Download::run(const Str& address)
 
     progress_.end();
     if (result != CURLE_OK && !progress_.isCancelled())
-        traceMessage(Str("A download has failed: ") + curl_easy_strerror(result));
+        traceMessage("The download of " + withoutUser(address) +
+                     " has failed: " + curl_easy_strerror(result));
     return result == CURLE_OK && status < 300; // a redirection that leads nowhere is no file
 }
 
@@ -225,9 +239,19 @@ Str fetch(IDownloadClient* client, const Str& address)
 bool downloadToCache(IDownloadClient* client, const Str& url, const Str& base, Str& cacheFile)
 {
     Str name;
-    attempt("A download", [&] { name = fetch(client, resolveStoredPath(addressToFetch(url, base))); });
+    attempt("The download of " + withoutUser(url),
+            [&] { name = fetch(client, resolveStoredPath(addressToFetch(url, base))); });
     cacheFile = name; // last, since callers may pass one text as address and result
     return !name.empty();
+}
+
+Str fileOfAddress(const Str& address)
+{
+    Str file;
+    if (equalsIgnoringCase(driveOf(address), "file"))
+        attempt("Reading the address " + address,
+                [&] { file = part(parse(address), CURLUPART_PATH, CURLU_URLDECODE); });
+    return file;
 }
 
 } // namespace qorin

@@ -174,6 +174,7 @@ void JobQueue::runNext(std::unique_lock<std::mutex>& lock, int workerIndex)
     Pool& pool = Pool::instance();
     pool.unlockAndCallWorker(lock);
 
+    const TraceOwnership ownership(owner_.get());
     const Turn turn{this, workerIndex};
     const Turn* outer = std::exchange(turn_, &turn);
     const bool well = attempt("A job", [&] { job->run(workerIndex); });

@@ -17,6 +17,8 @@
 // A job that throws counts as done: it is told to the trace, and the wait for its batch answers false.
 #pragma once
 
+#include "core/trace.h"
+
 #include <concepts>
 #include <condition_variable>
 #include <deque>
@@ -69,6 +71,8 @@ private:
     void runNext(std::unique_lock<std::mutex>& lock, int workerIndex);
 
     static thread_local const Turn* turn_;
+
+    const std::shared_ptr<TraceOwner> owner_ = TraceOwnership::current(); // of what its jobs trace
 
     // The pool's mutex guards all of this.
     std::deque<std::unique_ptr<Job>> jobs_;

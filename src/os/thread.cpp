@@ -2,6 +2,7 @@
 
 #include "core/attempt.h"
 #include "core/str.h"
+#include "core/trace.h"
 
 #include <pthread.h>
 #include <signal.h>
@@ -31,8 +32,10 @@ private:
     sigset_t saved_;
 };
 
-void run(const Str& name, Command& command, Thread::Priority priority)
+void run(const Str& name, Command& command, Thread::Priority priority,
+         const std::shared_ptr<TraceOwner>& owner)
 {
+    const TraceOwnership ownership(owner.get());
     pthread_setname_np(pthread_self(), name.c_str());
     // On Linux this is the priority of the calling thread alone.
     if (priority == Thread::Priority::High)
@@ -47,7 +50,8 @@ Thread::Thread(const char* name, std::unique_ptr<Command> command, Priority prio
 {
     constexpr std::size_t LongestName = 15;
     const SignalsBlocked signalsBlocked;
-    thread_ = std::thread(run, Str(name).substr(0, LongestName), std::ref(*command_), priority);
+    thread_ = std::thread(run, Str(name).substr(0, LongestName), std::ref(*command_), priority,
+                          TraceOwnership::current());
 }
 
 void Thread::join()

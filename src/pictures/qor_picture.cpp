@@ -1,5 +1,6 @@
 #include "pictures/qor_picture.h"
 
+#include "core/file_names.h"
 #include "core/hash.h"
 #include "pictures/picture_files.h"
 #include "scene/qor_universe.h"
@@ -34,6 +35,13 @@ void QorPicture::setFileName(std::string_view name)
     loadPending_ = !fileName_.empty();
     pendingFrame_.put(nullptr);
     setPicture(nullptr);
+}
+
+// What is loaded stays so: only the way to the file is another one.
+void QorPicture::cameFrom(const QorUniverse& source)
+{
+    if (source.getName() != getUniverse()->getName())
+        fileName_ = absoluteStoredPath(fileName_, source.getName());
 }
 
 void QorPicture::load(bool wantMips, bool wantBumpMips)

@@ -52,6 +52,9 @@ public:
     void newFrame(std::span<const std::uint8_t> pixels, PictureSize size);
     void updateFromVideo();
 
+protected:
+    void cameFrom(const QorUniverse& source) override;
+
 private:
     Str fileName_;
     bool repeatVideo_ = true;

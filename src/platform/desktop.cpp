@@ -1,6 +1,7 @@
 #include "platform/desktop.h"
 
 #include "core/str.h"
+#include "core/trace.h"
 
 #include <QApplication>
 #include <QThread>
@@ -24,6 +25,24 @@ public:
 
 private:
     const Str locale_;
+};
+
+// Qt's event loop must be GLib's, since that is the one that hosts without Qt run. The user may have told the
+// Qt programs of the desktop otherwise, but has not meant this host.
+class GlibAllowed {
+public:
+    GlibAllowed() { qunsetenv(Variable); }
+    ~GlibAllowed()
+    {
+        if (!forbidden_.isNull())
+            qputenv(Variable, forbidden_);
+    }
+    GlibAllowed(const GlibAllowed&) = delete;
+    GlibAllowed& operator=(const GlibAllowed&) = delete;
+
+private:
+    static constexpr const char* Variable = "QT_NO_GLIB";
+    const QByteArray forbidden_ = qgetenv(Variable);
 };
 
 // Qt also takes over the process's X error handlers, and ignores errors. That is right for its own
@@ -89,6 +108,7 @@ void makeApplication(bool offscreen)
 
     const LocaleKeeper locale;
     const XErrorHandlers errorHandlers;
+    const GlibAllowed glib;
     QGuiApplication::setDesktopSettingsAware(false);
     // Never deleted, since players may live until the process ends.
     [[maybe_unused]] static const QApplication& kept = *new QApplication(count, arguments);
@@ -96,13 +116,27 @@ void makeApplication(bool offscreen)
     QGuiApplication::setQuitOnLastWindowClosed(false);
 }
 
+bool refuse(std::string_view reason)
+{
+    traceMessage(reason);
+    return false;
+}
+
+bool mayUse(const QCoreApplication& application)
+{
+    if (!qobject_cast<const QApplication*>(&application))
+        return refuse("The program's Qt application object is no QApplication, and cannot show widgets");
+    if (application.thread() != QThread::currentThread())
+        return refuse("This is not the thread on which the program's windows live");
+    return true;
+}
+
 } // namespace
 
 bool joinDesktop()
 {
     if (const QCoreApplication* application = QCoreApplication::instance())
-        return qobject_cast<const QApplication*>(application) &&
-               application->thread() == QThread::currentThread();
+        return mayUse(*application);
 
     if (qgetenv("QT_QPA_PLATFORM").startsWith("offscreen")) {
         makeApplication(true);
@@ -112,7 +146,8 @@ bool joinDesktop()
     // connections meanwhile.
     const XProbe probe;
     if (!probe.isConnected())
-        return false;
+        return refuse("No X server answers at \"" + Str(qgetenv("DISPLAY")) +
+                      "\", which is what DISPLAY names");
     makeApplication(false);
     return true;
 }

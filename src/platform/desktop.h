@@ -6,7 +6,7 @@ namespace qorin {
 
 // Call this on the user-interface thread before anything else of the platform layer. It answers false where
 // Qt would end the process or misbehave: without a display, in a host whose application object has no
-// widgets, on a thread that is not Qt's.
+// widgets, on a thread that is not Qt's. The trace is told why.
 bool joinDesktop();
 
 } // namespace qorin

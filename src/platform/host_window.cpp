@@ -165,23 +165,25 @@ std::unique_ptr<HostWindow> enterHostWindow(WId window, QWidget& pane)
     return nullptr;
 }
 
-void keepAboveHost(const QWidget& dialog)
+void showAboveHost(QWidget& dialog, WId hostWindow)
 {
+    // Not as a child of the host's widget, which may be destroyed while the dialog is open.
+    if (const QWidget* host = QWidget::find(hostWindow)) {
+        dialog.winId(); // makes the native window
+        dialog.windowHandle()->setTransientParent(host->window()->windowHandle());
+        return dialog.show();
+    }
+    dialog.show();
     if (!xConnection())
         return;
-    // Among the widgets that Qt takes for top-level windows, only panes are inside another one.
-    for (const QWidget* widget : QApplication::topLevelWidgets()) {
-        const QWindow* pane = widget->windowHandle();
-        if (!pane || !pane->parent())
-            continue;
-        const xcb_window_t host = findManagedWindow(static_cast<xcb_window_t>(pane->parent()->winId()));
-        if (host == XCB_NONE)
-            continue;
-        xcb_change_property(xConnection(), XCB_PROP_MODE_REPLACE, static_cast<xcb_window_t>(dialog.winId()),
-                            XCB_ATOM_WM_TRANSIENT_FOR, XCB_ATOM_WINDOW, 32, 1, &host);
-        xcb_flush(xConnection());
+
+    // Qt names only windows of its own to the window manager, and does so while it shows them.
+    const xcb_window_t host = findManagedWindow(static_cast<xcb_window_t>(hostWindow));
+    if (host == XCB_NONE)
         return;
-    }
+    xcb_change_property(xConnection(), XCB_PROP_MODE_REPLACE, static_cast<xcb_window_t>(dialog.winId()),
+                        XCB_ATOM_WM_TRANSIENT_FOR, XCB_ATOM_WINDOW, 32, 1, &host);
+    xcb_flush(xConnection());
 }
 
 } // namespace qorin

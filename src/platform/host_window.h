@@ -20,9 +20,7 @@ public:
 // when there is no such window. The pane's native window must go before the answer does.
 std::unique_ptr<HostWindow> enterHostWindow(WId window, QWidget& pane);
 
-// Keeps a dialog that has just been shown above the host. While it is open, the pane takes no input, and with
-// the dialog hidden behind the host's window, the host would seem to hang. Qt sees to that for windows of its
-// own only.
-void keepAboveHost(const QWidget& dialog);
+// Shows a dialog that stays above the host's window, whatever toolkit that belongs to.
+void showAboveHost(QWidget& dialog, WId hostWindow);
 
 } // namespace qorin

@@ -93,13 +93,12 @@ private:
     }
 };
 
-Answer run(const MessageBox& message)
+Answer run(const MessageBox& message, void* hostWindow)
 {
     BoxWindow window(message);
     const DialogCursor cursor;
     window.setModal(true);
-    window.show();
-    keepAboveHost(window);
+    showAboveHost(window, reinterpret_cast<WId>(hostWindow));
     switch (window.exec()) {
     case QDialogButtonBox::Yes:
         return Answer::Yes;
@@ -110,22 +109,12 @@ Answer run(const MessageBox& message)
     }
 }
 
-Answer open(MessageBox::Kind kind, std::string_view title, std::string_view text)
-{
-    const MessageBox message{kind, Str(title), Str(text)};
-    const MessageBoxAnswerer answerer = replacement; // may replace itself
-    return answerer ? answerer(message) : run(message);
-}
-
 } // namespace
 
-void showInfoBox(std::string_view title, std::string_view text) { open(MessageBox::Info, title, text); }
-void showWarningBox(std::string_view title, std::string_view text) { open(MessageBox::Warning, title, text); }
-void showErrorBox(std::string_view title, std::string_view text) { open(MessageBox::Error, title, text); }
-
-Answer askYesNo(std::string_view title, std::string_view text, bool withCancel)
+Answer showMessageBox(const MessageBox& message, void* hostWindow)
 {
-    return open(withCancel ? MessageBox::YesNoCancel : MessageBox::YesNo, title, text);
+    const MessageBoxAnswerer answerer = replacement; // may replace itself
+    return answerer ? answerer(message) : run(message, hostWindow);
 }
 
 MessageBoxAnswerer replaceMessageBoxes(MessageBoxAnswerer answerer)

@@ -10,23 +10,22 @@
 
 namespace qorin {
 
-void showInfoBox(std::string_view title, std::string_view text);
-void showWarningBox(std::string_view title, std::string_view text);
-void showErrorBox(std::string_view title, std::string_view text);
-
-enum class Answer { Yes, No, Cancel };
-
-// Cancel is an answer only where it is offered.
-Answer askYesNo(std::string_view title, std::string_view text, bool withCancel);
-
-// Tests have nobody who clicks: they put a function in place that answers instead. An empty one stands for
-// the real boxes. Answers what was in place.
 struct MessageBox {
     enum Kind { Info, Warning, Error, YesNo, YesNoCancel };
     Kind kind;
     Str title;
     Str text;
 };
+
+// Cancel is an answer only where it is offered. Boxes that ask nothing answer No.
+enum class Answer { Yes, No, Cancel };
+
+// The box stays above the host's window, which takes no input meanwhile: hidden behind it, it would make the
+// host seem to hang. `hostWindow` is the window's native id; where there is none, the box stands alone.
+Answer showMessageBox(const MessageBox& message, void* hostWindow);
+
+// Tests have nobody who clicks: they put a function in place that answers instead. An empty one stands for
+// the real boxes. Answers what was in place.
 using MessageBoxAnswerer = std::function<Answer(const MessageBox&)>;
 MessageBoxAnswerer replaceMessageBoxes(MessageBoxAnswerer answerer);
 

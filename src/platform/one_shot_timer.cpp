@@ -3,6 +3,7 @@
 #include "core/attempt.h"
 
 #include <QBasicTimer>
+#include <QDeadlineTimer>
 #include <QObject>
 #include <QTimerEvent>
 
@@ -18,7 +19,19 @@ public:
     {
     }
 
-    void start(int milliseconds) { timer_.start(std::max(milliseconds, 1), Qt::PreciseTimer, this); }
+    void start(int milliseconds)
+    {
+        const int delay = std::max(milliseconds, 1);
+        due_ = QDeadlineTimer(delay, Qt::PreciseTimer);
+        timer_.start(delay, Qt::PreciseTimer, this);
+    }
+
+    void startWithin(int milliseconds)
+    {
+        if (!timer_.isActive() || due_.remainingTime() > milliseconds)
+            start(milliseconds);
+    }
+
     void stop() { timer_.stop(); }
 
 protected:
@@ -34,11 +47,13 @@ protected:
 private:
     std::shared_ptr<std::function<void()>> action_;
     QBasicTimer timer_;
+    QDeadlineTimer due_;
 };
 
 OneShotTimer::OneShotTimer(std::function<void()> action) : shot_(std::make_unique<Shot>(std::move(action))) {}
 OneShotTimer::~OneShotTimer() = default;
 void OneShotTimer::start(int milliseconds) { shot_->start(milliseconds); }
+void OneShotTimer::startWithin(int milliseconds) { shot_->startWithin(milliseconds); }
 void OneShotTimer::stop() { shot_->stop(); }
 
 } // namespace qorin

@@ -1,5 +1,5 @@
 // Calls back once after a delay, on the host's event loop. Whoever wants a beat starts it again in each call,
-// so that slow work never piles up calls.
+// so that slow work never piles up calls. All of it belongs to the user-interface thread.
 #pragma once
 
 #include <functional>
@@ -16,6 +16,10 @@ public:
     // Replaces a shot that is still pending. Less than 1 ms counts as 1 ms, so that the loop has a chance to
     // take input in between.
     void start(int milliseconds);
+
+    // The same, but a pending shot that would come earlier stays. So a call that is asked for again and again
+    // is not put off again and again.
+    void startWithin(int milliseconds);
 
     // No shot comes after this.
     void stop();

@@ -1,6 +1,7 @@
 #include "platform/pane.h"
 
 #include "core/attempt.h"
+#include "core/trace.h"
 #include "platform/host_window.h"
 #include "platform/keyboard.h"
 
@@ -50,6 +51,24 @@ PixelPoint pointOf(const QMouseEvent& event)
     return {point.x(), point.y()};
 }
 
+bool isUse(const QEvent& event)
+{
+    switch (event.type()) {
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonRelease:
+    case QEvent::MouseButtonDblClick:
+    case QEvent::MouseMove:
+    case QEvent::KeyPress:
+    case QEvent::KeyRelease:
+    case QEvent::FocusOut:
+    case QEvent::Show:
+    case QEvent::Resize:
+        return true;
+    default:
+        return false;
+    }
+}
+
 class PaneWidget final : public QWidget {
 public:
     PaneWidget()
@@ -70,7 +89,11 @@ public:
         return host_ != nullptr;
     }
 
-    void setListener(PaneListener* listener) { listener_ = listener; }
+    void setListener(PaneListener* listener)
+    {
+        listener_ = listener;
+        owner_ = TraceOwnership::current();
+    }
     void takeFocus() { host_->focusPane(); }
 
     void setBackground(Color24 colour)
@@ -101,9 +124,15 @@ protected:
     bool event(QEvent* event) override
     {
         const QPointer<PaneWidget> self(this); // a Qt host may delete its window, and this with it
+        const auto owner = owner_;
+        const TraceOwnership ownership(owner.get());
         bool handled = true;
         ++eventsUnderWay_;
-        attempt("An event of the pane", [&] { handled = QWidget::event(event); });
+        attempt("An event of the pane", [&] {
+            handled = QWidget::event(event);
+            if (self && listener_ && isUse(*event))
+                listener_->paneUsed();
+        });
         if (self && --eventsUnderWay_ == 0 && retired_)
             deleteFromLoop();
         return handled;
@@ -177,6 +206,7 @@ private:
 
     std::unique_ptr<HostWindow> host_;
     PaneListener* listener_ = nullptr;
+    std::shared_ptr<TraceOwner> owner_; // of what the listener does
     Color24 background_;
     std::vector<Figure> figures_;
     int eventsUnderWay_ = 0;
@@ -242,8 +272,12 @@ private:
 std::unique_ptr<Pane> openPane(void* hostWindow)
 {
     auto widget = std::make_unique<PaneWidget>();
-    if (!widget->enter(reinterpret_cast<WId>(hostWindow)))
+    const auto id = reinterpret_cast<WId>(hostWindow);
+    if (!widget->enter(id)) {
+        traceMessage("No window has the id 0x" + QString::number(id, 16).toStdString() +
+                     ", or it has not reached the X server yet");
         return nullptr;
+    }
     return std::make_unique<DesktopPane>(widget.release());
 }
 

@@ -20,6 +20,10 @@ public:
     virtual void keyPressed(int /*key*/) {}
     virtual void keyReleased(int /*key*/) {}
     virtual void focusLost() {}
+
+    // After any of these, and when the pane has become visible or has another size: what it shows may have to
+    // follow.
+    virtual void paneUsed() {}
 };
 
 class Pane {
@@ -27,7 +31,8 @@ public:
     // The host's window may be gone before. Safe inside a call to the listener.
     virtual ~Pane() = default;
 
-    // Null when nobody wants to know. What a listener throws goes to the trace.
+    // Null when nobody wants to know. What a listener throws goes to the trace, and belongs to whoever has
+    // set the listener.
     virtual void setListener(PaneListener* listener) = 0;
 
     // Hidden at first.
@@ -45,7 +50,8 @@ public:
     virtual void setCursor(Cursor cursor) = 0;
 };
 
-// Null when the desktop knows no such window. `hostWindow` is its native id; see the C interface.
+// Null when the desktop knows no such window, which the trace is told. `hostWindow` is its native id; see the
+// C interface.
 std::unique_ptr<Pane> openPane(void* hostWindow);
 
 } // namespace qorin

@@ -1,5 +1,7 @@
 #include "player/async_model_load.h"
 
+#include "core/file_names.h"
+#include "core/wake.h"
 #include "os/download.h"
 
 #include <atomic>
@@ -22,6 +24,7 @@ public:
         Str file;
         downloadToCache(this, address_, {}, file);
         file_.set_value(std::move(file));
+        wakePlayers();
     }
     void stop() override { isStopped_ = true; }
 
@@ -36,16 +39,15 @@ private:
 
 } // namespace
 
-AsyncModelLoad::AsyncModelLoad(const Str& address, Purpose purpose)
-    : AsyncModelLoad(address, purpose, std::promise<Str>())
+AsyncModelLoad::AsyncModelLoad(const Str& address, Purpose purpose) : purpose_(purpose)
 {
-}
-
-AsyncModelLoad::AsyncModelLoad(const Str& address, Purpose purpose, std::promise<Str> file)
-    : purpose_(purpose),
-      file_(file.get_future()),
-      task_("model load", std::make_unique<DownloadFileToCacheCommand>(address, std::move(file)))
-{
+    std::promise<Str> file;
+    file_ = file.get_future();
+    if (isAddress(address))
+        download_.emplace("model load",
+                          std::make_unique<DownloadFileToCacheCommand>(address, std::move(file)));
+    else
+        file.set_value(address);
 }
 
 std::optional<Str> AsyncModelLoad::takeFile()

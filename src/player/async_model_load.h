@@ -1,4 +1,5 @@
-// A model on its way from a server, while the player goes on. Destroying this ends the download at once.
+// A model on its way from a server, while the player goes on. Destroying this ends the download at once. What
+// lies on this machine is read there, and is ready without a download.
 #pragma once
 
 #include "core/str.h"
@@ -16,16 +17,15 @@ public:
     AsyncModelLoad(const Str& address, Purpose purpose);
 
     // Nothing while the download runs; then, once, the name of the file, which is empty when there is none.
+    // The players are woken when it is time to ask again.
     std::optional<Str> takeFile();
 
     Purpose getPurpose() const { return purpose_; }
 
 private:
-    AsyncModelLoad(const Str& address, Purpose purpose, std::promise<Str> file);
-
     const Purpose purpose_;
     std::future<Str> file_;
-    Task task_;
+    std::optional<Task> download_;
 };
 
 } // namespace qorin

@@ -24,6 +24,7 @@ public:
     // a host that runs its event loop there gets the next event after it has returned.
     bool deliver(const std::function<void(const EventElt&)>& host);
 
+    bool isEmpty() const { return pending_.empty(); }
     bool isDelivering() const { return underWay_; }
     bool holdsDisplay() const;
 

@@ -1,7 +1,7 @@
 // The C interface, as hosts call it: here handles become players, and exceptions end.
 #include "core/attempt.h"
-#include "core/encoding.h"
 #include "platform/desktop.h"
+#include "player/failures.h"
 #include "player/host_callbacks.h"
 #include "player/live_players.h"
 #include "player/qorin_player_application.h"
@@ -17,28 +17,31 @@ void* CreateQorinPlayer(void* hostWindow, QorinEventCallback eventCallback, Qori
                         const char* startText)
 {
     void* handle = nullptr;
+    const TraceOwnership nobody(nullptr); // a host may call this inside the event of another player
     attempt("CreateQorinPlayer", [&] {
+        const char* const variable = std::getenv("QORIN_TRACE");
+        const Str tracePath = variable ? variable : "";
+        traceOrphanedFailures(tracePath);
         if (!joinDesktop())
             return;
         auto pane = openPane(hostWindow);
         if (!pane)
             return;
-        const char* const tracePath = std::getenv("QORIN_TRACE");
         handle = livePlayers().add(std::make_shared<QorinPlayerApplication>(
             std::make_unique<HostCallbacks>(hostWindow, eventCallback, textCallback, startText),
             [&](IQorinApplication& player) { return std::make_unique<QorinView>(std::move(pane), player); },
-            tracePath ? tracePath : ""));
+            tracePath));
     });
     return handle;
 }
 
 char16_t* QorinPlayerDo(void* player, const char* statement)
 {
-    std::u16string result;
+    Str result;
     attempt("QorinPlayerDo", [&] {
         const LivePlayers::Player called = livePlayers().find(player);
         if (called && statement)
-            result = toUtf16(called->doCommand({statement, strnlen(statement, called->MaxStatement)}));
+            result = called->doCommand({statement, strnlen(statement, called->MaxStatement)});
     });
     return newResultText(result);
 }

@@ -1,48 +1,36 @@
 #include "player/failures.h"
 
-#include "core/trace.h"
+#include "player/trace_file.h"
 
-#include <mutex>
+#include <memory>
 #include <utility>
 
 namespace qorin {
 
 namespace {
-
 // A job that fails for each pixel must not fill the memory before the next tick.
 constexpr std::size_t MaxKept = 100;
-
-struct Failures {
-    std::mutex mutex;
-    std::vector<Str> messages;
-};
-
-// Never destroyed: threads may still fail while the process ends.
-Failures& failures()
-{
-    static Failures& instance = *new Failures;
-    return instance;
-}
-
-void keep(std::string_view message)
-{
-    const std::lock_guard lock(failures().mutex);
-    if (failures().messages.size() < MaxKept)
-        failures().messages.emplace_back(message);
-}
-
 } // namespace
 
-void collectFailures()
+void Failures::traced(std::string_view message)
 {
-    static const bool listening = (setTraceListener(keep), true);
-    static_cast<void>(listening);
+    const std::lock_guard lock(mutex_);
+    if (messages_.size() < MaxKept)
+        messages_.emplace_back(message);
 }
 
-std::vector<Str> takeFailures()
+std::vector<Str> Failures::take()
 {
-    const std::lock_guard lock(failures().mutex);
-    return std::exchange(failures().messages, {});
+    const std::lock_guard lock(mutex_);
+    return std::exchange(messages_, {});
+}
+
+void traceOrphanedFailures(const Str& path)
+{
+    setTraceListener([file = std::make_shared<TraceFile>(path)](std::string_view message) {
+        if (!TraceOwnership::current())
+            file->write(message);
+    });
 }
 
 } // namespace qorin

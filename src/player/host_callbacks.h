@@ -11,6 +11,7 @@ public:
     HostCallbacks(void* hostWindow, QorinEventCallback event, QorinTextCallback text, const char* startText);
 
     void signal(const Str& eventText) override;
+    void* getWindow() const override { return hostWindow_; }
     const Str& getInitText() const override { return startText_; }
     Str askText() override;
 

@@ -30,6 +30,12 @@ void IQorinApplication::leavePlayers() { std::erase(players(), this); }
 
 int countPlayers() { return static_cast<int>(players().size()); }
 
+void requestTicks()
+{
+    for (IQorinApplication* const player : players())
+        player->requestTick();
+}
+
 IQorinApplication* findPlayer(std::string_view name)
 {
     return firstPlayer(

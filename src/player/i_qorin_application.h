@@ -7,6 +7,8 @@ namespace qorin {
 
 class IQorinView;
 class QorUniverse;
+enum class Answer;
+struct MessageBox;
 
 // What a host sets with statements of the class "Player".
 struct PlayerSettings {
@@ -64,6 +66,14 @@ public:
     // Runs statements that are separated by ";" or line breaks.
     virtual void runScript(std::string_view text) = 0;
 
+    // Shows a box above the window of this player, and answers when it is closed. The host's event loop runs
+    // meanwhile: look up again afterwards whatever is still needed.
+    virtual Answer showMessageBox(const MessageBox& message) = 0;
+
+    // The player sleeps while nothing happens. After a tick was asked for, the view gets to make a frame
+    // soon. Statements and input in the pane bring one by themselves; other threads call wakePlayers.
+    virtual void requestTick() = 0;
+
     // Milliseconds that the latest "Refresh" events took the host.
     virtual float getAverageRefreshDelay() const = 0;
     virtual void clearRefreshDelays() = 0;
@@ -81,6 +91,7 @@ protected:
 
 // The players of the process. Of several of one name the oldest is found; no player has the empty name.
 int countPlayers();
+void requestTicks(); // for all of them
 IQorinApplication* findPlayer(std::string_view name);
 IQorinApplication* findOwner(const QorUniverse& universe);
 

@@ -12,6 +12,9 @@ public:
     // Hands over one event. The host may do anything before this returns, also destroy the player.
     virtual void signal(const Str& eventText) = 0;
 
+    // The native id of the window that the player is in; null when there is none.
+    virtual void* getWindow() const { return nullptr; }
+
     // The folder that relative paths start from.
     virtual const Str& getInitText() const = 0;
 

@@ -4,6 +4,7 @@
 
 #include "core/str.h"
 
+#include <cstdint>
 #include <vector>
 
 namespace qorin {
@@ -19,7 +20,7 @@ public:
 
 private:
     std::vector<Str> lines_;
-    int count_ = 0;
+    std::int64_t count_ = 0; // a host that runs for weeks comes beyond 32 bits
 };
 
 } // namespace qorin

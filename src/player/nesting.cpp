@@ -16,12 +16,11 @@ Nesting::Nesting()
 {
     ++depth;
     if (isTooDeep())
-        countOverflow();
+        ++overflows;
 }
 
 Nesting::~Nesting() { --depth; }
 bool Nesting::isTooDeep() const { return depth > MaxDepth; }
 unsigned Nesting::overflowCount() { return overflows; }
-void Nesting::countOverflow() { ++overflows; }
 
 } // namespace qorin

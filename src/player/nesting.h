@@ -1,5 +1,5 @@
-// How deep statements run inside each other, through scripts and the host's callbacks, in whatever player. A
-// script that runs itself would otherwise end the host's process.
+// How deep statements run inside each other, through scripts, message boxes and the host's callbacks, in
+// whatever player. A script that runs itself would otherwise end the host's process.
 #pragma once
 
 namespace qorin {
@@ -18,9 +18,6 @@ public:
     // How often a statement was too deep. A script that sees the number change ends: two statements of a
     // script that each run it again would take for ever to come to an end by themselves.
     static unsigned overflowCount();
-
-    // Scripts that have done too much end in the same way.
-    static void countOverflow();
 };
 
 } // namespace qorin

@@ -6,35 +6,65 @@
 #include "core/encoding.h"
 #include "core/file_names.h"
 #include "core/numbers.h"
+#include "core/wake.h"
 #include "objects/preparation.h"
 #include "objects/qor_object.h"
 #include "os/download.h"
 #include "platform/input_devices.h"
+#include "platform/loop_bell.h"
 #include "platform/message_box.h"
-#include "player/failures.h"
 #include "player/model_files.h"
 #include "player/nesting.h"
 #include "player/script_runner.h"
 #include "player/version.h"
+#include "scene/background.h"
 #include "scene/qor_script.h"
 #include "scene/qor_universe.h"
 #include "view/i_qorin_view.h"
 
 #include <algorithm>
+#include <cmath>
+#include <utility>
 
 namespace qorin {
 
 namespace {
 
-// Milliseconds from one tick to the next. With more to do the next one comes soon, but never at once: the
-// host's own input has its turn in between.
-constexpr int TickDelay = 5, BusyTickDelay = 1;
+// Milliseconds until the tick that somebody has asked for. It never comes at once: the host's own input has
+// its turn in between. Statements often come in rows, and one frame shows what several of them have changed.
+constexpr int TickDelay = 1, StatementTickDelay = 5;
+
+// Milliseconds without a new frame while the host gets one event after the other. A frame takes far longer
+// than most events, so they go first, but a host that answers each one with the next must not stop the
+// picture.
+constexpr double LongestStill = 100;
 
 // What a script may run, with all scripts that it runs. Where each runs the next one twice, forty of them
 // would take for days, and need not be deep for that.
 constexpr unsigned MaxScriptStatements = 200'000;
 
 constexpr std::string_view RefreshEvent = "Refresh";
+
+// Puts another value in a variable's place for as long as the scope lasts.
+template <class Value>
+class Replaced {
+public:
+    Replaced(Value& variable, Value value) : variable_(variable), before_(std::exchange(variable, value)) {}
+    ~Replaced() { variable_ = before_; }
+    Replaced(const Replaced&) = delete;
+    Replaced& operator=(const Replaced&) = delete;
+
+private:
+    Value& variable_;
+    const Value before_;
+};
+
+void listenToOtherThreads()
+{
+    // Never destroyed, since threads may ring while the process ends.
+    static LoopBell& bell = *new LoopBell(requestTicks);
+    setPlayersAlarm([]() noexcept { bell.ring(); });
+}
 
 int nextNumber()
 {
@@ -49,19 +79,21 @@ QorinPlayerApplication::QorinPlayerApplication(std::unique_ptr<IQorinPlayerContr
     : number_(nextNumber()),
       start_(inputDevices().milliseconds()),
       host_(std::move(host)),
-      trace_(tracePath, number_ == 1 ? TraceFile::Begin : TraceFile::Continue),
+      trace_(tracePath),
       universe_(std::make_shared<QorUniverse>(host_->getInitText())),
-      view_(makeView(*this)),
       refreshDelays_(100, 0),
-      timer_([this] { refresh(); })
+      timer_([this] { refresh(); }),
+      view_([&] {
+          const TraceOwnership ownership(failures_.get());
+          return makeView(*this);
+      }())
 {
-    collectFailures();
+    listenToOtherThreads();
     view_->showObject(&universe_->objects.add("DUMMY"), IQorinView::InitViewPoint);
     universe_->background.showColor({1, 1, 1});
     universe_->setModified(false);
     queueEvent("WarmUp");
     queueEvent("Ready");
-    timer_.start(TickDelay);
 }
 
 QorinPlayerApplication::~QorinPlayerApplication() = default;
@@ -87,6 +119,7 @@ Str QorinPlayerApplication::doCommand(std::string_view statement)
         log("A statement is too long, and was not run");
         return {};
     }
+    requestTick(StatementTickDelay);
     const Str text = textFromOutside(statement);
     return trace_.isOn() ? execTraced(text) : execStatement(text);
 }
@@ -99,9 +132,14 @@ Str QorinPlayerApplication::execStatement(std::string_view statement)
         return {};
     }
     const auto universe = universe_;
+    const TraceOwnership ownership(failures_.get());
     Str result;
-    if (!attempt("The statement", [&] { result = runStatement(*this, statement); }))
-        logFailures(withoutSecrets(statement) + " : ");
+    try {
+        result = runStatement(*this, statement);
+    } catch (...) {
+        log(withoutSecrets(statement) + " : " + failureText("The statement"));
+    }
+    logFailures();
     return result;
 }
 
@@ -129,65 +167,109 @@ Str QorinPlayerApplication::execTraced(const Str& statement)
 void QorinPlayerApplication::runScript(std::string_view text)
 {
     const auto self = shared_from_this();
+    unsigned count = 0;
+    const Replaced counted(scriptStatements_, scriptStatements_ ? scriptStatements_ : &count);
+    unsigned& statements = *scriptStatements_;
     const unsigned overflows = Nesting::overflowCount();
-    const auto mustEnd = [&] { return isClosed_ || Nesting::overflowCount() != overflows; };
-    const unsigned outerStatements = std::exchange(scriptStatements_, 0);
+    const auto mustEnd = [&] {
+        return isClosed_ || statements > MaxScriptStatements || Nesting::overflowCount() != overflows;
+    };
 
     const auto run = [&](std::string_view statement) -> std::optional<Str> {
         if (mustEnd())
             return std::nullopt;
-        if (++scriptStatements_ > MaxScriptStatements) {
+        if (++statements > MaxScriptStatements) {
             log(withoutSecrets(statement) + " : Too many statements in scripts that run each other");
-            Nesting::countOverflow();
             return std::nullopt;
         }
         Str result = execStatement(statement);
         return mustEnd() ? std::nullopt : std::optional(std::move(result));
     };
-    runStatements(Str(text), run, [](std::string_view result) { showInfoBox("Qorin 3D", result); });
-    scriptStatements_ += outerStatements;
+    runStatements(Str(text), run, [this](std::string_view result) {
+        showMessageBox({MessageBox::Info, "Qorin 3D", Str(result)});
+    });
+}
+
+// The event loop runs in there, and scripts that it starts are no part of the one that waits.
+Answer QorinPlayerApplication::showMessageBox(const MessageBox& message)
+{
+    const auto self = shared_from_this();
+    const Replaced<unsigned*> apart(scriptStatements_, nullptr);
+    return qorin::showMessageBox(message, host_->getWindow());
 }
 
 // The tick.
 
+void QorinPlayerApplication::requestTick() { requestTick(TickDelay); }
+
+void QorinPlayerApplication::requestTick(int delay)
+{
+    if (!isClosed_)
+        timer_.startWithin(delay);
+}
+
 void QorinPlayerApplication::refresh()
 {
     const auto self = shared_from_this();
+    const TraceOwnership ownership(failures_.get());
     // The next one is on its way before the host gets control: it may run its event loop in there for as long
     // as it likes, and the player lives on meanwhile.
-    timer_.start(TickDelay);
-    bool hasMoreToDo = false;
-    attempt("A tick", [&] { hasMoreToDo = refreshStep(); });
+    timer_.startWithin(static_cast<int>(settings_.refreshPeriod));
+    attempt("A tick", [&] { refreshStep(); });
     logFailures();
-    if (hasMoreToDo && !isClosed_)
-        timer_.start(BusyTickDelay);
+    requestTick(untilRefresh());
+    if (!events_.isEmpty() && !events_.isDelivering())
+        requestTick();
 }
 
-// Answers whether there is more to do. The host gets one event at a time and is never flooded.
-bool QorinPlayerApplication::refreshStep()
+// The host gets one event at a time and is never flooded.
+void QorinPlayerApplication::refreshStep()
 {
-    view_->runFrame();
-    if (deliverEvent())
-        return true;
-    isStarted_ = true;
+    if (deliverEvent()) {
+        if (milliseconds() - lastFrame_ > LongestStill)
+            runFrame();
+        return requestTick();
+    }
+    if (!std::exchange(isStarted_, true))
+        lastRefresh_ = milliseconds();
     finishAsyncLoad();
     if (settings_.planogram)
         flushDBCommands();
+    runFrame();
+    fireRefresh();
+}
 
-    // A tick that comes a little early counts, or every second period would be too long.
+void QorinPlayerApplication::runFrame()
+{
+    attempt("A frame", [&] { view_->runFrame(); }); // the host still hears what it must
+    lastFrame_ = milliseconds();
+}
+
+void QorinPlayerApplication::fireRefresh()
+{
+    // A tick that comes a little early counts, or there would soon be another one.
+    constexpr double Tolerance = 2.5;
     const double now = milliseconds();
-    const bool isDue = now - lastRefresh_ + TickDelay / 2.0 > settings_.refreshPeriod;
-    if (isDue && !events_.isDelivering()) {
-        lastRefresh_ = now;
-        queueEvent(RefreshEvent);
-    }
-    return false;
+    if (isClosed_ || events_.isDelivering() || now - lastRefresh_ + Tolerance <= settings_.refreshPeriod)
+        return;
+    lastRefresh_ = now;
+    events_.add({Str(RefreshEvent)});
+    deliverEvent(); // in this tick, or the player would have to wake up twice for it
+}
+
+// Milliseconds until the host is to hear "Refresh". While it deals with another event it hears nothing.
+int QorinPlayerApplication::untilRefresh() const
+{
+    const double period = settings_.refreshPeriod;
+    const double left = events_.isDelivering() ? period : lastRefresh_ + period - milliseconds();
+    return static_cast<int>(std::ceil(std::clamp(left, 1.0, period)));
 }
 
 // Events.
 
 void QorinPlayerApplication::fireEvent(std::string_view text, EventMode mode)
 {
+    const auto self = shared_from_this();
     if (mode == Queued || !isStarted_)
         queueEvent(text);
     else if (!isClosed_)
@@ -196,7 +278,6 @@ void QorinPlayerApplication::fireEvent(std::string_view text, EventMode mode)
 
 void QorinPlayerApplication::keyEvent(int key, bool isDown)
 {
-    const auto self = shared_from_this();
     fireEvent((isDown ? "KeyDown " : "KeyUp ") + intToText(key), Synchronous);
 }
 
@@ -207,6 +288,7 @@ void QorinPlayerApplication::queueEvent(std::string_view text, bool holdsDisplay
     events_.add({Str(text), holdsDisplay});
     if (holdsDisplay)
         updateDisplay();
+    requestTick();
 }
 
 bool QorinPlayerApplication::deliverEvent()
@@ -233,6 +315,8 @@ void QorinPlayerApplication::signal(std::string_view manner, const Str& text)
 {
     if (trace_.isOn())
         trace_.write(settings_.name + Str(manner) + withoutSecrets(text) + traceTime());
+    // What the host does in there is no part of the script that has led to the event.
+    const Replaced<unsigned*> apart(scriptStatements_, nullptr);
     attempt("The host's callback", [&] { host_->signal(text); });
 }
 
@@ -295,8 +379,10 @@ QorinPlayerApplication::LoadStatus QorinPlayerApplication::mergeModel(std::uniqu
 
 void QorinPlayerApplication::loadModelAsync(std::string_view path, AsyncModelLoad::Purpose purpose)
 {
-    if (!isClosed_)
-        asyncLoad_.emplace(resolvePath(path), purpose);
+    if (isClosed_)
+        return;
+    asyncLoad_.emplace(resolvePath(path), purpose);
+    requestTick();
 }
 
 void QorinPlayerApplication::finishAsyncLoad()
@@ -335,7 +421,9 @@ void QorinPlayerApplication::modelOpened()
 
 Str QorinPlayerApplication::resolvePath(std::string_view path) const
 {
-    return resolveStoredPath(path, host_->getInitText());
+    const Str place = resolveStoredPath(path, host_->getInitText());
+    const Str file = fileOfAddress(place);
+    return file.empty() ? place : file;
 }
 
 // Database statements.
@@ -344,6 +432,7 @@ void QorinPlayerApplication::queueDBCommand(std::string_view statement, std::str
 {
     if (!dbCommands_.append(statement, status))
         log("Prohibited database statement \"" + withoutSecrets(statement) + '"');
+    requestTick();
 }
 
 void QorinPlayerApplication::queueGenCommand(std::string_view name, std::string_view arguments,
@@ -351,6 +440,13 @@ void QorinPlayerApplication::queueGenCommand(std::string_view name, std::string_
 {
     if (!dbCommands_.appendGenCommand(name, arguments, status))
         log("Prohibited database statement \"" + Str(name) + '"');
+    requestTick();
+}
+
+void QorinPlayerApplication::dbCommandsDone()
+{
+    dbCommands_.acknowledge();
+    requestTick();
 }
 
 void QorinPlayerApplication::flushDBCommands()
@@ -367,10 +463,10 @@ void QorinPlayerApplication::log(std::string_view line)
     trace_.write(line);
 }
 
-void QorinPlayerApplication::logFailures(const Str& prefix)
+void QorinPlayerApplication::logFailures()
 {
-    for (const Str& failure : takeFailures())
-        log(prefix + failure);
+    for (const Str& failure : failures_->take())
+        log(withoutSecrets(failure));
 }
 
 // Since the player was made.

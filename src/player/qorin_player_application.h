@@ -6,7 +6,9 @@
 //     player->close();
 //
 // It has no thread and no loop. It acts when the host calls it, when the user does something in the view, and
-// in ticks that a timer brings from the host's event loop.
+// in ticks that a timer brings from the host's event loop. Ticks come only when there is something to do:
+// after statements, input and news from other threads, while events wait, and when the host is to hear
+// "Refresh".
 //
 // Anything may happen inside anything: a statement runs a script, which fires an event, in which the host
 // opens another model or destroys the player. So every way in holds the player until it is out again, and
@@ -18,6 +20,7 @@
 #include "player/async_model_load.h"
 #include "player/db_command_sequence.h"
 #include "player/events_queue.h"
+#include "player/failures.h"
 #include "player/i_qorin_application.h"
 #include "player/i_qorin_player_control.h"
 #include "player/log.h"
@@ -63,6 +66,8 @@ public:
     void fireEvent(std::string_view text, EventMode mode) override;
     void keyEvent(int key, bool isDown) override;
     void runScript(std::string_view text) override;
+    Answer showMessageBox(const MessageBox& message) override;
+    void requestTick() override;
     float getAverageRefreshDelay() const override { return refreshDelays_.getAverage(); }
     void clearRefreshDelays() override { refreshDelays_.clear(); }
     void setUndoEnabled(bool enabled) override { settings_.undo = enabled; }
@@ -81,14 +86,18 @@ public:
     // Statements for the host's database. They go in planogram mode only, a batch at a time.
     void queueDBCommand(std::string_view statement, std::string_view status = {});
     void queueGenCommand(std::string_view name, std::string_view arguments, std::string_view status);
-    void dbCommandsDone() { dbCommands_.acknowledge(); }
+    void dbCommandsDone();
 
 private:
     Str execStatement(std::string_view statement);
     Str execTraced(const Str& statement);
 
+    void requestTick(int delay);
     void refresh();
-    bool refreshStep();
+    void refreshStep();
+    void runFrame();
+    void fireRefresh();
+    int untilRefresh() const;
     bool deliverEvent();
     void queueEvent(std::string_view text, bool holdsDisplay = false);
     void signal(std::string_view manner, const Str& text);
@@ -102,7 +111,7 @@ private:
 
     double milliseconds() const;
     Str traceTime() const;
-    void logFailures(const Str& prefix = {});
+    void logFailures();
 
     const int number_;
     const double start_;
@@ -111,23 +120,25 @@ private:
     Log log_;
     TraceFile trace_;
     int tracedStatements_ = 0;
+    const std::shared_ptr<Failures> failures_ = std::make_shared<Failures>();
 
     std::shared_ptr<QorUniverse> universe_;
-    const std::unique_ptr<IQorinView> view_;
-    std::vector<Str> loadScripts_;  // those that run at this moment
-    unsigned scriptStatements_ = 0; // those that the running script has led to
+    std::vector<Str> loadScripts_;         // those that run at this moment
+    unsigned* scriptStatements_ = nullptr; // those that the running script has led to; null when none runs
 
     std::optional<AsyncModelLoad> asyncLoad_;
 
     EventsQueue events_;
     DBCommandSequence dbCommands_;
     SampleWindow refreshDelays_;
-    double lastRefresh_ = 0;
+    double lastRefresh_ = 0, lastFrame_ = 0;
     bool isStarted_ = false; // the host's event loop runs
     bool isShown_ = false;
     bool isClosed_ = false;
 
     OneShotTimer timer_;
+
+    const std::unique_ptr<IQorinView> view_; // the last, since it calls the player while it comes and goes
 };
 
 } // namespace qorin

@@ -1,5 +1,7 @@
 #include "player/result_text.h"
 
+#include "core/encoding.h"
+
 #include <cstdint>
 #include <cstdlib>
 #include <cstring>
@@ -11,19 +13,20 @@ namespace {
 using Length = std::uint32_t;
 }
 
-char16_t* newResultText(std::u16string_view text) noexcept
+char16_t* newResultText(std::string_view text) noexcept
 {
-    const std::size_t bytes = text.size() * sizeof(char16_t);
-    if (bytes > std::numeric_limits<Length>::max())
+    // There are never more characters than bytes. Pages that are not written to cost nothing.
+    const std::size_t most = text.size() * sizeof(char16_t);
+    if (most > std::numeric_limits<Length>::max())
         return nullptr;
-    // calloc brings the zero at the end.
-    char* block = static_cast<char*>(std::calloc(1, sizeof(Length) + bytes + sizeof(char16_t)));
+    char* block = static_cast<char*>(std::malloc(sizeof(Length) + most + sizeof(char16_t)));
     if (!block)
         return nullptr;
-    const Length length = static_cast<Length>(bytes);
+    char16_t* result = reinterpret_cast<char16_t*>(block + sizeof(Length));
+    const std::size_t count = toUtf16(text, result);
+    result[count] = u'\0';
+    const Length length = static_cast<Length>(count * sizeof(char16_t));
     std::memcpy(block, &length, sizeof length);
-    char16_t* result = reinterpret_cast<char16_t*>(block + sizeof length);
-    text.copy(result, text.size());
     return result;
 }
 

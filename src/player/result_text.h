@@ -6,8 +6,8 @@
 
 namespace qorin {
 
-// Null when there is no memory for it, or the length does not fit.
-char16_t* newResultText(std::u16string_view text) noexcept;
+// The text is UTF-8. Null when there is no memory for it, or the length does not fit.
+char16_t* newResultText(std::string_view text) noexcept;
 void freeResultText(char16_t* text) noexcept;
 
 } // namespace qorin

@@ -1,12 +1,15 @@
 #include "player/trace_file.h"
 
+#include <utility>
+
 namespace qorin {
 
-TraceFile::TraceFile(const Str& path, Mode mode)
+TraceFile::TraceFile(const Str& path)
 {
     if (path.empty())
         return;
-    if (mode == Begin)
+    static bool isBegun = false;
+    if (!std::exchange(isBegun, true))
         std::ofstream(path, std::ios::trunc);
     // Appending keeps the lines of several players apart.
     file_.open(path, std::ios::app);

@@ -11,9 +11,9 @@ namespace qorin {
 
 class TraceFile {
 public:
-    // Players share a file: the first one of the process begins it anew, the others add to it.
-    enum Mode { Begin, Continue };
-    TraceFile(const Str& path, Mode mode);
+    // All of a process share a file: the first one begins it anew, the others add to it. Make them on the
+    // user-interface thread.
+    explicit TraceFile(const Str& path);
 
     bool isOn() const { return file_.is_open(); }
 

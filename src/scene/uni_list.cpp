@@ -123,6 +123,7 @@ void UniListBase::adoptNodes(UniListBase& from)
         if (!node->getName().empty())
             static_cast<Node*>(node)->setName(firstFreeName(node->getName()));
         link(std::move(owned), nullptr);
+        node->cameFrom(from.universe_);
     }
 }
 

@@ -67,10 +67,14 @@ UniNode& UniNode::copyInto(QorUniverse& target)
         if (found)
             return *found;
         UniListBase& list = node.listIn(target);
-        found = list.nodeNamed(node.getName());
+        if (&node == this || !node.isPart())
+            found = list.nodeNamed(node.getName());
         if (!found || copies.count(found)) {
             found = &list.addNode(node.clone());
-            found->setName(node.getName());
+            if (!node.getName().empty())
+                found->setName(list.firstFreeName(node.getName()));
+            if (const QorUniverse* const source = node.getUniverse())
+                found->cameFrom(*source);
             copies.insert(found);
             incomplete.push_back(found);
         }

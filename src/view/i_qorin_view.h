@@ -30,7 +30,8 @@ public:
     // that object is a mesh, or would come to contain itself.
     virtual SO* addSO(QorObject& object) = 0;
 
-    // Brings what is seen up to date. Costs nothing while nothing has changed.
+    // Brings what is seen up to date. Costs nothing while nothing has changed. A view that is not done with
+    // it asks the player for another tick.
     virtual void runFrame() = 0;
 
     // Hidden at first.

@@ -1,6 +1,7 @@
 #include "view/qorin_view.h"
 
 #include "player/i_qorin_application.h"
+#include "scene/background.h"
 #include "scene/qor_color.h"
 #include "scene/qor_universe.h"
 
@@ -69,5 +70,7 @@ void QorinView::setFocus()
 // The host may destroy the player in there, and this with it.
 void QorinView::keyPressed(int key) { application_.keyEvent(key, true); }
 void QorinView::keyReleased(int key) { application_.keyEvent(key, false); }
+
+void QorinView::paneUsed() { application_.requestTick(); }
 
 } // namespace qorin

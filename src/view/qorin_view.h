@@ -33,6 +33,7 @@ public:
 private:
     void keyPressed(int key) override;
     void keyReleased(int key) override;
+    void paneUsed() override;
 
     std::unique_ptr<Pane> pane_; // null once closed
     IQorinApplication& application_;

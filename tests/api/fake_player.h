@@ -2,6 +2,7 @@
 #pragma once
 
 #include "api/statement.h"
+#include "platform/message_box.h"
 #include "player/i_qorin_application.h"
 #include "scene/qor_universe.h"
 #include "view/qorin_view.h"
@@ -50,6 +51,8 @@ public:
     float getAverageRefreshDelay() const override { return 0; }
     void clearRefreshDelays() override {}
     void keyEvent(int, bool) override {}
+    Answer showMessageBox(const MessageBox&) override { return Answer::No; }
+    void requestTick() override {}
     void setUndoEnabled(bool) override {}
     void setPlanoEnabled(bool) override {}
 

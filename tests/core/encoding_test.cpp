@@ -36,7 +36,11 @@ TEST(Encoding, BringsEveryTextBackFromAFile)
 
 TEST(Encoding, MakesUtf16)
 {
-    EXPECT_EQ(toUtf16("a\xC3\xA9\xF0\x9F\x98\x80\xFF"), u"a\u00E9\U0001F600\uFFFD");
+    // Long enough that some of it is taken in runs.
+    const Str text = "before the first \xC3\xA9\xF0\x9F\x98\x80 and behind it\xFF";
+    std::u16string result(text.size(), u'?');
+    result.resize(toUtf16(text, result.data()));
+    EXPECT_EQ(result, u"before the first \u00E9\U0001F600 and behind it\uFFFD");
 }
 
 TEST(Encoding, NeverCutsInsideACharacter)

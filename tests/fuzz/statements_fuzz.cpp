@@ -11,7 +11,6 @@
 #include "objects/preparation.h"
 #include "objects/qor_object.h"
 #include "platform/desktop.h"
-#include "player/failures.h"
 #include "player/live_players.h"
 #include "player/qorin_player_application.h"
 #include "scene/qor_universe.h"
@@ -240,7 +239,6 @@ extern "C" int LLVMFuzzerInitialize(int* /*count*/, char*** /*arguments*/)
     using namespace qorin;
     setenv("QT_QPA_PLATFORM", "offscreen", 1);
     require(joinDesktop(), "There is no desktop", "offscreen");
-    collectFailures();
     setTraceListener([](std::string_view message) {
         require(message.find(" has failed") == message.npos, "An exception", message);
     });

@@ -243,6 +243,41 @@ TEST_F(Host, ReadsInTheTraceWhatHappened)
         << trace;
 }
 
+// Scripts are cut at ";" and line breaks, passwords are not.
+TEST_F(Host, KeepsPasswordsWholeAndToItself)
+{
+    const auto quoted = [](const std::string& text) {
+        return '\'' + QString::fromStdString(text).replace("'", "''").toStdString() + '\'';
+    };
+    const auto hashAfter = [&](const std::string& script) {
+        window->run("Script[0] Code " + quoted(script));
+        window->run("Script[0] Run");
+        return window->run("Model GetOwnerPasswordHash");
+    };
+    window->run("Script New");
+    for (const std::string password : {"open;sesame", "open\r\nsesame", "it's;Mesh New;'sesame"}) {
+        const std::string statement = "Model SetOwnerPassword " + quoted(password);
+        window->run(statement);
+        const std::string hash = window->run("Model GetOwnerPasswordHash");
+        window->run("Model SetOwnerPassword ''");
+        EXPECT_EQ(hashAfter("Color New;" + statement + ";Color New"), hash) << password;
+        EXPECT_EQ(hashAfter("Script New;Script[1] Code " + quoted("Color New;" + statement)), hash);
+        // Where nobody can tell how far it goes, it is refused.
+        EXPECT_EQ(hashAfter("Model SetOwnerPassword 'open;sesame;Mesh New"), hash);
+        EXPECT_EQ(hashAfter("Model SetOwnerPassword open;sesame;Mesh New"), hash);
+    }
+    EXPECT_EQ(hashAfter("Model SetOwnerPassword mellon;Color New").size(), 64u); // as older hosts write it
+    EXPECT_EQ(window->run("Color GetCount"), "8");                               // with the background's
+    EXPECT_EQ(window->run("Mesh GetCount"), "0");
+    EXPECT_EQ(traceLinesWith("sesame"), 0u);
+}
+
+TEST_F(Host, ReadsInTheTraceWhyThereIsNoPlayer)
+{
+    EXPECT_FALSE(CreateQorinPlayer(reinterpret_cast<void*>(0x7fffff), nullptr, nullptr, nullptr));
+    EXPECT_EQ(traceLinesWith("No window has the id 0x7fffff"), 1u);
+}
+
 // A host may live inside one callback for days.
 TEST_F(Host, LeavesNothingBehindInsideAnEvent)
 {

@@ -5,6 +5,7 @@
 #include <QLabel>
 #include <QPushButton>
 #include <QScreen>
+#include <QWindow>
 
 namespace qorin {
 namespace {
@@ -32,7 +33,8 @@ TEST_F(MessageBoxTest, AnswersAsTheUserDoes)
     for (const auto& sample : cases) {
         const char* button = sample.button;
         const User user([&](QWidget& box) { button ? clickButton(box, button) : void(box.close()); });
-        EXPECT_EQ(askYesNo("Qorin 3D", "Save?", sample.withCancel), sample.answer)
+        const MessageBox::Kind kind = sample.withCancel ? MessageBox::YesNoCancel : MessageBox::YesNo;
+        EXPECT_EQ(showMessageBox({kind, "Qorin 3D", "Save?"}, nullptr), sample.answer)
             << (button ? button : "closed");
     }
 }
@@ -48,9 +50,24 @@ TEST_F(MessageBoxTest, ShowsTextsAsTheyAre)
         EXPECT_EQ(box.findChildren<QLabel*>().last()->textFormat(), Qt::PlainText);
         clickButton(box, "OK");
     });
-    showInfoBox("Zo\u00eb's shop", "<b>Shelves</b> & more\n");
+    showMessageBox({MessageBox::Info, "Zo\u00eb's shop", "<b>Shelves</b> & more\n"}, nullptr);
     EXPECT_EQ(title, QStringLiteral(u"Zo\u00eb's shop"));
     EXPECT_TRUE(texts.contains(QStringLiteral(u"<b>Shelves</b> & more\n")));
+}
+
+TEST_F(MessageBoxTest, StandsAboveTheWindowOfItsHost)
+{
+    QWidget first, second;
+    auto* const place = new QWidget(&second); // a host may give a part of its window away
+    for (QWidget* window : {&first, &second})
+        window->show();
+    const QWindow* above = nullptr;
+    const User user([&](QWidget& box) {
+        above = box.windowHandle()->transientParent();
+        box.close();
+    });
+    showMessageBox({MessageBox::Info, "Qorin 3D", "Ready"}, reinterpret_cast<void*>(place->winId()));
+    EXPECT_EQ(above, second.windowHandle());
 }
 
 TEST_F(MessageBoxTest, FitsOnTheScreenWithAnyText)
@@ -63,7 +80,7 @@ TEST_F(MessageBoxTest, FitsOnTheScreenWithAnyText)
         EXPECT_LT(box.frameGeometry().width(), box.screen()->availableGeometry().width());
         clickButton(box, "OK");
     });
-    showErrorBox("Qorin 3D", log);
+    showMessageBox({MessageBox::Error, "Qorin 3D", log}, nullptr);
 }
 
 } // namespace

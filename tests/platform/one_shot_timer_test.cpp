@@ -33,6 +33,19 @@ TEST_F(OneShotTimerTest, FiresOnceForTheLastStart)
     EXPECT_EQ(shots, 1);
 }
 
+// Whoever asks all the time would otherwise put it off for ever.
+TEST_F(OneShotTimerTest, KeepsTheEarlierOfTwoShots)
+{
+    int shots = 0;
+    OneShotTimer timer([&] { ++shots; });
+    timer.startWithin(1);
+    timer.startWithin(3'600'000);
+    ASSERT_TRUE(waitFor([&] { return shots == 1; }));
+    timer.startWithin(3'600'000);
+    timer.startWithin(1);
+    EXPECT_TRUE(waitFor([&] { return shots == 2; }));
+}
+
 TEST_F(OneShotTimerTest, IsSilentAfterStopAndAfterItsEnd)
 {
     int shots = 0;

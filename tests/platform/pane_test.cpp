@@ -225,12 +225,13 @@ TEST_F(DesktopTest, ForeignWindowStaysBeneathMessageBoxes)
     if (QGuiApplication::platformName() != "xcb")
         GTEST_SKIP() << "needs an X server";
 
-    const ForeignWindow window;
-    const auto pane = openPane(reinterpret_cast<void*>(std::uintptr_t{window.id}));
-    ASSERT_TRUE(pane);
+    const ForeignWindow other, window;
+    void* const hostWindow = reinterpret_cast<void*>(std::uintptr_t{window.id});
+    const auto panes = {openPane(reinterpret_cast<void*>(std::uintptr_t{other.id})), openPane(hostWindow)};
     auto* connection = qApp->nativeInterface<QNativeInterface::QX11Application>()->connection();
     const xcb_atom_t managed = atomOf(connection, "WM_STATE"); // as a window manager marks its windows
-    xcb_change_property(connection, XCB_PROP_MODE_REPLACE, window.id, managed, managed, 32, 1, &managed);
+    for (const std::uint32_t id : {other.id, window.id})
+        xcb_change_property(connection, XCB_PROP_MODE_REPLACE, id, managed, managed, 32, 1, &managed);
 
     std::uint32_t owner = 0;
     const User user([&](QWidget& box) {
@@ -243,7 +244,7 @@ TEST_F(DesktopTest, ForeignWindowStaysBeneathMessageBoxes)
         owner = *static_cast<const std::uint32_t*>(xcb_get_property_value(reply.get()));
         box.close();
     });
-    showInfoBox("Qorin 3D", "Ready");
+    showMessageBox({MessageBox::Info, "Qorin 3D", "Ready"}, hostWindow);
     EXPECT_EQ(owner, window.id);
 }
 

@@ -1,6 +1,7 @@
 // The player from inside: with a view and a host that only remember what they were told.
 #include "core/numbers.h"
-#include "core/trace.h"
+#include "core/wake.h"
+#include "os/job_queue.h"
 #include "pictures/picture_files.h"
 #include "pictures/qor_picture.h"
 #include "platform/message_box.h"
@@ -17,7 +18,10 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <filesystem>
+#include <fstream>
 #include <stdexcept>
+#include <thread>
 
 namespace qorin {
 namespace {
@@ -49,12 +53,24 @@ struct Host : IQorinPlayerControl {
     const Str folder;
 };
 
+struct Seen {
+    bool isRefreshed = true;
+    int frames = 0;
+    std::function<void()> onFrame;
+};
+
 struct View : QorinView {
-    View(IQorinApplication& player, bool& shows) : QorinView(nullptr, player), isRefreshed(shows) {}
-    void setDisplayRefresh(bool on) override { isRefreshed = on; }
+    View(IQorinApplication& player, Seen& told) : QorinView(nullptr, player), seen(told) {}
+    void setDisplayRefresh(bool on) override { seen.isRefreshed = on; }
+    void runFrame() override
+    {
+        ++seen.frames;
+        if (seen.onFrame)
+            seen.onFrame();
+    }
     float getAverageRenderingDelay() const override { throw std::runtime_error("no frames"); }
 
-    bool& isRefreshed;
+    Seen& seen;
 };
 
 class PlayerTest : public DesktopTest {
@@ -63,6 +79,8 @@ protected:
     {
         previousBoxes_ = replaceMessageBoxes([this](const MessageBox& box) {
             boxes.push_back(box.title + ": " + box.text);
+            if (onBox)
+                onBox();
             return Answer::No;
         });
     }
@@ -78,7 +96,7 @@ protected:
     {
         player = std::make_shared<QorinPlayerApplication>(
             std::make_unique<Host>(events, onEvent, folder),
-            [this](IQorinApplication& made) { return std::make_unique<View>(made, isRefreshed); });
+            [this](IQorinApplication& made) { return std::make_unique<View>(made, seen); });
     }
 
     bool hears(const Str& event)
@@ -96,7 +114,8 @@ protected:
     Str folder = "/models";
     Texts events, boxes;
     std::function<void(const Str&)> onEvent;
-    bool isRefreshed = true;
+    std::function<void()> onBox;
+    Seen seen;
     std::shared_ptr<QorinPlayerApplication> player;
 
 private:
@@ -109,11 +128,8 @@ TEST_F(PlayerTest, RefreshesOnceInAPeriod)
     makePlayer();
     const auto refreshesAt = [&](double time) {
         devices.time = time;
-        for (int tick = 0; tick < 3; ++tick) { // one fires the event, another tells it
-            const std::size_t logged = player->getLog().text().size();
-            traceMessage("A tick logs this");
-            EXPECT_TRUE(waitFor([&] { return player->getLog().text().size() > logged; }));
-        }
+        player->requestTick();
+        EXPECT_TRUE(waitFor([&, before = seen.frames] { return seen.frames > before; }));
         return std::count(events.begin(), events.end(), "Refresh");
     };
     ASSERT_TRUE(hears("Ready"));
@@ -124,6 +140,67 @@ TEST_F(PlayerTest, RefreshesOnceInAPeriod)
     EXPECT_EQ(refreshesAt(75), 2);
     EXPECT_EQ(refreshesAt(82), 2);
     EXPECT_EQ(refreshesAt(83), 3);
+}
+
+// A frame takes 30 ms here. 102 events would wait for 102 of them.
+TEST_F(PlayerTest, TellsEventsBeforeItMakesFrames)
+{
+    ManualDevices devices;
+    makePlayer();
+    seen.frames = 0;
+    seen.onFrame = [&] { devices.time += 30; };
+    int told = 0, framesMeanwhile = 0;
+    onEvent = [&](const Str& event) {
+        if (event == "Queued" && ++told == 100)
+            framesMeanwhile = seen.frames;
+    };
+    for (int i = 0; i < 100; ++i)
+        player->fireEvent("Queued", IQorinApplication::Queued);
+    ASSERT_TRUE(waitFor([&] { return told == 100; }));
+    EXPECT_EQ(framesMeanwhile, 1); // the one that begins it all
+
+    // A host that answers each event with the next one, 10 ms later.
+    int answers = 0;
+    onEvent = [&](const Str& event) {
+        devices.time += 10;
+        if (event != "Again")
+            return;
+        if (++answers < 100)
+            player->fireEvent("Again", IQorinApplication::Queued);
+        else
+            framesMeanwhile = seen.frames;
+    };
+    seen.frames = 0;
+    player->fireEvent("Again", IQorinApplication::Queued);
+    ASSERT_TRUE(waitFor([&] { return answers == 100; }));
+    EXPECT_GE(framesMeanwhile, 8);
+    EXPECT_LE(framesMeanwhile, 11);
+}
+
+TEST_F(PlayerTest, SleepsWhileNothingHappens)
+{
+    ASSERT_TRUE(hears("Ready"));
+    const auto refreshes = [&] { return std::count(events.begin(), events.end(), "Refresh"); };
+    ASSERT_TRUE(waitFor([&] { return refreshes() == 1; }));
+    seen.frames = 0;
+    ASSERT_TRUE(waitFor([&] { return refreshes() == 11; }));
+    EXPECT_LE(seen.frames, 11);
+}
+
+TEST_F(PlayerTest, WakesUpForWhatHappens)
+{
+    ASSERT_TRUE(hears("Refresh"));
+    const auto isWokenBy = [&](const std::function<void()>& news) {
+        const int before = seen.frames;
+        news();
+        EXPECT_TRUE(waitFor([&] { return seen.frames > before; }));
+    };
+    isWokenBy([&] { player->doCommand("Player RefreshPeriod 10000"); }); // from here on it sleeps for long
+    isWokenBy([&] { player->requestTick(); });
+    isWokenBy([] { std::thread(wakePlayers).join(); });
+    isWokenBy([&] { player->queueDBCommand("a"); });
+    player->openModelAsync("http://127.0.0.1:1/nobody.qmo");
+    EXPECT_TRUE(hears("ModelLoadAsyncFailed"));
 }
 
 TEST_F(PlayerTest, RunsScriptsStatementByStatement)
@@ -173,6 +250,25 @@ TEST_F(PlayerTest, EndsScriptsThatTakeForEver)
                 MatchesRegex("Script.* : Too many statements in scripts that run each other\n"));
     player->runScript("LightSource New");
     EXPECT_EQ(player->doCommand("LightSource GetCount"), "1");
+}
+
+// The event loop runs while a script waits, and what it starts may be as long as it likes.
+TEST_F(PlayerTest, CountsWhatRunsWhileAScriptWaitsApart)
+{
+    ASSERT_TRUE(hears("Ready"));
+    const Str longScript = [] {
+        Str text;
+        for (int i = 0; i < 150'000; ++i)
+            text += "X;";
+        return text;
+    }();
+    onBox = [&] { player->runScript(longScript); };
+    onEvent = [&](const Str& event) {
+        if (event == "Now")
+            player->runScript(longScript);
+    };
+    player->runScript("!Mesh New;Player Tell 'Now';!Mesh New;" + longScript + "Mesh New");
+    EXPECT_EQ(player->doCommand("Mesh GetCount"), "3");
 }
 
 TEST_F(PlayerTest, KeepsTheSceneUntilItsStatementHasReturned)
@@ -241,18 +337,18 @@ TEST_F(PlayerTest, ShowsAModelOnlyAfterTheHostKnowsIt)
     player->modelOpened();
     player->modelOpened();
     EXPECT_EQ(player->doCommand("Mesh GetCount"), "2");
-    EXPECT_FALSE(isRefreshed);
+    EXPECT_FALSE(seen.isRefreshed);
 
     std::vector<bool> shown;
     onEvent = [&](const Str& event) {
         if (event != "ModelOpened")
             return;
-        shown.push_back(isRefreshed);
+        shown.push_back(seen.isRefreshed);
         throw std::runtime_error("a host's own fault");
     };
     ASSERT_TRUE(waitFor([&] { return shown.size() == 2; }));
     EXPECT_THAT(shown, ElementsAre(false, false));
-    EXPECT_TRUE(isRefreshed);
+    EXPECT_TRUE(seen.isRefreshed);
 }
 
 TEST_F(PlayerTest, DoesNotStartALoadScriptInsideItself)
@@ -280,6 +376,7 @@ TEST_F(PlayerTest, KeepsTheSceneWhenAModelCannotBeRead)
     EXPECT_EQ(player->openModelFromString("AAAA"), QorinPlayerApplication::NoModel);
     EXPECT_EQ(player->getUniverse(), scene);
     EXPECT_EQ(player->resolvePath("shop/a.qmo"), "/models/shop/a.qmo");
+    EXPECT_EQ(player->resolvePath("file:///shop/a%20b.qmo"), "/shop/a b.qmo");
 }
 
 TEST_F(PlayerTest, TellsWhenNoModelComesFromAServer)
@@ -332,12 +429,38 @@ TEST_F(PlayerTest, LogsWhatFails)
     EXPECT_EQ(player->doCommand(statement), "");
     EXPECT_EQ(player->getLog().text(), statement + " : The statement has failed: no frames\n");
 
-    traceMessage("A job has failed"); // from wherever; the next tick takes it
-    EXPECT_TRUE(waitFor([&] { return player->getLog().text().ends_with("\nA job has failed\n"); }));
-
     for (int i = 0; i < 60; ++i)
         player->doCommand("Color Nonsense");
-    EXPECT_THAT(player->getLog().text(), EndsWith("\n... 12 more messages"));
+    EXPECT_THAT(player->getLog().text(), EndsWith("\n... 11 more messages"));
+}
+
+TEST_F(PlayerTest, LogsTheFailuresOfItsOwnWorkOnly)
+{
+    const auto other = player;
+    makePlayer();
+    player->doCommand("Model OpenAsync 'http://somebody:secret@127.0.0.1:1/nobody.qmo'"); // fails on a thread
+    for (int i = 0; i < 1000 && player->getLog().isEmpty(); ++i)
+        other->doCommand("Player GetPerformance AverageRenderingDelay");
+    EXPECT_TRUE(waitFor([&] { return !player->getLog().isEmpty(); }));
+    EXPECT_THAT(player->getLog().text(),
+                testing::StartsWith("The download of http://127.0.0.1:1/nobody.qmo has failed: "));
+    EXPECT_THAT(other->getLog().text(), testing::Not(HasSubstr("127.0.0.1")));
+
+    seen.onFrame = [] { JobQueue::forEach(1, [](int, int) { throw std::runtime_error("no paper"); }); };
+    EXPECT_TRUE(
+        waitFor([&] { return player->getLog().text().find("\nA job has failed: no paper\n") != Str::npos; }));
+    other->close();
+}
+
+TEST_F(PlayerTest, OpensWhatLiesHereWithoutACopy)
+{
+    const ScratchFolder scratch;
+    qputenv("XDG_CACHE_HOME", (scratch / "cache").c_str());
+    const Str model = scratch / "chair.qmo";
+    std::ofstream(model) << "a model";
+    AsyncModelLoad load(model, AsyncModelLoad::Open);
+    EXPECT_EQ(load.takeFile(), model);
+    EXPECT_FALSE(std::filesystem::exists(scratch / "cache"));
 }
 
 } // namespace
