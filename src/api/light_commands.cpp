@@ -9,7 +9,7 @@ namespace qorin {
 
 namespace {
 
-auto attenuation(std::string_view word, float QorLightSource::Attenuation::*value)
+auto attenuation(const char* word, float QorLightSource::Attenuation::*value, const char* sentence = "")
 {
     return property(
         word, as::real, [=](const QorLightSource& light) { return light.getAttenuation().*value; },
@@ -17,7 +17,8 @@ auto attenuation(std::string_view word, float QorLightSource::Attenuation::*valu
             QorLightSource::Attenuation attenuation = light.getAttenuation();
             attenuation.*value = newValue;
             light.setAttenuation(attenuation);
-        });
+        },
+        sentence);
 }
 
 RealLighting& realLighting(QorUniverse& universe) { return universe.realLighting; }
@@ -25,45 +26,44 @@ WorkLighting& workLighting(QorUniverse& universe) { return universe.workLighting
 
 // The directional lights of either lighting.
 template <class Light, class Lights>
-ClassCommands<Light> directionalLights(std::string_view word, Lights& (*lighting)(QorUniverse&),
-                                       std::type_identity_t<std::vector<Command<Light>>> commands)
+CommandClass directionalLights(std::string_view word, Lights& (*lighting)(QorUniverse&),
+                               CommandsFor<Light> commands)
 {
-    const PartsOf<Lights, Light> lights = {
-        [=](Call& call) { return &lighting(call.universe()); },
+    static const PartsOf<Lights, Light> lights = {
+        [lighting](Call& call) { return &lighting(call.universe()); },
         &Lights::getLights,
         &Lights::getCurrentLight,
         &Lights::setCurrentLight,
         [](Lights& owner) -> Light& { return owner.addLight(); },
         &Lights::deleteLight,
     };
-    const auto copy = [=](Call& call, const Light& source) {
+    const auto copy = [lighting](Call& call, const Light& source) {
         Lights& owner = lighting(call.universe());
         return formatElement(&owner.addLight(&source), owner.getLights());
     };
-    commands.push_back(property("Intensity", as::real, &Light::getIntensity, &Light::setIntensity));
-    commands.push_back(
-        property("SunDirection", as::vector3, &Light::getSunDirection, &Light::setSunDirection));
-    commands.push_back(elementFunction("Copy", "null", copy));
-    return partClass(word, lights, std::move(commands));
+    return partClass(
+        word, lights, commands,
+        commandsFor<Light>({
+            property("Intensity", as::real, &Light::getIntensity, &Light::setIntensity),
+            property("SunDirection", as::vector3, &Light::getSunDirection, &Light::setSunDirection),
+            elementFunction("Copy", "null", copy),
+        }));
 }
 
 // What both lightings have.
 template <class Kind>
-ClassCommands<Kind> lightingClass(std::string_view word, Kind& (*lighting)(QorUniverse&),
-                                  std::type_identity_t<std::vector<Command<Kind>>> commands)
+CommandClass lightingClass(std::string_view word, Kind& (*lighting)(QorUniverse&),
+                           CommandsFor<std::type_identity_t<Kind>> commands)
 {
-    return {
-        word,
-        [=](Call& call) { return &lighting(call.universe()); },
-        std::move(commands),
-        {
+    return ClassCommands<Kind>(
+        word, [lighting](Call& call) { return &lighting(call.universe()); }, commands,
+        commandsFor<Kind>({
             property("AmbientIntensity", as::real, &Kind::getAmbientIntensity, &Kind::setAmbientIntensity),
             property("Reflections", as::real, &Kind::getReflections, &Kind::setReflections),
             property("Multiplier", as::real, &Kind::getMultiplier, &Kind::setMultiplier),
             deprecated(property("Saturation", as::real, &Kind::getSaturation, &Kind::setSaturation)),
-            elementFunction("GetVersion", "", [](Call&, Kind& element) { return formatChangeId(element); }),
-        },
-    };
+            versionFunction(),
+        }));
 }
 
 } // namespace
@@ -71,7 +71,7 @@ ClassCommands<Kind> lightingClass(std::string_view word, Kind& (*lighting)(QorUn
 const CommandClass& lightSourceCommands()
 {
     using Light = QorLightSource;
-    static const auto commands =
+    static const CommandClass commands =
         nodeClass("LightSource", &QorUniverse::lightSources, "LIGHT",
                   {
                       property("Aperture", as::degrees, &Light::getAperture, &Light::setAperture),
@@ -95,7 +95,7 @@ const CommandClass& lightSourceCommands()
 const CommandClass& realisticLightCommands()
 {
     using Light = QorRealDirLight;
-    static const auto commands = directionalLights<Light>(
+    static const CommandClass commands = directionalLights<Light>(
         "RealisticLight", realLighting,
         {
             property("Aperture", as::real, &Light::getAperture, &Light::setAperture),
@@ -109,7 +109,7 @@ const CommandClass& realisticLightCommands()
 
 const CommandClass& realisticLightingCommands()
 {
-    static const auto commands = lightingClass(
+    static const CommandClass commands = lightingClass(
         "RealisticLighting", realLighting,
         {
             property("AmbientColor", as::color, &RealLighting::getAmbientColor,
@@ -125,13 +125,13 @@ const CommandClass& realisticLightingCommands()
 
 const CommandClass& workLightCommands()
 {
-    static const auto commands = directionalLights<QorDirLight>("WorkLight", workLighting, {});
+    static const CommandClass commands = directionalLights<QorDirLight>("WorkLight", workLighting, {});
     return commands;
 }
 
 const CommandClass& workLightingCommands()
 {
-    static const auto commands =
+    static const CommandClass commands =
         lightingClass("WorkLighting", workLighting,
                       {
                           property("WireframeLuminosity", as::real, &WorkLighting::getWireframeLuminosity,

@@ -13,6 +13,7 @@ namespace qorin {
 
 inline VisuParamsX& shownIn(Call& call) { return call.player.getView().getVisuParams(); }
 inline QorObject* viewedObject(Call& call) { return shownIn(call).getObject(); }
+inline bool showsObject(Call& call) { return viewedObject(call) != nullptr; }
 
 template <class Item>
 using ItemsOfObject = const List<Item>& (QorObject::*)() const;
@@ -47,7 +48,7 @@ template <class Item>
 Item* selectItem(Call& call, ItemsOfObject<Item> items, Item* current)
 {
     Item* const found = findItem(call, items);
-    return found || !call.mayMeanCurrent() ? found : current;
+    return found || !call.mayMeanCurrent ? found : current;
 }
 
 } // namespace qorin

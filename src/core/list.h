@@ -75,6 +75,10 @@ public:
     // The position of a node of this list.
     std::size_t position(const Node& node) const;
 
+    // For code that serves lists of every class. Others ask the list itself, which knows what its nodes are.
+    Node* nodeAtPosition(std::size_t position) const;
+    Node* findNode(std::string_view name, bool exact) const;
+
     // A name that no node has: `name` with its number replaced by the one after the highest in use. It is
     // numbered even when `name` itself is free: Red gives Red1, and Red3 beside a Red2.
     Str makeUniqueName(std::string_view name) const;
@@ -101,8 +105,6 @@ protected:
     Node* last() const { return last_; }
     static Node* nextOf(const Node& node) { return node.next_; }
     static Node* previousOf(const Node& node) { return node.previous_; }
-    Node* nodeAtPosition(std::size_t position) const;
-    Node* findNode(std::string_view name, bool exact) const;
 
 private:
     friend class Node;

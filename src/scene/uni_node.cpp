@@ -21,16 +21,16 @@ void UniNode::setName(std::string_view name)
     nameChanged();
 }
 
-bool UniNode::isUsed() const
+bool UniNode::isReferenced() const
 {
-    if (list_ && list_->getCurrentNode() == this)
-        return true;
     const QorUniverse* const universe = getUniverse();
     for (const NodeLink* link = firstLink(); link; link = link->next())
         if (link->getUser() && link->getUser()->getUniverse() == universe)
             return true;
     return false;
 }
+
+bool UniNode::isUsed() const { return (list_ && list_->getCurrentNode() == this) || isReferenced(); }
 
 void UniNode::replaceBy(UniNode* other)
 {

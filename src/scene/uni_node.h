@@ -40,7 +40,9 @@ public:
     // The list that the node stands in.
     UniListBase* getList() const { return list_; }
 
-    // Whether something in the node's own universe refers to it, its list's current node among them.
+    // Whether something in the node's own universe refers to it. To be used, it is enough to be the current
+    // node of its list.
+    bool isReferenced() const;
     bool isUsed() const;
 
     // Everything that uses this node refers to the other one from now on; to none when that is of another
