@@ -3,6 +3,8 @@
 
 #include <benchmark/benchmark.h>
 
+#include <algorithm>
+#include <random>
 #include <vector>
 
 namespace qorin {
@@ -24,8 +26,8 @@ void addToNamedList(benchmark::State& state, bool equal)
 {
     for (auto _ : state) {
         List<Node> list;
-        list.findName("");
-        for (std::int64_t i = 0; i < state.range(0); ++i)
+        fill(list, 1, equal);
+        for (std::int64_t i = 1; i < state.range(0); ++i)
             list.addTail(std::make_unique<Node>(nameOf(i, equal)));
     }
     state.SetItemsProcessed(state.iterations() * state.range(0));
@@ -82,16 +84,25 @@ void giveUniqueNames(benchmark::State& state, bool equal)
     state.SetItemsProcessed(state.iterations() * state.range(0));
 }
 
+enum Order { Forwards, Backwards, AtRandom };
+
 // Every node gets the name that others have, and is looked for under it.
-void renameInNamedList(benchmark::State& state)
+void renameInNamedList(benchmark::State& state, Order order)
 {
     for (auto _ : state) {
         state.PauseTiming();
         List<Node> list;
         fill(list, state.range(0), !AllEqual);
+        std::vector<Node*> nodes;
+        for (Node& node : list)
+            nodes.push_back(&node);
+        if (order == Backwards)
+            std::reverse(nodes.begin(), nodes.end());
+        else if (order == AtRandom)
+            std::shuffle(nodes.begin(), nodes.end(), std::minstd_rand());
         state.ResumeTiming();
-        for (Node& node : list) {
-            node.setName("Bottle");
+        for (Node* node : nodes) {
+            node->setName("Bottle");
             benchmark::DoNotOptimize(list.findName("Bottle"));
         }
     }
@@ -107,7 +118,9 @@ BENCHMARK_CAPTURE(findInNamedList, equal_names, AllEqual)->Apply(sizes);
 BENCHMARK_CAPTURE(removeFromNamedList, own_names, !AllEqual)->Apply(sizes);
 BENCHMARK_CAPTURE(removeFromNamedList, equal_names, AllEqual)->Apply(sizes);
 BENCHMARK(replaceOldestNode)->Apply(sizes);
-BENCHMARK(renameInNamedList)->Apply(sizes);
+BENCHMARK_CAPTURE(renameInNamedList, forwards, Forwards)->Apply(sizes);
+BENCHMARK_CAPTURE(renameInNamedList, backwards, Backwards)->Apply(sizes);
+BENCHMARK_CAPTURE(renameInNamedList, at_random, AtRandom)->Apply(sizes);
 BENCHMARK_CAPTURE(giveUniqueNames, own_names, !AllEqual)->Apply(sizes);
 BENCHMARK_CAPTURE(giveUniqueNames, equal_names, AllEqual)->Apply(sizes);
 

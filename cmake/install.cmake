@@ -2,6 +2,9 @@
 # find_package(qorin3dsharp) or pkg-config. All of it may be moved to another folder afterwards.
 include(CMakePackageConfigHelpers)
 
+if(PROJECT_IS_TOP_LEVEL) # as `cmake --install --strip` does: the debug information is 25 times the library
+    install(CODE "set(CMAKE_INSTALL_DO_STRIP TRUE)")
+endif()
 install(TARGETS qorin3dsharp EXPORT qorin3dsharp)
 
 set(PACKAGE_FOLDER ${CMAKE_INSTALL_LIBDIR}/cmake/qorin3dsharp)

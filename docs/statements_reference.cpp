@@ -1,6 +1,8 @@
 // Prints the reference of the command language, which docs/statements.md is.
+#include "api/command_class.h"
 #include "api/command_classes.h"
-#include "api/commands.h"
+#include "docs/property_facts.h"
+#include "platform/desktop.h"
 
 #include <iostream>
 
@@ -40,41 +42,69 @@ The classes that have a list of elements share these functions:
 | `GetVersion`, `GetListVersion` | A number that is another one after every change of the element or of the list. |
 )";
 
+Str codeOf(const CommandEntry& entry) { return '`' + Str(entry.usage) + '`'; }
+
+Str cell(std::string_view text) { return text.empty() ? " |" : Str(" ").append(text).append(" |"); }
+
+void printProperties(const CommandClass& commands, AskedPlayer& player)
+{
+    std::string_view head = "\n| Property | Value | Range | Default | |\n|---|---|---|---|---|\n";
+    for (const CommandWord& command : commands.getCommands()) {
+        const CommandEntry& property = command.entry;
+        if (property.type.empty() || property.isDeprecated)
+            continue;
+        const PropertyFacts facts = player.ask(commands, property);
+        std::cout << head << '|' << cell(codeOf(property)) << cell(property.type) << cell(facts.range)
+                  << cell(facts.defaultValue) << cell(property.sentence) << '\n';
+        head = "";
+    }
+}
+
+void printExplainedFunctions(const CommandClass& commands)
+{
+    std::string_view head = "\n| Function | |\n|---|---|\n";
+    for (const CommandWord& command : commands.getCommands()) {
+        const CommandEntry& function = command.entry;
+        if (!function.type.empty() || function.isDeprecated || !*function.sentence)
+            continue;
+        std::cout << head << '|' << cell(codeOf(function)) << cell(function.sentence) << '\n';
+        head = "";
+    }
+}
+
 template <class Condition>
-void printFunctions(std::string_view title, const std::vector<CommandEntry>& entries, Condition belongs)
+void printWords(std::string_view title, const CommandClass& commands, Condition belongs)
 {
     std::string_view separator = title;
-    for (const CommandEntry& entry : entries)
-        if (belongs(entry)) {
-            std::cout << separator << '`' << entry.word << (entry.arguments.empty() ? "" : " ")
-                      << entry.arguments << '`';
+    for (const CommandWord& command : commands.getCommands())
+        if (belongs(command.entry)) {
+            std::cout << separator << codeOf(command.entry);
             separator = ", ";
         }
     if (separator != title)
         std::cout << '\n';
 }
 
-void printClass(const CommandClass& commands)
+void printClass(const CommandClass& commands, AskedPlayer& player)
 {
-    const std::vector<CommandEntry> entries = commands.getEntries();
     std::cout << "\n## " << commands.getUsage() << '\n';
-
-    std::string_view head = "\n| Property | Value |\n|---|---|\n";
-    for (const CommandEntry& entry : entries)
-        if (!entry.value.empty() && !entry.isDeprecated) {
-            std::cout << head << "| `" << entry.word << "` | " << entry.value << " |\n";
-            head = "";
-        }
-    printFunctions("\nFunctions: ", entries,
-                   [](const CommandEntry& entry) { return entry.value.empty() && !entry.isDeprecated; });
-    printFunctions("\nDeprecated: ", entries, [](const CommandEntry& entry) { return entry.isDeprecated; });
+    printProperties(commands, player);
+    printExplainedFunctions(commands);
+    printWords("\nFunctions: ", commands, [](const CommandEntry& entry) {
+        return entry.type.empty() && !entry.isDeprecated && !*entry.sentence;
+    });
+    printWords("\nDeprecated: ", commands, [](const CommandEntry& entry) { return entry.isDeprecated; });
 }
 
 } // namespace
 
 int main()
 {
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    if (!joinDesktop())
+        return 1;
+    AskedPlayer player;
     std::cout << Introduction;
-    for (const CommandClass* commands : commandClasses())
-        printClass(*commands);
+    for (const CommandClass* const commands : commandClasses())
+        printClass(*commands, player);
 }

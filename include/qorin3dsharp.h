@@ -17,13 +17,15 @@
  * TEXT. What you pass is UTF-8; bytes that are not valid UTF-8 are read as Windows-1252. Callbacks get UTF-8.
  * Results are UTF-16.
  *
- * ERRORS. A result does not tell for certain whether its statement has failed. One that fails to
- *   read something     answers an empty text;
- *   set a property     answers the value that the property keeps, as one that succeeds answers the former
- * one; make or find       answers "null" in place of an index; do something else  answers "0" in place of
- * "1", or an empty text. To see what went wrong, set the environment variable QORIN_TRACE to the name of a
- * file before you make players: they write every statement, result, event and error there, and why a player
- * could not be made.
+ * ERRORS. A result alone does not always tell whether its statement has failed. One that fails
+ *
+ *     to read something  answers an empty text;
+ *     to set a property  answers the value that the property keeps (success answers the former one);
+ *     to make or find    answers "null" in place of an index;
+ *     to do all else     answers "0" in place of "1", or an empty text.
+ *
+ * To see what went wrong, set the environment variable QORIN_TRACE to the name of a file before you make
+ * players: they write every statement, result, event and error there, and why a player could not be made.
  *
  * YOUR PROCESS. No exception leaves the library, and it never ends the process. It keeps your locale, and
  * writes nothing to the standard output. Once loaded it stays loaded: dlclose does not remove it.

@@ -3,8 +3,9 @@
 //     host [script]
 //
 // It runs the statements of the script, which are separated by ';' or line breaks, and prints every result
-// and every event. Without a script it builds a small shop, and asks the player about it. Without a display
-// it runs offscreen, writes what the player shows to pane.png, and ends.
+// and every event. A result of nothing is shown too: it may be all there is to say, or a mistake in the
+// statement. Without a script it builds a small shop, and asks the player about it. Without a display it runs
+// offscreen, writes what the player shows to pane.png, and ends.
 #include "shop.h"
 
 #include <QApplication>
@@ -51,9 +52,10 @@ static void runScript(void* player, const QString& script)
     static const QRegularExpression separators("[;\r\n]");
     for (const QString& part : script.split(separators)) {
         const QString statement = part.trimmed();
+        if (statement.isEmpty())
+            continue;
         const QString result = run(player, statement);
-        if (!result.isEmpty())
-            std::printf("%s -> %s\n", qPrintable(statement), qPrintable(result));
+        std::printf("%s -> %s\n", qPrintable(statement), result.isEmpty() ? "(nothing)" : qPrintable(result));
     }
     std::fflush(stdout);
 }

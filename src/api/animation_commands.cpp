@@ -1,6 +1,7 @@
 // The class "Animation".
 #include "api/command_classes.h"
 #include "api/node_commands.h"
+#include "scene/qor_animation.h"
 
 namespace qorin {
 
@@ -13,7 +14,7 @@ bool isPlaying(Call&) { return false; }
 Str refuse(Call&, Animation&) { return "0"; }
 
 // Keys are for an animation that records and stands still.
-auto keyFunction(std::string_view word, bool (Animation::*act)(Animation::Mode))
+auto keyFunction(const char* word, bool (Animation::*act)(Animation::Mode))
 {
     const auto run = [act](Call& call, Animation& animation) {
         const auto mode = call.isInquiryOnly() ? Animation::OnlyAsk : Animation::DoIt;
@@ -28,9 +29,8 @@ void setCurrentFrame(Animation& animation, int frame) { animation.setCurrentFram
 
 const CommandClass& animationCommands()
 {
-    static const ClassCommands<Animation> commands = {
-        "Animation",
-        [](Call& call) { return &call.universe().animation; },
+    static const CommandClass commands = ClassCommands<Animation>(
+        "Animation", [](Call& call) { return &call.universe().animation; },
         {
             property("CurrentFrame", as::integer, &Animation::getCurrentFrame, setCurrentFrame),
             property("FirstFrame", as::integer, &Animation::getFirstFrame, &Animation::setFirstFrame),
@@ -47,8 +47,7 @@ const CommandClass& animationCommands()
             withoutArguments("0", elementFunction("Play", "0", refuse)),
             keyFunction("PreviousKey", &Animation::goToPreviousKey),
             withoutArguments("0", elementFunction("Stop", "0", refuse)),
-        },
-    };
+        });
     return commands;
 }
 

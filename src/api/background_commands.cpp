@@ -4,6 +4,8 @@
 #include "api/player_reference.h"
 #include "core/value_text.h"
 #include "pictures/qor_picture.h"
+#include "scene/background.h"
+#include "scene/qor_color.h"
 
 namespace qorin {
 
@@ -32,9 +34,8 @@ const CommandClass& backgroundCommands()
         {"Picture", Background::Picture},
         {"CubeMap", Background::CubeMap},
     };
-    static const ClassCommands<Background> commands = {
-        "Background",
-        [](Call& call) { return &call.universe().background; },
+    static const CommandClass commands = ClassCommands<Background>(
+        "Background", [](Call& call) { return &call.universe().background; },
         {
             deprecated(elementFunction("SetColor red,green,blue", "", showColor)),
             deprecated(elementFunction("SetPicture file", "", showPicture)),
@@ -48,8 +49,7 @@ const CommandClass& backgroundCommands()
             property("PictureInterpolation", as::boolean, &Background::hasPictureInterpolation,
                      &Background::setPictureInterpolation),
             property("Style", style, &Background::getStyle, &Background::setStyle),
-        },
-    };
+        });
     return commands;
 }
 

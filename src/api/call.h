@@ -12,6 +12,8 @@
 
 namespace qorin {
 
+struct ElementList;
+
 class Call {
 public:
     Call(IQorinApplication& application, std::string_view text)
@@ -29,11 +31,13 @@ public:
     bool hasSelector = false;
     int position = 0;
     Str name;
-    bool namesElement() const { return position > 0 || !name.empty(); }
 
     // Without a selector the current element is meant, and often with one that finds nothing. Only what
     // deletes must not take one element for another.
-    bool mayMeanCurrent() const { return !hasSelector || (function != "Delete" && function != "DeepDelete"); }
+    bool mayMeanCurrent = true;
+
+    // What the class of the statement is about, for the functions that all classes with a list share.
+    const ElementList* list = nullptr;
 
     Str function;
     ListLexer arguments;
@@ -47,6 +51,7 @@ public:
     // With a word in double quotes behind the message.
     void report(std::string_view message, std::string_view word);
 
+    void reportUnknownClass(std::string_view word) { report("Unknown class", word); }
     void reportUnknownFunction() { report("Unknown function", function); }
     void reportNoCurrentElement() { report("No current element"); }
     void reportTooManyArguments() { report("Too many arguments"); }

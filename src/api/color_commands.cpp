@@ -18,7 +18,7 @@ void setRange(ColorStrip& strip, Vect2 range)
 
 const CommandClass& colorCommands()
 {
-    static const auto commands =
+    static const CommandClass commands =
         nodeClass("Color", &QorUniverse::colors, "COLOR",
                   {
                       property("RGB", as::vector3, &QorColor::getRGB, &QorColor::setRGB),
@@ -30,7 +30,7 @@ const CommandClass& colorCommands()
 
 const CommandClass& colorMapCommands()
 {
-    static const auto commands = nodeClass("ColorMap", &QorUniverse::colorMaps, "COLMAP");
+    static const CommandClass commands = nodeClass("ColorMap", &QorUniverse::colorMaps, "COLMAP");
     return commands;
 }
 
@@ -44,7 +44,7 @@ const CommandClass& colorMapStripCommands()
         &QorColorMap::splitLastStrip,
         &QorColorMap::removeStrip,
     };
-    static const auto commands =
+    static const CommandClass commands =
         partClass("ColorMapStrip", strips,
                   {
                       property("MaxColor", as::color, &ColorStrip::getEndColor, &ColorStrip::setEndColor),

@@ -1,15 +1,25 @@
 // The command language as tables. A class of commands is a list of words, each with what it reads, answers
 // and does; its file reads like a page of the language's reference.
 //
-//     const ClassCommands<QorColor> colorCommands = {
-//         "Color[element]", selectNode(&QorUniverse::colors), {
-//             property("RGB", as::vector3, &QorColor::getRGB, &QorColor::setRGB),
-//             elementFunction("Copy", "null", copyColor),
-//             function("SetCurrent element", setCurrentColor),
-//         }};
+//     const CommandClass background = ClassCommands<QorBackgroundSettings>(
+//         "Background", [](Call& call) { return &call.universe().background; },
+//         {
+//             property("BackPlaneDepth", as::real, &Background::getBackPlaneDepth,
+//                      &Background::setBackPlaneDepth, "How far behind the scene the picture stands."),
+//             elementFunction("Copy", "null", copyBackground),
+//             function("Show file", showBackground, "Puts a picture behind the scene."),
+//         });
 //
-// Words are tried in their order and compared letter by letter. What stands behind a word in its text, a
-// selector or arguments, is for the reader of the reference.
+// Words are tried in their order and compared letter by letter. What stands behind a word in its text is for
+// the reader of the reference, as is the sentence at the end of an entry. Types, ranges and defaults have no
+// place in it: the reference gets them from a player.
+//
+// A class may have a list with a current element, and conditions: see withList, existsWhen, onlyWhen and
+// ignoringUnknownWords in api/command_class.h. Classes of nodes of the universe have all that they share from
+// api/node_commands.h.
+//
+// Tables keep addresses: all texts are literals, and what handlers know are plain values
+// (api/small_function.h).
 #pragma once
 
 #include "api/command_class.h"
@@ -19,73 +29,57 @@
 
 namespace qorin {
 
+// What the elements of a class travel as. All that stand in lists go as nodes, so that what lists have in
+// common is compiled once.
 template <class Element>
-struct Command {
-    CommandEntry entry;
-    // The element is what the selector found, and may be none.
-    std::function<void(Call&, Element*)> run;
+using Passed = std::conditional_t<std::is_base_of_v<Node, Element>, Node, Element>;
+
+template <class Element>
+Element* received(void* element)
+{
+    return static_cast<Element*>(static_cast<Passed<Element>*>(element));
+}
+
+// A command for elements of one class.
+template <class Element>
+struct CommandFor : CommandWord {
 };
 
 template <class Element>
-class ClassCommands final : public CommandClass {
-public:
-    using Commands = std::vector<Command<Element>>;
-    using Selector = std::function<Element*(Call&)>;
+using CommandsFor = std::initializer_list<CommandFor<Element>>;
 
-    // `common` are the functions that several classes share.
-    ClassCommands(std::string_view usage, Selector select, Commands commands, const Commands& common = {})
-        : CommandClass(usage),
-          select_(std::move(select)),
-          commands_(std::move(commands))
-    {
-        commands_.insert(commands_.end(), common.begin(), common.end());
-    }
+template <class Element>
+std::vector<CommandWord> commandsFor(CommandsFor<Element> commands)
+{
+    return {commands.begin(), commands.end()};
+}
 
-    // While this does not hold, every statement of the class does nothing, in silence.
-    ClassCommands&& onlyWhen(std::function<bool(Call&)> condition) &&
-    {
-        condition_ = std::move(condition);
-        return std::move(*this);
-    }
+std::vector<CommandWord> joined(std::vector<CommandWord> commands, const std::vector<CommandWord>& more);
 
-    void run(Call& call) const override
-    {
-        if (condition_ && !condition_(call))
-            return;
-        for (const Command<Element>& command : commands_)
-            if (command.entry.word == call.function)
-                return command.run(call, select_(call));
-        call.reportUnknownFunction();
-    }
-
-    std::vector<CommandEntry> getEntries() const override
-    {
-        std::vector<CommandEntry> entries;
-        for (const Command<Element>& command : commands_)
-            entries.push_back(command.entry);
-        return entries;
-    }
-
-private:
-    Selector select_;
-    Commands commands_;
-    std::function<bool(Call&)> condition_;
-};
-
-// An entry of a table. It fits elements of every class that its function takes.
-template <class Run>
+// An entry of a table. It fits elements of every class that its functions take.
+template <class Answer, class Take = std::nullptr_t>
 struct TableEntry {
     CommandEntry entry;
-    Run run;
+    Answer answer;
+    Take take = {};
 
     template <class Element>
-    operator Command<Element>() const
+    operator CommandFor<Element>() const
     {
-        return {entry, run};
+        CommandFor<Element> result{{entry, [answer = answer](Call& call, void* element) {
+                                        return answer(call, received<Element>(element));
+                                    }}};
+        if constexpr (!std::is_null_pointer_v<Take>)
+            result.take = [take = take](Call& call, void* element) {
+                take(call, *received<Element>(element));
+            };
+        return result;
     }
 };
-template <class Run>
-TableEntry(CommandEntry, Run) -> TableEntry<Run>;
+template <class Answer>
+TableEntry(CommandEntry, Answer) -> TableEntry<Answer>;
+template <class Answer, class Take>
+TableEntry(CommandEntry, Answer, Take) -> TableEntry<Answer, Take>;
 
 // Some values look different to different players.
 template <class Type, class Value>
@@ -98,73 +92,128 @@ Str formatFor(Call& call, const Type& type, const Value& value)
 }
 
 // Answers the value from before the call; an argument then sets another one. The getter takes the element,
-// the setter the element and the value, with the call in front when it wants to see that.
+// the setter the element and the value, with the call in front when it wants to see that. The type outlives
+// the table: it is one of the namespace `as`, or static.
 template <class Type, class Getter, class Setter>
-auto property(std::string_view word, Type type, Getter getter, Setter setter)
+auto property(const char* word, const Type& type, Getter getter, Setter setter, const char* sentence = "")
 {
-    const CommandEntry entry(word, type.name);
     return TableEntry{
-        entry, [=](Call& call, auto* element) {
-            if (!element)
-                return call.reportNoCurrentElement();
-            call.result = formatFor(call, type, std::invoke(getter, *element));
-            const auto value = type.parse(call);
+        CommandEntry{.usage = word, .type = type.name, .sentence = sentence, .needsElement = true},
+        [getter, type = &type](Call& call, auto* element) {
+            return formatFor(call, *type, std::invoke(getter, *element));
+        },
+        [setter, type = &type](Call& call, auto& element) {
+            const auto value = type->parse(call);
             if (!value)
                 return;
-            if constexpr (std::is_invocable_v<Setter, Call&, decltype(*element), decltype(*value)>)
-                std::invoke(setter, call, *element, *value);
+            if constexpr (std::is_invocable_v<Setter, Call&, decltype(element), decltype(*value)>)
+                std::invoke(setter, call, element, *value);
             else
-                std::invoke(setter, *element, *value);
+                std::invoke(setter, element, *value);
         }};
 }
+template <class Type, class Getter, class Setter>
+void property(const char*, const Type&&, Getter, Setter, const char* = "") = delete;
+
+// The name of whatever has one.
+inline auto nameProperty()
+{
+    return property(
+        "Name", as::text, [](const auto& element) -> const Str& { return element.getName(); },
+        [](auto& element, const Str& name) { element.setName(name); },
+        "Several may have the same; a statement then means the first.");
+}
+
+// Short results.
+inline Str success(bool well) { return well ? "1" : "0"; }
+inline Str formatCount(std::size_t count) { return intToText(static_cast<std::int64_t>(count)); }
 
 // Takes the call and answers the result. It needs no element; a handler that can do with or without one takes
 // it as well.
 template <class Handler>
-auto function(std::string_view usage, Handler handler)
+auto function(const char* usage, Handler handler, const char* sentence = "")
 {
-    if constexpr (std::is_invocable_v<Handler, Call&>)
-        return TableEntry{CommandEntry(usage),
-                          [=](Call& call, auto* /*element*/) { call.result = handler(call); }};
-    else
-        return TableEntry{CommandEntry(usage),
-                          [=](Call& call, auto* element) { call.result = handler(call, element); }};
+    return TableEntry{CommandEntry{.usage = usage, .sentence = sentence},
+                      [handler](Call& call, auto* element) -> Str {
+                          if constexpr (std::is_invocable_v<Handler, Call&>)
+                              return handler(call);
+                          else
+                              return handler(call, element);
+                      }};
 }
 
 // Takes the call and the element. Without one the result is `failure`.
 template <class Handler>
-auto elementFunction(std::string_view usage, std::string_view failure, Handler handler)
+auto elementFunction(const char* usage, const char* failure, Handler handler, const char* sentence = "")
 {
-    return TableEntry{CommandEntry(usage), [=](Call& call, auto* element) {
-                          if (!element)
-                              call.reportNoCurrentElement();
-                          call.result = element ? handler(call, *element) : Str(failure);
-                      }};
+    return TableEntry{
+        CommandEntry{.usage = usage, .sentence = sentence, .needsElement = true, .failure = failure},
+        [handler](Call& call, auto* element) -> Str { return handler(call, *element); }};
 }
 
 // An entry that still works, and reports that it is better not used.
-template <class Run>
-auto deprecated(const TableEntry<Run>& old)
+template <class Entry>
+Entry deprecated(Entry old)
 {
-    CommandEntry entry = old.entry;
-    entry.isDeprecated = true;
-    return TableEntry{entry, [run = old.run](Call& call, auto* element) {
-                          call.reportDeprecatedFunction();
-                          run(call, element);
-                      }};
+    old.entry.isDeprecated = true;
+    return old;
+}
+
+// An entry that deletes its element. It never takes the current one in place of one that it does not find.
+template <class Entry>
+Entry deleting(Entry deletion)
+{
+    deletion.entry.deletes = true;
+    return deletion;
+}
+
+// "Delete" and its like, where an inquiry counts. `remove` answers whether it did or, for an inquiry, whether
+// it could.
+template <class Remove>
+auto deletion(Remove remove, const char* word = "Delete", const char* sentence = "")
+{
+    auto deletion = elementFunction(
+        word, "0", [remove](Call& call, auto& element) { return success(remove(call, element)); }, sentence);
+    deletion.entry.answersInquiries = true;
+    return deleting(deletion);
 }
 
 // Most functions do not look at what follows their arguments. This one takes none, and fails when it gets
 // any.
-template <class Run>
-auto withoutArguments(std::string_view failure, const TableEntry<Run>& strict)
+template <class Entry>
+Entry withoutArguments(const char* failure, Entry strict)
 {
-    return TableEntry{strict.entry, [failure, run = strict.run](Call& call, auto* element) {
-                          if (restOfStatement(call).empty())
-                              return run(call, element);
-                          call.reportTooManyArguments();
-                          call.result = failure;
-                      }};
+    strict.entry.refusesArguments = true;
+    strict.entry.failure = failure;
+    return strict;
 }
+
+// A class whose elements are of the C++ class `Element`.
+template <class Element>
+class ClassCommands : public CommandClass {
+public:
+    // `common` is what several classes share.
+    template <class Select>
+    ClassCommands(std::string_view usage, Select select, CommandsFor<Element> commands,
+                  const std::vector<CommandWord>& common = {})
+        : CommandClass(
+              usage,
+              [select](Call& call) {
+                  Passed<Element>* const element = select(call);
+                  return static_cast<void*>(element);
+              },
+              joined(commandsFor(commands), common))
+    {
+    }
+
+    using CommandClass::withList;
+    template <class GetAll, class GetCurrent, class SetCurrent>
+    CommandClass&& withList(GetAll getAll, GetCurrent getCurrent, SetCurrent setCurrent) &&
+    {
+        return std::move(*this).CommandClass::withList(
+            {getAll, getCurrent,
+             [setCurrent](Call& call, Node* element) { setCurrent(call, static_cast<Element*>(element)); }});
+    }
+};
 
 } // namespace qorin

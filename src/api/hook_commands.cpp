@@ -1,7 +1,7 @@
 // The classes "ParentHook", "ChildHook", "HotSpot" and "HotSegment": the points of the object that the view
 // shows.
 #include "api/command_classes.h"
-#include "api/list_commands.h"
+#include "api/commands.h"
 #include "api/viewed_items.h"
 
 namespace qorin {
@@ -25,30 +25,40 @@ bool deletePoint(Call& call, ObjectPoint& point)
     return isFree;
 }
 
-template <class Point>
-ClassCommands<Point> pointClass(std::string_view word, const Points<Point>& points,
-                                std::type_identity_t<std::vector<Command<Point>>> commands)
+std::vector<CommandWord> commonCommands()
 {
-    const auto current = [=](Call& call) -> NodeWatch<Point>& { return shownIn(call).*points.current; };
-    const auto all = [=](Call& call) -> const List<Point>& { return (viewedObject(call)->*points.items)(); };
-    const auto add = [=](Call& call, const Point* model) {
-        const Point& point = (viewedObject(call)->*points.add)(model);
-        return formatElement(&point, all(call));
+    return commandsFor<ObjectPoint>({
+        nameProperty(),
+        property("Class", as::integer, &ObjectPoint::getClass, &ObjectPoint::setClass),
+        deletion(deletePoint),
+    });
+}
+
+template <class Point>
+CommandClass pointClass(std::string_view word, const Points<Point>& points,
+                        CommandsFor<std::type_identity_t<Point>> commands)
+{
+    const auto current = [of = points.current](Call& call) -> NodeWatch<Point>& { return shownIn(call).*of; };
+    const auto add = [add = points.add](Call& call, const Point* model) {
+        const Point& point = (viewedObject(call)->*add)(model);
+        return formatElement(&point, call.list->getAll(call));
     };
-    commands.insert(commands.begin(), property("Class", as::integer, &Point::getClass, &Point::setClass));
-    commands.insert(commands.begin(), property("Name", as::text, &Point::getName, &Point::setName));
-    commands.push_back(
-        elementFunction("Copy", "null", [=](Call& call, const Point& point) { return add(call, &point); }));
-    commands.push_back(deletion(deletePoint));
-    commands.push_back(function("New", [=](Call& call) { return add(call, nullptr); }));
     return ClassCommands<Point>(
                Str(word) + "[element]",
-               [=](Call& call) { return selectItem(call, points.items, current(call).get()); },
-               std::move(commands),
-               listFunctions<Point>(
-                   all, [=](Call& call) { return current(call).get(); },
-                   [=](Call& call, Point* point) { current(call) = point; }))
-        .onlyWhen(viewedObject);
+               [current, items = points.items](Call& call) {
+                   return selectItem(call, items, current(call).get());
+               },
+               {
+                   elementFunction("Copy", "null",
+                                   [add](Call& call, const Point& point) { return add(call, &point); }),
+                   function("New", [add](Call& call) { return add(call, nullptr); }),
+               },
+               joined(commonCommands(), commandsFor(commands)))
+        .withList(
+            [items = points.items](Call& call) -> const ListBase& { return (viewedObject(call)->*items)(); },
+            [current](Call& call) { return current(call).get(); },
+            [current](Call& call, Point* point) { current(call) = point; })
+        .onlyWhen(showsObject);
 }
 
 } // namespace
@@ -56,7 +66,7 @@ ClassCommands<Point> pointClass(std::string_view word, const Points<Point>& poin
 const CommandClass& parentHookCommands()
 {
     using Hook = ParentHookReference;
-    static const auto commands = pointClass<Hook>(
+    static const CommandClass commands = pointClass<Hook>(
         "ParentHook",
         {&QorObject::getParentHooks, &VisuParamsX::currentParentHook, &QorObject::newParentHook},
         {
@@ -69,7 +79,7 @@ const CommandClass& parentHookCommands()
 const CommandClass& childHookCommands()
 {
     using Hook = ChildHookReference;
-    static const auto commands = pointClass<Hook>(
+    static const CommandClass commands = pointClass<Hook>(
         "ChildHook", {&QorObject::getChildHooks, &VisuParamsX::currentChildHook, &QorObject::newChildHook},
         {
             property("Orientation", as::degrees3, &Hook::getOrientation, &Hook::setOrientation),
@@ -82,7 +92,7 @@ const CommandClass& childHookCommands()
 
 const CommandClass& hotSpotCommands()
 {
-    static const auto commands = pointClass<HotSpot>(
+    static const CommandClass commands = pointClass<HotSpot>(
         "HotSpot", {&QorObject::getHotSpots, &VisuParamsX::currentHotSpot, &QorObject::newHotSpot},
         {
             property("Position", as::vector3, &HotSpot::getPosition, &HotSpot::setPosition),
@@ -92,7 +102,7 @@ const CommandClass& hotSpotCommands()
 
 const CommandClass& hotSegmentCommands()
 {
-    static const auto commands = pointClass<HotSegment>(
+    static const CommandClass commands = pointClass<HotSegment>(
         "HotSegment",
         {&QorObject::getHotSegments, &VisuParamsX::currentHotSegment, &QorObject::newHotSegment},
         {

@@ -4,6 +4,7 @@
 #include "api/node_commands.h"
 #include "api/player_reference.h"
 #include "api/viewed_items.h"
+#include "scene/multiverse.h"
 #include "scene/qor_material.h"
 #include "scene/qor_script.h"
 
@@ -36,14 +37,13 @@ auto recorded(SetPlacement set)
 
 // How the material lies on the instance. Without a material the statement does nothing.
 template <class Type, class Value, class Setter>
-auto materialPlace(std::string_view word, const Type& type, Value MaterialInfo::*value, Setter set)
+CommandFor<SO> materialPlace(const char* word, const Type& type, Value MaterialInfo::*value, Setter set,
+                             const char* sentence = "")
 {
-    const auto place = property(
-        word, type, [=](const SO& instance) { return instance.getMaterialInfo()->*value; }, set);
-    return TableEntry{place.entry, [run = place.run](Call& call, SO* instance) {
-                          if (!instance || instance->getMaterialInfo())
-                              run(call, instance);
-                      }};
+    CommandFor<SO> place = property(
+        word, type, [=](const SO& instance) { return instance.getMaterialInfo()->*value; }, set, sentence);
+    place.isHeardFor = [](void* instance) { return received<SO>(instance)->getMaterialInfo() != nullptr; };
+    return place;
 }
 
 Str copyInstance(Call& call, SO& instance)
@@ -66,7 +66,7 @@ Str addInstance(Call& call)
 
 // The functions of the class "SO" answer nothing, and without a current instance do nothing.
 template <class Act>
-auto soFunction(std::string_view usage, Act act)
+auto soFunction(const char* usage, Act act)
 {
     return deprecated(function(usage, [=](Call& call, SO* instance) {
         if (instance)
@@ -76,10 +76,10 @@ auto soFunction(std::string_view usage, Act act)
 }
 
 template <class Type, class Setter>
-auto soSetter(std::string_view usage, const Type& type, Setter set)
+auto soSetter(const char* usage, const Type& type, Setter set)
 {
-    return soFunction(usage, [=](Call& call, SO& instance) {
-        if (const auto value = type.parse(call))
+    return soFunction(usage, [set, type = &type](Call& call, SO& instance) {
+        if (const auto value = type->parse(call))
             std::invoke(set, instance, *value);
     });
 }
@@ -111,57 +111,75 @@ Str destroySelection(Call& call)
 
 const CommandClass& instanceCommands()
 {
-    static const auto commands =
+    static const CommandClass commands =
         ClassCommands<SO>(
             "Instance[element]", selectInstance,
             {
-                property("Name", as::text, &SO::getName, &SO::setName),
-                property("CatchMaterial", as::boolean, &SO::catchesMaterial, &SO::setCatchMaterial),
-                property("Frozen", as::boolean, &SO::isFrozen, &SO::setFrozen),
-                property("Material", as::sharedMaterial, &SO::getMaterial, &SO::setMaterial),
+                nameProperty(),
+                property("CatchMaterial", as::boolean, &SO::catchesMaterial, &SO::setCatchMaterial,
+                         "Whether a material that is dropped on the instance stays there."),
+                property("Frozen", as::boolean, &SO::isFrozen, &SO::setFrozen,
+                         "Keeps the position, orientation, scales and size as they are."),
+                property("Material", as::sharedMaterial, &SO::getMaterial, &SO::setMaterial,
+                         "How the surface of the object looks."),
                 materialPlace("MaterialGlobalReference", as::boolean, &MaterialInfo::globalReference,
-                              &SO::setMaterialGlobalReference),
+                              &SO::setMaterialGlobalReference,
+                              "Textures keep their place in the world when the instance moves."),
                 materialPlace("MaterialOrientation", as::degrees3, &MaterialInfo::orientation,
-                              &SO::setMaterialOrientation),
+                              &SO::setMaterialOrientation,
+                              "Turns the textures on the instance. It needs a material, as do the next two."),
                 materialPlace("MaterialPosition", as::vector3, &MaterialInfo::position,
-                              &SO::setMaterialPosition),
-                materialPlace("MaterialScale", as::real, &MaterialInfo::scale, &SO::setMaterialScale),
-                property("Object", as::object, &SO::getObject, setObject),
+                              &SO::setMaterialPosition, "Moves them."),
+                materialPlace("MaterialScale", as::real, &MaterialInfo::scale, &SO::setMaterialScale,
+                              "Enlarges them."),
+                property("Object", as::object, &SO::getObject, setObject,
+                         "What the instance shows. It cannot be what the instance stands in."),
                 eventScript("OnActionRefreshScript", SceneEvent::ActionRefresh),
-                eventScript("OnClickScript", SceneEvent::Click),
-                eventScript("OnMouseDownScript", SceneEvent::MouseDown),
-                eventScript("OnMouseOutScript", SceneEvent::MouseOut),
-                eventScript("OnMouseOverScript", SceneEvent::MouseOver),
-                eventScript("OnMouseUpScript", SceneEvent::MouseUp),
-                property("Orientation", as::degrees3, &SO::getOrientation, recorded(&SO::setOrientation)),
-                property("Position", as::vector3, &SO::getPosition, recorded(&SO::setPosition)),
-                property("Scales", as::vector3, &SO::getScales, recorded(&SO::setScales)),
-                property("Selectable", as::boolean, &SO::isSelectable, &SO::setSelectable),
-                property("Size", as::real, &SO::getSize, &SO::setSize),
-                property("Tooltip", as::text, &SO::getTooltip, &SO::setTooltip),
+                eventScript("OnClickScript", SceneEvent::Click, "Runs when the user clicks on it."),
+                eventScript("OnMouseDownScript", SceneEvent::MouseDown,
+                            "Runs when a button is pressed on it."),
+                eventScript("OnMouseOutScript", SceneEvent::MouseOut, "Runs when the pointer leaves it."),
+                eventScript("OnMouseOverScript", SceneEvent::MouseOver,
+                            "Runs when the pointer comes onto it."),
+                eventScript("OnMouseUpScript", SceneEvent::MouseUp, "Runs when a button is released on it."),
+                property("Orientation", as::degrees3, &SO::getOrientation, recorded(&SO::setOrientation),
+                         "Becomes a key while the animation records, as do the position and the scales."),
+                property("Position", as::vector3, &SO::getPosition, recorded(&SO::setPosition),
+                         "Where the origin of the object is."),
+                property("Scales", as::vector3, &SO::getScales, recorded(&SO::setScales),
+                         "Stretches the object along its axes; negative ones mirror it."),
+                property("Selectable", as::boolean, &SO::isSelectable, &SO::setSelectable,
+                         "Whether the user can select the instance."),
+                property("Size", as::real, &SO::getSize, &SO::setSize,
+                         "Enlarges the object on top of its scales."),
+                property("Tooltip", as::text, &SO::getTooltip, &SO::setTooltip,
+                         "Shows up under a resting pointer."),
                 elementFunction("Copy", "null", copyInstance),
                 deletion(deleteInstance),
-                elementFunction("GetVersion", "", [](Call&, SO& element) { return formatChangeId(element); }),
-                function("New Object", addInstance),
-                elementFunction("GetAbsoluteOrientation", "",
-                                [](Call&, SO& instance) {
-                                    return as::degrees3.format(instance.getAbsoluteOrientation());
-                                }),
+                versionFunction(),
+                function("New Object", addInstance,
+                         "Adds an instance of the object to the one that the view shows."),
+                elementFunction(
+                    "GetAbsoluteOrientation", "",
+                    [](Call&, SO& instance) {
+                        return as::degrees3.format(instance.getAbsoluteOrientation());
+                    },
+                    "How the object is turned, whatever the instance hangs on."),
                 elementFunction(
                     "GetAbsolutePosition", "",
-                    [](Call&, SO& instance) { return as::vector3.format(instance.getAbsolutePosition()); }),
-            },
-            listFunctions<SO>(viewedInstances, currentInstance,
-                              [](Call& call, SO* instance) { shownIn(call).setCurrentSO(instance); }))
-            .onlyWhen(viewedObject);
+                    [](Call&, SO& instance) { return as::vector3.format(instance.getAbsolutePosition()); },
+                    "Where its origin is, whatever the instance hangs on."),
+            })
+            .withList(viewedInstances, currentInstance,
+                      [](Call& call, SO* instance) { shownIn(call).setCurrentSO(instance); })
+            .onlyWhen(showsObject);
     return commands;
 }
 
 const CommandClass& soCommands()
 {
-    static const ClassCommands<SO> commands = {
-        "SO",
-        currentInstance,
+    static const CommandClass commands = ClassCommands<SO>(
+        "SO", currentInstance,
         {
             soFunction("Delete", [](Call&, SO& instance) { instance.releaseHookAssociations(); }),
             function("Destroy", destroySelection),
@@ -169,8 +187,7 @@ const CommandClass& soCommands()
             soSetter("SetOrientation degrees,degrees,degrees", as::degrees3, recorded(&SO::setOrientation)),
             soSetter("SetPosition x,y,z", as::vector3, recorded(&SO::setPosition)),
             soSetter("SetSize factor", as::real, &SO::setSize),
-        },
-    };
+        });
     return commands;
 }
 

@@ -2,13 +2,14 @@
 #include "api/command_classes.h"
 #include "api/node_commands.h"
 #include "api/part_commands.h"
+#include "scene/lighting.h"
 #include "scene/qor_light_source.h"
 
 namespace qorin {
 
 namespace {
 
-auto attenuation(std::string_view word, float QorLightSource::Attenuation::*value)
+auto attenuation(const char* word, float QorLightSource::Attenuation::*value, const char* sentence = "")
 {
     return property(
         word, as::real, [=](const QorLightSource& light) { return light.getAttenuation().*value; },
@@ -16,50 +17,53 @@ auto attenuation(std::string_view word, float QorLightSource::Attenuation::*valu
             QorLightSource::Attenuation attenuation = light.getAttenuation();
             attenuation.*value = newValue;
             light.setAttenuation(attenuation);
-        });
+        },
+        sentence);
 }
+
+RealLighting& realLighting(QorUniverse& universe) { return universe.realLighting; }
+WorkLighting& workLighting(QorUniverse& universe) { return universe.workLighting; }
 
 // The directional lights of either lighting.
 template <class Light, class Lights>
-ClassCommands<Light> directionalLights(std::string_view word, Lights QorUniverse::*lighting,
-                                       std::type_identity_t<std::vector<Command<Light>>> commands)
+CommandClass directionalLights(std::string_view word, Lights& (*lighting)(QorUniverse&),
+                               CommandsFor<Light> commands)
 {
-    const PartsOf<Lights, Light> lights = {
-        [=](Call& call) { return &(call.universe().*lighting); },
+    static const PartsOf<Lights, Light> lights = {
+        [lighting](Call& call) { return &lighting(call.universe()); },
         &Lights::getLights,
         &Lights::getCurrentLight,
         &Lights::setCurrentLight,
         [](Lights& owner) -> Light& { return owner.addLight(); },
         &Lights::deleteLight,
     };
-    const auto copy = [=](Call& call, const Light& source) {
-        Lights& owner = call.universe().*lighting;
+    const auto copy = [lighting](Call& call, const Light& source) {
+        Lights& owner = lighting(call.universe());
         return formatElement(&owner.addLight(&source), owner.getLights());
     };
-    commands.push_back(property("Intensity", as::real, &Light::getIntensity, &Light::setIntensity));
-    commands.push_back(
-        property("SunDirection", as::vector3, &Light::getSunDirection, &Light::setSunDirection));
-    commands.push_back(elementFunction("Copy", "null", copy));
-    return partClass(word, lights, std::move(commands));
+    return partClass(
+        word, lights, commands,
+        commandsFor<Light>({
+            property("Intensity", as::real, &Light::getIntensity, &Light::setIntensity),
+            property("SunDirection", as::vector3, &Light::getSunDirection, &Light::setSunDirection),
+            elementFunction("Copy", "null", copy),
+        }));
 }
 
 // What both lightings have.
 template <class Kind>
-ClassCommands<Kind> lightingClass(std::string_view word, Kind QorUniverse::*lighting,
-                                  std::type_identity_t<std::vector<Command<Kind>>> commands)
+CommandClass lightingClass(std::string_view word, Kind& (*lighting)(QorUniverse&),
+                           CommandsFor<std::type_identity_t<Kind>> commands)
 {
-    return {
-        word,
-        [=](Call& call) { return &(call.universe().*lighting); },
-        std::move(commands),
-        {
+    return ClassCommands<Kind>(
+        word, [lighting](Call& call) { return &lighting(call.universe()); }, commands,
+        commandsFor<Kind>({
             property("AmbientIntensity", as::real, &Kind::getAmbientIntensity, &Kind::setAmbientIntensity),
             property("Reflections", as::real, &Kind::getReflections, &Kind::setReflections),
             property("Multiplier", as::real, &Kind::getMultiplier, &Kind::setMultiplier),
             deprecated(property("Saturation", as::real, &Kind::getSaturation, &Kind::setSaturation)),
-            elementFunction("GetVersion", "", [](Call&, Kind& element) { return formatChangeId(element); }),
-        },
-    };
+            versionFunction(),
+        }));
 }
 
 } // namespace
@@ -67,7 +71,7 @@ ClassCommands<Kind> lightingClass(std::string_view word, Kind QorUniverse::*ligh
 const CommandClass& lightSourceCommands()
 {
     using Light = QorLightSource;
-    static const auto commands =
+    static const CommandClass commands =
         nodeClass("LightSource", &QorUniverse::lightSources, "LIGHT",
                   {
                       property("Aperture", as::degrees, &Light::getAperture, &Light::setAperture),
@@ -91,8 +95,8 @@ const CommandClass& lightSourceCommands()
 const CommandClass& realisticLightCommands()
 {
     using Light = QorRealDirLight;
-    static const auto commands = directionalLights<Light>(
-        "RealisticLight", &QorUniverse::realLighting,
+    static const CommandClass commands = directionalLights<Light>(
+        "RealisticLight", realLighting,
         {
             property("Aperture", as::real, &Light::getAperture, &Light::setAperture),
             property("CastShadows", as::boolean, &Light::castsShadows, &Light::setCastShadows),
@@ -105,8 +109,8 @@ const CommandClass& realisticLightCommands()
 
 const CommandClass& realisticLightingCommands()
 {
-    static const auto commands = lightingClass(
-        "RealisticLighting", &QorUniverse::realLighting,
+    static const CommandClass commands = lightingClass(
+        "RealisticLighting", realLighting,
         {
             property("AmbientColor", as::color, &RealLighting::getAmbientColor,
                      &RealLighting::setAmbientColor),
@@ -121,14 +125,14 @@ const CommandClass& realisticLightingCommands()
 
 const CommandClass& workLightCommands()
 {
-    static const auto commands = directionalLights<QorDirLight>("WorkLight", &QorUniverse::workLighting, {});
+    static const CommandClass commands = directionalLights<QorDirLight>("WorkLight", workLighting, {});
     return commands;
 }
 
 const CommandClass& workLightingCommands()
 {
-    static const auto commands =
-        lightingClass("WorkLighting", &QorUniverse::workLighting,
+    static const CommandClass commands =
+        lightingClass("WorkLighting", workLighting,
                       {
                           property("WireframeLuminosity", as::real, &WorkLighting::getWireframeLuminosity,
                                    &WorkLighting::setWireframeLuminosity),

@@ -13,26 +13,28 @@ namespace {
 using M = QorMaterial;
 
 template <class Type, class Value>
-auto value(std::string_view word, const Type& type, Value MaterialValues::*value, void (M::*set)(Value))
+auto value(const char* word, const Type& type, Value MaterialValues::*value, void (M::*set)(Value),
+           const char* sentence = "")
 {
     return property(
-        word, type, [=](const M& material) { return material.values().*value; }, set);
+        word, type, [=](const M& material) { return material.values().*value; }, set, sentence);
 }
 
-auto color(std::string_view word, M::ColorUse use)
+auto color(const char* word, M::ColorUse use, const char* sentence = "")
 {
     return property(
         word, as::color, [=](const M& material) { return material.getColor(use); },
-        [=](M& material, QorColor* color) { material.setColor(use, color); });
+        [=](M& material, QorColor* color) { material.setColor(use, color); }, sentence);
 }
 
 // Something about one of the pictures that lie on the surface.
 template <class Type, class Member, class Setter>
-auto slot(std::string_view word, M::SlotUse use, const Type& type, Member TextureSlot::*member, Setter set)
+auto slot(const char* word, M::SlotUse use, const Type& type, Member TextureSlot::*member, Setter set,
+          const char* sentence = "")
 {
     return property(
         word, type, [=](const M& material) -> typename Type::Value { return material.getSlot(use).*member; },
-        [=](M& material, typename Type::Value value) { std::invoke(set, material, use, value); });
+        [=](M& material, typename Type::Value value) { std::invoke(set, material, use, value); }, sentence);
 }
 
 // Only files mirror a picture.
@@ -47,9 +49,9 @@ const ProjectionParmizer* projectionOf(std::string_view name)
 }
 
 // None stands for the texture coordinates of the mesh.
-auto projection(std::string_view word, M::SlotUse use)
+auto projection(const char* word, M::SlotUse use, const char* sentence = "")
 {
-    const as::Choice<const ProjectionParmizer*> projections = {
+    static const as::Choice<const ProjectionParmizer*> projections = {
         {"UV", nullptr},
         {"X", projectionOf("ParaX")},
         {"Y", projectionOf("ParaY")},
@@ -68,7 +70,8 @@ auto projection(std::string_view word, M::SlotUse use)
         [=](M& material, const ProjectionParmizer* projection) {
             material.setProjection(use, projection ? *projection : textureProjections().front());
             material.setProjected(use, projection != nullptr);
-        });
+        },
+        sentence);
 }
 
 float getEdgesOpacity(const M& material) { return 1 - material.values().edgesTransparency; }
@@ -79,50 +82,73 @@ void setEdgesOpacity(M& material, float opacity) { material.setEdgesTransparency
 const CommandClass& materialCommands()
 {
     using V = MaterialValues;
-    static const auto commands =
-        nodeClass("Material", &QorUniverse::materials, "MATERIAL",
-                  {
-                      value("Ambient", as::real, &V::ambient, &M::setAmbient),
-                      color("AmbientColor", M::Ambient),
-                      value("Anisotropy", as::real, &V::anisotropy, &M::setAnisotropy),
-                      value("AnisotropyOrientation", as::degrees, &V::anisotropyOrientation,
-                            &M::setAnisotropyOrientation),
-                      slot("AnisotropyOrientationMap", M::AnisotropyOrientationMap, as::picture,
-                           &TextureSlot::picture, &M::setPicture),
-                      slot("AnisotropyOrientationScales", M::AnisotropyOrientationMap, as::vector2,
-                           &TextureSlot::scales, setSizes),
-                      value("Bumpiness", as::real, &V::bumpiness, &M::setBumpiness),
-                      slot("BumpMap", M::BumpMap, as::picture, &TextureSlot::picture, &M::setPicture),
-                      projection("BumpMapProjection", M::BumpMap),
-                      slot("BumpScales", M::BumpMap, as::vector2, &TextureSlot::scales, setSizes),
-                      property("ColorMap", as::colorMap, &M::getColorMap, &M::setColorMap),
-                      value("Diffuse", as::real, &V::diffuse, &M::setDiffuse),
-                      color("DiffuseColor", M::Diffuse),
-                      property("EdgesOpacity", as::real, getEdgesOpacity, setEdgesOpacity),
-                      value("Emissive", as::real, &V::emissive, &M::setEmissive),
-                      value("FaceColorBias", as::real, &V::faceColorBias, &M::setFaceColorBias),
-                      value("Reflection", as::real, &V::reflection, &M::setReflection),
-                      color("ReflectionColor", M::Reflected),
-                      property("ReflectionMap", as::picture, &M::getReflectionMap, &M::setReflectionMap),
-                      value("Roughness", as::degrees, &V::roughness, &M::setRoughness),
-                      value("Scale", as::real, &V::scale, &M::setScale),
-                      property("SolidTexture", as::solidTexture, &M::getSolidTexture, &M::setSolidTexture),
-                      value("Specular", as::real, &V::specular, &M::setSpecular),
-                      color("SpecularColor", M::Specular),
-                      slot("Texture", M::Texture, as::picture, &TextureSlot::picture, &M::setPicture),
-                      value("TextureAmount", as::real, &V::textureAmount, &M::setTextureAmount),
-                      slot("TextureInterpolation", M::Texture, as::boolean, &TextureSlot::interpolation,
-                           &M::setInterpolation),
-                      slot("TextureOffsets", M::Texture, as::vector2, &TextureSlot::offsets, &M::setOffsets),
-                      projection("TextureProjection", M::Texture),
-                      slot("TextureScales", M::Texture, as::vector2, &TextureSlot::scales, setSizes),
-                      slot("TextureTiling", M::Texture, as::boolean, &TextureSlot::tiling, &M::setTiling),
-                      value("Transparency", as::real, &V::transparency, &M::setTransparency),
-                      value("TwoSided", as::boolean, &V::twoSided, &M::setTwoSided),
-                      elementFunction("DragDrop", "0", refuseDrag),
-                      function("DragDropPath 'model file','material'", refuseDrag),
-                      elementFunction("Drop x,y", "0", refuseDrag),
-                  });
+    static const CommandClass commands = nodeClass(
+        "Material", &QorUniverse::materials, "MATERIAL",
+        {
+            value("Ambient", as::real, &V::ambient, &M::setAmbient,
+                  "How much of the ambient light comes back from the surface."),
+            color("AmbientColor", M::Ambient, "Tints that light."),
+            value("Anisotropy", as::real, &V::anisotropy, &M::setAnisotropy,
+                  "How far highlights are drawn out into lines, as on brushed metal."),
+            value("AnisotropyOrientation", as::degrees, &V::anisotropyOrientation,
+                  &M::setAnisotropyOrientation, "The direction of the brush."),
+            slot("AnisotropyOrientationMap", M::AnisotropyOrientationMap, as::picture, &TextureSlot::picture,
+                 &M::setPicture, "Gives each place a direction of its own."),
+            slot("AnisotropyOrientationScales", M::AnisotropyOrientationMap, as::vector2,
+                 &TextureSlot::scales, setSizes, "How large that picture lies on the surface."),
+            value("Bumpiness", as::real, &V::bumpiness, &M::setBumpiness,
+                  "How deep the bumps of the bump map look."),
+            slot("BumpMap", M::BumpMap, as::picture, &TextureSlot::picture, &M::setPicture,
+                 "A picture of the heights and hollows in the surface."),
+            projection("BumpMapProjection", M::BumpMap,
+                       "How the bump map gets there: see TextureProjection."),
+            slot("BumpScales", M::BumpMap, as::vector2, &TextureSlot::scales, setSizes,
+                 "How large the bump map lies on the surface."),
+            property("ColorMap", as::colorMap, &M::getColorMap, &M::setColorMap,
+                     "The colours of the solid texture, which is grey without them."),
+            value("Diffuse", as::real, &V::diffuse, &M::setDiffuse,
+                  "How much of the light from lamps and the sun the surface scatters."),
+            color("DiffuseColor", M::Diffuse, "The colour of the surface itself."),
+            property("EdgesOpacity", as::real, getEdgesOpacity, setEdgesOpacity,
+                     "How much less shines through where the surface is seen from the side."),
+            value("Emissive", as::real, &V::emissive, &M::setEmissive,
+                  "How much the surface shines by itself."),
+            value("FaceColorBias", as::real, &V::faceColorBias, &M::setFaceColorBias,
+                  "How far highlights have the specular colour, or else that of the surface, and not white."),
+            value("Reflection", as::real, &V::reflection, &M::setReflection, "How much the surface mirrors."),
+            color("ReflectionColor", M::Reflected, "Tints what it mirrors."),
+            property("ReflectionMap", as::picture, &M::getReflectionMap, &M::setReflectionMap,
+                     "A picture of the surroundings that it mirrors; without one it mirrors nothing."),
+            value("Roughness", as::degrees, &V::roughness, &M::setRoughness,
+                  "Half the width of a highlight."),
+            value("Scale", as::real, &V::scale, &M::setScale,
+                  "How often textures fit on an instance that the material is dropped on."),
+            property("SolidTexture", as::solidTexture, &M::getSolidTexture, &M::setSolidTexture,
+                     "Colours the surface as if it were cut out of a block. A texture goes before it."),
+            value("Specular", as::real, &V::specular, &M::setSpecular, "How bright highlights are."),
+            color("SpecularColor", M::Specular, "The colour of highlights, as far as FaceColorBias says."),
+            slot("Texture", M::Texture, as::picture, &TextureSlot::picture, &M::setPicture,
+                 "A picture on the surface."),
+            value("TextureAmount", as::real, &V::textureAmount, &M::setTextureAmount,
+                  "How much of the texture there is; the rest is the diffuse colour."),
+            slot("TextureInterpolation", M::Texture, as::boolean, &TextureSlot::interpolation,
+                 &M::setInterpolation, "Blends the pixels of the texture, which otherwise show from near."),
+            slot("TextureOffsets", M::Texture, as::vector2, &TextureSlot::offsets, &M::setOffsets,
+                 "Moves the texture on the surface."),
+            projection("TextureProjection", M::Texture,
+                       "UV lays it as the mesh says; the others project it along an axis or around one."),
+            slot("TextureScales", M::Texture, as::vector2, &TextureSlot::scales, setSizes,
+                 "How large the texture lies on the surface."),
+            slot("TextureTiling", M::Texture, as::boolean, &TextureSlot::tiling, &M::setTiling,
+                 "Repeats the texture; otherwise the diffuse colour surrounds it."),
+            value("Transparency", as::real, &V::transparency, &M::setTransparency,
+                  "How much shines through the surface."),
+            value("TwoSided", as::boolean, &V::twoSided, &M::setTwoSided,
+                  "Shows the surface from behind, too."),
+            elementFunction("DragDrop", "0", refuseDrag),
+            function("DragDropPath 'model file','material'", refuseDrag),
+            elementFunction("Drop x,y", "0", refuseDrag),
+        });
     return commands;
 }
 

@@ -9,6 +9,8 @@ namespace {
 
 QorShape* currentMesh(Call& call) { return call.universe().shapes.getCurrent(); }
 
+bool hasCurrentMesh(Call& call) { return currentMesh(call) != nullptr; }
+
 // Vertices and faces have no names, and none of them is current.
 template <class T>
 T* selectByPosition(Call& call, std::vector<T>& elements)
@@ -40,48 +42,45 @@ void setTexCoord(Call& call, ShapeVertex& vertex, Vect2 texCoord)
 }
 
 // A corner is a vertex of the current mesh, told by its index. A face may lack it.
-struct CornerType {
-    using Value = std::uint32_t;
+using Corner = std::optional<std::uint32_t>;
 
-    std::string_view name = "Vertex";
-
-    std::optional<std::uint32_t> parse(Call& call) const
-    {
-        const std::optional<int> index = as::integer.parse(call);
-        if (!index)
-            return std::nullopt;
-        if (*index >= 0 && static_cast<std::size_t>(*index) < currentMesh(call)->getVertices().size())
-            return static_cast<std::uint32_t>(*index);
-        call.reportInvalidIndex(intToText(*index));
-        return std::nullopt;
-    }
-
-    Str format(std::optional<std::uint32_t> vertex) const { return vertex ? intToText(*vertex) : "null"; }
-};
-
-auto corner(std::string_view word, std::size_t number, CornerType type = {})
+std::optional<Corner> parseCorner(Call& call)
 {
-    const auto get = [=](const ShapeFace& face) {
-        return number < face.count ? std::optional(face.vertices[number]) : std::nullopt;
-    };
-    return property(word, type, get, [=](Call& call, ShapeFace& face, std::uint32_t vertex) {
-        if (get(face) == vertex)
-            return;
-        face.setVertex(number, vertex);
-        currentMesh(call)->touch();
-    });
+    const std::optional<int> index = as::integer.parse(call);
+    if (!index)
+        return std::nullopt;
+    if (*index >= 0 && static_cast<std::size_t>(*index) < currentMesh(call)->getVertices().size())
+        return static_cast<std::uint32_t>(*index);
+    call.reportInvalidIndex(intToText(*index));
+    return std::nullopt;
 }
 
-// "D null" makes a triangle of a quadrangle, and answers nothing. Smaller faces stay as they are.
-auto lastCorner()
+std::optional<Corner> parseLastCorner(Call& call)
 {
-    const auto last = corner("D", 3, {"Vertex or null"});
-    return TableEntry{last.entry, [run = last.run](Call& call, ShapeFace* face) {
-                          if (!face || restOfStatement(call) != "null")
-                              return run(call, face);
-                          if (store(face->count, std::min<std::size_t>(face->count, 3)))
-                              currentMesh(call)->touch();
-                      }};
+    return restOfStatement(call) == "null" ? std::optional(Corner()) : parseCorner(call);
+}
+
+Str formatCorner(const Corner& vertex) { return vertex ? intToText(*vertex) : "null"; }
+
+const ValueType<Corner> cornerType = {"Vertex", parseCorner, formatCorner};
+const ValueType<Corner> lastCornerType = {"Vertex or null", parseLastCorner, formatCorner};
+
+auto corner(const char* word, std::size_t number, const ValueType<Corner>& type = cornerType)
+{
+    const auto get = [=](const ShapeFace& face) {
+        return number < face.count ? Corner(face.vertices[number]) : Corner();
+    };
+    return property(word, type, get, [=](Call& call, ShapeFace& face, Corner vertex) {
+        if (!vertex)
+            call.result.clear(); // hosts expect no answer to that
+        if (get(face) == vertex)
+            return;
+        if (vertex)
+            face.setVertex(number, *vertex);
+        else
+            face.count = number;
+        currentMesh(call)->touch();
+    });
 }
 
 Str addVertex(Call& call)
@@ -102,45 +101,44 @@ Str addFace(Call& call)
 
 const CommandClass& meshCommands()
 {
-    static const ClassCommands<QorShape> commands = {
-        "Mesh[element]",
-        selectNode(&QorUniverse::shapes),
-        {
-            property("Name", as::text, &QorShape::getName, &QorShape::setName),
-            property("TwoSided", as::boolean, &QorShape::isTwoSided, &QorShape::setTwoSided),
-            elementFunction("GetVersion", "", [](Call&, QorShape& mesh) { return formatChangeId(mesh); }),
-            function("New",
-                     [](Call& call) {
-                         UniList<QorShape>& meshes = call.universe().shapes;
-                         return formatElement(&meshes.add({}), meshes);
-                     }),
-        },
-        nodeListFunctions(&QorUniverse::shapes),
-    };
+    static const CommandClass commands =
+        ClassCommands<QorShape>(
+            "Mesh[element]", selectElement,
+            {
+                nameProperty(),
+                property("TwoSided", as::boolean, &QorShape::isTwoSided, &QorShape::setTwoSided),
+                versionFunction(),
+                function("New",
+                         [](Call& call) {
+                             UniList<QorShape>& meshes = call.universe().shapes;
+                             return formatElement(&meshes.add({}), meshes);
+                         }),
+            })
+            .withList(elementsOf(nodesIn(&QorUniverse::shapes)));
     return commands;
 }
 
 const CommandClass& faceCommands()
 {
-    static const auto commands =
+    static const CommandClass commands =
         ClassCommands<ShapeFace>(
             "Face[index]", selectFace,
             {
                 corner("A", 0),
                 corner("B", 1),
                 corner("C", 2),
-                lastCorner(),
+                corner("D", 3, lastCornerType),
                 function("GetCount",
                          [](Call& call) { return formatCount(currentMesh(call)->getFaces().size()); }),
                 function("New", addFace),
             })
-            .onlyWhen(currentMesh);
+            .onlyWhen(hasCurrentMesh);
     return commands;
 }
 
 const CommandClass& vertexCommands()
 {
-    static const auto commands =
+    static const CommandClass commands =
         ClassCommands<ShapeVertex>(
             "Vertex[index]", selectVertex,
             {
@@ -150,7 +148,7 @@ const CommandClass& vertexCommands()
                          [](Call& call) { return formatCount(currentMesh(call)->getVertices().size()); }),
                 function("New", addVertex),
             })
-            .onlyWhen(currentMesh);
+            .onlyWhen(hasCurrentMesh);
     return commands;
 }
 

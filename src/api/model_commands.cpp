@@ -2,6 +2,7 @@
 #include "api/command_classes.h"
 #include "api/node_commands.h"
 #include "pictures/true_picture.h"
+#include "scene/event_scripts.h"
 #include "scene/qor_script.h"
 
 namespace qorin {
@@ -15,7 +16,7 @@ using Player = IQorinApplication;
 
 Str formatStatus(Player::LoadStatus status) { return status == Player::ModelLoaded ? "OK" : "UnknownError"; }
 
-auto load(std::string_view usage, Player::LoadStatus (Player::*load)(std::string_view path))
+auto load(const char* usage, Player::LoadStatus (Player::*load)(std::string_view path))
 {
     return function(usage, [=](Call& call) {
         const std::optional<Str> path = as::text.parse(call);
@@ -23,7 +24,7 @@ auto load(std::string_view usage, Player::LoadStatus (Player::*load)(std::string
     });
 }
 
-auto loadAsync(std::string_view usage, void (Player::*start)(std::string_view path))
+auto loadAsync(const char* usage, void (Player::*start)(std::string_view path))
 {
     return function(usage, [=](Call& call) {
         const std::optional<Str> path = as::text.parse(call);
@@ -98,9 +99,8 @@ Str setModified(Call& call, Model& model)
 
 const CommandClass& modelCommands()
 {
-    static const ClassCommands<Model> commands = {
-        "Model",
-        [](Call& call) { return &call.universe(); },
+    static const CommandClass commands = ClassCommands<Model>(
+        "Model", [](Call& call) { return &call.universe(); },
         {
             eventScript("OnClickScript", SceneEvent::Click),
             eventScript("OnLoadScript", SceneEvent::Load),
@@ -134,7 +134,7 @@ const CommandClass& modelCommands()
             withoutArguments("0", elementFunction("GetModified", "0", isModified)),
             elementFunction("IsModified", "0", isModified),
             elementFunction("SetModified 0 or 1", "", setModified),
-            elementFunction("GetVersion", "", [](Call&, Model& model) { return formatChangeId(model); }),
+            versionFunction(),
             elementFunction("GetTreeViewVersion", "",
                             [](Call&, Model& model) { return formatChangeId(model.treeViewVersion); }),
             withoutArguments(
@@ -145,8 +145,7 @@ const CommandClass& modelCommands()
             function("DropObject file,x,y,z", answerNothing),
             function("PlanoDragDropObject file", answerNothing),
             function("PlanoDragDropRow", answerNothing),
-        },
-    };
+        });
     return commands;
 }
 

@@ -13,19 +13,12 @@ using O = QorObject;
 
 UniList<O>& objectsOf(Call& call) { return call.universe().objects; }
 
-O* selectObject(Call& call)
-{
-    if (call.namesElement())
-        return selectNode(&QorUniverse::objects)(call);
-    return call.mayMeanCurrent() ? viewedObject(call) : nullptr;
-}
-
 // `isSet` is the value of the property while the flag is set.
-auto flag(std::string_view word, O::Flag flag, bool isSet = true)
+auto flag(const char* word, O::Flag flag, bool isSet = true, const char* sentence = "")
 {
     return property(
         word, as::boolean, [=](const O& object) { return object.hasFlag(flag) == isSet; },
-        [=](O& object, bool value) { object.setFlag(flag, value == isSet); });
+        [=](O& object, bool value) { object.setFlag(flag, value == isSet); }, sentence);
 }
 
 Str getUserData(const O& object) { return object.getUserData().empty() ? "< NULL >" : object.getUserData(); }
@@ -57,7 +50,7 @@ Str selectByName(Call& call)
 
 // Lights are no part of an object's size.
 template <class Measure>
-auto boxFunction(std::string_view word, Measure measure)
+auto boxFunction(const char* word, Measure measure)
 {
     return withoutArguments("", function(word, [=](Call&, const O* object) {
                                 return object ? vector3ToText((object->computeBox(false).*measure)()) : Str();
@@ -126,44 +119,45 @@ Str refuseToSave(Call&, O&) { return "0"; }
 
 const CommandClass& objectCommands()
 {
-    static const ClassCommands<O> commands = {
-        "Object[element]",
-        selectObject,
-        {
-            property("Name", as::text, &O::getName, &O::setName),
-            flag("CastShadows", O::NoShadows, false),
-            property("Light", as::lightSource, &O::getLightSource, &O::setLightSource),
-            flag("Pickable", O::Pickable),
-            property("Shape", as::shape, &O::getShape, &O::setShape),
-            property("UserData", as::text, getUserData, &O::setUserData),
-            flag("Visible", O::Hidden, false),
-            elementFunction("Copy", "null", [](Call& call, O& object) { return addObject(call, &object); }),
-            deletion(removal([](O& object) { deleteObject(object); }), "DeepDelete"),
-            deletion(removal(unlinkObject)),
-            elementFunction("GetTreeViewVersion", "",
-                            [](Call&, O& object) { return formatChangeId(object.getTreeVersion()); }),
-            function("GetListVersion", [](Call& call) { return formatChangeId(objectsOf(call)); }),
-            elementFunction("GetVersion", "", [](Call&, O& object) { return formatChangeId(object); }),
-            function("New", [](Call& call) { return addObject(call, nullptr); }),
-            deprecated(function("Select 'name'", selectByName)),
-            elementFunction("Center", "0", centre),
-            elementFunction("DragDrop", "0", refuseDrag),
-            function("DragDropPath 'model file','object'", refuseDrag),
-            elementFunction("Drop x,y", "0", refuseDrag),
-            boxFunction("GetCenter", &Box3::centre),
-            boxFunction("GetDimensions", &Box3::size),
-            function("GetStats " + statistics().name, getStats),
-            withoutArguments("",
-                             elementFunction("GetUID", "",
-                                             [](Call&, O& object) { return intToText(object.getNumber()); })),
-            function("SetVisibility name,visible", setVisibility),
-            elementFunction("Rotate " + as::axis.name, "0", rotate),
-            elementFunction("Save 'file'", "0", refuseToSave),
-            elementFunction("Scale factor", "0", scale),
-        },
-        listFunctions<O>(objectsOf, viewedObject,
-                         [](Call& call, O* object) { shownIn(call).setObject(object); }),
-    };
+    static const Str getStatsUsage = "GetStats " + statistics().name, rotateUsage = "Rotate " + as::axis.name;
+    static const CommandClass commands =
+        ClassCommands<O>(
+            "Object[element]", selectElement,
+            {
+                nameProperty(),
+                flag("CastShadows", O::NoShadows, false),
+                property("Light", as::lightSource, &O::getLightSource, &O::setLightSource),
+                flag("Pickable", O::Pickable),
+                property("Shape", as::shape, &O::getShape, &O::setShape),
+                property("UserData", as::text, getUserData, &O::setUserData),
+                flag("Visible", O::Hidden, false),
+                elementFunction("Copy", "null",
+                                [](Call& call, O& object) { return addObject(call, &object); }),
+                deletion(removal([](O& object) { deleteObject(object); }), "DeepDelete"),
+                deletion(removal(unlinkObject)),
+                elementFunction("GetTreeViewVersion", "",
+                                [](Call&, O& object) { return formatChangeId(object.getTreeVersion()); }),
+                function("GetListVersion", [](Call& call) { return formatChangeId(objectsOf(call)); }),
+                versionFunction(),
+                function("New", [](Call& call) { return addObject(call, nullptr); }),
+                deprecated(function("Select 'name'", selectByName)),
+                elementFunction("Center", "0", centre),
+                elementFunction("DragDrop", "0", refuseDrag),
+                function("DragDropPath 'model file','object'", refuseDrag),
+                elementFunction("Drop x,y", "0", refuseDrag),
+                boxFunction("GetCenter", &Box3::centre),
+                boxFunction("GetDimensions", &Box3::size),
+                function(getStatsUsage.c_str(), getStats),
+                withoutArguments(
+                    "", elementFunction("GetUID", "",
+                                        [](Call&, O& object) { return intToText(object.getNumber()); })),
+                function("SetVisibility name,visible", setVisibility),
+                elementFunction(rotateUsage.c_str(), "0", rotate),
+                elementFunction("Save 'file'", "0", refuseToSave),
+                elementFunction("Scale factor", "0", scale),
+            })
+            .withList(objectsOf, viewedObject,
+                      [](Call& call, O* object) { shownIn(call).setObject(object); });
     return commands;
 }
 

@@ -2,7 +2,7 @@
 // lighting, the components of a solid texture.
 #pragma once
 
-#include "api/list_commands.h"
+#include "api/commands.h"
 
 namespace qorin {
 
@@ -10,41 +10,38 @@ namespace qorin {
 template <class Owner, class Part>
 struct PartsOf {
     // Without an owner no statement of the class does anything.
-    std::function<Owner*(Call&)> owner;
-    std::function<const List<Part>&(const Owner&)> getAll;
-    std::function<Part*(const Owner&)> getCurrent;
-    std::function<void(Owner&, Part*)> setCurrent;
-    std::function<Part&(Owner&)> add;
-    std::function<void(Owner&, Part&)> remove;
+    SmallFunction<Owner*(Call&)> owner;
+    SmallFunction<const List<Part>&(const Owner&)> getAll;
+    SmallFunction<Part*(const Owner&)> getCurrent;
+    SmallFunction<void(Owner&, Part*)> setCurrent;
+    SmallFunction<Part&(Owner&)> add;
+    SmallFunction<void(Owner&, Part&)> remove;
 };
 
+// The class keeps the address of `parts`. `common` is what several such classes share.
 template <class Owner, class Part>
-ClassCommands<Part> partClass(std::string_view word, const PartsOf<Owner, Part>& parts,
-                              std::type_identity_t<std::vector<Command<Part>>> commands)
+CommandClass partClass(std::string_view word, const PartsOf<Owner, Part>& parts,
+                       CommandsFor<std::type_identity_t<Part>> commands,
+                       const std::vector<CommandWord>& common = {})
 {
-    const auto select = [=](Call& call) {
-        const Owner& owner = *parts.owner(call);
-        if (call.position > 0)
-            return parts.getAll(owner).nodeAt(static_cast<std::size_t>(call.position));
-        return call.mayMeanCurrent() ? parts.getCurrent(owner) : nullptr;
-    };
-    const auto remove = [=](Call& call, Part& part) {
-        parts.remove(*parts.owner(call), part);
+    const auto remove = [of = &parts](Call& call, Part& part) {
+        of->remove(*of->owner(call), part);
         return Str("1");
     };
-    const auto add = [=](Call& call) {
-        Owner& owner = *parts.owner(call);
-        const Part& part = parts.add(owner);
-        return formatElement(&part, parts.getAll(owner));
+    const auto add = [of = &parts](Call& call) {
+        Owner& owner = *of->owner(call);
+        const Part& part = of->add(owner);
+        return formatElement(&part, of->getAll(owner));
     };
-    commands.push_back(elementFunction("Delete", "0", remove));
-    commands.push_back(function("New", add));
-    const auto common =
-        listFunctions<Part>([=](Call& call) -> const List<Part>& { return parts.getAll(*parts.owner(call)); },
-                            [=](Call& call) { return parts.getCurrent(*parts.owner(call)); },
-                            [=](Call& call, Part* part) { parts.setCurrent(*parts.owner(call), part); });
-    return ClassCommands<Part>(Str(word) + "[index]", select, std::move(commands), common)
-        .onlyWhen(parts.owner);
+    return ClassCommands<Part>(Str(word) + "[index]", selectByPosition, commands,
+                               joined(common, commandsFor<Part>({
+                                                  deleting(elementFunction("Delete", "0", remove)),
+                                                  function("New", add),
+                                              })))
+        .withList([of = &parts](Call& call) -> const ListBase& { return of->getAll(*of->owner(call)); },
+                  [of = &parts](Call& call) { return of->getCurrent(*of->owner(call)); },
+                  [of = &parts](Call& call, Part* part) { of->setCurrent(*of->owner(call), part); })
+        .onlyWhen([of = &parts](Call& call) { return of->owner(call) != nullptr; });
 }
 
 } // namespace qorin

@@ -21,7 +21,7 @@ Str refuseVideo(Call&, QorPicture&) { return "0"; }
 
 const CommandClass& pictureCommands()
 {
-    static const auto commands = nodeClass(
+    static const CommandClass commands = nodeClass(
         "Picture", &QorUniverse::pictures, "PICTURE",
         {
             property("FileName", as::text, &QorPicture::getFileName, setFileName),

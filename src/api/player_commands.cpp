@@ -37,11 +37,11 @@ void setRefreshDisplay(IQorinApplication& player, bool refresh)
 }
 
 // A switch among the settings that nobody has to be told of.
-auto setting(std::string_view word, bool PlayerSettings::*value)
+auto setting(const char* word, bool PlayerSettings::*value, const char* sentence = "")
 {
     return property(
         word, as::boolean, [value](IQorinApplication& player) { return player.getSettings().*value; },
-        [value](IQorinApplication& player, bool on) { player.getSettings().*value = on; });
+        [value](IQorinApplication& player, bool on) { player.getSettings().*value = on; }, sentence);
 }
 
 Str getVersion(Call& call)
@@ -115,7 +115,7 @@ Str setPlanoEnabled(Call& call)
 }
 
 // A switch of the view that takes "0" and "1", and ignores all else.
-auto deprecatedSwitch(std::string_view usage, void (IQorinView::*change)(bool))
+auto deprecatedSwitch(const char* usage, void (IQorinView::*change)(bool))
 {
     const auto set = [change](Call& call) {
         const std::string_view on = restOfStatement(call);
@@ -136,9 +136,8 @@ Str setRefreshPeriodByNumber(Call& call)
 
 const CommandClass& playerCommands()
 {
-    static const ClassCommands<IQorinApplication> commands = {
-        "Player",
-        [](Call& call) { return &call.player; },
+    static const CommandClass commands = ClassCommands<IQorinApplication>(
+        "Player", [](Call& call) { return &call.player; },
         {
             property(
                 "Name", as::text, [](IQorinApplication& player) { return player.getSettings().name; },
@@ -166,8 +165,7 @@ const CommandClass& playerCommands()
             deprecatedSwitch("SetFullScreen 0 or 1", &IQorinView::setFullScreen),
             deprecated(function("SetRefreshPeriod milliseconds", setRefreshPeriodByNumber)),
             deprecatedSwitch("SetUsePanoramas 0 or 1", &IQorinView::setUsePanoramas),
-        },
-    };
+        });
     return commands;
 }
 

@@ -26,7 +26,8 @@ struct SharedElement {
     std::optional<T*> parse(Call& call) const
     {
         QorUniverse* const universe = resolvePlayerReference(call);
-        return universe ? parseElement(call, universe->*list) : std::nullopt;
+        const std::optional<Node*> node = universe ? parseElement(call, universe->*list) : std::nullopt;
+        return node ? std::optional(static_cast<T*>(*node)) : std::nullopt;
     }
 
     Str format(Call& call, T* element) const

@@ -17,7 +17,7 @@ Str runCode(Call& call, QorScript& script)
 
 const CommandClass& scriptCommands()
 {
-    static const auto commands =
+    static const CommandClass commands =
         nodeClass("Script", &QorUniverse::scripts, "SCRIPT",
                   {
                       property("Code", as::text, &QorScript::getCode, &QorScript::setCode),

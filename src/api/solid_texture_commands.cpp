@@ -11,23 +11,25 @@ namespace {
 
 // One of a family of kinds, each of which has a word in statements.
 template <class Kind>
-auto kind(std::string_view word, std::span<const Kind> kinds, std::string_view Kind::*kindWord,
-          const Kind& (WaveSTC::*get)() const, void (WaveSTC::*set)(const Kind&))
+auto kind(const char* word, std::span<const Kind> kinds, std::string_view Kind::*kindWord,
+          const Kind& (WaveSTC::*get)() const, void (WaveSTC::*set)(const Kind&), const char* sentence = "")
 {
-    std::vector<typename as::Choice<const Kind*>::Option> options;
-    for (const Kind& each : kinds)
-        options.push_back({each.*kindWord, &each});
+    static const as::Choice<const Kind*> choice = [&] {
+        as::Choice<const Kind*> all;
+        for (const Kind& each : kinds)
+            all.add(each.*kindWord, &each);
+        return all;
+    }();
     return property(
-        word, as::Choice<const Kind*>(std::move(options)),
-        [=](const WaveSTC& component) { return &(component.*get)(); },
-        [=](WaveSTC& component, const Kind* chosen) { (component.*set)(*chosen); });
+        word, choice, [=](const WaveSTC& component) { return &(component.*get)(); },
+        [=](WaveSTC& component, const Kind* chosen) { (component.*set)(*chosen); }, sentence);
 }
 
 } // namespace
 
 const CommandClass& solidTextureCommands()
 {
-    static const auto commands = nodeClass("SolidTexture", &QorUniverse::solidTextures, "TEXTURE");
+    static const CommandClass commands = nodeClass("SolidTexture", &QorUniverse::solidTextures, "TEXTURE");
     return commands;
 }
 
@@ -42,7 +44,7 @@ const CommandClass& solidTextureComponentCommands()
         &QorSolidTexture::addComponent,
         &QorSolidTexture::removeComponent,
     };
-    static const auto commands = partClass(
+    static const CommandClass commands = partClass(
         "SolidTextureComponent", components,
         {
             property("Amplitude", as::real, &C::getAmplitude, &C::setAmplitude),
@@ -62,7 +64,7 @@ const CommandClass& solidTextureComponentCommands()
 const CommandClass& noiseGeneratorCommands()
 {
     using G = QorNoiseGenerator;
-    static const auto commands =
+    static const CommandClass commands =
         nodeClass("NoiseGenerator", &QorUniverse::noiseGenerators, "NOISEGEN",
                   {
                       property("FMFrequency", as::real, &G::getFMFrequency, &G::setFMFrequency),

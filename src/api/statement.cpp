@@ -1,7 +1,8 @@
 #include "api/statement.h"
 
+#include "api/command_class.h"
 #include "api/command_classes.h"
-#include "api/commands.h"
+#include "api/value_types.h"
 
 namespace qorin {
 
@@ -55,7 +56,7 @@ Str runStatement(IQorinApplication& player, std::string_view statement)
     if (const CommandClass* const commands = findCommandClass(classWord.text))
         commands->run(call);
     else
-        call.report("Unknown class", classWord.text);
+        call.reportUnknownClass(classWord.text);
     return std::move(call.result);
 }
 

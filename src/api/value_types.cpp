@@ -4,6 +4,8 @@
 #include "core/numbers.h"
 #include "core/value_text.h"
 
+#include <algorithm>
+
 namespace qorin {
 
 namespace {
@@ -111,6 +113,26 @@ const ValueType<Vect3> degrees3 = {
         return vector3ToText({toDegrees(value.x), toDegrees(value.y), toDegrees(value.z)});
     }};
 
+void WordList::addWord(std::string_view word)
+{
+    name.append(name.empty() ? "" : " or ").append(word);
+    words_.push_back(word);
+}
+
+std::optional<std::size_t> WordList::parseWord(Call& call) const
+{
+    const std::optional<Str> word = parseEnumerator(call);
+    if (!word)
+        return std::nullopt;
+    const auto found = std::find(words_.begin(), words_.end(), *word);
+    if (found != words_.end())
+        return found - words_.begin();
+    call.reportUnknownEnumerator(*word);
+    return std::nullopt;
+}
+
+const Choice<int> axis = {{"X", 0}, {"Y", 1}, {"Z", 2}};
+
 } // namespace as
 
 std::optional<Str> parseEnumerator(Call& call) { return parseWord(call, "Enumerator expected"); }
@@ -134,6 +156,33 @@ std::optional<int> textToInteger(Call& call, std::string_view text)
     if (!text.empty())
         call.report("Invalid integer value", text);
     return std::nullopt;
+}
+
+std::optional<Node*> parseElement(Call& call, const ListBase& list)
+{
+    const Token token = call.arguments.nextToken();
+    if (token.kind == TokEnd)
+        return std::nullopt;
+    if (token.kind == TokString) {
+        if (Node* const element = list.findNode(token.text, true))
+            return element;
+        call.reportUnknownElement(token.text);
+    } else if (token.kind != TokWord) {
+        call.report("Element index or name expected");
+    } else if (token.text == "null") {
+        return nullptr;
+    } else if (const std::optional<int> index = textToInteger(call, token.text)) {
+        if (Node* const element =
+                *index < 0 ? nullptr : list.nodeAtPosition(static_cast<std::size_t>(*index) + 1))
+            return element;
+        call.reportInvalidIndex(token.text);
+    }
+    return std::nullopt;
+}
+
+Str formatElement(const Node* element, const ListBase& list)
+{
+    return element ? intToText(static_cast<std::int64_t>(list.position(*element)) - 1) : "null";
 }
 
 } // namespace qorin

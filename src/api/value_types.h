@@ -15,14 +15,15 @@
 
 namespace qorin {
 
-// How the reference of the language calls it, and the pair of functions.
-template <class T>
+// How the reference of the language calls it, and the pair of functions. Some properties answer less than
+// they take, or in another form.
+template <class Taken, class Answered = Taken>
 struct ValueType {
-    using Value = T;
+    using Value = Taken;
 
     std::string_view name;
-    std::optional<T> (*parse)(Call& call);
-    Str (*format)(const T& value);
+    std::optional<Taken> (*parse)(Call& call);
+    Str (*format)(const Answered& value);
 };
 
 // The types as tables of commands name them: property("RGB", as::vector3, ...).
@@ -55,34 +56,10 @@ std::optional<int> textToInteger(Call& call, std::string_view text);
 
 // One element of a list: a name in quotes, an index from 0, or "null" for none. So there are three outcomes:
 // nothing read, no element, or an element.
-template <class T, class Base>
-std::optional<T*> parseElement(Call& call, const List<T, Base>& list)
-{
-    const Token token = call.arguments.nextToken();
-    if (token.kind == TokEnd)
-        return std::nullopt;
-    if (token.kind == TokString) {
-        if (T* const element = list.findName(token.text))
-            return element;
-        call.reportUnknownElement(token.text);
-    } else if (token.kind != TokWord) {
-        call.report("Element index or name expected");
-    } else if (token.text == "null") {
-        return nullptr;
-    } else if (const std::optional<int> index = textToInteger(call, token.text)) {
-        if (T* const element = *index < 0 ? nullptr : list.nodeAt(static_cast<std::size_t>(*index) + 1))
-            return element;
-        call.reportInvalidIndex(token.text);
-    }
-    return std::nullopt;
-}
+std::optional<Node*> parseElement(Call& call, const ListBase& list);
 
 // The index from 0, or "null".
-template <class T, class Base>
-Str formatElement(const T* element, const List<T, Base>& list)
-{
-    return element ? intToText(static_cast<std::int64_t>(list.position(*element)) - 1) : "null";
-}
+Str formatElement(const Node* element, const ListBase& list);
 
 namespace as {
 
@@ -94,7 +71,11 @@ struct Element {
     std::string_view name;
     UniList<T> QorUniverse::*list;
 
-    std::optional<T*> parse(Call& call) const { return parseElement(call, call.universe().*list); }
+    std::optional<T*> parse(Call& call) const
+    {
+        const std::optional<Node*> node = parseElement(call, call.universe().*list);
+        return node ? std::optional(static_cast<T*>(*node)) : std::nullopt;
+    }
     Str format(T* element) const
     {
         return element ? formatElement(element, element->getUniverse()->*list) : "null";
@@ -112,9 +93,22 @@ inline constexpr Element<QorScript> script = {"Script", &QorUniverse::scripts};
 inline constexpr Element<QorShape> shape = {"Mesh", &QorUniverse::shapes};
 inline constexpr Element<QorSolidTexture> solidTexture = {"SolidTexture", &QorUniverse::solidTextures};
 
+// A few words, one of which an argument has to be.
+class WordList {
+public:
+    Str name; // the words with "or" between them
+
+protected:
+    void addWord(std::string_view word);
+    // The place of the next word of the statement among these.
+    std::optional<std::size_t> parseWord(Call& call) const;
+
+    std::vector<std::string_view> words_;
+};
+
 // One of a few words, each of which stands for a value.
 template <class T>
-class Choice {
+class Choice : public WordList {
 public:
     using Value = T;
     struct Option {
@@ -122,40 +116,38 @@ public:
         T value;
     };
 
-    Choice(std::initializer_list<Option> options) : Choice(std::vector<Option>(options)) {}
-    explicit Choice(std::vector<Option> options) : options_(std::move(options))
+    Choice() = default;
+    Choice(std::initializer_list<Option> options)
     {
-        for (const Option& option : options_)
-            name.append(name.empty() ? "" : " or ").append(option.word);
+        for (const Option& option : options)
+            add(option.word, option.value);
+    }
+
+    void add(std::string_view word, const T& value)
+    {
+        addWord(word);
+        values_.push_back(value);
     }
 
     std::optional<T> parse(Call& call) const
     {
-        const std::optional<Str> word = parseEnumerator(call);
-        if (!word)
-            return std::nullopt;
-        for (const Option& option : options_)
-            if (option.word == *word)
-                return option.value;
-        call.reportUnknownEnumerator(*word);
-        return std::nullopt;
+        const std::optional<std::size_t> place = parseWord(call);
+        return place ? std::optional(values_[*place]) : std::nullopt;
     }
 
     Str format(const T& value) const
     {
-        for (const Option& option : options_)
-            if (option.value == value)
-                return Str(option.word);
+        for (std::size_t place = 0; place < values_.size(); ++place)
+            if (values_[place] == value)
+                return Str(words_[place]);
         return "Unknown";
     }
 
-    Str name;
-
 private:
-    std::vector<Option> options_;
+    std::vector<T> values_;
 };
 
-inline const Choice<int> axis = {{"X", 0}, {"Y", 1}, {"Z", 2}};
+extern const Choice<int> axis; // X, Y or Z, which are 0, 1 and 2
 
 } // namespace as
 

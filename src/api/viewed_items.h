@@ -4,6 +4,7 @@
 
 #include "api/call.h"
 #include "objects/qor_object.h"
+#include "scene/item_names.h"
 #include "scene/qor_universe.h"
 #include "view/i_qorin_view.h"
 #include "view/visu_params_x.h"
@@ -12,6 +13,7 @@ namespace qorin {
 
 inline VisuParamsX& shownIn(Call& call) { return call.player.getView().getVisuParams(); }
 inline QorObject* viewedObject(Call& call) { return shownIn(call).getObject(); }
+inline bool showsObject(Call& call) { return viewedObject(call) != nullptr; }
 
 template <class Item>
 using ItemsOfObject = const List<Item>& (QorObject::*)() const;
@@ -46,7 +48,7 @@ template <class Item>
 Item* selectItem(Call& call, ItemsOfObject<Item> items, Item* current)
 {
     Item* const found = findItem(call, items);
-    return found || !call.mayMeanCurrent() ? found : current;
+    return found || !call.mayMeanCurrent ? found : current;
 }
 
 } // namespace qorin

@@ -113,4 +113,16 @@ Str resolveStoredPath(std::string_view path, std::string_view folder)
     return inRealSpelling(std::filesystem::path(whole).lexically_normal().native());
 }
 
+Str absoluteStoredPath(std::string_view path, std::string_view folder)
+{
+    if (path.empty() || isAbsolutePath(path))
+        return Str(path);
+    Str found = resolveStoredPath(path, folder);
+    if (isAddress(found))
+        return found;
+    std::error_code hasNoCurrentFolder;
+    const std::filesystem::path absolute = std::filesystem::absolute(found, hasNoCurrentFolder);
+    return hasNoCurrentFolder ? found : Str(absolute.native());
+}
+
 } // namespace qorin

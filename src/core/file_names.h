@@ -38,4 +38,7 @@ bool isAbsolutePath(std::string_view path);
 // is there.
 Str resolveStoredPath(std::string_view path, std::string_view folder = {});
 
+// The name by which a stored path finds the same file from any other folder.
+Str absoluteStoredPath(std::string_view path, std::string_view folder);
+
 } // namespace qorin

@@ -15,7 +15,7 @@ void Node::setName(std::string_view name)
         index->remove(*this);
     name_ = name;
     if (index)
-        index->add(*this, !next_);
+        index->add(*this);
 }
 
 ListBase::~ListBase() = default;
@@ -36,7 +36,7 @@ void ListBase::link(std::unique_ptr<Node> owned, Node* next)
     (next ? next->previous_ : last_) = &node;
     ++count_;
     if (names_)
-        names_->add(node, !next);
+        names_->add(node);
     nodeJoined(node);
 }
 

@@ -45,6 +45,7 @@ public:
 private:
     friend class ListBase;
     friend class NameIndex;
+    friend struct InListOrder;
     friend class ListPositions;
 
     Str name_;
@@ -54,8 +55,7 @@ private:
     std::size_t place_ = 0; // in the list's positions, where these still have it
 
     Namesakes* namesakes_ = nullptr;
-    Node* previousNamesake_ = nullptr;
-    Node* nextNamesake_ = nullptr;
+    Namesakes::iterator amongNamesakes_;
 };
 
 // What lists of every node class share.
@@ -74,6 +74,10 @@ public:
 
     // The position of a node of this list.
     std::size_t position(const Node& node) const;
+
+    // For code that serves lists of every class. Others ask the list itself, which knows what its nodes are.
+    Node* nodeAtPosition(std::size_t position) const;
+    Node* findNode(std::string_view name, bool exact) const;
 
     // A name that no node has: `name` with its number replaced by the one after the highest in use. It is
     // numbered even when `name` itself is free: Red gives Red1, and Red3 beside a Red2.
@@ -101,19 +105,10 @@ protected:
     Node* last() const { return last_; }
     static Node* nextOf(const Node& node) { return node.next_; }
     static Node* previousOf(const Node& node) { return node.previous_; }
-    Node* nodeAtPosition(std::size_t position) const;
-    Node* findNode(std::string_view name, bool exact) const;
 
 private:
     friend class Node;
-    friend class NameIndex;
-
-    // Looks up the first one only, so that nobody needs to count what is behind it.
-    bool isBefore(const Node& node, const Node& other) const
-    {
-        const std::size_t place = position(node);
-        return !positions_.contains(other) || place < positions_.of(other);
-    }
+    friend struct InListOrder;
 
     NameIndex& names() const;
 

@@ -7,31 +7,31 @@
 
 namespace qorin {
 
-NameIndex::NameIndex(const Node* first)
+// The last node in the list needs no position to be compared, so that a list that only grows at its end
+// counts none. Of two others, `add` has had at least one counted, and whoever is not counted lies behind.
+bool InListOrder::operator()(const Node* a, const Node* b) const
 {
-    for (const Node* node = first; node; node = node->next_)
-        add(const_cast<Node&>(*node), true);
+    if (!a->next_ || !b->next_)
+        return a->next_;
+    const ListPositions& positions = a->list_->positions_;
+    return positions.contains(*a) && (!positions.contains(*b) || a->place_ < b->place_);
 }
 
-void NameIndex::add(Node& node, bool last)
+NameIndex::NameIndex(Node* first)
+{
+    for (Node* node = first; node; node = node->next_)
+        add(*node);
+}
+
+void NameIndex::add(Node& node)
 {
     if (node.name_.empty())
         return;
+    if (node.next_)
+        node.list_->position(node);
     Namesakes& namesakes = namesakes_[toLower(node.name_)];
-    Node* previous = namesakes.last;
-    if (!last && previous) {
-        const ListBase& list = *node.list_;
-        if (list.isBefore(node, *namesakes.first))
-            previous = nullptr;
-        while (previous && list.isBefore(node, *previous))
-            previous = previous->previousNamesake_;
-    }
-    Node* const next = previous ? previous->nextNamesake_ : namesakes.first;
     node.namesakes_ = &namesakes;
-    node.previousNamesake_ = previous;
-    node.nextNamesake_ = next;
-    (previous ? previous->nextNamesake_ : namesakes.first) = &node;
-    (next ? next->previousNamesake_ : namesakes.last) = &node;
+    node.amongNamesakes_ = namesakes.insert(namesakes.end(), &node);
     countNumber(node.name_, true);
 }
 
@@ -39,10 +39,8 @@ void NameIndex::remove(Node& node)
 {
     if (node.name_.empty())
         return;
-    Namesakes& namesakes = *node.namesakes_;
-    (node.previousNamesake_ ? node.previousNamesake_->nextNamesake_ : namesakes.first) = node.nextNamesake_;
-    (node.nextNamesake_ ? node.nextNamesake_->previousNamesake_ : namesakes.last) = node.previousNamesake_;
-    if (!namesakes.first)
+    node.namesakes_->erase(node.amongNamesakes_);
+    if (node.namesakes_->empty())
         namesakes_.erase(toLower(node.name_));
     countNumber(node.name_, false);
 }
@@ -52,10 +50,10 @@ Node* NameIndex::find(std::string_view name, bool exact)
     const auto found = namesakes_.find(toLower(name));
     if (found == namesakes_.end())
         return nullptr;
-    Node* node = found->second.first;
-    while (exact && node && node->name_ != name)
-        node = node->nextNamesake_;
-    return node;
+    for (Node* node : found->second)
+        if (!exact || node->name_ == name)
+            return node;
+    return nullptr;
 }
 
 Str NameIndex::highestNumber(std::string_view base)
@@ -81,7 +79,7 @@ NameIndex::Numbers* NameIndex::numbersOf(std::string_view base)
     if (!numbers_) {
         numbers_.emplace();
         for (const auto& [name, namesakes] : namesakes_)
-            for (const Node* node = namesakes.first; node; node = node->nextNamesake_)
+            for (const Node* node : namesakes)
                 countNumber(node->name_, true);
     }
     const auto entry = numbers_->find(Str(base));

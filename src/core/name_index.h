@@ -7,25 +7,25 @@
 #include <cstdint>
 #include <map>
 #include <optional>
+#include <set>
 #include <unordered_map>
 
 namespace qorin {
 
 class Node;
 
-// The nodes of a list whose names differ at most in case, in the order of the list. They are chained through
-// the nodes themselves, so that one of ten thousand equal names leaves as fast as a single one.
-struct Namesakes {
-    Node* first = nullptr;
-    Node* last = nullptr;
+// The nodes of a list whose names differ at most in case. Each knows its place among them, so that one of ten
+// thousand equal names leaves as fast as a single one.
+struct InListOrder {
+    bool operator()(const Node* a, const Node* b) const;
 };
+using Namesakes = std::set<Node*, InListOrder>;
 
 class NameIndex {
 public:
-    explicit NameIndex(const Node* first);
+    explicit NameIndex(Node* first);
 
-    // `last` says that no node behind this one is in the index, which saves looking for its place.
-    void add(Node& node, bool last);
+    void add(Node& node);
     void remove(Node& node);
 
     // The first node of this name in the order of the list.

@@ -21,7 +21,7 @@ class QorMaterial;
 class QorObject;
 class SO;
 
-// The first half is what a frame needs to find out whether the instance is in sight.
+// Fills two cache lines. Whatever is larger or seldom wanted stays with the instance.
 struct alignas(64) PlacedInstance {
     Mat4 matrix; // from the coordinates of the object to those of the holder
     const QorObject* object = nullptr;
@@ -31,8 +31,8 @@ struct alignas(64) PlacedInstance {
 
     bool hasGlobalTextures = false;        // they keep their place in the world when the instance moves
     const QorMaterial* material = nullptr; // null when the instance has none of its own
+    const Mat4* textureMatrix = nullptr;   // null when the textures lie as the material itself says
     SO* instance = nullptr;
-    Mat4 textureMatrix;
 };
 
 class PlacedInstances {

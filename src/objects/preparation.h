@@ -20,8 +20,8 @@ void normalizeObjectsAndMarkLights(QorUniverse& universe);
 
 // Before each frame, for a universe, those inside it, and what it shows of another player's. Takes in what
 // other threads have brought for its pictures, loads those that are still missing, and works out everything
-// that is remembered until something changes, so that the workers which draw only have to read. Costs nothing
-// while a universe stays the same.
+// that is remembered until something changes, so that the workers which draw only have to read. Costs as much
+// as has changed since the last frame.
 //
 // A picture that lies at an address comes later. When it has arrived, the thread that fetched it wakes the
 // players (core/wake.h). The next call here takes it in and touches it, so that every view which shows it

@@ -1,5 +1,6 @@
 #include "objects/qor_object.h"
 
+#include "scene/item_names.h"
 #include "scene/qor_light_source.h"
 #include "scene/qor_universe.h"
 #include "scene/rotation.h"

@@ -28,6 +28,7 @@ public:
     // ones, and hang on each other as those do.
     QorObject& operator=(const QorObject& source);
 
+    bool isPart() const override { return true; }
     void visitReferences(const LinkVisitor& visit) override;
     void releaseReferences() override;
     std::unique_ptr<UniNode> clone() const override { return cloneOf(*this); }

@@ -155,7 +155,7 @@ void QorShape::setBoxCorners(const Box3& box)
     const std::array<Vect3, 8> corners = box.corners();
     for (std::size_t i = 0; i < std::min(corners.size(), vertices_.size()); ++i)
         vertices_[i].position = corners[i];
-    box_.reset();
+    box_ = getTransformedBox({}); // now, since nobody may work it out while a frame is drawn
 }
 
 void QorShape::refresh(std::uint32_t changeId)

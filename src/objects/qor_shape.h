@@ -60,6 +60,7 @@ public:
     // Of a vertex, so that no measure of a mesh gets beyond what a float can hold.
     static constexpr Range Coordinates{-1e13f, 1e13f};
 
+    bool isPart() const override { return true; }
     std::unique_ptr<UniNode> clone() const override { return cloneOf(*this); }
     UniListBase& listIn(QorUniverse& universe) const override;
 

@@ -35,7 +35,16 @@ void MaterialInfo::Look::refresh(std::uint32_t changeId)
         universe->propagate(changeId);
 }
 
-Mat4 MaterialInfo::getMatrix() const { return {eulerToFrameMatrix(orientation) * scale, position}; }
+const Mat4* MaterialInfo::getMatrix() const
+{
+    if (position == Vect3() && orientation == Vect3() && scale == 1)
+        return nullptr;
+    if (!matrix_) {
+        SceneReading::assertNone();
+        matrix_ = {eulerToFrameMatrix(orientation) * scale, position};
+    }
+    return &*matrix_;
+}
 
 SO::SO(QorObject& holder) : holder_(holder) { setParent(&holder); }
 
@@ -56,7 +65,9 @@ SO& SO::operator=(const SO& source)
     selectable_ = source.selectable_;
     catchMaterial_ = source.catchMaterial_;
     tooltip_ = source.tooltip_;
-    scripts_ = source.scripts_;
+    scripts_ = nullptr;
+    if (source.scripts_)
+        *(scripts_ = std::make_unique<EventScripts>(*this)) = *source.scripts_;
     setMaterial(source.getMaterial());
     if (getMaterial())
         *materialInfo_ = *source.materialInfo_;
@@ -253,7 +264,19 @@ void SO::updateMatrix() const
     matrixValid_ = true;
 }
 
-void SO::setScript(SceneEvent event, QorScript* script) { set(scripts_[event], script); }
+const EventScripts& SO::getScripts() const
+{
+    static Refresher nobody;
+    static const EventScripts none(nobody);
+    return scripts_ ? *scripts_ : none;
+}
+
+void SO::setScript(SceneEvent event, QorScript* script)
+{
+    if (!scripts_)
+        scripts_ = std::make_unique<EventScripts>(*this);
+    set((*scripts_)[event], script);
+}
 
 QorMaterial* SO::getMaterial() const { return materialInfo_ ? materialInfo_->material.get() : nullptr; }
 
@@ -270,28 +293,31 @@ void SO::setMaterial(QorMaterial* material)
     touch();
 }
 
-void SO::setMaterialGlobalReference(bool global)
+template <class T>
+void SO::setMaterialPlace(T MaterialInfo::*place, const T& value)
 {
-    if (getMaterial())
-        set(materialInfo_->globalReference, global);
+    if (!getMaterial() || !store(materialInfo_.get()->*place, value))
+        return;
+    materialInfo_->placeChanged();
+    touch();
 }
+
+void SO::setMaterialGlobalReference(bool global) { setMaterialPlace(&MaterialInfo::globalReference, global); }
 
 void SO::setMaterialPosition(const Vect3& position)
 {
-    if (getMaterial())
-        set(materialInfo_->position, clampEach(position, Positions));
+    setMaterialPlace(&MaterialInfo::position, clampEach(position, Positions));
 }
 
 void SO::setMaterialOrientation(const Vect3& angles)
 {
-    if (getMaterial())
-        set(materialInfo_->orientation, Vect3{wrapAngle(angles.x), wrapAngle(angles.y), wrapAngle(angles.z)});
+    setMaterialPlace(&MaterialInfo::orientation,
+                     {wrapAngle(angles.x), wrapAngle(angles.y), wrapAngle(angles.z)});
 }
 
 void SO::setMaterialScale(float scale)
 {
-    if (getMaterial())
-        set(materialInfo_->scale, MaterialScales.clamp(scale));
+    setMaterialPlace(&MaterialInfo::scale, MaterialScales.clamp(scale));
 }
 
 bool SO::hangsOn(const SO& candidate) const
@@ -429,8 +455,9 @@ void SO::visitReferences(const LinkVisitor& visit)
     visit(object_);
     if (materialInfo_)
         visit(materialInfo_->material);
-    for (NodeRef<QorScript>& script : scripts_)
-        visit(script);
+    if (scripts_)
+        for (NodeRef<QorScript>& script : *scripts_)
+            visit(script);
 }
 
 } // namespace qorin

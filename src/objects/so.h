@@ -13,6 +13,7 @@
 #include "scene/uni_node.h"
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 namespace qorin {
@@ -28,6 +29,7 @@ class MaterialInfo {
         explicit Look(SO& instance) : instance_(instance) {}
         Look& operator=(const Look&) { return *this; }
         QorUniverse* getUniverse() const override;
+        bool isQuietUser() const override { return true; }
 
     private:
         void refresh(std::uint32_t changeId) override;
@@ -36,14 +38,19 @@ class MaterialInfo {
     Look look_;
 
 public:
-    explicit MaterialInfo(SO& instance) : look_(instance), material(look_, NodeLink::Quiet) {}
+    explicit MaterialInfo(SO& instance) : look_(instance), material(look_) {}
 
     NodeRef<QorMaterial> material;
     bool globalReference = false; // textures keep their place in the world when the instance moves
     Vect3 position, orientation;  // frame angles
     float scale = 1;
 
-    Mat4 getMatrix() const;
+    // Null when the textures lie as the material itself says.
+    const Mat4* getMatrix() const;
+    void placeChanged() { matrix_.reset(); }
+
+private:
+    mutable std::optional<Mat4> matrix_;
 };
 
 // The child's side of two instances that are joined by their hooks.
@@ -119,7 +126,7 @@ public:
 
     const Str& getTooltip() const { return tooltip_; }
     void setTooltip(std::string_view text) { set(tooltip_, text); }
-    const EventScripts& getScripts() const { return scripts_; }
+    const EventScripts& getScripts() const;
     void setScript(SceneEvent event, QorScript* script);
 
     // Null without a material.
@@ -187,6 +194,8 @@ private:
 
     void animatedValueChanged() override { placementChanged(); }
     void setAnimated(AnimValue& value, const Vect3& newValue, QorAnimation* animation);
+    template <class T>
+    void setMaterialPlace(T MaterialInfo::*place, const T& value);
     void setAxes(const Mat3& axes);
     void updateMatrix() const;
     bool canHangOn(const SO& parent) const;
@@ -199,7 +208,6 @@ private:
     AnimValue position_{this}, orientation_{this}, scales_{this, {1, 1, 1}};
     float size_ = 1;
     Vect3 anchor_;
-    HooksAssociation association_{*this};
     mutable Mat4 matrix_;
     mutable bool matrixValid_ = false;
 
@@ -210,9 +218,10 @@ private:
 
     bool frozen_ = false, selectable_ = true, selected_ = false, catchMaterial_ = false,
          skipWhenHooked_ = false;
-    Str tooltip_;
-    EventScripts scripts_{*this};
     std::unique_ptr<MaterialInfo> materialInfo_; // without a material once that has gone
+    std::unique_ptr<EventScripts> scripts_;      // not before there is one
+    HooksAssociation association_{*this};
+    Str tooltip_;
 };
 
 } // namespace qorin

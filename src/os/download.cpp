@@ -273,4 +273,13 @@ bool downloadToCache(IDownloadClient* client, const Str& url, const Str& base, S
     return !name.empty();
 }
 
+Str fileOfAddress(const Str& address)
+{
+    Str file;
+    if (equalsIgnoringCase(driveOf(address), "file"))
+        attempt("Reading the address " + address,
+                [&] { file = part(parse(address), CURLUPART_PATH, CURLU_URLDECODE); });
+    return file;
+}
+
 } // namespace qorin

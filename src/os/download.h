@@ -42,4 +42,8 @@ void prepareDownloads();
 // each file once.
 bool downloadToCache(IDownloadClient* client, const Str& url, const Str& base, Str& cacheFile);
 
+// The file that an address like file:///models/chair.qmo names on this machine, which can be read where it
+// lies. Empty for all other addresses.
+Str fileOfAddress(const Str& address);
+
 } // namespace qorin

@@ -1,5 +1,5 @@
-// A file under a name that nobody looks for, while it grows. It goes away again unless it is moved to its place,
-// which is one step only within the same folder. So whoever opens the place finds a whole file.
+// A file under a name that nobody looks for, while it grows. It goes away again unless it is moved to its
+// place, which is one step only within the same folder. So whoever opens the place finds a whole file.
 #pragma once
 
 #include <sys/stat.h>

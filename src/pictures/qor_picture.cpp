@@ -66,6 +66,13 @@ void QorPicture::setFileName(std::string_view name)
     setPicture(nullptr);
 }
 
+// What is loaded stays so: only the way to the file is another one.
+void QorPicture::cameFrom(const QorUniverse& source)
+{
+    if (source.getName() != getUniverse()->getName())
+        fileName_ = absoluteStoredPath(fileName_, source.getName());
+}
+
 void QorPicture::load(bool wantMips, bool wantBumpMips)
 {
     findFile();

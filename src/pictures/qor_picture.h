@@ -70,6 +70,9 @@ public:
     // From any thread: packed rows, the top one first. Of several frames, takeArrivals shows the newest.
     void newFrame(std::span<const std::uint8_t> pixels, PictureSize size);
 
+protected:
+    void cameFrom(const QorUniverse& source) override;
+
 private:
     void readFile();
     void tellFailure(const Str& reason) const;

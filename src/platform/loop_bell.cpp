@@ -7,6 +7,7 @@
 #include <QObject>
 
 #include <atomic>
+#include <memory>
 #include <utility>
 
 namespace qorin {
@@ -19,15 +20,20 @@ public:
     {
         if (hasRung_.exchange(true))
             return;
-        if (!attempt("Waking the event loop",
-                     [this] { QCoreApplication::postEvent(this, new Ring(hasRung_)); }))
+        const bool isPosted = attempt("Waking the event loop", [this] {
+            auto ring = std::make_unique<Ring>(hasRung_);
+            hasRung_ =
+                true; // passes the event on as the thread sanitizer knows it, which does not see into Qt
+            QCoreApplication::postEvent(this, ring.release());
+        });
+        if (!isPosted)
             hasRung_ = false;
     }
 
 protected:
-    void customEvent(QEvent* event) override
+    void customEvent(QEvent* /*event*/) override
     {
-        static_cast<Ring*>(event)->release(); // what rings from here on may come too late for the action
+        hasRung_.exchange(false); // what rings from here on may come too late for the action
         attempt("A call from another thread", action_);
     }
 
@@ -37,16 +43,10 @@ private:
     class Ring : public QEvent {
     public:
         explicit Ring(std::atomic<bool>& flag) : QEvent(QEvent::User), flag_(flag) {}
-        ~Ring() override { release(); }
-        void release()
-        {
-            if (!std::exchange(isReleased_, true))
-                flag_ = false;
-        }
+        ~Ring() override { flag_ = false; }
 
     private:
         std::atomic<bool>& flag_;
-        bool isReleased_ = false;
     };
 
     const std::function<void()> action_;

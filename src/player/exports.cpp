@@ -17,6 +17,7 @@ void* CreateQorinPlayer(void* hostWindow, QorinEventCallback eventCallback, Qori
                         const char* startText)
 {
     void* handle = nullptr;
+    const TraceOwnership nobody(nullptr); // a host may call this inside the event of another player
     attempt("CreateQorinPlayer", [&] {
         const char* const variable = std::getenv("QORIN_TRACE");
         const Str tracePath = variable ? variable : "";

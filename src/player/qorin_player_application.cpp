@@ -17,6 +17,7 @@
 #include "player/nesting.h"
 #include "player/script_runner.h"
 #include "player/version.h"
+#include "scene/background.h"
 #include "scene/qor_script.h"
 #include "scene/qor_universe.h"
 #include "view/i_qorin_view.h"
@@ -420,7 +421,9 @@ void QorinPlayerApplication::modelOpened()
 
 Str QorinPlayerApplication::resolvePath(std::string_view path) const
 {
-    return resolveStoredPath(path, host_->getInitText());
+    const Str place = resolveStoredPath(path, host_->getInitText());
+    const Str file = fileOfAddress(place);
+    return file.empty() ? place : file;
 }
 
 // Database statements.

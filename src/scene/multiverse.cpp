@@ -4,14 +4,13 @@
 #include "scene/qor_universe.h"
 
 #include <algorithm>
-#include <iterator>
 
 namespace qorin {
 
 namespace {
 
 template <class Condition>
-const QorUniRef* findFirst(const std::vector<QorUniRef>& uniRefs, Condition condition)
+const QorUniRef* findFirst(const std::list<QorUniRef>& uniRefs, Condition condition)
 {
     const auto found = std::find_if(uniRefs.begin(), uniRefs.end(), condition);
     return found == uniRefs.end() ? nullptr : &*found;
@@ -40,16 +39,16 @@ const QorUniRef* QorMultiverse::findByValue(int value) const
 
 int QorMultiverse::indexOf(const QorUniverse& universe) const
 {
-    const QorUniRef* const found =
-        findFirst(uniRefs_, [&](const QorUniRef& uniRef) { return uniRef.universe.get() == &universe; });
-    return found ? static_cast<int>(found - uniRefs_.data()) : -1;
+    int index = 0;
+    for (const QorUniRef& uniRef : uniRefs_) {
+        if (uniRef.universe.get() == &universe)
+            return index;
+        ++index;
+    }
+    return -1;
 }
 
-void QorMultiverse::adoptFrom(QorMultiverse& other)
-{
-    std::move(other.uniRefs_.begin(), other.uniRefs_.end(), std::back_inserter(uniRefs_));
-    other.uniRefs_.clear();
-}
+void QorMultiverse::adoptFrom(QorMultiverse& other) { uniRefs_.splice(uniRefs_.end(), other.uniRefs_); }
 
 void QorMultiverse::removeEmpty()
 {

@@ -3,8 +3,8 @@
 
 #include "core/str.h"
 
+#include <list>
 #include <memory>
-#include <vector>
 
 namespace qorin {
 
@@ -36,11 +36,11 @@ public:
     // Deletes the universes without an object, unless an instance elsewhere wears a material of theirs.
     void removeEmpty();
 
-    const std::vector<QorUniRef>& getUniRefs() const { return uniRefs_; }
+    const std::list<QorUniRef>& getUniRefs() const { return uniRefs_; }
 
 private:
-    Refresher& universe_; // the one around the others
-    std::vector<QorUniRef> uniRefs_;
+    Refresher& universe_;          // the one around the others
+    std::list<QorUniRef> uniRefs_; // which stay where they are while others come and go
 };
 
 } // namespace qorin

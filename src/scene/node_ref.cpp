@@ -16,12 +16,7 @@ void NodeLink::relink(SceneItem* item)
     item_ = item;
     previous_ = next_ = nullptr;
     if (item)
-        insert(isQuietFor(*item));
-}
-
-bool NodeLink::isQuietFor(const SceneItem& item) const
-{
-    return hearing_ == Quiet && user_->getUniverse() == item.getUniverse();
+        insert(user_ && user_->isQuietUser() && user_->getUniverse() == item->getUniverse());
 }
 
 void NodeLink::insert(bool isQuiet)

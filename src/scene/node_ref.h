@@ -28,21 +28,15 @@ public:
     // Refers to another item of the same class, or to none, without telling anybody.
     void relink(SceneItem* item);
 
-    // An item tells its own universe of a change. For the user of a quiet link that is enough, so that a
-    // change costs the same however many there are. Only from another universe does it hear of every change.
-    enum Hearing { Everything, Quiet };
-
 protected:
-    explicit NodeLink(Refresher* user, Hearing hearing = Everything) : user_(user), hearing_(hearing) {}
+    explicit NodeLink(Refresher* user) : user_(user) {}
     ~NodeLink() { relink(nullptr); }
 
 private:
-    bool isQuietFor(const SceneItem& item) const;
     void insert(bool isQuiet);
 
     SceneItem* item_ = nullptr;
     Refresher* const user_;
-    const Hearing hearing_;
     NodeLink* previous_ = nullptr;
     NodeLink* next_ = nullptr;
 };
@@ -52,7 +46,7 @@ class SceneItem : public Refresher {
 public:
     ~SceneItem() override;
 
-    // The links that refer to this, the latest first, but quiet ones after all others.
+    // The links that refer to this, the latest first, but those of quiet users after all others.
     NodeLink* firstLink() const { return links_; }
 
     // The one who came last to use this, or null.
@@ -73,7 +67,7 @@ private:
     NodeLink* lastLink() const;
 
     NodeLink* links_ = nullptr;
-    NodeLink* quietLinks_ = nullptr; // the first of them
+    NodeLink* quietLinks_ = nullptr; // the first one of a quiet user
 };
 
 template <class User>
@@ -91,7 +85,7 @@ std::vector<User*> SceneItem::usersAs() const
 template <class T>
 class NodeRef : public NodeLink {
 public:
-    explicit NodeRef(Refresher& user, Hearing hearing = Everything) : NodeLink(&user, hearing) {}
+    explicit NodeRef(Refresher& user) : NodeLink(&user) {}
     NodeRef& operator=(const NodeRef& other)
     {
         relink(other.getItem());

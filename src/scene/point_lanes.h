@@ -13,8 +13,13 @@ inline constexpr std::size_t LaneCount = 8;
 
 using Lanes = std::array<float, LaneCount>;
 
+// Like a Vect3, also eight colours.
 struct PointLanes {
     Lanes x, y, z;
+};
+
+struct PlaneLanes {
+    Lanes x, y;
 };
 
 inline Lanes operator*(const Lanes& values, float factor)

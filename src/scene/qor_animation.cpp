@@ -148,8 +148,11 @@ void QorAnimation::refreshAll()
 
 void QorAnimation::adoptTracks(QorAnimation& from)
 {
-    for (AnimTrack* track : from.tracks_)
+    for (AnimTrack* track : from.tracks_) {
         track->animation_ = this;
+        if (!track->keys.empty())
+            setLastFrame(std::max(lastFrame_, track->keys.rbegin()->first));
+    }
     tracks_.splice(tracks_.end(), from.tracks_);
     refreshAll();
 }

@@ -56,7 +56,8 @@ public:
     // Back to what the current frame or the rest values say.
     void refreshAll();
 
-    // The tracks of a universe that is merged into this one.
+    // The tracks of a universe that is merged into this one. The last frame comes to lie behind all their
+    // keys.
     void adoptTracks(QorAnimation& from);
 
 private:

@@ -3,6 +3,7 @@
 #include "scene/qor_universe.h"
 
 #include <algorithm>
+#include <limits>
 
 namespace qorin {
 
@@ -42,13 +43,6 @@ void ColorStrip::setEnd(float position)
 void ColorStrip::setStartColor(QorColor* color) { map_.set(startColor_, color); }
 
 void ColorStrip::setEndColor(QorColor* color) { map_.set(endColor_, color); }
-
-Vect3 ColorStrip::colorAt(float value) const
-{
-    const float part = end_ > start_ ? (value - start_) / (end_ - start_) : 0;
-    const Vect3 from = rgbOf(startColor_), to = rgbOf(endColor_);
-    return from + part * (to - from);
-}
 
 QorColorMap& QorColorMap::operator=(const QorColorMap& source)
 {
@@ -121,17 +115,28 @@ void QorColorMap::joinNeighbours(ColorStrip& strip)
     }
 }
 
-Vect3 QorColorMap::colorAt(float value) const
+PointLanes QorColorMap::colorsAt(const Lanes& values) const
 {
-    const ColorStrip* nearest = nullptr;
-    for (const ColorStrip& strip : strips_) {
-        nearest = &strip;
-        if (value <= strip.end_)
-            break;
+    PointLanes colors{values, values, values};
+    // The last strip takes all values. Each one before it takes those up to its own end away.
+    float highest = std::numeric_limits<float>::infinity();
+    for (const ColorStrip* strip = strips_.getLast(); strip; strip = strips_.previous(*strip)) {
+        const Range range{strip->start_, strip->end_};
+        const float width = range.high > range.low ? range.high - range.low : 1;
+        const Vect3 from = rgbOf(strip->startColor_), change = rgbOf(strip->endColor_) - from;
+        for (std::size_t lane = 0; lane < LaneCount; ++lane) {
+            // All is read and computed before it is chosen, or there are branches in place of vectors.
+            const float value = values[lane], x = colors.x[lane], y = colors.y[lane], z = colors.z[lane];
+            const float part = (range.clamp(value) - range.low) / width;
+            const Vect3 blend = from + part * change;
+            const bool isBehind = value > highest;
+            colors.x[lane] = isBehind ? x : blend.x;
+            colors.y[lane] = isBehind ? y : blend.y;
+            colors.z[lane] = isBehind ? z : blend.z;
+        }
+        highest = range.low;
     }
-    if (!nearest)
-        return {value, value, value};
-    return nearest->colorAt(std::clamp(value, nearest->start_, nearest->end_));
+    return colors;
 }
 
 } // namespace qorin

@@ -2,6 +2,7 @@
 // without gaps, each of which blends from one colour to another.
 #pragma once
 
+#include "scene/point_lanes.h"
 #include "scene/qor_color.h"
 
 namespace qorin {
@@ -25,8 +26,6 @@ public:
     QorColor* getEndColor() const { return endColor_; }
     void setStartColor(QorColor* color);
     void setEndColor(QorColor* color);
-
-    Vect3 colorAt(float value) const;
 
 private:
     friend class QorColorMap;
@@ -61,9 +60,9 @@ public:
     ColorStrip* getCurrentStrip() const { return currentStrip_; }
     void setCurrentStrip(ColorStrip* strip) { currentStrip_ = strip; }
 
-    // A value outside all strips takes the nearest end colour. Without strips the result is a grey of the
-    // value.
-    Vect3 colorAt(float value) const;
+    // A value outside all strips takes the nearest end colour. Without strips the results are greys of the
+    // values.
+    PointLanes colorsAt(const Lanes& values) const;
 
 private:
     friend class ColorStrip;

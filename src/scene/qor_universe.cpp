@@ -3,18 +3,56 @@
 #include "objects/qor_object.h"
 #include "pictures/qor_picture.h"
 #include "platform/digest.h"
+#include "scene/background.h"
+#include "scene/event_scripts.h"
+#include "scene/item_names.h"
+#include "scene/lighting.h"
+#include "scene/multiverse.h"
+#include "scene/qor_animation.h"
 #include "scene/qor_color_map.h"
 #include "scene/qor_light_source.h"
 #include "scene/qor_material.h"
 #include "scene/qor_noise_generator.h"
 #include "scene/qor_script.h"
 #include "scene/qor_solid_texture.h"
+#include "scene/selection_box.h"
 
-#include <algorithm>
+#include <optional>
+#include <unordered_map>
 
 namespace qorin {
 
-QorUniverse::QorUniverse(std::string_view name) : name_(name)
+struct QorUniverse::Parts {
+    explicit Parts(QorUniverse& universe)
+        : animation(universe),
+          workLighting(universe),
+          realLighting(universe),
+          background(universe),
+          multiverse(universe),
+          eventScripts(universe)
+    {
+    }
+
+    QorAnimation animation;
+    WorkLighting workLighting;
+    RealLighting realLighting;
+    QorBackgroundSettings background;
+    QorMultiverse multiverse;
+    ItemNames itemNames;
+    EventScripts eventScripts;
+    std::optional<SelectionBox> selectionBox;
+    std::unordered_map<const QorMaterial*, NodeWatch<QorMaterial>> foreignMaterials;
+};
+
+QorUniverse::QorUniverse(std::string_view name)
+    : parts_(std::make_unique<Parts>(*this)),
+      animation(parts_->animation),
+      workLighting(parts_->workLighting),
+      realLighting(parts_->realLighting),
+      background(parts_->background),
+      multiverse(parts_->multiverse),
+      itemNames(parts_->itemNames),
+      name_(name)
 {
     defaultColors_.add({});
     defaultMaterials_.add({});
@@ -94,18 +132,25 @@ bool QorUniverse::hasMetadata() const
     return std::any_of(metadata_.begin(), metadata_.end(), [](const Str& text) { return !text.empty(); });
 }
 
-void QorUniverse::setScript(SceneEvent event, QorScript* script) { set(eventScripts_[event], script); }
+const EventScripts& QorUniverse::getScripts() const { return parts_->eventScripts; }
+
+void QorUniverse::setScript(SceneEvent event, QorScript* script) { set(parts_->eventScripts[event], script); }
+
+SelectionBox* QorUniverse::getSelectionBox()
+{
+    return parts_->selectionBox ? &*parts_->selectionBox : nullptr;
+}
 
 void QorUniverse::noteWorn(QorMaterial& material)
 {
     if (material.getUniverse() != this)
-        foreignMaterials_[&material] = &material;
+        parts_->foreignMaterials[&material] = &material;
 }
 
 std::vector<QorMaterial*> QorUniverse::getForeignMaterials() const
 {
     std::vector<QorMaterial*> present;
-    for (const auto& [place, material] : foreignMaterials_)
+    for (const auto& [place, material] : parts_->foreignMaterials)
         if (material)
             present.push_back(material);
     return present;
@@ -113,11 +158,11 @@ std::vector<QorMaterial*> QorUniverse::getForeignMaterials() const
 
 SelectionBox& QorUniverse::makeSelectionBox()
 {
-    if (!selectionBox_) {
-        selectionBox_.emplace(*this);
+    if (!parts_->selectionBox) {
+        parts_->selectionBox.emplace(*this);
         touch();
     }
-    return *selectionBox_;
+    return *parts_->selectionBox;
 }
 
 void QorUniverse::mergeFrom(QorUniverse& other)
@@ -130,7 +175,7 @@ void QorUniverse::mergeFrom(QorUniverse& other)
         to[i]->adoptNodes(*from[i]);
     animation.adoptTracks(other.animation);
     multiverse.adoptFrom(other.multiverse);
-    foreignMaterials_.merge(other.foreignMaterials_);
+    parts_->foreignMaterials.merge(other.parts_->foreignMaterials);
     treeViewVersion.touch();
     touch();
 }

@@ -6,35 +6,45 @@
 //
 // A universe stands alone and belongs to whoever made it. Nodes may refer to nodes of another universe; they
 // follow its changes, and lose the reference when it goes.
+//
+// Nearly everything includes this header. So it knows its parts and nodes by name only, and whoever uses one
+// includes that one's own header.
 #pragma once
 
-#include "scene/background.h"
-#include "scene/event_scripts.h"
-#include "scene/item_names.h"
-#include "scene/lighting.h"
-#include "scene/multiverse.h"
-#include "scene/qor_animation.h"
-#include "scene/selection_box.h"
+#include "core/range.h"
+#include "scene/anim_value.h"
 #include "scene/uni_list.h"
 
-#include <optional>
-#include <unordered_map>
+#include <algorithm>
+#include <array>
 
 namespace qorin {
 
+class EventScripts;
+class ItemNames;
+class QorAnimation;
+class QorBackgroundSettings;
 class QorColor;
 class QorColorMap;
 class QorLightSource;
 class QorMaterial;
+class QorMultiverse;
 class QorNoiseGenerator;
 class QorObject;
 class QorPicture;
 class QorScript;
 class QorShape;
 class QorSolidTexture;
+class RealLighting;
+class SelectionBox;
 class SO;
+class WorkLighting;
+enum class SceneEvent;
 
 class QorUniverse : public Refresher {
+    struct Parts;
+    const std::unique_ptr<Parts> parts_; // first, so that objects find their animation until they have gone
+
 public:
     explicit QorUniverse(std::string_view name = {});
     ~QorUniverse() override;
@@ -48,10 +58,16 @@ public:
     bool isModified() const { return getChangeId() != savedChangeId_; }
     void setModified(bool modified);
 
-    QorAnimation animation{*this}; // before the objects, whose values have their tracks in it
+    QorAnimation& animation;
+    WorkLighting& workLighting;
+    RealLighting& realLighting;
+    QorBackgroundSettings& background;
+
+    // Other models that came with this one. They go with it.
+    QorMultiverse& multiverse;
 
     // Of what the objects hold, and kept by them.
-    ItemNames itemNames;
+    ItemNames& itemNames;
 
     // Objects that have changed since the last frame. They put themselves here.
     std::vector<NodeWatch<QorObject>> objectsToPrepare;
@@ -72,16 +88,9 @@ public:
     QorColor& getDefaultColor() const;
     QorMaterial& getDefaultMaterial() const;
 
-    WorkLighting workLighting{*this};
-    RealLighting realLighting{*this};
-    QorBackgroundSettings background{*this};
-
     // What an animation does with the camera; a view shows it while the animation records. The last two have
     // their value in x.
     AnimValue cameraPosition, cameraOrientation, cameraFocal, cameraViewWidth;
-
-    // Other models that came with this one. They go with it.
-    QorMultiverse multiverse{*this};
 
     // Materials of other universes that instances here wear, or have worn. Who draws these needs their
     // pictures, and nobody else may have.
@@ -124,7 +133,7 @@ public:
 
     const Str& getTooltip() const { return tooltip_; }
     void setTooltip(std::string_view text) { set(tooltip_, text); }
-    const EventScripts& getScripts() const { return eventScripts_; }
+    const EventScripts& getScripts() const;
     void setScript(SceneEvent event, QorScript* script);
 
     // Whether model files get the pictures themselves, and how good these are, from 0 to 10.
@@ -134,7 +143,7 @@ public:
     void setPicturesQuality(float quality) { set(picturesQuality_, Range{0, 10}.clamp(quality)); }
 
     // Null until somebody wants one.
-    SelectionBox* getSelectionBox() { return selectionBox_ ? &*selectionBox_ : nullptr; }
+    SelectionBox* getSelectionBox();
     SelectionBox& makeSelectionBox();
 
     // Whether anything has changed since the last call. Only what prepares the universe for a frame asks.
@@ -165,12 +174,9 @@ private:
     std::array<Str, MetadataCount> metadata_;
     Str ownerPasswordHash_;
     Str tooltip_;
-    EventScripts eventScripts_{*this};
     bool savePictures_ = true;
     float picturesQuality_ = 10;
-    std::optional<SelectionBox> selectionBox_;
     Str remoteFileName_;
-    std::unordered_map<const QorMaterial*, NodeWatch<QorMaterial>> foreignMaterials_;
 };
 
 } // namespace qorin

@@ -35,6 +35,11 @@ public:
     // The universe that this belongs to; null for what stands alone.
     virtual QorUniverse* getUniverse() const { return parent_ ? parent_->getUniverse() : nullptr; }
 
+    // Whether this passes the changes of what it uses on to its universe and does nothing else with them.
+    // What is used tells the universe anyway, so it leaves such users out, however many they are; only those
+    // in another universe hear of every change.
+    virtual bool isQuietUser() const { return false; }
+
 protected:
     // What is assigned is the content; the stamp and the place in the scene stay.
     Refresher& operator=(const Refresher&) { return *this; }

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "core/named_kinds.h"
-#include "core/vect_math.h"
+#include "scene/point_lanes.h"
 
 namespace qorin {
 
@@ -11,7 +11,7 @@ struct ProjectionParmizer {
     std::string_view name;
     int kind;    // the number that statements know it by
     Vect3 vAxis; // the direction in which v grows
-    Vect2 (*project)(const Vect3& point);
+    PlaneLanes (*project)(const PointLanes& points);
 };
 
 std::span<const ProjectionParmizer> textureProjections();

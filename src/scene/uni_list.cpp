@@ -40,10 +40,10 @@ void UniListBase::nodeLeft(Node& node)
         setCurrentNode(nullptr);
 }
 
-bool UniListBase::hasUnused() const
+bool UniListBase::hasUnreferenced() const
 {
     for (const UniNode* node = firstNode(); node; node = nodeAfter(*node))
-        if (!node->isUsed())
+        if (!node->isReferenced())
             return true;
     return false;
 }
@@ -123,6 +123,7 @@ void UniListBase::adoptNodes(UniListBase& from)
         if (!node->getName().empty())
             static_cast<Node*>(node)->setName(firstFreeName(node->getName()));
         link(std::move(owned), nullptr);
+        node->cameFrom(from.universe_);
     }
 }
 

@@ -14,6 +14,7 @@ public:
     QorUniverse* getUniverse() const override { return &universe_; }
 
     UniNode* getCurrentNode() const { return current_; }
+    void setCurrentNode(UniNode* node) { set(current_, node); }
 
     // The first node of exactly this name.
     UniNode* nodeNamed(std::string_view name) const { return static_cast<UniNode*>(findNode(name, true)); }
@@ -24,7 +25,8 @@ public:
     // Deletes a node, whoever uses it.
     void removeNode(UniNode& node);
 
-    bool hasUnused() const;
+    // Whether there is a node that nothing refers to.
+    bool hasUnreferenced() const;
     // In one pass: what only a later node uses stays. What only another universe uses goes, unless users
     // count everywhere.
     enum Users { InThisUniverse, Everywhere };
@@ -41,7 +43,6 @@ public:
     void adoptNodes(UniListBase& from);
 
 protected:
-    void setCurrentNode(UniNode* node) { set(current_, node); }
     void nodeJoined(Node& node) override;
     void nodeLeft(Node& node) override;
 

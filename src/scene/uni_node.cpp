@@ -21,16 +21,16 @@ void UniNode::setName(std::string_view name)
     nameChanged();
 }
 
-bool UniNode::isUsed() const
+bool UniNode::isReferenced() const
 {
-    if (list_ && list_->getCurrentNode() == this)
-        return true;
     const QorUniverse* const universe = getUniverse();
     for (const NodeLink* link = firstLink(); link; link = link->next())
         if (link->getUser() && link->getUser()->getUniverse() == universe)
             return true;
     return false;
 }
+
+bool UniNode::isUsed() const { return (list_ && list_->getCurrentNode() == this) || isReferenced(); }
 
 void UniNode::replaceBy(UniNode* other)
 {
@@ -67,10 +67,14 @@ UniNode& UniNode::copyInto(QorUniverse& target)
         if (found)
             return *found;
         UniListBase& list = node.listIn(target);
-        found = list.nodeNamed(node.getName());
+        if (&node == this || !node.isPart())
+            found = list.nodeNamed(node.getName());
         if (!found || copies.count(found)) {
             found = &list.addNode(node.clone());
-            found->setName(node.getName());
+            if (!node.getName().empty())
+                found->setName(list.firstFreeName(node.getName()));
+            if (const QorUniverse* const source = node.getUniverse())
+                found->cameFrom(*source);
             copies.insert(found);
             incomplete.push_back(found);
         }

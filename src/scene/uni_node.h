@@ -40,7 +40,9 @@ public:
     // The list that the node stands in.
     UniListBase* getList() const { return list_; }
 
-    // Whether something in the node's own universe refers to it, its list's current node among them.
+    // Whether something in the node's own universe refers to it. To be used, it is enough to be the current
+    // node of its list.
+    bool isReferenced() const;
     bool isUsed() const;
 
     // Everything that uses this node refers to the other one from now on; to none when that is of another
@@ -52,7 +54,8 @@ public:
     RemoveResult remove();
 
     // The node of this kind and name in another universe. When there is none yet, it is made there as a copy,
-    // with the counterparts of all that this node refers to. Namesakes that are copied together stay apart.
+    // with the counterparts of all that this node refers to. Namesakes that are copied together stay apart,
+    // under names of their own.
     UniNode& copyInto(QorUniverse& target);
 
     // Marks this node and all that it needs.
@@ -64,6 +67,10 @@ public:
     // Equal for nodes that are the same, so that one is found among thousands. A node that never is the same
     // as another has none.
     virtual std::optional<std::size_t> valueHash() const { return {}; }
+
+    // Whether this is a part of what refers to it, as a mesh is of its object. Such a node is copied with it,
+    // whatever has its name where the copy goes.
+    virtual bool isPart() const { return false; }
 
     // Calls `visit` with every reference to another node that this one holds.
     virtual void visitReferences(const LinkVisitor&) {}
@@ -95,6 +102,9 @@ protected:
     // The node has come into a universe, new or from another one; or it has gone from one.
     virtual void joined(QorUniverse&) {}
     virtual void left(QorUniverse&) {}
+
+    // The node, or the one that it is a copy of, has come to its universe from this one.
+    virtual void cameFrom(const QorUniverse&) {}
 
     // A copy refers to the nodes of its own universe by now.
     virtual void referencesReplaced() {}

@@ -2,6 +2,7 @@
 
 #include "objects/preparation.h"
 #include "player/i_qorin_application.h"
+#include "scene/background.h"
 #include "scene/qor_color.h"
 #include "scene/qor_universe.h"
 

@@ -1,3 +1,4 @@
+#include "scene/qor_animation.h"
 #include "tests/api/fake_player.h"
 
 #include <gtest/gtest.h>

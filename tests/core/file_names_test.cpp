@@ -112,6 +112,21 @@ TEST_F(StoredPaths, LeaveAddressesAlone)
               "http://server/shop/textures/wood.jpg");
 }
 
+TEST_F(StoredPaths, AreMadeIndependentOfTheirFolder)
+{
+    const struct {
+        Str path, folder, absolute;
+    } cases[] = {
+        {"textures\\wood.jpg", root_ + "/models", root_ + "/Models/Textures/Wood.JPG"},
+        {"wood.jpg", "http://server/shop/", "http://server/shop/wood.jpg"},
+        {"wood.jpg", "shop", std::filesystem::current_path() / "shop/wood.jpg"},
+        {"C:\\wood.jpg", root_, "C:\\wood.jpg"},
+        {"", root_, ""},
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(absoluteStoredPath(c.path, c.folder), c.absolute) << c.path;
+}
+
 TEST_F(StoredPaths, MayBeOfAnyLength)
 {
     const Str longName(100000, 'x');

@@ -97,6 +97,30 @@ TEST_F(ListTest, FindsTheFirstOfANameInListOrder)
     EXPECT_EQ(things.findName("Blue"), &third);
 }
 
+TEST_F(ListTest, FindsTheFirstInWhateverOrderNamesAreGiven)
+{
+    std::minstd_rand random;
+    const auto anyName = [&] { return Str(random() % 4 == 0 ? "Red" : random() % 2 == 0 ? "RED" : "Blue"); };
+    for (int step = 0; step < 3000; ++step) {
+        Thing* const thing = things.nodeAt(random() % (things.count() + 1));
+        if (!thing)
+            add(anyName());
+        else if (step % 16 == 0)
+            things.insertBefore(std::make_unique<Thing>(anyName()), *thing);
+        else if (step % 16 == 1)
+            things.remove(*thing);
+        else
+            thing->setName(anyName());
+
+        for (const Str& name : {Str("Red"), Str("RED"), Str("Blue")}) {
+            Thing* first = things.getFirst();
+            while (first && first->getName() != name)
+                first = things.next(*first);
+            ASSERT_EQ(things.findName(name), first) << "step " << step;
+        }
+    }
+}
+
 TEST_F(ListTest, NodesWithoutANameAreNotFound)
 {
     Thing& thing = add("");

@@ -20,7 +20,6 @@
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
-#include <map>
 #include <span>
 
 namespace qorin {
@@ -119,17 +118,14 @@ Str makeArgument(Line& line, std::string_view type)
 Str makeStatement(Line& line)
 {
     const CommandClass& commands = *line.chooseFrom(commandClasses());
-    static std::map<const CommandClass*, std::vector<CommandEntry>> entries;
-    if (entries[&commands].empty())
-        entries[&commands] = commands.getEntries();
-    const CommandEntry entry = line.chooseFrom(entries[&commands]);
-    if (entry.word == "Save")
+    const CommandEntry entry = line.chooseFrom(commands.getCommands()).entry;
+    if (entry.getWord() == "Save")
         return {}; // nothing here writes files
     Str statement = commands.getWord();
     if (line.choose(2))
         statement += '[' + makeElement(line) + ']';
-    statement += ' ' + entry.word;
-    const Str& type = entry.value.empty() ? entry.arguments : entry.value;
+    statement.append(" ").append(entry.getWord());
+    const std::string_view type = entry.type.empty() ? entry.getArguments() : entry.type;
     if (const std::size_t manner = line.choose(8); manner == 7)
         statement += ' ' + makeNumber(line) + makeText(line);
     else if (manner > 0 && !type.empty())

@@ -1,4 +1,5 @@
 #include "core/angles.h"
+#include "scene/qor_animation.h"
 #include "tests/objects/scene_fixture.h"
 
 namespace qorin {
@@ -206,6 +207,7 @@ TEST_F(HooksTest, WhatHangsComesInItsOrderAlsoInACopy)
 TEST_F(HooksTest, ADeepCopyAndACopyElsewhereHaveHooksOfTheirOwn)
 {
     QorUniverse other;
+    other.objects.add("Product"); // which has no hooks
     for (QorObject* copy : {&shop.duplicateDeep(), static_cast<QorObject*>(&shop.copyInto(other))}) {
         SO& copiedProduct = *copy->getSOs().nodeAt(3);
         ASSERT_NE(copiedProduct.getAssociation(), nullptr);
@@ -215,17 +217,7 @@ TEST_F(HooksTest, ADeepCopyAndACopyElsewhereHaveHooksOfTheirOwn)
         expectNear(origin(copiedProduct), {0, 1, 10});
         shelfPlace.setPosition({0, 0, 10});
     }
-    EXPECT_EQ(other.objects.count(), 4u);
-}
-
-TEST_F(HooksTest, ACopyThatFindsNoHooksElsewhereStaysInPlace)
-{
-    QorUniverse other;
-    other.objects.add("Product");
-    const QorObject& copy = static_cast<QorObject&>(shop.copyInto(other));
-    SO& copiedProduct = *copy.getSOs().nodeAt(3);
-    EXPECT_EQ(copiedProduct.getHookParent(), nullptr);
-    expectNear(origin(copiedProduct), origin(product));
+    EXPECT_EQ(other.objects.count(), 5u);
 }
 
 TEST_F(HooksTest, ALongChainIsMovedAndTakenApart)

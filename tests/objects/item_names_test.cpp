@@ -1,3 +1,4 @@
+#include "scene/item_names.h"
 #include "tests/objects/scene_fixture.h"
 
 namespace qorin {

@@ -107,12 +107,14 @@ TEST_F(PlacedInstancesTest, SayHowTheTexturesLie)
 {
     SO& instance = instanceAt(2);
     instance.setMaterial(&universe.materials.add("Oak"));
+    EXPECT_EQ(room.getPlacedInstances()[1].textureMatrix, nullptr);
     instance.setMaterialPosition({1, 2, 3});
+    expectNear(room.getPlacedInstances()[1].textureMatrix->origin, {1, 2, 3});
     instance.setMaterialScale(4);
     instance.setMaterialGlobalReference(true);
     const PlacedInstance& placed = room.getPlacedInstances()[1];
     EXPECT_TRUE(placed.hasGlobalTextures);
-    expectNear(Vect3{1, 0, 0} * placed.textureMatrix, {5, 2, 3});
+    expectNear(Vect3{1, 0, 0} * *placed.textureMatrix, {5, 2, 3});
 
     EXPECT_TRUE(placed.isOnlyMoved);
     instance.setOrientation({0.1f, 0, 0});

@@ -1,6 +1,8 @@
 #include "objects/preparation.h"
 #include "pictures/picture_files.h"
 #include "pictures/qor_picture.h"
+#include "scene/lighting.h"
+#include "scene/multiverse.h"
 #include "scene/qor_light_source.h"
 #include "scene/qor_material.h"
 #include "scene/scene_reading.h"
@@ -221,7 +223,7 @@ TEST_F(PreparationTest, UniversesThatNothingIsLeftOfAreRemoved)
     instance.setMaterial(universe.multiverse.findByName("Library")->universe->materials.getFirst());
     universe.multiverse.removeEmpty();
     ASSERT_EQ(universe.multiverse.getUniRefs().size(), 2u);
-    EXPECT_EQ(universe.multiverse.getUniRefs()[0].name, "Full");
+    EXPECT_EQ(universe.multiverse.getUniRefs().front().name, "Full");
     EXPECT_NE(instance.getMaterial(), nullptr);
 }
 

@@ -3,9 +3,10 @@
 #include "os/flag.h"
 #include "os/job_queue.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <atomic>
+#include <functional>
 #include <latch>
 #include <limits>
 #include <stdexcept>
@@ -30,137 +31,107 @@ private:
     TraceListener before_;
 };
 
-// A job that adds two more until the tree is deep enough. It notices when its worker index is in use already.
-class TreeJob : public Job {
-public:
-    struct Tree {
-        JobQueue jobs;
-        std::vector<std::atomic<bool>> busy = std::vector<std::atomic<bool>>(JobQueue::workerCount());
-        std::atomic<int> run = 0, destroyed = 0, collisions = 0;
-    };
+// Notes which jobs of a loop run, and when two that are under way have the same worker index.
+struct LoopRecord {
+    explicit LoopRecord(int count) : runs(count) {}
 
-    TreeJob(Tree& tree, int depth) : tree_(tree), depth_(depth) {}
-    ~TreeJob() override { ++tree_.destroyed; }
-
-    void run(int workerIndex) override
+    void run(int index, int workerIndex)
     {
-        std::atomic<bool>& busy = tree_.busy.at(static_cast<std::size_t>(workerIndex));
-        tree_.collisions += busy.exchange(true);
-        ++tree_.run;
-        for (int i = 0; i < 2 && depth_ > 0; ++i)
-            tree_.jobs.add(std::make_unique<TreeJob>(tree_, depth_ - 1));
+        std::atomic<bool>& busy = workers.at(workerIndex);
+        collisions += busy.exchange(true);
+        ++runs[index];
         busy = false;
     }
 
-private:
-    Tree& tree_;
-    int depth_;
+    std::vector<int> runs;
+    std::vector<std::atomic<bool>> workers = std::vector<std::atomic<bool>>(JobQueue::workerCount());
+    std::atomic<int> collisions = 0;
 };
 
-TEST(JobQueue, WaitsForTheJobsThatJobsHaveAdded)
+TEST(JobQueue, RunsEachJobOnceOnAWorkerOfItsOwn)
 {
-    TreeJob::Tree tree;
-    EXPECT_TRUE(tree.jobs.wait());
-    tree.jobs.add(std::make_unique<TreeJob>(tree, 10));
-    EXPECT_TRUE(tree.jobs.wait());
-    EXPECT_EQ(tree.run, 2047);
-    EXPECT_EQ(tree.destroyed, 2047);
-    EXPECT_EQ(tree.collisions, 0);
-}
-
-TEST(JobQueue, RunsJobsInOrderWhenOneAtATime)
-{
-    std::vector<int> order, expected;
-    {
-        JobQueue jobs(1);
-        for (int i = 0; i < 1000; ++i) {
-            expected.push_back(i);
-            jobs.add([&order, i](int) { order.push_back(i); });
-        }
-    }
-    EXPECT_EQ(order, expected);
+    const auto callLoops = [] {
+        for (int round = 0; round < 100; ++round)
+            for (const int count : {0, 1, 2, 9, 200}) {
+                LoopRecord record(count);
+                EXPECT_TRUE(JobQueue::forEach(count, std::bind_front(&LoopRecord::run, &record)));
+                EXPECT_THAT(record.runs, testing::Each(1));
+                EXPECT_EQ(record.collisions, 0);
+            }
+    };
+    std::vector<std::thread> callers;
+    for (int i = 0; i < 4; ++i)
+        callers.emplace_back(callLoops);
+    for (std::thread& caller : callers)
+        caller.join();
 }
 
 TEST(JobQueue, ReportsJobsThatThrow)
 {
     TraceRecorder trace;
-    JobQueue jobs;
     std::atomic<int> run = 0;
-    jobs.add([](int) { throw std::runtime_error("no paper"); });
-    jobs.add([&](int) { ++run; });
-    EXPECT_FALSE(jobs.wait());
-    EXPECT_TRUE(jobs.wait());
-
     EXPECT_FALSE(JobQueue::forEach(1000, [&](int index, int) {
         ++run;
         if (index % 2 == 0)
-            throw 1;
+            throw std::runtime_error("no paper");
     }));
-    EXPECT_EQ(run, 1001);
-    ASSERT_EQ(trace.messages.size(), 501u);
+    EXPECT_EQ(run, 1000);
+    ASSERT_EQ(trace.messages.size(), 500u);
     EXPECT_EQ(trace.messages.front(), "A job has failed: no paper");
 }
 
-TEST(JobQueue, LetsJobsWaitForBatchesOfTheirOwn)
+TEST(JobQueue, LetsJobsCallLoops)
 {
     std::atomic<int> run = 0;
     EXPECT_TRUE(JobQueue::forEach(100, [&](int, int) {
-        JobQueue inner(1);
-        for (int i = 0; i < 10; ++i)
-            inner.add([&](int) { JobQueue::forEach(10, [&](int, int) { ++run; }); });
+        JobQueue::forEach(10, [&](int, int) { JobQueue::forEach(10, [&](int, int) { ++run; }); });
     }));
     EXPECT_EQ(run, 10000);
 }
 
-TEST(JobQueue, RefusesAJobThatWaitsForItself)
-{
-    TraceRecorder trace;
-    JobQueue jobs;
-    jobs.add([&](int) { jobs.wait(); });
-    EXPECT_FALSE(jobs.wait());
-    EXPECT_EQ(trace.messages.size(), 1u);
-}
+// A long loop that keeps every worker busy until it is let go. All its later jobs wait for `served`.
+class LongLoop {
+public:
+    LongLoop() { allBusy_.wait(); }
+    ~LongLoop()
+    {
+        go.raise();
+        served.raise();
+        caller_.join();
+    }
 
-// Every worker is busy with a long range, and each of its later indices waits for the job of another batch.
-TEST(JobQueue, LetsBatchesTakeTurns)
-{
-    const int workers = JobQueue::workerCount();
-    std::latch allBusy(workers);
     Flag go, served;
-    std::thread other([&] {
-        JobQueue::forEach(3 * workers, [&](int index, int) {
-            if (index < workers) {
-                allBusy.count_down();
-                go.wait();
-            } else {
-                served.wait();
-            }
-        });
-    });
-    allBusy.wait();
-    JobQueue late;
-    late.add([&](int) { served.raise(); });
-    go.raise();
-    EXPECT_TRUE(late.wait());
-    other.join();
+
+private:
+    void run(int index)
+    {
+        if (index >= JobQueue::workerCount())
+            return served.wait();
+        allBusy_.count_down();
+        go.wait();
+    }
+
+    std::latch allBusy_{JobQueue::workerCount()};
+    std::thread caller_{
+        [this] { JobQueue::forEach(3 * JobQueue::workerCount(), [this](int index, int) { run(index); }); }};
+};
+
+TEST(JobQueue, NeedsNoWorkerThatIsBusyElsewhere)
+{
+    const LongLoop other;
+    std::atomic<int> run = 0;
+    EXPECT_TRUE(JobQueue::forEach(100, [&](int, int) { ++run; }));
+    EXPECT_EQ(run, 100);
 }
 
-TEST(JobQueue, TakesWorkFromManyThreads)
+TEST(JobQueue, SharesTheWorkersAmongLoops)
 {
-    std::atomic<int> run = 0;
-    std::vector<std::thread> threads(8);
-    for (std::thread& thread : threads)
-        thread = std::thread([&] {
-            for (int round = 0; round < 50; ++round) {
-                JobQueue jobs;
-                for (int i = 0; i < 10; ++i)
-                    jobs.add([&](int) { ++run; });
-                JobQueue::forEach(10, [&](int, int) { ++run; });
-            }
-        });
-    for (std::thread& thread : threads)
-        thread.join();
-    EXPECT_EQ(run, 8000);
+    LongLoop other;
+    std::latch bothUnderWay(2); // so the caller alone cannot get them done
+    EXPECT_TRUE(JobQueue::forEach(2, [&](int, int) {
+        other.go.raise();
+        bothUnderWay.arrive_and_wait();
+    }));
 }
 
 #if defined(__x86_64__)

@@ -123,6 +123,19 @@ TEST_F(PictureNode, IsCopiedByItsName)
     EXPECT_EQ(copy.getPicture()->width(), 40);
 }
 
+TEST_F(PictureNode, FindsItsFileAlsoFromASceneElsewhere)
+{
+    node_.setFileName("wood.png");
+    QorUniverse neighbour(folder_.path()), elsewhere("/elsewhere");
+    EXPECT_EQ(static_cast<QorPicture&>(node_.copyInto(neighbour)).getFileName(), "wood.png");
+    auto& copy = static_cast<QorPicture&>(node_.copyInto(elsewhere));
+    elsewhere.mergeFrom(universe_);
+    for (QorPicture* picture : {&copy, &node_}) {
+        picture->load(false, false);
+        EXPECT_TRUE(picture->getPicture());
+    }
+}
+
 TEST_F(PictureNode, ShowsTheNewestFrame)
 {
     const std::uint8_t frames[] = {1, 1, 1, 2, 2, 2};

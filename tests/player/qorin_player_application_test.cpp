@@ -376,6 +376,7 @@ TEST_F(PlayerTest, KeepsTheSceneWhenAModelCannotBeRead)
     EXPECT_EQ(player->openModelFromString("AAAA"), QorinPlayerApplication::NoModel);
     EXPECT_EQ(player->getUniverse(), scene);
     EXPECT_EQ(player->resolvePath("shop/a.qmo"), "/models/shop/a.qmo");
+    EXPECT_EQ(player->resolvePath("file:///shop/a%20b.qmo"), "/shop/a b.qmo");
 }
 
 TEST_F(PlayerTest, TellsWhenNoModelComesFromAServer)

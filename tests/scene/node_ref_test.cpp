@@ -7,22 +7,20 @@ namespace qorin {
 namespace {
 
 struct Listener : Refresher {
-    Listener(QorUniverse& universe, NodeLink::Hearing hearing) : color(*this, hearing)
-    {
-        setParent(&universe);
-    }
+    Listener(QorUniverse& universe, bool quiet) : isQuiet(quiet) { setParent(&universe); }
+    bool isQuietUser() const override { return isQuiet; }
     void refresh(std::uint32_t) override { ++heard; }
 
+    const bool isQuiet;
     int heard = 0;
-    NodeRef<QorColor> color;
+    NodeRef<QorColor> color{*this};
 };
 
 TEST(NodeRef, AQuietUserHearsOfChangesElsewhereAndOfTheEnd)
 {
     QorUniverse shop, library;
     QorColor& red = shop.colors.add("Red");
-    Listener quiet(shop, NodeLink::Quiet), other(shop, NodeLink::Quiet), abroad(library, NodeLink::Quiet),
-        loud(shop, NodeLink::Everything);
+    Listener quiet(shop, true), other(shop, true), abroad(library, true), loud(shop, false);
     const auto heard = [&] { return std::array{quiet.heard, other.heard, abroad.heard, loud.heard}; };
     // Whoever comes and goes, the others hear what they did before.
     for (Listener* listener : {&quiet, &loud, &other, &abroad})

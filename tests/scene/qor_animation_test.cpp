@@ -85,8 +85,9 @@ TEST_F(AnimationTest, ATrackGoesWithItsValueAndMovesWithAMerge)
     {
         AnimValue passing;
         passing.trackIn(other);
-        value.trackIn(other);
+        value.trackIn(other).keys[40] = {};
         animation.adoptTracks(other);
+        EXPECT_EQ(animation.getLastFrame(), 40);
         EXPECT_FALSE(other.hasTracks());
         EXPECT_EQ(animation.getTracks().size(), 2u);
     }

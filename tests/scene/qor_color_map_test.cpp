@@ -75,15 +75,21 @@ TEST_F(ColorMapTest, ANewStripTakesHalfOfTheLastOne)
     EXPECT_EQ(ranges(), "0-0.5 0.5-1 ");
 }
 
-TEST_F(ColorMapTest, BlendsWithinAStripAndStopsAtItsEnds)
+TEST_F(ColorMapTest, BlendsWithinAStripAndStopsAtTheEnds)
 {
-    EXPECT_EQ(map.colorAt(0.25f), Vect3({0.25f, 0.25f, 0.25f}));
-    QorColor& red = universe.colors.add("Red");
+    const Lanes values{-1, 0.25f, 0.375f, 0.5f, 0.75f, 1, 2, std::nanf("")};
+    EXPECT_EQ(map.colorsAt(values).y[2], 0.375f); // grey
+
+    QorColor &red = universe.colors.add("Red"), &green = universe.colors.add("Green");
     red.setRGB({1, 0, 0});
-    map.addStrip(0.5f, 0.75f, nullptr, &red);
-    EXPECT_EQ(map.colorAt(0.625f), Vect3({0.5f, 0, 0}));
-    EXPECT_EQ(map.colorAt(0.1f), Vect3({0, 0, 0}));
-    EXPECT_EQ(map.colorAt(2), Vect3({1, 0, 0}));
+    green.setRGB({0, 1, 0});
+    map.addStrip(0.25f, 0.5f, nullptr, &red);
+    map.addStrip(0.5f, 0.5f, &green, &green); // which no value falls into
+    map.addStrip(0.5f, 1, &green, &universe.colors.add("White"));
+    const PointLanes colors = map.colorsAt(values);
+    EXPECT_EQ(colors.x, (Lanes{0, 0, 0.5f, 1, 0.5f, 1, 1, 0}));
+    EXPECT_EQ(colors.y, (Lanes{0, 0, 0, 0, 1, 1, 1, 0}));
+    EXPECT_EQ(colors.z, (Lanes{0, 0, 0, 0, 0.5f, 1, 1, 0}));
 }
 
 } // namespace

@@ -1,11 +1,17 @@
 #include "core/angles.h"
 #include "objects/qor_object.h"
 #include "pictures/qor_picture.h"
+#include "scene/background.h"
+#include "scene/event_scripts.h"
+#include "scene/lighting.h"
+#include "scene/multiverse.h"
+#include "scene/qor_animation.h"
 #include "scene/qor_color_map.h"
 #include "scene/qor_light_source.h"
 #include "scene/qor_material.h"
 #include "scene/qor_script.h"
 #include "scene/qor_universe.h"
+#include "scene/selection_box.h"
 
 #include <gtest/gtest.h>
 
@@ -109,6 +115,21 @@ TEST_F(UniverseTest, MergingMovesEverythingAndLeavesNoTies)
     universe.animation.setRecording(true);
     universe.animation.setCurrentFrame(10);
     EXPECT_EQ(instance->getPosition(), Vect3({5, 0, 0}));
+}
+
+TEST_F(UniverseTest, UniversesInsideStayInTheirPlaceWhileOthersComeAndGo)
+{
+    QorMultiverse& multiverse = universe.multiverse;
+    multiverse.add(std::make_unique<QorUniverse>(), "Empty", 0);
+    const QorUniRef& shelf = multiverse.add(std::make_unique<QorUniverse>(), "Shelf", 1);
+    shelf.universe->objects.add("Shelf");
+    for (int i = 2; i < 20; ++i)
+        multiverse.add(std::make_unique<QorUniverse>(), "Empty", i);
+    EXPECT_EQ(multiverse.findByName("Shelf"), &shelf);
+    multiverse.removeEmpty();
+    QorUniverse around;
+    around.mergeFrom(universe);
+    EXPECT_EQ(around.multiverse.findByName("Shelf"), &shelf);
 }
 
 TEST_F(UniverseTest, PurgingTakesWhatOnlyUnusedNodesNeeded)

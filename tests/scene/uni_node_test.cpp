@@ -150,6 +150,26 @@ TEST_F(UniNodeTest, NamesakesThatAreCopiedTogetherStayApart)
     }
 }
 
+TEST_F(UniNodeTest, ACopiedObjectBringsItsPartsAndFindsItsLook)
+{
+    QorObject &box = shop.objects.add("Box"), &shelf = shop.objects.add("Shelf");
+    box.setShape(&shop.shapes.add("Mesh"));
+    shelf.createSO(&box)->setMaterial(&shop.materials.add("Oak"));
+
+    QorUniverse other;
+    QorObject& otherBox = other.objects.add("Box");
+    QorShape& otherMesh = other.shapes.add("Mesh");
+    QorMaterial& otherOak = other.materials.add("Oak");
+    EXPECT_EQ(&box.copyInto(other), &otherBox);
+    const auto& copy = static_cast<QorObject&>(shelf.copyInto(other));
+    EXPECT_EQ(copy.getName(), "Shelf");
+    const SO& instance = *copy.getSOs().getFirst();
+    EXPECT_EQ(instance.getMaterial(), &otherOak);
+    EXPECT_EQ(instance.getObject()->getName(), "Box1");
+    EXPECT_NE(instance.getObject()->getShape(), &otherMesh);
+    EXPECT_EQ(instance.getObject()->getShape()->getUniverse(), &other);
+}
+
 TEST_F(UniNodeTest, AdoptedNodesGetFreeNames)
 {
     QorUniverse other;

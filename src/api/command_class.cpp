@@ -1,0 +1,151 @@
+#include "api/command_class.h"
+
+#include "api/call.h"
+#include "api/commands.h"
+
+#include <algorithm>
+
+namespace qorin {
+
+namespace {
+
+// What every class with a list has.
+const std::vector<CommandWord>& listFunctions()
+{
+    static const std::vector<CommandWord> functions = commandsFor<Node>({
+        function("GetCount", [](Call& call) { return formatCount(call.list->getAll(call).count()); }),
+        function(
+            "GetCurrent",
+            [](Call& call) { return formatElement(call.list->getCurrent(call), call.list->getAll(call)); }),
+        function("SetCurrent element",
+                 [](Call& call) {
+                     const std::optional<Node*> element = parseElement(call, call.list->getAll(call));
+                     if (element)
+                         call.list->setCurrent(call, *element);
+                     return success(element.has_value());
+                 }),
+    });
+    return functions;
+}
+
+} // namespace
+
+std::string_view CommandEntry::getArguments() const
+{
+    std::string_view rest = usage;
+    cutAt(rest, ' ');
+    return rest;
+}
+
+CommandClass::CommandClass(std::string_view usage, Selector select, const std::vector<CommandWord>& commands)
+    : word_(before(usage, '[')),
+      usage_(usage),
+      select_(select)
+{
+    add(commands);
+}
+
+void CommandClass::add(const std::vector<CommandWord>& commands)
+{
+    for (const CommandWord& command : commands) {
+        commands_.push_back(command);
+        words_.push_back(command.entry.getWord());
+    }
+}
+
+CommandClass&& CommandClass::withList(const ElementList& list) &&
+{
+    list_ = list;
+    add(listFunctions());
+    return std::move(*this);
+}
+
+CommandClass&& CommandClass::existsWhen(Condition condition) &&
+{
+    exists_ = condition;
+    return std::move(*this);
+}
+
+CommandClass&& CommandClass::onlyWhen(Condition condition) &&
+{
+    isHeard_ = condition;
+    return std::move(*this);
+}
+
+CommandClass&& CommandClass::ignoringUnknownWords() &&
+{
+    ignoresUnknownWords_ = true;
+    return std::move(*this);
+}
+
+const CommandWord* CommandClass::find(std::string_view word) const
+{
+    const auto found = std::find(words_.begin(), words_.end(), word);
+    return found == words_.end() ? nullptr : &commands_[found - words_.begin()];
+}
+
+namespace {
+
+// Answers false after a report.
+bool isPossible(const CommandWord& command, Call& call, const void* element)
+{
+    if (command.entry.refusesArguments && !restOfStatement(call).empty()) {
+        call.reportTooManyArguments();
+        return false;
+    }
+    if (command.entry.needsElement && !element) {
+        if (!command.entry.answersInquiries || !call.isInquiryOnly())
+            call.reportNoCurrentElement();
+        return false;
+    }
+    return true;
+}
+
+void runCommand(const CommandWord& command, Call& call, void* element)
+{
+    if (command.entry.isDeprecated)
+        call.reportDeprecatedFunction();
+    if (!isPossible(command, call, element)) {
+        call.result = command.entry.failure;
+        return;
+    }
+    if (command.isHeardFor && !command.isHeardFor(element))
+        return;
+    call.result = command.answer(call, element);
+    if (command.take)
+        command.take(call, element);
+}
+
+} // namespace
+
+void CommandClass::run(Call& call) const
+{
+    if (exists_ && !exists_(call))
+        return call.reportUnknownClass(word_);
+    if (isHeard_ && !isHeard_(call))
+        return;
+    call.list = &list_;
+    if (const CommandWord* const command = find(call.function)) {
+        call.mayMeanCurrent = !call.hasSelector || !command->entry.deletes;
+        runCommand(*command, call, select_(call));
+    } else if (!ignoresUnknownWords_) {
+        call.reportUnknownFunction();
+    }
+}
+
+Node* selectElement(Call& call)
+{
+    const ListBase& elements = call.list->getAll(call);
+    if (call.position == 0 && !call.name.empty())
+        return elements.findNode(call.name, true);
+    return selectByPosition(call);
+}
+
+Node* selectByPosition(Call& call)
+{
+    if (call.position > 0)
+        return call.list->getAll(call).nodeAtPosition(static_cast<std::size_t>(call.position));
+    return call.mayMeanCurrent ? call.list->getCurrent(call) : nullptr;
+}
+
+} // namespace qorin
