@@ -1,6 +1,7 @@
 #include "objects/preparation.h"
 #include "pictures/picture_files.h"
 #include "pictures/qor_picture.h"
+#include "scene/background.h"
 #include "scene/lighting.h"
 #include "scene/multiverse.h"
 #include "scene/qor_light_source.h"

@@ -1,5 +1,6 @@
 #include "os/background_download.h"
 #include "os/files.h"
+#include "os/flag.h"
 #include "tests/os/local_server.h"
 #include "tests/pictures/scratch_folder.h"
 
@@ -38,10 +39,15 @@ protected:
 
 TEST_F(BackgroundDownloads, AskAServerThatDoesNotAnswerOnce)
 {
-    Server server([](const Str&) { return Str(); });
+    Flag allAreWaiting;
+    Server server([&](const Str&) {
+        allAreWaiting.wait();
+        return Str();
+    });
     std::deque<BackgroundDownload> downloads;
     for (int i = 0; i < 20; ++i)
         downloads.emplace_back(server.address() + "/" + std::to_string(i));
+    allAreWaiting.raise();
     for (BackgroundDownload& download : downloads) {
         const auto result = wait(download);
         EXPECT_EQ(result.file, "");
