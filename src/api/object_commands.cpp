@@ -129,7 +129,7 @@ const CommandClass& objectCommands()
             {
                 nameProperty(),
                 flag("CastShadows", O::NoShadows, false,
-                     "Whether the object throws shadows in the light of those that cast any."),
+                     "Whether the object throws a shadow, where a light casts any."),
                 property("Light", as::lightSource, &O::getLightSource, &O::setLightSource,
                          "A lamp at the origin of the object. It shines wherever an instance of the object "
                          "stands."),
@@ -141,7 +141,7 @@ const CommandClass& objectCommands()
                      "0 hides the object with all that it holds, wherever it stands. It keeps its size."),
                 elementFunction(
                     "Copy", "null", [](Call& call, O& object) { return addObject(call, &object); },
-                    "The copy shows the same mesh, and has instances of its own."),
+                    "The copy shows the same mesh, and has instances of its own, without names."),
                 deletion(removal([](O& object) { deleteObject(object); }), "DeepDelete",
                          "Deletes as Delete does, and then all that the object held and nothing else shows."),
                 deletion(removal(unlinkObject), "Delete",
