@@ -17,7 +17,8 @@ namespace {
 // about how that lies.
 constexpr const char* scene[] = {
     "Model New",
-    "Object[0] Delete", // which is none of the host's
+    "Object[0] Delete",    // which is none of the host's
+    "WorkLight[0] Delete", // nor is that
     "Object New",
     "Object New",
     "Object SetCurrent 0",

@@ -1,46 +1,30 @@
-// Prints the reference of the command language, which docs/statements.md is.
+// Prints the reference of the command language anew: its guide as it is, and the tables from the classes.
+//
+//     statements_reference docs/statements.md
 #include "api/command_class.h"
 #include "api/command_classes.h"
 #include "docs/property_facts.h"
 #include "platform/desktop.h"
 
+#include <fstream>
 #include <iostream>
+#include <string>
 
 using namespace qorin;
 
 namespace {
 
-constexpr std::string_view Introduction = R"(# Statements
-
-A host talks to its player in statements of one line: a class, perhaps an element of it, and a property or a
-function with its arguments.
-
-    Material New
-    Material[0] Name 'Oak'
-    Material['Oak'] Roughness 20
-
-- An element is told by its index, which counts from 0, or by its name in single quotes. Without either, the
-  statement means the current element.
-- A property answers the value that it has, and takes on another one when a value follows. Values beyond its
-  limits end at the limit.
-- A function answers `1` when it has done what it says and `0` when it has not, or the index of an element. No
-  element is `null`, as an argument too.
-- Two single quotes in a text stand for one: `'It''s'`.
-- Words are written exactly as here. A statement with a fault answers an empty text, `0` or `null`, and is
-  explained in the error log.
-
-The classes that have a list of elements share these functions:
-
-| Function | |
-|---|---|
-| `New`, `Copy` | Adds an element to the end of the list, a new one or a copy, and answers its index. |
-| `Delete` | Deletes the element unless something uses it. |
-| `DeleteAllUnused` | Deletes all elements that nothing uses. |
-| `Simplify` | Makes one element of those that are equal. |
-| `GetCount` | How many elements there are. |
-| `GetCurrent`, `SetCurrent` | The element that a statement means when it names none. |
-| `GetVersion`, `GetListVersion` | A number that is another one after every change of the element or of the list. |
-)";
+// The guide in front of the tables is written by hand, in the reference itself. This line ends it.
+bool printGuide(const char* reference)
+{
+    std::ifstream file(reference);
+    for (std::string line; std::getline(file, line);) {
+        std::cout << line << '\n';
+        if (line.starts_with("<!-- From here on"))
+            return true;
+    }
+    return false;
+}
 
 Str codeOf(const CommandEntry& entry) { return '`' + Str(entry.usage) + '`'; }
 
@@ -98,13 +82,16 @@ void printClass(const CommandClass& commands, AskedPlayer& player)
 
 } // namespace
 
-int main()
+int main(int argc, char** argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     if (!joinDesktop())
         return 1;
     AskedPlayer player;
-    std::cout << Introduction;
+    if (argc != 2 || !printGuide(argv[1])) {
+        std::cerr << "The reference as it is now is needed, with the guide that it begins with\n";
+        return 1;
+    }
     for (const CommandClass* const commands : commandClasses())
         printClass(*commands, player);
 }

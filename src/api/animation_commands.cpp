@@ -14,13 +14,13 @@ bool isPlaying(Call&) { return false; }
 Str refuse(Call&, Animation&) { return "0"; }
 
 // Keys are for an animation that records and stands still.
-auto keyFunction(const char* word, bool (Animation::*act)(Animation::Mode))
+auto keyFunction(const char* word, bool (Animation::*act)(Animation::Mode), const char* sentence)
 {
     const auto run = [act](Call& call, Animation& animation) {
         const auto mode = call.isInquiryOnly() ? Animation::OnlyAsk : Animation::DoIt;
         return success(animation.isRecording() && !isPlaying(call) && (animation.*act)(mode));
     };
-    return withoutArguments("0", elementFunction(word, "0", run));
+    return withoutArguments("0", elementFunction(word, "0", run, sentence));
 }
 
 void setCurrentFrame(Animation& animation, int frame) { animation.setCurrentFrame(frame); }
@@ -32,20 +32,30 @@ const CommandClass& animationCommands()
     static const CommandClass commands = ClassCommands<Animation>(
         "Animation", [](Call& call) { return &call.universe().animation; },
         {
-            property("CurrentFrame", as::integer, &Animation::getCurrentFrame, setCurrentFrame),
-            property("FirstFrame", as::integer, &Animation::getFirstFrame, &Animation::setFirstFrame),
+            property("CurrentFrame", as::integer, &Animation::getCurrentFrame, setCurrentFrame,
+                     "The frame that the scene shows, and gets keys at, while the animation records."),
+            property("FirstFrame", as::integer, &Animation::getFirstFrame, &Animation::setFirstFrame,
+                     "Takes the last frame along when it passes that."),
             property("FixedTimeStep", as::boolean, &Animation::isFixedTimeStep, &Animation::setFixedTimeStep),
-            property("FrameRate", as::real, &Animation::getFrameRate, &Animation::setFrameRate),
-            property("Recording", as::boolean, &Animation::isRecording, &Animation::setRecording),
+            property("FrameRate", as::real, &Animation::getFrameRate, &Animation::setFrameRate,
+                     "Frames a second."),
+            property("Recording", as::boolean, &Animation::isRecording, &Animation::setRecording,
+                     "While it is 1, an instance that is moved, turned or stretched gets a key at the "
+                     "current frame. Otherwise the scene shows all instances at rest."),
             deprecated(property("InTime", as::boolean, &Animation::isRecording, &Animation::setRecording)),
-            property("LastFrame", as::integer, &Animation::getLastFrame, &Animation::setLastFrame),
-            keyFunction("DeleteKey", &Animation::deleteKeysAtCurrentFrame),
-            keyFunction("FirstKey", &Animation::goToFirstKey),
+            property("LastFrame", as::integer, &Animation::getLastFrame, &Animation::setLastFrame,
+                     "Moves on to each new key that comes after it."),
+            keyFunction("DeleteKey", &Animation::deleteKeysAtCurrentFrame,
+                        "Deletes the keys of all instances at the current frame. All that is about keys "
+                        "works only while the animation records."),
+            keyFunction("FirstKey", &Animation::goToFirstKey,
+                        "Makes the first frame that has a key the current one."),
             function("GetPlaying", [](Call& call) { return success(isPlaying(call)); }),
-            keyFunction("LastKey", &Animation::goToLastKey),
-            keyFunction("NextKey", &Animation::goToNextKey),
+            keyFunction("LastKey", &Animation::goToLastKey, "The same for the last one."),
+            keyFunction("NextKey", &Animation::goToNextKey,
+                        "The same for the next one after the current frame."),
             withoutArguments("0", elementFunction("Play", "0", refuse)),
-            keyFunction("PreviousKey", &Animation::goToPreviousKey),
+            keyFunction("PreviousKey", &Animation::goToPreviousKey, "The same for the one before it."),
             withoutArguments("0", elementFunction("Stop", "0", refuse)),
         });
     return commands;

@@ -39,16 +39,23 @@ const CommandClass& backgroundCommands()
         {
             deprecated(elementFunction("SetColor red,green,blue", "", showColor)),
             deprecated(elementFunction("SetPicture file", "", showPicture)),
-            property("BackPlane", as::boolean, &Background::hasBackPlane, &Background::setBackPlane),
+            property("BackPlane", as::boolean, &Background::hasBackPlane, &Background::setBackPlane,
+                     "Puts the background on a plane that hides what is behind it and catches shadows."),
             property("BackPlaneDepth", as::real, &Background::getBackPlaneDepth,
-                     &Background::setBackPlaneDepth),
+                     &Background::setBackPlaneDepth, "How far the plane is from the camera."),
             property("BackPlaneLuminosity", as::real, &Background::getBackPlaneLuminosity,
-                     &Background::setBackPlaneLuminosity),
-            property("Color", as::color, &Background::getColor, &Background::setColor),
-            property("Picture", as::sharedPicture, &Background::getPicture, &Background::setPicture),
+                     &Background::setBackPlaneLuminosity,
+                     "How much the plane shines by itself in realistic light; 1 leaves no shadow on it."),
+            property("Color", as::color, &Background::getColor, &Background::setColor,
+                     "What shows where there is neither scene nor picture."),
+            property("Picture", as::sharedPicture, &Background::getPicture, &Background::setPicture,
+                     "Stretched over the whole view when the style is Picture."),
             property("PictureInterpolation", as::boolean, &Background::hasPictureInterpolation,
-                     &Background::setPictureInterpolation),
-            property("Style", style, &Background::getStyle, &Background::setStyle),
+                     &Background::setPictureInterpolation,
+                     "Blends the pixels of the picture, which otherwise show where it is enlarged."),
+            property(
+                "Style", style, &Background::getStyle, &Background::setStyle,
+                "Whether the view shows the colour or the picture. Setting one of them does not change it."),
         });
     return commands;
 }

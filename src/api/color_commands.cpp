@@ -18,19 +18,23 @@ void setRange(ColorStrip& strip, Vect2 range)
 
 const CommandClass& colorCommands()
 {
-    static const CommandClass commands =
-        nodeClass("Color", &QorUniverse::colors, "COLOR",
-                  {
-                      property("RGB", as::vector3, &QorColor::getRGB, &QorColor::setRGB),
-                      elementFunction("DragDrop", "0", refuseDrag),
-                      elementFunction("Drop x,y", "0", refuseDrag),
-                  });
+    static const CommandClass commands = nodeClass(
+        "Color", &QorUniverse::colors, "COLOR",
+        {
+            property("RGB", as::vector3, &QorColor::getRGB, &QorColor::setRGB,
+                     "Red, green and blue: 1,1,1 is white. Whatever has the colour changes with it."),
+            elementFunction("DragDrop", "0", refuseDrag),
+            elementFunction("Drop x,y", "0", refuseDrag),
+        });
     return commands;
 }
 
 const CommandClass& colorMapCommands()
 {
-    static const CommandClass commands = nodeClass("ColorMap", &QorUniverse::colorMaps, "COLMAP");
+    static const CommandClass commands = nodeClass(
+        "ColorMap", &QorUniverse::colorMaps,
+        {"COLMAP",
+         "Adds an empty map, which leaves solid textures grey. It gets strips once it is the current one."});
     return commands;
 }
 
@@ -43,19 +47,23 @@ const CommandClass& colorMapStripCommands()
         &QorColorMap::setCurrentStrip,
         &QorColorMap::splitLastStrip,
         &QorColorMap::removeStrip,
+        "Cuts the last strip of the current colour map in half; the second half is the new strip.",
     };
-    static const CommandClass commands =
-        partClass("ColorMapStrip", strips,
-                  {
-                      property("MaxColor", as::color, &ColorStrip::getEndColor, &ColorStrip::setEndColor),
-                      property("MinColor", as::color, &ColorStrip::getStartColor, &ColorStrip::setStartColor),
-                      property(
-                          "Range", as::vector2,
-                          [](ColorStrip& strip) {
-                              return Vect2{strip.getStart(), strip.getEnd()};
-                          },
-                          setRange),
-                  });
+    static const CommandClass commands = partClass(
+        "ColorMapStrip", strips,
+        {
+            property("MaxColor", as::color, &ColorStrip::getEndColor, &ColorStrip::setEndColor,
+                     "The colour at the end of the strip; null is black."),
+            property("MinColor", as::color, &ColorStrip::getStartColor, &ColorStrip::setStartColor,
+                     "The colour at its start, which blends into the other one."),
+            property(
+                "Range", as::vector2,
+                [](ColorStrip& strip) {
+                    return Vect2{strip.getStart(), strip.getEnd()};
+                },
+                setRange,
+                "The values of the solid texture that the strip colours. Its neighbours move along."),
+        });
     return commands;
 }
 

@@ -5,7 +5,7 @@
 //         "Background", [](Call& call) { return &call.universe().background; },
 //         {
 //             property("BackPlaneDepth", as::real, &Background::getBackPlaneDepth,
-//                      &Background::setBackPlaneDepth, "How far behind the scene the picture stands."),
+//                      &Background::setBackPlaneDepth, "How far the plane is from the camera."),
 //             elementFunction("Copy", "null", copyBackground),
 //             function("Show file", showBackground, "Puts a picture behind the scene."),
 //         });

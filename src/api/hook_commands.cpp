@@ -29,8 +29,9 @@ std::vector<CommandWord> commonCommands()
 {
     return commandsFor<ObjectPoint>({
         nameProperty(),
-        property("Class", as::integer, &ObjectPoint::getClass, &ObjectPoint::setClass),
-        deletion(deletePoint),
+        property("Class", as::integer, &ObjectPoint::getClass, &ObjectPoint::setClass,
+                 "Only points of one class fit each other."),
+        deletion(deletePoint, "Delete", "Deletes it. Only a hook by which an instance hangs stays."),
     });
 }
 
@@ -49,9 +50,12 @@ CommandClass pointClass(std::string_view word, const Points<Point>& points,
                    return selectItem(call, items, current(call).get());
                },
                {
-                   elementFunction("Copy", "null",
-                                   [add](Call& call, const Point& point) { return add(call, &point); }),
-                   function("New", [add](Call& call) { return add(call, nullptr); }),
+                   elementFunction(
+                       "Copy", "null", [add](Call& call, const Point& point) { return add(call, &point); },
+                       "The copy has no name."),
+                   function(
+                       "New", [add](Call& call) { return add(call, nullptr); },
+                       "Adds one to the object that the view shows."),
                },
                joined(commonCommands(), commandsFor(commands)))
         .withList(
@@ -70,8 +74,10 @@ const CommandClass& parentHookCommands()
         "ParentHook",
         {&QorObject::getParentHooks, &VisuParamsX::currentParentHook, &QorObject::newParentHook},
         {
-            property("Orientation", as::degrees3, &Hook::getOrientation, &Hook::setOrientation),
-            property("Position", as::vector3, &Hook::getPosition, &Hook::setPosition),
+            property("Orientation", as::degrees3, &Hook::getOrientation, &Hook::setOrientation,
+                     "What hangs here is turned as the hook is."),
+            property("Position", as::vector3, &Hook::getPosition, &Hook::setPosition,
+                     "The point of the object that others hang on."),
         });
     return commands;
 }
@@ -82,10 +88,14 @@ const CommandClass& childHookCommands()
     static const CommandClass commands = pointClass<Hook>(
         "ChildHook", {&QorObject::getChildHooks, &VisuParamsX::currentChildHook, &QorObject::newChildHook},
         {
-            property("Orientation", as::degrees3, &Hook::getOrientation, &Hook::setOrientation),
-            property("Position", as::vector3, &Hook::getPosition, &Hook::setPosition),
-            property("XMoves", as::boolean, &Hook::getXMoves, &Hook::setXMoves),
-            property("YMoves", as::boolean, &Hook::getYMoves, &Hook::setYMoves),
+            property("Orientation", as::degrees3, &Hook::getOrientation, &Hook::setOrientation,
+                     "Its axes come to lie along those of the parent hook."),
+            property("Position", as::vector3, &Hook::getPosition, &Hook::setPosition,
+                     "The point of the object that comes to lie on the parent hook."),
+            property("XMoves", as::boolean, &Hook::getXMoves, &Hook::setXMoves,
+                     "Whether the x of an instance's position shifts it along the parent hook; otherwise it "
+                     "counts as 0."),
+            property("YMoves", as::boolean, &Hook::getYMoves, &Hook::setYMoves, "The same for y."),
         });
     return commands;
 }
@@ -95,7 +105,8 @@ const CommandClass& hotSpotCommands()
     static const CommandClass commands = pointClass<HotSpot>(
         "HotSpot", {&QorObject::getHotSpots, &VisuParamsX::currentHotSpot, &QorObject::newHotSpot},
         {
-            property("Position", as::vector3, &HotSpot::getPosition, &HotSpot::setPosition),
+            property("Position", as::vector3, &HotSpot::getPosition, &HotSpot::setPosition,
+                     "The point of the object that is to meet a spot or a segment of another one."),
         });
     return commands;
 }
@@ -106,8 +117,9 @@ const CommandClass& hotSegmentCommands()
         "HotSegment",
         {&QorObject::getHotSegments, &VisuParamsX::currentHotSegment, &QorObject::newHotSegment},
         {
-            property("End", as::vector3, &HotSegment::getEnd, &HotSegment::setEnd),
-            property("Start", as::vector3, &HotSegment::getStart, &HotSegment::setStart),
+            property("End", as::vector3, &HotSegment::getEnd, &HotSegment::setEnd,
+                     "The line from Start to End is where hot spots of other objects may lie."),
+            property("Start", as::vector3, &HotSegment::getStart, &HotSegment::setStart, "Its other end."),
         });
     return commands;
 }

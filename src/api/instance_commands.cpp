@@ -121,7 +121,7 @@ const CommandClass& instanceCommands()
                 property("Frozen", as::boolean, &SO::isFrozen, &SO::setFrozen,
                          "Keeps the position, orientation, scales and size as they are."),
                 property("Material", as::sharedMaterial, &SO::getMaterial, &SO::setMaterial,
-                         "How the surface of the object looks."),
+                         "How the object looks. Without one it looks as the instance around it does."),
                 materialPlace("MaterialGlobalReference", as::boolean, &MaterialInfo::globalReference,
                               &SO::setMaterialGlobalReference,
                               "Textures keep their place in the world when the instance moves."),
@@ -143,7 +143,8 @@ const CommandClass& instanceCommands()
                             "Runs when the pointer comes onto it."),
                 eventScript("OnMouseUpScript", SceneEvent::MouseUp, "Runs when a button is released on it."),
                 property("Orientation", as::degrees3, &SO::getOrientation, recorded(&SO::setOrientation),
-                         "Becomes a key while the animation records, as do the position and the scales."),
+                         "How the object is turned: see \"Units and axes\". Becomes a key while the "
+                         "animation records, as do the position and the scales."),
                 property("Position", as::vector3, &SO::getPosition, recorded(&SO::setPosition),
                          "Where the origin of the object is."),
                 property("Scales", as::vector3, &SO::getScales, recorded(&SO::setScales),
@@ -154,11 +155,14 @@ const CommandClass& instanceCommands()
                          "Enlarges the object on top of its scales."),
                 property("Tooltip", as::text, &SO::getTooltip, &SO::setTooltip,
                          "Shows up under a resting pointer."),
-                elementFunction("Copy", "null", copyInstance),
-                deletion(deleteInstance),
+                elementFunction(
+                    "Copy", "null", copyInstance,
+                    "Adds a copy to the object that the view shows. It does not become the current one."),
+                deletion(deleteInstance, "Delete", "What hangs on the instance stays where it is."),
                 versionFunction(),
                 function("New Object", addInstance,
-                         "Adds an instance of the object to the one that the view shows."),
+                         "Adds an instance of the object to the one that the view shows. It becomes the "
+                         "current one, unless it is the first there."),
                 elementFunction(
                     "GetAbsoluteOrientation", "",
                     [](Call&, SO& instance) {
@@ -182,7 +186,9 @@ const CommandClass& soCommands()
         "SO", currentInstance,
         {
             soFunction("Delete", [](Call&, SO& instance) { instance.releaseHookAssociations(); }),
-            function("Destroy", destroySelection),
+            function("Destroy", destroySelection,
+                     "Deletes the current instance and the selected ones with all that hangs on them, and "
+                     "the objects that nothing shows any more."),
             soFunction("SetMaterial name", setMaterialByName),
             soSetter("SetOrientation degrees,degrees,degrees", as::degrees3, recorded(&SO::setOrientation)),
             soSetter("SetPosition x,y,z", as::vector3, recorded(&SO::setPosition)),

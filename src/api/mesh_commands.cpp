@@ -65,12 +65,13 @@ Str formatCorner(const Corner& vertex) { return vertex ? intToText(*vertex) : "n
 const ValueType<Corner> cornerType = {"Vertex", parseCorner, formatCorner};
 const ValueType<Corner> lastCornerType = {"Vertex or null", parseLastCorner, formatCorner};
 
-auto corner(const char* word, std::size_t number, const ValueType<Corner>& type = cornerType)
+auto corner(const char* word, std::size_t number, const char* sentence,
+            const ValueType<Corner>& type = cornerType)
 {
     const auto get = [=](const ShapeFace& face) {
         return number < face.count ? Corner(face.vertices[number]) : Corner();
     };
-    return property(word, type, get, [=](Call& call, ShapeFace& face, Corner vertex) {
+    const auto set = [=](Call& call, ShapeFace& face, Corner vertex) {
         if (!vertex)
             call.result.clear(); // hosts expect no answer to that
         if (get(face) == vertex)
@@ -80,7 +81,8 @@ auto corner(const char* word, std::size_t number, const ValueType<Corner>& type 
         else
             face.count = number;
         currentMesh(call)->touch();
-    });
+    };
+    return property(word, type, get, set, sentence);
 }
 
 Str addVertex(Call& call)
@@ -106,13 +108,16 @@ const CommandClass& meshCommands()
             "Mesh[element]", selectElement,
             {
                 nameProperty(),
-                property("TwoSided", as::boolean, &QorShape::isTwoSided, &QorShape::setTwoSided),
+                property("TwoSided", as::boolean, &QorShape::isTwoSided, &QorShape::setTwoSided,
+                         "Shows the faces from behind, too. A closed mesh has no need of it."),
                 versionFunction(),
-                function("New",
-                         [](Call& call) {
-                             UniList<QorShape>& meshes = call.universe().shapes;
-                             return formatElement(&meshes.add({}), meshes);
-                         }),
+                function(
+                    "New",
+                    [](Call& call) {
+                        UniList<QorShape>& meshes = call.universe().shapes;
+                        return formatElement(&meshes.add({}), meshes);
+                    },
+                    "Adds an empty mesh. It gets vertices and faces once it is the current one."),
             })
             .withList(elementsOf(nodesIn(&QorUniverse::shapes)));
     return commands;
@@ -124,13 +129,14 @@ const CommandClass& faceCommands()
         ClassCommands<ShapeFace>(
             "Face[index]", selectFace,
             {
-                corner("A", 0),
-                corner("B", 1),
-                corner("C", 2),
-                corner("D", 3, lastCornerType),
+                corner("A", 0, "The first corner, told by the index of its vertex."),
+                corner("B", 1, "The second. A face is seen from where its corners run counter-clockwise."),
+                corner("C", 2, "The third. Before A and B are set, it stands for them, too."),
+                corner("D", 3, "The fourth, where there is one; null makes a triangle again.",
+                       lastCornerType),
                 function("GetCount",
                          [](Call& call) { return formatCount(currentMesh(call)->getFaces().size()); }),
-                function("New", addFace),
+                function("New", addFace, "Adds a face to the current mesh. It has no corners yet."),
             })
             .onlyWhen(hasCurrentMesh);
     return commands;
@@ -142,11 +148,14 @@ const CommandClass& vertexCommands()
         ClassCommands<ShapeVertex>(
             "Vertex[index]", selectVertex,
             {
-                property("Position", as::vector3, &ShapeVertex::position, setPosition),
-                property("TexCoord", as::vector2, getTexCoord, setTexCoord),
+                property("Position", as::vector3, &ShapeVertex::position, setPosition,
+                         "Where the vertex is in the objects that show the mesh."),
+                property("TexCoord", as::vector2, getTexCoord, setTexCoord,
+                         "Where it lies on pictures with the projection UV, from 0,0 to 1,1. Without a place "
+                         "it has 2e+20."),
                 function("GetCount",
                          [](Call& call) { return formatCount(currentMesh(call)->getVertices().size()); }),
-                function("New", addVertex),
+                function("New", addVertex, "Adds a vertex to the current mesh, at 0,0,0."),
             })
             .onlyWhen(hasCurrentMesh);
     return commands;

@@ -86,6 +86,8 @@ Str setOwnerPassword(Call& call, Model& model)
     return success(password.has_value());
 }
 
+Str countPictureBytes(Call&) { return intToText(getPicturesMemory()); }
+
 Str isModified(Call&, Model& model) { return success(model.isModified()); }
 
 Str setModified(Call& call, Model& model)
@@ -102,17 +104,24 @@ const CommandClass& modelCommands()
     static const CommandClass commands = ClassCommands<Model>(
         "Model", [](Call& call) { return &call.universe(); },
         {
-            eventScript("OnClickScript", SceneEvent::Click),
+            eventScript("OnClickScript", SceneEvent::Click,
+                        "Runs on a click where no instance has a script for it."),
             eventScript("OnLoadScript", SceneEvent::Load),
-            eventScript("OnMouseDownScript", SceneEvent::MouseDown),
-            eventScript("OnMouseOutScript", SceneEvent::MouseOut),
-            eventScript("OnMouseOverScript", SceneEvent::MouseOver),
-            eventScript("OnMouseUpScript", SceneEvent::MouseUp),
+            eventScript("OnMouseDownScript", SceneEvent::MouseDown, "The same for a button that is pressed."),
+            eventScript("OnMouseOutScript", SceneEvent::MouseOut,
+                        "Runs when the pointer leaves the background for an instance."),
+            eventScript("OnMouseOverScript", SceneEvent::MouseOver,
+                        "Runs when the pointer comes onto the background."),
+            eventScript("OnMouseUpScript", SceneEvent::MouseUp,
+                        "As OnMouseDownScript, for a button that is released."),
             property("PicturesQuality", as::real, &Model::getPicturesQuality, &Model::setPicturesQuality),
             property("SavePictures", as::boolean, &Model::getSavePictures, &Model::setSavePictures),
-            property("Tooltip", as::text, &Model::getTooltip, &Model::setTooltip),
+            property("Tooltip", as::text, &Model::getTooltip, &Model::setTooltip,
+                     "Shows up under a resting pointer where no instance has a tooltip."),
 
-            withoutArguments("0", function("New", makeNew)),
+            withoutArguments("0", function("New", makeNew,
+                                           "Puts an empty scene in place of this one. Colours, materials and "
+                                           "all else go with the old one.")),
             load("Open 'file'", &Player::openModel),
             loadAsync("OpenAsync 'file'", &Player::openModelAsync),
             function("OpenFromString base64", openFromString),
@@ -123,22 +132,26 @@ const CommandClass& modelCommands()
             function("Undo", answerNothing),
 
             elementFunction("GetMetadata Creator or Date or Description or Publisher or Rights or Title", "",
-                            getMetadata),
-            elementFunction("SetMetadata key,'text'", "0", setMetadata),
+                            getMetadata, "A text about the model, for people and catalogues."),
+            elementFunction("SetMetadata key,'text'", "0", setMetadata, "The key is one of those above."),
             elementFunction("SetOwnerPassword 'text'", "0", setOwnerPassword),
             withoutArguments(
                 "", elementFunction("GetOwnerPasswordHash", "",
                                     [](Call&, Model& model) { return model.getOwnerPasswordHash(); })),
             deprecated(withoutArguments("", function("GetOwnerName", [](Call&) { return Str("invalid"); }))),
 
-            withoutArguments("0", elementFunction("GetModified", "0", isModified)),
-            elementFunction("IsModified", "0", isModified),
-            elementFunction("SetModified 0 or 1", "", setModified),
+            withoutArguments("0", elementFunction("GetModified", "0", isModified,
+                                                  "Whether anything has changed since the scene was new.")),
+            elementFunction("IsModified", "0", isModified, "The same."),
+            elementFunction("SetModified 0 or 1", "", setModified,
+                            "0 makes changes count from now on; 1 counts as one."),
             versionFunction(),
-            elementFunction("GetTreeViewVersion", "",
-                            [](Call&, Model& model) { return formatChangeId(model.treeViewVersion); }),
-            withoutArguments(
-                "", function("GetPicturesMemory", [](Call&) { return intToText(getPicturesMemory()); })),
+            elementFunction(
+                "GetTreeViewVersion", "",
+                [](Call&, Model& model) { return formatChangeId(model.treeViewVersion); },
+                "As that of an object, for the whole scene."),
+            withoutArguments("", function("GetPicturesMemory", countPictureBytes,
+                                          "Bytes that the pictures of all players take.")),
 
             function("DragDropMaterial file,material", answerNothing),
             function("DragDropObject file", answerNothing),

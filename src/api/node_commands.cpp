@@ -51,14 +51,17 @@ ElementList elementsOf(NodeList nodes)
     };
 }
 
-CommandClass makeNodeClass(std::string_view word, NodeList nodes, NodeMaker make, const char* newName,
+CommandClass makeNodeClass(std::string_view word, NodeList nodes, NodeMaker make, NewNode newNode,
                            const std::vector<CommandWord>& commands)
 {
     const auto listFunction = [nodes](const char* usage, Str (*run)(Call&, UniListBase&)) {
         return function(usage, [nodes, run](Call& call) { return run(call, nodes(call)); });
     };
-    const auto copy = [nodes, newName](Call& call, const UniNode& node) {
-        return add(node.clone(), newName, nodes(call));
+    const auto copy = [nodes, name = newNode.name](Call& call, const UniNode& node) {
+        return add(node.clone(), name, nodes(call));
+    };
+    const auto addNew = [nodes, make, name = newNode.name](Call& call) {
+        return add(make(), name, nodes(call));
     };
     const auto simplify = [](Call& call, UniListBase& list) {
         return success(call.isInquiryOnly() ? list.hasDuplicates() : list.mergeDuplicates());
@@ -66,7 +69,7 @@ CommandClass makeNodeClass(std::string_view word, NodeList nodes, NodeMaker make
 
     const std::vector<CommandWord> common = commandsFor<UniNode>({
         elementFunction("Copy", "null", copy),
-        function("New", [=](Call& call) { return add(make(), newName, nodes(call)); }),
+        function("New", addNew, newNode.sentence),
         deletion(deleteNode),
         listFunction("DeleteAllUnused", deleteAllUnused),
         listFunction("GetListVersion", [](Call&, UniListBase& list) { return formatChangeId(list); }),

@@ -28,17 +28,25 @@ NodeList nodesIn(UniList<T> QorUniverse::*list)
 // What its class has "GetCount", "GetCurrent" and "SetCurrent" for.
 ElementList elementsOf(NodeList nodes);
 
+// What "Copy" and "New" call theirs, and a sentence for "New" where there is more to say than of every list.
+struct NewNode {
+    NewNode(const char* nodeName, const char* newSentence = "") : name(nodeName), sentence(newSentence) {}
+
+    const char* name;
+    const char* sentence;
+};
+
 using NodeMaker = std::unique_ptr<UniNode> (*)();
-CommandClass makeNodeClass(std::string_view word, NodeList nodes, NodeMaker make, const char* newName,
+CommandClass makeNodeClass(std::string_view word, NodeList nodes, NodeMaker make, NewNode newNode,
                            const std::vector<CommandWord>& commands);
 
-// A class whose elements are all nodes of one list. "Copy" and "New" call theirs `newName`.
+// A class whose elements are all nodes of one list.
 template <class T>
-CommandClass nodeClass(std::string_view word, UniList<T> QorUniverse::*list, const char* newName,
+CommandClass nodeClass(std::string_view word, UniList<T> QorUniverse::*list, NewNode newNode,
                        CommandsFor<std::type_identity_t<T>> commands = {})
 {
     const auto make = []() -> std::unique_ptr<UniNode> { return std::make_unique<T>(); };
-    return makeNodeClass(word, nodesIn(list), make, newName, commandsFor(commands));
+    return makeNodeClass(word, nodesIn(list), make, newNode, commandsFor(commands));
 }
 
 // The script that an element or the whole scene runs when something happens to it.

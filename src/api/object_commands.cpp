@@ -50,11 +50,12 @@ Str selectByName(Call& call)
 
 // Lights are no part of an object's size.
 template <class Measure>
-auto boxFunction(const char* word, Measure measure)
+auto boxFunction(const char* word, Measure measure, const char* sentence)
 {
-    return withoutArguments("", function(word, [=](Call&, const O* object) {
-                                return object ? vector3ToText((object->computeBox(false).*measure)()) : Str();
-                            }));
+    const auto answer = [=](Call&, const O* object) {
+        return object ? vector3ToText((object->computeBox(false).*measure)()) : Str();
+    };
+    return withoutArguments("", function(word, answer, sentence));
 }
 
 // What an object holds counts as often as it is shown there.
@@ -79,6 +80,8 @@ Str getStats(Call& call, const O* object)
         call.reportNoCurrentElement();
     return count && object ? doubleToText(object->getCounts().**count) : Str();
 }
+
+Str getNumber(Call&, O& object) { return intToText(object.getNumber()); }
 
 // The name stands without quotes. Only "0" behind it hides the object.
 Str setVisibility(Call& call)
@@ -125,36 +128,57 @@ const CommandClass& objectCommands()
             "Object[element]", selectElement,
             {
                 nameProperty(),
-                flag("CastShadows", O::NoShadows, false),
-                property("Light", as::lightSource, &O::getLightSource, &O::setLightSource),
+                flag("CastShadows", O::NoShadows, false,
+                     "Whether the object throws a shadow, where a light casts any."),
+                property("Light", as::lightSource, &O::getLightSource, &O::setLightSource,
+                         "A lamp at the origin of the object. It shines wherever an instance of the object "
+                         "stands."),
                 flag("Pickable", O::Pickable),
-                property("Shape", as::shape, &O::getShape, &O::setShape),
-                property("UserData", as::text, getUserData, &O::setUserData),
-                flag("Visible", O::Hidden, false),
-                elementFunction("Copy", "null",
-                                [](Call& call, O& object) { return addObject(call, &object); }),
-                deletion(removal([](O& object) { deleteObject(object); }), "DeepDelete"),
-                deletion(removal(unlinkObject)),
-                elementFunction("GetTreeViewVersion", "",
-                                [](Call&, O& object) { return formatChangeId(object.getTreeVersion()); }),
+                property("Shape", as::shape, &O::getShape, &O::setShape,
+                         "What the object looks like. With a mesh it takes no new instances."),
+                property("UserData", as::text, getUserData, &O::setUserData, "Room for a text of yours."),
+                flag("Visible", O::Hidden, false,
+                     "0 hides the object with all that it holds, wherever it stands. It keeps its size."),
+                elementFunction(
+                    "Copy", "null", [](Call& call, O& object) { return addObject(call, &object); },
+                    "The copy shows the same mesh, and has instances of its own, without names."),
+                deletion(removal([](O& object) { deleteObject(object); }), "DeepDelete",
+                         "Deletes as Delete does, and then all that the object held and nothing else shows."),
+                deletion(removal(unlinkObject), "Delete",
+                         "Deletes the object unless an instance shows it, and its mesh with the last object "
+                         "that has it."),
+                elementFunction(
+                    "GetTreeViewVersion", "",
+                    [](Call&, O& object) { return formatChangeId(object.getTreeVersion()); },
+                    "Another number when instances in it come or go, at any depth, or a name changes: for a "
+                    "tree of the scene in your program."),
                 function("GetListVersion", [](Call& call) { return formatChangeId(objectsOf(call)); }),
                 versionFunction(),
-                function("New", [](Call& call) { return addObject(call, nullptr); }),
+                function(
+                    "New", [](Call& call) { return addObject(call, nullptr); },
+                    "Adds an empty object. It gets instances once it is the current one."),
                 deprecated(function("Select 'name'", selectByName)),
-                elementFunction("Center", "0", centre),
+                elementFunction(
+                    "Center", "0", centre,
+                    "Moves the mesh or the instances of the object so that their middle is at its origin."),
                 elementFunction("DragDrop", "0", refuseDrag),
                 function("DragDropPath 'model file','object'", refuseDrag),
                 elementFunction("Drop x,y", "0", refuseDrag),
-                boxFunction("GetCenter", &Box3::centre),
-                boxFunction("GetDimensions", &Box3::size),
-                function(getStatsUsage.c_str(), getStats),
+                boxFunction("GetCenter", &Box3::centre, "The middle of the box that just holds the object."),
+                boxFunction("GetDimensions", &Box3::size, "The size of that box along x, y and z."),
+                function(getStatsUsage.c_str(), getStats,
+                         "Counts all that the object holds, each as often as it stands there."),
                 withoutArguments(
-                    "", elementFunction("GetUID", "",
-                                        [](Call&, O& object) { return intToText(object.getNumber()); })),
-                function("SetVisibility name,visible", setVisibility),
-                elementFunction(rotateUsage.c_str(), "0", rotate),
+                    "", elementFunction("GetUID", "", getNumber,
+                                        "A number that stays with the object, as its index may not.")),
+                function("SetVisibility name,visible", setVisibility,
+                         "Sets Visible for the object of this name, which stands without quotes here."),
+                elementFunction(rotateUsage.c_str(), "0", rotate,
+                                "Turns the mesh or the instances by 90 degrees, counter-clockwise when the "
+                                "axis points at you."),
                 elementFunction("Save 'file'", "0", refuseToSave),
-                elementFunction("Scale factor", "0", scale),
+                elementFunction("Scale factor", "0", scale,
+                                "Enlarges the mesh, or the instances and their distances from the origin."),
             })
             .withList(objectsOf, viewedObject,
                       [](Call& call, O* object) { shownIn(call).setObject(object); });

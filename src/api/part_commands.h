@@ -16,6 +16,7 @@ struct PartsOf {
     SmallFunction<void(Owner&, Part*)> setCurrent;
     SmallFunction<Part&(Owner&)> add;
     SmallFunction<void(Owner&, Part&)> remove;
+    const char* newSentence; // what "New" does, for the reference
 };
 
 // The class keeps the address of `parts`. `common` is what several such classes share.
@@ -36,7 +37,7 @@ CommandClass partClass(std::string_view word, const PartsOf<Owner, Part>& parts,
     return ClassCommands<Part>(Str(word) + "[index]", selectByPosition, commands,
                                joined(common, commandsFor<Part>({
                                                   deleting(elementFunction("Delete", "0", remove)),
-                                                  function("New", add),
+                                                  function("New", add, parts.newSentence),
                                               })))
         .withList([of = &parts](Call& call) -> const ListBase& { return of->getAll(*of->owner(call)); },
                   [of = &parts](Call& call) { return of->getCurrent(*of->owner(call)); },

@@ -24,7 +24,9 @@ const CommandClass& pictureCommands()
     static const CommandClass commands = nodeClass(
         "Picture", &QorUniverse::pictures, "PICTURE",
         {
-            property("FileName", as::text, &QorPicture::getFileName, setFileName),
+            property("FileName", as::text, &QorPicture::getFileName, setFileName,
+                     "The path or address of an image, which is loaded at once. When that fails, the picture "
+                     "stays empty and nothing is reported."),
             property("RepeatVideo", as::boolean, &QorPicture::getRepeatVideo, &QorPicture::setRepeatVideo),
             elementFunction("GetIsVideo", "0", refuseVideo),
             elementFunction("PauseVideo", "0", refuseVideo),

@@ -44,6 +44,8 @@ auto setting(const char* word, bool PlayerSettings::*value, const char* sentence
         [value](IQorinApplication& player, bool on) { player.getSettings().*value = on; }, sentence);
 }
 
+Str getNumber(Call& call) { return intToText(call.player.getNumber()); }
+
 Str getVersion(Call& call)
 {
     const Str part = parseEnumerator(call).value_or("Full");
@@ -141,25 +143,37 @@ const CommandClass& playerCommands()
         {
             property(
                 "Name", as::text, [](IQorinApplication& player) { return player.getSettings().name; },
-                setName),
-            property("RefreshPeriod", as::integer, refreshPeriod, setRefreshPeriod),
+                setName,
+                "By it other players of your program reach materials and pictures of this one, as in "
+                "`Instance Material shop:'Oak'`."),
+            property("RefreshPeriod", as::integer, refreshPeriod, setRefreshPeriod,
+                     "Milliseconds from one event Refresh to the next."),
             property(
                 "Visible", as::boolean,
-                [](IQorinApplication& player) { return player.getSettings().visible; }, setVisible),
+                [](IQorinApplication& player) { return player.getSettings().visible; }, setVisible,
+                "0 leaves your window as it is without a player."),
             property(
                 "RefreshDisplay", as::boolean,
                 [](IQorinApplication& player) { return player.getSettings().refreshDisplay; },
-                setRefreshDisplay),
+                setRefreshDisplay, "0 keeps the picture as it is, for instance while you build a scene."),
             setting("ContextMenu", &PlayerSettings::contextMenu),
-            setting("InquiryOnly", &PlayerSettings::inquiryOnly),
-            function("GetCount", [](Call&) { return intToText(countPlayers()); }),
+            setting("InquiryOnly", &PlayerSettings::inquiryOnly,
+                    "While it is 1, functions that delete or simplify only answer whether they could. All "
+                    "others work."),
+            function(
+                "GetCount", [](Call&) { return intToText(countPlayers()); },
+                "How many players your program has."),
             withoutArguments(
-                "", function("GetUID", [](Call& call) { return intToText(call.player.getNumber()); })),
-            function("GetVersion Full or High or Low", getVersion),
-            function("GetPerformance AverageRenderingDelay or AverageRefreshDelay", getPerformance),
-            function("ClearPerformance AverageRenderingDelay or AverageRefreshDelay", clearPerformance),
-            function("SetFocus", setFocus),
-            function("Tell 'event'", tell),
+                "", function("GetUID", getNumber, "The first player of your program has 1, the next one 2.")),
+            function("GetVersion Full or High or Low", getVersion,
+                     "The version of the library: all of it, or what is before or behind the point."),
+            function("GetPerformance AverageRenderingDelay or AverageRefreshDelay", getPerformance,
+                     "Milliseconds that a picture takes the player, or the event Refresh takes you."),
+            function("ClearPerformance AverageRenderingDelay or AverageRefreshDelay", clearPerformance,
+                     "Begins that average anew."),
+            function("SetFocus", setFocus, "Makes the keys go to the player, which tells you of them."),
+            function("Tell 'event'", tell,
+                     "Sends the text to your event callback. So a script can tell you something."),
             function("SetUndoEnabled 0 or 1", setUndoEnabled),
             function("SetPlanoEnabled 0 or 1", setPlanoEnabled),
             deprecatedSwitch("SetFullScreen 0 or 1", &IQorinView::setFullScreen),

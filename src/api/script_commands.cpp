@@ -17,12 +17,15 @@ Str runCode(Call& call, QorScript& script)
 
 const CommandClass& scriptCommands()
 {
-    static const CommandClass commands =
-        nodeClass("Script", &QorUniverse::scripts, "SCRIPT",
-                  {
-                      property("Code", as::text, &QorScript::getCode, &QorScript::setCode),
-                      elementFunction("Run", "0", runCode),
-                  });
+    static const CommandClass commands = nodeClass(
+        "Script", &QorUniverse::scripts, "SCRIPT",
+        {
+            property("Code", as::text, &QorScript::getCode, &QorScript::setCode,
+                     "Statements with semicolons or line breaks between them. One that begins with ! shows "
+                     "its result in a message box."),
+            elementFunction("Run", "0", runCode,
+                            "Runs the code before it answers. What the statements in it answer is lost."),
+        });
     return commands;
 }
 

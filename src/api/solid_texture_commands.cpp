@@ -29,7 +29,10 @@ auto kind(const char* word, std::span<const Kind> kinds, std::string_view Kind::
 
 const CommandClass& solidTextureCommands()
 {
-    static const CommandClass commands = nodeClass("SolidTexture", &QorUniverse::solidTextures, "TEXTURE");
+    static const CommandClass commands = nodeClass(
+        "SolidTexture", &QorUniverse::solidTextures,
+        {"TEXTURE",
+         "Adds an empty texture, which changes nothing. It gets components once it is the current one."});
     return commands;
 }
 
@@ -43,20 +46,31 @@ const CommandClass& solidTextureComponentCommands()
         &QorSolidTexture::setCurrentComponent,
         &QorSolidTexture::addComponent,
         &QorSolidTexture::removeComponent,
+        "Adds a wave to the current solid texture.",
     };
     static const CommandClass commands = partClass(
         "SolidTextureComponent", components,
         {
-            property("Amplitude", as::real, &C::getAmplitude, &C::setAmplitude),
-            property("Frequency", as::real, &C::getFrequency, &C::setFrequency),
+            property(
+                "Amplitude", as::real, &C::getAmplitude, &C::setAmplitude,
+                "The height of the wave. All waves of a texture should add up to 1, where colour maps end."),
+            property("Frequency", as::real, &C::getFrequency, &C::setFrequency,
+                     "How many waves there are in a unit of length."),
             kind("Parameterizer", parameterizers(), &Parameterizer::enumerator, &C::getParameterizer,
-                 &C::setParameterizer),
-            property("Phase", as::real, &C::getPhase, &C::setPhase),
-            property("Turbulence", as::noiseGenerator, &C::getTurbulence, &C::setTurbulence),
-            property("TurbulenceAmplitude", as::real, &C::getTurbulenceAmplitude, &C::setTurbulenceAmplitude),
+                 &C::setParameterizer,
+                 "What the wave runs along: an axis makes layers, Wrap rings around one, Spherical shells "
+                 "around the origin. Null leaves only the turbulence."),
+            property("Phase", as::real, &C::getPhase, &C::setPhase, "Shifts the wave; 0.5 is half a wave."),
+            property("Turbulence", as::noiseGenerator, &C::getTurbulence, &C::setTurbulence,
+                     "The noise that bends the wave, as in the grain of wood."),
+            property("TurbulenceAmplitude", as::real, &C::getTurbulenceAmplitude, &C::setTurbulenceAmplitude,
+                     "How far the noise shifts the wave, in units of length."),
             property("TurbulenceFrequencies", as::vector3, &C::getTurbulenceFrequencies,
-                     &C::setTurbulenceFrequencies),
-            kind("Waveform", waveforms(), &WaveformGenerator::name, &C::getWaveform, &C::setWaveform),
+                     &C::setTurbulenceFrequencies,
+                     "How fine the noise is along each axis; unequal numbers draw it out."),
+            kind("Waveform", waveforms(), &WaveformGenerator::name, &C::getWaveform, &C::setWaveform,
+                 "Sinus and Triangle blend to and fro, Square makes hard bands, and ramps blend one way and "
+                 "jump back."),
         });
     return commands;
 }
@@ -64,16 +78,22 @@ const CommandClass& solidTextureComponentCommands()
 const CommandClass& noiseGeneratorCommands()
 {
     using G = QorNoiseGenerator;
-    static const CommandClass commands =
-        nodeClass("NoiseGenerator", &QorUniverse::noiseGenerators, "NOISEGEN",
-                  {
-                      property("FMFrequency", as::real, &G::getFMFrequency, &G::setFMFrequency),
-                      property("FMRange", as::real, &G::getFMRange, &G::setFMRange),
-                      property("HarmonicCount", as::integer, &G::getHarmonicCount, &G::setHarmonicCount),
-                      property("HarmonicsDecay", as::real, &G::getHarmonicsDecay, &G::setHarmonicsDecay),
-                      property("HarmonicsFrequencyFactor", as::real, &G::getHarmonicsFrequencyFactor,
-                               &G::setHarmonicsFrequencyFactor),
-                  });
+    static const CommandClass commands = nodeClass(
+        "NoiseGenerator", &QorUniverse::noiseGenerators,
+        {"NOISEGEN", "Adds a noise for the turbulence of solid textures."},
+        {
+            property("FMFrequency", as::real, &G::getFMFrequency, &G::setFMFrequency,
+                     "How soon places with fine and with coarse noise follow each other: see FMRange."),
+            property("FMRange", as::real, &G::getFMRange, &G::setFMRange,
+                     "How many times finer the noise is in some places than in others; 1 makes it even."),
+            property("HarmonicCount", as::integer, &G::getHarmonicCount, &G::setHarmonicCount,
+                     "How many layers of noise are added up, each finer and weaker than the one before."),
+            property("HarmonicsDecay", as::real, &G::getHarmonicsDecay, &G::setHarmonicsDecay,
+                     "How strong each layer is, compared with the one before."),
+            property("HarmonicsFrequencyFactor", as::real, &G::getHarmonicsFrequencyFactor,
+                     &G::setHarmonicsFrequencyFactor,
+                     "How many times finer each layer is than the one before."),
+        });
     return commands;
 }
 

@@ -33,7 +33,7 @@ public:
     // universe. One from a server shows when it has come.
     void showPicture(std::string_view fileName);
 
-    // A plane at some depth behind the scene. Files know a second kind of it; only one is on at a time.
+    // A plane at some depth in front of the camera. Files know a second kind of it; only one is on at a time.
     bool hasBackPlane() const { return backPlane_; }
     bool hasBackPlaneVariant() const { return backPlaneVariant_; }
     float getBackPlaneDepth() const { return backPlaneDepth_; }

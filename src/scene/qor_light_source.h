@@ -40,8 +40,9 @@ public:
     }
     void setFalloffParameter(float parameter) { set(falloffParameter_, Range{0.1f, 4}.clamp(parameter)); }
 
-    // The light is as strong as at its source up to the first distance, and ends at the second. Between them
-    // it is divided by a polynomial of the distance.
+    // The light is as strong as at its source up to the first distance, and ends at the second. The three
+    // factors are shares of it: one stays the same until there, the others fade with the part of the way that
+    // is left and with its square.
     struct Attenuation {
         float noAttenuationRange = 0, range = 10;
         float constant = 1, linear = 0, quadratic = 0;

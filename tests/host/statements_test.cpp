@@ -4,13 +4,15 @@
 //     Color[7] Name 'Red' => !! No current element
 //
 // Blanks before the arrow do not count. Empty lines and those that begin with '#' are for readers.
+//
+// The statements of the guide are run, too.
 #include "tests/host/player_host.h"
 
 #include <QDir>
 
 namespace {
 
-class Statements : public HostTest, public testing::WithParamInterface<std::string> {
+class Guide : public HostTest {
 protected:
     std::string answerAndReports(PlayerWindow& window, const std::string& statement)
     {
@@ -22,6 +24,33 @@ protected:
         return answer;
     }
 };
+
+// Readers try what is indented there. Behind an arrow stands the answer that they are to get.
+TEST_F(Guide, HoldsWhatItPromises)
+{
+    QFile file(REFERENCE);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly | QIODevice::Text));
+    PlayerWindow window;
+    int answers = 0;
+    while (!file.atEnd()) {
+        const QString line = QString::fromUtf8(file.readLine());
+        if (!line.startsWith("    "))
+            continue;
+        for (const QString& part : line.split(';')) {
+            const QStringList promise = part.trimmed().split(" -> ");
+            const std::string statement = promise[0].toStdString();
+            const std::string answer = answerAndReports(window, statement);
+            EXPECT_EQ(answer.find("!!"), answer.npos) << statement << ": " << answer;
+            if (promise.size() == 1)
+                continue;
+            EXPECT_EQ(answer, promise[1].toStdString()) << statement;
+            ++answers;
+        }
+    }
+    EXPECT_GT(answers, 0) << "The guide has no examples any more, or they are no longer indented";
+}
+
+class Statements : public Guide, public testing::WithParamInterface<std::string> {};
 
 std::vector<std::string> statementFiles()
 {
