@@ -59,7 +59,7 @@ public:
 
 private:
     bool isCancelled() override { return isAbandoned; }
-    void progress(float) override {}
+    void progress(float fraction) override;
     bool failed(const Str& reason, bool serverAnswers) override
     {
         failure_ = reason;
@@ -68,7 +68,7 @@ private:
     }
 
     Str failure_;
-    bool hasAnswered_ = true;
+    bool hasBegun_ = false, hasAnswered_ = true;
 };
 
 // All servers that files are wanted from, and the threads that wait for them. The threads stay for the next
@@ -91,6 +91,14 @@ public:
     {
         const std::lock_guard lock(mutex_);
         servers_[serverOf(transfer->address)].waiting.push_back(std::move(transfer));
+        callThread();
+    }
+
+    // The others need not wait for the end of a large file.
+    void begunToAnswer(const Transfer& running)
+    {
+        const std::lock_guard lock(mutex_);
+        servers_[serverOf(running.address)].answers = true;
         callThread();
     }
 
@@ -192,6 +200,12 @@ private:
     int idle_ = 0;
     bool isClosed_ = false;
 };
+
+void BackgroundDownload::Transfer::progress(float fraction)
+{
+    if (fraction > 0 && !std::exchange(hasBegun_, true))
+        Servers::instance().begunToAnswer(*this);
+}
 
 BackgroundDownload::BackgroundDownload(const Str& address)
     : transfer_(std::make_shared<Transfer>(address)),

@@ -61,9 +61,11 @@ TEST_F(BackgroundDownloads, AreNotHeldUpByOneThatStalls)
     Server server([](const Str& path) -> Str {
         if (path == "/missing")
             return "HTTP/1.1 404 Not Found\r\n\r\n";
-        return path == "/stalled" ? Str(1, Server::Silence) : Found;
+        return path == "/stalled"
+                   ? "HTTP/1.1 200 OK\r\nContent-Length: 9\r\n\r\nhalf" + Str(1, Server::Silence)
+                   : Found;
     });
-    BackgroundDownload missing(server.address() + "/missing"), stalled(server.address() + "/stalled"),
+    BackgroundDownload stalled(server.address() + "/stalled"), missing(server.address() + "/missing"),
         found(server.address() + "/found");
     EXPECT_NE(wait(missing).failure, "");
     EXPECT_EQ(readWholeFile(wait(found).file, 100), "found");
