@@ -7,7 +7,7 @@ namespace qorin {
 
 namespace {
 
-// The host waits for the file here, and not the first frame that shows it.
+// The host waits for the file here, and not the first frame that shows it. For a server nobody waits.
 void setFileName(QorPicture& picture, const Str& name)
 {
     picture.setFileName(name);
@@ -24,9 +24,10 @@ const CommandClass& pictureCommands()
     static const CommandClass commands = nodeClass(
         "Picture", &QorUniverse::pictures, "PICTURE",
         {
-            property("FileName", as::text, &QorPicture::getFileName, setFileName,
-                     "The path or address of an image, which is loaded at once. When that fails, the picture "
-                     "stays empty and nothing is reported."),
+            property(
+                "FileName", as::text, &QorPicture::getFileName, setFileName,
+                "The path of an image, which is loaded at once, or its address, from where it comes in the "
+                "background. When that fails, the picture stays empty and the error log says why."),
             property("RepeatVideo", as::boolean, &QorPicture::getRepeatVideo, &QorPicture::setRepeatVideo),
             elementFunction("GetIsVideo", "0", refuseVideo),
             elementFunction("PauseVideo", "0", refuseVideo),

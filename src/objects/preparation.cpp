@@ -2,7 +2,9 @@
 
 #include "objects/qor_object.h"
 #include "objects/revolved_shape.h"
+#include "pictures/picture_batch.h"
 #include "pictures/qor_picture.h"
+#include "scene/background.h"
 #include "scene/lighting.h"
 #include "scene/multiverse.h"
 #include "scene/qor_animation.h"
@@ -37,23 +39,29 @@ QorObject& makeLightMarker(QorUniverse& universe)
     return marker;
 }
 
+void dimToWhite(QorColor& color)
+{
+    const Vect3& rgb = color.getRGB();
+    if (std::max({rgb.x, rgb.y, rgb.z}) > 1)
+        color.setRGB(rgb / std::max({std::abs(rgb.x), std::abs(rgb.y), std::abs(rgb.z)}));
+}
+
+void addPictures(const QorMaterial& material, PictureBatch& pictures)
+{
+    pictures.add(material.getSlot(QorMaterial::Texture).picture, true, false);
+    pictures.add(material.getSlot(QorMaterial::BumpMap).picture, false, true);
+    pictures.add(material.getSlot(QorMaterial::AnisotropyOrientationMap).picture, true, false);
+    pictures.add(material.getReflectionMap(), true, false);
+}
+
 // Numbers of changes only rise, until they begin anew.
 bool isLaterChange(std::uint32_t id, std::uint32_t other)
 {
     return static_cast<std::int32_t>(id - other) > 0;
 }
 
-void loadPicturesOfMaterials(QorUniverse& universe)
-{
-    // They may be another player's, who has not needed them yet.
-    for (const QorMaterial& material : universe.materials)
-        for (const auto use : {QorMaterial::Texture, QorMaterial::BumpMap})
-            if (QorPicture* const picture = material.getSlot(use).picture)
-                picture->load(use == QorMaterial::Texture, use == QorMaterial::BumpMap);
-}
-
 // Mostly an instance has changed and nothing else, so lists without a change are not gone through.
-void prepareChangedLists(QorUniverse& universe)
+void prepareChangedLists(QorUniverse& universe, PictureBatch& pictures)
 {
     const std::uint32_t last = universe.getPreparedChangeId();
     const auto hasChanged = [last](const UniListBase& list) {
@@ -61,21 +69,34 @@ void prepareChangedLists(QorUniverse& universe)
     };
     if (!universe.takeChange())
         return;
-    if (hasChanged(universe.pictures))
-        for (QorPicture& picture : universe.pictures)
-            picture.load(true, false);
-    if (hasChanged(universe.materials))
-        loadPicturesOfMaterials(universe);
     if (hasChanged(universe.shapes))
         for (const QorShape& shape : universe.shapes)
             prepareShape(shape);
+    if (hasChanged(universe.pictures))
+        for (QorPicture& picture : universe.pictures)
+            pictures.add(&picture, true, false);
+    // All that follows may be another player's, who has perhaps never drawn it.
+    if (hasChanged(universe.materials))
+        for (const QorMaterial& material : universe.materials)
+            addPictures(material, pictures);
+    for (const QorMaterial* material : universe.getForeignMaterials())
+        addPictures(*material, pictures);
+    pictures.add(universe.background.getPicture(), true, false);
 }
 
-void dimToWhite(QorColor& color)
+void prepareUniverseData(QorUniverse& universe, PictureBatch& pictures)
 {
-    const Vect3& rgb = color.getRGB();
-    if (std::max({rgb.x, rgb.y, rgb.z}) > 1)
-        color.setRGB(rgb / std::max({std::abs(rgb.x), std::abs(rgb.y), std::abs(rgb.z)}));
+    prepareChangedLists(universe, pictures);
+    for (const NodeWatch<QorObject>& object : std::exchange(universe.objectsToPrepare, {}))
+        if (object)
+            object->prepareForFrame();
+}
+
+void prepareWithInside(QorUniverse& universe, PictureBatch& pictures)
+{
+    prepareUniverseData(universe, pictures);
+    for (const QorUniRef& inside : universe.multiverse.getUniRefs())
+        prepareWithInside(*inside.universe, pictures);
 }
 
 } // namespace
@@ -116,19 +137,10 @@ void prepareShape(const QorShape& shape)
 
 void finishUniverseLoad(QorUniverse& universe)
 {
-    prepareUniverseData(universe);
-    for (const QorUniRef& inside : universe.multiverse.getUniRefs())
-        finishUniverseLoad(*inside.universe);
-}
-
-void prepareUniverseData(QorUniverse& universe)
-{
-    for (QorPicture& picture : universe.pictures)
-        picture.updateFromVideo();
-    prepareChangedLists(universe);
-    for (const NodeWatch<QorObject>& object : std::exchange(universe.objectsToPrepare, {}))
-        if (object)
-            object->prepareForFrame();
+    QorPicture::takeArrivals();
+    PictureBatch pictures;
+    prepareWithInside(universe, pictures);
+    pictures.load();
 }
 
 void addDefaultDirLight(QorUniverse& universe, float intensity)

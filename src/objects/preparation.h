@@ -18,15 +18,17 @@ void prepareUniverseShapes(QorUniverse& universe);
 // The first two of these alone, for objects that come into a scene later.
 void normalizeObjectsAndMarkLights(QorUniverse& universe);
 
-// Before each frame, for a universe and those inside it. Loads the pictures and works out everything that is
-// remembered until something changes, so that the workers which draw only have to read. Costs as much as has
-// changed since the last frame.
+// Before each frame, for a universe, those inside it, and what it shows of another player's. Takes in what
+// other threads have brought for its pictures, loads those that are still missing, and works out everything
+// that is remembered until something changes, so that the workers which draw only have to read. Costs as much
+// as has changed since the last frame.
+//
+// A picture that lies at an address comes later. When it has arrived, the thread that fetched it wakes the
+// players (core/wake.h). The next call here takes it in and touches it, so that every view which shows it
+// draws anew.
 void finishUniverseLoad(QorUniverse& universe);
 
-// The same for one universe.
-void prepareUniverseData(QorUniverse& universe);
-
-// And for a single mesh. It touches nothing else, so meshes can be prepared side by side.
+// The same for a single mesh. It touches nothing else, so meshes can be prepared side by side.
 void prepareShape(const QorShape& shape);
 
 // The light that a work lighting without any gets.

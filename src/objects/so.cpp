@@ -288,6 +288,8 @@ void SO::setMaterial(QorMaterial* material)
     if (!getMaterial())
         materialInfo_ = std::make_unique<MaterialInfo>(*this);
     materialInfo_->material = material;
+    if (QorUniverse* const universe = getUniverse(); universe && material)
+        universe->noteWorn(*material);
     touch();
 }
 

@@ -45,11 +45,22 @@ using Transfer = std::unique_ptr<CURL, Freer<curl_easy_cleanup>>;
 using Transfers = std::unique_ptr<CURLM, Freer<curl_multi_cleanup>>;
 using Url = std::unique_ptr<CURLU, Freer<curl_url_cleanup>>;
 
+struct NoAnswer : std::runtime_error {
+    using std::runtime_error::runtime_error;
+};
+
+bool isSilence(CURLcode result)
+{
+    return result == CURLE_COULDNT_RESOLVE_PROXY || result == CURLE_COULDNT_RESOLVE_HOST ||
+           result == CURLE_COULDNT_CONNECT || result == CURLE_OPERATION_TIMEDOUT ||
+           result == CURLE_GOT_NOTHING;
+}
+
 template <class Result>
 void check(Result result)
 {
     if (result != Result{})
-        throw std::runtime_error("the transfer cannot be set up");
+        throw std::runtime_error("The transfer cannot be set up");
 }
 
 Str addressToFetch(const Str& url, const Str& base)
@@ -83,19 +94,6 @@ Str part(const Url& url, CURLUPart what, unsigned flags = 0)
     return text;
 }
 
-// The address as a log may show it: some hold a user's name and password.
-Str withoutUser(Str address)
-{
-    const std::size_t scheme = address.find("://");
-    if (scheme == Str::npos)
-        return address;
-    const std::size_t host = scheme + 3;
-    const std::size_t user = address.rfind('@', address.find_first_of("/?#", host));
-    if (user != Str::npos && user > host)
-        address.erase(host, user + 1 - host);
-    return address;
-}
-
 fs::path absoluteVariable(const char* name)
 {
     const char* value = std::getenv(name);
@@ -108,7 +106,7 @@ fs::path cacheFolder()
     if (folder.empty())
         folder = absoluteVariable("HOME") / ".cache";
     if (folder.is_relative())
-        throw std::runtime_error("the user has no home folder");
+        throw std::runtime_error("The user has no home folder");
     folder /= "qorin3dsharp";
     fs::create_directories(folder);
     fs::permissions(folder, fs::perms::owner_all); // what somebody looks at is nobody else's business
@@ -119,6 +117,7 @@ class Download {
 public:
     Download(IDownloadClient* client, TemporaryFile& file) : progress_(client), file_(file) {}
 
+    // False when it was cancelled. Throws when it failed.
     bool run(const Str& address);
 
 private:
@@ -175,8 +174,7 @@ void Download::setUp(CURL* transfer, const Str& address)
 
 bool Download::run(const Str& address)
 {
-    static const CURLcode ready = curl_global_init(CURL_GLOBAL_DEFAULT);
-    check(ready);
+    prepareDownloads();
     const Transfers transfers(curl_multi_init());
     const Transfer transfer(curl_easy_init());
     setUp(transfer.get(), address);
@@ -194,10 +192,15 @@ bool Download::run(const Str& address)
     curl_multi_remove_handle(transfers.get(), transfer.get());
 
     progress_.end();
-    if (result != CURLE_OK && !progress_.isCancelled())
-        traceMessage("The download of " + withoutUser(address) +
-                     " has failed: " + curl_easy_strerror(result));
-    return result == CURLE_OK && status < 300; // a redirection that leads nowhere is no file
+    if (progress_.isCancelled())
+        return false;
+    if (isSilence(result))
+        throw NoAnswer(curl_easy_strerror(result));
+    if (result != CURLE_OK)
+        throw std::runtime_error(curl_easy_strerror(result));
+    if (status >= 300)
+        throw std::runtime_error("The server has sent a redirection that leads nowhere");
+    return true;
 }
 
 // One name for each address, so that fetching a file again replaces it. Readers choose by the extension,
@@ -213,34 +216,59 @@ Str cacheName(const Str& address, const Str& path)
     return name;
 }
 
-// The name of the file in the cache; empty when it was cancelled or failed.
+// The name of the file in the cache; empty when the download was cancelled.
 Str fetch(IDownloadClient* client, const Str& address)
 {
     const Url url = parse(address);
     const Str path = part(url, CURLUPART_PATH, CURLU_URLDECODE);
     if (part(url, CURLUPART_SCHEME) == "file" && !fs::is_regular_file(path))
-        return {}; // a pipe or device might never end
+        throw std::runtime_error("There is no such file"); // a pipe or device might never end
 
     const Str text = part(url, CURLUPART_URL);
     const fs::path folder = cacheFolder();
     TemporaryFile file(folder, 0600);
     if (!file.isOpen())
-        throw std::runtime_error("the cache cannot be written");
+        throw std::runtime_error("The cache cannot be written");
     const Str name = folder / cacheName(text, path);
     if (!Download(client, file).run(text))
         return {};
     if (!file.moveTo(name))
-        throw std::runtime_error("the cache cannot be written");
+        throw std::runtime_error("The cache cannot be written");
     return name;
 }
 
 } // namespace
 
+Str withoutUser(Str address)
+{
+    const std::size_t scheme = address.find("://");
+    if (scheme == Str::npos)
+        return address;
+    const std::size_t host = scheme + 3;
+    const std::size_t user = address.rfind('@', address.find_first_of("/?#", host));
+    if (user != Str::npos && user > host)
+        address.erase(host, user + 1 - host);
+    return address;
+}
+
+void prepareDownloads()
+{
+    static const CURLcode ready = curl_global_init(CURL_GLOBAL_DEFAULT);
+    check(ready);
+}
+
 bool downloadToCache(IDownloadClient* client, const Str& url, const Str& base, Str& cacheFile)
 {
     Str name;
-    attempt("The download of " + withoutUser(url),
-            [&] { name = fetch(client, resolveStoredPath(addressToFetch(url, base))); });
+    attempt("The download of " + withoutUser(url), [&] {
+        try {
+            name = fetch(client, resolveStoredPath(addressToFetch(url, base)));
+        } catch (const std::exception& reason) {
+            const bool serverAnswers = !dynamic_cast<const NoAnswer*>(&reason);
+            if (!client || !client->failed(reason.what(), serverAnswers))
+                throw;
+        }
+    });
     cacheFile = name; // last, since callers may pass one text as address and result
     return !name.empty();
 }

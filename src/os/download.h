@@ -17,9 +17,21 @@ public:
     // From 0 to 1; -1 when there is no progress to show, since the size is unknown or the download is over.
     virtual void progress(float fraction) = 0;
 
+    // The file cannot be had; a download that was cancelled does not say so. Where no server answers, asking
+    // for its other files would only take as long again. True when the client sees to the failure, which goes
+    // to the trace otherwise.
+    virtual bool failed(const Str& /*reason*/, bool /*serverAnswers*/) { return false; }
+
 protected:
     ~IDownloadClient() = default;
 };
+
+// The address as a log may show it: some hold a user's name and password.
+Str withoutUser(Str address);
+
+// Sets up what downloads stand on, which the first of them would do otherwise. It is taken down when the
+// process ends, after what was made later.
+void prepareDownloads();
 
 // The address may be http, https, file or a plain path of this machine. With a base address, the file is
 // looked for under its bare name behind that base, unless it lies in a folder directly below one called

@@ -9,12 +9,8 @@ namespace qorin {
 // What a texture is reduced to while it is loaded; see sizeWithinLimits.
 inline constexpr std::int64_t MaxTexturePixels = std::int64_t{1} << 24;
 
-// The file that a scene means by a picture's name. A relative one starts from the scene's folder, which may
-// be an address. What lies at an address is downloaded into the cache; empty when it cannot be had.
-Str findPictureFile(std::string_view storedName, std::string_view sceneFolder);
-
-// Null when the file cannot be read or shows no picture. A side never has more than MaxPictureSide pixels:
-// larger pictures are reduced.
+// A side never has more than MaxPictureSide pixels: larger pictures are reduced. Throws an Exception that
+// says why when the file cannot be read or shows no picture.
 std::unique_ptr<TruePicture> loadPicture(std::string_view path, std::int64_t maxPixels = MaxPicturePixels);
 
 // True when the whole picture is in the file; otherwise the file is as it was.

@@ -1,12 +1,16 @@
 // A picture of a scene, as materials, backgrounds and labels show it. It names an image file and loads it
 // when it is first needed, or is given its pixels; a video gives it one frame after the other.
 //
+// A file at an address is fetched in the background, and the scene shows without it until it has come.
+// Deleting the picture or giving it another name abandons the transfer.
+//
 // The renderer reads the picture and its chains while the user-interface thread waits, so everything here but
 // newFrame belongs to that thread.
 #pragma once
 
+#include "core/trace.h"
+#include "os/background_download.h"
 #include "pictures/mip_chain.h"
-#include "pictures/pending_frame.h"
 #include "scene/uni_node.h"
 
 namespace qorin {
@@ -14,6 +18,7 @@ namespace qorin {
 class QorPicture : public UniNode {
 public:
     QorPicture() = default;
+    ~QorPicture() override;
 
     // The copy names the same file, and loads it for itself.
     QorPicture& operator=(const QorPicture& other);
@@ -31,8 +36,22 @@ public:
     bool getRepeatVideo() const { return repeatVideo_; }
     void setRepeatVideo(bool repeat) { set(repeatVideo_, repeat); }
 
-    // Before a frame is drawn. A file that could not be loaded is not tried again until the name changes.
+    // Before a frame is drawn. A file that could not be loaded is told to the trace, and not tried again
+    // until the name changes. For many pictures see PictureBatch.
     void load(bool wantMips, bool wantBumpMips);
+
+    // The first step of the above, and whether there is more to do than that. The rest changes nothing but
+    // this picture, so that the workers can do it for several at a time.
+    void findFile();
+    bool needsLoad(bool wantMips, bool wantBumpMips) const;
+
+    // Whether the file is being fetched.
+    bool isOnItsWay() const { return download_.has_value(); }
+
+    // Before a frame is drawn: gives every picture of the process what other threads have brought for it, be
+    // it a file or a frame of a video. All of them, since a scene may show pictures of another player's, who
+    // draws nothing himself.
+    static void takeArrivals();
 
     // Null takes the picture away.
     void setPicture(std::unique_ptr<TruePicture> picture);
@@ -48,19 +67,25 @@ public:
     // Frees the chains; the next load makes them again. False when there is no picture.
     bool releaseCache();
 
-    // From any thread: packed rows, the top one first. Of several frames, updateFromVideo shows the newest.
+    // From any thread: packed rows, the top one first. Of several frames, takeArrivals shows the newest.
     void newFrame(std::span<const std::uint8_t> pixels, PictureSize size);
-    void updateFromVideo();
 
 protected:
     void cameFrom(const QorUniverse& source) override;
 
 private:
+    void readFile();
+    void tellFailure(const Str& reason) const;
+    bool takeDownload();
+    void abandonDownload();
+
     Str fileName_;
     bool repeatVideo_ = true;
-    bool loadPending_ = false;
+    bool loadPending_ = false; // nobody has looked for the file yet
+    std::optional<BackgroundDownload> download_;
+    Str file_;                          // found, and to be read
+    std::shared_ptr<TraceOwner> owner_; // who has named the file, and hears of it when it cannot be loaded
     std::unique_ptr<PictureMips> mips_;
-    PendingFrame pendingFrame_;
 };
 
 } // namespace qorin

@@ -1,9 +1,10 @@
 #include "pictures/tga_reader.h"
 
 #include "core/byte_reader.h"
+#include "pictures/picture_geometry.h"
+#include "platform/image_check.h"
 
 #include <algorithm>
-#include <limits>
 
 namespace qorin {
 
@@ -140,7 +141,8 @@ TgaImage readTga(std::span<const std::uint8_t> file)
     const Header header = readHeader(reader);
     const Unpacker unpacker(header.depth, readMap(header, reader));
     const std::size_t count = std::size_t(header.width) * std::size_t(header.height);
-    require(count * unpacker.pixelSize() <= std::numeric_limits<std::int32_t>::max());
+    require(count <= std::size_t{MaxPicturePixels} &&
+            isImageMemorySound(static_cast<std::int64_t>(count * sizeof(Colour)), file.size()));
 
     TgaImage image{header.width, header.height, header.topRowFirst, {}};
     if (header.runLength) {

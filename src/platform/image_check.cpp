@@ -25,8 +25,9 @@ unsigned readBig16(ByteReader& reader)
 
 // The functions below throw where the data ends too early.
 
-// Segments that name their length come first. The coded pixels behind them hold no FF D9 but at their end.
-bool reachesEndOfJpeg(ByteReader reader)
+// Segments that name their length come first. Leaves the reader behind the marker of the one that is wanted,
+// or behind that of the first coded pixels.
+std::uint8_t findJpegSegment(ByteReader& reader, std::uint8_t wanted)
 {
     constexpr std::uint8_t StartOfScan = 0xDA;
     reader.take(2);
@@ -34,10 +35,16 @@ bool reachesEndOfJpeg(ByteReader reader)
         std::uint8_t marker = 0xFF;
         while (marker == 0xFF)
             marker = reader.read<std::uint8_t>();
-        if (marker == StartOfScan)
-            break;
+        if (marker == wanted || marker == StartOfScan)
+            return marker;
         reader.take(std::max(readBig16(reader), 2u) - 2);
     }
+}
+
+// The coded pixels hold no FF D9 but at their end.
+bool reachesEndOfJpeg(ByteReader reader)
+{
+    findJpegSegment(reader, 0);
     const auto scans = reader.take(reader.left());
     return std::string_view(reinterpret_cast<const char*>(scans.data()), scans.size()).find("\xFF\xD9") !=
            std::string_view::npos;
@@ -214,6 +221,23 @@ Str firstPictureOfIcon(std::string_view file)
     }
 }
 
+bool isProgressiveJpeg(std::string_view file)
+{
+    constexpr std::uint8_t ProgressiveFrame = 0xC2;
+    try {
+        ByteReader reader = readerOf(file);
+        return findJpegSegment(reader, ProgressiveFrame) == ProgressiveFrame;
+    } catch (const Exception&) {
+        return false;
+    }
+}
+
+bool isInterlacedPng(std::string_view file)
+{
+    constexpr std::size_t Interlacing = 28;
+    return file.size() > Interlacing && file[Interlacing] != 0;
+}
+
 bool isImageSizeSound(std::int64_t width, std::int64_t height, std::size_t bytes)
 {
     // A byte of the best packed formats stands for some 8,000 black and white pixels. Below the constant, the
@@ -224,6 +248,15 @@ bool isImageSizeSound(std::int64_t width, std::int64_t height, std::size_t bytes
         return false;
     return width * height <= AlwaysSound ||
            width * height / PixelsForAByte <= static_cast<std::int64_t>(bytes);
+}
+
+bool isImageMemorySound(std::int64_t memory, std::size_t bytes)
+{
+    // Photographs and drawings stay far below this. The constant has room for the largest texture that is
+    // kept in its full size.
+    constexpr std::int64_t MemoryForAByte = 32;
+    constexpr std::int64_t AlwaysSound = std::int64_t{192} << 20;
+    return memory <= AlwaysSound || memory / MemoryForAByte <= static_cast<std::int64_t>(bytes);
 }
 
 } // namespace qorin

@@ -25,7 +25,17 @@ std::size_t findStraightAlphaOfTiff(std::string_view file);
 // of icons would blacken what is transparent.
 Str firstPictureOfIcon(std::string_view file);
 
+// Whether a JPEG file shows the whole picture roughly first, and then ever finer. A decoder keeps all of such
+// a picture in memory, however small it is to become.
+bool isProgressiveJpeg(std::string_view file);
+
+// Whether a PNG file holds the pixels of a coarse picture first, and then those between them.
+bool isInterlacedPng(std::string_view file);
+
 // Whether a file of so many bytes can show so many pixels, and we want to see them.
 bool isImageSizeSound(std::int64_t width, std::int64_t height, std::size_t bytes);
+
+// Whether a file of so many bytes is worth the memory that it takes to read it.
+bool isImageMemorySound(std::int64_t memory, std::size_t bytes);
 
 } // namespace qorin

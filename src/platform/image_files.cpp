@@ -1,6 +1,8 @@
 #include "platform/image_files.h"
 
-#include "pictures/picture_geometry.h"
+#include "pictures/decimation.h"
+#include "pictures/pixel_copies.h"
+#include "pictures/row_strips.h"
 #include "platform/image_check.h"
 #include "platform/qt_images.h"
 
@@ -11,31 +13,12 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <mutex>
 #include <new>
 #include <vector>
 
 namespace qorin {
 
 namespace {
-
-// Qt refuses pictures above 128 MB, for the whole process. Our own reads get what the picture's size calls
-// for.
-class AllocationLimit {
-public:
-    explicit AllocationLimit(std::int64_t pixels) : lock_(mutex_), before_(QImageReader::allocationLimit())
-    {
-        constexpr std::int64_t BytesPerPixel = 8; // at most: four colours of 16 bits
-        constexpr int Reserve = 16;
-        QImageReader::setAllocationLimit(static_cast<int>((pixels * BytesPerPixel) >> 20) + Reserve);
-    }
-    ~AllocationLimit() { QImageReader::setAllocationLimit(before_); }
-
-private:
-    static inline std::mutex mutex_;
-    std::lock_guard<std::mutex> lock_;
-    int before_;
-};
 
 // The TIFF reader multiplies straight colours by their alpha, and what is transparent turns black. It leaves
 // them alone where the file does not say what its alpha means.
@@ -46,7 +29,24 @@ void keepStraightColours(QByteArray& tiff)
         std::fill_n(tiff.data() + at, 2, '\0');
 }
 
-QImage readFirstPicture(std::string_view file, const char* format)
+// JPEG files are made smaller in any case, PNG files only where they hold full colours row by row.
+bool canReduceWhileReading(std::string_view file, std::string_view format, QImage::Format pixels)
+{
+    if (format == "png")
+        return (pixels == QImage::Format_RGB32 || pixels == QImage::Format_ARGB32) && !isInterlacedPng(file);
+    return format == "jpeg";
+}
+
+// What the reader allots for a picture that comes in this size.
+std::int64_t memoryToRead(std::string_view file, std::string_view format, QImage::Format pixels,
+                          PictureSize stored, PictureSize size)
+{
+    constexpr std::int64_t ProgressiveBytes = 3; // for each pixel, with colours at half the resolution
+    return size.pixels() * QImage::toPixelFormat(pixels).bitsPerPixel() / 8 +
+           (format == "jpeg" && isProgressiveJpeg(file) ? ProgressiveBytes * stored.pixels() : 0);
+}
+
+QImage readFirstPicture(std::string_view file, const char* format, std::int64_t maxPixels)
 {
     QByteArray bytes = QByteArray::fromRawData(file.data(), static_cast<qsizetype>(file.size()));
     if (std::string_view(format) == "tiff")
@@ -55,13 +55,45 @@ QImage readFirstPicture(std::string_view file, const char* format)
     buffer.open(QIODevice::ReadOnly);
     QImageReader reader(&buffer, format);
     reader.setAutoTransform(false);
-    const QSize size = reader.size();
-    const std::int64_t width = size.width();
-    const std::int64_t height = std::abs(std::int64_t{size.height()}); // below 0 for a BMP from the top down
-    if (!isImageSizeSound(width, height, file.size()))
+    const QSize stated = reader.size();
+    const std::int64_t height =
+        std::abs(std::int64_t{stated.height()}); // below 0 for a BMP from the top down
+    if (!isImageSizeSound(stated.width(), height, file.size()))
         return {};
-    const AllocationLimit ours(width * height);
-    return reader.read();
+
+    const PictureSize stored{stated.width(), static_cast<int>(height)};
+    const PictureSize wanted = sizeWithinLimits(stored, maxPixels);
+    const QImage::Format pixels = reader.imageFormat();
+    const bool reduces = wanted != stored && canReduceWhileReading(file, format, pixels);
+    const PictureSize size = reduces ? wanted : stored;
+    if (!isImageMemorySound(memoryToRead(file, format, pixels, stored, size), file.size()))
+        return {};
+    if (reduces)
+        reader.setScaledSize({size.width, size.height});
+    // Qt refuses to make pictures above a limit, which is the whole process's and so the host's to set. It
+    // takes one that is there already.
+    QImage image(size.width, size.height, pixels);
+    return reader.read(&image) ? image : QImage();
+}
+
+// Works on some rows at a time, since a picture of few colours takes up to 32 times its memory in full ones.
+QImage reduce(const QImage& image, PictureSize size)
+{
+    QImage reduced(size.width, size.height, QImage::Format_RGB32);
+    if (reduced.isNull())
+        return {};
+    const PixelView target{reduced.bits(), size.width, size.height, reduced.bytesPerLine(), 4};
+    const int factor = image.height() / size.height;
+    forEachStrip(size.height, std::int64_t{image.width()} * image.height(), [&](int first, int end) {
+        const int top = first * factor;
+        const int bottom = end == size.height ? image.height() : end * factor;
+        const QImage rows =
+            image.copy(0, top, image.width(), bottom - top).convertToFormat(QImage::Format_ARGB32);
+        const ConstPixelView source{rows.constBits(), rows.width(), rows.height(), rows.bytesPerLine(), 4};
+        copyPixels(decimatePicture(source, {size.width, end - first})->pixels(),
+                   part(target, {0, first, size.width, end - first}));
+    });
+    return reduced;
 }
 
 // Called from within giflib, which knows no exceptions.
@@ -128,14 +160,17 @@ Str encodeWithQt(const QImage& image, const char* format, int quality)
 
 } // namespace
 
-ImagePixels decodeImage(std::string_view file)
+ImagePixels decodeImage(std::string_view file, std::int64_t maxPixels)
 {
     const char* format = imageFormatOf(file);
     if (!format || !isImageWhole(file))
         return {};
     if (std::string_view(format) == "ico")
-        return decodeImage(firstPictureOfIcon(file));
-    QImage image = readFirstPicture(file, format);
+        return decodeImage(firstPictureOfIcon(file), maxPixels);
+    QImage image = readFirstPicture(file, format, maxPixels);
+    const PictureSize size = sizeWithinLimits({image.width(), image.height()}, maxPixels);
+    if (size.width < image.width() || size.height < image.height())
+        image = reduce(image, size);
     // Where alpha is multiplied into the colours, this takes it out again.
     if (image.format() != QImage::Format_RGB32)
         image.convertTo(QImage::Format_ARGB32);

@@ -5,6 +5,7 @@
 #pragma once
 
 #include "core/str.h"
+#include "pictures/picture_geometry.h"
 #include "pictures/pixel_view.h"
 
 #include <memory>
@@ -18,9 +19,11 @@ struct ImagePixels {
 };
 
 // The first picture of the file, as it is stored: not turned by what a camera noted, and in its full colours
-// where it is transparent. Nothing for a file that is damaged, cut off or of another kind, that has more than
-// MaxPicturePixels, or whose size is out of all proportion to its data.
-ImagePixels decodeImage(std::string_view file);
+// where it is transparent. A larger one than the limits allow comes reduced (see sizeWithinLimits), and takes
+// the memory of its full size only where its format leaves no other way. Nothing for a file that is damaged,
+// cut off or of another kind, that has more than MaxPicturePixels, or whose size is out of all proportion to
+// its data. Several threads may decode at once.
+ImagePixels decodeImage(std::string_view file, std::int64_t maxPixels = MaxPicturePixels);
 
 // The numbers are those by which statements name the formats.
 enum class ImageFormat { Bmp = 0, Jpeg = 1, Gif = 2, Tiff = 3, Png = 4 };

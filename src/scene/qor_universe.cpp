@@ -18,6 +18,7 @@
 #include "scene/selection_box.h"
 
 #include <optional>
+#include <unordered_map>
 
 namespace qorin {
 
@@ -40,6 +41,7 @@ struct QorUniverse::Parts {
     ItemNames itemNames;
     EventScripts eventScripts;
     std::optional<SelectionBox> selectionBox;
+    std::unordered_map<const QorMaterial*, NodeWatch<QorMaterial>> foreignMaterials;
 };
 
 QorUniverse::QorUniverse(std::string_view name)
@@ -139,6 +141,21 @@ SelectionBox* QorUniverse::getSelectionBox()
     return parts_->selectionBox ? &*parts_->selectionBox : nullptr;
 }
 
+void QorUniverse::noteWorn(QorMaterial& material)
+{
+    if (material.getUniverse() != this)
+        parts_->foreignMaterials[&material] = &material;
+}
+
+std::vector<QorMaterial*> QorUniverse::getForeignMaterials() const
+{
+    std::vector<QorMaterial*> present;
+    for (const auto& [place, material] : parts_->foreignMaterials)
+        if (material)
+            present.push_back(material);
+    return present;
+}
+
 SelectionBox& QorUniverse::makeSelectionBox()
 {
     if (!parts_->selectionBox) {
@@ -158,6 +175,7 @@ void QorUniverse::mergeFrom(QorUniverse& other)
         to[i]->adoptNodes(*from[i]);
     animation.adoptTracks(other.animation);
     multiverse.adoptFrom(other.multiverse);
+    parts_->foreignMaterials.merge(other.parts_->foreignMaterials);
     treeViewVersion.touch();
     touch();
 }

@@ -92,6 +92,11 @@ public:
     // their value in x.
     AnimValue cameraPosition, cameraOrientation, cameraFocal, cameraViewWidth;
 
+    // Materials of other universes that instances here wear, or have worn. Who draws these needs their
+    // pictures, and nobody else may have.
+    void noteWorn(QorMaterial& material);
+    std::vector<QorMaterial*> getForeignMaterials() const;
+
     // Where a universe inside another one was loaded from.
     const Str& getRemoteFileName() const { return remoteFileName_; }
     void setRemoteFileName(std::string_view name) { remoteFileName_ = name; }

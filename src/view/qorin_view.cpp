@@ -1,5 +1,6 @@
 #include "view/qorin_view.h"
 
+#include "objects/preparation.h"
 #include "player/i_qorin_application.h"
 #include "scene/background.h"
 #include "scene/qor_color.h"
@@ -50,8 +51,10 @@ void QorinView::runFrame()
 {
     if (!pane_ || !isRendering_ || !isRefreshing_)
         return;
+    QorUniverse& universe = *application_.getUniverse();
+    finishUniverseLoad(universe);
     constexpr Vect3 Grey{0.5f, 0.5f, 0.5f};
-    const QorColor* const color = application_.getUniverse()->background.getColor();
+    const QorColor* const color = universe.background.getColor();
     pane_->setBackground(Color24::fromFloats(color ? color->getRGB() : Grey));
 }
 

@@ -1,11 +1,14 @@
 #include "objects/preparation.h"
+#include "pictures/picture_files.h"
 #include "pictures/qor_picture.h"
+#include "scene/background.h"
 #include "scene/lighting.h"
 #include "scene/multiverse.h"
 #include "scene/qor_light_source.h"
 #include "scene/qor_material.h"
 #include "scene/scene_reading.h"
 #include "tests/objects/scene_fixture.h"
+#include "tests/pictures/scratch_folder.h"
 
 namespace qorin {
 namespace {
@@ -107,6 +110,54 @@ TEST_F(PreparationTest, AFrameHasTheModelsInsideModelsAndTheirPictures)
     EXPECT_FALSE(goods.takeChange());
     instance.setPosition({1, 2, 3}); // seen in the room only
     EXPECT_TRUE(goods.takeChange());
+}
+
+// The other one is hidden and never prepares a frame of its own.
+TEST_F(PreparationTest, AFrameHasWhatItShowsOfAnotherPlayer)
+{
+    constexpr std::array<std::uint8_t, 3> Pixel{};
+    QorUniverse other;
+    QorPicture &sky = other.pictures.add("Sky"), &wood = other.pictures.add("Wood"),
+               &grain = other.pictures.add("Grain");
+    QorMaterial& oak = other.materials.add("Oak");
+    oak.setPicture(QorMaterial::Texture, &wood);
+    oak.setPicture(QorMaterial::BumpMap, &grain);
+    addObject("Room").createSO(nullptr)->setMaterial(&oak);
+    universe.background.setPicture(&sky);
+
+    for (int frame = 0; frame < 2; ++frame) {
+        for (QorPicture* picture : {&sky, &wood, &grain})
+            picture->newFrame(Pixel, {1, 1});
+        finishUniverseLoad(universe);
+        EXPECT_NE(sky.getMipLevel(1).picture, nullptr);
+        EXPECT_NE(wood.getMipLevel(1).picture, nullptr);
+        EXPECT_NE(grain.getMipLevel2(1).picture, nullptr);
+    }
+    // The other player may change his mind.
+    QorPicture& planks = other.pictures.add("Planks");
+    planks.newFrame(Pixel, {1, 1});
+    oak.setPicture(QorMaterial::Texture, &planks);
+    finishUniverseLoad(universe);
+    EXPECT_NE(planks.getMipLevel(1).picture, nullptr);
+    other.materials.removeNode(oak);
+    finishUniverseLoad(universe);
+}
+
+// Each of them is large enough for the workers to share, while they have the others to do.
+TEST_F(PreparationTest, ManyPicturesAreLoadedTogether)
+{
+    const ScratchFolder folder;
+    for (int i = 0; i < 20; ++i) {
+        const Str name = folder / ("wood" + std::to_string(i) + ".png").c_str();
+        ASSERT_TRUE(savePicture(Picture24({700 + i, 600}).pixels(), name, ImageFormat::Png, 0));
+        universe.pictures.add("Wood").setFileName(name);
+    }
+    finishUniverseLoad(universe);
+    int width = 700;
+    for (const QorPicture& picture : universe.pictures) {
+        ASSERT_NE(picture.getMipLevel(1).picture, nullptr);
+        EXPECT_EQ(picture.getPicture()->width(), width++);
+    }
 }
 
 // Reads all that the jobs of a frame may read.

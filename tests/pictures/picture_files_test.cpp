@@ -1,10 +1,9 @@
+#include "core/exceptions.h"
 #include "os/files.h"
 #include "pictures/picture_files.h"
 #include "tests/pictures/scratch_folder.h"
 
 #include <gtest/gtest.h>
-
-#include <cstdlib>
 
 namespace qorin {
 namespace {
@@ -37,15 +36,14 @@ TEST_F(PictureFiles, AreTgaByTheirName)
     const Str tga = "\0\0\2\0\0\0\0\0\0\0\0\0\1\0\1\0\x18\0\1\2\3"s;
     for (const char* name : {"a.tga", "a.TGA", "a.1", "a.png"}) {
         ASSERT_TRUE(writeWholeFile(path(name), tga));
-        const auto picture = loadPicture(path(name));
-        ASSERT_EQ(picture != nullptr, Str(name) != "a.png") << name;
-        if (picture) {
-            EXPECT_EQ(picture->pixels().row(0)[2], 3);
-        }
+        if (Str(name) == "a.png")
+            EXPECT_THROW(loadPicture(path(name)), Exception);
+        else
+            EXPECT_EQ(loadPicture(path(name))->pixels().row(0)[2], 3) << name;
     }
     ASSERT_TRUE(writeWholeFile(path("cut.tga"), tga.substr(0, 19)));
-    EXPECT_FALSE(loadPicture(path("cut.tga")));
-    EXPECT_FALSE(loadPicture(path("missing.tga")));
+    EXPECT_THROW(loadPicture(path("cut.tga")), Exception);
+    EXPECT_THROW(loadPicture(path("missing.tga")), Exception);
 }
 
 TEST_F(PictureFiles, AreReducedUntilTheyFit)
@@ -62,21 +60,6 @@ TEST_F(PictureFiles, StayAsTheyWereWhenSavingFails)
     EXPECT_FALSE(savePicture(Picture24({70000, 1}).pixels(), path("old.gif"), ImageFormat::Gif, 0));
     EXPECT_EQ(readWholeFile(path("old.gif"), 10), "old");
     EXPECT_FALSE(savePicture(Picture24({1, 1}).pixels(), path("missing/a.png"), ImageFormat::Png, 0));
-}
-
-TEST_F(PictureFiles, AreFoundBesideTheScene)
-{
-    ASSERT_TRUE(writeWholeFile(path("wood.jpg"), "any"));
-    EXPECT_EQ(findPictureFile("WOOD.jpg", folder_.path()), path("wood.jpg"));
-    EXPECT_EQ(findPictureFile("Oak\\..\\wood.jpg", folder_.path()), path("wood.jpg"));
-    EXPECT_EQ(findPictureFile(path("wood.jpg"), "/elsewhere/"), path("wood.jpg"));
-
-    const char* cache = std::getenv("XDG_CACHE_HOME");
-    const Str before = cache ? cache : "";
-    setenv("XDG_CACHE_HOME", folder_.path().c_str(), 1);
-    EXPECT_EQ(readWholeFile(findPictureFile("file://" + path("wood.jpg"), "/elsewhere/"), 10), "any");
-    EXPECT_EQ(findPictureFile("steel.jpg", "file://" + folder_.path()), "");
-    cache ? setenv("XDG_CACHE_HOME", before.c_str(), 1) : unsetenv("XDG_CACHE_HOME");
 }
 
 } // namespace

@@ -6,8 +6,11 @@
 #include <QImageReader>
 #include <QImageWriter>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
+#include <atomic>
 #include <cstdlib>
+#include <thread>
 
 namespace qorin {
 namespace {
@@ -159,12 +162,65 @@ TEST(ImageFiles, AreRefusedWhenTheyClaimToBeFarLargerThanTheirData)
     EXPECT_FALSE(isImageSizeSound(-1, 5, 100));
 }
 
-TEST(ImageFiles, LeaveTheLimitOfTheHostsReadsAlone)
+TEST(ImageFiles, ComeReducedWhereTheyAreTooLarge)
 {
-    const int limit = QImageReader::allocationLimit();
-    EXPECT_EQ(decodeImage(encodeImage(Picture24({6000, 6000}).pixels(), ImageFormat::Bmp, 0)).pixels.width,
-              6000);
-    EXPECT_EQ(QImageReader::allocationLimit(), limit);
+    QImage image(90, 60, QImage::Format_RGB32);
+    image.fill(Qt::white);
+    for (int y = 0; y < 30; ++y)
+        for (int x = 0; x < 90; ++x)
+            image.setPixel(x, y, qRgb(0, 0, 0));
+    for (const auto depth : {QImage::Format_Mono, QImage::Format_Grayscale8, QImage::Format_RGB32})
+        for (const char* format : {"png", "tiff", "bmp", "jpeg"}) {
+            const ImagePixels read = decodeImage(written(image.convertToFormat(depth), format), 600);
+            ASSERT_EQ(read.pixels.width, 30) << format << depth;
+            ASSERT_EQ(read.pixels.height, 20) << format << depth;
+            EXPECT_LT(pixelAt(read, 15, 15).green, 3) << format << depth;
+            EXPECT_GT(pixelAt(read, 15, 5).green, 252) << format << depth;
+        }
+}
+
+std::int64_t peakMemory()
+{
+    rusage usage{};
+    ::getrusage(RUSAGE_SELF, &usage);
+    return std::int64_t{usage.ru_maxrss} << 10;
+}
+
+// In full colours it would take more than a gigabyte.
+TEST(ImageFiles, TakeNoMoreMemoryThanTheirUseIsWorth)
+{
+    QImage image(16384, 16384, QImage::Format_Mono);
+    image.fill(1);
+    const Str file = written(image, "png");
+    ASSERT_LT(file.size(), 100'000u);
+    const std::int64_t before = peakMemory();
+    EXPECT_EQ(decodeImage(file, std::int64_t{1} << 24).pixels.width, 4096);
+    EXPECT_LT(peakMemory() - before, std::int64_t{600} << 20);
+
+    EXPECT_TRUE(isImageMemorySound(std::int64_t{6000} * 6000 * 4, 1000));
+    EXPECT_TRUE(isImageMemorySound(std::int64_t{1} << 30, std::size_t{100} << 20));
+    EXPECT_FALSE(isImageMemorySound(std::int64_t{1} << 30, std::size_t{1} << 20));
+}
+
+TEST(ImageFiles, HaveNothingToDoWithTheLimitOfTheHostsReads)
+{
+    constexpr int Limit = 1;
+    const int before = QImageReader::allocationLimit();
+    QImageReader::setAllocationLimit(Limit);
+    std::atomic<bool> isDone = false;
+    std::thread reader([&] {
+        const Picture24 picture({1000, 900});
+        for (const ImageFormat format : {ImageFormat::Bmp, ImageFormat::Jpeg, ImageFormat::Png})
+            EXPECT_EQ(decodeImage(encodeImage(picture.pixels(), format, 90)).pixels.width, 1000)
+                << static_cast<int>(format);
+        isDone = true;
+    });
+    bool isLeftAlone = true;
+    while (!isDone)
+        isLeftAlone &= QImageReader::allocationLimit() == Limit;
+    EXPECT_TRUE(isLeftAlone);
+    reader.join();
+    QImageReader::setAllocationLimit(before);
 }
 
 } // namespace

@@ -1,0 +1,226 @@
+#include "os/background_download.h"
+
+#include "core/attempt.h"
+#include "core/trace.h"
+#include "core/wake.h"
+#include "os/download.h"
+#include "os/thread.h"
+
+#include <algorithm>
+#include <atomic>
+#include <chrono>
+#include <condition_variable>
+#include <deque>
+#include <map>
+#include <mutex>
+#include <utility>
+#include <vector>
+
+namespace qorin {
+
+namespace {
+
+// What browsers allow themselves.
+constexpr int MostTransfersPerServer = 6;
+constexpr std::size_t MostThreads = 32;
+
+// With the scheme and the port.
+Str serverOf(const Str& address) { return address.substr(0, address.find('/', address.find("//") + 2)); }
+
+} // namespace
+
+class BackgroundDownload::Transfer final : public IDownloadClient {
+public:
+    explicit Transfer(Str from) : address(std::move(from)) {}
+
+    const Str address;
+    std::promise<Result> result;
+    std::atomic<bool> isAbandoned = false;
+
+    // Answers whether the server did.
+    bool run()
+    {
+        Result done;
+        if (!isAbandoned)
+            downloadToCache(this, address, {}, done.file);
+        done.failure = failure_;
+        end(std::move(done));
+        return hasAnswered_;
+    }
+
+    void end(Result done)
+    {
+        result.set_value(std::move(done));
+        if (!isAbandoned)
+            wakePlayers();
+    }
+
+    const Str& failure() const { return failure_; }
+
+private:
+    bool isCancelled() override { return isAbandoned; }
+    void progress(float fraction) override;
+    bool failed(const Str& reason, bool serverAnswers) override
+    {
+        failure_ = reason;
+        hasAnswered_ = serverAnswers;
+        return true;
+    }
+
+    Str failure_;
+    bool hasBegun_ = false, hasAnswered_ = true;
+};
+
+// All servers that files are wanted from, and the threads that wait for them. The threads stay for the next
+// scene.
+class BackgroundDownload::Servers {
+public:
+    // Never destroyed, since players may live until the process ends. But its threads end while what
+    // transfers stand on is still there.
+    static Servers& instance()
+    {
+        attempt("The set-up of downloads", prepareDownloads);
+        static Servers& servers = *new Servers;
+        static const struct End {
+            ~End() { servers.close(); }
+        } end;
+        return servers;
+    }
+
+    void add(std::shared_ptr<Transfer> transfer)
+    {
+        const std::lock_guard lock(mutex_);
+        servers_[serverOf(transfer->address)].waiting.push_back(std::move(transfer));
+        callThread();
+    }
+
+    // The others need not wait for the end of a large file.
+    void begunToAnswer(const Transfer& running)
+    {
+        const std::lock_guard lock(mutex_);
+        servers_[serverOf(running.address)].answers = true;
+        callThread();
+    }
+
+private:
+    struct Server {
+        std::deque<std::shared_ptr<Transfer>> waiting;
+        std::vector<std::shared_ptr<Transfer>> running;
+        bool answers = false;
+
+        bool hasWork() const
+        {
+            return !waiting.empty() && std::ssize(running) < (answers ? MostTransfersPerServer : 1);
+        }
+    };
+
+    struct Worker final : Command {
+        explicit Worker(Servers& s) : servers(s) {}
+        void execute() override { servers.work(); }
+        Servers& servers;
+    };
+
+    std::map<Str, Server>::iterator nextServer()
+    {
+        return std::find_if(servers_.begin(), servers_.end(),
+                            [](const auto& entry) { return entry.second.hasWork(); });
+    }
+
+    // Each thread that takes work calls the next, as long as there is more.
+    void callThread()
+    {
+        if (isClosed_ || nextServer() == servers_.end())
+            return;
+        if (idle_ > 0)
+            changed_.notify_one();
+        else if (threads_.size() < MostThreads)
+            attempt("A background download", [&] {
+                const TraceOwnership nobody(nullptr); // the threads work for every player
+                threads_.push_back(
+                    std::make_unique<Thread>("qorin download", std::make_unique<Worker>(*this)));
+            });
+    }
+
+    void work()
+    {
+        std::unique_lock lock(mutex_);
+        while (!isClosed_) {
+            const auto next = nextServer();
+            if (next != servers_.end()) {
+                runNext(next, lock);
+                continue;
+            }
+            ++idle_;
+            changed_.wait(lock);
+            --idle_;
+        }
+    }
+
+    void runNext(std::map<Str, Server>::iterator place, std::unique_lock<std::mutex>& lock)
+    {
+        Server& server = place->second;
+        const std::shared_ptr<Transfer> transfer = std::move(server.waiting.front());
+        server.waiting.pop_front();
+        server.running.push_back(transfer);
+        callThread();
+        lock.unlock();
+        const bool answered = transfer->run();
+        lock.lock();
+
+        std::erase(server.running, transfer);
+        if (!transfer->isAbandoned)
+            server.answers = answered;
+        if (!answered)
+            for (const auto& other : std::exchange(server.waiting, {}))
+                other->end({{}, transfer->failure()});
+        if (server.waiting.empty() && server.running.empty())
+            servers_.erase(place);
+        else
+            callThread();
+    }
+
+    void close()
+    {
+        std::vector<std::unique_ptr<Thread>> threads;
+        {
+            const std::lock_guard lock(mutex_);
+            isClosed_ = true;
+            for (const auto& [name, server] : servers_)
+                for (const auto& transfer : server.running)
+                    transfer->isAbandoned = true;
+            threads.swap(threads_);
+        }
+        changed_.notify_all();
+    }
+
+    std::mutex mutex_; // guards all of this
+    std::condition_variable changed_;
+    std::map<Str, Server> servers_;
+    std::vector<std::unique_ptr<Thread>> threads_;
+    int idle_ = 0;
+    bool isClosed_ = false;
+};
+
+void BackgroundDownload::Transfer::progress(float fraction)
+{
+    if (fraction > 0 && !std::exchange(hasBegun_, true))
+        Servers::instance().begunToAnswer(*this);
+}
+
+BackgroundDownload::BackgroundDownload(const Str& address)
+    : transfer_(std::make_shared<Transfer>(address)),
+      result_(transfer_->result.get_future())
+{
+    Servers::instance().add(transfer_);
+}
+
+BackgroundDownload::~BackgroundDownload() { transfer_->isAbandoned = true; }
+
+std::optional<BackgroundDownload::Result> BackgroundDownload::take()
+{
+    if (!result_.valid() || result_.wait_for(std::chrono::seconds(0)) != std::future_status::ready)
+        return std::nullopt;
+    return result_.get();
+}
+
+} // namespace qorin

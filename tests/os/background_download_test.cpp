@@ -1,0 +1,106 @@
+#include "os/background_download.h"
+#include "os/files.h"
+#include "os/flag.h"
+#include "tests/os/local_server.h"
+#include "tests/pictures/scratch_folder.h"
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <cstdlib>
+#include <deque>
+
+namespace qorin {
+namespace {
+
+using namespace std::chrono_literals;
+
+class BackgroundDownloads : public testing::Test {
+protected:
+    BackgroundDownloads()
+    {
+        ::setenv("XDG_CACHE_HOME", folder_.path().c_str(), 1);
+        ::setenv("no_proxy", "127.0.0.1", 1);
+    }
+
+    static BackgroundDownload::Result wait(BackgroundDownload& download)
+    {
+        for (int i = 0; i < 20'000; ++i, std::this_thread::sleep_for(1ms))
+            if (auto result = download.take())
+                return *result;
+        ADD_FAILURE() << "Nothing has come";
+        return {};
+    }
+
+    static constexpr const char* Found = "HTTP/1.1 200 OK\r\n\r\nfound";
+
+    const ScratchFolder folder_;
+};
+
+TEST_F(BackgroundDownloads, AskAServerThatDoesNotAnswerOnce)
+{
+    Flag allAreWaiting;
+    Server server([&](const Str&) {
+        allAreWaiting.wait();
+        return Str();
+    });
+    std::deque<BackgroundDownload> downloads;
+    for (int i = 0; i < 20; ++i)
+        downloads.emplace_back(server.address() + "/" + std::to_string(i));
+    allAreWaiting.raise();
+    for (BackgroundDownload& download : downloads) {
+        const auto result = wait(download);
+        EXPECT_EQ(result.file, "");
+        EXPECT_NE(result.failure, "");
+    }
+    EXPECT_EQ(server.requests(), 1);
+}
+
+TEST_F(BackgroundDownloads, AreNotHeldUpByOneThatStalls)
+{
+    Server server([](const Str& path) -> Str {
+        if (path == "/missing")
+            return "HTTP/1.1 404 Not Found\r\n\r\n";
+        return path == "/stalled"
+                   ? "HTTP/1.1 200 OK\r\nContent-Length: 9\r\n\r\nhalf" + Str(1, Server::Silence)
+                   : Found;
+    });
+    BackgroundDownload stalled(server.address() + "/stalled"), missing(server.address() + "/missing"),
+        found(server.address() + "/found");
+    EXPECT_NE(wait(missing).failure, "");
+    EXPECT_EQ(readWholeFile(wait(found).file, 100), "found");
+    EXPECT_FALSE(found.take());
+    EXPECT_FALSE(stalled.take());
+}
+
+// The server below only goes when the other side of its connections has gone.
+TEST_F(BackgroundDownloads, EndWhenNobodyWantsThemAnyMore)
+{
+    Server server([](const Str& path) { return path == "/wanted" ? Str(Found) : Str(1, Server::Silence); });
+    std::optional<BackgroundDownload> unwanted(std::in_place, server.address() + "/unwanted"),
+        waiting(std::in_place, server.address() + "/waiting");
+    BackgroundDownload wanted(server.address() + "/wanted");
+    while (server.requests() == 0)
+        std::this_thread::sleep_for(1ms);
+    waiting.reset();
+    unwanted.reset();
+    EXPECT_NE(wait(wanted).file, "");
+    EXPECT_EQ(server.requests(), 2);
+}
+
+// A host may do so with players alive. What transfers stand on is taken down then, under threads that use it.
+TEST_F(BackgroundDownloads, LetTheProcessEnd)
+{
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    const auto endMeanwhile = [] {
+        static Server server([](const Str&) { return Str(1, Server::Silence); }); // goes after the download
+        const BackgroundDownload download(server.address() + "/a.png");
+        while (server.requests() == 0)
+            std::this_thread::sleep_for(1ms);
+        std::exit(7);
+    };
+    EXPECT_EXIT(endMeanwhile(), testing::ExitedWithCode(7), "");
+}
+
+} // namespace
+} // namespace qorin

@@ -1,0 +1,86 @@
+// A web server on this machine, for tests of what comes from others.
+#pragma once
+
+#include "core/str.h"
+
+#include <arpa/inet.h>
+#include <gtest/gtest.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <functional>
+#include <thread>
+#include <vector>
+
+namespace qorin {
+
+// Answers each request with the bytes that `answer` makes of its path, and then closes the connection; or,
+// when the bytes end in `Silence`, waits until the other side has gone. Each request has a thread of its own.
+class Server {
+public:
+    static constexpr char Silence = '\0';
+
+    explicit Server(std::function<Str(const Str& path)> answer)
+        : answer_(std::move(answer)),
+          socket_(::socket(AF_INET, SOCK_STREAM, 0))
+    {
+        sockaddr_in address{};
+        address.sin_family = AF_INET;
+        address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+        socklen_t size = sizeof address;
+        EXPECT_EQ(::bind(socket_, reinterpret_cast<sockaddr*>(&address), size), 0);
+        ::listen(socket_, 8);
+        ::getsockname(socket_, reinterpret_cast<sockaddr*>(&address), &size);
+        address_ = "http://127.0.0.1:" + std::to_string(ntohs(address.sin_port));
+        thread_ = std::thread([this] { serve(); });
+    }
+    ~Server()
+    {
+        ::shutdown(socket_, SHUT_RDWR);
+        thread_.join();
+        for (std::thread& peer : peers_)
+            peer.join();
+        ::close(socket_);
+    }
+
+    const Str& address() const { return address_; }
+    int requests() const { return requests_; }
+
+private:
+    void serve()
+    {
+        for (int peer; (peer = ::accept(socket_, nullptr, nullptr)) >= 0;)
+            peers_.emplace_back([this, peer] {
+                answer(peer);
+                ::close(peer);
+            });
+    }
+
+    void answer(int peer)
+    {
+        Str request;
+        char bytes[1024];
+        ssize_t count;
+        while (request.find("\r\n\r\n") == request.npos && (count = ::read(peer, bytes, sizeof bytes)) > 0)
+            request.append(bytes, count);
+        const std::size_t path = request.find(' ') + 1;
+        Str answer = answer_(request.substr(path, request.find(' ', path) - path));
+        const bool silent = !answer.empty() && answer.back() == Silence;
+        if (silent)
+            answer.pop_back();
+        ::send(peer, answer.data(), answer.size(), MSG_NOSIGNAL);
+        ++requests_;
+        while (silent && ::read(peer, bytes, sizeof bytes) > 0) {
+        }
+    }
+
+    std::function<Str(const Str&)> answer_;
+    int socket_;
+    Str address_;
+    std::atomic<int> requests_ = 0;
+    std::vector<std::thread> peers_;
+    std::thread thread_;
+};
+
+} // namespace qorin
