@@ -1,5 +1,6 @@
 #include "render/kernels/kernels.h"
 #include "render/kernels/tile_shader.h"
+#include "render/kernels/write_pixels.h"
 
 namespace qorin::QORIN_LEVEL {
 
@@ -29,9 +30,10 @@ public:
         enterAll(false);
         enterAll(true);
         TileShader<Groups>(frame_, place_, visibility_, memory_).shade();
+        const PixelWriter<Groups> writer(frame_, memory_, left_, bottom_);
         for (int row = 0; row < CellsAcross; ++row)
             for (int column = 0; column < CellsAcross; ++column)
-                writeCell(row, column);
+                writer.writeCell(row, column);
     }
 
 private:
@@ -53,37 +55,6 @@ private:
         if (right >= 0 && left < TileSize && top >= 0 && bottom < TileSize)
             visibility_.enterShape(*shapes.shapes[number], shapes.nearest[number],
                                    {inside(left), inside(bottom), inside(right), inside(top)});
-    }
-
-    // A pixel is the mean of its samples, none of which counts as more than white.
-    void writeCell(int row, int column)
-    {
-        constexpr int PixelSamples = Groups / CellSize;
-        const int left = left_ + column * CellSize, bottom = bottom_ + row * CellSize;
-        const int width = frame_.view.width - left < CellSize ? frame_.view.width - left : CellSize,
-                  height = frame_.view.height - bottom < CellSize ? frame_.view.height - bottom : CellSize;
-        const int first = (row * CellsAcross + column) * Groups * 8;
-        for (int y = 0; y < height; ++y) {
-            std::uint8_t* const target = frame_.target + frame_.stride * (bottom + y) + left * 4;
-            for (int x = 0; x < width; ++x) {
-                std::uint32_t pixel = 0xFF000000;
-                for (int channel = 0; channel < 3; ++channel) {
-                    const float* const samples =
-                        memory_.colours[channel].items + first + (y * CellSize + x) * PixelSamples;
-                    float light = 0;
-                    for (int i = 0; i < PixelSamples; ++i)
-                        light += samples[i] < 1 ? samples[i] : 1;
-                    pixel |= toByte(light / PixelSamples) << (16 - 8 * channel);
-                }
-                std::memcpy(target + 4 * x, &pixel, 4);
-            }
-        }
-    }
-
-    std::uint32_t toByte(float light) const
-    {
-        const float level = light * 4095;
-        return frame_.tones[level > 0 ? level < 4095 ? static_cast<int>(level) : 4095 : 0];
     }
 
     const FrameData& frame_;
