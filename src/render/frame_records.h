@@ -17,6 +17,8 @@
 
 namespace qorin {
 
+class QorObject;
+
 // The picture and how the scene is projected into it.
 struct FrameView {
     int width = 0, height = 0; // pixels
@@ -40,6 +42,7 @@ struct alignas(64) PlacedShape {
     std::uint32_t firstCluster = 0, clusterCount = 0;
 
     const DrawnLook* look = nullptr;
+    const QorObject* object = nullptr; // whose mesh it is
     std::uint32_t order = 0; // in the scene. What comes first is seen when two things are equally near
     bool isMirrored = false;
     bool isTwoSided = false;

@@ -68,10 +68,13 @@ public:
         return object.getShape() && !object.hasFlag(QorObject::HiddenByName);
     }
 
+    static bool isRootDrawn(const QorObject& root, const PlacingOptions& options)
+    {
+        return !root.hasFlag(QorObject::Hidden) && (options.showsLights || !root.getLightSource());
+    }
     static bool isDrawn(const QorObject& object, const PlacingOptions& options)
     {
-        return !object.hasFlag(QorObject::Hidden) && !object.hasFlag(QorObject::AlwaysHidden) &&
-               (options.showsLights || !object.getLightSource());
+        return isRootDrawn(object, options) && !object.hasFlag(QorObject::AlwaysHidden);
     }
 
     static Branch follow(const Branch& branch, const PlacedInstance& placed, const PlacingOptions& options)
@@ -100,6 +103,7 @@ private:
         for (int axis = 0; axis < 3; ++axis)
             std::copy_n(&branch.toPicture.linear[axis].x, 3, shape.axes[axis]);
         std::copy_n(&branch.toPicture.origin.x, 3, shape.origin);
+        shape.object = branch.object;
         shape.mesh = &arrays;
         shape.look = &branch.material->getDrawnLook();
         // A camera looks along z with y up and x to the right, which mirrors the scene.
@@ -107,7 +111,7 @@ private:
         shape.isTwoSided = mesh.isTwoSided() || shape.look->isTwoSided;
         shape.isTransparent = shape.look->isTransparent;
         shape.isHighlighted = branch.isHighlighted;
-        const bool isLarge = arrays.clusterCount > FewClusters;
+        const bool isLarge = arrays.clusterCount > FewClusters && !options_.keepsMeshesWhole;
         shape.clusterCount = isLarge ? 1 : arrays.clusterCount;
         if (!isLarge)
             return add(found, mesh.getBox());
@@ -132,10 +136,10 @@ private:
 ShapePlacer::ShapePlacer() = default;
 ShapePlacer::~ShapePlacer() = default;
 
-PlacedList ShapePlacer::place(const FrameView& view, const QorObject& root, const Mat4& toPicture,
+PlacedList ShapePlacer::place(const FrameView& view, std::span<const PlacedRoot> roots,
                               const PlacingOptions& options)
 {
-    divide(root, toPicture, options);
+    divide(roots, options);
     found_.resize(std::max(found_.size(), parts_.size()));
     JobQueue::forEach(static_cast<int>(parts_.size()), [&](int part, int) {
         std::vector<Found>& found = found_[static_cast<std::size_t>(part)];
@@ -147,7 +151,7 @@ PlacedList ShapePlacer::place(const FrameView& view, const QorObject& root, cons
 
 // A shop may hold thousands of products side by side, or aisles with bays with shelves. Small branches are
 // opened here until there is enough to share out.
-void ShapePlacer::divide(const QorObject& root, const Mat4& toPicture, const PlacingOptions& options)
+void ShapePlacer::divide(std::span<const PlacedRoot> roots, const PlacingOptions& options)
 {
     branches_.clear();
     parts_.clear();
@@ -158,8 +162,11 @@ void ShapePlacer::divide(const QorObject& root, const Mat4& toPicture, const Pla
         for (std::size_t first = 0; first < count; first += PartSize)
             parts.push_back({branches_.back().get(), first, std::min(PartSize, count - first)});
     };
-    if (!root.hasFlag(QorObject::Hidden))
-        addBranch({&root, toPicture, &root.getUniverse()->getDefaultMaterial(), false}, parts_);
+    for (const PlacedRoot& root : roots)
+        if (Walk::isRootDrawn(*root.object, options))
+            addBranch({root.object, root.toPicture, &root.object->getUniverse()->getDefaultMaterial(),
+                       root.isHighlighted},
+                      parts_);
 
     for (bool isDivided = true; isDivided && parts_.size() < EnoughParts;) {
         isDivided = false;

@@ -108,8 +108,11 @@ void Renderer::draw(const FrameRequest& request, Picture24& target)
     frame.view = frameView(camera, target.getSize(), request.object->getBox());
     frame.options = request.options;
     frame.samples = request.isRefined ? refinedSamples() : plainSamples();
-    frame.shapes =
-        placer_.place(frame.view, *request.object, pictureTransform(camera, frame.view), request.placing);
+    const Mat4 toPicture = pictureTransform(camera, frame.view);
+    std::vector<PlacedRoot> roots{{request.object, toPicture}};
+    for (const PlacedSymbol& symbol : request.symbols)
+        roots.push_back({symbol.object, symbol.toScene * toPicture, symbol.isHighlighted});
+    frame.shapes = placer_.place(frame.view, roots, request.placing);
     frame.workLights = workLights(universe.workLighting, cameraEulerToMatrix(camera.getOrientation()));
     std::copy_n(&request.background.x, 3, frame.background);
     frame.tones = request.tones->bytes().data();

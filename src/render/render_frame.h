@@ -12,10 +12,18 @@ namespace qorin {
 class GammaTable;
 class VisuParamsAttributes;
 
+// Something of another universe that is drawn in the scene as if it stood there.
+struct PlacedSymbol {
+    const QorObject* object;
+    Mat4 toScene;
+    bool isHighlighted = false;
+};
+
 struct FrameRequest {
     const QorObject* object = nullptr;
     const VisuParamsAttributes* camera = nullptr;
     PlacingOptions placing;
+    std::vector<PlacedSymbol> symbols;
     ShadingOptions options;
     Vect3 background;
     const GammaTable* tones = nullptr;
