@@ -27,6 +27,20 @@ struct SampleGrid {
     alignas(32) float x[RefinedGroups][8], y[RefinedGroups][8];
 };
 
+// A refined frame draws a cell again where its samples differ by more than the threshold, with the samples
+// moved, and takes the mean.
+struct Refinement {
+    static constexpr int Passes = 3;
+
+    bool isOn = false;
+    float threshold = 1; // of green; the eye sees less of red and blue
+    SampleGrid samples[Passes];
+};
+
+// Whose picture is drawn. Those of two eyes lie in one picture, for glasses with coloured filters: red for
+// the left one, and green and blue for the right one.
+enum class Eye { Only, LeftOfTwo, RightOfTwo };
+
 // The lights of the quick looks, in the camera's space. A vector points to its light and is as long as the
 // light is strong.
 struct WorkLights {
@@ -55,6 +69,12 @@ struct FrameData {
     const RealLights* realLights = nullptr; // for the realistic look only
     SelectionTint selection;
     float background[3] = {};
+
+    // Tiles may overlap, so that a filter wider than a pixel finds all the samples that it needs.
+    int tileStep = 64, tileBorder = 0;
+    const float* filter = nullptr; // 4 x 4 weights for the samples in and around a pixel; null for the mean
+    Refinement refinement;
+    Eye eye = Eye::Only;
 
     const std::uint8_t* tones = nullptr; // the byte for the light i / 4095, for i up to 4095
     std::uint8_t* target = nullptr;      // the bottom row; four bytes a pixel

@@ -24,6 +24,7 @@ struct FrameView {
     int width = 0, height = 0; // pixels
     float focalLength = 1; // pixels; x and y of the camera's space are multiplied by it. 1 in parallel views
     bool isParallel = false;
+    float middleX = 0; // what x is in the middle of the picture, which is not 0 for an eye beside the camera
 
     float farthestKey = 0;    // what is not nearer than this is not seen
     float nearestKey = 1e30f; // and neither is what is not farther than this

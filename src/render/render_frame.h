@@ -9,7 +9,9 @@
 
 namespace qorin {
 
+class FilterKernel;
 class GammaTable;
+class RenderOptions;
 class VisuParamsAttributes;
 
 // Something of another universe that is drawn in the scene as if it stood there.
@@ -17,6 +19,14 @@ struct PlacedSymbol {
     const QorObject* object;
     Mat4 toScene;
     bool isHighlighted = false;
+};
+
+// How refined frames smooth their edges.
+struct Antialiasing {
+    bool isAdaptive = false;
+    float threshold = 1; // how much light makes an edge worth more than four samples a pixel
+    float jitter = 0;
+    const FilterKernel* filter = nullptr; // null for the box
 };
 
 struct FrameRequest {
@@ -27,7 +37,12 @@ struct FrameRequest {
     ShadingOptions options;
     Vect3 background;
     const GammaTable* tones = nullptr;
-    bool isRefined = false; // four samples a pixel
+    bool isRefined = false; // four samples a pixel and more
+    Antialiasing antialiasing;
+
+    // Sets all that the user can choose: the switches of the shading, the tones and the antialiasing. The
+    // options must live until the frame is drawn.
+    void setQuality(const RenderOptions& quality);
 };
 
 class Renderer {
@@ -35,9 +50,13 @@ public:
     Renderer();
     ~Renderer();
 
+    // A part of the picture that could not be drawn shows the background, and is told to the trace.
     void draw(const FrameRequest& request, Picture24& target);
 
 private:
+    void drawEye(const FrameRequest& request, Eye eye, Picture24& target);
+    void drawTiles(const FrameData& frame);
+
     ShapePlacer placer_;
     std::vector<std::unique_ptr<TileMemory>> workers_[2]; // for plain and for refined frames
 };

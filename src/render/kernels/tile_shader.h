@@ -12,9 +12,10 @@ class TileShader {
 public:
     static constexpr int CellSamples = Groups * 8, TileSamples = CellSamples * CellsAcross * CellsAcross;
 
-    TileShader(const FrameData& frame, const TilePlace& place, const TileVisibility<Groups>& visibility,
-               TileMemory& memory)
+    TileShader(const FrameData& frame, const SampleGrid& samples, const TilePlace& place,
+               const TileVisibility<Groups>& visibility, TileMemory& memory)
         : frame_(frame),
+          samples_(samples),
           place_(place),
           visibility_(visibility),
           memory_(memory)
@@ -27,6 +28,8 @@ public:
         begin();
         for (int row = 0; row < CellsAcross; ++row) {
             for (int column = 0; column < CellsAcross; ++column) {
+                if (visibility_.isLeftOut(row, column))
+                    continue;
                 addOpaque(row, column);
                 if (memory_.cells.layer[row][column])
                     addLayers(row, column);
@@ -103,8 +106,7 @@ private:
             blended.firstSample = firstSampleOf(row, column);
             blended.firstPlace = static_cast<std::int32_t>(memory_.colours[0].count);
             for (int group = 0; group < Groups; ++group) {
-                const F8 x = load(frame_.samples.x[group]) + place.x,
-                         y = load(frame_.samples.y[group]) + place.y;
+                const F8 x = load(samples_.x[group]) + place.x, y = load(samples_.y[group]) + place.y;
                 F8 nearest = all(1e30f);
                 I8 faces{};
                 for (std::int32_t i = memory_.cells.layer[row][column]; i; i = memory_.layers.items[i].next) {
@@ -172,8 +174,8 @@ private:
             const int cell = entry.sample / CellSamples, sample = entry.sample % CellSamples;
             const auto place = TileVisibility<Groups>::placeOf(cell / CellsAcross, cell % CellsAcross);
             block.faces[i] = entry.face;
-            block.tileX[i] = place.x + frame_.samples.x[sample / 8][sample % 8];
-            block.tileY[i] = place.y + frame_.samples.y[sample / 8][sample % 8];
+            block.tileX[i] = place.x + samples_.x[sample / 8][sample % 8];
+            block.tileY[i] = place.y + samples_.y[sample / 8][sample % 8];
         }
         placeBlock(frame_, place_, memory_.runs.items, block);
         colourSurface(frame_, block);
@@ -217,6 +219,7 @@ private:
     }
 
     const FrameData& frame_;
+    const SampleGrid& samples_;
     const TilePlace place_;
     const TileVisibility<Groups>& visibility_;
     TileMemory& memory_;
