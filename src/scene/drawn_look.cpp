@@ -74,6 +74,11 @@ HighlightTable highlightTable(float exponent)
 
 } // namespace
 
+DrawnPicture drawnPicture(const QorPicture* picture)
+{
+    return drawnPicture(picture, &QorPicture::getMipLevel);
+}
+
 DrawnLook::DrawnLook(const QorMaterial& material)
 {
     const MaterialValues& values = material.values();
@@ -101,7 +106,7 @@ DrawnLook::DrawnLook(const QorMaterial& material)
         drawnTexture(material.getSlot(QorMaterial::AnisotropyOrientationMap), &QorPicture::getMipLevel);
     textureAmount = values.textureAmount;
     bumpDepth = material.bumpDepth();
-    reflectionMap = drawnPicture(material.getReflectionMap(), &QorPicture::getMipLevel);
+    reflectionMap = drawnPicture(material.getReflectionMap());
     solidTexture = material.getSolidTexture();
     colourMap = material.getColorMap();
 

@@ -28,6 +28,9 @@ struct DrawnPicture {
     Level levels[MostLevels];
 };
 
+// Without levels when there is no picture, or not yet.
+DrawnPicture drawnPicture(const QorPicture* picture);
+
 // A picture on a surface.
 struct DrawnTexture {
     DrawnPicture picture;

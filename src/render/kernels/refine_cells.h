@@ -1,5 +1,5 @@
-// Gives a cell sixteen samples a pixel in place of four where an edge in it shows: the cell is drawn three more
-// times with its samples elsewhere, and each sample becomes the mean of its four colours.
+// Gives a cell sixteen samples a pixel in place of four where an edge in it shows: the cell is drawn three
+// more times with its samples elsewhere, and each sample becomes the mean of its four colours.
 //
 //     CellRefiner<Groups> refiner(frame.refinement, memory);
 //     if (refiner.findCells())
@@ -17,7 +17,9 @@ namespace qorin::QORIN_LEVEL {
 template <int Groups>
 class CellRefiner {
 public:
-    CellRefiner(const Refinement& refinement, TileMemory& memory) : refinement_(refinement), memory_(memory) {}
+    CellRefiner(const Refinement& refinement, TileMemory& memory) : refinement_(refinement), memory_(memory)
+    {
+    }
 
     // Looks at a tile whose samples have their colours. False when it is good as it is.
     bool findCells()
@@ -48,9 +50,8 @@ public:
         for (int row = 0; row < CellsAcross; ++row)
             for (int column = 0; column < CellsAcross; ++column)
                 if (!(leftOut_[row] >> column & 1))
-                    forEachGroup(row, column, [share](F8 colour, F8 sum) {
-                        return (min(colour, all(1)) + sum) * share;
-                    });
+                    forEachGroup(row, column,
+                                 [share](F8 colour, F8 sum) { return (min(colour, all(1)) + sum) * share; });
     }
 
 private:
