@@ -9,6 +9,7 @@
 #include "render/frame_records.h"
 
 #include <memory>
+#include <span>
 #include <vector>
 
 namespace qorin {
@@ -32,13 +33,19 @@ public:
     PlacedList place(const FrameView& view, const QorObject& root, const Mat4& toPicture,
                      const PlacingOptions& options);
 
+    // All that casts shadows, in the order of the scene, wherever a camera looks. Also holds until the next
+    // call.
+    std::span<const PlacedShape* const> placeCasters(const QorObject& root, const Mat4& toCamera);
+
 private:
     struct Branch;
     struct Part;
     struct Found;
     class Walk;
 
-    void divide(const QorObject& root, const Mat4& toPicture, const PlacingOptions& options);
+    struct Selection;
+    void find(const QorObject& root, const Mat4& toPicture, const Selection& selection);
+    void divide(const QorObject& root, const Mat4& toPicture, const Selection& selection);
     PlacedList sort();
 
     std::vector<std::unique_ptr<Branch>> branches_;

@@ -5,9 +5,7 @@
 #include "render/gamma_table.h"
 #include "render/kernels/kernels.h"
 #include "scene/camera.h"
-#include "scene/lighting.h"
 #include "scene/qor_universe.h"
-#include "scene/rotation.h"
 #include "scene/scene_reading.h"
 
 #include <algorithm>
@@ -80,19 +78,6 @@ SampleGrid refinedSamples()
     return samples;
 }
 
-WorkLights workLights(const WorkLighting& lighting, const Mat3& toCamera)
-{
-    WorkLights lights;
-    lights.ambient = lighting.getAmbientIntensity() / lighting.getSaturation();
-    for (const QorDirLight& light : lighting.getLights()) {
-        if (lights.count == WorkLights::Most)
-            break;
-        const Vect3 vector = light.lightVector() * toCamera / lighting.getSaturation();
-        std::copy_n(&vector.x, 3, lights.vectors[lights.count++]);
-    }
-    return lights;
-}
-
 } // namespace
 
 Renderer::Renderer() = default;
@@ -110,7 +95,12 @@ void Renderer::draw(const FrameRequest& request, Picture24& target)
     frame.samples = request.isRefined ? refinedSamples() : plainSamples();
     frame.shapes =
         placer_.place(frame.view, *request.object, pictureTransform(camera, frame.view), request.placing);
-    frame.workLights = workLights(universe.workLighting, cameraEulerToMatrix(camera.getOrientation()));
+    const Mat4 toCamera = cameraTransform(camera);
+    if (request.options.shading == Shading::Realistic)
+        frame.realLights = &realLights_.collect(*request.object, toCamera);
+    else
+        frame.workLights = collectWorkLights(universe.workLighting, toCamera);
+    frame.selection = request.selection;
     std::copy_n(&request.background.x, 3, frame.background);
     frame.tones = request.tones->bytes().data();
     const PixelView pixels = target.pixels();

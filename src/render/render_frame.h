@@ -4,6 +4,7 @@
 #pragma once
 
 #include "pictures/picture24.h"
+#include "render/frame_lights.h"
 #include "render/place_shapes.h"
 #include "render/tile_memory.h"
 
@@ -17,6 +18,7 @@ struct FrameRequest {
     const VisuParamsAttributes* camera = nullptr;
     PlacingOptions placing;
     ShadingOptions options;
+    SelectionTint selection;
     Vect3 background;
     const GammaTable* tones = nullptr;
     bool isRefined = false; // four samples a pixel
@@ -31,6 +33,7 @@ public:
 
 private:
     ShapePlacer placer_;
+    RealLightCollector realLights_;
     std::vector<std::unique_ptr<TileMemory>> workers_[2]; // for plain and for refined frames
 };
 
