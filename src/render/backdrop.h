@@ -1,8 +1,8 @@
 // Pictures that stand behind everything: one that fills the view, or six on the inside of an endless cube
 // around the eye.
 //
-// The six lie side by side in one picture, as image files hold them. It may come from anywhere: the background
-// of a scene, or renderPanorama.
+// The six lie side by side in one picture, as image files hold them. It may come from anywhere: the
+// background of a scene, or renderPanorama.
 #pragma once
 
 #include "core/vect_math.h"

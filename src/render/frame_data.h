@@ -41,12 +41,13 @@ struct Refinement {
 // the left one, and green and blue for the right one.
 enum class Eye { Only, LeftOfTwo, RightOfTwo };
 
-// The lights of the quick looks, in the camera's space. A vector points to its light and is as long as the
-// light is strong.
+// The lights of the quick looks, in the camera's space. A direction points to its light and has the length 1;
+// a vector is as long as the light is strong.
 struct WorkLights {
     static constexpr int Most = 64;
 
     int count = 0;
+    float directions[Most][3], strengths[Most];
     float vectors[Most][3];
     float ambient = 0;
     float reflections = 1;

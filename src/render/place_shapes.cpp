@@ -36,6 +36,22 @@ struct ShapePlacer::Part {
     std::size_t first, count;
 };
 
+// What is wanted of a scene: what a camera may see, or what casts shadows when there is no view.
+struct ShapePlacer::Selection {
+    const FrameView* view = nullptr;
+    PlacingOptions options;
+
+    bool includesRoot(const QorObject& root) const
+    {
+        return !root.hasFlag(QorObject::Hidden) && (options.showsLights || !root.getLightSource());
+    }
+    bool includes(const QorObject& object) const
+    {
+        return includesRoot(object) && !object.hasFlag(QorObject::AlwaysHidden) &&
+               (view || !object.hasFlag(QorObject::NoShadows));
+    }
+};
+
 struct ShapePlacer::Found {
     PlacedShape shape;
     PixelRectangle rectangle;
@@ -44,9 +60,8 @@ struct ShapePlacer::Found {
 // Goes through a part, or finds out what is to be divided further.
 class ShapePlacer::Walk {
 public:
-    Walk(const FrameView& view, const PlacingOptions& options, std::vector<Found>& found)
-        : view_(view),
-          options_(options),
+    Walk(const Selection& selection, std::vector<Found>& found)
+        : selection_(selection),
           found_(found),
           findRectangle_(getKernels().findRectangle)
     {
@@ -59,22 +74,13 @@ public:
             return addMesh(branch);
         for (const PlacedInstance& placed :
              branch.object->getPlacedInstances().subspan(part.first, part.count))
-            if (isDrawn(*placed.object, options_))
-                walkAll(follow(branch, placed, options_));
+            if (selection_.includes(*placed.object))
+                walkAll(follow(branch, placed, selection_.options));
     }
 
     static bool showsMesh(const QorObject& object)
     {
         return object.getShape() && !object.hasFlag(QorObject::HiddenByName);
-    }
-
-    static bool isRootDrawn(const QorObject& root, const PlacingOptions& options)
-    {
-        return !root.hasFlag(QorObject::Hidden) && (options.showsLights || !root.getLightSource());
-    }
-    static bool isDrawn(const QorObject& object, const PlacingOptions& options)
-    {
-        return isRootDrawn(object, options) && !object.hasFlag(QorObject::AlwaysHidden);
     }
 
     static Branch follow(const Branch& branch, const PlacedInstance& placed, const PlacingOptions& options)
@@ -111,7 +117,7 @@ private:
         shape.isTwoSided = mesh.isTwoSided() || shape.look->isTwoSided;
         shape.isTransparent = shape.look->isTransparent;
         shape.isHighlighted = branch.isHighlighted;
-        const bool isLarge = arrays.clusterCount > FewClusters && !options_.keepsMeshesWhole;
+        const bool isLarge = arrays.clusterCount > FewClusters && !selection_.options.keepsMeshesWhole;
         shape.clusterCount = isLarge ? 1 : arrays.clusterCount;
         if (!isLarge)
             return add(found, mesh.getBox());
@@ -121,14 +127,17 @@ private:
 
     void add(Found& found, const Box3& box)
     {
-        if (box.valid() && findRectangle_(view_, found.shape, box, found.rectangle)) {
+        if (!box.valid())
+            return;
+        if (!selection_.view) {
+            found_.push_back(found);
+        } else if (findRectangle_(*selection_.view, found.shape, box, found.rectangle)) {
             found.shape.reachesNear = found.rectangle.reachesNear;
             found_.push_back(found);
         }
     }
 
-    const FrameView& view_;
-    const PlacingOptions& options_;
+    const Selection& selection_;
     std::vector<Found>& found_;
     decltype(Kernels::findRectangle) findRectangle_;
 };
@@ -139,19 +148,35 @@ ShapePlacer::~ShapePlacer() = default;
 PlacedList ShapePlacer::place(const FrameView& view, std::span<const PlacedRoot> roots,
                               const PlacingOptions& options)
 {
-    divide(roots, options);
+    find(roots, {&view, options});
+    return sort();
+}
+
+std::span<const PlacedShape* const> ShapePlacer::placeCasters(const QorObject& root, const Mat4& toCamera)
+{
+    const PlacedRoot roots[]{{&root, toCamera}};
+    find(roots, {});
+    shapes_.clear();
+    for (std::size_t part = 0; part < parts_.size(); ++part)
+        for (const Found& found : found_[part])
+            shapes_.push_back(&found.shape);
+    return shapes_;
+}
+
+void ShapePlacer::find(std::span<const PlacedRoot> roots, const Selection& selection)
+{
+    divide(roots, selection);
     found_.resize(std::max(found_.size(), parts_.size()));
     JobQueue::forEach(static_cast<int>(parts_.size()), [&](int part, int) {
         std::vector<Found>& found = found_[static_cast<std::size_t>(part)];
         found.clear();
-        Walk(view, options, found).walk(parts_[static_cast<std::size_t>(part)]);
+        Walk(selection, found).walk(parts_[static_cast<std::size_t>(part)]);
     });
-    return sort();
 }
 
 // A shop may hold thousands of products side by side, or aisles with bays with shelves. Small branches are
 // opened here until there is enough to share out.
-void ShapePlacer::divide(std::span<const PlacedRoot> roots, const PlacingOptions& options)
+void ShapePlacer::divide(std::span<const PlacedRoot> roots, const Selection& selection)
 {
     branches_.clear();
     parts_.clear();
@@ -163,7 +188,7 @@ void ShapePlacer::divide(std::span<const PlacedRoot> roots, const PlacingOptions
             parts.push_back({branches_.back().get(), first, std::min(PartSize, count - first)});
     };
     for (const PlacedRoot& root : roots)
-        if (Walk::isRootDrawn(*root.object, options))
+        if (selection.includesRoot(*root.object))
             addBranch({root.object, root.toPicture, &root.object->getUniverse()->getDefaultMaterial(),
                        root.isHighlighted},
                       parts_);
@@ -179,9 +204,9 @@ void ShapePlacer::divide(std::span<const PlacedRoot> roots, const PlacingOptions
             }
             for (const PlacedInstance& placed :
                  part.branch->object->getPlacedInstances().subspan(part.first, part.count)) {
-                if (!Walk::isDrawn(*placed.object, options))
+                if (!selection.includes(*placed.object))
                     continue;
-                addBranch(Walk::follow(*part.branch, placed, options), parts);
+                addBranch(Walk::follow(*part.branch, placed, selection.options), parts);
                 isDivided = true;
             }
         }

@@ -40,13 +40,19 @@ public:
     // The list holds until the next call.
     PlacedList place(const FrameView& view, std::span<const PlacedRoot> roots, const PlacingOptions& options);
 
+    // All that casts shadows, in the order of the scene, wherever a camera looks. Also holds until the next
+    // call.
+    std::span<const PlacedShape* const> placeCasters(const QorObject& root, const Mat4& toCamera);
+
 private:
     struct Branch;
     struct Part;
     struct Found;
     class Walk;
 
-    void divide(std::span<const PlacedRoot> roots, const PlacingOptions& options);
+    struct Selection;
+    void find(std::span<const PlacedRoot> roots, const Selection& selection);
+    void divide(std::span<const PlacedRoot> roots, const Selection& selection);
     PlacedList sort();
 
     std::vector<std::unique_ptr<Branch>> branches_;

@@ -7,9 +7,7 @@
 #include "render/render_options.h"
 #include "render/sample_grids.h"
 #include "scene/camera.h"
-#include "scene/lighting.h"
 #include "scene/qor_universe.h"
-#include "scene/rotation.h"
 #include "scene/scene_reading.h"
 
 #include <algorithm>
@@ -49,19 +47,6 @@ FrameView frameView(const VisuParamsAttributes& camera, PictureSize size, const 
     if (view.isParallel)
         view.keySlack = 1e-6f * length(scene.size()) * camera.getScale();
     return view;
-}
-
-WorkLights workLights(const WorkLighting& lighting, const Mat3& toCamera)
-{
-    WorkLights lights;
-    lights.ambient = lighting.getAmbientIntensity() / lighting.getSaturation();
-    for (const QorDirLight& light : lighting.getLights()) {
-        if (lights.count == WorkLights::Most)
-            break;
-        const Vect3 vector = light.lightVector() * toCamera / lighting.getSaturation();
-        std::copy_n(&vector.x, 3, lights.vectors[lights.count++]);
-    }
-    return lights;
 }
 
 // How far an eye lies to the right of the camera, and where its picture has its middle. The two pictures meet
@@ -151,13 +136,18 @@ void Renderer::drawEye(const FrameRequest& request, Eye eye, Picture24& target)
         setAntialiasing(frame, request.antialiasing);
     else
         frame.samples = plainSamples();
-    Mat4 toPicture = pictureTransform(camera, frame.view);
+    Mat4 toPicture = pictureTransform(camera, frame.view), toCamera = cameraTransform(camera);
     toPicture.origin.x -= place.offset * frame.view.focalLength;
+    toCamera.origin.x -= place.offset;
     std::vector<PlacedRoot> roots{{request.object, toPicture}};
     for (const PlacedSymbol& symbol : request.symbols)
         roots.push_back({symbol.object, symbol.toScene * toPicture, symbol.isHighlighted});
     frame.shapes = placer_.place(frame.view, roots, request.placing);
-    frame.workLights = workLights(universe.workLighting, cameraEulerToMatrix(camera.getOrientation()));
+    if (request.options.shading == Shading::Realistic)
+        frame.realLights = &realLights_.collect(*request.object, toCamera);
+    else
+        frame.workLights = collectWorkLights(universe.workLighting, toCamera);
+    frame.selection = request.selection;
     std::copy_n(&request.background.x, 3, frame.background);
     frame.tones = request.tones->bytes().data();
     const PixelView pixels = target.pixels();

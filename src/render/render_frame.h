@@ -4,6 +4,7 @@
 #pragma once
 
 #include "pictures/picture24.h"
+#include "render/frame_lights.h"
 #include "render/place_shapes.h"
 #include "render/tile_memory.h"
 
@@ -35,6 +36,7 @@ struct FrameRequest {
     PlacingOptions placing;
     std::vector<PlacedSymbol> symbols;
     ShadingOptions options;
+    SelectionTint selection;
     Vect3 background;
     const GammaTable* tones = nullptr;
     bool isRefined = false; // four samples a pixel and more
@@ -58,6 +60,7 @@ private:
     void drawTiles(const FrameData& frame);
 
     ShapePlacer placer_;
+    RealLightCollector realLights_;
     std::vector<std::unique_ptr<TileMemory>> workers_[2]; // for plain and for refined frames
 };
 

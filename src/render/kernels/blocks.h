@@ -18,6 +18,9 @@ void placeBlock(const FrameData& frame, const TilePlace& tile, const FaceRun* ru
 // The colours of the surface, and what bends its normals.
 void colourSurface(const FrameData& frame, SampleBlock& block);
 
+// In the flat look every transparent face covers this part of what lies behind it.
+constexpr float FlatOpacity = 0.4f;
+
 // What of it reaches the eye.
 void lightBlock(const FrameData& frame, SampleBlock& block);
 
