@@ -2,6 +2,7 @@
 
 #include "objects/qor_object.h"
 #include "os/job_queue.h"
+#include "render/frame_view.h"
 #include "render/gamma_table.h"
 #include "render/kernels/kernels.h"
 #include "scene/camera.h"
@@ -16,39 +17,10 @@ namespace qorin {
 
 namespace {
 
-constexpr float EndlessDistance = 1e20f;
-
 // So many tiles side by side are one job: they look for their shapes in the whole list together.
 constexpr int TilesPerJob = 4;
 
 int tilesAcross(int pixels) { return (pixels + TileSize - 1) / TileSize; }
-
-// From the scene into the picture's space.
-Mat4 pictureTransform(const VisuParamsAttributes& camera, const FrameView& view)
-{
-    Mat4 transform = camera.viewTransform();
-    const float depth = view.isParallel ? camera.getScale() : 1,
-                across = view.isParallel ? depth : view.focalLength;
-    for (Vect3* const row :
-         {&transform.linear.x, &transform.linear.y, &transform.linear.z, &transform.origin})
-        *row = *row * Vect3{across, across, depth};
-    return transform;
-}
-
-FrameView frameView(const VisuParamsAttributes& camera, PictureSize size, const Box3& scene)
-{
-    const float near = std::max(camera.nearDistance(length(scene.size())), 1e-20f);
-    FrameView view;
-    view.width = size.width;
-    view.height = size.height;
-    view.isParallel = !camera.hasPerspective();
-    view.focalLength = view.isParallel ? 1 : camera.scaledFocalLength(static_cast<float>(size.width));
-    view.nearestKey = view.isParallel ? -near * camera.getScale() : 1 / near;
-    view.farthestKey = view.isParallel ? -EndlessDistance : 1 / EndlessDistance;
-    if (view.isParallel)
-        view.keySlack = 1e-6f * length(scene.size()) * camera.getScale();
-    return view;
-}
 
 SampleGrid plainSamples()
 {
@@ -105,10 +77,10 @@ void Renderer::draw(const FrameRequest& request, Picture24& target)
     const SceneReading reading;
 
     FrameData frame;
-    frame.view = frameView(camera, target.getSize(), request.object->getBox());
+    frame.view = makeFrameView(camera, target.getSize(), request.object->getBox());
     frame.options = request.options;
     frame.samples = request.isRefined ? refinedSamples() : plainSamples();
-    const Mat4 toPicture = pictureTransform(camera, frame.view);
+    const Mat4 toPicture = getPictureTransform(camera, frame.view);
     std::vector<PlacedRoot> roots{{request.object, toPicture}};
     for (const PlacedSymbol& symbol : request.symbols)
         roots.push_back({symbol.object, symbol.toScene * toPicture, symbol.isHighlighted});
