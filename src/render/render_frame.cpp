@@ -3,6 +3,7 @@
 #include "core/attempt.h"
 #include "objects/qor_object.h"
 #include "os/job_queue.h"
+#include "render/frame_view.h"
 #include "render/kernels/kernels.h"
 #include "render/render_options.h"
 #include "render/sample_grids.h"
@@ -17,37 +18,8 @@ namespace qorin {
 
 namespace {
 
-constexpr float EndlessDistance = 1e20f;
-
 // So many tiles side by side are one job: they look for their shapes in the whole list together.
 constexpr int TilesPerJob = 4;
-
-// From the scene into the picture's space.
-Mat4 pictureTransform(const VisuParamsAttributes& camera, const FrameView& view)
-{
-    Mat4 transform = camera.viewTransform();
-    const float depth = view.isParallel ? camera.getScale() : 1,
-                across = view.isParallel ? depth : view.focalLength;
-    for (Vect3* const row :
-         {&transform.linear.x, &transform.linear.y, &transform.linear.z, &transform.origin})
-        *row = *row * Vect3{across, across, depth};
-    return transform;
-}
-
-FrameView frameView(const VisuParamsAttributes& camera, PictureSize size, const Box3& scene)
-{
-    const float near = std::max(camera.nearDistance(length(scene.size())), 1e-20f);
-    FrameView view;
-    view.width = size.width;
-    view.height = size.height;
-    view.isParallel = !camera.hasPerspective();
-    view.focalLength = view.isParallel ? 1 : camera.scaledFocalLength(static_cast<float>(size.width));
-    view.nearestKey = view.isParallel ? -near * camera.getScale() : 1 / near;
-    view.farthestKey = view.isParallel ? -EndlessDistance : 1 / EndlessDistance;
-    if (view.isParallel)
-        view.keySlack = 1e-6f * length(scene.size()) * camera.getScale();
-    return view;
-}
 
 // How far an eye lies to the right of the camera, and where its picture has its middle. The two pictures meet
 // at the distance at which a length is as many pixels long as in a window 500 wide.
@@ -127,7 +99,7 @@ void Renderer::drawEye(const FrameRequest& request, Eye eye, Picture24& target)
     const SceneReading reading;
 
     FrameData frame;
-    frame.view = frameView(camera, target.getSize(), request.object->getBox());
+    frame.view = makeFrameView(camera, target.getSize(), request.object->getBox());
     frame.eye = eye;
     const EyePlace place = placeEye(camera, eye, frame.view.width);
     frame.view.middleX = place.middleX;
@@ -136,7 +108,7 @@ void Renderer::drawEye(const FrameRequest& request, Eye eye, Picture24& target)
         setAntialiasing(frame, request.antialiasing);
     else
         frame.samples = plainSamples();
-    Mat4 toPicture = pictureTransform(camera, frame.view), toCamera = cameraTransform(camera);
+    Mat4 toPicture = getPictureTransform(camera, frame.view), toCamera = cameraTransform(camera);
     toPicture.origin.x -= place.offset * frame.view.focalLength;
     toCamera.origin.x -= place.offset;
     std::vector<PlacedRoot> roots{{request.object, toPicture}};
