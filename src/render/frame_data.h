@@ -6,6 +6,7 @@
 
 namespace qorin {
 
+struct Backdrop;
 struct RealLights;
 
 enum class Shading { Wireframe, Flat, Textured, Realistic };
@@ -37,10 +38,6 @@ struct Refinement {
     SampleGrid samples[Passes];
 };
 
-// Whose picture is drawn. Those of two eyes lie in one picture, for glasses with coloured filters: red for
-// the left one, and green and blue for the right one.
-enum class Eye { Only, LeftOfTwo, RightOfTwo };
-
 // The lights of the quick looks, in the camera's space. A direction points to its light and has the length 1;
 // a vector is as long as the light is strong.
 struct WorkLights {
@@ -70,6 +67,7 @@ struct FrameData {
     const RealLights* realLights = nullptr; // for the realistic look only
     SelectionTint selection;
     float background[3] = {};
+    const Backdrop* backdrop = nullptr; // pictures in place of the background's colour
 
     // Tiles may overlap, so that a filter wider than a pixel finds all the samples that it needs.
     int tileStep = 64, tileBorder = 0;

@@ -19,12 +19,18 @@ namespace qorin {
 
 class QorObject;
 
+// Whose picture is drawn. Those of two eyes lie in one picture, for glasses with coloured filters: red for
+// the left one, and green and blue for the right one.
+enum class Eye { Only, LeftOfTwo, RightOfTwo };
+
 // The picture and how the scene is projected into it.
 struct FrameView {
     int width = 0, height = 0; // pixels
     float focalLength = 1; // pixels; x and y of the camera's space are multiplied by it. 1 in parallel views
     bool isParallel = false;
-    float middleX = 0; // what x is in the middle of the picture, which is not 0 for an eye beside the camera
+
+    // An eye may lie to the right of the camera. Then x is not 0 in the middle of its picture.
+    float eyeOffset = 0, middleX = 0;
 
     float farthestKey = 0;    // what is not nearer than this is not seen
     float nearestKey = 1e30f; // and neither is what is not farther than this

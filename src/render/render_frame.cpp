@@ -21,23 +21,6 @@ namespace {
 // So many tiles side by side are one job: they look for their shapes in the whole list together.
 constexpr int TilesPerJob = 4;
 
-// How far an eye lies to the right of the camera, and where its picture has its middle. The two pictures meet
-// at the distance at which a length is as many pixels long as in a window 500 wide.
-struct EyePlace {
-    float offset = 0, middleX = 0;
-};
-
-EyePlace placeEye(const VisuParamsAttributes& camera, Eye eye, int width)
-{
-    const bool isLeft = eye == Eye::LeftOfTwo || camera.getStereoMode() == VisuParamsAttributes::LeftEye,
-               isRight = eye == Eye::RightOfTwo || camera.getStereoMode() == VisuParamsAttributes::RightEye;
-    // Without perspective both eyes see the same.
-    if (isLeft == isRight || !camera.hasPerspective())
-        return {};
-    const float half = camera.getEyesSeparation() / 2 * (isRight ? 1.0f : -1.0f);
-    return {500 * half, -half * static_cast<float>(width)};
-}
-
 void setAntialiasing(FrameData& frame, const Antialiasing& antialiasing)
 {
     const RefinedSamples samples = refinedSamples(antialiasing.isAdaptive, antialiasing.jitter);
@@ -96,36 +79,36 @@ void Renderer::drawEye(const FrameRequest& request, Eye eye, Picture24& target)
 {
     const VisuParamsAttributes& camera = *request.camera;
     const QorUniverse& universe = *request.object->getUniverse();
-    const SceneReading reading;
 
     FrameData frame;
-    frame.view = makeFrameView(camera, target.getSize(), request.object->getBox());
+    frame.view = makeFrameView(camera, target.getSize(), request.object->getBox(), eye);
     frame.eye = eye;
-    const EyePlace place = placeEye(camera, eye, frame.view.width);
-    frame.view.middleX = place.middleX;
     frame.options = request.options;
     if (request.isRefined)
         setAntialiasing(frame, request.antialiasing);
     else
         frame.samples = plainSamples();
-    Mat4 toPicture = getPictureTransform(camera, frame.view), toCamera = cameraTransform(camera);
-    toPicture.origin.x -= place.offset * frame.view.focalLength;
-    toCamera.origin.x -= place.offset;
+    const Mat4 toPicture = getPictureTransform(camera, frame.view);
+    Mat4 toCamera = cameraTransform(camera);
+    toCamera.origin.x -= frame.view.eyeOffset;
     std::vector<PlacedRoot> roots{{request.object, toPicture}};
     for (const PlacedSymbol& symbol : request.symbols)
         roots.push_back({symbol.object, symbol.toScene * toPicture, symbol.isHighlighted});
+    background_.prepare(request, frame, roots);
+
+    const SceneReading reading;
     frame.shapes = placer_.place(frame.view, roots, request.placing);
     if (request.options.shading == Shading::Realistic)
         frame.realLights = &realLights_.collect(*request.object, toCamera);
     else
         frame.workLights = collectWorkLights(universe.workLighting, toCamera);
     frame.selection = request.selection;
-    std::copy_n(&request.background.x, 3, frame.background);
     frame.tones = request.tones->bytes().data();
     const PixelView pixels = target.pixels();
     frame.target = pixels.bytes;
     frame.stride = pixels.stride;
     drawTiles(frame);
+    background_.release();
 }
 
 void Renderer::drawTiles(const FrameData& frame)

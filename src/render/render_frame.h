@@ -4,6 +4,7 @@
 #pragma once
 
 #include "pictures/picture24.h"
+#include "render/frame_background.h"
 #include "render/frame_lights.h"
 #include "render/place_shapes.h"
 #include "render/tile_memory.h"
@@ -13,6 +14,7 @@ namespace qorin {
 class FilterKernel;
 class GammaTable;
 class RenderOptions;
+class TruePicture;
 class VisuParamsAttributes;
 
 // Something of another universe that is drawn in the scene as if it stood there.
@@ -38,6 +40,9 @@ struct FrameRequest {
     ShadingOptions options;
     SelectionTint selection;
     Vect3 background;
+    bool showsPictures = true;             // behind the scene: what its universe says, else the colour alone
+    bool showsPanoramas = true;            // likewise, those that lie all around
+    const TruePicture* panorama = nullptr; // in place of the scene, see renderPanorama
     const GammaTable* tones = nullptr;
     bool isRefined = false; // four samples a pixel and more
     Antialiasing antialiasing;
@@ -61,6 +66,7 @@ private:
 
     ShapePlacer placer_;
     RealLightCollector realLights_;
+    FrameBackground background_;
     std::vector<std::unique_ptr<TileMemory>> workers_[2]; // for plain and for refined frames
 };
 
