@@ -1,5 +1,6 @@
 #include "render/render_frame.h"
 
+#include "core/angles.h"
 #include "objects/qor_object.h"
 #include "os/job_queue.h"
 #include "render/gamma_table.h"
@@ -93,6 +94,9 @@ WorkLights workLights(const WorkLighting& lighting, const Mat3& toCamera)
     return lights;
 }
 
+// Reflection maps show the surroundings as one sees them from inside, with their middle behind the scene.
+Mat3 surroundings(const Mat3& toCamera) { return transposed(toCamera) * rotationZ(Pi / 2) * -1; }
+
 } // namespace
 
 Renderer::Renderer() = default;
@@ -110,7 +114,11 @@ void Renderer::draw(const FrameRequest& request, Picture24& target)
     frame.samples = request.isRefined ? refinedSamples() : plainSamples();
     frame.shapes =
         placer_.place(frame.view, *request.object, pictureTransform(camera, frame.view), request.placing);
-    frame.workLights = workLights(universe.workLighting, cameraEulerToMatrix(camera.getOrientation()));
+    const Mat3 toCamera = cameraEulerToMatrix(camera.getOrientation());
+    frame.workLights = workLights(universe.workLighting, toCamera);
+    const Mat3 toSurroundings = surroundings(toCamera);
+    for (int axis = 0; axis < 3; ++axis)
+        std::copy_n(&toSurroundings[axis].x, 3, frame.surroundings[axis]);
     std::copy_n(&request.background.x, 3, frame.background);
     frame.tones = request.tones->bytes().data();
     const PixelView pixels = target.pixels();
