@@ -1,5 +1,5 @@
-// Finds out what is seen where the scene is not: a colour, a picture, a panorama, or a plane behind the things
-// of the scene.
+// Finds out what is seen where the scene is not: a colour, a picture, a panorama, or a plane behind the
+// things of the scene.
 #pragma once
 
 #include "render/back_plane.h"
@@ -15,8 +15,8 @@ struct FrameRequest;
 
 class FrameBackground {
 public:
-    // The frame reads what is kept here until the release. A panorama that takes the place of the scene leaves
-    // no root to be drawn, and a plane is one more.
+    // The frame reads what is kept here until the release. A panorama that takes the place of the scene
+    // leaves no root to be drawn, and a plane is one more.
     void prepare(const FrameRequest& request, FrameData& frame, std::vector<PlacedRoot>& roots);
     void release();
 

@@ -66,6 +66,8 @@ struct FrameData {
     WorkLights workLights;
     const RealLights* realLights = nullptr; // for the realistic look only
     SelectionTint selection;
+    float surroundings[3][3] = {}; // from the camera's space to that in which reflections are looked up
+    float fogDensity = 0;          // the part of the light that is lost on one unit of distance
     float background[3] = {};
     const Backdrop* backdrop = nullptr; // pictures in place of the background's colour
 

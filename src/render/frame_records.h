@@ -40,6 +40,12 @@ struct FrameView {
     float keyTolerance = 4e-6f, keySlack = 0;
 };
 
+// The space in which projected and computed textures lie, as points and directions go there and back.
+struct TextureSpace {
+    float fromCamera[3][3], origin[3];
+    float toCamera[3][3];
+};
+
 // One mesh on its place, or a part of a large one.
 struct alignas(64) PlacedShape {
     // From the mesh to the picture's space: the images of the axes, and the origin.
@@ -49,7 +55,8 @@ struct alignas(64) PlacedShape {
     std::uint32_t firstCluster = 0, clusterCount = 0;
 
     const DrawnLook* look = nullptr;
-    const QorObject* object = nullptr; // whose mesh it is
+    const TextureSpace* textureSpace = nullptr; // where the look needs one
+    const QorObject* object = nullptr;          // whose mesh it is
     std::uint32_t order = 0; // in the scene. What comes first is seen when two things are equally near
     bool isMirrored = false;
     bool isTwoSided = false;

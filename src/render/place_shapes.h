@@ -8,6 +8,7 @@
 #include "core/vect_math.h"
 #include "render/frame_records.h"
 
+#include <deque>
 #include <memory>
 #include <span>
 #include <vector>
@@ -57,7 +58,8 @@ private:
 
     std::vector<std::unique_ptr<Branch>> branches_;
     std::vector<Part> parts_;
-    std::vector<std::vector<Found>> found_; // by part
+    std::vector<std::vector<Found>> found_;               // by part
+    std::vector<std::deque<TextureSpace>> textureSpaces_; // likewise
 
     std::vector<std::int16_t> rectangles_[4];
     std::vector<float> nearest_;

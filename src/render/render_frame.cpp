@@ -1,5 +1,6 @@
 #include "render/render_frame.h"
 
+#include "core/angles.h"
 #include "core/attempt.h"
 #include "objects/qor_object.h"
 #include "os/job_queue.h"
@@ -9,6 +10,7 @@
 #include "render/sample_grids.h"
 #include "scene/camera.h"
 #include "scene/qor_universe.h"
+#include "scene/rotation.h"
 #include "scene/scene_reading.h"
 
 #include <algorithm>
@@ -48,6 +50,9 @@ void clearTile(const FrameData& frame, int row, int column)
         for (int x = left; x < std::min(left + frame.tileStep, frame.view.width); ++x)
             std::ranges::copy(pixel, frame.target + frame.stride * y + std::ptrdiff_t{4} * x);
 }
+
+// Reflection maps show the surroundings as one sees them from inside, with their middle behind the scene.
+Mat3 surroundings(const Mat3& toCamera) { return transposed(toCamera) * rotationZ(Pi / 2) * -1; }
 
 } // namespace
 
@@ -103,6 +108,9 @@ void Renderer::drawEye(const FrameRequest& request, Eye eye, Picture24& target)
     else
         frame.workLights = collectWorkLights(universe.workLighting, toCamera);
     frame.selection = request.selection;
+    const Mat3 toSurroundings = surroundings(cameraEulerToMatrix(camera.getOrientation()));
+    for (int axis = 0; axis < 3; ++axis)
+        std::copy_n(&toSurroundings[axis].x, 3, frame.surroundings[axis]);
     frame.tones = request.tones->bytes().data();
     const PixelView pixels = target.pixels();
     frame.target = pixels.bytes;
