@@ -23,6 +23,23 @@ DrawnPicture onlyLevel(const ConstPixelView& pixels)
 
 void copyTo(float (&to)[3], const Vect3& from) { std::copy_n(&from.x, 3, to); }
 
+// Interpolated pictures go from the middle of their first texel to that of the last one. The half texels at
+// both ends belong to them as well: so a picture that is as large as the view comes out pixel by pixel.
+Vect3 withEdges(const Vect3& place, const Vect3& forwards, int texels)
+{
+    const auto count = static_cast<float>(texels);
+    return texels > 1 ? (place * count - forwards * 0.5f) / (count - 1) : place;
+}
+
+void setFace(Backdrop::Face& face, const ConstPixelView& pixels, bool isInterpolated, const Vect3& right,
+             const Vect3& up, const Vect3& forwards)
+{
+    face.picture = onlyLevel(pixels);
+    copyTo(face.right, isInterpolated ? withEdges(right, forwards, pixels.width) : right);
+    copyTo(face.up, isInterpolated ? withEdges(up, forwards, pixels.height) : up);
+    copyTo(face.forwards, forwards);
+}
+
 } // namespace
 
 Backdrop makeFlatBackdrop(const QorPicture& picture, bool isInterpolated, float width, float height)
@@ -37,11 +54,8 @@ Backdrop makeFlatBackdrop(const QorPicture& picture, bool isInterpolated, float 
     const MipLevel level = picture.getMipLevel(1.5f * scale);
     backdrop.faceCount = 1;
     backdrop.isInterpolated = isInterpolated;
-    Backdrop::Face& face = backdrop.faces[0];
-    face.picture = onlyLevel((level.picture ? *level.picture : *full).pixels());
-    copyTo(face.right, {1 / width, 0, 0.5f});
-    copyTo(face.up, {0, 1 / height, 0.5f});
-    copyTo(face.forwards, {0, 0, 1});
+    setFace(backdrop.faces[0], (level.picture ? *level.picture : *full).pixels(), isInterpolated,
+            {1 / width, 0, 0.5f}, {0, 1 / height, 0.5f}, {0, 0, 1});
     return backdrop;
 }
 
@@ -63,11 +77,8 @@ Backdrop makeCubeBackdrop(const TruePicture& faces, bool isInterpolated, const V
         };
         const CubeFace& cubeFace = CubeFaces[static_cast<std::size_t>(i)];
         const Vect3 forwards = seen(cubeFace.forwards);
-        Backdrop::Face& face = backdrop.faces[i];
-        face.picture = onlyLevel(part(faces.pixels(), {i * size, 0, size, faces.height()}));
-        copyTo(face.right, (seen(cubeFace.right) + forwards) / 2);
-        copyTo(face.up, (seen(cubeFace.up) + forwards) / 2);
-        copyTo(face.forwards, forwards);
+        setFace(backdrop.faces[i], part(faces.pixels(), {i * size, 0, size, faces.height()}), isInterpolated,
+                (seen(cubeFace.right) + forwards) / 2, (seen(cubeFace.up) + forwards) / 2, forwards);
     }
     return backdrop;
 }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "render/kernels/blocks.h"
+#include "render/kernels/colour_backdrop.h"
 #include "render/kernels/tile_visibility.h"
 
 namespace qorin::QORIN_LEVEL {
@@ -84,11 +85,25 @@ private:
                 const int sample = first + 8 * group + lane;
                 if (faces[lane] != TileCells::Empty)
                     addEntry(sample, sample, faces[lane]);
-                else
-                    for (int channel = 0; channel < 3; ++channel)
-                        memory_.colours[channel].items[sample] = frame_.background[channel];
             }
+            if (bits(faces == std::int32_t{TileCells::Empty}))
+                showBackground(row, column, group);
         }
+    }
+
+    // Also where there are faces, whose own colours come later.
+    void showBackground(int row, int column, int group)
+    {
+        const float(&background)[3] = frame_.background;
+        Vector<F8> colour{all(background[0]), all(background[1]), all(background[2])};
+        if (frame_.backdrop) {
+            const auto place = TileVisibility<Groups>::placeOf(row, column);
+            colour = colourBackdrop(*frame_.backdrop, load(samples_.x[group]) + (place.x + place_.x),
+                                    load(samples_.y[group]) + (place.y + place_.y));
+        }
+        const int first = firstSampleOf(row, column) + 8 * group;
+        store(memory_.colours[0].items + first, memory_.colours[1].items + first,
+              memory_.colours[2].items + first, colour);
     }
 
     // The farthest layer of each sample first, then the next nearer one, as long as any sample has one.
