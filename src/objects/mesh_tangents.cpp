@@ -14,7 +14,9 @@ Vect3 tangentAt(const ShapeVertex& before, const ShapeVertex& corner, const Shap
     const float area = cross(toAfter, toBefore);
     if (!(std::abs(area) > 1e-20f))
         return {};
-    return ((after.position - corner.position) * toBefore.y - (before.position - corner.position) * toAfter.y) / area;
+    return ((after.position - corner.position) * toBefore.y -
+            (before.position - corner.position) * toAfter.y) /
+           area;
 }
 
 } // namespace
@@ -26,7 +28,8 @@ std::vector<Vect3> vertexTangents(const QorShape& shape)
     for (const ShapeFace& face : shape.getFaces()) {
         const auto corners = face.corners();
         for (std::size_t i = 0; i < corners.size(); ++i) {
-            const std::size_t before = (i + corners.size() - 1) % corners.size(), after = (i + 1) % corners.size();
+            const std::size_t before = (i + corners.size() - 1) % corners.size(),
+                              after = (i + 1) % corners.size();
             tangents[corners[i]] +=
                 tangentAt(vertices[corners[before]], vertices[corners[i]], vertices[corners[after]]);
         }

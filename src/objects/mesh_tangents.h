@@ -1,5 +1,5 @@
-// How the picture lies on a mesh: the direction in which u grows. A surface is bent along it by a bump map, and
-// brushed metal has its grain there.
+// How the picture lies on a mesh: the direction in which u grows. A surface is bent along it by a bump map,
+// and brushed metal has its grain there.
 #pragma once
 
 #include "core/vect_math.h"

@@ -10,7 +10,8 @@ struct Corners {
 
     Vector<F8> at(const F8 (&weights)[4]) const
     {
-        return values[0] * weights[0] + values[1] * weights[1] + values[2] * weights[2] + values[3] * weights[3];
+        return values[0] * weights[0] + values[1] * weights[1] + values[2] * weights[2] +
+               values[3] * weights[3];
     }
 };
 
@@ -31,8 +32,9 @@ public:
           hasBumps_(look_.bumpMap.picture.levelCount > 0 && frame.options.bumpMapping)
     {
         const bool bumpsLieOnMesh = hasBumps_ && !look_.bumpMap.projection;
-        block.hasTexCoords = mesh_.texCoords && ((hasTexture_ && !look_.texture.projection) || bumpsLieOnMesh ||
-                                                 look_.anisotropyMap.picture.levelCount > 0);
+        block.hasTexCoords =
+            mesh_.texCoords && ((hasTexture_ && !look_.texture.projection) || bumpsLieOnMesh ||
+                                look_.anisotropyMap.picture.levelCount > 0);
         block.hasTangents = mesh_.tangents && hasBumps_ && (bumpsLieOnMesh || look_.anisotropy > 0);
         // Texels without a place on the mesh have no size either.
         hasTexture_ = hasTexture_ && (look_.texture.projection || mesh_.texCoords);
@@ -78,7 +80,8 @@ private:
             F8 weights[4];
             cornerWeights.find(load(block_.x + i, block_.y + i, block_.z + i), weights);
             if (isSmooth_)
-                store(block_.normalX + i, block_.normalY + i, block_.normalZ + i, normalised(normals.at(weights)));
+                store(block_.normalX + i, block_.normalY + i, block_.normalZ + i,
+                      normalised(normals.at(weights)));
             if (block_.hasTexCoords) {
                 const Vector<F8> place = texCoords.at(weights);
                 store(block_.u + i, place.x);
@@ -112,7 +115,8 @@ private:
         for (int i = 0; i < 4; ++i) {
             const Vect3& normal = mesh_.normals[run.face].corners[i];
             const Vector<float> placed = acrossX * normal.x + acrossY * normal.y + acrossZ * normal.z;
-            normals.values[i] = normalised(Vector<float>{placed.x * across, placed.y * across, placed.z * side});
+            normals.values[i] =
+                normalised(Vector<float>{placed.x * across, placed.y * across, placed.z * side});
         }
         return normals;
     }

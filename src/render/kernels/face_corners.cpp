@@ -53,7 +53,8 @@ void findPicturePoints(const FaceRun& run, const FaceCorners& corners, const Dra
         lanes.y[i] = corners.points[i].y;
         lanes.z[i] = corners.points[i].z;
     }
-    const PicturePlace place = projectPoints(*texture.projection, toTextureSpace(*run.shape->textureSpace, lanes));
+    const PicturePlace place =
+        projectPoints(*texture.projection, toTextureSpace(*run.shape->textureSpace, lanes));
     const bool goesRound = texture.projection->kind > 3;
     for (int i = 0; i < 4; ++i) {
         points[i] = {place.u[i], place.v[i]};
@@ -74,8 +75,9 @@ FaceCorners findCorners(const FrameView& view, const FaceRun& run)
     FaceCorners corners;
     for (int i = 0; i < 4; ++i) {
         const std::uint32_t point = firstPoint + mesh.corners[i][run.face];
-        const Vector<float> placed = turned(Vector<float>{mesh.x[point], mesh.y[point], mesh.z[point]}, shape.axes) +
-                                     Vector<float>{shape.origin[0], shape.origin[1], shape.origin[2]};
+        const Vector<float> placed =
+            turned(Vector<float>{mesh.x[point], mesh.y[point], mesh.z[point]}, shape.axes) +
+            Vector<float>{shape.origin[0], shape.origin[1], shape.origin[2]};
         corners.points[i] = {placed.x * across, placed.y * across, placed.z};
     }
     corners.isTriangle = mesh.corners[2][run.face] == mesh.corners[3][run.face];
@@ -90,7 +92,8 @@ CornerWeights::CornerWeights(const FaceCorners& corners)
     const auto& [a, b, c, d] = corners.points;
     const auto perLength = [](const Vector<float>& side) { return side * (1 / dot(side, side)); };
     if (isTriangle_) {
-        const Vector<float> normal = cross(b - a, c - a), toB = cross(c - a, normal), toC = cross(b - a, normal);
+        const Vector<float> normal = cross(b - a, c - a), toB = cross(c - a, normal),
+                            toC = cross(b - a, normal);
         along_[0] = toB * (1 / dot(toB, b - a));
         along_[1] = toC * (1 / dot(toC, c - a));
         return;
@@ -123,7 +126,8 @@ void CornerWeights::find(const Vector<F8>& point, F8 (&weights)[4]) const
     const Vector<F8> line = isParallel_ ? Vector<F8>{} + meeting_ : point - meeting_;
     const F8 toBottom = -dot(fromFirst, across_[0]) / dot(line, across_[0]),
              toTop = -dot(fromThird, across_[1]) / dot(line, across_[1]);
-    const F8 bottom = dot(fromFirst + line * toBottom, along_[0]), top = dot(fromThird + line * toTop, along_[1]);
+    const F8 bottom = dot(fromFirst + line * toBottom, along_[0]),
+             top = dot(fromThird + line * toTop, along_[1]);
     const F8 height = toBottom / (toBottom - toTop);
     weights[0] = share((1.0f - height) * (1.0f - bottom));
     weights[1] = share((1.0f - height) * bottom);
@@ -160,7 +164,8 @@ float findTextureScale(const FrameData& frame, const FaceRun& run, const FaceCor
            (picture.second.y * pixels.first.x - picture.first.y * pixels.second.x) * rows};
     const float alongRight = right.x * right.x + right.y * right.y, alongUp = up.x * up.x + up.y * up.y,
                 both = right.x * up.x + right.y * up.y, difference = alongRight - alongUp;
-    const float most = (alongRight + alongUp + __builtin_sqrtf(difference * difference + 4 * both * both)) / 2;
+    const float most =
+        (alongRight + alongUp + __builtin_sqrtf(difference * difference + 4 * both * both)) / 2;
     const float scale = Sharpness * frame.options.mipmapsScaling / __builtin_sqrtf(most);
     return scale < FullSize ? scale : FullSize;
 }

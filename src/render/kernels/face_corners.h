@@ -3,7 +3,8 @@
 // Whoever colours faces takes the form of a picture from here, so that all ways of drawing show the same one:
 //
 //     const float scale = findTextureScale(frame, run, findCorners(frame.view, run), look.texture);
-//     const DrawnPicture::Level& level = look.texture.picture.levels[chooseLevel(look.texture.picture, scale)];
+//     const DrawnPicture::Level& level = look.texture.picture.levels[chooseLevel(look.texture.picture,
+//     scale)];
 #pragma once
 
 #include "render/frame_data.h"
@@ -18,7 +19,8 @@ struct FaceCorners {
 
 FaceCorners findCorners(const FrameView& view, const FaceRun& run);
 
-// How much each corner counts at a point of the face: what the corners have, weighed so, is what the point has.
+// How much each corner counts at a point of the face: what the corners have, weighed so, is what the point
+// has.
 class CornerWeights {
 public:
     explicit CornerWeights(const FaceCorners& corners);
@@ -28,8 +30,9 @@ public:
 private:
     Vector<float> first_, third_;
     bool isTriangle_;
-    // Of a triangle, how the weights of the second and the third corner grow. Of a quadrilateral, the way from
-    // the first corner to the second and from the third to the fourth, and what is at a right angle to it.
+    // Of a triangle, how the weights of the second and the third corner grow. Of a quadrilateral, the way
+    // from the first corner to the second and from the third to the fourth, and what is at a right angle to
+    // it.
     Vector<float> along_[2], across_[2];
     // Where the other two sides would meet, or the way that they go together.
     Vector<float> meeting_;

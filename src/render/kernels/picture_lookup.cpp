@@ -38,7 +38,7 @@ F8 channelOf(I8 texels, int shift) { return toFloats((texels >> shift) & 255); }
 // Texels with their neighbours to the right and above.
 struct TexelLanes {
     I8 texel[2][2]; // by row and column; blue is the lowest byte
-    F8 right, up; // how far the place lies towards the neighbours
+    F8 right, up;   // how far the place lies towards the neighbours
     bool showsAngles;
 
     F8 blend(F8 from, F8 to, F8 part) const
@@ -81,8 +81,7 @@ PicturePlace findPlace(const SampleBlock& block, const DrawnTexture& texture, in
     if (!texture.projection)
         return {(load(block.u + firstSample) - texture.offsets[0]) * scales[0],
                 (load(block.v + firstSample) - texture.offsets[1]) * scales[1]};
-    const Vector<F8> point =
-        load(block.x + firstSample, block.y + firstSample, block.z + firstSample);
+    const Vector<F8> point = load(block.x + firstSample, block.y + firstSample, block.z + firstSample);
     const PicturePlace place =
         projectPoints(*texture.projection, toTextureSpace(*block.shape->textureSpace, point));
     // Tiles begin at the origin of the texture space, and a single picture has its middle there.
@@ -114,7 +113,8 @@ Texels readPicture(const DrawnPicture& picture, const PictureUse& use, F8 scales
     TexelLanes texels{{}, x - toFloats(column), y - toFloats(row), use.showsAngles};
     for (int lane = 0; lane < 8; ++lane) {
         const DrawnPicture::Level& level = *levels.levels[lane];
-        const std::uint8_t* const below = level.pixels + level.stride * row[lane] + std::ptrdiff_t{3} * column[lane];
+        const std::uint8_t* const below =
+            level.pixels + level.stride * row[lane] + std::ptrdiff_t{3} * column[lane];
         const auto read = [](const std::uint8_t* from, std::int32_t& texel, std::int32_t& next) {
             std::uint64_t bytes;
             std::memcpy(&bytes, from, sizeof bytes);

@@ -11,7 +11,7 @@ struct PicturePlace {
 };
 
 struct Texels {
-    F8 r, g, b; // 0 to 1
+    F8 r, g, b;  // 0 to 1
     I8 isInside; // elsewhere the picture has no colour
 };
 
@@ -31,7 +31,8 @@ PicturePlace findPlace(const SampleBlock& block, const DrawnTexture& texture, in
 // What lies beyond the picture, and how the places between the middles of its texels are filled.
 struct PictureUse {
     bool isInterpolated = true, isTiled = true, isClampedToEdge = false;
-    bool showsAngles = false; // where they go round from the highest to the lowest there is nothing between them
+    bool showsAngles =
+        false; // where they go round from the highest to the lowest there is nothing between them
 };
 
 // `scales` says how large the full picture's texels are seen: see chooseLevel.

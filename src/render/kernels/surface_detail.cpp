@@ -61,7 +61,8 @@ void bendNormals(const FrameData& frame, SampleBlock& block)
             bumpMap.projection ? findProjectedAxes(block, normal, i) : findMeshAxes(block, normal, i);
         // Bright parts stand out, so the surface looks away from them on the way up.
         store(block.normalX + i, block.normalY + i, block.normalZ + i,
-              normalised(normal - axes.right * ((slopes.r - Even) * depth) - axes.up * ((slopes.g - Even) * depth)));
+              normalised(normal - axes.right * ((slopes.r - Even) * depth) -
+                         axes.up * ((slopes.g - Even) * depth)));
     }
 }
 
@@ -73,7 +74,8 @@ void findGrain(const FrameData& frame, SampleBlock& block)
         return;
     const TextureSpace& space = *block.shape->textureSpace;
     const bool followsMesh = block.hasTangents, isMapped = liesOn(block, look.anisotropyMap);
-    F8 sine = all(__builtin_sinf(look.anisotropyOrientation)), cosine = all(__builtin_cosf(look.anisotropyOrientation));
+    F8 sine = all(__builtin_sinf(look.anisotropyOrientation)),
+       cosine = all(__builtin_cosf(look.anisotropyOrientation));
     for (int i = 0; i < block.laneCount; i += 8) {
         const Vector<F8> normal = normalOf(block, i);
         Vector<F8> along;
@@ -86,8 +88,9 @@ void findGrain(const FrameData& frame, SampleBlock& block)
         if (isMapped) {
             PictureUse angles;
             angles.showsAngles = true;
-            const F8 turn =
-                readPicture(look.anisotropyMap.picture, angles, FullSize, findPlace(block, look.anisotropyMap, i)).r;
+            const F8 turn = readPicture(look.anisotropyMap.picture, angles, FullSize,
+                                        findPlace(block, look.anisotropyMap, i))
+                                .r;
             for (int lane = 0; lane < 8; ++lane) {
                 const float angle = look.anisotropyOrientation + Pi * turn[lane];
                 sine[lane] = __builtin_sinf(angle);
@@ -95,7 +98,8 @@ void findGrain(const FrameData& frame, SampleBlock& block)
             }
         }
         const Vector<F8> across = normalised(cross(normal, along));
-        store(block.grainX + i, block.grainY + i, block.grainZ + i, across * cosine + cross(across, normal) * sine);
+        store(block.grainX + i, block.grainY + i, block.grainZ + i,
+              across * cosine + cross(across, normal) * sine);
     }
 }
 
@@ -107,13 +111,16 @@ void addReflection(const FrameData& frame, const SampleBlock& block, float facto
         return;
     const float strength = factor * look.reflection;
     for (int i = 0; i < block.laneCount; i += 8) {
-        const Vector<F8> normal = normalOf(block, i), view = load(block.viewX + i, block.viewY + i, block.viewZ + i);
+        const Vector<F8> normal = normalOf(block, i),
+                         view = load(block.viewX + i, block.viewY + i, block.viewZ + i);
         const Vector<F8> mirrored = normal * (2.0f * dot(normal, view)) - view;
         const PicturePlace turns = projectPoints(*look.surroundings, turned(mirrored, frame.surroundings));
         // The picture goes once around, and from one pole to the other, which is not that of the next tile.
         const PicturePlace place{turns.u, min(0.5f - 2.0f * turns.v, all(0.9999999f))};
         const Texels texels = readPicture(look.reflectionMap, Plain, FullSize, place);
-        const auto add = [&](float* to, F8 texel, float colour) { store(to + i, load(to + i) + texel * (strength * colour)); };
+        const auto add = [&](float* to, F8 texel, float colour) {
+            store(to + i, load(to + i) + texel * (strength * colour));
+        };
         add(r, texels.r, look.reflectionColour[0]);
         add(g, texels.g, look.reflectionColour[1]);
         add(b, texels.b, look.reflectionColour[2]);

@@ -1,4 +1,5 @@
-// Points and directions, for one sample (of float) or for eight (of F8). Both go together in all that follows.
+// Points and directions, for one sample (of float) or for eight (of F8). Both go together in all that
+// follows.
 #pragma once
 
 #include "render/kernels/lanes.h"
@@ -37,7 +38,10 @@ QORIN_INLINE auto cross(const Vector<A>& a, const Vector<B>& b)
 }
 
 // What has no length, or none that is a number, stays short.
-QORIN_INLINE Vector<F8> normalised(const Vector<F8>& v) { return v * (1.0f / sqrt(max(dot(v, v), all(1e-30f)))); }
+QORIN_INLINE Vector<F8> normalised(const Vector<F8>& v)
+{
+    return v * (1.0f / sqrt(max(dot(v, v), all(1e-30f))));
+}
 QORIN_INLINE Vector<float> normalised(const Vector<float>& v)
 {
     const float square = dot(v, v);
@@ -53,7 +57,10 @@ QORIN_INLINE Vector<T> turned(const Vector<T>& v, const float (&axes)[3][3])
             v.x * axes[0][2] + v.y * axes[1][2] + v.z * axes[2][2]};
 }
 
-QORIN_INLINE Vector<F8> load(const float* x, const float* y, const float* z) { return {load(x), load(y), load(z)}; }
+QORIN_INLINE Vector<F8> load(const float* x, const float* y, const float* z)
+{
+    return {load(x), load(y), load(z)};
+}
 QORIN_INLINE void store(float* x, float* y, float* z, const Vector<F8>& v)
 {
     store(x, v.x);
