@@ -20,7 +20,8 @@ Difference findDifference(const ConstPixelView& a, const ConstPixelView& b)
     for (int y = 0; y < a.height; ++y)
         for (int x = 0; x < a.width; ++x)
             for (int channel = 0; channel < 3; ++channel) {
-                const int size = std::abs(a.row(y)[x * a.pixelStep + channel] - b.row(y)[x * b.pixelStep + channel]);
+                const int size =
+                    std::abs(a.row(y)[x * a.pixelStep + channel] - b.row(y)[x * b.pixelStep + channel]);
                 if (size > difference.largest)
                     difference = {size, {x, y}};
             }
@@ -29,9 +30,9 @@ Difference findDifference(const ConstPixelView& a, const ConstPixelView& b)
 
 testing::AssertionResult failure(const Difference& difference, const std::string& from)
 {
-    return testing::AssertionFailure() << "differs by up to " << difference.largest << " levels from " << from
-                                       << ", most in column " << difference.place.x << " of row "
-                                       << difference.place.y << ", counted from below";
+    return testing::AssertionFailure()
+           << "differs by up to " << difference.largest << " levels from " << from << ", most in column "
+           << difference.place.x << " of row " << difference.place.y << ", counted from below";
 }
 
 } // namespace
@@ -43,7 +44,8 @@ testing::AssertionResult looksAsStored(const std::string& name, const std::funct
     const Picture24 plain = draw();
     allowVectorExtensions(true);
     const Picture24& picture = draw();
-    if (const Difference difference = findDifference(picture.pixels(), plain.pixels()); difference.largest > 0)
+    if (const Difference difference = findDifference(picture.pixels(), plain.pixels());
+        difference.largest > 0)
         return failure(difference, "what a processor without vector extensions draws");
 
     const std::string path = std::string(TEST_FOLDER "/pictures/") + name + ".png";

@@ -78,7 +78,8 @@ public:
         return pane;
     }
 
-    // What is seen on the left and right below, then above: the first letter of a texel, or a dot for the paint.
+    // What is seen on the left and right below, then above: the first letter of a texel, or a dot for the
+    // paint.
     std::string lookAround()
     {
         draw();
@@ -107,29 +108,49 @@ TEST(SurfaceTest, LaysPicturesOnAWall)
              wall.camera.setOrientation({Pi, 0, 0});
          },
          "grwb"},
-        {"on a mirrored wall", [](TexturedWall& wall) { wall.instance->setScales({1, -1, 1}); }, "grwb"},
-        {"moved", [](TexturedWall& wall) { wall.material->setOffsets(Texture, {0.5f, 0}); }, "grwb"},
+        {"on a mirrored wall",
+         [](TexturedWall& wall) {
+             wall.instance->setScales({1, -1, 1});
+         },
+         "grwb"},
+        {"moved",
+         [](TexturedWall& wall) {
+             wall.material->setOffsets(Texture, {0.5f, 0});
+         },
+         "grwb"},
         {"moved and not repeated",
          [](TexturedWall& wall) {
              wall.material->setOffsets(Texture, {0.5f, 0});
              wall.material->setTiling(Texture, false);
          },
          ".r.b"},
-        {"mirrored by its scale", [](TexturedWall& wall) { wall.material->setScales(Texture, {-1, 1}); }, "grwb"},
+        {"mirrored by its scale",
+         [](TexturedWall& wall) {
+             wall.material->setScales(Texture, {-1, 1});
+         },
+         "grwb"},
         {"where the mesh does not know",
          [](TexturedWall& wall) {
              for (ShapeVertex& vertex : wall.object->getShape()->editVertices())
                  vertex.texCoord = Vect2{Nan, Nan};
          },
          "rrrr"},
-        {"from the front", [](TexturedWall& wall) { wall.project("ParaX", {2, 2}); }, "rgbw"},
+        {"from the front",
+         [](TexturedWall& wall) {
+             wall.project("ParaX", {2, 2});
+         },
+         "rgbw"},
         {"from the front, in tiles that begin at the middle",
          [](TexturedWall& wall) {
              wall.project("ParaX", {2, 2});
              wall.material->setTiling(Texture, true);
          },
          "wbgr"},
-        {"from the front, too small", [](TexturedWall& wall) { wall.project("ParaX", {0.5f, 0.5f}); }, "...."},
+        {"from the front, too small",
+         [](TexturedWall& wall) {
+             wall.project("ParaX", {0.5f, 0.5f});
+         },
+         "...."},
         {"from the front, with its edge going on",
          [](TexturedWall& wall) {
              wall.project("ParaX", {0.5f, 0.5f});
@@ -190,7 +211,8 @@ TEST(SurfaceTest, BlendsWhatAPictureAndGlassShow)
         void (*change)(TexturedWall&);
         int red, green, blue;
     } cases[] = {
-        {"between four texels", [](TexturedWall& wall) { wall.material->setInterpolation(Texture, true); }, 128, 131, 131},
+        {"between four texels", [](TexturedWall& wall) { wall.material->setInterpolation(Texture, true); },
+         128, 131, 131},
         {"half paint",
          [](TexturedWall& wall) {
              wall.material->setTextureAmount(0.5f);
@@ -226,8 +248,8 @@ TEST(SurfaceTest, StripesTurnGreyBeforeTheyFlicker)
 {
     TexturedWall wall;
     wall.material->setPicture(Texture, &addPicture(wall.universe, {256, 256}, [](int x, int) {
-        return x % 2 ? Pixel24{255, 255, 255} : Pixel24{};
-    }));
+                                  return x % 2 ? Pixel24{255, 255, 255} : Pixel24{};
+                              }));
     for (const bool isProjected : {false, true}) {
         if (isProjected)
             wall.project("ParaX", {2, 2});
@@ -257,10 +279,11 @@ protected:
     {
         constexpr QorMaterial::SlotUse BumpMap = QorMaterial::BumpMap;
         wall.material->setPicture(BumpMap, &addPicture(wall.universe, {64, 64}, [](int x, int y) {
-            const Vect2 place{float(x % 16) / 8 - 1, float(y % 16) / 8 - 1};
-            const std::uint8_t height = unitToByte(std::sqrt(std::max(0.0f, 1 - dot(place, place))));
-            return Pixel24{height, height, height};
-        }));
+                                      const Vect2 place{float(x % 16) / 8 - 1, float(y % 16) / 8 - 1};
+                                      const std::uint8_t height =
+                                          unitToByte(std::sqrt(std::max(0.0f, 1 - dot(place, place))));
+                                      return Pixel24{height, height, height};
+                                  }));
         wall.material->setProjected(BumpMap, !projection.empty());
         wall.material->setProjection(BumpMap, findKind(textureProjections(), projection));
     }
