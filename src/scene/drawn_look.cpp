@@ -40,7 +40,7 @@ DrawnPicture drawnPicture(const QorPicture* picture, GetLevel getLevel)
             break;
         addLevel(drawn, *level.picture);
         last = level.picture;
-        scale = level.scale * 0.999f;
+        scale = level.scale * 0.98f; // the full picture also stands for what is hardly smaller
     }
     return drawn;
 }
