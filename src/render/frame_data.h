@@ -55,6 +55,7 @@ struct FrameData {
     WorkLights workLights;
     const RealLights* realLights = nullptr; // for the realistic look only
     SelectionTint selection;
+    float fogDensity = 0; // the part of the light that is lost on one unit of distance
     float background[3] = {};
 
     const std::uint8_t* tones = nullptr; // the byte for the light i / 4095, for i up to 4095

@@ -17,7 +17,7 @@ struct RealLight {
 
     // A spot lights only what lies before it, and with a fall-off only its cone.
     bool isSpot, hasFalloff;
-    float axis[3]; // back to the light
+    float axis[3];          // back to the light
     float inverseConeAngle; // from the middle to the edge
 
     bool castsShadows;
@@ -50,7 +50,6 @@ struct RealLights {
     float reflections = 1;
 
     float fogColour[3] = {};
-    float fogDensity = 0; // the part of the view that is lost in each unit of length
 
     // Angles by their cosine, from -1 to 1, the last one twice. Read with interpolation.
     static constexpr int AngleCount = 500;

@@ -92,12 +92,14 @@ void Renderer::draw(const FrameRequest& request, Picture24& target)
     FrameData frame;
     frame.view = frameView(camera, target.getSize(), request.object->getBox());
     frame.options = request.options;
+    if (frame.options.shading == Shading::Flat) // one colour a face
+        frame.options.smoothShading = frame.options.bumpMapping = false;
     frame.samples = request.isRefined ? refinedSamples() : plainSamples();
     frame.shapes =
         placer_.place(frame.view, *request.object, pictureTransform(camera, frame.view), request.placing);
     const Mat4 toCamera = cameraTransform(camera);
     if (request.options.shading == Shading::Realistic)
-        frame.realLights = &realLights_.collect(*request.object, toCamera);
+        realLights_.collect(*request.object, toCamera, frame);
     else
         frame.workLights = collectWorkLights(universe.workLighting, toCamera);
     frame.selection = request.selection;

@@ -81,7 +81,8 @@ void ShadowCasterTree::measureNodes(const Level& below, std::size_t count, Level
         for (std::size_t i = 0; i < count; ++i) {
             const std::size_t first = i * NodeSize;
             low[i] = *std::min_element(&below.sides[0][axis][first], &below.sides[0][axis][first] + NodeSize);
-            high[i] = *std::max_element(&below.sides[1][axis][first], &below.sides[1][axis][first] + NodeSize);
+            high[i] =
+                *std::max_element(&below.sides[1][axis][first], &below.sides[1][axis][first] + NodeSize);
         }
     }
 }

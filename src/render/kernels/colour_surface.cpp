@@ -12,9 +12,15 @@ void colourSurface(const FrameData&, SampleBlock& block)
     }
 }
 
-void findTransmission(const FrameData&, const SampleBlock& block, SampleBlock::Values& r,
+void findTransmission(const FrameData& frame, const SampleBlock& block, SampleBlock::Values& r,
                       SampleBlock::Values& g, SampleBlock::Values& b)
 {
+    if (frame.options.shading == Shading::Flat) {
+        for (int i = 0; i < block.laneCount; i += 8)
+            for (float* const channel : {r, g, b})
+                store(channel + i, all(1 - FlatOpacity));
+        return;
+    }
     const float share = block.shape->look->transparency;
     for (int i = 0; i < block.laneCount; i += 8) {
         store(r + i, load(block.surfaceR + i) * share);

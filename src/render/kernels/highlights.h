@@ -12,8 +12,8 @@ struct Vector8 {
 
 QORIN_INLINE F8 dot(const Vector8& a, const Vector8& b) { return a.x * b.x + a.y * b.y + a.z * b.z; }
 
-// Light from a direction (of length 1) on eight samples: how strong their highlight is. `facing` is the cosine
-// between the light and the surface. Only for looks that have highlights.
+// Light from a direction (of length 1) on eight samples: how strong their highlight is. `facing` is the
+// cosine between the light and the surface. Only for looks that have highlights.
 QORIN_INLINE F8 highlightAt(const SampleBlock& block, int first, const Vector8& normal, const Vector8& light,
                             F8 facing)
 {
@@ -23,7 +23,8 @@ QORIN_INLINE F8 highlightAt(const SampleBlock& block, int first, const Vector8& 
     const F8 size = sqrt(max(dot(middle, middle), all(1e-20f)));
     F8 cosine = dot(normal, middle) / size;
     if (look.anisotropy > 1e-4f) {
-        const Vector8 grain{load(block.grainX + first), load(block.grainY + first), load(block.grainZ + first)};
+        const Vector8 grain{load(block.grainX + first), load(block.grainY + first),
+                            load(block.grainZ + first)};
         const F8 along = dot(grain, middle) / size;
         cosine -= look.anisotropyExponent * (along * along);
     } else {
@@ -37,7 +38,8 @@ QORIN_INLINE F8 highlightAt(const SampleBlock& block, int first, const Vector8& 
     return low + (place - toFloats(entry)) * (high - low);
 }
 
-// How a surface answers to light: with its own colour, and in its highlights with white or a colour of theirs.
+// How a surface answers to light: with its own colour, and in its highlights with white or a colour of
+// theirs.
 struct Gloss {
     bool hasHighlights;
     float diffuse, ofSurface, colour[3];

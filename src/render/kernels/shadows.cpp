@@ -1,6 +1,6 @@
-// Everything here lies in the camera's space, but seen from the light: the light is the origin, and a ray runs
-// from there to a sample. So an edge of a face spans a plane with the light, and a ray passes on one side of it
-// or the other.
+// Everything here lies in the camera's space, but seen from the light: the light is the origin, and a ray
+// runs from there to a sample. So an edge of a face spans a plane with the light, and a ray passes on one
+// side of it or the other.
 #include "render/kernels/highlights.h"
 #include "render/kernels/real_light.h"
 
@@ -30,8 +30,7 @@ struct Boxes {
 // The space between the light and a box around the samples.
 class Shaft {
 public:
-    Shaft(const float (&low)[3], const float (&high)[3], float slack)
-        : slack_(slack)
+    Shaft(const float (&low)[3], const float (&high)[3], float slack) : slack_(slack)
     {
         for (int axis = 0; axis < 3; ++axis) {
             low_[axis] = (low[axis] < 0 ? low[axis] : 0) - slack;
@@ -206,9 +205,9 @@ private:
             const F8 x = load(mesh.x + cluster.firstPoint + i), y = load(mesh.y + cluster.firstPoint + i),
                      z = load(mesh.z + cluster.firstPoint + i);
             for (int part = 0; part < 3; ++part)
-                store(points_[part] + i, x * shape.axes[0][part] +
-                                             (y * shape.axes[1][part] +
-                                              (z * shape.axes[2][part] + origin_[part])));
+                store(points_[part] + i,
+                      x * shape.axes[0][part] +
+                          (y * shape.axes[1][part] + (z * shape.axes[2][part] + origin_[part])));
         }
         for (std::uint32_t face = 0; face < cluster.faceCount; face += 8)
             enterFaces(shape, cluster.firstFace + face);
@@ -299,8 +298,8 @@ private:
         const Vector8 ray = rayOf(group), normal{all(face.plane.x), all(face.plane.y), all(face.plane.z)};
         const F8 cosine = abs(dot(ray, normal)) / sqrt(dot(ray, ray) * dot(normal, normal));
         const F8 slant = 1.0f - min(cosine, all(1));
-        const F8 share =
-            look.transparency * (look.edgesTransparency + (1 - look.edgesTransparency) * (1.0f - slant * slant));
+        const F8 share = look.transparency *
+                         (look.edgesTransparency + (1 - look.edgesTransparency) * (1.0f - slant * slant));
         float* const channels[3]{visibility_.r, visibility_.g, visibility_.b};
         for (int channel = 0; channel < 3; ++channel) {
             float* const visible = channels[channel] + 8 * group;
