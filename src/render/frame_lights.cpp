@@ -54,7 +54,7 @@ WorkLights collectWorkLights(const WorkLighting& lighting, const Mat4& toCamera)
     return lights;
 }
 
-const RealLights& RealLightCollector::collect(const QorObject& root, const Mat4& toCamera)
+void RealLightCollector::collect(const QorObject& root, const Mat4& toCamera, FrameData& frame)
 {
     const RealLighting& lighting = root.getUniverse()->realLighting;
     toCamera_ = toCamera;
@@ -74,12 +74,12 @@ const RealLights& RealLightCollector::collect(const QorObject& root, const Mat4&
     found_.reflections = lighting.getReflections();
     if (lighting.hasFog()) {
         copy(found_.fogColour, colourOf(lighting.getFogColor()));
-        found_.fogDensity = 1 / (lighting.getFogDistance() * lengthScale_);
+        frame.fogDensity = 1 / (lighting.getFogDistance() * lengthScale_);
     }
     if (std::any_of(lights_.begin(), lights_.end(),
                     [](const RealLight& light) { return light.castsShadows; }))
         found_.casters = casters_.build(root, toCamera);
-    return found_;
+    frame.realLights = &found_;
 }
 
 // A sun is a spot far outside the scene. The cone grows with its aperture, so a small one leaves the edges of

@@ -25,8 +25,8 @@ WorkLights collectWorkLights(const WorkLighting& lighting, const Mat4& toCamera)
 // Keeps its memory from frame to frame.
 class RealLightCollector {
 public:
-    // What it answers holds until the next call.
-    const RealLights& collect(const QorObject& root, const Mat4& toCamera);
+    // What the frame gets holds until the next call.
+    void collect(const QorObject& root, const Mat4& toCamera, FrameData& frame);
 
 private:
     void addSun(const QorRealDirLight& sun, float sceneRadius);

@@ -50,7 +50,6 @@ struct RealLights {
     float reflections = 1;
 
     float fogColour[3] = {};
-    float fogDensity = 0; // the part of the view that is lost in each unit of length
 
     // Angles by their cosine, from -1 to 1, the last one twice. Read with interpolation.
     static constexpr int AngleCount = 500;

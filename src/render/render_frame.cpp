@@ -89,6 +89,8 @@ void Renderer::drawEye(const FrameRequest& request, Eye eye, Picture24& target)
     frame.view = makeFrameView(camera, target.getSize(), request.object->getBox(), eye);
     frame.eye = eye;
     frame.options = request.options;
+    if (frame.options.shading == Shading::Flat) // one colour a face
+        frame.options.smoothShading = frame.options.bumpMapping = false;
     if (request.isRefined)
         setAntialiasing(frame, request.antialiasing);
     else
@@ -104,7 +106,7 @@ void Renderer::drawEye(const FrameRequest& request, Eye eye, Picture24& target)
     const SceneReading reading;
     frame.shapes = placer_.place(frame.view, roots, request.placing);
     if (request.options.shading == Shading::Realistic)
-        frame.realLights = &realLights_.collect(*request.object, toCamera);
+        realLights_.collect(*request.object, toCamera, frame);
     else
         frame.workLights = collectWorkLights(universe.workLighting, toCamera);
     frame.selection = request.selection;

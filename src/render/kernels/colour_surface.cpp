@@ -60,6 +60,12 @@ void colourSurface(const FrameData& frame, SampleBlock& block)
 void findTransmission(const FrameData& frame, const SampleBlock& block, SampleBlock::Values& r,
                       SampleBlock::Values& g, SampleBlock::Values& b)
 {
+    if (frame.options.shading == Shading::Flat) {
+        for (int i = 0; i < block.laneCount; i += 8)
+            for (float* const channel : {r, g, b})
+                store(channel + i, all(1 - FlatOpacity));
+        return;
+    }
     const DrawnLook& look = *block.shape->look;
     const float atEdges = look.transparency * look.edgesTransparency, more = look.transparency - atEdges;
     for (int i = 0; i < block.laneCount; i += 8) {

@@ -87,14 +87,14 @@ void tint(const SelectionTint& selection, SampleBlock& block)
 }
 
 // A transparent surface only loses its light: the fog in front of it is that of what lies behind.
-void addFog(const RealLights& lights, SampleBlock& block)
+void addFog(const float (&colour)[3], float density, SampleBlock& block)
 {
     const Channels channels(block);
     for (int i = 0; i < block.laneCount; i += 8) {
-        const F8 lost = min(load(block.distance + i) * lights.fogDensity, all(1));
+        const F8 lost = min(load(block.distance + i) * density, all(1));
         for (int channel = 0; channel < 3; ++channel) {
             float* const light = channels.items[channel].light + i;
-            const float fog = block.shape->isTransparent ? 0 : lights.fogColour[channel];
+            const float fog = block.shape->isTransparent ? 0 : colour[channel];
             store(light, load(light) + (fog - load(light)) * lost);
         }
     }
@@ -117,8 +117,8 @@ void lightBlock(const FrameData& frame, SampleBlock& block)
     }
     if (block.shape->isHighlighted)
         tint(frame.selection, block);
-    if (frame.realLights && frame.realLights->fogDensity > 0)
-        addFog(*frame.realLights, block);
+    if (frame.fogDensity > 0)
+        addFog(frame.realLights->fogColour, frame.fogDensity, block);
 }
 
 } // namespace qorin::QORIN_LEVEL
