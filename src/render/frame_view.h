@@ -1,10 +1,10 @@
-// How a camera sees a scene in a picture of some size. Whoever asks where something is seen (frames, picks, the
-// wireframe) gets the same answer.
+// How a camera sees a scene in a picture of some size. Whoever asks where something is seen (frames, picks,
+// the wireframe) gets the same answer.
 #pragma once
 
 #include "core/box3.h"
 #include "pictures/picture_geometry.h"
-#include "render/frame_records.h"
+#include "render/frame_data.h"
 
 namespace qorin {
 
@@ -15,5 +15,8 @@ FrameView makeFrameView(const VisuParamsAttributes& camera, PictureSize size, co
 
 // From the scene into the picture's space.
 Mat4 getPictureTransform(const VisuParamsAttributes& camera, const FrameView& view);
+
+// The samples of a plain frame.
+SampleGrid makePixelCentres();
 
 } // namespace qorin

@@ -22,18 +22,6 @@ constexpr int TilesPerJob = 4;
 
 int tilesAcross(int pixels) { return (pixels + TileSize - 1) / TileSize; }
 
-SampleGrid plainSamples()
-{
-    SampleGrid samples;
-    for (int row = 0; row < SampleGrid::PlainGroups; ++row) {
-        for (int lane = 0; lane < 8; ++lane) {
-            samples.x[row][lane] = static_cast<float>(lane) + 0.5f;
-            samples.y[row][lane] = static_cast<float>(row) + 0.5f;
-        }
-    }
-    return samples;
-}
-
 // Four samples a pixel, no two of which share a row or a column of sixteenths: edges of any slope come out
 // even.
 SampleGrid refinedSamples()
@@ -79,7 +67,7 @@ void Renderer::draw(const FrameRequest& request, Picture24& target)
     FrameData frame;
     frame.view = makeFrameView(camera, target.getSize(), request.object->getBox());
     frame.options = request.options;
-    frame.samples = request.isRefined ? refinedSamples() : plainSamples();
+    frame.samples = request.isRefined ? refinedSamples() : makePixelCentres();
     const Mat4 toPicture = getPictureTransform(camera, frame.view);
     std::vector<PlacedRoot> roots{{request.object, toPicture}};
     for (const PlacedSymbol& symbol : request.symbols)

@@ -111,7 +111,8 @@ private:
 
 } // namespace
 
-void fitView(VisuParamsAttributes& camera, const QorObject& object, PictureSize size, const FitOptions& options)
+void fitView(VisuParamsAttributes& camera, const QorObject& object, PictureSize size,
+             const FitOptions& options)
 {
     const VisuParamsAttributes fitted = ViewFitter(camera, object, size, options).fit();
     camera.setPosition(fitted.getPosition());

@@ -1,7 +1,7 @@
 // Moves a camera, without turning it, until an object fills its picture.
 //
-//     fitView(camera, object, pane.getSize(), {});                  // "DefaultView", and a view along an axis
-//     fitView(camera, object, pane.getSize(), {.isExact = true});   // up to the border of the picture
+//     fitView(camera, object, pane.getSize(), {});                  // "DefaultView", and a view along an
+//     axis fitView(camera, object, pane.getSize(), {.isExact = true});   // up to the border of the picture
 //
 // The scene need not have been prepared for a frame.
 #pragma once
@@ -19,6 +19,7 @@ struct FitOptions {
 };
 
 // A camera without perspective gets a new scale. An object that shows nothing changes nothing.
-void fitView(VisuParamsAttributes& camera, const QorObject& object, PictureSize size, const FitOptions& options);
+void fitView(VisuParamsAttributes& camera, const QorObject& object, PictureSize size,
+             const FitOptions& options);
 
 } // namespace qorin

@@ -2,9 +2,8 @@
 // others, and also beyond the border of the picture.
 #pragma once
 
-#include "render/frame_records.h"
-
 #include "core/vect_math.h"
+#include "render/frame_records.h"
 
 namespace qorin {
 

@@ -1,9 +1,8 @@
-#include "view/fit_view.h"
-
 #include "render/frame_view.h"
 #include "scene/camera.h"
 #include "scene/qor_light_source.h"
 #include "tests/objects/scene_fixture.h"
+#include "view/fit_view.h"
 #include "view/screen_extent.h"
 
 namespace qorin {

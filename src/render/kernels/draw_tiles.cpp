@@ -5,6 +5,7 @@ namespace qorin::QORIN_LEVEL {
 
 bool findRectangle(const FrameView& view, const PlacedShape& shape, const Box3& box,
                    PixelRectangle& rectangle);
+bool pickSurface(const FrameData& frame, int x, int y, TileMemory& memory, PickedSurface& surface);
 
 namespace {
 
@@ -105,6 +106,6 @@ void drawTiles(const FrameData& frame, int row, int firstColumn, int count, Tile
 
 } // namespace
 
-extern const Kernels kernels{findRectangle, drawTiles};
+extern const Kernels kernels{findRectangle, drawTiles, pickSurface};
 
 } // namespace qorin::QORIN_LEVEL
