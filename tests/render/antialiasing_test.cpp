@@ -132,7 +132,8 @@ TEST(AntialiasingTest, AWideFilterKeepsEvenColoursAndKnowsNoTiles)
 
 TEST(StereoTest, EachEyeSeesThingsFromItsOwnSide)
 {
-    // Both see the same at the distance of 10, and the wall is half as far as that. Its edge moves by 2 pixels.
+    // Both see the same at the distance of 10, and the wall is half as far as that. Its edge moves by 2
+    // pixels.
     SmoothWall wall;
     wall.camera.setViewWidth(4);
     wall.camera.setEyesSeparation(0.125f);
