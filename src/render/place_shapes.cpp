@@ -48,7 +48,7 @@ public:
         : view_(view),
           options_(options),
           found_(found),
-          findRectangle_(getKernels().findRectangle)
+          kernels_(getKernels())
     {
     }
 
@@ -107,17 +107,34 @@ private:
         shape.isTwoSided = mesh.isTwoSided() || shape.look->isTwoSided;
         shape.isTransparent = shape.look->isTransparent;
         shape.isHighlighted = branch.isHighlighted;
+        if (arrays.clusterCount > 1)
+            findEye(branch.toPicture, shape);
         const bool isLarge = arrays.clusterCount > FewClusters;
         shape.clusterCount = isLarge ? 1 : arrays.clusterCount;
         if (!isLarge)
             return add(found, mesh.getBox());
-        for (; shape.firstCluster < arrays.clusterCount; ++shape.firstCluster)
-            add(found, arrays.clusters[shape.firstCluster].box);
+        for (; shape.firstCluster < arrays.clusterCount; ++shape.firstCluster) {
+            const MeshCluster& cluster = arrays.clusters[shape.firstCluster];
+            if (shape.isTwoSided || !kernels_.looksAway(shape, cluster))
+                add(found, cluster.box);
+        }
+    }
+
+    // The eye is the origin of the picture's space, or infinitely far before it.
+    void findEye(const Mat4& toPicture, PlacedShape& shape) const
+    {
+        const Vect3 &x = toPicture.linear.x, &y = toPicture.linear.y, &z = toPicture.linear.z;
+        const Vect3 eye = view_.isParallel ? Vect3{0, 0, -1} : -toPicture.origin;
+        const float volume = dot(cross(x, y), z);
+        shape.eye[0] = dot(eye, cross(y, z)) / volume;
+        shape.eye[1] = dot(eye, cross(z, x)) / volume;
+        shape.eye[2] = dot(eye, cross(x, y)) / volume;
+        shape.isSeenInParallel = view_.isParallel;
     }
 
     void add(Found& found, const Box3& box)
     {
-        if (box.valid() && findRectangle_(view_, found.shape, box, found.rectangle)) {
+        if (box.valid() && kernels_.findRectangle(view_, found.shape, box, found.rectangle)) {
             found.shape.reachesNear = found.rectangle.reachesNear;
             found_.push_back(found);
         }
@@ -126,7 +143,7 @@ private:
     const FrameView& view_;
     const PlacingOptions& options_;
     std::vector<Found>& found_;
-    decltype(Kernels::findRectangle) findRectangle_;
+    const Kernels& kernels_;
 };
 
 ShapePlacer::ShapePlacer() = default;

@@ -70,6 +70,8 @@ SampleGrid refinedSamples()
         {0.40625f, 0.15625f}, {0.90625f, 0.40625f}, {0.15625f, 0.65625f}, {0.65625f, 0.90625f}};
     SampleGrid samples;
     samples.groups = SampleGrid::RefinedGroups;
+    samples.stepBits = 2;
+    samples.firstStep = 4 * Places[0].y;
     for (int group = 0; group < SampleGrid::RefinedGroups; ++group) {
         for (int lane = 0; lane < 8; ++lane) {
             const int row = group / 4, column = group % 4 * 2 + lane / 4;

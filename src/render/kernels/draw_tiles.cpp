@@ -26,8 +26,8 @@ public:
     void paint()
     {
         // What is opaque hides what is transparent, so that comes last.
-        enterAll(false);
-        enterAll(true);
+        enterAll(memory_.opaqueShapes);
+        enterAll(memory_.transparentShapes);
         TileShader<Groups>(frame_, place_, visibility_, memory_).shade();
         for (int row = 0; row < CellsAcross; ++row)
             for (int column = 0; column < CellsAcross; ++column)
@@ -35,24 +35,19 @@ public:
     }
 
 private:
-    void enterAll(bool transparent)
+    void enterAll(const TileArray<StripShape>& shapes)
     {
-        for (std::uint32_t i = 0; i < frame_.shapes.count; ++i)
-            if (frame_.shapes.shapes[i]->isTransparent == transparent)
-                enter(i);
-    }
-
-    void enter(std::uint32_t number)
-    {
-        const PlacedList& shapes = frame_.shapes;
         const auto inside = [](int place) {
             return place < 0 ? 0 : place >= TileSize ? TileSize - 1 : place;
         };
-        const int left = shapes.left[number] - left_, right = shapes.right[number] - left_,
-                  bottom = shapes.bottom[number] - bottom_, top = shapes.top[number] - bottom_;
-        if (right >= 0 && left < TileSize && top >= 0 && bottom < TileSize)
-            visibility_.enterShape(*shapes.shapes[number], shapes.nearest[number],
-                                   {inside(left), inside(bottom), inside(right), inside(top)});
+        for (std::uint32_t i = 0; i < shapes.count; ++i) {
+            const StripShape& shape = shapes.items[i];
+            const int left = shape.left - left_, right = shape.right - left_;
+            if (right >= 0 && left < TileSize)
+                visibility_.enterShape(*shape.shape, shape.nearest,
+                                       {inside(left), inside(shape.bottom - bottom_), inside(right),
+                                        inside(shape.top - bottom_)});
+        }
     }
 
     // A pixel is the mean of its samples, none of which counts as more than white.
@@ -93,8 +88,41 @@ private:
     TileVisibility<Groups> visibility_;
 };
 
+// Sixteen shapes at once.
+void pickShapes(const PlacedList& shapes, int left, int bottom, int right, int top, TileMemory& memory)
+{
+    using Shorts = std::int16_t __attribute__((vector_size(32)));
+    const auto load = [](const std::int16_t* from) {
+        Shorts values;
+        std::memcpy(&values, from, sizeof values);
+        return values;
+    };
+    memory.opaqueShapes.count = memory.transparentShapes.count = 0;
+    for (std::uint32_t first = 0; first < shapes.count; first += 16) {
+        const Shorts touches = (load(shapes.left + first) <= static_cast<std::int16_t>(right)) &
+                               (load(shapes.right + first) >= static_cast<std::int16_t>(left)) &
+                               (load(shapes.bottom + first) <= static_cast<std::int16_t>(top)) &
+                               (load(shapes.top + first) >= static_cast<std::int16_t>(bottom));
+        __m128i halves[2];
+        std::memcpy(halves, &touches, sizeof halves);
+        auto found = static_cast<unsigned>(_mm_movemask_epi8(_mm_packs_epi16(halves[0], halves[1])));
+        for (; found; found &= found - 1) {
+            const std::uint32_t i = first + static_cast<std::uint32_t>(__builtin_ctz(found));
+            if (i >= shapes.count)
+                break;
+            TileArray<StripShape>& list =
+                shapes.shapes[i]->isTransparent ? memory.transparentShapes : memory.opaqueShapes;
+            makeRoom(list, 1);
+            list.items[list.count++] = {shapes.left[i], shapes.bottom[i],  shapes.right[i],
+                                        shapes.top[i],  shapes.nearest[i], shapes.shapes[i]};
+        }
+    }
+}
+
 void drawTiles(const FrameData& frame, int row, int firstColumn, int count, TileMemory& memory)
 {
+    pickShapes(frame.shapes, firstColumn * TileSize, row * TileSize, (firstColumn + count) * TileSize - 1,
+               (row + 1) * TileSize - 1, memory);
     for (int column = firstColumn; column < firstColumn + count; ++column) {
         if (frame.samples.groups == SampleGrid::PlainGroups)
             TilePainter<SampleGrid::PlainGroups>(frame, row, column, memory).paint();
@@ -105,6 +133,6 @@ void drawTiles(const FrameData& frame, int row, int firstColumn, int count, Tile
 
 } // namespace
 
-extern const Kernels kernels{findRectangle, drawTiles};
+extern const Kernels kernels{findRectangle, looksAway, drawTiles};
 
 } // namespace qorin::QORIN_LEVEL
