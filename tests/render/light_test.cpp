@@ -78,7 +78,8 @@ struct Case {
 Mat4 aimed(float angle = 0)
 {
     const Vect3 ahead = normalised(Vect3{-4, 0, -3}), up{0, 1, 0}, across = cross(up, ahead);
-    return {{across, ahead * -std::sin(angle) + up * std::cos(angle), ahead * std::cos(angle) + up * std::sin(angle)},
+    return {{across, ahead * -std::sin(angle) + up * std::cos(angle),
+             ahead * std::cos(angle) + up * std::sin(angle)},
             {4, 0, 3}};
 }
 
@@ -100,12 +101,32 @@ const Case cases[] = {
          w.material->setColor(QorMaterial::Ambient, w.colour({1, 0, 0}));
      },
      255, 0, 0},
-    {"Lamp", [](LitWall& w) { w.addLamp().setColor(w.colour({1, 0.5f, 0})); }, 204, 102, 0},
+    {"Lamp",
+     [](LitWall& w) {
+         w.addLamp().setColor(w.colour({1, 0.5f, 0}));
+     },
+     204, 102, 0},
     {"LampSwitchedOff", [](LitWall& w) { w.addLamp().setEnabled(false); }, 0, 0, 0},
-    {"LampOutOfRange", [](LitWall& w) { w.addLamp().setAttenuation({0, 4.9f, 1, 0, 0}); }, 0, 0, 0},
-    {"LampWithoutRange", [](LitWall& w) { w.addLamp().setAttenuation({0, 0, 1, 0, 0}); }, 0, 0, 0},
-    {"LampThatFades", [](LitWall& w) { w.addLamp().setAttenuation({2, 8, 0, 1, 0}); }, 102, 102, 102},
-    {"LampThatFadesQuickly", [](LitWall& w) { w.addLamp().setAttenuation({2, 8, 0, 0, 3}); }, 51, 51, 51},
+    {"LampOutOfRange",
+     [](LitWall& w) {
+         w.addLamp().setAttenuation({0, 4.9f, 1, 0, 0});
+     },
+     0, 0, 0},
+    {"LampWithoutRange",
+     [](LitWall& w) {
+         w.addLamp().setAttenuation({0, 0, 1, 0, 0});
+     },
+     0, 0, 0},
+    {"LampThatFades",
+     [](LitWall& w) {
+         w.addLamp().setAttenuation({2, 8, 0, 1, 0});
+     },
+     102, 102, 102},
+    {"LampThatFadesQuickly",
+     [](LitWall& w) {
+         w.addLamp().setAttenuation({2, 8, 0, 0, 3});
+     },
+     51, 51, 51},
     {"LampInALargeThing",
      [](LitWall& w) {
          QorObject& holder = w.universe.objects.add("Holder");
@@ -113,9 +134,21 @@ const Case cases[] = {
          w.scene->createSO(&holder)->setSize(2);
      },
      204, 204, 204},
-    {"LampBehindTheWall", [](LitWall& w) { w.addLamp({{}, {-4, 0, 3}}); }, 0, 0, 0},
-    {"LampInThePlaneOfTheWall", [](LitWall& w) { w.addLamp({{}, {0, 0, 3}}).setCastShadows(true); }, 0, 0, 0},
-    {"LampOnTheWall", [](LitWall& w) { w.addLamp({{}, {0, 0.03125f, 0.03125f}}).setCastShadows(true); }, 0, 0, 0},
+    {"LampBehindTheWall",
+     [](LitWall& w) {
+         w.addLamp({{}, {-4, 0, 3}});
+     },
+     0, 0, 0},
+    {"LampInThePlaneOfTheWall",
+     [](LitWall& w) {
+         w.addLamp({{}, {0, 0, 3}}).setCastShadows(true);
+     },
+     0, 0, 0},
+    {"LampOnTheWall",
+     [](LitWall& w) {
+         w.addLamp({{}, {0, 0.03125f, 0.03125f}}).setCastShadows(true);
+     },
+     0, 0, 0},
     {"BrighterSaturation",
      [](LitWall& w) {
          w.addLamp();
@@ -346,7 +379,8 @@ TEST(ShadowTest, FallsFromWhateverStandsInTheWay)
         std::vector<Mat4> toBoxes;
         for (int i = 0; i < 12; ++i) {
             SO* const instance = wall.scene->createSOAt(
-                {between(0, 4), between(2, 4.5f), between(-2, 2)}, {between(0, 6), between(0, 6), between(0, 6)},
+                {between(0, 4), between(2, 4.5f), between(-2, 2)},
+                {between(0, 6), between(0, 6), between(0, 6)},
                 {between(0.1f, 0.4f), between(0.1f, 0.4f), i % 2 ? 0.2f : -0.2f}, 1, &box);
             toBoxes.push_back(inverse(instance->getMatrix()));
         }
