@@ -62,6 +62,12 @@ QORIN_INLINE F8 gather(const float* table, I8 indices)
     return (F8)_mm256_i32gather_ps(table, (__m256i)indices, 4);
 }
 
+// Eight 16-bit numbers without a sign.
+QORIN_INLINE I8 loadShorts(const std::uint16_t* from)
+{
+    return (I8)_mm256_cvtepu16_epi32(_mm_loadu_si128(reinterpret_cast<const __m128i*>(from)));
+}
+
 QORIN_INLINE F8 joined(__m128 low, __m128 high) { return (F8)_mm256_set_m128(high, low); }
 
 #else
@@ -121,6 +127,14 @@ QORIN_INLINE F8 gather(const float* table, I8 indices)
     F8 values;
     for (int lane = 0; lane < 8; ++lane)
         values[lane] = table[indices[lane]];
+    return values;
+}
+
+QORIN_INLINE I8 loadShorts(const std::uint16_t* from)
+{
+    I8 values;
+    for (int lane = 0; lane < 8; ++lane)
+        values[lane] = from[lane];
     return values;
 }
 

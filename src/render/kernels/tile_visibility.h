@@ -47,6 +47,16 @@ public:
         }
     }
 
+    // Nothing is seen in these cells of a row, and their samples keep the colours that they have.
+    void leaveOut(int row, unsigned cells)
+    {
+        for (; cells; cells &= cells - 1) {
+            const int column = __builtin_ctz(cells);
+            memory_.cells.farthest[row][column] = memory_.cells.nearest[row][column] = LeftOut;
+        }
+    }
+    bool isLeftOut(int row, int column) const { return memory_.cells.farthest[row][column] == LeftOut; }
+
     void enterShape(const PlacedShape& shape, float nearestKey, const TileRect& rect)
     {
         if (isHidden(rect, nearestKey))
@@ -92,6 +102,8 @@ public:
     }
 
 private:
+    static constexpr float LeftOut = 3e38f; // a key nearer than any
+
     float toleranceOf(float key) const
     {
         return (key < 0 ? -key : key) * view_.keyTolerance + view_.keySlack;
@@ -198,8 +210,8 @@ private:
     {
         constexpr float HalfTile = TileSize / 2, Slack = 0.01f;
         const auto steps = static_cast<float>(1 << samples_.stepBits), most = TileSize * steps;
-        const F8 first = (low + (HalfTile - Slack)) * steps - samples_.firstStep,
-                 last = (high + (HalfTile + Slack)) * steps - samples_.firstStep;
+        const F8 first = (low + (HalfTile - Slack)) * steps - samples_.highest,
+                 last = (high + (HalfTile + Slack)) * steps - samples_.lowest;
         // Truncating rounds down only what is positive.
         const I8 firstStep = static_cast<std::int32_t>(most) - truncate(most - clamp(first, 0, most)),
                  lastStep = truncate(clamp(last, -1, most - 1) + 1.0f) - 1;
