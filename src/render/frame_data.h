@@ -83,6 +83,8 @@ struct FrameData {
     Eye eye = Eye::Only;
 
     const std::uint8_t* tones = nullptr; // the byte for the light i / 4095, for i up to 4095
+    bool hasPlainTones = false;          // the bytes grow with the light
+    bool hasPlainFaces = true;           // faces whose colour is simple to tell may go a way of their own
     std::uint8_t* target = nullptr;      // the bottom row; four bytes a pixel
     std::ptrdiff_t stride = 0;           // to the row above
 };

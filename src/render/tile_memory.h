@@ -7,6 +7,7 @@
 
 #include "core/aligned.h"
 #include "render/frame_data.h"
+#include "render/plain_face.h"
 #include "render/sample_block.h"
 
 namespace qorin {
@@ -89,6 +90,8 @@ struct TileMemory {
     TileArray<FaceRun> runs;       // number 0 stands for no face
     TileArray<SampleLayer> layers; // number 0 stands for none
     std::uint32_t shapeCount = 0;
+    TileArray<std::uint32_t> firstRuns; // of each shape, and behind the last one
+    TileArray<PlainFace> plainFaces;    // number 0 stands for none, and 1 for the background
 
     // Samples by shape. The colours are those of the tile's samples, then those of its layers, which also
     // have what they let through.
@@ -104,6 +107,7 @@ struct TileMemory {
 // Make room for as many more.
 void growMemory(TileArray<StripShape>& array, std::uint32_t more);
 void growMemory(TileArray<FaceRun>& array, std::uint32_t more);
+void growMemory(TileArray<PlainFace>& array, std::uint32_t more);
 void growMemory(TileArray<SampleLayer>& array, std::uint32_t more);
 void growMemory(TileArray<std::uint32_t>& array, std::uint32_t more);
 void growMemory(TileArray<SampleEntry>& array, std::uint32_t more);

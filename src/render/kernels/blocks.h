@@ -2,7 +2,7 @@
 #pragma once
 
 #include "render/kernels/kernels.h"
-#include "render/kernels/lanes.h"
+#include "render/kernels/vectors.h"
 
 namespace qorin::QORIN_LEVEL {
 
@@ -10,6 +10,14 @@ namespace qorin::QORIN_LEVEL {
 struct TilePlace {
     float x, y;
 };
+
+// The plane of a face tells which way it looks. T is float, or F8 for eight faces.
+template <class T>
+QORIN_INLINE Vector<T> findFlatNormal(const FrameView& view, const TilePlace& tile, T keyX, T keyY, T keyC)
+{
+    return normalised(Vector<T>{-keyX * view.focalLength, -keyY * view.focalLength,
+                                view.isParallel ? T{} - 1.0f : keyX * tile.x + keyY * tile.y - keyC});
+}
 
 // Where the samples lie in the scene, how the surface is turned there, and how the mesh has its pictures.
 // `x` and `y` are where they lie in the tile.

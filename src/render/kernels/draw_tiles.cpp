@@ -1,4 +1,5 @@
 #include "render/kernels/kernels.h"
+#include "render/kernels/plain_cells.h"
 #include "render/kernels/refine_cells.h"
 #include "render/kernels/tile_shader.h"
 #include "render/kernels/write_pixels.h"
@@ -28,14 +29,14 @@ public:
     void paint()
     {
         constexpr std::uint8_t None[CellsAcross] = {};
-        draw(frame_.samples, None);
+        draw(frame_.samples, None, frame_.eye == Eye::Only && !frame_.filter);
         if (frame_.refinement.isOn)
             refine();
-        PixelWriter<Groups>(frame_, memory_, left_, bottom_).write();
+        PixelWriter<Groups>(frame_, memory_, left_, bottom_).write(arePainted_);
     }
 
 private:
-    void draw(const SampleGrid& samples, const std::uint8_t (&leftOut)[CellsAcross])
+    void draw(const SampleGrid& samples, const std::uint8_t (&leftOut)[CellsAcross], bool canPaint)
     {
         TileVisibility<Groups> visibility(frame_.view, samples, memory_, place_.x, place_.y);
         for (int row = 0; row < CellsAcross; ++row)
@@ -43,7 +44,42 @@ private:
         // What is opaque hides what is transparent, so that comes last.
         enterAll(visibility, memory_.opaqueShapes);
         enterAll(visibility, memory_.transparentShapes);
-        TileShader<Groups>(frame_, samples, place_, visibility, memory_).shade();
+
+        std::uint8_t areDone[CellsAcross];
+        std::memcpy(areDone, leftOut, sizeof areDone);
+        if (frame_.hasPlainFaces && colourPlainCells(samples, canPaint, areDone))
+            return;
+        TileShader<Groups>(frame_, samples, place_, visibility, memory_).shade(areDone);
+    }
+
+    // True when that was all.
+    bool colourPlainCells(const SampleGrid& samples, bool canPaint, std::uint8_t (&areDone)[CellsAcross])
+    {
+        PlainCells<Groups> cells(frame_, samples, place_, memory_);
+        unsigned all = 0xFF;
+        for (int row = 0; row < CellsAcross; ++row) {
+            for (int column = 0; column < CellsAcross; ++column) {
+                const unsigned bit = 1u << column;
+                if (areDone[row] & bit || memory_.cells.layer[row][column])
+                    continue;
+                const bool isPainted = canPaint && paintCell(cells, row, column);
+                arePainted_[row] = static_cast<std::uint8_t>(arePainted_[row] | (isPainted ? bit : 0));
+                if (isPainted || cells.colour(row, column))
+                    areDone[row] = static_cast<std::uint8_t>(areDone[row] | bit);
+            }
+            all &= areDone[row];
+        }
+        return all == 0xFF;
+    }
+
+    bool paintCell(PlainCells<Groups>& cells, int row, int column) const
+    {
+        const int left = left_ + column * CellSize, bottom = bottom_ + row * CellSize,
+                  width = frame_.view.width - left, height = frame_.view.height - bottom;
+        if (width <= 0 || height <= 0)
+            return true;
+        return cells.paint(row, column, frame_.target + frame_.stride * bottom + std::ptrdiff_t{4} * left,
+                           width < CellSize ? width : CellSize, height < CellSize ? height : CellSize);
     }
 
     void refine()
@@ -52,7 +88,7 @@ private:
         if (!refiner.findCells())
             return;
         for (const SampleGrid& samples : frame_.refinement.samples) {
-            draw(samples, refiner.leftOut());
+            draw(samples, refiner.leftOut(), false);
             refiner.addPass();
         }
     }
@@ -76,6 +112,7 @@ private:
     TileMemory& memory_;
     const int left_, bottom_;
     const TilePlace place_;
+    std::uint8_t arePainted_[CellsAcross] = {}; // cells that are finished, a bit for each of a row
 };
 
 // Those that touch a part of the picture, both ends included. Looks at sixteen at once.

@@ -35,6 +35,9 @@ public:
     {
         makeRoom(memory.runs, 1);
         memory.runs.count = 1;
+        memory.firstRuns.count = 0;
+        makeRoom(memory.firstRuns, 1);
+        memory.firstRuns.items[0] = 1;
         memory.shapeCount = 0;
         makeRoom(memory.layers, 1);
         memory.layers.count = 1;
@@ -55,18 +58,19 @@ public:
             memory_.cells.farthest[row][column] = memory_.cells.nearest[row][column] = LeftOut;
         }
     }
-    bool isLeftOut(int row, int column) const { return memory_.cells.farthest[row][column] == LeftOut; }
 
     void enterShape(const PlacedShape& shape, float nearestKey, const TileRect& rect)
     {
         if (isHidden(rect, nearestKey))
             return;
         placeInTile(shape);
+        makeRoom(memory_.firstRuns, 2);
         ++memory_.shapeCount;
         const MeshCluster* const clusters = shape.mesh->clusters + shape.firstCluster;
         for (std::uint32_t i = 0; i < shape.clusterCount; ++i)
             if (shape.clusterCount == 1 || mayBeSeen(shape, clusters[i]))
                 enterCluster(shape, clusters[i]);
+        memory_.firstRuns.items[++memory_.firstRuns.count] = memory_.runs.count;
     }
 
     // The key of a face at eight places.
@@ -345,9 +349,9 @@ private:
             const std::int32_t range = candidate.range;
             const TileRect rect{range & 0xFF, range >> 8 & 0xFF, range >> 16 & 0xFF, range >> 24 & 0xFF};
             const auto number = static_cast<std::int32_t>(memory_.runs.count);
-            const bool isSmall = rect.right - rect.left < CellSize && rect.top - rect.bottom < CellSize;
-            if (isSmall && !shape.isTransparent ? enterSmallFace(run, number, rect)
-                                                : enterFace(run, number, rect))
+            run.isSmall = rect.right - rect.left < CellSize && rect.top - rect.bottom < CellSize;
+            if (run.isSmall && !shape.isTransparent ? enterSmallFace(run, number, rect)
+                                                    : enterFace(run, number, rect))
                 ++memory_.runs.count;
         }
     }
