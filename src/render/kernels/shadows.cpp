@@ -1,8 +1,8 @@
 // Everything here lies in the camera's space, but seen from the light: the light is the origin, and a ray
 // runs from there to a sample. So an edge of a face spans a plane with the light, and a ray passes on one
 // side of it or the other.
-#include "render/kernels/highlights.h"
 #include "render/kernels/real_light.h"
+#include "render/kernels/vectors.h"
 
 namespace qorin::QORIN_LEVEL {
 
@@ -13,14 +13,7 @@ namespace {
 constexpr float Inaccuracy = 3e-6f;
 
 QORIN_INLINE float sizeOf(float value) { return value < 0 ? -value : value; }
-QORIN_INLINE Vector8 cross(const Vector8& a, const Vector8& b)
-{
-    return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
-}
-QORIN_INLINE Vector8 plus(const Vector8& a, const Vector8& b) { return {a.x + b.x, a.y + b.y, a.z + b.z}; }
-QORIN_INLINE Vector8 minus(const Vector8& a, const Vector8& b) { return {a.x - b.x, a.y - b.y, a.z - b.z}; }
-QORIN_INLINE Vector8 times(const Vector8& v, F8 factor) { return {v.x * factor, v.y * factor, v.z * factor}; }
-QORIN_INLINE F8 reach(const Vector8& v) { return abs(v.x) + abs(v.y) + abs(v.z); }
+QORIN_INLINE F8 reach(const Vector<F8>& v) { return abs(v.x) + abs(v.y) + abs(v.z); }
 
 // Eight boxes along the axes.
 struct Boxes {
@@ -214,7 +207,7 @@ private:
     }
 
     // What of a vector grows the most within the samples' box.
-    F8 most(const Vector8& v) const
+    F8 most(const Vector<F8>& v) const
     {
         return max(v.x * low_[0], v.x * high_[0]) + max(v.y * low_[1], v.y * high_[1]) +
                max(v.z * low_[2], v.z * high_[2]);
@@ -223,27 +216,27 @@ private:
     // Only faces that the light sees cast a shadow, as the camera would see them from there.
     void enterFaces(const PlacedShape& shape, std::uint32_t firstFace)
     {
-        Vector8 corners[4];
+        Vector<F8> corners[4];
         for (int i = 0; i < 4; ++i) {
             const I8 points = loadShorts(shape.mesh->corners[i] + firstFace);
             corners[i] = {gather(points_[0], points), gather(points_[1], points), gather(points_[2], points)};
         }
-        const Vector8 normal = cross(minus(corners[2], corners[0]), minus(corners[3], corners[1]));
+        const Vector<F8> normal = cross(corners[2] - corners[0], corners[3] - corners[1]);
         const F8 distance = dot(normal, corners[0]);
         const I8 looksHere = shape.isMirrored ? distance < 0.0f : distance > 0.0f;
         I8 seen = shape.isTwoSided ? distance != 0.0f : looksHere;
         const F8 sign = distance > 0.0f ? all(1) : all(-1);
 
-        const Vector8 away = times(normal, sign);
+        const Vector<F8> away = normal * sign;
         const F8 least = distance * sign + reach(away) * slack_;
         seen &= most(away) > least;
-        Vector8 edges[4];
+        Vector<F8> edges[4];
         F8 slacks[4];
         for (int i = 0; i < 4 && bits(seen); ++i) {
             // Half of it is the product of the corners. Formed like this, a short edge far from the light is
             // exact enough, and two faces have the same numbers for the edge that they share.
-            const Vector8 &from = corners[i], &to = corners[(i + 1) & 3];
-            edges[i] = times(cross(plus(from, to), minus(to, from)), sign);
+            const Vector<F8>&from = corners[i], &to = corners[(i + 1) & 3];
+            edges[i] = cross(from + to, to - from) * sign;
             slacks[i] = reach(edges[i]) * -slack_;
             seen &= most(edges[i]) >= slacks[i];
         }
@@ -265,20 +258,20 @@ private:
         Plane edges[4], plane;
     };
 
-    Vector8 rayOf(int group) const
+    Vector<F8> rayOf(int group) const
     {
-        return {load(rays_[0] + 8 * group), load(rays_[1] + 8 * group), load(rays_[2] + 8 * group)};
+        return load(rays_[0] + 8 * group, rays_[1] + 8 * group, rays_[2] + 8 * group);
     }
 
     void enterFace(const Face& face, const DrawnLook& look)
     {
-        const auto isBeyond = [](const Plane& plane, const Vector8& ray) {
+        const auto isBeyond = [](const Plane& plane, const Vector<F8>& ray) {
             return ray.x * plane.x + ray.y * plane.y + ray.z * plane.z >= plane.least;
         };
         for (int group = 0; group < groupCount_; ++group) {
             if (!lit_[group])
                 continue;
-            const Vector8 ray = rayOf(group);
+            const Vector<F8> ray = rayOf(group);
             I8 crosses = isBeyond(face.plane, ray);
             for (const Plane& edge : face.edges)
                 crosses &= isBeyond(edge, ray);
@@ -295,7 +288,7 @@ private:
     // Glass lets its own colour through.
     void colour(const Face& face, const DrawnLook& look, int group, I8 lanes)
     {
-        const Vector8 ray = rayOf(group), normal{all(face.plane.x), all(face.plane.y), all(face.plane.z)};
+        const Vector<F8> ray = rayOf(group), normal{all(face.plane.x), all(face.plane.y), all(face.plane.z)};
         const F8 cosine = abs(dot(ray, normal)) / sqrt(dot(ray, ray) * dot(normal, normal));
         const F8 slant = 1.0f - min(cosine, all(1));
         const F8 share = look.transparency *
