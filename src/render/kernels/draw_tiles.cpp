@@ -28,7 +28,7 @@ public:
     void paint()
     {
         constexpr std::uint8_t None[CellsAcross] = {};
-        draw(frame_.samples, None, frame_.eye == Eye::Only && !frame_.filter);
+        draw(frame_.samples, None, nullptr);
         if constexpr (Groups == SampleGrid::RefinedGroups)
             if (frame_.refinement.isOn)
                 refine();
@@ -36,7 +36,8 @@ public:
     }
 
 private:
-    void draw(const SampleGrid& samples, const std::uint8_t (&leftOut)[CellsAcross], bool canPaint)
+    // Or only some pixels in some of the cells, once more.
+    void draw(const SampleGrid& samples, const std::uint8_t (&leftOut)[CellsAcross], const TilePixels* wanted)
     {
         TileVisibility<Groups> visibility(frame_.view, samples, memory_, place_.x, place_.y);
         for (int row = 0; row < CellsAcross; ++row)
@@ -47,9 +48,10 @@ private:
 
         std::uint8_t areDone[CellsAcross];
         std::memcpy(areDone, leftOut, sizeof areDone);
+        const bool canPaint = !wanted && frame_.eye == Eye::Only && !frame_.filter;
         if (frame_.hasPlainFaces && colourPlainCells(samples, canPaint, areDone))
             return;
-        TileShader<Groups>(frame_, samples, place_, visibility, memory_).shade(areDone);
+        TileShader<Groups>(frame_, samples, place_, visibility, memory_).shade(areDone, wanted);
     }
 
     // True when that was all.
@@ -88,7 +90,7 @@ private:
         if (!refiner.findCells())
             return;
         for (const SampleGrid& samples : frame_.refinement.samples) {
-            draw(samples, refiner.leftOut(), false);
+            draw(samples, refiner.leftOut(), &refiner.pixels());
             refiner.addPass();
         }
     }

@@ -4,7 +4,7 @@
 //     CellRefiner<Groups> refiner(frame, memory);
 //     if (refiner.findCells())
 //         for (const SampleGrid& samples : frame.refinement.samples) {
-//             draw(samples, refiner.leftOut());
+//             draw(samples, refiner.leftOut(), refiner.pixels());
 //             refiner.addPass();
 //         }
 #pragma once
@@ -35,12 +35,13 @@ public:
             for (int column = 0; column < CellsAcross; ++column) {
                 const bool isMixed = memory_.cells.face[row][column] == TileCells::Mixed,
                            hasLayers = memory_.cells.layer[row][column];
-                std::uint8_t pixels[CellSize];
+                std::uint8_t(&pixels)[CellSize] = pixels_.rows[row][column];
                 // What a single surface shows is smooth enough by itself.
                 if (!(isMixed || hasLayers) || !findSharpPixels(row, column, pixels) ||
-                    (!hasLayers && smoother.smooth(row, column, pixels)))
+                    (!hasLayers &&
+                     (smoother.smooth(row, column, pixels) || !findOutlines(row, column, pixels))))
                     continue;
-                forEachGroup(row, column, [](F8 colour, F8) { return min(colour, all(1)); });
+                changeColours(row, column, [](F8 colour, F8) { return min(colour, all(1)); });
                 leftOut_[row] = static_cast<std::uint8_t>(leftOut_[row] & ~(1u << column));
                 isAny = true;
             }
@@ -51,6 +52,9 @@ public:
     // A bit for each cell of a row that is not drawn again.
     const std::uint8_t (&leftOut() const)[CellsAcross] { return leftOut_; }
 
+    // The pixels that are, in the others.
+    const TilePixels& pixels() const { return pixels_; }
+
     // Call it after each pass.
     void addPass()
     {
@@ -59,8 +63,8 @@ public:
         for (int row = 0; row < CellsAcross; ++row)
             for (int column = 0; column < CellsAcross; ++column)
                 if (!(leftOut_[row] >> column & 1))
-                    forEachGroup(row, column,
-                                 [share](F8 colour, F8 sum) { return (min(colour, all(1)) + sum) * share; });
+                    changeColours(row, column,
+                                  [share](F8 colour, F8 sum) { return (min(colour, all(1)) + sum) * share; });
     }
 
 private:
@@ -92,6 +96,41 @@ private:
         return any;
     }
 
+    // Where many small faces are seen, only the outlines of their shapes count. Leaves out all other pixels,
+    // and answers whether any is left.
+    bool findOutlines(int row, int column, std::uint8_t (&pixels)[CellSize]) const
+    {
+        constexpr int Several = -1, Samples = Groups / CellSize;
+        int shapes[CellSize + 1][CellSize + 1];
+        const std::int32_t* faces = memory_.faces + firstGroupOf(row, column) * 8;
+        for (int y = 0; y < CellSize; ++y) {
+            for (int x = 0; x < CellSize; ++x, faces += Samples) {
+                const auto shapeOf = [&](int i) {
+                    const bool isEmpty = faces[i] == TileCells::Empty;
+                    return isEmpty ? 0 : static_cast<int>(memory_.runs.items[faces[i]].shapeNumber) + 1;
+                };
+                shapes[y][x] = shapeOf(0);
+                for (int i = 1; i < Samples; ++i)
+                    if (shapeOf(i) != shapes[y][x])
+                        shapes[y][x] = Several;
+            }
+        }
+        unsigned outlines[CellSize + 1] = {}, any = 0;
+        for (int y = 0; y < CellSize; ++y) {
+            for (int x = 0; x < CellSize; ++x) {
+                const bool differsRight = x + 1 < CellSize && shapes[y][x + 1] != shapes[y][x],
+                           differsAbove = y + 1 < CellSize && shapes[y + 1][x] != shapes[y][x];
+                if (shapes[y][x] == Several || differsRight || differsAbove)
+                    outlines[y] |= (differsRight ? 3u : 1u) << x;
+                if (differsAbove)
+                    outlines[y + 1] |= 1u << x;
+            }
+            pixels[y] = static_cast<std::uint8_t>(pixels[y] & outlines[y]);
+            any |= pixels[y];
+        }
+        return any;
+    }
+
     struct Range8 {
         F8 lowest, highest;
     };
@@ -111,10 +150,12 @@ private:
     }
 
     template <class Sum>
-    void forEachGroup(int row, int column, const Sum& sum)
+    void changeColours(int row, int column, const Sum& sum)
     {
         for (int channel = 0; channel < 3; ++channel) {
             for (int group = 0; group < Groups; ++group) {
+                if (!(pixels_.rows[row][column][group / 4] >> group % 4 * 2 & 3))
+                    continue;
                 const int place = (firstGroupOf(row, column) + group) * 8;
                 float* const colours = memory_.colours[channel].items + place;
                 float* const sums = memory_.sums[channel] + place;
@@ -128,6 +169,7 @@ private:
     const FrameData& frame_;
     const Refinement& refinement_;
     TileMemory& memory_;
+    TilePixels pixels_;
     std::uint8_t leftOut_[CellsAcross];
     int passes_ = 0;
 };

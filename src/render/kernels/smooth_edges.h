@@ -1,6 +1,6 @@
-// Gives pixels at the edges of faces twelve more samples each, without drawing anything again: which face a new
-// sample shows is asked only of those that are seen in the same cell, and its colour is that which the face has
-// next to it.
+// Gives pixels at the edges of faces twelve more samples each, without drawing anything again: which face a
+// new sample shows is asked only of those that are seen in the same cell, and its colour is that which the
+// face has next to it.
 #pragma once
 
 #include "render/kernels/tile_visibility.h"
@@ -12,28 +12,33 @@ class EdgeSmoother {
 public:
     EdgeSmoother(const FrameData& frame, TileMemory& memory) : frame_(frame), memory_(memory) {}
 
-    // `pixels` has a bit for each pixel of a row of the cell. False when too much is seen in it, or so small
-    // things that the new samples would miss them.
+    // `pixels` has a bit for each pixel of a row of the cell. False when so many faces are seen in it that
+    // some may lie between all samples.
     bool smooth(int row, int column, const std::uint8_t (&pixels)[CellSize])
     {
         firstGroup_ = (row * CellsAcross + column) * Groups;
         if (!findFaces())
             return false;
         const auto corner = TileVisibility<Groups>::placeOf(row, column);
-        for (int group = 0; group < Groups; ++group)
-            if (pixels[group / GroupsAcross] >> group % GroupsAcross * 2 & 3)
+        std::uint32_t smoothed = 0;
+        for (int group = 0; group < Groups; ++group) {
+            if (pixels[group / GroupsAcross] >> group % GroupsAcross * 2 & 3 && mayHaveEdge(group)) {
                 smoothGroup(group, corner.x, corner.y);
+                smoothed |= 1u << group;
+            }
+        }
         // Only now, since colours are looked up among those that were there before.
-        for (int group = 0; group < Groups; ++group)
-            if (pixels[group / GroupsAcross] >> group % GroupsAcross * 2 & 3)
-                for (int channel = 0; channel < 3; ++channel)
-                    store(coloursOf(channel, group), load(memory_.sums[channel] + (firstGroup_ + group) * 8));
+        for (; smoothed; smoothed &= smoothed - 1) {
+            const int group = __builtin_ctz(smoothed);
+            for (int channel = 0; channel < 3; ++channel)
+                store(coloursOf(channel, group), load(memory_.sums[channel] + (firstGroup_ + group) * 8));
+        }
         return true;
     }
 
 private:
     static constexpr int GroupsAcross = 4; // each holds two pixels
-    static constexpr int MostFaces = 12;
+    static constexpr int MostFaces = 32;
     static constexpr std::int32_t None = -1;
 
     float* coloursOf(int channel, int group) const
@@ -55,7 +60,7 @@ private:
                 isNew &= faces != faces_[i];
             while (const unsigned left = bits(isNew)) {
                 const std::int32_t face = faces[__builtin_ctz(left)];
-                if (count_ == MostFaces || runOf(face).isSmall)
+                if (count_ == MostFaces)
                     return false;
                 int place = count_++;
                 for (; place > 0 && runOf(faces_[place - 1]).shape->order > runOf(face).shape->order; --place)
@@ -65,6 +70,23 @@ private:
             }
         }
         return true;
+    }
+
+    // None when the samples of both pixels show one face, and the nearest ones beside them too.
+    bool mayHaveEdge(int group) const
+    {
+        const std::int32_t* const faces = memory_.faces + (firstGroup_ + group) * 8;
+        const std::int32_t face = faces[0];
+        if (bits(load(faces) != face))
+            return true;
+        constexpr int Row = GroupsAcross * 8;
+        const int column = group % GroupsAcross, row = group / GroupsAcross;
+        return (column > 0 && (faces[-3] != face || faces[-1] != face)) ||
+               (column < GroupsAcross - 1 && (faces[8] != face || faces[10] != face)) ||
+               (row > 0 && (faces[2 - Row] != face || faces[3 - Row] != face || faces[6 - Row] != face ||
+                            faces[7 - Row] != face)) ||
+               (row < CellSize - 1 && (faces[Row] != face || faces[Row + 1] != face ||
+                                       faces[Row + 4] != face || faces[Row + 5] != face));
     }
 
     const FaceRun& runOf(std::int32_t face) const { return memory_.runs.items[face]; }
@@ -91,8 +113,8 @@ private:
         for (int i = 0; i < count_; ++i) {
             const FaceRun& run = runOf(faces_[i]);
             const F8 key = TileVisibility<Groups>::keyAt(run, x, y);
-            I8 wins = (key > nearest + abs(nearest) * view.keyTolerance + view.keySlack) &
-                      (key < view.nearestKey);
+            I8 wins =
+                (key > nearest + abs(nearest) * view.keyTolerance + view.keySlack) & (key < view.nearestKey);
             for (int edge = 0; edge < 4; ++edge)
                 wins &= run.edgeX[edge] * x + (run.edgeY[edge] * y + run.edgeC[edge]) >= 0.0f;
             nearest = wins ? key : nearest;
@@ -128,7 +150,8 @@ private:
                         return (y * CellSize + x) * 4 + i;
             return None;
         };
-        constexpr int Ways[][2] = {{0, 0}, {1, 0}, {-1, 0}, {0, 1}, {0, -1}, {1, 1}, {-1, 1}, {1, -1}, {-1, -1}};
+        constexpr int Ways[][2] = {{0, 0}, {1, 0},  {-1, 0}, {0, 1},  {0, -1},
+                                   {1, 1}, {-1, 1}, {1, -1}, {-1, -1}};
         for (const auto& way : Ways)
             if (const int found = findIn(column + way[0], row + way[1]); found != None)
                 return found;
