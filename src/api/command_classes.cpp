@@ -11,6 +11,7 @@ std::span<const CommandClass* const> commandClasses()
     static const CommandClass* const classes[] = {
         &animationCommands(),
         &backgroundCommands(),
+        &cameraCommands(),
         &childHookCommands(),
         &colorCommands(),
         &colorMapCommands(),
@@ -30,6 +31,7 @@ std::span<const CommandClass* const> commandClasses()
         &playerCommands(),
         &realisticLightCommands(),
         &realisticLightingCommands(),
+        &rendererCommands(),
         &soCommands(),
         &scriptCommands(),
         &solidTextureCommands(),

@@ -71,8 +71,10 @@ public:
     virtual Answer showMessageBox(const MessageBox& message) = 0;
 
     // The player sleeps while nothing happens. After a tick was asked for, the view gets to make a frame
-    // soon. Statements and input in the pane bring one by themselves; other threads call wakePlayers.
-    virtual void requestTick() = 0;
+    // soon, or within so many milliseconds. Statements and input in the pane bring one by themselves; other
+    // threads call wakePlayers.
+    void requestTick() { requestTickWithin(1); } // never at once: the host's own input has its turn
+    virtual void requestTickWithin(int milliseconds) = 0;
 
     // Milliseconds that the latest "Refresh" events took the host.
     virtual float getAverageRefreshDelay() const = 0;

@@ -30,9 +30,9 @@ namespace qorin {
 
 namespace {
 
-// Milliseconds until the tick that somebody has asked for. It never comes at once: the host's own input has
-// its turn in between. Statements often come in rows, and one frame shows what several of them have changed.
-constexpr int TickDelay = 1, StatementTickDelay = 5;
+// Milliseconds until the tick after a statement. They often come in rows, and one frame shows what several of
+// them have changed.
+constexpr int StatementTickDelay = 5;
 
 // Milliseconds without a new frame while the host gets one event after the other. A frame takes far longer
 // than most events, so they go first, but a host that answers each one with the next must not stop the
@@ -119,7 +119,7 @@ Str QorinPlayerApplication::doCommand(std::string_view statement)
         log("A statement is too long, and was not run");
         return {};
     }
-    requestTick(StatementTickDelay);
+    requestTickWithin(StatementTickDelay);
     const Str text = textFromOutside(statement);
     return trace_.isOn() ? execTraced(text) : execStatement(text);
 }
@@ -200,12 +200,10 @@ Answer QorinPlayerApplication::showMessageBox(const MessageBox& message)
 
 // The tick.
 
-void QorinPlayerApplication::requestTick() { requestTick(TickDelay); }
-
-void QorinPlayerApplication::requestTick(int delay)
+void QorinPlayerApplication::requestTickWithin(int milliseconds)
 {
     if (!isClosed_)
-        timer_.startWithin(delay);
+        timer_.startWithin(milliseconds);
 }
 
 void QorinPlayerApplication::refresh()
@@ -217,7 +215,7 @@ void QorinPlayerApplication::refresh()
     timer_.startWithin(static_cast<int>(settings_.refreshPeriod));
     attempt("A tick", [&] { refreshStep(); });
     logFailures();
-    requestTick(untilRefresh());
+    requestTickWithin(untilRefresh());
     if (!events_.isEmpty() && !events_.isDelivering())
         requestTick();
 }

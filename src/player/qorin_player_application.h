@@ -67,7 +67,7 @@ public:
     void keyEvent(int key, bool isDown) override;
     void runScript(std::string_view text) override;
     Answer showMessageBox(const MessageBox& message) override;
-    void requestTick() override;
+    void requestTickWithin(int milliseconds) override;
     float getAverageRefreshDelay() const override { return refreshDelays_.getAverage(); }
     void clearRefreshDelays() override { refreshDelays_.clear(); }
     void setUndoEnabled(bool enabled) override { settings_.undo = enabled; }
@@ -92,7 +92,6 @@ private:
     Str execStatement(std::string_view statement);
     Str execTraced(const Str& statement);
 
-    void requestTick(int delay);
     void refresh();
     void refreshStep();
     void runFrame();

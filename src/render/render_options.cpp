@@ -37,12 +37,23 @@ void RenderOptions::rebuildFilterKernel()
 {
     const float radius = antialiasingFilterRadius_;
     switch (antialiasingFilter_) {
-    case Box: filterKernel_ = FilterKernel(); break;
-    case Gaussian: filterKernel_ = FilterKernel(GaussianFilter(radius)); break;
-    case Lanczos2: filterKernel_ = FilterKernel(LanczosFilter(radius, 2)); break;
-    case Lanczos3: filterKernel_ = FilterKernel(LanczosFilter(radius, 3)); break;
-    case RaisedCosine: filterKernel_ = FilterKernel(RaisedCosineFilter(radius)); break;
-    default: break;
+    case Box:
+        filterKernel_ = FilterKernel();
+        break;
+    case Gaussian:
+        filterKernel_ = FilterKernel(GaussianFilter(radius));
+        break;
+    case Lanczos2:
+        filterKernel_ = FilterKernel(LanczosFilter(radius, 2));
+        break;
+    case Lanczos3:
+        filterKernel_ = FilterKernel(LanczosFilter(radius, 3));
+        break;
+    case RaisedCosine:
+        filterKernel_ = FilterKernel(RaisedCosineFilter(radius));
+        break;
+    default:
+        break;
     }
 }
 

@@ -1,5 +1,5 @@
-// How good pictures are to be, and how bright. A player keeps one of these; the statements of the renderer set
-// it, and every frame reads it.
+// How good pictures are to be, and how bright. A player keeps one of these; the statements of the renderer
+// set it, and every frame reads it.
 //
 // Setters keep a value within its limits.
 #pragma once
@@ -34,8 +34,8 @@ public:
     float getMipmapsScaling() const { return mipmapsScaling_; }
     void setMipmapsScaling(float scaling) { set(mipmapsScaling_, Range{0.1f, 10}.clamp(scaling)); }
 
-    // Still pictures have four samples a pixel, and with the adaptive method sixteen where the picture changes
-    // sharply. A number that is no method stays as it is, and means the first one.
+    // Still pictures have four samples a pixel, and with the adaptive method sixteen where the picture
+    // changes sharply. A number that is no method stays as it is, and means the first one.
     int getAntialiasingMethod() const { return antialiasingMethod_; }
     void setAntialiasingMethod(int method) { set(antialiasingMethod_, method); }
 

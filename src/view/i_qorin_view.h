@@ -6,8 +6,12 @@
 namespace qorin {
 
 class QorObject;
+class RenderOptions;
 class SO;
 class VisuParamsX;
+
+// Which frames are refined: none, all, or those of a scene at rest.
+enum class Antialiasing { Off, On, Auto };
 
 class IQorinView {
 public:
@@ -46,6 +50,12 @@ public:
     // Finished frames are shown only while this is on: an event holds them until the host has it.
     virtual void setDisplayRefresh(bool enabled) = 0;
 
+    // How good frames are to be. A change brings a new one.
+    virtual RenderOptions& getRenderOptions() = 0;
+    virtual Antialiasing getAntialiasing() const = 0;
+    virtual void setAntialiasing(Antialiasing antialiasing) = 0;
+
+    virtual int getFrameCount() const = 0;              // so far
     virtual float getAverageRenderingDelay() const = 0; // milliseconds
     virtual void clearRenderingDelays() = 0;
 };

@@ -2,8 +2,6 @@
 
 #include "objects/preparation.h"
 #include "player/i_qorin_application.h"
-#include "scene/background.h"
-#include "scene/qor_color.h"
 #include "scene/qor_universe.h"
 
 namespace qorin {
@@ -49,19 +47,21 @@ SO* QorinView::addSO(QorObject& object)
 
 void QorinView::runFrame()
 {
-    if (!pane_ || !isRendering_ || !isRefreshing_)
+    if (!pane_ || !pane_->isVisible() || !isRendering_ || !isRefreshing_)
         return;
     QorUniverse& universe = *application_.getUniverse();
     finishUniverseLoad(universe);
-    constexpr Vect3 Grey{0.5f, 0.5f, 0.5f};
-    const QorColor* const color = universe.background.getColor();
-    pane_->setBackground(Color24::fromFloats(color ? color->getRGB() : Grey));
+    if (const auto wait = frames_.update(*pane_, universe, camera_, renderOptions_))
+        application_.requestTickWithin(*wait);
 }
 
 void QorinView::setVisible(bool visible)
 {
-    if (pane_)
-        pane_->setVisible(visible);
+    if (!pane_)
+        return;
+    // What the user sees until the first frame.
+    pane_->setBackground(Color24::fromFloats(backgroundColor(*application_.getUniverse())));
+    pane_->setVisible(visible);
 }
 
 void QorinView::setFocus()

@@ -1,9 +1,9 @@
-// The player's view: a pane in the host's window. It shows the background of the scene, and no scene yet:
-// there are no frames to measure or to spread over the screen, and what asks for that changes nothing.
+// The player's view: a pane in the host's window that shows the scene. It does not fill the screen yet, and
+// has no panoramas: what asks for them changes nothing.
 #pragma once
 
 #include "platform/pane.h"
-#include "view/i_qorin_view.h"
+#include "view/frames.h"
 #include "view/visu_params_x.h"
 
 namespace qorin {
@@ -27,8 +27,12 @@ public:
     void setUsePanoramas(bool) override {}
     void setRenderingEnabled(bool enabled) override { isRendering_ = enabled; }
     void setDisplayRefresh(bool enabled) override { isRefreshing_ = enabled; }
-    float getAverageRenderingDelay() const override { return 0; }
-    void clearRenderingDelays() override {}
+    RenderOptions& getRenderOptions() override { return renderOptions_; }
+    Antialiasing getAntialiasing() const override { return frames_.getAntialiasing(); }
+    void setAntialiasing(Antialiasing antialiasing) override { frames_.setAntialiasing(antialiasing); }
+    int getFrameCount() const override { return frames_.getCount(); }
+    float getAverageRenderingDelay() const override { return frames_.getAverageDelay(); }
+    void clearRenderingDelays() override { frames_.clearDelays(); }
 
 private:
     void keyPressed(int key) override;
@@ -38,6 +42,8 @@ private:
     std::unique_ptr<Pane> pane_; // null once closed
     IQorinApplication& application_;
     VisuParamsX camera_;
+    RenderOptions renderOptions_;
+    Frames frames_;
     bool isRendering_ = true, isRefreshing_ = true;
 };
 
