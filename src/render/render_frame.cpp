@@ -94,7 +94,7 @@ void Renderer::drawEye(const FrameRequest& request, Eye eye, Picture24& target)
     if (request.isRefined)
         setAntialiasing(frame, request.antialiasing);
     else
-        frame.samples = plainSamples();
+        frame.samples = makePixelCentres();
     const Mat4 toPicture = getPictureTransform(camera, frame.view);
     Mat4 toCamera = cameraTransform(camera);
     toCamera.origin.x -= frame.view.eyeOffset;
