@@ -93,8 +93,7 @@ private:
     void addInstance(const Step& above, const PlacedInstance& placed)
     {
         const QorObject& object = *placed.object;
-        if (!canBeMeant(object) ||
-            (object.hasFlag(QorObject::AlwaysHidden) && !request_.filter.pickableOnly))
+        if (!canBeMeant(object) || (object.hasFlag(QorObject::AlwaysHidden) && !request_.filter.pickableOnly))
             return;
         const Step step{&above, &placed, &object, placed.matrix * above.toPicture,
                         placed.material ? placed.material : above.material};
@@ -203,7 +202,8 @@ std::optional<Pick> pickAt(const PickRequest& request)
     const Step& mesh = *found[static_cast<std::size_t>(hit)].step;
     const Step* const meant = findMeant(request.filter, &mesh);
 
-    Pick pick{meant ? meant->placed->instance : nullptr, mesh.object,
+    Pick pick{meant ? meant->placed->instance : nullptr,
+              mesh.object,
               {surface.point[0], surface.point[1], surface.point[2]},
               {surface.normal[0], surface.normal[1], surface.normal[2]},
               toCameraSpace((meant ? meant : &mesh)->toPicture, frame.view)};

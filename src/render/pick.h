@@ -1,8 +1,8 @@
-// Finds out what lies under a pixel: the surface that a frame shows there, and the instance that whoever points
-// at it means.
+// Finds out what lies under a pixel: the surface that a frame shows there, and the instance that whoever
+// points at it means.
 //
-//     const std::optional<Pick> pick = pickAt({.object = scene, .camera = &camera, .size = pane, .pixel = place});
-//     if (pick && pick->instance)
+//     const std::optional<Pick> pick = pickAt({.object = scene, .camera = &camera, .size = pane, .pixel =
+//     place}); if (pick && pick->instance)
 //         select(*pick->instance);
 //
 // The scene need not have been prepared for a frame. Glass counts as solid: what lies behind it is not meant.
@@ -21,8 +21,8 @@ class QorObject;
 class SO;
 class VisuParamsAttributes;
 
-// Which instances can be meant. Those that stand in the object that is shown always can; of those inside them,
-// only what has something that is asked for here.
+// Which instances can be meant. Those that stand in the object that is shown always can; of those inside
+// them, only what has something that is asked for here.
 struct PickFilter {
     bool catchMaterial = false;
     bool tooltips = false;

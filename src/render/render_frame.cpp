@@ -55,11 +55,21 @@ WorkLights workLights(const WorkLighting& lighting, const Mat3& toCamera)
 
 } // namespace
 
+std::vector<PlacedRoot> getRoots(const FrameRequest& request, const Mat4& toPicture)
+{
+    std::vector<PlacedRoot> roots{{request.object, toPicture}};
+    for (const PlacedSymbol& symbol : request.symbols)
+        roots.push_back({symbol.object, symbol.toScene * toPicture, symbol.isHighlighted});
+    return roots;
+}
+
 Renderer::Renderer() = default;
 Renderer::~Renderer() = default;
 
 void Renderer::draw(const FrameRequest& request, Picture24& target)
 {
+    if (request.options.shading == Shading::Wireframe)
+        return wireframe_.draw(request, target);
     const VisuParamsAttributes& camera = *request.camera;
     const QorUniverse& universe = *request.object->getUniverse();
     const SceneReading reading;
@@ -68,11 +78,8 @@ void Renderer::draw(const FrameRequest& request, Picture24& target)
     frame.view = makeFrameView(camera, target.getSize(), request.object->getBox());
     frame.options = request.options;
     frame.samples = request.isRefined ? refinedSamples() : makePixelCentres();
-    const Mat4 toPicture = getPictureTransform(camera, frame.view);
-    std::vector<PlacedRoot> roots{{request.object, toPicture}};
-    for (const PlacedSymbol& symbol : request.symbols)
-        roots.push_back({symbol.object, symbol.toScene * toPicture, symbol.isHighlighted});
-    frame.shapes = placer_.place(frame.view, roots, request.placing);
+    frame.shapes = placer_.place(frame.view, getRoots(request, getPictureTransform(camera, frame.view)),
+                                 request.placing);
     frame.workLights = workLights(universe.workLighting, cameraEulerToMatrix(camera.getOrientation()));
     std::copy_n(&request.background.x, 3, frame.background);
     frame.tones = request.tones->bytes().data();

@@ -6,6 +6,7 @@
 #include "pictures/picture24.h"
 #include "render/place_shapes.h"
 #include "render/tile_memory.h"
+#include "render/wireframe.h"
 
 namespace qorin {
 
@@ -30,6 +31,9 @@ struct FrameRequest {
     bool isRefined = false; // four samples a pixel
 };
 
+// All that is to be placed, from its own coordinates into the picture's space.
+std::vector<PlacedRoot> getRoots(const FrameRequest& request, const Mat4& toPicture);
+
 class Renderer {
 public:
     Renderer();
@@ -38,6 +42,7 @@ public:
     void draw(const FrameRequest& request, Picture24& target);
 
 private:
+    WireframeRenderer wireframe_;
     ShapePlacer placer_;
     std::vector<std::unique_ptr<TileMemory>> workers_[2]; // for plain and for refined frames
 };

@@ -1,7 +1,6 @@
-#include "render/pick.h"
-
 #include "objects/preparation.h"
 #include "render/gamma_table.h"
+#include "render/pick.h"
 #include "render/render_frame.h"
 #include "scene/camera.h"
 #include "scene/lighting.h"
@@ -41,7 +40,8 @@ protected:
     VisuParamsAttributes camera;
 };
 
-// Boxes in groups, across each other, touching, around the eye, mirrored and flat: whatever is seen is picked.
+// Boxes in groups, across each other, touching, around the eye, mirrored and flat: whatever is seen is
+// picked.
 TEST_F(PickTest, FindsWhatTheFrameShows)
 {
     std::mt19937 random(1);
@@ -137,7 +137,8 @@ TEST_F(PickTest, PassesThroughWhatCannotBeMeant)
     QorObject& front = addObject("Front", box.getShape());
     SO &behind = *scene.createSO(&box), &before = *scene.createSO(&front);
     before.setPosition({5, 0, 0});
-    for (const QorObject::Flag flag : {QorObject::Hidden, QorObject::AlwaysHidden, QorObject::LookedThrough}) {
+    for (const QorObject::Flag flag :
+         {QorObject::Hidden, QorObject::AlwaysHidden, QorObject::LookedThrough}) {
         EXPECT_EQ(pickInstance(), &before);
         front.setFlag(flag, true);
         EXPECT_EQ(pickInstance(), &behind) << flag;
