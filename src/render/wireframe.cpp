@@ -20,7 +20,8 @@ namespace {
 
 constexpr int ShapesPerPart = 64, RowsPerStrip = 16;
 
-// A pixel is the mean of what lies there: of the background, and of each line. The fourth value is the weight.
+// A pixel is the mean of what lies there: of the background, and of each line. The fourth value is the
+// weight.
 constexpr float LineWeight = 0.6f;
 
 // What is highlighted, and all the rest: so much brighter, and so much darker.
@@ -289,7 +290,9 @@ void WireframeRenderer::draw(const FrameRequest& request, Picture24& target)
         for (std::uint32_t i = first; i < std::min(first + ShapesPerPart, shapes.count); ++i) {
             const bool isHighlighted = shapes.shapes[i]->isHighlighted;
             part.addShape(cutter, shapes, i,
-                          !placing.highlighted ? 1 : isHighlighted ? Emphasis : 1 / Emphasis);
+                          !placing.highlighted ? 1
+                          : isHighlighted      ? Emphasis
+                                               : 1 / Emphasis);
         }
     });
 

@@ -1,5 +1,5 @@
-// The wireframe: the edges of all that a camera sees, also of what is hidden. Lines add up where they cross, so
-// the picture is bright where there is much.
+// The wireframe: the edges of all that a camera sees, also of what is hidden. Lines add up where they cross,
+// so the picture is bright where there is much.
 //
 // Several workers draw at once, each a strip of the picture, and each its lines in the order of the frame: so
 // the picture does not depend on them.
@@ -25,8 +25,8 @@ private:
     struct Part;
 
     ShapePlacer placer_;
-    std::vector<Part> parts_;                 // the lines of some shapes each
-    std::vector<std::vector<Vect3>> strips_;  // by worker
+    std::vector<Part> parts_;                // the lines of some shapes each
+    std::vector<std::vector<Vect3>> strips_; // by worker
 };
 
 } // namespace qorin

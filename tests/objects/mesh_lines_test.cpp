@@ -1,5 +1,4 @@
 #include "objects/mesh_lines.h"
-
 #include "objects/mesh_shapes.h"
 #include "tests/objects/scene_fixture.h"
 
@@ -46,9 +45,9 @@ TEST_F(MeshLinesTest, CountWhatLiesOnEachOther)
     std::vector<std::array<float, 3>> lines;
     for (const MeshLines::Line& line : MeshLines(shape).lines)
         lines.push_back({float(line.start), float(line.end), line.weight});
-    EXPECT_THAT(lines, ElementsAre(std::array{0.f, 1.f, 2.f}, std::array{0.f, 2.f, 1.f},
-                                   std::array{0.f, 3.f, 1.f}, std::array{1.f, 2.f, 1.f},
-                                   std::array{1.f, 3.f, 1.f}, std::array{2.f, 3.f, 1.f}));
+    EXPECT_THAT(lines,
+                ElementsAre(std::array{0.f, 1.f, 2.f}, std::array{0.f, 2.f, 1.f}, std::array{0.f, 3.f, 1.f},
+                            std::array{1.f, 2.f, 1.f}, std::array{1.f, 3.f, 1.f}, std::array{2.f, 3.f, 1.f}));
 }
 
 } // namespace

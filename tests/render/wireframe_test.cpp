@@ -85,7 +85,8 @@ TEST_F(WireframeTest, DrawsLinesWithoutGaps)
         const auto pick = [&](int size) { return static_cast<int>(random() % static_cast<unsigned>(size)); };
         PicturePoint from{pick(Size.width), pick(Size.height)}, to{pick(Size.width), pick(Size.height)};
         const auto place = [&](PicturePoint point) {
-            return Vect3{0, float(point.x) + 0.5f - Size.width / 2.0f, float(point.y) + 0.5f - Size.height / 2.0f};
+            return Vect3{0, float(point.x) + 0.5f - Size.width / 2.0f,
+                         float(point.y) + 0.5f - Size.height / 2.0f};
         };
         shape.editVertices().clear();
         shape.editFaces().clear();
@@ -93,7 +94,8 @@ TEST_F(WireframeTest, DrawsLinesWithoutGaps)
         shape.touch();
         const Picture24 picture = draw(Size);
 
-        const int wayX = to.x - from.x, wayY = to.y - from.y, steps = std::max(std::abs(wayX), std::abs(wayY));
+        const int wayX = to.x - from.x, wayY = to.y - from.y,
+                  steps = std::max(std::abs(wayX), std::abs(wayY));
         int seen = 0;
         for (int x = 0; x < Size.width; ++x)
             for (int y = 0; y < Size.height; ++y)
