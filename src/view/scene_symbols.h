@@ -1,5 +1,5 @@
-// The symbols that show where the hooks and hot items of an object are, and where the axes of the scene or of the
-// current instance point. They are drawn with a frame as if they stood in the scene, also as wireframe:
+// The symbols that show where the hooks and hot items of an object are, and where the axes of the scene or of
+// the current instance point. They are drawn with a frame as if they stood in the scene, also as wireframe:
 //
 //     SceneSymbols symbols;                                        // keeps their meshes
 //     request.symbols = symbols.place(camera, {.axes = true});     // before each frame

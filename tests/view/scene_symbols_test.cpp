@@ -1,7 +1,6 @@
-#include "view/scene_symbols.h"
-
 #include "objects/preparation.h"
 #include "tests/objects/scene_fixture.h"
+#include "view/scene_symbols.h"
 #include "view/visu_params_x.h"
 
 namespace qorin {
