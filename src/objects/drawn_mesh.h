@@ -39,6 +39,9 @@ struct FaceTexCoords {
 struct FaceNormals {
     Vect3 corners[4];
 };
+struct FaceTangents {
+    Vect3 corners[4]; // the directions in which u grows
+};
 
 // All of it, as plain pointers.
 struct MeshArrays {
@@ -50,6 +53,7 @@ struct MeshArrays {
     // By face. At each of its corners it has a point, counted within the cluster.
     const std::uint16_t* corners[4] = {};
     const FaceTexCoords* texCoords = nullptr; // null when the mesh has none
+    const FaceTangents* tangents = nullptr;   // there with them
     const FaceNormals* normals = nullptr;     // null when nothing is smoothed
 };
 
@@ -76,6 +80,7 @@ private:
     AlignedVector<float> x_, y_, z_;
     AlignedVector<std::uint16_t> corners_[4];
     std::vector<FaceTexCoords> texCoords_;
+    std::vector<FaceTangents> tangents_;
     std::vector<FaceNormals> normals_;
     MeshArrays arrays_;
 

@@ -10,6 +10,20 @@ namespace {
 
 constexpr float EndlessDistance = 1e20f;
 
+// The pictures of both eyes meet at the distance at which a length is as many pixels long in a window 500
+// wide.
+void placeEye(const VisuParamsAttributes& camera, Eye eye, FrameView& view)
+{
+    const bool isLeft = eye == Eye::LeftOfTwo || camera.getStereoMode() == VisuParamsAttributes::LeftEye,
+               isRight = eye == Eye::RightOfTwo || camera.getStereoMode() == VisuParamsAttributes::RightEye;
+    // Without perspective both eyes see the same.
+    if (isLeft == isRight || view.isParallel)
+        return;
+    const float half = camera.getEyesSeparation() / 2 * (isRight ? 1.0f : -1.0f);
+    view.eyeOffset = 500 * half;
+    view.middleX = -half * static_cast<float>(view.width);
+}
+
 } // namespace
 
 Mat4 getPictureTransform(const VisuParamsAttributes& camera, const FrameView& view)
@@ -20,10 +34,11 @@ Mat4 getPictureTransform(const VisuParamsAttributes& camera, const FrameView& vi
     for (Vect3* const row :
          {&transform.linear.x, &transform.linear.y, &transform.linear.z, &transform.origin})
         *row = *row * Vect3{across, across, depth};
+    transform.origin.x -= view.eyeOffset * across;
     return transform;
 }
 
-FrameView makeFrameView(const VisuParamsAttributes& camera, PictureSize size, const Box3& scene)
+FrameView makeFrameView(const VisuParamsAttributes& camera, PictureSize size, const Box3& scene, Eye eye)
 {
     const float near = std::max(camera.nearDistance(length(scene.size())), 1e-20f);
     FrameView view;
@@ -35,6 +50,7 @@ FrameView makeFrameView(const VisuParamsAttributes& camera, PictureSize size, co
     view.farthestKey = view.isParallel ? -EndlessDistance : 1 / EndlessDistance;
     if (view.isParallel)
         view.keySlack = 1e-6f * length(scene.size()) * camera.getScale();
+    placeEye(camera, eye, view);
     return view;
 }
 

@@ -10,8 +10,10 @@ namespace qorin {
 
 class VisuParamsAttributes;
 
-// The size of the scene says how near something may be.
-FrameView makeFrameView(const VisuParamsAttributes& camera, PictureSize size, const Box3& scene);
+// The size of the scene says how near something may be. A camera that shows two eyes in one picture has the
+// view between them, unless one of them is named.
+FrameView makeFrameView(const VisuParamsAttributes& camera, PictureSize size, const Box3& scene,
+                        Eye eye = Eye::Only);
 
 // From the scene into the picture's space.
 Mat4 getPictureTransform(const VisuParamsAttributes& camera, const FrameView& view);

@@ -8,6 +8,7 @@
 #include "core/vect_math.h"
 #include "render/frame_records.h"
 
+#include <deque>
 #include <memory>
 #include <span>
 #include <vector>
@@ -40,18 +41,25 @@ public:
     // The list holds until the next call.
     PlacedList place(const FrameView& view, std::span<const PlacedRoot> roots, const PlacingOptions& options);
 
+    // All that casts shadows, in the order of the scene, wherever a camera looks. Also holds until the next
+    // call.
+    std::span<const PlacedShape* const> placeCasters(const QorObject& root, const Mat4& toCamera);
+
 private:
     struct Branch;
     struct Part;
     struct Found;
     class Walk;
 
-    void divide(std::span<const PlacedRoot> roots, const PlacingOptions& options);
+    struct Selection;
+    void find(std::span<const PlacedRoot> roots, const Selection& selection);
+    void divide(std::span<const PlacedRoot> roots, const Selection& selection);
     PlacedList sort();
 
     std::vector<std::unique_ptr<Branch>> branches_;
     std::vector<Part> parts_;
-    std::vector<std::vector<Found>> found_; // by part
+    std::vector<std::vector<Found>> found_;               // by part
+    std::vector<std::deque<TextureSpace>> textureSpaces_; // likewise
 
     std::vector<std::int16_t> rectangles_[4];
     std::vector<float> nearest_;

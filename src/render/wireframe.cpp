@@ -55,8 +55,13 @@ class LineCutter {
 public:
     explicit LineCutter(const FrameView& view)
         : view_(view),
-          width_(static_cast<float>(view.width)),
-          height_(static_cast<float>(view.height)),
+          middleX_(static_cast<float>(view.width) / 2 - view.middleX),
+          middleY_(static_cast<float>(view.height) / 2),
+          // The outermost pixels are seen to their middle.
+          left_(0.5f - middleX_),
+          right_(left_ + static_cast<float>(view.width) - 1),
+          bottom_(0.5f - middleY_),
+          top_(-bottom_),
           near_(view.isParallel ? -view.nearestKey : 1 / view.nearestKey)
     {
     }
@@ -71,19 +76,17 @@ public:
     ScreenPoint place(const Vect3& point) const
     {
         const float unit = 1 / depthOf(point);
-        return {point, toPixel(point.x * unit + width_ / 2, view_.width),
-                toPixel(point.y * unit + height_ / 2, view_.height)};
+        return {point, toPixel(point.x * unit + middleX_, view_.width),
+                toPixel(point.y * unit + middleY_, view_.height)};
     }
 
     // False when nothing is left.
     bool cut(const Vect3& start, const Vect3& end, ScreenLine& line) const
     {
-        // The outermost pixels are seen to their middle.
-        const float right = (width_ - 1) / 2, top = (height_ - 1) / 2;
         const auto distances = [&](const Vect3& point) {
             const float depth = depthOf(point);
-            return std::array{point.z - near_, right * depth - point.x, right * depth + point.x,
-                              top * depth - point.y, top * depth + point.y};
+            return std::array{point.z - near_, point.x - left_ * depth, right_ * depth - point.x,
+                              point.y - bottom_ * depth, top_ * depth - point.y};
         };
         const auto fromStart = distances(start), fromEnd = distances(end);
         float first = 0, last = 1;
@@ -114,7 +117,7 @@ private:
     }
 
     const FrameView& view_;
-    const float width_, height_, near_;
+    const float middleX_, middleY_, left_, right_, bottom_, top_, near_;
 };
 
 // Some rows of the picture, all of its width.

@@ -86,7 +86,9 @@ TEST(BrokenGeometryTest, IsDrawnSomehow)
             renderer.draw(request, picture);
         }
         for (int i = 0; i < 5; ++i)
-            pickAt({&broken.scene, &broken.camera, picture.getSize(),
+            pickAt({&broken.scene,
+                    &broken.camera,
+                    picture.getSize(),
                     {static_cast<int>(broken.choose(90)), static_cast<int>(broken.choose(70))}});
         fitView(broken.camera, broken.scene, picture.getSize(), {});
     }

@@ -35,14 +35,16 @@ public:
     }
 
     // The middle of the picture, or another pixel of 32 x 32, the lowest row first.
-    Pixel24 look(PicturePoint point = {16, 16})
+    Pixel24 look(PicturePoint point = {16, 16}) { return draw().getPixel(point); }
+
+    const Picture24& draw()
     {
         finishUniverseLoad(universe);
         request.object = scene;
         request.camera = &camera;
         request.tones = &tones;
         renderer.draw(request, picture);
-        return picture.getPixel(point);
+        return picture;
     }
 
     QorUniverse universe;

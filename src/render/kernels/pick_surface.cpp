@@ -7,9 +7,7 @@ namespace qorin::QORIN_LEVEL {
 bool pickSurface(const FrameData& frame, int x, int y, TileMemory& memory, PickedSurface& surface)
 {
     const int column = x % TileSize, row = y % TileSize;
-    const TilePlace place{
-        static_cast<float>(x - column + TileSize / 2) - static_cast<float>(frame.view.width) / 2,
-        static_cast<float>(y - row + TileSize / 2) - static_cast<float>(frame.view.height) / 2};
+    const TilePlace place = placeTile(frame.view, x - column, y - row);
     TileVisibility<SampleGrid::PlainGroups> visibility(frame.view, frame.samples, memory, place.x, place.y);
     for (std::uint32_t i = 0; i < frame.shapes.count; ++i)
         visibility.enterShape(*frame.shapes.shapes[i], frame.shapes.nearest[i], {column, row, column, row});
