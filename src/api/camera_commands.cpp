@@ -35,6 +35,23 @@ Str lookAt(Call& call, Camera& camera)
     return "1";
 }
 
+auto fitting(const char* word, IQorinView::Fit fit, const char* sentence)
+{
+    return withoutArguments("0", function(
+                                     word,
+                                     [fit](Call& call) {
+                                         call.player.getView().fitToScene(fit);
+                                         return Str("1");
+                                     },
+                                     sentence));
+}
+
+Str showDefaultView(Call& call)
+{
+    call.player.getView().initViewPoint();
+    return "1";
+}
+
 template <class Take>
 auto deprecatedSetter(const char* usage, Take take)
 {
@@ -84,6 +101,11 @@ const CommandClass& cameraCommands()
                      "Where it looks: around the vertical, up or down, and tilted. 0,0,0 looks along the x "
                      "axis, towards its lower end."),
             elementFunction("LookAt real,real,real", "0", lookAt, "Turns the camera towards a point."),
+            fitting("FitViewToScene", IQorinView::FitLoosely,
+                    "Moves the camera, without turning it, until the whole scene is seen."),
+            fitting("FitViewToSceneExact", IQorinView::FitExactly, "The same without a margin."),
+            withoutArguments("0", function("DefaultView", showDefaultView,
+                                           "Looks at the whole scene from the front, along the x axis.")),
             property("FieldOfView", as::degrees, getFieldOfView, setFieldOfView,
                      "How much is seen from the left to the right of the window."),
             property("Perspective", as::boolean, &Camera::hasPerspective, &Camera::setPerspective,
@@ -103,8 +125,7 @@ const CommandClass& cameraCommands()
             elementFunction(
                 "GetVersion", "", [](Call&, Camera& camera) { return intToText(camera.getChangeCount()); },
                 "A number that grows with every change of the camera."),
-            deprecated(
-                property("ClipPlane", as::real, &Camera::getClipDistance, &Camera::setClipDistance)),
+            deprecated(property("ClipPlane", as::real, &Camera::getClipDistance, &Camera::setClipDistance)),
             deprecatedSetter("SetPosition real,real,real", setPosition),
             deprecatedSetter("SetOrientation degrees,degrees,degrees", setOrientation),
             deprecatedSetter("SetClipPlane real", setClipPlane),

@@ -32,6 +32,7 @@ const CommandClass& realisticLightCommands();
 const CommandClass& realisticLightingCommands();
 const CommandClass& rendererCommands();
 const CommandClass& scriptCommands();
+const CommandClass& snapshotCommands();
 const CommandClass& soCommands();
 const CommandClass& solidTextureCommands();
 const CommandClass& solidTextureComponentCommands();

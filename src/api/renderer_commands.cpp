@@ -9,8 +9,8 @@ namespace qorin {
 
 namespace {
 
-const as::Choice<Antialiasing> antialiasingModes = {
-    {"Off", Antialiasing::Off}, {"On", Antialiasing::On}, {"Auto", Antialiasing::Auto}};
+const as::Choice<AntialiasingMode> antialiasingModes = {
+    {"Off", AntialiasingMode::Off}, {"On", AntialiasingMode::On}, {"Auto", AntialiasingMode::Auto}};
 
 const as::Choice<Shading> shadings = {{"Wireframe", Shading::Wireframe},
                                       {"Flat", Shading::Flat},
@@ -26,7 +26,7 @@ const as::Choice<int> antialiasingFilters = {{"Box", RenderOptions::Box},
 
 Shading getShading(IQorinView& view) { return view.getVisuParams().getShading(); }
 void setShading(IQorinView& view, Shading shading) { view.getVisuParams().setShading(shading); }
-void setAntialiasing(IQorinView& view, Antialiasing mode) { view.setAntialiasing(mode); }
+void setAntialiasing(IQorinView& view, AntialiasingMode mode) { view.setAntialiasing(mode); }
 
 // One of the options of which the view keeps a record.
 template <class Type, class Value, class Taken>
@@ -46,8 +46,8 @@ Str getFrameCount(Call&, IQorinView& view) { return intToText(view.getFrameCount
 // Older hosts ask for threads. The player takes all processors whatever they say.
 Str setThreadCount(Call& call) { return success(as::integer.parse(call).has_value()); }
 
-// Each of these takes the whole rest of the statement, and ignores what it does not know. Numbers stand for the
-// words in their order.
+// Each of these takes the whole rest of the statement, and ignores what it does not know. Numbers stand for
+// the words in their order.
 template <class T>
 auto deprecatedChoice(const char* usage, const as::Choice<T>& choice, void (*set)(IQorinView&, T))
 {
@@ -82,8 +82,7 @@ const CommandClass& rendererCommands()
             property("Shading", shadings, getShading, setShading,
                      "Realistic shows light sources, shadows and reflections. The others are quicker: lines, "
                      "plain colours, or textures in the light of the WorkLighting."),
-            property("Antialiasing", antialiasingModes, &IQorinView::getAntialiasing,
-                     setAntialiasing,
+            property("Antialiasing", antialiasingModes, &IQorinView::getAntialiasing, setAntialiasing,
                      "Whether edges are smooth: always, never, or as soon as nothing moves any more."),
             option("AntialiasingMethod", antialiasingMethods, &Options::getAntialiasingMethod,
                    &Options::setAntialiasingMethod,

@@ -10,6 +10,7 @@
 #include "objects/preparation.h"
 #include "objects/qor_object.h"
 #include "os/download.h"
+#include "platform/file_dialog.h"
 #include "platform/input_devices.h"
 #include "platform/loop_bell.h"
 #include "platform/message_box.h"
@@ -18,6 +19,7 @@
 #include "player/script_runner.h"
 #include "player/version.h"
 #include "scene/background.h"
+#include "scene/lighting.h"
 #include "scene/qor_script.h"
 #include "scene/qor_universe.h"
 #include "view/i_qorin_view.h"
@@ -91,6 +93,7 @@ QorinPlayerApplication::QorinPlayerApplication(std::unique_ptr<IQorinPlayerContr
     listenToOtherThreads();
     view_->showObject(&universe_->objects.add("DUMMY"), IQorinView::InitViewPoint);
     universe_->background.showColor({1, 1, 1});
+    universe_->workLighting.setLitByDefault(true);
     universe_->setModified(false);
     queueEvent("WarmUp");
     queueEvent("Ready");
@@ -196,6 +199,14 @@ Answer QorinPlayerApplication::showMessageBox(const MessageBox& message)
     const auto self = shared_from_this();
     const Replaced<unsigned*> apart(scriptStatements_, nullptr);
     return qorin::showMessageBox(message, host_->getWindow());
+}
+
+Str QorinPlayerApplication::askForNewFile(const FileDialog& dialog)
+{
+    const auto self = shared_from_this();
+    const Replaced<unsigned*> apart(scriptStatements_, nullptr);
+    Str path = qorin::askForNewFile(dialog, host_->getWindow());
+    return isClosed_ ? Str() : path;
 }
 
 // The tick.

@@ -21,12 +21,12 @@ double now() { return inputDevices().milliseconds(); }
 std::optional<int> Frames::update(Pane& pane, const QorUniverse& universe, const VisuParamsX& camera,
                                   const RenderOptions& options)
 {
-    const Subject subject{universe.getChangeId(),   camera.getObject(),       camera,
-                          camera.getShading(),      options.getChangeCount(), pane.getPixelSize()};
+    const Subject subject{universe.getChangeId(), camera.getObject(),       camera,
+                          camera.getShading(),    options.getChangeCount(), pane.getPixelSize()};
     const bool isChanged = shown_ != subject;
     const double untilRest = lastChange_ + RestAfter - now();
-    const bool isRefined = antialiasing_ == Antialiasing::On ||
-                           (antialiasing_ == Antialiasing::Auto && !isChanged && untilRest <= 0);
+    const bool isRefined = antialiasing_ == AntialiasingMode::On ||
+                           (antialiasing_ == AntialiasingMode::Auto && !isChanged && untilRest <= 0);
     if (isChanged || isRefined != isRefined_) {
         // Before it is drawn: one that fails would only fail again.
         shown_ = subject;
@@ -35,7 +35,7 @@ std::optional<int> Frames::update(Pane& pane, const QorUniverse& universe, const
         if (isChanged)
             lastChange_ = now();
     }
-    if (antialiasing_ != Antialiasing::Auto || isRefined_)
+    if (antialiasing_ != AntialiasingMode::Auto || isRefined_)
         return std::nullopt;
     return static_cast<int>(std::ceil(std::max(0.0, lastChange_ + RestAfter - now())));
 }

@@ -1,5 +1,5 @@
-// The frames of a view's window. There is one for each change, a refined one as soon as nothing has changed for
-// a moment, and then none: a still scene costs nothing.
+// The frames of a view's window. There is one for each change, a refined one as soon as nothing has changed
+// for a moment, and then none: a still scene costs nothing.
 //
 //     if (const auto wait = frames.update(*pane, universe, camera, options))
 //         ...                                      // call again after so many milliseconds
@@ -18,13 +18,13 @@ class Pane;
 
 class Frames {
 public:
-    // Shows a new frame if one is due. The scene must be ready (finishUniverseLoad). Answers when the next one
-    // will be due if nothing changes.
+    // Shows a new frame if one is due. The scene must be ready (finishUniverseLoad). Answers when the next
+    // one will be due if nothing changes.
     std::optional<int> update(Pane& pane, const QorUniverse& universe, const VisuParamsX& camera,
                               const RenderOptions& options);
 
-    Antialiasing getAntialiasing() const { return antialiasing_; }
-    void setAntialiasing(Antialiasing antialiasing) { antialiasing_ = antialiasing; }
+    AntialiasingMode getAntialiasing() const { return antialiasing_; }
+    void setAntialiasing(AntialiasingMode mode) { antialiasing_ = mode; }
 
     int getCount() const { return count_; }
 
@@ -54,7 +54,7 @@ private:
     std::optional<Subject> shown_;
     bool isRefined_ = false;
     double lastChange_ = 0;
-    Antialiasing antialiasing_ = Antialiasing::Auto;
+    AntialiasingMode antialiasing_ = AntialiasingMode::Auto;
     int count_ = 0;
     SampleWindow delays_{10, 1};
 };

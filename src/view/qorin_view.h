@@ -19,8 +19,11 @@ public:
     VisuParamsX& getVisuParams() override { return camera_; }
     void showObject(QorObject* object, ViewPoint viewPoint) override;
     bool showObjectByName(std::string_view name) override;
+    void fitToScene(Fit fit) override;
+    void initViewPoint() override;
     SO* addSO(QorObject& object) override;
     void runFrame() override;
+    std::unique_ptr<Picture24> renderPicture(PictureSize size) override;
     void setVisible(bool visible) override;
     void setFocus() override;
     void setFullScreen(bool) override {}
@@ -28,8 +31,8 @@ public:
     void setRenderingEnabled(bool enabled) override { isRendering_ = enabled; }
     void setDisplayRefresh(bool enabled) override { isRefreshing_ = enabled; }
     RenderOptions& getRenderOptions() override { return renderOptions_; }
-    Antialiasing getAntialiasing() const override { return frames_.getAntialiasing(); }
-    void setAntialiasing(Antialiasing antialiasing) override { frames_.setAntialiasing(antialiasing); }
+    AntialiasingMode getAntialiasing() const override { return frames_.getAntialiasing(); }
+    void setAntialiasing(AntialiasingMode mode) override { frames_.setAntialiasing(mode); }
     int getFrameCount() const override { return frames_.getCount(); }
     float getAverageRenderingDelay() const override { return frames_.getAverageDelay(); }
     void clearRenderingDelays() override { frames_.clearDelays(); }
@@ -38,6 +41,8 @@ private:
     void keyPressed(int key) override;
     void keyReleased(int key) override;
     void paneUsed() override;
+
+    PictureSize getSize() const { return pane_ ? pane_->getPixelSize() : PictureSize{800, 600}; }
 
     std::unique_ptr<Pane> pane_; // null once closed
     IQorinApplication& application_;

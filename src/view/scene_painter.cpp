@@ -31,13 +31,8 @@ void ScenePainter::draw(const QorUniverse& universe, const VisuParamsX& camera, 
     request.object = camera.getObject();
     request.camera = &camera;
     request.options.shading = camera.getShading();
-    request.options.reflections = options.hasReflections();
-    request.options.specularLighting = options.hasSpecularLighting();
-    request.options.smoothShading = options.hasSmoothShading();
-    request.options.bumpMapping = options.hasBumpMapping();
-    request.options.mipmapsScaling = options.getMipmapsScaling();
+    request.setQuality(options);
     request.background = background;
-    request.tones = &tones;
     request.isRefined = isRefined;
     renderer_.draw(request, target);
 }

@@ -19,14 +19,34 @@ protected:
 
     static void build(PlayerWindow& player)
     {
-        for (const char* statement :
-             {"Mesh New", "Mesh SetCurrent 0", "Vertex New", "Vertex New", "Vertex New", "Vertex New",
-              "Vertex[0] Position 0,-9,-9", "Vertex[1] Position 0,9,-9", "Vertex[2] Position 0,9,9",
-              "Vertex[3] Position 0,-9,9", "Face New", "Face[0] A 0", "Face[0] B 1", "Face[0] C 2",
-              "Face[0] D 3", "Object New", "Object[1] Name 'Wall'", "Object['Wall'] Shape 0", "Color New",
-              "Color[1] RGB 1,0,0", "Material New", "Material[0] Ambient 0", "Material[0] Diffuse 0",
-              "Material[0] Emissive 1", "Material[0] DiffuseColor 1", "Instance New 'Wall'",
-              "Instance[0] Material 0", "Camera Position 1,0,0"})
+        for (const char* statement : {"Mesh New",
+                                      "Mesh SetCurrent 0",
+                                      "Vertex New",
+                                      "Vertex New",
+                                      "Vertex New",
+                                      "Vertex New",
+                                      "Vertex[0] Position 0,-9,-9",
+                                      "Vertex[1] Position 0,9,-9",
+                                      "Vertex[2] Position 0,9,9",
+                                      "Vertex[3] Position 0,-9,9",
+                                      "Face New",
+                                      "Face[0] A 0",
+                                      "Face[0] B 1",
+                                      "Face[0] C 2",
+                                      "Face[0] D 3",
+                                      "Object New",
+                                      "Object[1] Name 'Wall'",
+                                      "Object['Wall'] Shape 0",
+                                      "Color New",
+                                      "Color[1] RGB 1,0,0",
+                                      "Material New",
+                                      "Material[0] Ambient 0",
+                                      "Material[0] Diffuse 0",
+                                      "Material[0] Emissive 1",
+                                      "Material[0] DiffuseColor 1",
+                                      "Instance New 'Wall'",
+                                      "Instance[0] Material 0",
+                                      "Camera Position 1,0,0"})
             player.run(statement);
     }
 
