@@ -83,6 +83,7 @@ struct PixelRectangle {
 struct PlacedList {
     const std::int16_t *left = nullptr, *bottom = nullptr, *right = nullptr, *top = nullptr;
     const float* nearest = nullptr;
+    const std::uint8_t* areTransparent = nullptr;
     const PlacedShape* const* shapes = nullptr;
     std::uint32_t count = 0;
 };

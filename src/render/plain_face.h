@@ -1,5 +1,5 @@
-// A face whose colour is simple to tell: plain, or a picture that lies as the mesh says, in light that comes from
-// far away. Each tile works this out once for a face.
+// A face whose colour is simple to tell: plain, or a picture that lies as the mesh says, in light that comes
+// from far away. Each tile works this out once for a face.
 #pragma once
 
 #include "scene/drawn_look.h"

@@ -1,5 +1,5 @@
-// Colours the cells of a tile in which only plain faces are seen: a row of pixels at once, and each face only once
-// for a pixel. A cell that one face covers goes straight into the picture.
+// Colours the cells of a tile in which only plain faces are seen: a row of pixels at once, and each face only
+// once for a pixel. Where nobody needs the colours of single samples they go straight into the picture.
 //
 //     PlainCells<Groups> cells(frame, samples, place, memory);
 //     if (!cells.paint(row, column, target) && !cells.colour(row, column))
@@ -32,32 +32,15 @@ public:
         }
     }
 
-    // A whole cell into the picture, from its lower left pixel on. False when that is not possible.
+    // Into the picture, from the cell's lower left pixel on. False when that is not possible.
     bool paint(int row, int column, std::uint8_t* target, int width, int height)
     {
         const std::int32_t number = memory_.cells.face[row][column];
-        if (number == TileCells::Mixed)
-            return false;
-        const PlainFace& face = faceOf(number);
-        if (!face.isPlain)
-            return false;
-        const FaceRun& run = memory_.runs.items[number];
-        const auto corner = TileVisibility<Groups>::placeOf(row, column);
-        const CellShine shine = face.mayShine ? findShine(face, run, corner.x, corner.y) : CellShine{};
-        const bool isEven = !face.hasPicture && !shine.isAny;
-        const F8 x = LaneNumbers + (corner.x + 0.5f);
-        I8 pixels = allInts(static_cast<std::int32_t>(face.pixel));
-        for (int i = 0; i < height; ++i, target += frame_.stride) {
-            if (!isEven) {
-                const F8 y = all(corner.y + 0.5f + static_cast<float>(i));
-                pixels = toPixels(frame_, colourAt(face, run, x, y, shine.isEven ? shine.at(i) : shineAt(face, run, x, y)));
-            }
-            if (width == CellSize)
-                std::memcpy(target, &pixels, sizeof pixels);
-            else
-                std::memcpy(target, &pixels, static_cast<std::size_t>(width) * 4);
-        }
-        return true;
+        if (number != TileCells::Mixed)
+            return paintFace(number, row, column, {target, width, height});
+        if constexpr (GroupsAcross == 1)
+            return paintFaces(row, column, {target, width, height});
+        return false;
     }
 
     // The samples of a cell, among the tile's colours.
@@ -100,6 +83,81 @@ private:
         }
     };
 
+    // The part of the picture where a cell lies.
+    struct Target {
+        std::uint8_t* pixels;
+        int width, height;
+    };
+    void write(const Target& target, int row, I8 pixels) const
+    {
+        std::uint8_t* const to = target.pixels + frame_.stride * row;
+        if (target.width == CellSize)
+            std::memcpy(to, &pixels, sizeof pixels);
+        else
+            std::memcpy(to, &pixels, static_cast<std::size_t>(target.width) * 4);
+    }
+
+    bool paintFace(std::int32_t number, int row, int column, const Target& target)
+    {
+        const PlainFace& face = faceOf(number);
+        if (!face.isPlain)
+            return false;
+        const FaceRun& run = memory_.runs.items[number];
+        const auto corner = TileVisibility<Groups>::placeOf(row, column);
+        const CellShine shine = face.mayShine ? findShine(face, run, corner.x, corner.y) : CellShine{};
+        const F8 x = LaneNumbers + (corner.x + 0.5f);
+        for (int i = 0; i < target.height; ++i)
+            write(target, i, pixelsOf(face, run, x, all(corner.y + 0.5f + static_cast<float>(i)), shine, i));
+        return true;
+    }
+
+    // Where each pixel has one sample.
+    bool paintFaces(int row, int column, const Target& target)
+    {
+        const auto corner = TileVisibility<Groups>::placeOf(row, column);
+        const std::int32_t* const faces = memory_.faces + (row * CellsAcross + column) * Groups * 8;
+        I8 pixels[CellSize];
+        unsigned left[CellSize];
+        for (unsigned& lanes : left)
+            lanes = 0xFF;
+        for (int first = 0; first < CellSize; ++first) {
+            while (left[first]) {
+                const std::int32_t number = faces[8 * first + __builtin_ctz(left[first])];
+                const FaceRun& run = memory_.runs.items[number];
+                const bool areSmall = areManySmall(number, run);
+                const PlainFace* const face = areSmall ? nullptr : &faceOf(number);
+                if (!(areSmall ? isPlain(run) : face->isPlain))
+                    return false;
+                const CellShine shine =
+                    face && face->mayShine ? findShine(*face, run, corner.x, corner.y) : CellShine{};
+                for (int i = first; i < CellSize; ++i) {
+                    const I8 numbers = load(faces + 8 * i),
+                             lanes = areSmall ? lanesOfShape(numbers, run) : numbers == number;
+                    const unsigned found = bits(lanes);
+                    if (!found)
+                        continue;
+                    const F8 x = LaneNumbers + (corner.x + 0.5f),
+                             y = all(corner.y + 0.5f + static_cast<float>(i));
+                    const I8 own = areSmall ? toPixels(frame_, colourOfShape(numbers, lanes, run, x, y))
+                                            : pixelsOf(*face, run, x, y, shine, i);
+                    pixels[i] = lanes ? own : pixels[i];
+                    left[i] &= ~found;
+                }
+            }
+        }
+        for (int i = 0; i < target.height; ++i)
+            write(target, i, pixels[i]);
+        return true;
+    }
+
+    I8 pixelsOf(const PlainFace& face, const FaceRun& run, F8 x, F8 y, const CellShine& shine, int row) const
+    {
+        if (!face.hasPicture && !shine.isAny)
+            return allInts(static_cast<std::int32_t>(face.pixel));
+        return toPixels(frame_,
+                        colourAt(face, run, x, y, shine.isEven ? shine.at(row) : shineAt(face, run, x, y)));
+    }
+
     const PlainFace& faceOf(std::int32_t number)
     {
         FaceRun& run = memory_.runs.items[number];
@@ -141,7 +199,8 @@ private:
     {
         const auto& [red, green, blue] = face.channels;
         if (!face.hasPicture)
-            return {red.own + red.shine * shine, green.own + green.shine * shine, blue.own + blue.shine * shine};
+            return {red.own + red.shine * shine, green.own + green.shine * shine,
+                    blue.own + blue.shine * shine};
         const F8 depth = frame_.view.isParallel ? all(1) : 1.0f / TileVisibility<Groups>::keyAt(run, x, y);
         const auto place = [&](const float(&plane)[3], float lowest, float highest) {
             return clamp((plane[0] * x + (plane[1] * y + plane[2])) * depth, lowest, highest);
@@ -149,9 +208,58 @@ private:
         const Vector<F8> texels = readTexels(face, place(face.u, face.lowestU, face.highestU),
                                              place(face.v, face.lowestV, face.highestV));
         const auto light = [&](const PlainFace::Channel& channel, F8 texel) {
-            return channel.own + texel * channel.ofTexel + (channel.shine + texel * channel.ofTexelShine) * shine;
+            return channel.own + texel * channel.ofTexel +
+                   (channel.shine + texel * channel.ofTexelShine) * shine;
         };
         return {light(red, texels.x), light(green, texels.y), light(blue, texels.z)};
+    }
+
+    F8 shineIn(const PlainFace& face, const FaceRun& run, F8 x, F8 y) const
+    {
+        return face.mayShine ? shineAt(face, run, x, y) : all(0);
+    }
+
+    // The small faces of a shape are coloured together, since each has only a few samples.
+    bool areManySmall(std::int32_t number, const FaceRun& run) const
+    {
+        return number != TileCells::Empty && run.isSmall && !showsPicture(frame_, *run.shape);
+    }
+
+    bool isPlain(const FaceRun& run)
+    {
+        if (shape_ != run.shape) {
+            shape_ = run.shape;
+            surface_ = PlainSurface(frame_, *shape_);
+        }
+        return surface_.isPlain;
+    }
+
+    I8 lanesOfShape(I8 numbers, const FaceRun& run) const
+    {
+        const std::uint32_t* const first = memory_.firstRuns.items + run.shapeNumber;
+        return (numbers >= static_cast<std::int32_t>(first[0])) &
+               (numbers < static_cast<std::int32_t>(first[1]));
+    }
+
+    Vector<F8> colourOfShape(I8 numbers, I8 lanes, const FaceRun& run, F8 x, F8 y) const
+    {
+        numbers =
+            lanes ? numbers : allInts(static_cast<std::int32_t>(memory_.firstRuns.items[run.shapeNumber]));
+        const float* planes[8];
+        for (int lane = 0; lane < 8; ++lane)
+            planes[lane] = &memory_.runs.items[numbers[lane]].keyX;
+        const Columns plane = toColumns(planes);
+        const Vector<F8> normal = findFlatNormal(frame_.view, place_, plane.x, plane.y, plane.z),
+                         view = viewFrom(frame_.view, x + place_.x, y + place_.y,
+                                         plane.x * x + (plane.y * y + plane.z));
+        const FaceLight light = lightAt(frame_.workLights, surface_.highlights, normal, view);
+        const auto channel = [&](int i) {
+            const F8 answer = surface_.colour[i] * (surface_.evenLight + surface_.diffuse * light.straight +
+                                                    surface_.shineOfSurface * light.shine) +
+                              surface_.own[i] + surface_.shine[i] * light.shine;
+            return answer * surface_.factor[i] + surface_.added[i];
+        };
+        return {channel(0), channel(1), channel(2)};
     }
 
     bool colourRow(const Row& row)
@@ -163,17 +271,15 @@ private:
             while (left[group]) {
                 const std::int32_t number = row.faces[group][__builtin_ctz(left[group])];
                 const FaceRun& run = memory_.runs.items[number];
-                const bool isOk = number != TileCells::Empty && run.isSmall && !run.shape->look->texture.picture.levelCount
-                                      ? colourShape(row, run, left)
-                                      : colourFace(row, number, left);
-                if (!isOk)
+                if (!(areManySmall(number, run) ? colourShape(row, run, left)
+                                                : colourFace(row, number, left)))
                     return false;
             }
         }
         return true;
     }
 
-    // One face, once for each pixel.
+    // Once for each pixel.
     bool colourFace(const Row& row, std::int32_t number, unsigned (&left)[GroupsAcross])
     {
         const PlainFace& face = faceOf(number);
@@ -182,10 +288,10 @@ private:
         const FaceRun& run = memory_.runs.items[number];
         const F8 x = LaneNumbers + (row.left + 0.5f),
                  y = all(row.bottom + 0.5f + static_cast<float>(row.number));
-        const Vector<F8> colour = colourAt(face, run, x, y, face.mayShine ? shineAt(face, run, x, y) : all(0));
+        const Vector<F8> colour = colourAt(face, run, x, y, shineIn(face, run, x, y));
         for (int group = 0; group < GroupsAcross; ++group)
-            put(row, group, row.faces[group] == number, {spread(colour.x, group), spread(colour.y, group),
-                spread(colour.z, group)}, left);
+            put(row, group, row.faces[group] == number,
+                {spread(colour.x, group), spread(colour.y, group), spread(colour.z, group)}, left);
         return true;
     }
 
@@ -198,39 +304,19 @@ private:
         return F8{low, low, low, low, high, high, high, high};
     }
 
-    // All small faces of a shape together, since each has only a few samples.
-    bool colourShape(const Row& row, const FaceRun& first, unsigned (&left)[GroupsAcross])
+    bool colourShape(const Row& row, const FaceRun& run, unsigned (&left)[GroupsAcross])
     {
-        if (shape_ != first.shape) {
-            shape_ = first.shape;
-            surface_ = PlainSurface(frame_, *shape_);
-        }
-        if (!surface_.isPlain)
+        if (!isPlain(run))
             return false;
-        const auto begin = static_cast<std::int32_t>(memory_.firstRuns.items[first.shapeNumber]),
-                   end = static_cast<std::int32_t>(memory_.firstRuns.items[first.shapeNumber + 1]);
         for (int group = 0; group < GroupsAcross; ++group) {
-            const I8 lanes = (row.faces[group] >= begin) & (row.faces[group] < end);
+            const I8 lanes = lanesOfShape(row.faces[group], run);
             if (!bits(lanes))
                 continue;
-            const I8 faces = lanes ? row.faces[group] : allInts(begin);
-            const float* planes[8];
-            for (int lane = 0; lane < 8; ++lane)
-                planes[lane] = &memory_.runs.items[faces[lane]].keyX;
-            const Columns plane = toColumns(planes);
-            const auto grid = static_cast<std::size_t>(row.number * GroupsAcross + group);
-            const F8 x = load(samples_.x[grid]) + row.left, y = load(samples_.y[grid]) + row.bottom;
-            const Vector<F8> normal = findFlatNormal(frame_.view, place_, plane.x, plane.y, plane.z),
-                             view = viewFrom(frame_.view, x + place_.x, y + place_.y,
-                                             plane.x * x + (plane.y * y + plane.z));
-            const FaceLight light = lightAt(frame_.workLights, surface_.highlights, normal, view);
-            const auto channel = [&](int i) {
-                const F8 answer = surface_.colour[i] * (surface_.evenLight + surface_.diffuse * light.straight +
-                                                        surface_.shineOfSurface * light.shine) +
-                                  surface_.own[i] + surface_.shine[i] * light.shine;
-                return answer * surface_.factor[i] + surface_.added[i];
-            };
-            put(row, group, lanes, {channel(0), channel(1), channel(2)}, left);
+            const int grid = row.number * GroupsAcross + group;
+            put(row, group, lanes,
+                colourOfShape(row.faces[group], lanes, run, load(samples_.x[grid]) + row.left,
+                              load(samples_.y[grid]) + row.bottom),
+                left);
         }
         return true;
     }

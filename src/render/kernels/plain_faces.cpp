@@ -44,8 +44,8 @@ struct CornerPlanes {
     explicit CornerPlanes(const FrameView& view, const FaceRun& run, bool isTriangle)
     {
         const auto edge = [&](int i) { return Vector<float>{run.edgeX[i], run.edgeY[i], run.edgeC[i]}; };
-        // Each corner counts by the distance from the opposite edge. That of the second corner is no edge of a
-        // quadrilateral, but follows from two.
+        // Each corner counts by the distance from the opposite edge. That of the second corner is no edge of
+        // a quadrilateral, but follows from two.
         perCorner[0] = edge(1);
         perCorner[1] = isTriangle ? edge(2) : edge(2) - edge(0);
         perCorner[2] = edge(0);
@@ -122,8 +122,8 @@ PlainSurface::PlainSurface(const FrameData& frame, const PlacedShape& shape)
 {
     const DrawnLook& look = *shape.look;
     const bool isFlat = frame.options.shading == Shading::Flat;
-    isPlain = (look.isPlain || isFlat) && !shape.isTransparent && !frame.realLights && frame.fogDensity == 0 &&
-              !(shape.mesh->normals && frame.options.smoothShading);
+    isPlain = (look.isPlain || isFlat) && !shape.isTransparent && !frame.realLights &&
+              frame.fogDensity == 0 && !(shape.mesh->normals && frame.options.smoothShading);
     for (int channel = 0; channel < 3; ++channel) {
         factor[channel] = 1;
         added[channel] = 0;
@@ -162,8 +162,7 @@ PlainFace describeFace(const FrameData& frame, const TilePlace& tile, const Face
     PlainFace face;
     const PlainSurface surface(frame, *run.shape);
     const DrawnLook& look = *run.shape->look;
-    face.hasPicture = frame.options.shading != Shading::Flat && look.texture.picture.levelCount > 0 &&
-                      run.shape->mesh->texCoords;
+    face.hasPicture = showsPicture(frame, *run.shape);
     face.isPlain = surface.isPlain && (!face.hasPicture || layPicture(frame, run, face));
     if (!face.isPlain)
         return face;

@@ -1,5 +1,5 @@
-// How plain faces are coloured. It has to give what the general way gives, only that it counts in faces and not
-// in samples.
+// How plain faces are coloured. It has to give what the general way gives, only that it counts in faces and
+// not in samples.
 #pragma once
 
 #include "render/kernels/blocks.h"
@@ -7,6 +7,12 @@
 #include "render/plain_face.h"
 
 namespace qorin::QORIN_LEVEL {
+
+QORIN_INLINE bool showsPicture(const FrameData& frame, const PlacedShape& shape)
+{
+    return shape.look->texture.picture.levelCount > 0 && shape.mesh->texCoords &&
+           frame.options.shading != Shading::Flat;
+}
 
 // How the surface of a shape answers to light that comes evenly, straight, and as a highlight.
 struct PlainSurface {
@@ -22,7 +28,7 @@ struct PlainSurface {
     float diffuse;        // for light of strength 1
     float shineOfSurface; // the highlight that has the colour of the surface, and the others
     float shine[3];
-    float factor[3], added[3]; // of the selection, in the end
+    float factor[3], added[3];        // of the selection, in the end
     const HighlightTable* highlights; // null without any
 };
 
