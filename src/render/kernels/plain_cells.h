@@ -47,28 +47,31 @@ public:
     bool colour(int row, int column)
     {
         const std::int32_t face = memory_.cells.face[row][column];
-        const auto corner = TileVisibility<Groups>::placeOf(row, column);
-        const int first = (row * CellsAcross + column) * Groups;
-        for (int y = 0; y < CellSize; ++y) {
-            Row pixels{corner.x, corner.y, y, {}, first + y * GroupsAcross};
-            for (int i = 0; i < GroupsAcross; ++i)
-                pixels.faces[i] = face == TileCells::Mixed ? load(memory_.faces + 8 * (pixels.firstGroup + i))
-                                                           : allInts(face);
-            if (!colourRow(pixels))
-                return false;
-        }
-        return true;
+        const int firstGroup = (row * CellsAcross + column) * Groups;
+        std::int32_t* const faces = memory_.faces + 8 * firstGroup;
+        if (face != TileCells::Mixed)
+            for (int group = 0; group < Groups; ++group)
+                store(faces + 8 * group, allInts(face));
+        return visitFaces(faces, row, column, [&](const Seen& seen, int y, const I8(&lanes)[GroupsAcross]) {
+            Vector<F8> pixels;
+            if (seen.face)
+                pixels = colourAt(*seen.face, seen.run, seen.x(), seen.y(y), shineOf(seen, y));
+            for (int i = 0; i < GroupsAcross; ++i) {
+                const int group = y * GroupsAcross + i;
+                if (!bits(lanes[i]))
+                    continue;
+                const Vector<F8> colour =
+                    seen.face ? Vector<F8>{spread(pixels.x, i), spread(pixels.y, i), spread(pixels.z, i)}
+                              : colourOfShape(load(faces + 8 * group), lanes[i], seen.run,
+                                              load(samples_.x[group]) + seen.left,
+                                              load(samples_.y[group]) + seen.bottom);
+                put(firstGroup + group, lanes[i], colour);
+            }
+        });
     }
 
 private:
-    // The groups of samples that lie in a row of pixels.
-    static constexpr int GroupsAcross = Groups / CellSize;
-    struct Row {
-        float left, bottom;
-        int number;
-        I8 faces[GroupsAcross];
-        int firstGroup;
-    };
+    static constexpr int GroupsAcross = Groups / CellSize; // of samples, in a row of pixels
 
     // The highlight in a cell, from its corners.
     struct CellShine {
@@ -102,25 +105,56 @@ private:
         const PlainFace& face = faceOf(number);
         if (!face.isPlain)
             return false;
-        const FaceRun& run = memory_.runs.items[number];
-        const auto corner = TileVisibility<Groups>::placeOf(row, column);
-        const CellShine shine = face.mayShine ? findShine(face, run, corner.x, corner.y) : CellShine{};
-        const F8 x = LaneNumbers + (corner.x + 0.5f);
-        for (int i = 0; i < target.height; ++i)
-            write(target, i, pixelsOf(face, run, x, all(corner.y + 0.5f + static_cast<float>(i)), shine, i));
+        const Seen seen = see(memory_.runs.items[number], &face, row, column);
+        for (int y = 0; y < target.height; ++y)
+            write(target, y, pixelsOf(seen, y));
         return true;
     }
 
     // Where each pixel has one sample.
     bool paintFaces(int row, int column, const Target& target)
     {
-        const auto corner = TileVisibility<Groups>::placeOf(row, column);
         const std::int32_t* const faces = memory_.faces + (row * CellsAcross + column) * Groups * 8;
         I8 pixels[CellSize];
-        unsigned left[CellSize];
+        const bool isPlain =
+            visitFaces(faces, row, column, [&](const Seen& seen, int y, const I8(&lanes)[GroupsAcross]) {
+                const I8 own = seen.face ? pixelsOf(seen, y)
+                                         : toPixels(frame_, colourOfShape(load(faces + 8 * y), lanes[0],
+                                                                          seen.run, seen.x(), seen.y(y)));
+                pixels[y] = lanes[0] ? own : pixels[y];
+            });
+        for (int y = 0; isPlain && y < target.height; ++y)
+            write(target, y, pixels[y]);
+        return isPlain;
+    }
+
+    // One face in a cell, or all that are small of one shape.
+    struct Seen {
+        const FaceRun& run;
+        const PlainFace* face; // null for several
+        CellShine shine;
+        float left, bottom;
+
+        // The middles of a row of pixels.
+        F8 x() const { return LaneNumbers + (left + 0.5f); }
+        F8 y(int row) const { return all(bottom + 0.5f + static_cast<float>(row)); }
+    };
+
+    Seen see(const FaceRun& run, const PlainFace* face, int row, int column) const
+    {
+        const auto corner = TileVisibility<Groups>::placeOf(row, column);
+        return {run, face, face && face->mayShine ? findShine(*face, run, corner.x, corner.y) : CellShine{},
+                corner.x, corner.y};
+    }
+
+    // Tells `visit` for each row of pixels which samples show a face. False when a face is not plain.
+    template <class Visit>
+    bool visitFaces(const std::int32_t* faces, int row, int column, const Visit& visit)
+    {
+        unsigned left[Groups]; // samples that nobody has visited, a bit for each
         for (unsigned& lanes : left)
             lanes = 0xFF;
-        for (int first = 0; first < CellSize; ++first) {
+        for (int first = 0; first < Groups; ++first) {
             while (left[first]) {
                 const std::int32_t number = faces[8 * first + __builtin_ctz(left[first])];
                 const FaceRun& run = memory_.runs.items[number];
@@ -128,34 +162,35 @@ private:
                 const PlainFace* const face = areSmall ? nullptr : &faceOf(number);
                 if (!(areSmall ? isPlain(run) : face->isPlain))
                     return false;
-                const CellShine shine =
-                    face && face->mayShine ? findShine(*face, run, corner.x, corner.y) : CellShine{};
-                for (int i = first; i < CellSize; ++i) {
-                    const I8 numbers = load(faces + 8 * i),
-                             lanes = areSmall ? lanesOfShape(numbers, run) : numbers == number;
-                    const unsigned found = bits(lanes);
-                    if (!found)
-                        continue;
-                    const F8 x = LaneNumbers + (corner.x + 0.5f),
-                             y = all(corner.y + 0.5f + static_cast<float>(i));
-                    const I8 own = areSmall ? toPixels(frame_, colourOfShape(numbers, lanes, run, x, y))
-                                            : pixelsOf(*face, run, x, y, shine, i);
-                    pixels[i] = lanes ? own : pixels[i];
-                    left[i] &= ~found;
+                const Seen seen = see(run, face, row, column);
+                for (int y = first / GroupsAcross; y < CellSize; ++y) {
+                    I8 lanes[GroupsAcross];
+                    unsigned any = 0;
+                    for (int i = 0; i < GroupsAcross; ++i) {
+                        const I8 numbers = load(faces + 8 * (y * GroupsAcross + i));
+                        lanes[i] = areSmall ? lanesOfShape(numbers, run) : numbers == number;
+                        const unsigned found = bits(lanes[i]);
+                        left[y * GroupsAcross + i] &= ~found;
+                        any |= found;
+                    }
+                    if (any)
+                        visit(seen, y, lanes);
                 }
             }
         }
-        for (int i = 0; i < target.height; ++i)
-            write(target, i, pixels[i]);
         return true;
     }
 
-    I8 pixelsOf(const PlainFace& face, const FaceRun& run, F8 x, F8 y, const CellShine& shine, int row) const
+    I8 pixelsOf(const Seen& seen, int row) const
     {
-        if (!face.hasPicture && !shine.isAny)
-            return allInts(static_cast<std::int32_t>(face.pixel));
-        return toPixels(frame_,
-                        colourAt(face, run, x, y, shine.isEven ? shine.at(row) : shineAt(face, run, x, y)));
+        if (!seen.face->hasPicture && !seen.shine.isAny)
+            return allInts(static_cast<std::int32_t>(seen.face->pixel));
+        return toPixels(frame_, colourAt(*seen.face, seen.run, seen.x(), seen.y(row), shineOf(seen, row)));
+    }
+
+    F8 shineOf(const Seen& seen, int row) const
+    {
+        return seen.shine.isEven ? seen.shine.at(row) : shineAt(*seen.face, seen.run, seen.x(), seen.y(row));
     }
 
     const PlainFace& faceOf(std::int32_t number)
@@ -214,11 +249,6 @@ private:
         return {light(red, texels.x), light(green, texels.y), light(blue, texels.z)};
     }
 
-    F8 shineIn(const PlainFace& face, const FaceRun& run, F8 x, F8 y) const
-    {
-        return face.mayShine ? shineAt(face, run, x, y) : all(0);
-    }
-
     // The small faces of a shape are coloured together, since each has only a few samples.
     bool areManySmall(std::int32_t number, const FaceRun& run) const
     {
@@ -262,39 +292,6 @@ private:
         return {channel(0), channel(1), channel(2)};
     }
 
-    bool colourRow(const Row& row)
-    {
-        unsigned left[GroupsAcross];
-        for (unsigned& lanes : left)
-            lanes = 0xFF;
-        for (int group = 0; group < GroupsAcross; ++group) {
-            while (left[group]) {
-                const std::int32_t number = row.faces[group][__builtin_ctz(left[group])];
-                const FaceRun& run = memory_.runs.items[number];
-                if (!(areManySmall(number, run) ? colourShape(row, run, left)
-                                                : colourFace(row, number, left)))
-                    return false;
-            }
-        }
-        return true;
-    }
-
-    // Once for each pixel.
-    bool colourFace(const Row& row, std::int32_t number, unsigned (&left)[GroupsAcross])
-    {
-        const PlainFace& face = faceOf(number);
-        if (!face.isPlain)
-            return false;
-        const FaceRun& run = memory_.runs.items[number];
-        const F8 x = LaneNumbers + (row.left + 0.5f),
-                 y = all(row.bottom + 0.5f + static_cast<float>(row.number));
-        const Vector<F8> colour = colourAt(face, run, x, y, shineIn(face, run, x, y));
-        for (int group = 0; group < GroupsAcross; ++group)
-            put(row, group, row.faces[group] == number,
-                {spread(colour.x, group), spread(colour.y, group), spread(colour.z, group)}, left);
-        return true;
-    }
-
     // The pixels of a group, for each of its samples.
     static F8 spread(F8 pixels, int group)
     {
@@ -304,30 +301,11 @@ private:
         return F8{low, low, low, low, high, high, high, high};
     }
 
-    bool colourShape(const Row& row, const FaceRun& run, unsigned (&left)[GroupsAcross])
+    void put(int group, I8 lanes, const Vector<F8>& colour)
     {
-        if (!isPlain(run))
-            return false;
-        for (int group = 0; group < GroupsAcross; ++group) {
-            const I8 lanes = lanesOfShape(row.faces[group], run);
-            if (!bits(lanes))
-                continue;
-            const int grid = row.number * GroupsAcross + group;
-            put(row, group, lanes,
-                colourOfShape(row.faces[group], lanes, run, load(samples_.x[grid]) + row.left,
-                              load(samples_.y[grid]) + row.bottom),
-                left);
-        }
-        return true;
-    }
-
-    void put(const Row& row, int group, I8 lanes, const Vector<F8>& colour, unsigned (&left)[GroupsAcross])
-    {
-        left[group] &= ~bits(lanes);
-        const int place = 8 * (row.firstGroup + group);
         const F8 channels[3]{colour.x, colour.y, colour.z};
         for (int i = 0; i < 3; ++i) {
-            float* const to = memory_.colours[i].items + place;
+            float* const to = memory_.colours[i].items + 8 * group;
             store(to, lanes ? channels[i] : load(to));
         }
     }
