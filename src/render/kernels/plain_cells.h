@@ -213,16 +213,16 @@ private:
             .shine;
     }
 
-    // Where the middle of the cell is as bright as the corners tell, so is all of it.
+    // Where the corners tell how bright the cell is elsewhere, nobody looks at its pixels.
     CellShine findShine(const PlainFace& face, const FaceRun& run, float left, float bottom) const
     {
-        constexpr F8 X{0, 1, 0, 1, 0.5f, 0.5f, 0.5f, 0.5f}, Y{0, 0, 1, 1, 0.5f, 0.5f, 0.5f, 0.5f};
+        constexpr F8 X{0, 1, 0, 1, 0.5f, 0.5f, 0, 0.75f}, Y{0, 0, 1, 1, 0.5f, 0, 0.5f, 0.75f};
         constexpr float Unseen = 0.003f;
         const F8 shine = shineAt(face, run, X * float{CellSize} + left, Y * float{CellSize} + bottom);
-        const float difference = shine[4] - (shine[0] + shine[1] + shine[2] + shine[3]) / 4;
+        const F8 low = shine[0] + X * (shine[1] - shine[0]), high = shine[2] + X * (shine[3] - shine[2]);
         CellShine cell;
         cell.isAny = bits(shine > 0.0f);
-        cell.isEven = difference < Unseen && difference > -Unseen;
+        cell.isEven = !bits(abs(shine - (low + Y * (high - low))) > Unseen);
         cell.left = shine[0];
         cell.right = shine[1];
         cell.leftStep = (shine[2] - shine[0]) / CellSize;
