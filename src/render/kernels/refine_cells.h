@@ -41,7 +41,7 @@ public:
                     (!hasLayers &&
                      (smoother.smooth(row, column, pixels) || !findOutlines(row, column, pixels))))
                     continue;
-                changeColours(row, column, [](F8 colour, F8) { return min(colour, all(1)); });
+                changeColours(row, column, 1, [](F8 colour, F8) { return colour; });
                 leftOut_[row] = static_cast<std::uint8_t>(leftOut_[row] & ~(1u << column));
                 isAny = true;
             }
@@ -63,8 +63,7 @@ public:
         for (int row = 0; row < CellsAcross; ++row)
             for (int column = 0; column < CellsAcross; ++column)
                 if (!(leftOut_[row] >> column & 1))
-                    changeColours(row, column,
-                                  [share](F8 colour, F8 sum) { return (min(colour, all(1)) + sum) * share; });
+                    changeColours(row, column, share, [](F8 colour, F8 sum) { return colour + sum; });
     }
 
 private:
@@ -149,19 +148,19 @@ private:
         return joined(own, {right(own.lowest), right(own.highest)});
     }
 
+    // What nobody wanted may have been drawn all the same, and gets back the colours that it had.
     template <class Sum>
-    void changeColours(int row, int column, const Sum& sum)
+    void changeColours(int row, int column, float share, const Sum& sum)
     {
         for (int channel = 0; channel < 3; ++channel) {
             for (int group = 0; group < Groups; ++group) {
-                if (!(pixels_.rows[row][column][group / 4] >> group % 4 * 2 & 3))
-                    continue;
                 const int place = (firstGroupOf(row, column) + group) * 8;
                 float* const colours = memory_.colours[channel].items + place;
                 float* const sums = memory_.sums[channel] + place;
-                const F8 value = sum(load(colours), load(sums));
-                store(sums, value);
-                store(colours, value);
+                const bool isWanted = pixels_.rows[row][column][group / 4] >> group % 4 * 2 & 3;
+                if (isWanted || passes_ == 0)
+                    store(sums, sum(min(load(colours), all(1)), load(sums)) * share);
+                store(colours, load(sums));
             }
         }
     }

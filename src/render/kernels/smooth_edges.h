@@ -130,35 +130,52 @@ private:
         for (int channel = 0; channel < 3; ++channel)
             sums[channel] += isSame ? min(load(coloursOf(channel, group)), all(1)) : all(0);
         for (unsigned left = bits(~isSame); left; left &= left - 1) {
-            const int lane = __builtin_ctz(left), sample = findSample(group * 8 + lane, seen[lane]);
-            for (int channel = 0; channel < 3; ++channel) {
-                const float colour = coloursOf(channel, 0)[sample];
-                sums[channel][lane] += colour < 1 ? colour : 1;
-            }
+            const int lane = __builtin_ctz(left);
+            const Vector<float> colour = findColour(group * 8 + lane, seen[lane]);
+            sums[0][lane] += colour.x;
+            sums[1][lane] += colour.y;
+            sums[2][lane] += colour.z;
         }
     }
 
-    // The nearest one that shows the face: in the same pixel, in those beside it, or anywhere in the cell.
-    int findSample(int sample, std::int32_t face) const
+    // What the face looks like in the same pixel, in one beside it, or anywhere in the cell.
+    Vector<float> findColour(int sample, std::int32_t face) const
     {
-        const std::int32_t* const faces = memory_.faces + firstGroup_ * 8;
-        const int pixel = sample / 4, column = pixel % CellSize, row = pixel / CellSize;
-        const auto findIn = [&](int x, int y) {
-            if (x >= 0 && x < CellSize && y >= 0 && y < CellSize)
-                for (int i = 0; i < 4; ++i)
-                    if (faces[(y * CellSize + x) * 4 + i] == face)
-                        return (y * CellSize + x) * 4 + i;
-            return None;
-        };
+        const int column = sample / 4 % CellSize, row = sample / 4 / CellSize;
         constexpr int Ways[][2] = {{0, 0}, {1, 0},  {-1, 0}, {0, 1},  {0, -1},
                                    {1, 1}, {-1, 1}, {1, -1}, {-1, -1}};
-        for (const auto& way : Ways)
-            if (const int found = findIn(column + way[0], row + way[1]); found != None)
-                return found;
-        for (int i = 0; i < Groups * 8; ++i)
-            if (faces[i] == face)
-                return i;
-        return sample;
+        Vector<float> colour{};
+        for (const auto& way : Ways) {
+            const int x = column + way[0], y = row + way[1];
+            if (x >= 0 && x < CellSize && y >= 0 && y < CellSize &&
+                findColourIn(y * CellSize + x, face, colour))
+                return colour;
+        }
+        for (int pixel = 0; pixel < CellSize * CellSize; ++pixel)
+            if (findColourIn(pixel, face, colour))
+                break;
+        return colour;
+    }
+
+    // The mean of the samples that show the face.
+    bool findColourIn(int pixel, std::int32_t face, Vector<float>& colour) const
+    {
+        const std::int32_t* const faces = memory_.faces + firstGroup_ * 8 + pixel * 4;
+        Vector<float> sum{};
+        int count = 0;
+        for (int i = 0; i < 4; ++i) {
+            if (faces[i] != face)
+                continue;
+            const auto channel = [&](int number) {
+                const float light = coloursOf(number, 0)[pixel * 4 + i];
+                return light < 1 ? light : 1;
+            };
+            sum = sum + Vector<float>{channel(0), channel(1), channel(2)};
+            ++count;
+        }
+        if (count > 0)
+            colour = sum * (1 / static_cast<float>(count));
+        return count > 0;
     }
 
     const FrameData& frame_;
