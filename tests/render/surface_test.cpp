@@ -1,5 +1,4 @@
 #include "objects/revolved_shape.h"
-#include "pictures/qor_picture.h"
 #include "scene/lighting.h"
 #include "scene/qor_color_map.h"
 #include "scene/qor_noise_generator.h"
@@ -19,21 +18,6 @@ constexpr QorMaterial::SlotUse Texture = QorMaterial::Texture;
 MATCHER_P3(IsColour, r, g, b, "")
 {
     return std::abs(arg.red - r) <= 1 && std::abs(arg.green - g) <= 1 && std::abs(arg.blue - b) <= 1;
-}
-
-template <class Paint>
-QorPicture& addPicture(QorUniverse& universe, PictureSize size, Paint paint)
-{
-    auto pixels = std::make_unique<TruePicture>(size);
-    for (int y = 0; y < size.height; ++y)
-        for (int x = 0; x < size.width; ++x) {
-            const Pixel24 colour = paint(x, y);
-            std::copy_n(&colour.blue, 3, pixels->pixels().row(y) + 3 * x);
-        }
-    pixels->wrapBorder();
-    QorPicture& picture = universe.pictures.add("Picture");
-    picture.setPicture(std::move(pixels));
-    return picture;
 }
 
 // Red and green below, blue and white above, on black paint.

@@ -1,30 +1,23 @@
 // The highlights that a surface shows: what it throws back of a light like a dull mirror.
 #pragma once
 
-#include "render/kernels/lanes.h"
+#include "render/kernels/vectors.h"
 #include "render/sample_block.h"
 
 namespace qorin::QORIN_LEVEL {
 
-struct Vector8 {
-    F8 x, y, z;
-};
-
-QORIN_INLINE F8 dot(const Vector8& a, const Vector8& b) { return a.x * b.x + a.y * b.y + a.z * b.z; }
-
 // Light from a direction (of length 1) on eight samples: how strong their highlight is. `facing` is the
 // cosine between the light and the surface. Only for looks that have highlights.
-QORIN_INLINE F8 highlightAt(const SampleBlock& block, int first, const Vector8& normal, const Vector8& light,
-                            F8 facing)
+QORIN_INLINE F8 highlightAt(const SampleBlock& block, int first, const Vector<F8>& normal,
+                            const Vector<F8>& light, F8 facing)
 {
     const DrawnLook& look = *block.shape->look;
-    const Vector8 middle{load(block.viewX + first) + light.x, load(block.viewY + first) + light.y,
-                         load(block.viewZ + first) + light.z};
+    const Vector<F8> middle = load(block.viewX + first, block.viewY + first, block.viewZ + first) + light;
     const F8 size = sqrt(max(dot(middle, middle), all(1e-20f)));
     F8 cosine = dot(normal, middle) / size;
     if (look.anisotropy > 1e-4f) {
-        const Vector8 grain{load(block.grainX + first), load(block.grainY + first),
-                            load(block.grainZ + first)};
+        const Vector<F8> grain{load(block.grainX + first), load(block.grainY + first),
+                               load(block.grainZ + first)};
         const F8 along = dot(grain, middle) / size;
         cosine -= look.anisotropyExponent * (along * along);
     } else {

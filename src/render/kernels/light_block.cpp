@@ -23,11 +23,11 @@ void lightFlat(const WorkLights& lights, SampleBlock& block)
     const Channels channels(block);
     const float share = block.shape->isTransparent ? FlatOpacity : 1;
     for (int i = 0; i < block.laneCount; i += 8) {
-        const Vector8 normal{load(block.normalX + i), load(block.normalY + i), load(block.normalZ + i)};
+        const Vector<F8> normal = load(block.normalX + i, block.normalY + i, block.normalZ + i);
         F8 light = all(lights.ambient);
         for (int number = 0; number < lights.count; ++number) {
             const float(&vector)[3] = lights.vectors[number];
-            light += max(normal.x * vector[0] + normal.y * vector[1] + normal.z * vector[2], all(0));
+            light += max(dot(normal, Vector<float>{vector[0], vector[1], vector[2]}), all(0));
         }
         for (int channel = 0; channel < 3; ++channel)
             store(channels.items[channel].light + i,
@@ -56,11 +56,11 @@ void addWorkLights(const WorkLights& lights, bool withHighlights, SampleBlock& b
     const Channels channels(block);
     const Gloss gloss(*block.shape->look, withHighlights);
     for (int i = 0; i < block.laneCount; i += 8) {
-        const Vector8 normal{load(block.normalX + i), load(block.normalY + i), load(block.normalZ + i)};
+        const Vector<F8> normal = load(block.normalX + i, block.normalY + i, block.normalZ + i);
         F8 light{}, highlight{};
         for (int number = 0; number < lights.count; ++number) {
             const float(&from)[3] = lights.directions[number];
-            const Vector8 direction{all(from[0]), all(from[1]), all(from[2])};
+            const Vector<F8> direction{all(from[0]), all(from[1]), all(from[2])};
             const F8 facing = dot(normal, direction);
             light += max(facing, all(0)) * lights.strengths[number];
             if (gloss.hasHighlights)
@@ -71,6 +71,12 @@ void addWorkLights(const WorkLights& lights, bool withHighlights, SampleBlock& b
             store(result + i, load(result + i) + gloss.answer(load(surface + i), channel, light, highlight));
         }
     }
+}
+
+void mirror(const FrameData& frame, float share, SampleBlock& block)
+{
+    if (frame.options.reflections && block.shape->look->reflection >= 0.001f)
+        addReflection(frame, block, share, block.r, block.g, block.b);
 }
 
 // What is selected is seen as through coloured glass that shines a little itself.
@@ -104,16 +110,17 @@ void addFog(const float (&colour)[3], float density, SampleBlock& block)
 
 void lightBlock(const FrameData& frame, SampleBlock& block)
 {
-    const bool withHighlights = frame.options.specularLighting;
     if (frame.options.shading == Shading::Flat) {
         lightFlat(frame.workLights, block);
     } else if (frame.realLights) {
         lightEvenly(frame.realLights->ambient, block);
-        addRealLights(*frame.realLights, withHighlights, block);
+        mirror(frame, frame.realLights->reflections, block);
+        addRealLights(frame, block);
     } else {
         const float ambient = frame.workLights.ambient;
         lightEvenly({ambient, ambient, ambient}, block);
-        addWorkLights(frame.workLights, withHighlights, block);
+        mirror(frame, frame.workLights.reflections, block);
+        addWorkLights(frame.workLights, frame.options.specularLighting, block);
     }
     if (block.shape->isHighlighted)
         tint(frame.selection, block);

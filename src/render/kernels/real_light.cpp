@@ -8,9 +8,10 @@ namespace {
 
 class LampShader {
 public:
-    LampShader(const RealLights& lights, bool withHighlights, SampleBlock& block)
-        : lights_(lights),
-          gloss_(*block.shape->look, withHighlights),
+    LampShader(const FrameData& frame, SampleBlock& block)
+        : frame_(frame),
+          lights_(*frame.realLights),
+          gloss_(*block.shape->look, frame.options.specularLighting),
           block_(block)
     {
     }
@@ -20,10 +21,8 @@ public:
         if (light.castsShadows && light.softness < 1 && lights_.casters.levelCount > 0)
             return addWithShadows(light);
         for (int i = 0; i < block_.laneCount; i += 8) {
-            const Vector8 brought = lightOn(light, i);
-            store(block_.r + i, load(block_.r + i) + brought.x);
-            store(block_.g + i, load(block_.g + i) + brought.y);
-            store(block_.b + i, load(block_.b + i) + brought.z);
+            store(block_.r + i, block_.g + i, block_.b + i,
+                  load(block_.r + i, block_.g + i, block_.b + i) + lightOn(light, i));
         }
     }
 
@@ -34,10 +33,8 @@ private:
         SampleSet lit;
         unsigned any = 0;
         for (int i = 0; i < block_.laneCount; i += 8) {
-            const Vector8 colour = lightOn(light, i);
-            store(brought.r + i, colour.x);
-            store(brought.g + i, colour.y);
-            store(brought.b + i, colour.z);
+            const Vector<F8> colour = lightOn(light, i);
+            store(brought.r + i, brought.g + i, brought.b + i, colour);
             // As bright as the eye finds it.
             const F8 brightness = 0.33f * colour.x + 0.44f * colour.y + 0.23f * colour.z;
             lit[i / 8] = static_cast<std::uint8_t>(bits(brightness > lights_.leastLight));
@@ -45,7 +42,7 @@ private:
         }
         if (!any)
             return;
-        findShadows(lights_.casters, light, block_, lit, visibility);
+        findShadows(frame_, light, block_, lit, visibility);
         for (int i = 0; i < block_.laneCount; i += 8) {
             store(block_.r + i, load(block_.r + i) + load(brought.r + i) * load(visibility.r + i));
             store(block_.g + i, load(block_.g + i) + load(brought.g + i) * load(visibility.g + i));
@@ -54,18 +51,18 @@ private:
     }
 
     // What the light brings to eight samples when nothing stands in its way, as colours.
-    Vector8 lightOn(const RealLight& light, int i) const
+    Vector<F8> lightOn(const RealLight& light, int i) const
     {
-        const Vector8 way{light.position[0] - load(block_.x + i), light.position[1] - load(block_.y + i),
-                          light.position[2] - load(block_.z + i)};
+        const Vector<F8> way = Vector<float>{light.position[0], light.position[1], light.position[2]} -
+                               load(block_.x + i, block_.y + i, block_.z + i);
         const F8 distance = sqrt(max(dot(way, way), all(1e-30f)));
-        const Vector8 direction{way.x / distance, way.y / distance, way.z / distance};
+        const Vector<F8> direction = way * (1.0f / distance);
         const F8 left = min((light.range - distance) * light.inverseFade, all(1));
         F8 share = left > 0.0f ? (light.quadratic * left + light.linear) * left + light.constant : all(0);
         if (light.isSpot)
             share *= coneShare(light, direction);
 
-        const Vector8 normal{load(block_.normalX + i), load(block_.normalY + i), load(block_.normalZ + i)};
+        const Vector<F8> normal = load(block_.normalX + i, block_.normalY + i, block_.normalZ + i);
         const F8 facing = dot(normal, direction);
         const F8 diffuse = max(facing, all(0)) * share;
         const F8 highlight =
@@ -75,10 +72,9 @@ private:
                 gloss_.answer(load(block_.surfaceB + i), 2, diffuse, highlight) * light.colour[2]};
     }
 
-    F8 coneShare(const RealLight& light, const Vector8& direction) const
+    F8 coneShare(const RealLight& light, const Vector<F8>& direction) const
     {
-        const F8 cosine =
-            direction.x * light.axis[0] + direction.y * light.axis[1] + direction.z * light.axis[2];
+        const F8 cosine = dot(direction, Vector<float>{light.axis[0], light.axis[1], light.axis[2]});
         if (!light.hasFalloff)
             return cosine > 0.0f ? all(1) : all(0);
         constexpr float Last = RealLights::AngleCount - 1;
@@ -89,6 +85,7 @@ private:
         return max(1.0f - angle * light.inverseConeAngle, all(0));
     }
 
+    const FrameData& frame_;
     const RealLights& lights_;
     const Gloss gloss_;
     SampleBlock& block_;
@@ -113,13 +110,14 @@ struct Extent {
 
 } // namespace
 
-void addRealLights(const RealLights& lights, bool withHighlights, SampleBlock& block)
+void addRealLights(const FrameData& frame, SampleBlock& block)
 {
-    LampShader shader(lights, withHighlights, block);
+    const RealLights& lights = *frame.realLights;
+    LampShader shader(frame, block);
     const Extent x(block.x, block.laneCount), y(block.y, block.laneCount), z(block.z, block.laneCount);
     for (std::uint32_t first = 0; first < lights.count; first += 8) {
-        const Vector8 way{x.distanceTo(load(lights.x + first)), y.distanceTo(load(lights.y + first)),
-                          z.distanceTo(load(lights.z + first))};
+        const Vector<F8> way{x.distanceTo(load(lights.x + first)), y.distanceTo(load(lights.y + first)),
+                             z.distanceTo(load(lights.z + first))};
         for (unsigned near = bits(dot(way, way) <= load(lights.squaredRange + first)); near; near &= near - 1)
             shader.add(lights.lights[first + static_cast<unsigned>(__builtin_ctz(near))]);
     }
