@@ -6,11 +6,6 @@
 namespace qorin {
 namespace {
 
-MATCHER_P3(IsColour, r, g, b, "")
-{
-    return std::abs(arg.red - r) <= 1 && std::abs(arg.green - g) <= 1 && std::abs(arg.blue - b) <= 1;
-}
-
 TEST(RenderFrameTest, ShowsAWallFromItsFrontOnly)
 {
     Wall wall;

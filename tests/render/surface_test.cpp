@@ -16,11 +16,6 @@ namespace {
 
 constexpr QorMaterial::SlotUse Texture = QorMaterial::Texture;
 
-MATCHER_P3(IsColour, r, g, b, "")
-{
-    return std::abs(arg.red - r) <= 1 && std::abs(arg.green - g) <= 1 && std::abs(arg.blue - b) <= 1;
-}
-
 template <class Paint>
 QorPicture& addPicture(QorUniverse& universe, PictureSize size, Paint paint)
 {
@@ -267,7 +262,6 @@ protected:
         wall.picture = Picture24({64, 64});
         wall.material->setEmissive(0);
         wall.material->setDiffuse(1);
-        QorDirLight& lamp = wall.universe.workLighting.addLight();
         lamp.setSunDirection({2, -1, 1});
         lamp.setIntensity(1);
     }
@@ -294,6 +288,7 @@ protected:
     }
 
     Wall wall;
+    QorDirLight& lamp = wall.universe.workLighting.addLight();
 };
 
 TEST_F(SculptureTest, SmoothsFacesUnlessToldNotTo)
@@ -318,6 +313,44 @@ TEST_F(SculptureTest, BumpsStandOut)
     addBumps("PerpZ");
     wall.material->setScales(QorMaterial::BumpMap, {0.5f, 2});
     expectStored("bumps around a sphere");
+}
+
+// A highlight lies across the grain of brushed metal. The map turns it on the right half.
+TEST_F(SculptureTest, BrushedMetalShinesAcrossItsGrain)
+{
+    showSphere();
+    wall.material->setDiffuse(0.3f);
+    wall.material->setSpecular(1);
+    wall.material->setRoughness(Pi / 12);
+    wall.material->setAnisotropy(0.8f);
+    expectStored("brushed upwards");
+    wall.material->setAnisotropyOrientation(Pi / 2);
+    expectStored("brushed around");
+
+    constexpr Vect3 Points[] = {{0, -1, -1}, {0, 1, -1}, {0, 1, 1}, {0, -1, 1}};
+    constexpr FaceRow Faces[] = {{0, 1, 2, 3}};
+    constexpr Vect2 TexCoords[] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
+    wall.object->setShape(&buildMeshShape(wall.universe, "Plate", {Points, Faces, {}, TexCoords}));
+    wall.material->setPicture(
+        QorMaterial::AnisotropyOrientationMap,
+        &addPicture(wall.universe, {64, 4}, [](int x, int) { return Pixel24::rgb(x < 32 ? 0 : 127, 0, 0); }));
+    wall.material->setAnisotropyOrientation(0);
+    wall.material->setAnisotropy(1);
+    lamp.setSunDirection({1, 0, 0});
+    expectStored("brushed two ways");
+}
+
+// The sky is above, and the sun on the same side as outside.
+TEST_F(SculptureTest, MirrorsItsSurroundings)
+{
+    wall.material->setDiffuse(0);
+    wall.material->setReflection(1);
+    wall.material->setReflectionMap(&addPicture(wall.universe, {64, 32}, [](int x, int y) {
+        const auto way = static_cast<std::uint8_t>(4 * x);
+        return y < 16 ? Pixel24::rgb(way, 100, 0) : Pixel24::rgb(way, 200, 255);
+    }));
+    showSphere();
+    expectStored("mirror");
 }
 
 TEST_F(SculptureTest, CarvesThingsOutOfMarble)
