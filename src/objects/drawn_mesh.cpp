@@ -1,5 +1,6 @@
 #include "objects/drawn_mesh.h"
 
+#include "objects/mesh_lines.h"
 #include "objects/mesh_normals.h"
 #include "objects/mesh_tangents.h"
 #include "objects/point_cells.h"
@@ -221,6 +222,14 @@ DrawnMesh::DrawnMesh(const QorShape& shape)
     }
     if (!normals_.empty())
         arrays_.normals = normals_.data();
+}
+
+DrawnMesh::~DrawnMesh() = default;
+
+const MeshLines& DrawnMesh::getLines(const QorShape& shape) const
+{
+    std::call_once(linesMade_, [&] { lines_ = std::make_unique<const MeshLines>(shape); });
+    return *lines_;
 }
 
 } // namespace qorin

@@ -54,4 +54,16 @@ FrameView makeFrameView(const VisuParamsAttributes& camera, PictureSize size, co
     return view;
 }
 
+SampleGrid makePixelCentres()
+{
+    SampleGrid samples;
+    for (int row = 0; row < SampleGrid::PlainGroups; ++row) {
+        for (int lane = 0; lane < 8; ++lane) {
+            samples.x[row][lane] = static_cast<float>(lane) + 0.5f;
+            samples.y[row][lane] = static_cast<float>(row) + 0.5f;
+        }
+    }
+    return samples;
+}
+
 } // namespace qorin

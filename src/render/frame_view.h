@@ -4,7 +4,7 @@
 
 #include "core/box3.h"
 #include "pictures/picture_geometry.h"
-#include "render/frame_records.h"
+#include "render/frame_data.h"
 
 namespace qorin {
 
@@ -17,5 +17,8 @@ FrameView makeFrameView(const VisuParamsAttributes& camera, PictureSize size, co
 
 // From the scene into the picture's space.
 Mat4 getPictureTransform(const VisuParamsAttributes& camera, const FrameView& view);
+
+// The samples of a plain frame.
+SampleGrid makePixelCentres();
 
 } // namespace qorin

@@ -69,11 +69,21 @@ void FrameRequest::setQuality(const RenderOptions& quality)
                     &quality.getFilterKernel()};
 }
 
+std::vector<PlacedRoot> getRoots(const FrameRequest& request, const Mat4& toPicture)
+{
+    std::vector<PlacedRoot> roots{{request.object, toPicture}};
+    for (const PlacedSymbol& symbol : request.symbols)
+        roots.push_back({symbol.object, symbol.toScene * toPicture, symbol.isHighlighted});
+    return roots;
+}
+
 Renderer::Renderer() = default;
 Renderer::~Renderer() = default;
 
 void Renderer::draw(const FrameRequest& request, Picture24& target)
 {
+    if (request.options.shading == Shading::Wireframe)
+        return wireframe_.draw(request, target);
     if (request.camera->getStereoMode() != VisuParamsAttributes::BothEyes)
         return drawEye(request, Eye::Only, target);
     drawEye(request, Eye::LeftOfTwo, target);
@@ -94,13 +104,11 @@ void Renderer::drawEye(const FrameRequest& request, Eye eye, Picture24& target)
     if (request.isRefined)
         setAntialiasing(frame, request.antialiasing);
     else
-        frame.samples = plainSamples();
+        frame.samples = makePixelCentres();
     const Mat4 toPicture = getPictureTransform(camera, frame.view);
     Mat4 toCamera = cameraTransform(camera);
     toCamera.origin.x -= frame.view.eyeOffset;
-    std::vector<PlacedRoot> roots{{request.object, toPicture}};
-    for (const PlacedSymbol& symbol : request.symbols)
-        roots.push_back({symbol.object, symbol.toScene * toPicture, symbol.isHighlighted});
+    std::vector<PlacedRoot> roots = getRoots(request, toPicture);
     background_.prepare(request, frame, roots);
 
     const SceneReading reading;

@@ -8,6 +8,7 @@
 #include "render/frame_lights.h"
 #include "render/place_shapes.h"
 #include "render/tile_memory.h"
+#include "render/wireframe.h"
 
 namespace qorin {
 
@@ -52,6 +53,9 @@ struct FrameRequest {
     void setQuality(const RenderOptions& quality);
 };
 
+// All that is to be placed, from its own coordinates into the picture's space.
+std::vector<PlacedRoot> getRoots(const FrameRequest& request, const Mat4& toPicture);
+
 class Renderer {
 public:
     Renderer();
@@ -64,6 +68,7 @@ private:
     void drawEye(const FrameRequest& request, Eye eye, Picture24& target);
     void drawTiles(const FrameData& frame);
 
+    WireframeRenderer wireframe_;
     ShapePlacer placer_;
     RealLightCollector realLights_;
     FrameBackground background_;

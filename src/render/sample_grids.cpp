@@ -24,18 +24,6 @@ constexpr float LeastJitter = 0.01f;
 
 } // namespace
 
-SampleGrid plainSamples()
-{
-    SampleGrid samples;
-    for (int row = 0; row < SampleGrid::PlainGroups; ++row) {
-        for (int lane = 0; lane < 8; ++lane) {
-            samples.x[row][lane] = static_cast<float>(lane) + 0.5f;
-            samples.y[row][lane] = static_cast<float>(row) + 0.5f;
-        }
-    }
-    return samples;
-}
-
 RefinedSamples refinedSamples(bool isAdaptive, float jitter)
 {
     constexpr int CellQuarters = 16; // across a cell

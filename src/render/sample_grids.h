@@ -1,12 +1,9 @@
-// Where frames take their samples.
+// Where refined frames take their samples.
 #pragma once
 
 #include "render/frame_data.h"
 
 namespace qorin {
-
-// One in the middle of each pixel.
-SampleGrid plainSamples();
 
 // Four in each pixel, and places for twelve more where the picture changes sharply. The jitter, from 0 to 1,
 // moves them towards random places.

@@ -1,7 +1,6 @@
 #include "render/kernels/kernels.h"
+#include "tests/render/is_colour.h"
 #include "wall.h"
-
-#include <gmock/gmock.h>
 
 namespace qorin {
 namespace {

@@ -4,10 +4,9 @@
 #include "scene/qor_color_map.h"
 #include "scene/qor_noise_generator.h"
 #include "scene/qor_solid_texture.h"
+#include "tests/render/is_colour.h"
 #include "tests/render/stored_pictures.h"
-#include "wall.h"
-
-#include <gmock/gmock.h>
+#include "tests/render/wall.h"
 
 #include <limits>
 

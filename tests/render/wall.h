@@ -13,15 +13,7 @@
 #include "scene/qor_material.h"
 #include "scene/qor_universe.h"
 
-#include <gmock/gmock.h>
-
 namespace qorin {
-
-// There is room for the last bit.
-MATCHER_P3(IsColour, r, g, b, "")
-{
-    return std::abs(arg.red - r) <= 1 && std::abs(arg.green - g) <= 1 && std::abs(arg.blue - b) <= 1;
-}
 
 class Wall {
 public:

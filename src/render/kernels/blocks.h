@@ -10,8 +10,13 @@ namespace qorin::QORIN_LEVEL {
 struct TilePlace {
     float x, y;
 };
+QORIN_INLINE TilePlace placeTile(const FrameView& view, int left, int bottom)
+{
+    return {static_cast<float>(left + TileSize / 2) - static_cast<float>(view.width) / 2 + view.middleX,
+            static_cast<float>(bottom + TileSize / 2) - static_cast<float>(view.height) / 2};
+}
 
-// Where the samples lie in the scene, how the surface is turned there, and how the mesh has its pictures.
+// Where the samples lie in the scene, and how their faces are turned.
 // `x` and `y` are where they lie in the tile.
 void placeBlock(const FrameData& frame, const TilePlace& tile, const FaceRun* runs, SampleBlock& block);
 

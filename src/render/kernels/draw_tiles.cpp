@@ -7,6 +7,7 @@ namespace qorin::QORIN_LEVEL {
 
 bool findRectangle(const FrameView& view, const PlacedShape& shape, const Box3& box,
                    PixelRectangle& rectangle);
+bool pickSurface(const FrameData& frame, int x, int y, TileMemory& memory, PickedSurface& surface);
 
 namespace {
 
@@ -19,9 +20,7 @@ public:
           memory_(memory),
           left_(column * frame.tileStep - frame.tileBorder),
           bottom_(row * frame.tileStep - frame.tileBorder),
-          place_{static_cast<float>(left_ + TileSize / 2) - static_cast<float>(frame.view.width) / 2 +
-                     frame.view.middleX,
-                 static_cast<float>(bottom_ + TileSize / 2) - static_cast<float>(frame.view.height) / 2}
+          place_(placeTile(frame.view, left_, bottom_))
     {
     }
 
@@ -95,6 +94,6 @@ void drawTiles(const FrameData& frame, int row, int firstColumn, int count, Tile
 
 } // namespace
 
-extern const Kernels kernels{findRectangle, drawTiles};
+extern const Kernels kernels{findRectangle, drawTiles, pickSurface};
 
 } // namespace qorin::QORIN_LEVEL

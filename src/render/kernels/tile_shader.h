@@ -4,6 +4,7 @@
 
 #include "render/kernels/blocks.h"
 #include "render/kernels/colour_backdrop.h"
+#include "render/kernels/face_corners.h"
 #include "render/kernels/tile_visibility.h"
 
 namespace qorin::QORIN_LEVEL {
@@ -193,6 +194,7 @@ private:
             block.tileY[i] = place.y + samples_.y[sample / 8][sample % 8];
         }
         placeBlock(frame_, place_, memory_.runs.items, block);
+        findCornerValues(frame_, memory_.runs.items, block);
         colourSurface(frame_, block);
         if (block.shape->isTransparent) {
             SampleBlock::Values r, g, b;
