@@ -166,6 +166,18 @@ TEST(SurfaceTest, LaysPicturesOnAWall)
              wall.instance->setOrientation({0, Quarter, 0});
          },
          "rgbw"},
+        {"on a group of two, as one picture",
+         [](TexturedWall& wall) {
+             wall.project("ParaX", {2, 2});
+             QorObject& group = wall.universe.objects.add("Group");
+             for (const float side : {-0.5f, 0.5f}) {
+                 SO* const half = group.createSO(wall.object);
+                 half->setScales({1, 0.5f, 1});
+                 half->setPosition({0, side, 0});
+             }
+             wall.instance->setObject(&group);
+         },
+         "rgbw"},
         {"around the line of sight",
          [](TexturedWall& wall) {
              wall.project("PerpX", {1, 1});
@@ -250,6 +262,41 @@ TEST(SurfaceTest, StripesTurnGreyBeforeTheyFlicker)
         wall.draw();
         for (int x = 0; x < 32; ++x)
             ASSERT_NEAR(wall.picture.getPixel({x, 16}).red, 128, 16) << x;
+    }
+}
+
+// A face shows its picture without a bend, and smaller forms of it where it is farther away.
+TEST(SurfaceTest, PicturesFollowTheFaceIntoTheDistance)
+{
+    const struct {
+        const char* name;
+        Vect3 corners[4];
+        Vect2 tiles;
+        float focalLength;
+    } cases[] = {
+        {"picture on a crooked face",
+         {{0, -1, -1}, {0, 0.6f, -0.7f}, {0, 1, 1}, {0, -0.8f, 0.3f}},
+         {1, 1},
+         2500},
+        {"floor under the eye",
+         {{30, -30, -2}, {30, 30, -2}, {-170, 30, -2}, {-170, -30, -2}},
+         {30, 100},
+         400},
+    };
+    for (const auto& c : cases) {
+        Wall wall;
+        wall.picture = Picture24({64, 64});
+        wall.camera.setFocalLength(c.focalLength);
+        constexpr FaceRow Faces[] = {{0, 1, 2, 3}};
+        const Vect2 texCoords[] = {{0, 0}, {c.tiles.x, 0}, c.tiles, {0, c.tiles.y}};
+        wall.object->setShape(&buildMeshShape(wall.universe, "Face", {c.corners, Faces, {}, texCoords}));
+        wall.material->setPicture(Texture, &addPicture(wall.universe, {64, 64}, [](int x, int y) {
+                                      return (x ^ y) & 16
+                                                 ? Pixel24::rgb(255, 255, 255)
+                                                 : Pixel24::rgb(static_cast<std::uint8_t>(4 * x), 0, 0);
+                                  }));
+        wall.material->setProjected(Texture, false);
+        EXPECT_TRUE(looksAsStored(c.name, [&]() -> const Picture24& { return wall.draw(); })) << c.name;
     }
 }
 

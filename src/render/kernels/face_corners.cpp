@@ -17,34 +17,14 @@ std::uint32_t firstPointOf(const FaceRun& run)
     return cluster->firstPoint;
 }
 
-struct Point {
-    float x, y;
-};
-Point operator-(Point a, Point b) { return {a.x - b.x, a.y - b.y}; }
-Point operator+(Point a, Point b) { return {a.x + b.x, a.y + b.y}; }
-
-// The two ways across a face.
-struct Sides {
-    Point first, second;
-
-    Sides(const Point (&corners)[4], bool isTriangle)
-        : first(corners[1] - corners[0]),
-          second(corners[2] - corners[0])
-    {
-        if (!isTriangle) { // twice the middle of opposite edges, which perspective makes unequal
-            first = first + (corners[2] - corners[3]);
-            second = (corners[3] - corners[0]) + (corners[2] - corners[1]);
-        }
-    }
-};
-
+// Where the corners are on the picture, as x and y.
 void findPicturePoints(const FaceRun& run, const FaceCorners& corners, const DrawnTexture& texture,
-                       Point (&points)[4])
+                       Vector<float> (&points)[4])
 {
     if (!texture.projection) {
         const Vect2* const texCoords = run.shape->mesh->texCoords[run.face].corners;
         for (int i = 0; i < 4; ++i)
-            points[i] = {texCoords[i].x, texCoords[i].y};
+            points[i] = {texCoords[i].x, texCoords[i].y, 0};
         return;
     }
     Vector<F8> lanes{};
@@ -57,12 +37,27 @@ void findPicturePoints(const FaceRun& run, const FaceCorners& corners, const Dra
         projectPoints(*texture.projection, toTextureSpace(*run.shape->textureSpace, lanes));
     const bool goesRound = texture.projection->kind > 3;
     for (int i = 0; i < 4; ++i) {
-        points[i] = {place.u[i], place.v[i]};
+        points[i] = {place.u[i], place.v[i], 0};
         // Where a turn ends and the next one begins, the face lies on both sides.
         if (const float way = points[i].x - points[0].x; goesRound && (way > 0.5f || way < -0.5f))
             points[i].x -= way > 0 ? 1 : -1;
     }
 }
+
+// The two ways across a face, between the middles of opposite edges.
+struct Sides {
+    Vector<float> first, second;
+
+    Sides(const Vector<float> (&corners)[4], bool isTriangle)
+        : first(corners[1] - corners[0]),
+          second(corners[2] - corners[0])
+    {
+        if (!isTriangle) {
+            first = (first + (corners[2] - corners[3])) * 0.5f;
+            second = ((corners[3] - corners[0]) + (corners[2] - corners[1])) * 0.5f;
+        }
+    }
+};
 
 } // namespace
 
@@ -135,39 +130,61 @@ void CornerWeights::find(const Vector<F8>& point, F8 (&weights)[4]) const
     weights[3] = share(height * top);
 }
 
+TextureScale::TextureScale(const FrameData& frame, const FaceRun& run, const FaceCorners& corners,
+                           const DrawnTexture& texture)
+    : view_(frame.view),
+      sharpness_(1.27f * frame.options.mipmapsScaling)
+{
+    Vector<float> onPicture[4];
+    findPicturePoints(run, corners, texture, onPicture);
+    const Sides face(corners.points, corners.isTriangle), picture(onPicture, corners.isTriangle);
+    normal_ = cross(face.first, face.second);
+    const Vector<float> alongFirst = cross(face.second, normal_), alongSecond = cross(face.first, normal_);
+    const float first = 1 / dot(alongFirst, face.first), second = 1 / dot(alongSecond, face.second);
+    const DrawnPicture::Level& full = texture.picture.levels[0];
+    const float width = static_cast<float>(full.width) * texture.inverseScales[0],
+                height = static_cast<float>(full.height) * texture.inverseScales[1];
+    columns_ =
+        alongFirst * (picture.first.x * first * width) + alongSecond * (picture.second.x * second * width);
+    rows_ =
+        alongFirst * (picture.first.y * first * height) + alongSecond * (picture.second.y * second * height);
+}
+
+F8 TextureScale::at(const Vector<F8>& point) const
+{
+    // One pixel further the eye meets the face a little further on. So many texels lie between.
+    const Vector<F8> sight = view_.isParallel ? Vector<F8>{all(0), all(0), all(1)} : point;
+    const F8 pixel = view_.isParallel ? all(1) : point.z / view_.focalLength;
+    const F8 slope = 1.0f / dot(sight, normal_);
+    const F8 columns = dot(sight, columns_) * slope, rows = dot(sight, rows_) * slope;
+    const F8 columnsRight = columns_.x - columns * normal_.x, columnsUp = columns_.y - columns * normal_.y,
+             rowsRight = rows_.x - rows * normal_.x, rowsUp = rows_.y - rows * normal_.y;
+    // They are most in some direction between the two.
+    const F8 right = columnsRight * columnsRight + rowsRight * rowsRight,
+             up = columnsUp * columnsUp + rowsUp * rowsUp,
+             both = columnsRight * columnsUp + rowsRight * rowsUp;
+    const F8 most = (right + up + sqrt((right - up) * (right - up) + 4.0f * both * both)) * 0.5f;
+    return sharpness_ / sqrt(max(most * pixel * pixel, all(1e-18f)));
+}
+
+bool isDeep(const FrameView& view, const FaceCorners& corners)
+{
+    if (view.isParallel)
+        return false;
+    float nearest = corners.points[0].z, farthest = nearest;
+    for (const Vector<float>& corner : corners.points) {
+        nearest = corner.z < nearest ? corner.z : nearest;
+        farthest = corner.z > farthest ? corner.z : farthest;
+    }
+    return !(nearest * view.nearestKey > 1 && farthest < nearest * 1.5f);
+}
+
 float findTextureScale(const FrameData& frame, const FaceRun& run, const FaceCorners& corners,
                        const DrawnTexture& texture)
 {
-    constexpr float FullSize = 1e9f;
-    // A little sharper than one texel for each pixel, since the next smaller form shows much less.
-    constexpr float Sharpness = 1.27f;
-
-    Point seen[4], onPicture[4];
-    for (int i = 0; i < 4; ++i) {
-        const Vector<float>& corner = corners.points[i];
-        if (!frame.view.isParallel && !(corner.z * frame.view.nearestKey > 1))
-            return FullSize; // the face reaches the eye
-        const float size = frame.view.isParallel ? 1 : frame.view.focalLength / corner.z;
-        seen[i] = {corner.x * size, corner.y * size};
-    }
-    findPicturePoints(run, corners, texture, onPicture);
-    const Sides pixels(seen, corners.isTriangle), picture(onPicture, corners.isTriangle);
-
-    // How the texel changes from one pixel to the next, to the right and upwards; and where it does so most.
-    const DrawnPicture::Level& full = texture.picture.levels[0];
-    const float area = pixels.first.x * pixels.second.y - pixels.first.y * pixels.second.x;
-    const float columns = static_cast<float>(full.width) * texture.inverseScales[0] / area,
-                rows = static_cast<float>(full.height) * texture.inverseScales[1] / area;
-    const Point right{(picture.first.x * pixels.second.y - picture.second.x * pixels.first.y) * columns,
-                      (picture.first.y * pixels.second.y - picture.second.y * pixels.first.y) * rows},
-        up{(picture.second.x * pixels.first.x - picture.first.x * pixels.second.x) * columns,
-           (picture.second.y * pixels.first.x - picture.first.y * pixels.second.x) * rows};
-    const float alongRight = right.x * right.x + right.y * right.y, alongUp = up.x * up.x + up.y * up.y,
-                both = right.x * up.x + right.y * up.y, difference = alongRight - alongUp;
-    const float most =
-        (alongRight + alongUp + __builtin_sqrtf(difference * difference + 4 * both * both)) / 2;
-    const float scale = Sharpness * frame.options.mipmapsScaling / __builtin_sqrtf(most);
-    return scale < FullSize ? scale : FullSize;
+    const auto& [a, b, c, d] = corners.points;
+    const Vector<float> middle = corners.isTriangle ? (a + b + c) * (1 / 3.0f) : (a + b + c + d) * 0.25f;
+    return TextureScale(frame, run, corners, texture).at(Vector<F8>{} + middle)[0];
 }
 
 int chooseLevel(const DrawnPicture& picture, float scale)
