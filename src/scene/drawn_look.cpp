@@ -128,6 +128,10 @@ DrawnLook::DrawnLook(const QorMaterial& material)
 
     isTwoSided = values.twoSided;
     isTransparent = transparency > LeastTransparency;
+    isPlain = (texture.picture.levelCount == 0 ||
+               (!texture.projection && texture.isTiled && texture.isInterpolated)) &&
+              !solidTexture && bumpMap.picture.levelCount == 0 && reflectionMap.levelCount == 0 &&
+              !(hasHighlights && anisotropy > 0);
     scale = values.scale;
 }
 
