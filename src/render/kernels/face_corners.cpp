@@ -7,16 +7,6 @@ namespace qorin::QORIN_LEVEL {
 
 namespace {
 
-// Points count within their cluster.
-std::uint32_t firstPointOf(const FaceRun& run)
-{
-    const MeshCluster* cluster = run.shape->mesh->clusters + run.shape->firstCluster;
-    const MeshCluster* const last = cluster + run.shape->clusterCount - 1;
-    while (cluster != last && cluster[1].firstFace <= run.face)
-        ++cluster;
-    return cluster->firstPoint;
-}
-
 // Where the corners are on the picture, as x and y.
 void findPicturePoints(const FaceRun& run, const FaceCorners& corners, const DrawnTexture& texture,
                        Vector<float> (&points)[4])
@@ -65,11 +55,10 @@ FaceCorners findCorners(const FrameView& view, const FaceRun& run)
 {
     const PlacedShape& shape = *run.shape;
     const MeshArrays& mesh = *shape.mesh;
-    const std::uint32_t firstPoint = firstPointOf(run);
     const float across = 1 / view.focalLength;
     FaceCorners corners;
     for (int i = 0; i < 4; ++i) {
-        const std::uint32_t point = firstPoint + mesh.corners[i][run.face];
+        const std::uint32_t point = run.firstPoint + mesh.corners[i][run.face];
         const Vector<float> placed =
             turned(Vector<float>{mesh.x[point], mesh.y[point], mesh.z[point]}, shape.axes) +
             Vector<float>{shape.origin[0], shape.origin[1], shape.origin[2]};
@@ -139,33 +128,39 @@ TextureScale::TextureScale(const FrameData& frame, const FaceRun& run, const Fac
     findPicturePoints(run, corners, texture, onPicture);
     const Sides face(corners.points, corners.isTriangle), picture(onPicture, corners.isTriangle);
     normal_ = cross(face.first, face.second);
-    const Vector<float> alongFirst = cross(face.second, normal_), alongSecond = cross(face.first, normal_);
-    const float first = 1 / dot(alongFirst, face.first), second = 1 / dot(alongSecond, face.second);
+    // One stays the same along the second side, the other along the first.
+    const Vector<float> alongFirst = cross(face.second, normal_), alongSecond = cross(normal_, face.first);
     const DrawnPicture::Level& full = texture.picture.levels[0];
-    const float width = static_cast<float>(full.width) * texture.inverseScales[0],
-                height = static_cast<float>(full.height) * texture.inverseScales[1];
-    columns_ =
-        alongFirst * (picture.first.x * first * width) + alongSecond * (picture.second.x * second * width);
-    rows_ =
-        alongFirst * (picture.first.y * first * height) + alongSecond * (picture.second.y * second * height);
+    const float scale = 1 / dot(normal_, normal_),
+                width = static_cast<float>(full.width) * texture.inverseScales[0] * scale,
+                height = static_cast<float>(full.height) * texture.inverseScales[1] * scale;
+    columns_ = (alongFirst * picture.first.x + alongSecond * picture.second.x) * width;
+    rows_ = (alongFirst * picture.first.y + alongSecond * picture.second.y) * height;
+    normal_ = normalised(normal_); // what follows takes its fourth power
 }
 
-F8 TextureScale::at(const Vector<F8>& point) const
+template <class T>
+T TextureScale::find(const Vector<T>& point) const
 {
-    // One pixel further the eye meets the face a little further on. So many texels lie between.
-    const Vector<F8> sight = view_.isParallel ? Vector<F8>{all(0), all(0), all(1)} : point;
-    const F8 pixel = view_.isParallel ? all(1) : point.z / view_.focalLength;
-    const F8 slope = 1.0f / dot(sight, normal_);
-    const F8 columns = dot(sight, columns_) * slope, rows = dot(sight, rows_) * slope;
-    const F8 columnsRight = columns_.x - columns * normal_.x, columnsUp = columns_.y - columns * normal_.y,
-             rowsRight = rows_.x - rows * normal_.x, rowsUp = rows_.y - rows * normal_.y;
+    const T pixel = view_.isParallel ? T{} + 1.0f : point.z * (1 / view_.focalLength);
+    const Vector<T> sight = view_.isParallel ? Vector<T>{T{}, T{}, T{} + 1.0f} : point;
+    // One pixel further the eye meets the face a little further on. So many texels lie between, times the
+    // slope.
+    const T slope = dot(sight, normal_), columns = dot(sight, columns_), rows = dot(sight, rows_);
+    const T columnsRight = columns_.x * slope - columns * normal_.x,
+            columnsUp = columns_.y * slope - columns * normal_.y,
+            rowsRight = rows_.x * slope - rows * normal_.x, rowsUp = rows_.y * slope - rows * normal_.y;
     // They are most in some direction between the two.
-    const F8 right = columnsRight * columnsRight + rowsRight * rowsRight,
-             up = columnsUp * columnsUp + rowsUp * rowsUp,
-             both = columnsRight * columnsUp + rowsRight * rowsUp;
-    const F8 most = (right + up + sqrt((right - up) * (right - up) + 4.0f * both * both)) * 0.5f;
-    return sharpness_ / sqrt(max(most * pixel * pixel, all(1e-18f)));
+    const T right = columnsRight * columnsRight + rowsRight * rowsRight,
+            up = columnsUp * columnsUp + rowsUp * rowsUp,
+            both = columnsRight * columnsUp + rowsRight * rowsUp;
+    const T most = (right + up + sqrt((right - up) * (right - up) + 4.0f * both * both)) * 0.5f;
+    const T square = slope * slope / (most * pixel * pixel);
+    return sharpness_ * sqrt(min(square, T{} + 1e18f));
 }
+
+F8 TextureScale::at(const Vector<F8>& point) const { return find(point); }
+float TextureScale::at(const Vector<float>& point) const { return find(point); }
 
 bool isDeep(const FrameView& view, const FaceCorners& corners)
 {
@@ -184,7 +179,7 @@ float findTextureScale(const FrameData& frame, const FaceRun& run, const FaceCor
 {
     const auto& [a, b, c, d] = corners.points;
     const Vector<float> middle = corners.isTriangle ? (a + b + c) * (1 / 3.0f) : (a + b + c + d) * 0.25f;
-    return TextureScale(frame, run, corners, texture).at(Vector<F8>{} + middle)[0];
+    return TextureScale(frame, run, corners, texture).at(middle);
 }
 
 int chooseLevel(const DrawnPicture& picture, float scale)

@@ -47,8 +47,12 @@ public:
                  const DrawnTexture& texture);
 
     F8 at(const Vector<F8>& point) const;
+    float at(const Vector<float>& point) const;
 
 private:
+    template <class T>
+    T find(const Vector<T>& point) const;
+
     const FrameView& view_;
     float sharpness_; // a little more than a texel for each pixel: the next smaller form shows much less
     Vector<float> normal_, columns_, rows_; // how the texel changes along the face
