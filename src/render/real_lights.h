@@ -2,7 +2,7 @@
 // lengths too: a lamp lights the same part of a wall however large the wall is in the picture.
 #pragma once
 
-#include "render/frame_records.h"
+#include "render/frame_data.h"
 
 namespace qorin {
 
@@ -35,6 +35,7 @@ struct ShadowCasters {
     int levelCount = 0; // none when no light casts shadows. The highest has up to eight nodes
     Level levels[MostLevels];
     const PlacedShape* const* shapes = nullptr; // from the mesh to the camera's space
+    const FrameData* glassView = nullptr;       // how the colours of glass are found on the way of a light
 };
 
 struct RealLights {

@@ -27,6 +27,13 @@ Box3 boxOf(const PlacedShape& shape)
 
 } // namespace
 
+ShadowCasterTree::ShadowCasterTree()
+{
+    // Textures count in full: nobody sees them so small that their details would flicker.
+    glassView_.view.nearestKey = 0;
+    glassView_.options.bumpMapping = glassView_.options.specularLighting = false;
+}
+
 ShadowCasters ShadowCasterTree::build(const QorObject& root, const Mat4& toCamera)
 {
     const std::span<const PlacedShape* const> shapes = placer_.placeCasters(root, toCamera);
@@ -47,6 +54,7 @@ ShadowCasters ShadowCasterTree::build(const QorObject& root, const Mat4& toCamer
             for (int axis = 0; axis < 3; ++axis)
                 casters.levels[i].sides[end][axis] = levels_[i].sides[end][axis].data();
     casters.shapes = shapes.data();
+    casters.glassView = &glassView_;
     return casters;
 }
 

@@ -10,6 +10,8 @@ namespace qorin {
 
 class ShadowCasterTree {
 public:
+    ShadowCasterTree();
+
     // Holds until the next call.
     ShadowCasters build(const QorObject& root, const Mat4& toCamera);
 
@@ -23,6 +25,7 @@ private:
 
     ShapePlacer placer_;
     std::vector<Level> levels_;
+    FrameData glassView_;
 };
 
 } // namespace qorin

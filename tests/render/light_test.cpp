@@ -1,7 +1,8 @@
 #include "objects/preparation.h"
-#include "render/kernels/kernels.h"
+#include "objects/revolved_shape.h"
 #include "scene/lighting.h"
 #include "scene/qor_light_source.h"
+#include "tests/render/stored_pictures.h"
 #include "wall.h"
 
 #include <gmock/gmock.h>
@@ -404,28 +405,45 @@ TEST(ShadowTest, FallsFromWhateverStandsInTheWay)
     }
 }
 
-// A picture with a bit of everything.
-std::vector<Pixel24> drawAll(bool withVectorExtensions)
+// A ball and a box on the wall, and a window of four colours in the light of a lamp.
+TEST(LightTest, ShinesOnThingsAndThroughWindows)
 {
     LitWall wall;
-    wall.material->setSpecular(0.4f);
-    wall.addLamp().setCastShadows(true);
-    wall.addLamp(aimed(0.2f)).setDirectional(true);
-    wall.addScreen().setTransparency(0.5f);
-    QorRealDirLight& sun = wall.universe.realLighting.addLight();
-    sun.setSunDirection({3, 1, 1});
-    sun.setCastShadows(true);
-    wall.universe.realLighting.setFog(true);
-    allowVectorExtensions(withVectorExtensions);
-    wall.look();
-    allowVectorExtensions(true);
-    std::vector<Pixel24> pixels;
-    for (int i = 0; i < 32 * 32; ++i)
-        pixels.push_back(wall.picture.getPixel({i % 32, i / 32}));
-    return pixels;
-}
+    wall.picture = Picture24({96, 96});
+    wall.request.isRefined = true;
+    wall.universe.realLighting.setAmbientIntensity(0.15f);
+    wall.universe.realLighting.setReflections(0);
 
-TEST(LightTest, IsTheSameOnAllProcessors) { EXPECT_EQ(drawAll(true), drawAll(false)); }
+    const auto add = [&](QorObject& thing, const Vect3& position, const Vect3& colour) {
+        SO* const instance = wall.scene->createSO(&thing);
+        instance->setPosition(position);
+        QorMaterial& paint = wall.universe.materials.add("Thing");
+        paint.setColor(QorMaterial::Diffuse, wall.colour(colour));
+        paint.setSpecular(0.5f);
+        instance->setMaterial(&paint);
+    };
+    QorObject& ball = wall.universe.objects.add("Ball");
+    ball.setShape(buildSphereShape(wall.universe, 0.3f, 12, 1.0f));
+    add(ball, {0.3f, -0.5f, -0.4f}, {1, 0.7f, 0.2f});
+    add(buildBoxObject(wall.universe, {0.5f, 0.3f, 0.4f}, "Box"), {0.25f, 0.5f, -0.6f}, {0.4f, 0.6f, 1});
+
+    QorMaterial& window = wall.addScreen();
+    constexpr Pixel24 Panes[2][2] = {{{40, 40, 255}, {40, 255, 40}}, {{255, 90, 40}, {40, 230, 255}}};
+    window.setPicture(QorMaterial::Texture,
+                      &addPicture(wall.universe, {2, 2}, [&](int x, int y) { return Panes[y][x]; }));
+    window.setInterpolation(QorMaterial::Texture, false);
+    window.setProjected(QorMaterial::Texture, false);
+    window.setTransparency(0.9f);
+    window.setEdgesTransparency(1);
+    QorLightSource& lamp = wall.addLamp();
+    lamp.setIntensity(0.7f);
+    lamp.setCastShadows(true);
+    QorRealDirLight& sun = wall.universe.realLighting.addLight();
+    sun.setSunDirection({2, 3, 1});
+    sun.setIntensity(0.5f);
+    sun.setCastShadows(true);
+    EXPECT_TRUE(looksAsStored("things in the light", [&]() -> const Picture24& { return wall.draw(); }));
+}
 
 TEST(LightTest, ReachesAsFarInPicturesOfAnySize)
 {

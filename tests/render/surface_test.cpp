@@ -1,5 +1,4 @@
 #include "objects/revolved_shape.h"
-#include "pictures/qor_picture.h"
 #include "scene/lighting.h"
 #include "scene/qor_color_map.h"
 #include "scene/qor_noise_generator.h"
@@ -14,21 +13,6 @@ namespace qorin {
 namespace {
 
 constexpr QorMaterial::SlotUse Texture = QorMaterial::Texture;
-
-template <class Paint>
-QorPicture& addPicture(QorUniverse& universe, PictureSize size, Paint paint)
-{
-    auto pixels = std::make_unique<TruePicture>(size);
-    for (int y = 0; y < size.height; ++y)
-        for (int x = 0; x < size.width; ++x) {
-            const Pixel24 colour = paint(x, y);
-            std::copy_n(&colour.blue, 3, pixels->pixels().row(y) + 3 * x);
-        }
-    pixels->wrapBorder();
-    QorPicture& picture = universe.pictures.add("Picture");
-    picture.setPicture(std::move(pixels));
-    return picture;
-}
 
 // Red and green below, blue and white above, on black paint.
 class TexturedWall : public Wall {

@@ -110,18 +110,17 @@ void addFog(const float (&colour)[3], float density, SampleBlock& block)
 
 void lightBlock(const FrameData& frame, SampleBlock& block)
 {
-    const bool withHighlights = frame.options.specularLighting;
     if (frame.options.shading == Shading::Flat) {
         lightFlat(frame.workLights, block);
     } else if (frame.realLights) {
         lightEvenly(frame.realLights->ambient, block);
         mirror(frame, frame.realLights->reflections, block);
-        addRealLights(*frame.realLights, withHighlights, block);
+        addRealLights(frame, block);
     } else {
         const float ambient = frame.workLights.ambient;
         lightEvenly({ambient, ambient, ambient}, block);
         mirror(frame, frame.workLights.reflections, block);
-        addWorkLights(frame.workLights, withHighlights, block);
+        addWorkLights(frame.workLights, frame.options.specularLighting, block);
     }
     if (block.shape->isHighlighted)
         tint(frame.selection, block);

@@ -8,9 +8,10 @@ namespace {
 
 class LampShader {
 public:
-    LampShader(const RealLights& lights, bool withHighlights, SampleBlock& block)
-        : lights_(lights),
-          gloss_(*block.shape->look, withHighlights),
+    LampShader(const FrameData& frame, SampleBlock& block)
+        : frame_(frame),
+          lights_(*frame.realLights),
+          gloss_(*block.shape->look, frame.options.specularLighting),
           block_(block)
     {
     }
@@ -41,7 +42,7 @@ private:
         }
         if (!any)
             return;
-        findShadows(lights_.casters, light, block_, lit, visibility);
+        findShadows(frame_, light, block_, lit, visibility);
         for (int i = 0; i < block_.laneCount; i += 8) {
             store(block_.r + i, load(block_.r + i) + load(brought.r + i) * load(visibility.r + i));
             store(block_.g + i, load(block_.g + i) + load(brought.g + i) * load(visibility.g + i));
@@ -84,6 +85,7 @@ private:
         return max(1.0f - angle * light.inverseConeAngle, all(0));
     }
 
+    const FrameData& frame_;
     const RealLights& lights_;
     const Gloss gloss_;
     SampleBlock& block_;
@@ -108,9 +110,10 @@ struct Extent {
 
 } // namespace
 
-void addRealLights(const RealLights& lights, bool withHighlights, SampleBlock& block)
+void addRealLights(const FrameData& frame, SampleBlock& block)
 {
-    LampShader shader(lights, withHighlights, block);
+    const RealLights& lights = *frame.realLights;
+    LampShader shader(frame, block);
     const Extent x(block.x, block.laneCount), y(block.y, block.laneCount), z(block.z, block.laneCount);
     for (std::uint32_t first = 0; first < lights.count; first += 8) {
         const Vector<F8> way{x.distanceTo(load(lights.x + first)), y.distanceTo(load(lights.y + first)),

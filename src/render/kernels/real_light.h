@@ -11,7 +11,7 @@
 namespace qorin::QORIN_LEVEL {
 
 // Adds what suns and lamps bring to the colours of the block.
-void addRealLights(const RealLights& lights, bool withHighlights, SampleBlock& block);
+void addRealLights(const FrameData& frame, SampleBlock& block);
 
 // How much of a light arrives at each sample, for each colour.
 struct Visibility {
@@ -22,7 +22,7 @@ struct Visibility {
 using SampleSet = std::uint8_t[SampleBlock::Most / 8];
 
 // Only for the samples asked for. The others hardly get any light, and count as lying in the shadow.
-void findShadows(const ShadowCasters& casters, const RealLight& light, const SampleBlock& block,
+void findShadows(const FrameData& frame, const RealLight& light, const SampleBlock& block,
                  const SampleSet& asked, Visibility& visibility);
 
 } // namespace qorin::QORIN_LEVEL

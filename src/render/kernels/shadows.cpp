@@ -1,6 +1,7 @@
 // Everything here lies in the camera's space, but seen from the light: the light is the origin, and a ray
 // runs from there to a sample. So an edge of a face spans a plane with the light, and a ray passes on one
 // side of it or the other.
+#include "render/kernels/blocks.h"
 #include "render/kernels/real_light.h"
 #include "render/kernels/vectors.h"
 
@@ -81,9 +82,11 @@ private:
 
 class ShadowFinder {
 public:
-    ShadowFinder(const RealLight& light, const SampleBlock& block, const SampleSet& asked,
-                 Visibility& visibility)
-        : light_(light),
+    ShadowFinder(const FrameData& frame, const RealLight& light, const SampleBlock& block,
+                 const SampleSet& asked, Visibility& visibility)
+        : frame_(frame),
+          own_(*block.shape),
+          light_(light),
           groupCount_(block.laneCount / 8),
           visibility_(visibility)
     {
@@ -115,8 +118,9 @@ public:
         slack_ = largest(farthest) * Inaccuracy;
     }
 
-    void find(const ShadowCasters& casters)
+    void find()
     {
+        const ShadowCasters& casters = frame_.realLights->casters;
         const Shaft shaft(low_, high_, slack_);
         // Of each level, the nodes that are still to be looked into.
         int level = casters.levelCount - 1;
@@ -160,8 +164,13 @@ private:
     // False when no sample has any light left.
     bool enterShape(const PlacedShape& shape, const Shaft& shaft)
     {
-        for (int axis = 0; axis < 3; ++axis)
+        isOwn_ = shape.mesh == own_.mesh;
+        for (int axis = 0; axis < 3; ++axis) {
             origin_[axis] = shape.origin[axis] - light_.position[axis];
+            const float across = axis < 2 ? frame_.view.focalLength : 1;
+            isOwn_ &= sizeOf(shape.origin[axis] - own_.origin[axis] / across) <= slack_;
+        }
+        isOwnCurve_ = isOwn_ && shape.mesh->normals && frame_.options.smoothShading;
         const MeshCluster* const clusters = shape.mesh->clusters + shape.firstCluster;
         for (std::uint32_t i = 0; i < shape.clusterCount; ++i) {
             if (shape.clusterCount == 1 || shaft.touched(boxOf(shape, clusters[i].box)))
@@ -213,6 +222,17 @@ private:
                max(v.z * low_[2], v.z * high_[2]);
     }
 
+    // A curve is drawn as if it were round, and is made of flat faces. Where the light just passes over it,
+    // they would throw shadows like steps on each other, so what lies this little below a face is not in its
+    // shadow. As long as the normal, it is measured in lengths of the normal.
+    static F8 depthOfCurve(const Vector<F8> (&corners)[4], const Vector<F8>& normal)
+    {
+        const Vector<F8> first = corners[2] - corners[0], second = corners[3] - corners[1];
+        constexpr float PartOfWidth = 0.3f;
+        return PartOfWidth * dot(normal, normal) /
+               sqrt(max(max(dot(first, first), dot(second, second)), all(1e-30f)));
+    }
+
     // Only faces that the light sees cast a shadow, as the camera would see them from there.
     void enterFaces(const PlacedShape& shape, std::uint32_t firstFace)
     {
@@ -228,7 +248,9 @@ private:
         const F8 sign = distance > 0.0f ? all(1) : all(-1);
 
         const Vector<F8> away = normal * sign;
-        const F8 least = distance * sign + reach(away) * slack_;
+        F8 least = distance * sign + reach(away) * slack_;
+        if (isOwnCurve_)
+            least += depthOfCurve(corners, normal);
         seen &= most(away) > least;
         Vector<F8> edges[4];
         F8 slacks[4];
@@ -237,22 +259,34 @@ private:
             // exact enough, and two faces have the same numbers for the edge that they share.
             const Vector<F8>&from = corners[i], &to = corners[(i + 1) & 3];
             edges[i] = cross(from + to, to - from) * sign;
-            slacks[i] = reach(edges[i]) * -slack_;
+            slacks[i] = isOwn_ ? all(0) : reach(edges[i]) * -slack_;
             seen &= most(edges[i]) >= slacks[i];
         }
         for (unsigned left = bits(seen); left; left &= left - 1) {
             const int lane = __builtin_ctz(left);
             Face face;
             for (int i = 0; i < 4; ++i)
-                face.edges[i] = {edges[i].x[lane], edges[i].y[lane], edges[i].z[lane], slacks[i][lane]};
-            face.plane = {away.x[lane], away.y[lane], away.z[lane], least[lane]};
-            enterFace(face, *shape.look);
+                face.edges[i] = {{edges[i].x[lane], edges[i].y[lane], edges[i].z[lane]}, slacks[i][lane]};
+            face.plane = {{away.x[lane], away.y[lane], away.z[lane]}, least[lane]};
+            if (!shape.isTransparent) {
+                for (int group = 0; group < groupCount_; ++group)
+                    lit_[group] = static_cast<std::uint8_t>(lit_[group] & ~crossing(face, group));
+                continue;
+            }
+            FaceRun run{};
+            run.shape = &shape;
+            run.face = firstFace + static_cast<std::uint32_t>(lane);
+            run.isBack = !looksHere[lane];
+            passGlass(face, run);
         }
     }
 
-    // Inside is where the products of the coordinates come to no less than `least`.
+    // Beyond is where the product with the normal comes to no less than `least`.
     struct Plane {
-        float x, y, z, least;
+        Vector<float> normal;
+        float least;
+
+        I8 isBeyond(const Vector<F8>& ray) const { return dot(ray, normal) >= least; }
     };
     struct Face {
         Plane edges[4], plane;
@@ -263,40 +297,64 @@ private:
         return load(rays_[0] + 8 * group, rays_[1] + 8 * group, rays_[2] + 8 * group);
     }
 
-    void enterFace(const Face& face, const DrawnLook& look)
+    // Which of the rays that still have light go through the face.
+    unsigned crossing(const Face& face, int group) const
     {
-        const auto isBeyond = [](const Plane& plane, const Vector<F8>& ray) {
-            return ray.x * plane.x + ray.y * plane.y + ray.z * plane.z >= plane.least;
-        };
-        for (int group = 0; group < groupCount_; ++group) {
-            if (!lit_[group])
-                continue;
-            const Vector<F8> ray = rayOf(group);
-            I8 crosses = isBeyond(face.plane, ray);
-            for (const Plane& edge : face.edges)
-                crosses &= isBeyond(edge, ray);
-            const unsigned shaded = bits(crosses) & lit_[group];
-            if (!shaded)
-                continue;
-            if (look.isTransparent)
-                colour(face, look, group, lanesOf(shaded));
-            else
-                lit_[group] = static_cast<std::uint8_t>(lit_[group] & ~shaded);
-        }
+        if (!lit_[group])
+            return 0;
+        const Vector<F8> ray = rayOf(group);
+        const unsigned between =
+            bits(face.edges[0].isBeyond(ray) & face.edges[2].isBeyond(ray)) & lit_[group];
+        return between ? between & bits(face.edges[1].isBeyond(ray) & face.edges[3].isBeyond(ray) &
+                                        face.plane.isBeyond(ray))
+                       : 0;
     }
 
-    // Glass lets its own colour through.
-    void colour(const Face& face, const DrawnLook& look, int group, I8 lanes)
+    // Glass colours light as it colours what the eye sees through it, only that the light looks at it.
+    void passGlass(const Face& face, const FaceRun& run)
     {
-        const Vector<F8> ray = rayOf(group), normal{all(face.plane.x), all(face.plane.y), all(face.plane.z)};
-        const F8 cosine = abs(dot(ray, normal)) / sqrt(dot(ray, ray) * dot(normal, normal));
-        const F8 slant = 1.0f - min(cosine, all(1));
-        const F8 share = look.transparency *
-                         (look.edgesTransparency + (1 - look.edgesTransparency) * (1.0f - slant * slant));
-        float* const channels[3]{visibility_.r, visibility_.g, visibility_.b};
-        for (int channel = 0; channel < 3; ++channel) {
-            float* const visible = channels[channel] + 8 * group;
-            store(visible, lanes ? load(visible) * share * look.diffuseColour[channel] : load(visible));
+        SampleBlock& glass = glass_;
+        glass.shape = run.shape;
+        glass.laneCount = 0;
+        int groups[SampleBlock::Most / 8];
+        SampleSet samples;
+        for (int group = 0; group < groupCount_; ++group) {
+            const unsigned through = crossing(face, group);
+            if (!through)
+                continue;
+            const int i = glass.laneCount;
+            groups[i / 8] = group;
+            samples[i / 8] = static_cast<std::uint8_t>(through);
+            glass.laneCount += 8;
+            // Rays beside the face may never meet its plane.
+            const I8 lanes = lanesOf(through);
+            const Vector<F8> ray = rayOf(group), towards = normalised(ray * -1.0f);
+            const F8 share = lanes ? face.plane.least / dot(ray, face.plane.normal) : all(0);
+            const Vector<float> light{light_.position[0], light_.position[1], light_.position[2]};
+            store(glass.x + i, glass.y + i, glass.z + i, light + ray * share);
+            store(glass.viewX + i, glass.viewY + i, glass.viewZ + i, towards);
+            store(glass.normalX + i, glass.normalY + i, glass.normalZ + i,
+                  Vector<F8>{} - normalised(face.plane.normal));
+            store(glass.distance + i, all(0));
+            store(glass.faces + i, allInts(0));
+        }
+        if (glass.laneCount == 0)
+            return;
+        glass.count = glass.laneCount;
+        const FrameData& glassView = *frame_.realLights->casters.glassView;
+        findCornerValues(glassView, &run, glass);
+        colourSurface(glassView, glass);
+        Visibility through;
+        findTransmission(glassView, glass, through.r, through.g, through.b);
+        for (int i = 0; i < glass.laneCount; i += 8) {
+            const I8 lanes = lanesOf(samples[i / 8]);
+            const int to = 8 * groups[i / 8];
+            const auto dim = [&](float* visible, const float* share) {
+                store(visible + to, load(visible + to) * (lanes ? load(share + i) : all(1)));
+            };
+            dim(visibility_.r, through.r);
+            dim(visibility_.g, through.g);
+            dim(visibility_.b, through.b);
         }
     }
 
@@ -310,6 +368,8 @@ private:
         }
     }
 
+    const FrameData& frame_;
+    const PlacedShape& own_;
     const RealLight& light_;
     const int groupCount_;
     Visibility& visibility_;
@@ -318,16 +378,20 @@ private:
     alignas(32) SampleBlock::Values rays_[3];
     float low_[3], high_[3], slack_;
 
-    float origin_[3]; // of the shape
+    SampleBlock glass_; // where rays go through a face of it
+
+    // Of the shape that is looked at.
+    float origin_[3];
+    bool isOwn_, isOwnCurve_; // it is the one that the samples lie on
     alignas(32) float points_[3][4 * 128 + 8];
 };
 
 } // namespace
 
-void findShadows(const ShadowCasters& casters, const RealLight& light, const SampleBlock& block,
+void findShadows(const FrameData& frame, const RealLight& light, const SampleBlock& block,
                  const SampleSet& asked, Visibility& visibility)
 {
-    ShadowFinder(light, block, asked, visibility).find(casters);
+    ShadowFinder(frame, light, block, asked, visibility).find();
 }
 
 } // namespace qorin::QORIN_LEVEL
