@@ -119,6 +119,7 @@ private:
         for (const Face& face : faces) {
             for (int corner = 0; corner < 4; ++corner)
                 mesh_.corners_[corner].push_back(pointOf(face, corner, cluster));
+            cluster.hasQuadrilaterals |= face.corners[3] != face.corners[2];
             addAttributes(face);
         }
         for (const std::uint32_t place : usedPlaces_)
