@@ -62,6 +62,11 @@ CornerNormals smoothedNormals(const QorShape& shape, const ShapeFace& face, cons
 
 } // namespace
 
+Vect3 normalAcross(const Vect3& a, const Vect3& b, const Vect3& c, const Vect3& d)
+{
+    return directionAcross(wayBetween(a, c), wayBetween(b, d));
+}
+
 Vect3 faceNormal(const QorShape& shape, const ShapeFace& face)
 {
     if (face.count < 3)
@@ -70,8 +75,7 @@ Vect3 faceNormal(const QorShape& shape, const ShapeFace& face)
         return shape.getVertices()[face.vertices[corner]].position;
     };
     // The diagonals, of which a triangle's second one is an edge.
-    const Vect3& last = position(face.count == 4 ? 3 : 0);
-    return directionAcross(wayBetween(position(0), position(2)), wayBetween(position(1), last));
+    return normalAcross(position(0), position(1), position(2), position(face.count == 4 ? 3 : 0));
 }
 
 std::vector<Vect3> faceNormals(const QorShape& shape)

@@ -8,7 +8,10 @@
 
 namespace qorin {
 
-// The null vector for a face without area, otherwise of length 1.
+// Of a face with these corners; a triangle has its first one again in place of the fourth. The null vector
+// for a face without area, otherwise of length 1.
+Vect3 normalAcross(const Vect3& a, const Vect3& b, const Vect3& c, const Vect3& d);
+
 Vect3 faceNormal(const QorShape& shape, const ShapeFace& face);
 std::vector<Vect3> faceNormals(const QorShape& shape);
 

@@ -2,6 +2,7 @@
 
 #include "objects/qor_object.h"
 #include "objects/revolved_shape.h"
+#include "os/job_queue.h"
 #include "pictures/picture_batch.h"
 #include "pictures/qor_picture.h"
 #include "scene/background.h"
@@ -46,13 +47,45 @@ void dimToWhite(QorColor& color)
         color.setRGB(rgb / std::max({std::abs(rgb.x), std::abs(rgb.y), std::abs(rgb.z)}));
 }
 
-void addPictures(const QorMaterial& material, PictureBatch& pictures)
-{
-    pictures.add(material.getSlot(QorMaterial::Texture).picture, true, false);
-    pictures.add(material.getSlot(QorMaterial::BumpMap).picture, false, true);
-    pictures.add(material.getSlot(QorMaterial::AnisotropyOrientationMap).picture, true, false);
-    pictures.add(material.getReflectionMap(), true, false);
-}
+// What a frame needs of the scenes that it shows, and what can be made side by side.
+class Batch {
+public:
+    PictureBatch pictures;
+
+    void add(const QorShape& shape) { shapes_.push_back(&shape); }
+    void add(const QorMaterial& material)
+    {
+        pictures.add(material.getSlot(QorMaterial::Texture).picture, true, false);
+        pictures.add(material.getSlot(QorMaterial::BumpMap).picture, false, true);
+        pictures.add(material.getSlot(QorMaterial::AnisotropyOrientationMap).picture, true, false);
+        pictures.add(material.getReflectionMap(), true, false);
+        materials_.push_back(&material);
+    }
+
+    void prepare()
+    {
+        pictures.load();
+        forEach(shapes_, prepareShape);
+        forEach(materials_,
+                [](const QorMaterial& material) { material.getDrawnLook(); }); // with its pictures
+    }
+
+private:
+    template <class T, class Prepare>
+    static void forEach(const std::vector<const T*>& items, Prepare prepare)
+    {
+        constexpr std::size_t JobSize = 16;
+        const std::size_t jobs = (items.size() + JobSize - 1) / JobSize;
+        JobQueue::forEach(static_cast<int>(jobs), [&](int job, int) {
+            const std::size_t first = static_cast<std::size_t>(job) * JobSize;
+            for (std::size_t i = first; i < std::min(first + JobSize, items.size()); ++i)
+                prepare(*items[i]);
+        });
+    }
+
+    std::vector<const QorShape*> shapes_;
+    std::vector<const QorMaterial*> materials_;
+};
 
 // Numbers of changes only rise, until they begin anew.
 bool isLaterChange(std::uint32_t id, std::uint32_t other)
@@ -61,7 +94,7 @@ bool isLaterChange(std::uint32_t id, std::uint32_t other)
 }
 
 // Mostly an instance has changed and nothing else, so lists without a change are not gone through.
-void prepareChangedLists(QorUniverse& universe, PictureBatch& pictures)
+void prepareChangedLists(QorUniverse& universe, Batch& batch)
 {
     const std::uint32_t last = universe.getPreparedChangeId();
     const auto hasChanged = [last](const UniListBase& list) {
@@ -71,32 +104,33 @@ void prepareChangedLists(QorUniverse& universe, PictureBatch& pictures)
         return;
     if (hasChanged(universe.shapes))
         for (const QorShape& shape : universe.shapes)
-            prepareShape(shape);
+            batch.add(shape);
     if (hasChanged(universe.pictures))
         for (QorPicture& picture : universe.pictures)
-            pictures.add(&picture, true, false);
+            batch.pictures.add(&picture, true, false);
     // All that follows may be another player's, who has perhaps never drawn it.
     if (hasChanged(universe.materials))
         for (const QorMaterial& material : universe.materials)
-            addPictures(material, pictures);
+            batch.add(material);
+    batch.add(universe.getDefaultMaterial());
     for (const QorMaterial* material : universe.getForeignMaterials())
-        addPictures(*material, pictures);
-    pictures.add(universe.background.getPicture(), true, false);
+        batch.add(*material);
+    batch.pictures.add(universe.background.getPicture(), true, false);
 }
 
-void prepareUniverseData(QorUniverse& universe, PictureBatch& pictures)
+void prepareUniverseData(QorUniverse& universe, Batch& batch)
 {
-    prepareChangedLists(universe, pictures);
+    prepareChangedLists(universe, batch);
     for (const NodeWatch<QorObject>& object : std::exchange(universe.objectsToPrepare, {}))
         if (object)
             object->prepareForFrame();
 }
 
-void prepareWithInside(QorUniverse& universe, PictureBatch& pictures)
+void prepareWithInside(QorUniverse& universe, Batch& batch)
 {
-    prepareUniverseData(universe, pictures);
+    prepareUniverseData(universe, batch);
     for (const QorUniRef& inside : universe.multiverse.getUniRefs())
-        prepareWithInside(*inside.universe, pictures);
+        prepareWithInside(*inside.universe, batch);
 }
 
 } // namespace
@@ -133,14 +167,15 @@ void prepareShape(const QorShape& shape)
 {
     shape.getBox();
     shape.countFaces(0);
+    shape.getDrawnMesh();
 }
 
 void finishUniverseLoad(QorUniverse& universe)
 {
     QorPicture::takeArrivals();
-    PictureBatch pictures;
-    prepareWithInside(universe, pictures);
-    pictures.load();
+    Batch batch;
+    prepareWithInside(universe, batch);
+    batch.prepare();
 }
 
 void addDefaultDirLight(QorUniverse& universe, float intensity)

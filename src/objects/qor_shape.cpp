@@ -1,5 +1,6 @@
 #include "objects/qor_shape.h"
 
+#include "objects/drawn_mesh.h"
 #include "scene/qor_universe.h"
 #include "scene/scene_reading.h"
 
@@ -125,6 +126,15 @@ Box3 QorShape::getTransformedBox(const Mat4& placement) const
     return box;
 }
 
+const DrawnMesh& QorShape::getDrawnMesh() const
+{
+    if (!drawnMesh_) {
+        SceneReading::assertNone();
+        drawnMesh_ = std::make_shared<const DrawnMesh>(*this);
+    }
+    return *drawnMesh_;
+}
+
 void QorShape::translate(const Vect3& way)
 {
     for (ShapeVertex& vertex : vertices_)
@@ -156,11 +166,13 @@ void QorShape::setBoxCorners(const Box3& box)
     for (std::size_t i = 0; i < std::min(corners.size(), vertices_.size()); ++i)
         vertices_[i].position = corners[i];
     box_ = getTransformedBox({}); // now, since nobody may work it out while a frame is drawn
+    drawnMesh_ = std::make_shared<const DrawnMesh>(*this);
 }
 
 void QorShape::refresh(std::uint32_t changeId)
 {
     box_.reset();
+    drawnMesh_.reset();
     faceCounts_.reset();
     // The objects pass it on; a shape that none of them uses changes nothing that can be seen.
     refreshUsers(changeId);

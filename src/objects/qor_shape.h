@@ -55,6 +55,8 @@ struct ShapeFace {
     std::vector<std::uint32_t> neighbours{};
 };
 
+class DrawnMesh;
+
 class QorShape : public UniNode {
 public:
     // Of a vertex, so that no measure of a mesh gets beyond what a float can hold.
@@ -96,6 +98,9 @@ public:
     const Box3& getBox() const;
     Box3 getTransformedBox(const Mat4& placement) const;
 
+    // What frames are drawn from.
+    const DrawnMesh& getDrawnMesh() const;
+
     void translate(const Vect3& way);
     void centreZ() { translate({0, 0, -getBox().centre().z}); }
     void scale(float factor);
@@ -113,6 +118,7 @@ private:
     std::vector<ShapeFace> faces_;
     bool twoSided_ = false;
     mutable std::optional<Box3> box_;
+    mutable std::shared_ptr<const DrawnMesh> drawnMesh_; // a copy of a mesh is drawn alike until one changes
     // By how many vertices the faces have. Every object that shows the mesh asks again after a change.
     mutable std::optional<std::array<std::size_t, ShapeFace::MostVertices + 1>> faceCounts_;
 };

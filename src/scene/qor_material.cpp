@@ -2,10 +2,12 @@
 
 #include "core/hash.h"
 #include "pictures/qor_picture.h"
+#include "scene/drawn_look.h"
 #include "scene/qor_color_map.h"
 #include "scene/qor_noise_generator.h"
 #include "scene/qor_solid_texture.h"
 #include "scene/qor_universe.h"
+#include "scene/scene_reading.h"
 
 #include <algorithm>
 
@@ -134,6 +136,21 @@ Vect3 QorMaterial::diffuseTerm() const
     const QorColor* const color = colors_[Diffuse];
     return color ? largerOfEach(color->getRGB() * values_.diffuse, {Darkest, Darkest, Darkest})
                  : Vect3{1, 1, 1};
+}
+
+const DrawnLook& QorMaterial::getDrawnLook() const
+{
+    if (!drawnLook_) {
+        SceneReading::assertNone();
+        drawnLook_ = std::make_shared<const DrawnLook>(*this);
+    }
+    return *drawnLook_;
+}
+
+void QorMaterial::refresh(std::uint32_t changeId)
+{
+    drawnLook_.reset();
+    UniNode::refresh(changeId);
 }
 
 } // namespace qorin

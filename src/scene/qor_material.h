@@ -11,6 +11,7 @@ namespace qorin {
 
 class QorColor;
 class QorColorMap;
+struct DrawnLook;
 class QorNoiseGenerator;
 class QorPicture;
 class QorSolidTexture;
@@ -121,6 +122,12 @@ public:
     bool needsTextureCoordinates() const;
     Vect3 diffuseTerm() const; // never darker than a third, so that a surface stays visible
 
+    // What frames are drawn from.
+    const DrawnLook& getDrawnLook() const;
+
+protected:
+    void refresh(std::uint32_t changeId) override;
+
 private:
     void setFactor(float& stored, float value, Range range = {0, 1}) { set(stored, range.clamp(value)); }
 
@@ -132,6 +139,7 @@ private:
     NodeRef<QorNoiseGenerator> turbulence_{*this};
     NodeRef<QorPicture> reflectionMap_{*this};
     std::array<TextureSlot, SlotCount> slots_{{TextureSlot(*this), TextureSlot(*this), TextureSlot(*this)}};
+    mutable std::shared_ptr<const DrawnLook> drawnLook_;
 };
 
 } // namespace qorin

@@ -19,7 +19,8 @@ class BackgroundDownloads : public testing::Test {
 protected:
     BackgroundDownloads()
     {
-        ::setenv("XDG_CACHE_HOME", folder_.path().c_str(), 1);
+        static const ScratchFolder folder; // goes even where the process ends within a test
+        ::setenv("XDG_CACHE_HOME", folder.path().c_str(), 1);
         ::setenv("no_proxy", "127.0.0.1", 1);
     }
 
@@ -33,8 +34,6 @@ protected:
     }
 
     static constexpr const char* Found = "HTTP/1.1 200 OK\r\n\r\nfound";
-
-    const ScratchFolder folder_;
 };
 
 TEST_F(BackgroundDownloads, AskAServerThatDoesNotAnswerOnce)

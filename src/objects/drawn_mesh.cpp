@@ -1,0 +1,216 @@
+#include "objects/drawn_mesh.h"
+
+#include "objects/mesh_normals.h"
+#include "objects/point_cells.h"
+#include "objects/qor_shape.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace qorin {
+
+// A face of the shape, or half of one, by the corners that it takes from there.
+struct DrawnMesh::Face {
+    std::uint32_t source;
+    std::array<std::uint8_t, 4> corners;
+    Vect3 centre, normal;
+};
+
+class DrawnMesh::Builder {
+public:
+    Builder(DrawnMesh& mesh, const QorShape& shape)
+        : mesh_(mesh),
+          shape_(shape),
+          places_(findPlaces(shape.getVertices())),
+          normals_(cornerNormals(shape, faceNormals(shape))),
+          hasTexCoords_(shape.hasTexCoords()),
+          localPoints_(places_.count, NoPoint)
+    {
+    }
+
+    void build()
+    {
+        for (std::uint32_t face = 0; face < shape_.getFaces().size(); ++face)
+            addFace(face);
+        if (!faces_.empty())
+            split(faces_);
+    }
+
+private:
+    static constexpr std::uint32_t NoPoint = 0xFFFFFFFF;
+
+    const Vect3& positionOf(std::uint32_t source, int corner) const
+    {
+        return shape_.getVertices()[shape_.getFaces()[source].vertices[corner]].position;
+    }
+
+    void addFace(std::uint32_t source)
+    {
+        const std::size_t count = shape_.getFaces()[source].count;
+        if (count == 3 || (count == 4 && isFlatAndConvex(source))) {
+            const auto last = static_cast<std::uint8_t>(count - 1);
+            addPart(source, {0, 1, 2, last});
+        } else if (count == 4) {
+            addPart(source, {0, 1, 2, 2});
+            addPart(source, {0, 2, 3, 3});
+        }
+    }
+
+    void addPart(std::uint32_t source, std::array<std::uint8_t, 4> corners)
+    {
+        const Vect3 &a = positionOf(source, corners[0]), &b = positionOf(source, corners[1]),
+                    &c = positionOf(source, corners[2]), &d = positionOf(source, corners[3]);
+        const Vect3 normal = normalAcross(a, b, c, corners[3] == corners[2] ? a : d);
+        // A face without area shows nothing, and one with a corner that is no number cannot be drawn.
+        if (length(normal) > 0.5f)
+            faces_.push_back({source, corners, (a + b + c + d) / 4, normal});
+    }
+
+    // Nobody sees a bend of a thousandth of the diagonal.
+    bool isFlatAndConvex(std::uint32_t source) const
+    {
+        const Vect3 &a = positionOf(source, 0), &b = positionOf(source, 1), &c = positionOf(source, 2),
+                    &d = positionOf(source, 3);
+        const Vect3 normal = normalAcross(a, b, c, d);
+        const float bend = std::abs(dot(b - a, normal)) * 2;
+        const auto turnsLeft = [&](const Vect3& from, const Vect3& over, const Vect3& to) {
+            return dot(cross(normalised(over - from), normalised(to - over)), normal) > 0;
+        };
+        return bend < 0.001f * std::max(length(c - a), length(d - b)) && turnsLeft(a, b, c) &&
+               turnsLeft(b, c, d) && turnsLeft(c, d, a) && turnsLeft(d, a, b);
+    }
+
+    // Halves the faces along the widest side of where they are until they are few enough.
+    void split(std::span<Face> faces)
+    {
+        if (faces.size() <= MostFaces)
+            return addCluster(faces);
+        Box3 box;
+        for (const Face& face : faces)
+            box.extend(face.centre);
+        const Vect3 size = box.size();
+        const int axis = size.x >= size.y && size.x >= size.z ? 0 : size.y >= size.z ? 1 : 2;
+        // Full clusters cost less than many that are half empty.
+        const std::size_t half = (faces.size() / 2 + MostFaces - 1) / MostFaces * MostFaces;
+        const std::size_t middle = std::min(half, faces.size() - 1);
+        std::nth_element(faces.begin(), faces.begin() + static_cast<std::ptrdiff_t>(middle), faces.end(),
+                         [axis](const Face& a, const Face& b) {
+                             // The order of the shape decides between equals, so that every run gives the
+                             // same clusters.
+                             return a.centre[axis] != b.centre[axis] ? a.centre[axis] < b.centre[axis]
+                                                                     : a.source < b.source;
+                         });
+        split(faces.first(middle));
+        split(faces.subspan(middle));
+    }
+
+    void addCluster(std::span<Face> faces)
+    {
+        std::sort(faces.begin(), faces.end(), [](const Face& a, const Face& b) {
+            return a.source != b.source ? a.source < b.source : a.corners[1] < b.corners[1];
+        });
+        MeshCluster cluster;
+        cluster.firstPoint = static_cast<std::uint32_t>(mesh_.x_.size());
+        cluster.firstFace = countFaces();
+        cluster.faceCount = static_cast<std::uint32_t>(faces.size());
+        for (const Face& face : faces) {
+            for (int corner = 0; corner < 4; ++corner)
+                mesh_.corners_[corner].push_back(pointOf(face, corner, cluster));
+            addAttributes(face);
+        }
+        for (const std::uint32_t place : usedPlaces_)
+            localPoints_[place] = NoPoint;
+        usedPlaces_.clear();
+        findCone(faces, cluster);
+        fillUp(cluster);
+        mesh_.clusters_.push_back(cluster);
+    }
+
+    std::uint16_t pointOf(const Face& face, int corner, MeshCluster& cluster)
+    {
+        const std::uint32_t vertex = shape_.getFaces()[face.source].vertices[face.corners[corner]];
+        std::uint32_t& local = localPoints_[places_.ofVertex[vertex]];
+        if (local == NoPoint) {
+            local = cluster.pointCount++;
+            usedPlaces_.push_back(places_.ofVertex[vertex]);
+            const Vect3& position = shape_.getVertices()[vertex].position;
+            mesh_.x_.push_back(position.x);
+            mesh_.y_.push_back(position.y);
+            mesh_.z_.push_back(position.z);
+            cluster.box.extend(position);
+        }
+        return static_cast<std::uint16_t>(local);
+    }
+
+    void addAttributes(const Face& face)
+    {
+        const ShapeFace& source = shape_.getFaces()[face.source];
+        if (hasTexCoords_) {
+            FaceTexCoords& texCoords = mesh_.texCoords_.emplace_back();
+            for (int corner = 0; corner < 4; ++corner)
+                texCoords.corners[corner] =
+                    shape_.getVertices()[source.vertices[face.corners[corner]]].texCoord.value_or(Vect2());
+        }
+        if (!normals_.empty()) {
+            FaceNormals& normals = mesh_.normals_.emplace_back();
+            for (int corner = 0; corner < 4; ++corner)
+                normals.corners[corner] = normals_[face.source][face.corners[corner]];
+        }
+    }
+
+    static void findCone(std::span<const Face> faces, MeshCluster& cluster)
+    {
+        Vect3 sum;
+        for (const Face& face : faces)
+            sum += face.normal;
+        cluster.axis = normalised(sum);
+        float cosine = 1;
+        for (const Face& face : faces)
+            cosine = std::min(cosine, dot(face.normal, cluster.axis));
+        // A little more than it is, so that no rounding hides a face that is seen from the side.
+        if (cosine > 0.1f)
+            cluster.spread = std::sqrt(std::max(0.0f, 1 - cosine * cosine)) + 0.001f;
+    }
+
+    std::uint32_t countFaces() const { return static_cast<std::uint32_t>(mesh_.corners_[0].size()); }
+
+    void fillUp(const MeshCluster& cluster)
+    {
+        while (mesh_.x_.size() % LaneCount != 0) {
+            mesh_.x_.push_back(mesh_.x_[cluster.firstPoint]);
+            mesh_.y_.push_back(mesh_.y_[cluster.firstPoint]);
+            mesh_.z_.push_back(mesh_.z_[cluster.firstPoint]);
+        }
+        while (countFaces() % LaneCount != 0) {
+            for (auto& corners : mesh_.corners_)
+                corners.push_back(0);
+            if (hasTexCoords_)
+                mesh_.texCoords_.emplace_back();
+            if (!normals_.empty())
+                mesh_.normals_.emplace_back();
+        }
+    }
+
+    DrawnMesh& mesh_;
+    const QorShape& shape_;
+    const VertexPlaces places_;
+    const std::vector<CornerNormals> normals_;
+    const bool hasTexCoords_;
+    std::vector<Face> faces_;
+    std::vector<std::uint32_t> localPoints_, usedPlaces_; // of the places, in the present cluster
+};
+
+DrawnMesh::DrawnMesh(const QorShape& shape)
+{
+    Builder(*this, shape).build();
+    arrays_ = {clusters_.data(), static_cast<std::uint32_t>(clusters_.size()), x_.data(), y_.data(),
+               z_.data()};
+    for (int corner = 0; corner < 4; ++corner)
+        arrays_.corners[corner] = corners_[corner].data();
+    if (!texCoords_.empty())
+        arrays_.texCoords = texCoords_.data();
+    if (!normals_.empty())
+        arrays_.normals = normals_.data();
+}
+
+} // namespace qorin

@@ -1,0 +1,75 @@
+// A mesh in the form that frames are drawn from. QorShape makes it when it is first needed, and drops it when
+// the mesh changes.
+//
+// The faces stand in clusters of neighbours, so that one test leaves out all that are hidden, out of sight or
+// turned away. Each is a triangle or a flat convex quadrilateral; what is neither was cut in two. Points
+// count once, however many vertices a mesh has there: faces that meet must meet in the same numbers, or light
+// would shine through between them.
+//
+// The renderer reads the arrays in groups of eight. They begin at multiples of 32 bytes, clusters begin at
+// multiples of eight points and faces, and the faces that fill up the last group have no area.
+#pragma once
+
+#include "core/aligned.h"
+#include "core/box3.h"
+
+#include <cstdint>
+#include <vector>
+
+namespace qorin {
+
+class QorShape;
+
+struct MeshCluster {
+    Box3 box;
+    // All faces look to where the axis does, give or take an angle of this sine. Above 1 they look anywhere.
+    Vect3 axis;
+    float spread = 2;
+    std::uint32_t firstPoint = 0, pointCount = 0;
+    std::uint32_t firstFace = 0, faceCount = 0; // without those that only fill up
+};
+
+// What a face has at its corners. A triangle names its last corner twice.
+struct FaceTexCoords {
+    Vect2 corners[4];
+};
+struct FaceNormals {
+    Vect3 corners[4];
+};
+
+// All of it, as plain pointers.
+struct MeshArrays {
+    const MeshCluster* clusters = nullptr;
+    std::uint32_t clusterCount = 0;
+
+    const float *x = nullptr, *y = nullptr, *z = nullptr; // of the points
+
+    // By face. At each of its corners it has a point, counted within the cluster.
+    const std::uint16_t* corners[4] = {};
+    const FaceTexCoords* texCoords = nullptr; // null when the mesh has none
+    const FaceNormals* normals = nullptr;     // null when nothing is smoothed
+};
+
+class DrawnMesh {
+public:
+    static constexpr std::uint32_t LaneCount = 8, MostFaces = 128;
+
+    explicit DrawnMesh(const QorShape& shape);
+    DrawnMesh(const DrawnMesh&) = delete;
+    DrawnMesh& operator=(const DrawnMesh&) = delete;
+
+    const MeshArrays& getArrays() const { return arrays_; }
+
+private:
+    struct Face;
+    class Builder;
+
+    std::vector<MeshCluster> clusters_;
+    AlignedVector<float> x_, y_, z_;
+    AlignedVector<std::uint16_t> corners_[4];
+    std::vector<FaceTexCoords> texCoords_;
+    std::vector<FaceNormals> normals_;
+    MeshArrays arrays_;
+};
+
+} // namespace qorin

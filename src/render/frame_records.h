@@ -1,0 +1,79 @@
+// What the stages of a frame hand to each other. All of it is plain data: the stages that run on many
+// processors are compiled for each kind of them, and must not share code with anybody.
+//
+// The picture lies in a space of its own. x and y are pixels from the middle of the picture, upwards and to
+// the right, and a point that the camera sees at (x, y) has the coordinates (x w, y w, z): w is z where there
+// is perspective, and 1 in parallel views. So a line on the screen is a plane through the eye, nothing is
+// ever cut at the near plane, and both kinds of view are drawn alike.
+//
+// How near something is, is told by its key, the greater the nearer: 1 / z in perspective, -z otherwise. Both
+// are linear on the screen.
+#pragma once
+
+#include "objects/drawn_mesh.h"
+#include "scene/drawn_look.h"
+
+#include <cstdint>
+
+namespace qorin {
+
+// The picture and how the scene is projected into it.
+struct FrameView {
+    int width = 0, height = 0; // pixels
+    float focalLength = 1; // pixels; x and y of the camera's space are multiplied by it. 1 in parallel views
+    bool isParallel = false;
+
+    float farthestKey = 0;    // what is not nearer than this is not seen
+    float nearestKey = 1e30f; // and neither is what is not farther than this
+
+    // Two keys are the same when they differ by less than this: a part of their size, and a length. The faces
+    // of two things that touch have the same keys but for rounding.
+    float keyTolerance = 4e-6f, keySlack = 0;
+};
+
+// One mesh on its place, or a part of a large one.
+struct alignas(64) PlacedShape {
+    // From the mesh to the picture's space: the images of the axes, and the origin.
+    float axes[3][3], origin[3];
+
+    const MeshArrays* mesh = nullptr;
+    std::uint32_t firstCluster = 0, clusterCount = 0;
+
+    const DrawnLook* look = nullptr;
+    std::uint32_t order = 0; // in the scene. What comes first is seen when two things are equally near
+    bool isMirrored = false;
+    bool isTwoSided = false;
+    bool isTransparent = false;
+    bool isHighlighted = false;
+    bool reachesNear = false; // some of it lies before the near plane, or behind the eye
+};
+
+// The part of the picture that something touches, both ends included, and the key of its nearest point.
+struct PixelRectangle {
+    std::int16_t left, bottom, right, top;
+    float nearest;
+    bool reachesNear;
+};
+
+// What may be seen in a frame, the nearest first: a rectangle of pixels for each, both ends included, and the
+// key of its nearest point. The arrays have room for a last group of 16.
+struct PlacedList {
+    const std::int16_t *left = nullptr, *bottom = nullptr, *right = nullptr, *top = nullptr;
+    const float* nearest = nullptr;
+    const PlacedShape* const* shapes = nullptr;
+    std::uint32_t count = 0;
+};
+
+// One face in a tile.
+struct alignas(32) FaceRun {
+    // Inside is where edgeX * x + edgeY * y + edgeC >= 0 for each edge. A triangle's fourth always holds.
+    float edgeX[4], edgeY[4], edgeC[4];
+    float keyX, keyY, keyC; // the key is keyX * x + keyY * y + keyC
+    std::uint32_t face;     // in its mesh
+    const PlacedShape* shape;
+    std::uint32_t shapeNumber; // in the tile
+    std::uint32_t colour;      // where the tile keeps how it is coloured; 0 as long as nobody has asked
+    bool isBack;               // seen from behind
+};
+
+} // namespace qorin

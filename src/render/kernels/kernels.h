@@ -1,0 +1,29 @@
+// The parts of the renderer that are compiled for each level of processor, as functions to call.
+#pragma once
+
+#include "render/frame_data.h"
+#include "render/tile_memory.h"
+
+namespace qorin {
+
+struct Kernels {
+    // Where a box is seen that lies in the shape's own coordinates. False when it is out of sight.
+    bool (*findRectangle)(const FrameView& view, const PlacedShape& shape, const Box3& box,
+                          PixelRectangle& rectangle);
+
+    // Draws some tiles of one row, side by side. Tiles count from the lower left corner of the picture.
+    void (*drawTiles)(const FrameData& frame, int row, int firstColumn, int count, TileMemory& memory);
+};
+
+// The best for this processor, unless players were told to do without vector extensions.
+const Kernels& getKernels();
+void allowVectorExtensions(bool allowed);
+
+namespace baseline {
+extern const Kernels kernels;
+}
+namespace avx2 {
+extern const Kernels kernels;
+}
+
+} // namespace qorin

@@ -1,0 +1,175 @@
+// Eight numbers at once. Everything in this folder is compiled once for each level of processor, into a
+// namespace of its own, and gives the same results in each: only operations that are exact everywhere are
+// used, and none that the compiler may fuse.
+//
+// A comparison gives a mask, which chooses: `mask ? a : b`. In min and max a number wins over what is none
+// when it stands second.
+#pragma once
+
+#include <immintrin.h>
+
+#include <cstdint>
+#include <cstring>
+
+#ifndef QORIN_LEVEL
+#define QORIN_LEVEL baseline // for editors; the build says which
+#endif
+
+namespace qorin::QORIN_LEVEL {
+
+using F8 = float __attribute__((vector_size(32)));
+using I8 = std::int32_t __attribute__((vector_size(32)));
+
+#define QORIN_INLINE static inline __attribute__((always_inline))
+
+constexpr F8 LaneNumbers{0, 1, 2, 3, 4, 5, 6, 7};
+
+QORIN_INLINE F8 all(float value) { return F8{} + value; }
+QORIN_INLINE I8 allInts(std::int32_t value) { return I8{} + value; }
+
+// From and to memory that need not be aligned.
+QORIN_INLINE F8 load(const float* from)
+{
+    F8 values;
+    std::memcpy(&values, from, sizeof values);
+    return values;
+}
+QORIN_INLINE I8 load(const std::int32_t* from)
+{
+    I8 values;
+    std::memcpy(&values, from, sizeof values);
+    return values;
+}
+QORIN_INLINE void store(float* to, F8 values) { std::memcpy(to, &values, sizeof values); }
+QORIN_INLINE void store(std::int32_t* to, I8 values) { std::memcpy(to, &values, sizeof values); }
+
+QORIN_INLINE F8 toFloats(I8 values) { return __builtin_convertvector(values, F8); }
+
+#ifdef __AVX2__
+
+QORIN_INLINE F8 min(F8 a, F8 b) { return (F8)_mm256_min_ps((__m256)a, (__m256)b); }
+QORIN_INLINE F8 max(F8 a, F8 b) { return (F8)_mm256_max_ps((__m256)a, (__m256)b); }
+QORIN_INLINE F8 sqrt(F8 values) { return (F8)_mm256_sqrt_ps((__m256)values); }
+
+// Towards zero. What lies beyond the integers, or is no number, gives the lowest one.
+QORIN_INLINE I8 truncate(F8 values) { return (I8)_mm256_cvttps_epi32((__m256)values); }
+
+// A bit for each lane.
+QORIN_INLINE unsigned bits(I8 mask) { return static_cast<unsigned>(_mm256_movemask_ps((__m256)mask)); }
+
+QORIN_INLINE F8 gather(const float* table, I8 indices)
+{
+    return (F8)_mm256_i32gather_ps(table, (__m256i)indices, 4);
+}
+
+// Eight 16-bit numbers without a sign.
+QORIN_INLINE I8 loadShorts(const std::uint16_t* from)
+{
+    return (I8)_mm256_cvtepu16_epi32(_mm_loadu_si128(reinterpret_cast<const __m128i*>(from)));
+}
+
+#else
+
+struct Halves {
+    __m128 low, high;
+};
+QORIN_INLINE Halves halves(F8 values)
+{
+    Halves result;
+    std::memcpy(&result, &values, sizeof result);
+    return result;
+}
+QORIN_INLINE F8 joined(__m128 low, __m128 high)
+{
+    const Halves both{low, high};
+    F8 values;
+    std::memcpy(&values, &both, sizeof values);
+    return values;
+}
+
+QORIN_INLINE F8 min(F8 a, F8 b)
+{
+    const Halves x = halves(a), y = halves(b);
+    return joined(_mm_min_ps(x.low, y.low), _mm_min_ps(x.high, y.high));
+}
+QORIN_INLINE F8 max(F8 a, F8 b)
+{
+    const Halves x = halves(a), y = halves(b);
+    return joined(_mm_max_ps(x.low, y.low), _mm_max_ps(x.high, y.high));
+}
+QORIN_INLINE F8 sqrt(F8 values)
+{
+    const Halves x = halves(values);
+    return joined(_mm_sqrt_ps(x.low), _mm_sqrt_ps(x.high));
+}
+
+QORIN_INLINE I8 truncate(F8 values)
+{
+    const Halves x = halves(values);
+    const __m128i both[2]{_mm_cvttps_epi32(x.low), _mm_cvttps_epi32(x.high)};
+    I8 result;
+    std::memcpy(&result, both, sizeof result);
+    return result;
+}
+
+QORIN_INLINE unsigned bits(I8 mask)
+{
+    F8 values;
+    std::memcpy(&values, &mask, sizeof values);
+    const Halves x = halves(values);
+    return static_cast<unsigned>(_mm_movemask_ps(x.low) | _mm_movemask_ps(x.high) << 4);
+}
+
+QORIN_INLINE F8 gather(const float* table, I8 indices)
+{
+    F8 values;
+    for (int lane = 0; lane < 8; ++lane)
+        values[lane] = table[indices[lane]];
+    return values;
+}
+
+QORIN_INLINE I8 loadShorts(const std::uint16_t* from)
+{
+    I8 values;
+    for (int lane = 0; lane < 8; ++lane)
+        values[lane] = from[lane];
+    return values;
+}
+
+#endif
+
+QORIN_INLINE F8 abs(F8 values)
+{
+    I8 asInts;
+    std::memcpy(&asInts, &values, sizeof asInts);
+    asInts &= 0x7FFFFFFF;
+    std::memcpy(&values, &asInts, sizeof values);
+    return values;
+}
+
+// The nearest whole number below, for values that an integer can hold.
+QORIN_INLINE F8 floor(F8 values)
+{
+    const F8 cut = toFloats(truncate(values));
+    return cut > values ? cut - 1.0f : cut;
+}
+
+QORIN_INLINE F8 clamp(F8 values, float low, float high) { return min(max(values, all(low)), all(high)); }
+
+// Of all lanes.
+QORIN_INLINE float smallest(F8 v)
+{
+    float result = v[0];
+    for (int lane = 1; lane < 8; ++lane)
+        result = v[lane] < result ? v[lane] : result;
+    return result;
+}
+QORIN_INLINE float largest(F8 v)
+{
+    float result = v[0];
+    for (int lane = 1; lane < 8; ++lane)
+        result = v[lane] > result ? v[lane] : result;
+    return result;
+}
+
+} // namespace qorin::QORIN_LEVEL

@@ -1,0 +1,69 @@
+#include "render/kernels/blocks.h"
+
+namespace qorin::QORIN_LEVEL {
+
+namespace {
+
+void placeSamples(const FrameView& view, const TilePlace& tile, const FaceRun* runs, SampleBlock& block)
+{
+    for (int i = 0; i < block.laneCount; i += 8) {
+        F8 key;
+        for (int lane = 0; lane < 8; ++lane) {
+            const FaceRun& run = runs[block.faces[i + lane]];
+            key[lane] = run.keyX * block.tileX[i + lane] + (run.keyY * block.tileY[i + lane] + run.keyC);
+        }
+        const F8 x = load(block.tileX + i) + tile.x, y = load(block.tileY + i) + tile.y;
+        const F8 z = view.isParallel ? -key : 1.0f / key;
+        const F8 across = view.isParallel ? all(1) : z / view.focalLength;
+        store(block.x + i, x * across);
+        store(block.y + i, y * across);
+        store(block.z + i, z);
+    }
+}
+
+// The plane of a face tells which way it looks.
+void findFlatNormals(const FrameView& view, const TilePlace& tile, const FaceRun* runs, SampleBlock& block)
+{
+    std::int32_t face = -1;
+    float x = 0, y = 0, z = 0;
+    for (int i = 0; i < block.laneCount; ++i) {
+        if (block.faces[i] != face) {
+            face = block.faces[i];
+            const FaceRun& run = runs[face];
+            x = -run.keyX * view.focalLength;
+            y = -run.keyY * view.focalLength;
+            z = view.isParallel ? -1 : run.keyX * tile.x + run.keyY * tile.y - run.keyC;
+            const float size = __builtin_sqrtf(x * x + y * y + z * z);
+            x /= size;
+            y /= size;
+            z /= size;
+        }
+        block.normalX[i] = x;
+        block.normalY[i] = y;
+        block.normalZ[i] = z;
+    }
+}
+
+void findViewDirections(SampleBlock& block)
+{
+    for (int i = 0; i < block.laneCount; i += 8) {
+        const F8 x = load(block.x + i), y = load(block.y + i), z = load(block.z + i);
+        const F8 distance = sqrt(x * x + y * y + z * z);
+        store(block.distance + i, distance);
+        store(block.viewX + i, -x / distance);
+        store(block.viewY + i, -y / distance);
+        store(block.viewZ + i, -z / distance);
+    }
+}
+
+} // namespace
+
+void placeBlock(const FrameData& frame, const TilePlace& tile, const FaceRun* runs, SampleBlock& block)
+{
+    placeSamples(frame.view, tile, runs, block);
+    findFlatNormals(frame.view, tile, runs, block);
+    findViewDirections(block);
+    block.hasTexCoords = block.hasTangents = false;
+}
+
+} // namespace qorin::QORIN_LEVEL

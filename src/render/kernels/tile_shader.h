@@ -1,0 +1,225 @@
+// Colours the samples of a tile: sorts them by the shape that they show, shades each shape's in blocks, and
+// puts transparent layers over what lies behind them.
+#pragma once
+
+#include "render/kernels/blocks.h"
+#include "render/kernels/tile_visibility.h"
+
+namespace qorin::QORIN_LEVEL {
+
+template <int Groups>
+class TileShader {
+public:
+    static constexpr int CellSamples = Groups * 8, TileSamples = CellSamples * CellsAcross * CellsAcross;
+
+    TileShader(const FrameData& frame, const TilePlace& place, const TileVisibility<Groups>& visibility,
+               TileMemory& memory)
+        : frame_(frame),
+          place_(place),
+          visibility_(visibility),
+          memory_(memory)
+    {
+    }
+
+    // Afterwards the first TileSamples colours of the memory are those of the tile's samples.
+    void shade()
+    {
+        begin();
+        for (int row = 0; row < CellsAcross; ++row) {
+            for (int column = 0; column < CellsAcross; ++column) {
+                addOpaque(row, column);
+                if (memory_.cells.layer[row][column])
+                    addLayers(row, column);
+            }
+        }
+        sortEntries();
+        const SampleEntry* entry = memory_.sortedEntries.items;
+        for (std::uint32_t shape = 0; shape < memory_.shapeCount; ++shape) {
+            const SampleEntry* const end = memory_.sortedEntries.items + memory_.shapeEnds.items[shape];
+            while (entry != end)
+                entry = shadeBlock(entry, end);
+        }
+        blendLayers();
+    }
+
+private:
+    template <class T>
+    static void setSize(TileArray<T>& array, std::uint32_t size)
+    {
+        array.count = 0;
+        makeRoom(array, size);
+        array.count = size;
+    }
+
+    void begin()
+    {
+        for (int channel = 0; channel < 3; ++channel) {
+            setSize(memory_.colours[channel], TileSamples);
+            setSize(memory_.transmissions[channel], TileSamples);
+        }
+        setSize(memory_.shapeEnds, memory_.shapeCount + 1);
+        for (std::uint32_t i = 0; i < memory_.shapeEnds.count; ++i)
+            memory_.shapeEnds.items[i] = 0;
+        memory_.entries.count = memory_.blendedLayers.count = 0;
+    }
+
+    static int firstSampleOf(int row, int column) { return (row * CellsAcross + column) * CellSamples; }
+
+    void addEntry(std::int32_t place, std::int32_t sample, std::int32_t face)
+    {
+        memory_.entries.items[memory_.entries.count++] = {place, sample, face};
+        ++memory_.shapeEnds.items[memory_.runs.items[face].shapeNumber];
+    }
+
+    void addOpaque(int row, int column)
+    {
+        makeRoom(memory_.entries, CellSamples);
+        const int first = firstSampleOf(row, column);
+        for (int group = 0; group < Groups; ++group) {
+            const I8 faces = visibility_.opaqueFaces(row, column, group);
+            for (int lane = 0; lane < 8; ++lane) {
+                const int sample = first + 8 * group + lane;
+                if (faces[lane] != TileCells::Empty)
+                    addEntry(sample, sample, faces[lane]);
+                else
+                    for (int channel = 0; channel < 3; ++channel)
+                        memory_.colours[channel].items[sample] = frame_.background[channel];
+            }
+        }
+    }
+
+    // The farthest layer of each sample first, then the next nearer one, as long as any sample has one.
+    void addLayers(int row, int column)
+    {
+        const auto place = TileVisibility<Groups>::placeOf(row, column);
+        F8 behind[Groups];
+        for (int group = 0; group < Groups; ++group)
+            behind[group] = visibility_.opaqueKeys(row, column, group);
+        for (bool isAny = true; isAny;) {
+            isAny = false;
+            makeRoom(memory_.blendedLayers, 1);
+            makeRoom(memory_.entries, CellSamples);
+            BlendedLayer& blended = memory_.blendedLayers.items[memory_.blendedLayers.count];
+            blended.firstSample = firstSampleOf(row, column);
+            blended.firstPlace = static_cast<std::int32_t>(memory_.colours[0].count);
+            for (int group = 0; group < Groups; ++group) {
+                const F8 x = load(frame_.samples.x[group]) + place.x,
+                         y = load(frame_.samples.y[group]) + place.y;
+                F8 nearest = all(1e30f);
+                I8 faces{};
+                for (std::int32_t i = memory_.cells.layer[row][column]; i; i = memory_.layers.items[i].next) {
+                    const SampleLayer& layer = memory_.layers.items[i];
+                    const F8 key = TileVisibility<Groups>::keyAt(memory_.runs.items[layer.face], x, y);
+                    const I8 isNext = lanesOf(layer.samples[group]) & (key > behind[group]) & (key < nearest);
+                    nearest = isNext ? key : nearest;
+                    faces = isNext ? allInts(layer.face) : faces;
+                }
+                const unsigned found = bits(faces != 0);
+                blended.samples[group] = static_cast<std::uint8_t>(found);
+                behind[group] = faces != 0 ? nearest : all(1e30f);
+                for (unsigned left = found; left; left &= left - 1) {
+                    const int sample = 8 * group + __builtin_ctz(left);
+                    addEntry(blended.firstPlace + sample, blended.firstSample + sample, faces[sample & 7]);
+                    isAny = true;
+                }
+            }
+            if (!isAny)
+                return;
+            ++memory_.blendedLayers.count;
+            for (int channel = 0; channel < 3; ++channel) {
+                setSizeKeeping(memory_.colours[channel]);
+                setSizeKeeping(memory_.transmissions[channel]);
+            }
+        }
+    }
+
+    static void setSizeKeeping(TileArray<float>& array)
+    {
+        makeRoom(array, CellSamples);
+        array.count += CellSamples;
+    }
+
+    static I8 lanesOf(unsigned samples)
+    {
+        constexpr I8 Bits{1, 2, 4, 8, 16, 32, 64, 128};
+        return (allInts(static_cast<std::int32_t>(samples)) & Bits) != 0;
+    }
+
+    void sortEntries()
+    {
+        setSize(memory_.sortedEntries, memory_.entries.count);
+        std::uint32_t* const ends = memory_.shapeEnds.items;
+        std::uint32_t start = 0;
+        for (std::uint32_t shape = 0; shape < memory_.shapeCount; ++shape) {
+            const std::uint32_t count = ends[shape];
+            ends[shape] = start;
+            start += count;
+        }
+        for (std::uint32_t i = 0; i < memory_.entries.count; ++i) {
+            const SampleEntry& entry = memory_.entries.items[i];
+            memory_.sortedEntries.items[ends[memory_.runs.items[entry.face].shapeNumber]++] = entry;
+        }
+    }
+
+    const SampleEntry* shadeBlock(const SampleEntry* entries, const SampleEntry* end)
+    {
+        SampleBlock& block = memory_.block;
+        block.count = end - entries < SampleBlock::Most ? static_cast<int>(end - entries) : SampleBlock::Most;
+        block.laneCount = (block.count + 7) & ~7;
+        block.shape = memory_.runs.items[entries->face].shape;
+        for (int i = 0; i < block.laneCount; ++i) {
+            const SampleEntry& entry = entries[i < block.count ? i : block.count - 1];
+            const int cell = entry.sample / CellSamples, sample = entry.sample % CellSamples;
+            const auto place = TileVisibility<Groups>::placeOf(cell / CellsAcross, cell % CellsAcross);
+            block.faces[i] = entry.face;
+            block.tileX[i] = place.x + frame_.samples.x[sample / 8][sample % 8];
+            block.tileY[i] = place.y + frame_.samples.y[sample / 8][sample % 8];
+        }
+        placeBlock(frame_, place_, memory_.runs.items, block);
+        colourSurface(frame_, block);
+        if (block.shape->isTransparent) {
+            SampleBlock::Values r, g, b;
+            findTransmission(frame_, block, r, g, b);
+            put(entries, {r, g, b}, memory_.transmissions);
+        }
+        lightBlock(frame_, block);
+        put(entries, {block.r, block.g, block.b}, memory_.colours);
+        return entries + block.count;
+    }
+
+    struct Planes {
+        const float *r, *g, *b;
+    };
+    void put(const SampleEntry* entries, const Planes& from, TileArray<float> (&to)[3])
+    {
+        for (int i = 0; i < memory_.block.count; ++i) {
+            to[0].items[entries[i].place] = from.r[i];
+            to[1].items[entries[i].place] = from.g[i];
+            to[2].items[entries[i].place] = from.b[i];
+        }
+    }
+
+    void blendLayers()
+    {
+        for (std::uint32_t i = 0; i < memory_.blendedLayers.count; ++i) {
+            const BlendedLayer& layer = memory_.blendedLayers.items[i];
+            for (int channel = 0; channel < 3; ++channel) {
+                float* const colours = memory_.colours[channel].items;
+                const float* const transmissions = memory_.transmissions[channel].items;
+                for (int group = 0; group < Groups; ++group) {
+                    float* const below = colours + layer.firstSample + 8 * group;
+                    const int place = layer.firstPlace + 8 * group;
+                    const F8 blended = load(below) * load(transmissions + place) + load(colours + place);
+                    store(below, lanesOf(layer.samples[group]) ? blended : load(below));
+                }
+            }
+        }
+    }
+
+    const FrameData& frame_;
+    const TilePlace place_;
+    const TileVisibility<Groups>& visibility_;
+    TileMemory& memory_;
+};
+
+} // namespace qorin::QORIN_LEVEL

@@ -1,0 +1,40 @@
+// Samples that are shaded together: up to 192 that show one shape, opaque or through the same layer of glass.
+//
+// Stages fill it one after the other, always in whole groups of eight. The lanes behind the last sample
+// repeat it, so nobody has to leave them out, and nobody looks at their results.
+#pragma once
+
+#include "render/frame_records.h"
+
+namespace qorin {
+
+struct SampleBlock {
+    static constexpr int Most = 192;
+    using Values = float[Most];
+
+    int count = 0, laneCount = 0; // the latter rounded up to a multiple of eight
+    const PlacedShape* shape = nullptr;
+
+    std::int32_t faces[Most];        // which face of the tile each sample shows
+    alignas(32) Values tileX, tileY; // where it lies in the tile
+
+    // In the camera's space: x to the right, y up, z away from the eye.
+    alignas(32) Values x, y, z;
+    alignas(32) Values normalX, normalY, normalZ; // of length 1, towards the eye
+    alignas(32) Values viewX, viewY, viewZ;       // towards the eye, of length 1
+    alignas(32) Values distance;                  // from the eye
+
+    // How the picture of the mesh lies, and the direction in which u grows, where the look needs them.
+    alignas(32) Values u, v;
+    alignas(32) Values tangentX, tangentY, tangentZ;
+    bool hasTexCoords = false, hasTangents = false;
+
+    // The colour of the surface before there is light, and the direction of its grain.
+    alignas(32) Values surfaceR, surfaceG, surfaceB;
+    alignas(32) Values grainX, grainY, grainZ;
+
+    // What comes to the eye.
+    alignas(32) Values r, g, b;
+};
+
+} // namespace qorin

@@ -1,0 +1,35 @@
+#include "render/tile_memory.h"
+
+#include <algorithm>
+
+namespace qorin {
+
+namespace {
+
+template <class T>
+void grow(TileArray<T>& array, std::uint32_t more)
+{
+    array.memory.resize(
+        std::max<std::size_t>(std::size_t{2} * array.capacity, std::size_t{array.count} + more));
+    array.items = array.memory.data();
+    array.capacity = static_cast<std::uint32_t>(array.memory.size());
+}
+
+} // namespace
+
+void growMemory(TileArray<FaceRun>& array, std::uint32_t more) { grow(array, more); }
+void growMemory(TileArray<SampleLayer>& array, std::uint32_t more) { grow(array, more); }
+void growMemory(TileArray<std::uint32_t>& array, std::uint32_t more) { grow(array, more); }
+void growMemory(TileArray<SampleEntry>& array, std::uint32_t more) { grow(array, more); }
+void growMemory(TileArray<BlendedLayer>& array, std::uint32_t more) { grow(array, more); }
+void growMemory(TileArray<float>& array, std::uint32_t more) { grow(array, more); }
+
+TileMemory::TileMemory(int samplesPerPixel)
+    : keyMemory(static_cast<std::size_t>(TileSize * TileSize * samplesPerPixel)),
+      faceMemory(keyMemory.size()),
+      keys(keyMemory.data()),
+      faces(faceMemory.data())
+{
+}
+
+} // namespace qorin

@@ -1,0 +1,91 @@
+// What one worker needs to draw a tile: which face is seen at each sample, and how the samples are coloured.
+//
+// A tile is 64 x 64 pixels, in cells of 8 x 8. Most cells are covered by one face as a whole; only where an
+// edge runs through one do its samples have keys and faces of their own. Positions in a tile are pixels from
+// its middle: numbers stay small, so that faces which share an edge leave no gap there.
+#pragma once
+
+#include "core/aligned.h"
+#include "render/frame_data.h"
+#include "render/sample_block.h"
+
+namespace qorin {
+
+inline constexpr int CellSize = 8, CellsAcross = 8, TileSize = CellSize * CellsAcross;
+
+// The cells of a tile, by row and column.
+struct TileCells {
+    enum : std::int32_t { Empty = 0, Mixed = -1 };
+
+    alignas(32) float farthest[CellsAcross][CellsAcross]; // no key of the cell is lower
+    alignas(32) float nearest[CellsAcross][CellsAcross];  // and none is higher
+    std::int32_t face[CellsAcross][CellsAcross];          // of the whole cell
+    std::uint8_t isStale[CellsAcross]; // a bit for each cell whose farthest key may be higher by now
+    std::int32_t layer[CellsAcross][CellsAcross]; // the last of what one sees through, from 1 on
+};
+
+// A transparent face in front of some samples of a cell.
+struct SampleLayer {
+    std::int32_t next; // in the same cell; 0 at the end
+    std::int32_t face;
+    std::uint8_t samples[SampleGrid::RefinedGroups]; // a bit for each, by group
+};
+
+// One sample that is to be coloured.
+struct SampleEntry {
+    std::int32_t place;  // of its colour
+    std::int32_t sample; // of the tile
+    std::int32_t face;
+};
+
+// Where a transparent layer's colours begin, for the samples of a whole cell, and which of them it has.
+struct BlendedLayer {
+    std::int32_t firstSample, firstPlace;
+    std::uint8_t samples[SampleGrid::RefinedGroups];
+};
+
+// Memory that grows, and is filled anew for each tile. Kernels may not grow it by themselves: see growMemory.
+template <class T>
+struct TileArray {
+    T* items = nullptr;
+    std::uint32_t count = 0, capacity = 0;
+    AlignedVector<T, 64> memory;
+};
+
+struct TileMemory {
+    explicit TileMemory(int samplesPerPixel);
+
+    TileCells cells;
+
+    // Of mixed cells, one cell after the other.
+    AlignedVector<float> keyMemory;
+    AlignedVector<std::int32_t> faceMemory;
+    float* keys;
+    std::int32_t* faces;
+
+    // The points of one cluster, in the tile's own space.
+    static constexpr int MostPoints = 4 * DrawnMesh::MostFaces + 8;
+    alignas(32) float x[MostPoints], y[MostPoints], w[MostPoints], z[MostPoints];
+
+    TileArray<FaceRun> runs;       // number 0 stands for no face
+    TileArray<SampleLayer> layers; // number 0 stands for none
+    std::uint32_t shapeCount = 0;
+
+    // Samples by shape. The colours are those of the tile's samples, then those of its layers, which also
+    // have what they let through.
+    TileArray<std::uint32_t> shapeEnds;
+    TileArray<SampleEntry> entries, sortedEntries;
+    TileArray<BlendedLayer> blendedLayers; // of a cell, the farthest first
+    TileArray<float> colours[3], transmissions[3];
+    SampleBlock block;
+};
+
+// Make room for as many more.
+void growMemory(TileArray<FaceRun>& array, std::uint32_t more);
+void growMemory(TileArray<SampleLayer>& array, std::uint32_t more);
+void growMemory(TileArray<std::uint32_t>& array, std::uint32_t more);
+void growMemory(TileArray<SampleEntry>& array, std::uint32_t more);
+void growMemory(TileArray<BlendedLayer>& array, std::uint32_t more);
+void growMemory(TileArray<float>& array, std::uint32_t more);
+
+} // namespace qorin

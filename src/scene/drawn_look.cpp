@@ -1,0 +1,120 @@
+#include "scene/drawn_look.h"
+
+#include "core/function.h"
+#include "pictures/qor_picture.h"
+#include "scene/qor_color.h"
+#include "scene/qor_material.h"
+
+#include <algorithm>
+
+namespace qorin {
+
+namespace {
+
+// Factors below these change no pixel.
+constexpr float LeastTransparency = 0.009999f, LeastSpecular = 0.009999f;
+
+void copyColour(float (&to)[3], const QorColor* color, const Vect3& otherwise = {1, 1, 1})
+{
+    const Vect3 rgb = color ? color->getRGB() : otherwise;
+    std::copy_n(&rgb.x, 3, to);
+}
+
+void addLevel(DrawnPicture& drawn, const TruePicture& picture)
+{
+    const ConstPixelView pixels = picture.pixels();
+    drawn.levels[drawn.levelCount++] = {pixels.bytes, pixels.width, pixels.height, pixels.stride};
+}
+
+using GetLevel = MipLevel (QorPicture::*)(float scale) const;
+
+DrawnPicture drawnPicture(const QorPicture* picture, GetLevel getLevel)
+{
+    DrawnPicture drawn;
+    const TruePicture* last = nullptr;
+    for (float scale = 1; picture && drawn.levelCount < DrawnPicture::MostLevels;) {
+        const MipLevel level = (picture->*getLevel)(scale);
+        if (!level.picture || level.picture == last)
+            break;
+        addLevel(drawn, *level.picture);
+        last = level.picture;
+        scale = level.scale * 0.999f;
+    }
+    return drawn;
+}
+
+DrawnTexture drawnTexture(const TextureSlot& slot, GetLevel getLevel)
+{
+    return {drawnPicture(slot.picture, getLevel),
+            {1 / slot.scales.x, 1 / slot.scales.y},
+            {slot.offsets.x, slot.offsets.y},
+            slot.projected ? slot.projection : nullptr,
+            slot.interpolation,
+            slot.tiling,
+            slot.clampToEdge};
+}
+
+HighlightTable highlightTable(float exponent)
+{
+    constexpr float Faintest = 1e-4f;
+    const auto highlight = [exponent](float cosine) {
+        const float value = std::pow(cosine, exponent);
+        return value < Faintest ? 0 : value;
+    };
+    HighlightTable table;
+    table.start = solveFunction([exponent](float cosine) { return std::pow(cosine, exponent); }, Faintest,
+                                1e-6f, {0, 1});
+    const float step = (1 - table.start) / (HighlightTable::Count - 1);
+    table.inverseStep = 1 / step;
+    for (int i = 0; i < HighlightTable::Count; ++i)
+        table.values[i] = highlight(std::min(table.start + static_cast<float>(i) * step, 1.0f));
+    table.values[HighlightTable::Count] = table.values[HighlightTable::Count - 1];
+    return table;
+}
+
+} // namespace
+
+DrawnLook::DrawnLook(const QorMaterial& material)
+{
+    const MaterialValues& values = material.values();
+    copyColour(diffuseColour, material.getColor(QorMaterial::Diffuse));
+    copyColour(specularColour, material.getColor(QorMaterial::Specular));
+    copyColour(reflectionColour, material.getColor(QorMaterial::Reflected));
+    copyColour(ambientColour, material.getColor(QorMaterial::Ambient));
+    hasAmbientColour = material.getColor(QorMaterial::Ambient);
+    hasSpecularColour = material.getColor(QorMaterial::Specular);
+    copyColour(flatColour, nullptr, material.diffuseTerm());
+
+    ambient = values.ambient;
+    diffuse = values.diffuse;
+    specular = values.specular;
+    emissive = values.emissive;
+    reflection = values.reflection;
+    faceColourBias = values.faceColorBias;
+    transparency = values.transparency;
+    edgesTransparency = values.edgesTransparency;
+    sampleWeight = values.sampleWeight;
+
+    texture = drawnTexture(material.getSlot(QorMaterial::Texture), &QorPicture::getMipLevel);
+    bumpMap = drawnTexture(material.getSlot(QorMaterial::BumpMap), &QorPicture::getMipLevel2);
+    anisotropyMap =
+        drawnTexture(material.getSlot(QorMaterial::AnisotropyOrientationMap), &QorPicture::getMipLevel);
+    textureAmount = values.textureAmount;
+    bumpDepth = material.bumpDepth();
+    reflectionMap = drawnPicture(material.getReflectionMap(), &QorPicture::getMipLevel);
+    solidTexture = material.getSolidTexture();
+    colourMap = material.getColorMap();
+
+    hasHighlights = specular > LeastSpecular;
+    if (hasHighlights)
+        highlights = highlightTable(material.highlightExponent());
+    anisotropy = values.anisotropy;
+    anisotropyExponent = material.anisotropyExponent();
+    anisotropyOrientation = values.anisotropyOrientation;
+
+    isTwoSided = values.twoSided;
+    isTransparent = transparency > LeastTransparency;
+    scale = values.scale;
+}
+
+} // namespace qorin

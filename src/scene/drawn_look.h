@@ -1,0 +1,80 @@
+// A material in the form that frames are drawn from: plain numbers and the bytes of its pictures, so that the
+// renderer's workers need to know nothing of the scene. A material makes it when it is first needed, and
+// again after a change of anything that it is made of.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+namespace qorin {
+
+class QorColorMap;
+class QorMaterial;
+class QorPicture;
+class QorSolidTexture;
+struct ProjectionParmizer;
+
+// A picture and its smaller forms, the largest first. The rows have one pixel more than their width, and
+// there is one row more, which repeat the first ones. Eight bytes may be read at the address of any pixel.
+struct DrawnPicture {
+    struct Level {
+        const std::uint8_t* pixels; // blue, green, red; the bottom row first
+        std::int32_t width, height;
+        std::ptrdiff_t stride;
+    };
+    static constexpr int MostLevels = 21;
+
+    int levelCount = 0; // none while the picture is not there
+    Level levels[MostLevels];
+};
+
+// A picture on a surface.
+struct DrawnTexture {
+    DrawnPicture picture;
+    float inverseScales[2] = {1, 1}, offsets[2] = {};
+    const ProjectionParmizer* projection = nullptr; // null where the mesh says how the picture lies
+    bool isInterpolated = true, isTiled = true, isClampedToEdge = false;
+};
+
+// How bright a highlight is, by the cosine between the surface and the middle of light and eye. Entries lie
+// evenly from `start` to 1 and are read with interpolation; below the start there is no highlight.
+struct HighlightTable {
+    static constexpr int Count = 50;
+
+    float start = 1, inverseStep = 0;
+    float values[Count + 1] = {}; // the last one twice
+};
+
+struct DrawnLook {
+    explicit DrawnLook(const QorMaterial& material);
+
+    float diffuseColour[3], specularColour[3], reflectionColour[3];
+    float ambientColour[3];
+    bool hasAmbientColour, hasSpecularColour; // else that of the surface stands for it
+
+    float ambient, diffuse, specular, emissive, reflection;
+    float faceColourBias;
+    float transparency, edgesTransparency;
+    float sampleWeight;
+
+    float flatColour[3]; // where a face has only one; never too dark to be seen
+
+    DrawnTexture texture, bumpMap, anisotropyMap;
+    float textureAmount;
+    float bumpDepth;
+    DrawnPicture reflectionMap;
+
+    // A texture that is computed for each point. Without a map its values are greys.
+    const QorSolidTexture* solidTexture;
+    const QorColorMap* colourMap;
+
+    bool hasHighlights;
+    HighlightTable highlights;
+    float anisotropy, anisotropyExponent, anisotropyOrientation;
+
+    bool isTwoSided;
+    bool isTransparent;
+    float scale; // of the space in which textures lie
+};
+
+} // namespace qorin

@@ -1,0 +1,60 @@
+// A wall to look at: a square of 2 x 2 in the picture's plane, ten in front of a camera that looks at its middle.
+// It fills the picture.
+#pragma once
+
+#include "objects/mesh_shapes.h"
+#include "objects/preparation.h"
+#include "objects/qor_object.h"
+#include "pictures/picture24.h"
+#include "render/gamma_table.h"
+#include "render/render_frame.h"
+#include "scene/camera.h"
+#include "scene/qor_color.h"
+#include "scene/qor_material.h"
+#include "scene/qor_universe.h"
+
+namespace qorin {
+
+class Wall {
+public:
+    Wall()
+    {
+        constexpr Vect3 Points[] = {{0, -1, -1}, {0, 1, -1}, {0, 1, 1}, {0, -1, 1}};
+        constexpr FaceRow Faces[] = {{0, 1, 2, 3}};
+        constexpr Vect2 TexCoords[] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
+        object = &buildMeshObject(universe, "Wall", {Points, Faces, {}, TexCoords});
+        instance = scene->createSO(object);
+        material = &universe.materials.add("Paint");
+        material->setAmbient(0);
+        material->setDiffuse(0);
+        material->setEmissive(1);
+        instance->setMaterial(material);
+        camera.setPosition({10, 0, 0});
+        camera.setFocalLength(2500); // of a picture 500 wide, so the wall just fills it
+        request.background = {0, 0, 1};
+    }
+
+    // The middle of the picture, or another pixel of 32 x 32, the lowest row first.
+    Pixel24 look(PicturePoint point = {16, 16})
+    {
+        finishUniverseLoad(universe);
+        request.object = scene;
+        request.camera = &camera;
+        request.tones = &tones;
+        renderer.draw(request, picture);
+        return picture.getPixel(point);
+    }
+
+    QorUniverse universe;
+    QorObject* scene = &universe.objects.add("Scene");
+    QorObject* object;
+    SO* instance;
+    QorMaterial* material;
+    VisuParamsAttributes camera;
+    GammaTable tones;
+    FrameRequest request;
+    Renderer renderer;
+    Picture24 picture{{32, 32}};
+};
+
+} // namespace qorin
