@@ -28,10 +28,10 @@ void drawFrames(benchmark::State& state, Shelves::Kind kind, bool isRefined)
     }
 }
 
-#define QORIN_FRAMES(kind)                                                                                     \
-    BENCHMARK_CAPTURE(drawFrames, kind, Shelves::kind, false)->Unit(benchmark::kMillisecond)->UseRealTime();   \
-    BENCHMARK_CAPTURE(drawFrames, kind##Refined, Shelves::kind, true)                                          \
-        ->Unit(benchmark::kMillisecond)                                                                        \
+#define QORIN_FRAMES(kind)                                                                                   \
+    BENCHMARK_CAPTURE(drawFrames, kind, Shelves::kind, false)->Unit(benchmark::kMillisecond)->UseRealTime(); \
+    BENCHMARK_CAPTURE(drawFrames, kind##Refined, Shelves::kind, true)                                        \
+        ->Unit(benchmark::kMillisecond)                                                                      \
         ->UseRealTime()
 QORIN_FRAMES(Bay);
 QORIN_FRAMES(Shop);

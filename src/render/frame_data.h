@@ -1,5 +1,5 @@
-// A frame that is being drawn: what all workers read. Each part is filled by whoever knows it before the workers
-// begin, and is plain data from then on.
+// A frame that is being drawn: what all workers read. Each part is filled by whoever knows it before the
+// workers begin, and is plain data from then on.
 #pragma once
 
 #include "render/frame_records.h"
@@ -18,8 +18,8 @@ struct ShadingOptions {
     float mipmapsScaling = 1; // above 1, textures are sharper and noisier
 };
 
-// Where the samples of a cell lie, in groups of eight, from its lower left corner. Moving frames have one in the
-// middle of each pixel, a row to a group. Refined ones have four, and a group holds two pixels.
+// Where the samples of a cell lie, in groups of eight, from its lower left corner. Moving frames have one in
+// the middle of each pixel, a row to a group. Refined ones have four, and a group holds two pixels.
 struct SampleGrid {
     static constexpr int PlainGroups = 8, RefinedGroups = 32;
 
@@ -38,7 +38,8 @@ struct WorkLights {
     float reflections = 1;
 };
 
-// What is selected is drawn in this colour: `amount` of it, and the rest of the thing's own colours through it.
+// What is selected is drawn in this colour: `amount` of it, and the rest of the thing's own colours through
+// it.
 struct SelectionTint {
     float colour[3] = {1, 1, 1};
     float amount = 0.5f;

@@ -1,5 +1,5 @@
-// A wall to look at: a square of 2 x 2 in the picture's plane, ten in front of a camera that looks at its middle.
-// It fills the picture.
+// A wall to look at: a square of 2 x 2 in the picture's plane, ten in front of a camera that looks at its
+// middle. It fills the picture.
 #pragma once
 
 #include "objects/mesh_shapes.h"
