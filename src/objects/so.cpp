@@ -34,8 +34,8 @@ void MaterialInfo::Look::refresh(std::uint32_t changeId)
     QorUniverse* const universe = getUniverse();
     if (!universe)
         return;
-    if (QorMaterial* const material = instance_.getMaterial())
-        universe->noteWorn(*material);
+    if (QorMaterial* const worn = instance_.getMaterial())
+        universe->noteWorn(*worn);
     universe->propagate(changeId);
 }
 
