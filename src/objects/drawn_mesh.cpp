@@ -1,6 +1,8 @@
 #include "objects/drawn_mesh.h"
 
+#include "objects/mesh_lines.h"
 #include "objects/mesh_normals.h"
+#include "objects/mesh_tangents.h"
 #include "objects/point_cells.h"
 #include "objects/qor_shape.h"
 
@@ -24,6 +26,7 @@ public:
           places_(findPlaces(shape.getVertices())),
           normals_(cornerNormals(shape, faceNormals(shape))),
           hasTexCoords_(shape.hasTexCoords()),
+          tangents_(hasTexCoords_ ? vertexTangents(shape) : std::vector<Vect3>()),
           localPoints_(places_.count, NoPoint)
     {
     }
@@ -147,9 +150,12 @@ private:
         const ShapeFace& source = shape_.getFaces()[face.source];
         if (hasTexCoords_) {
             FaceTexCoords& texCoords = mesh_.texCoords_.emplace_back();
-            for (int corner = 0; corner < 4; ++corner)
-                texCoords.corners[corner] =
-                    shape_.getVertices()[source.vertices[face.corners[corner]]].texCoord.value_or(Vect2());
+            FaceTangents& tangents = mesh_.tangents_.emplace_back();
+            for (int corner = 0; corner < 4; ++corner) {
+                const std::uint32_t vertex = source.vertices[face.corners[corner]];
+                texCoords.corners[corner] = shape_.getVertices()[vertex].texCoord.value_or(Vect2());
+                tangents.corners[corner] = tangents_[vertex];
+            }
         }
         if (!normals_.empty()) {
             FaceNormals& normals = mesh_.normals_.emplace_back();
@@ -184,8 +190,10 @@ private:
         while (countFaces() % LaneCount != 0) {
             for (auto& corners : mesh_.corners_)
                 corners.push_back(0);
-            if (hasTexCoords_)
+            if (hasTexCoords_) {
                 mesh_.texCoords_.emplace_back();
+                mesh_.tangents_.emplace_back();
+            }
             if (!normals_.empty())
                 mesh_.normals_.emplace_back();
         }
@@ -196,6 +204,7 @@ private:
     const VertexPlaces places_;
     const std::vector<CornerNormals> normals_;
     const bool hasTexCoords_;
+    const std::vector<Vect3> tangents_; // of the vertices
     std::vector<Face> faces_;
     std::vector<std::uint32_t> localPoints_, usedPlaces_; // of the places, in the present cluster
 };
@@ -207,10 +216,20 @@ DrawnMesh::DrawnMesh(const QorShape& shape)
                z_.data()};
     for (int corner = 0; corner < 4; ++corner)
         arrays_.corners[corner] = corners_[corner].data();
-    if (!texCoords_.empty())
+    if (!texCoords_.empty()) {
         arrays_.texCoords = texCoords_.data();
+        arrays_.tangents = tangents_.data();
+    }
     if (!normals_.empty())
         arrays_.normals = normals_.data();
+}
+
+DrawnMesh::~DrawnMesh() = default;
+
+const MeshLines& DrawnMesh::getLines(const QorShape& shape) const
+{
+    std::call_once(linesMade_, [&] { lines_ = std::make_unique<const MeshLines>(shape); });
+    return *lines_;
 }
 
 } // namespace qorin

@@ -14,11 +14,14 @@
 #include "core/box3.h"
 
 #include <cstdint>
+#include <memory>
+#include <mutex>
 #include <vector>
 
 namespace qorin {
 
 class QorShape;
+struct MeshLines;
 
 struct MeshCluster {
     Box3 box;
@@ -36,6 +39,9 @@ struct FaceTexCoords {
 struct FaceNormals {
     Vect3 corners[4];
 };
+struct FaceTangents {
+    Vect3 corners[4]; // the directions in which u grows
+};
 
 // All of it, as plain pointers.
 struct MeshArrays {
@@ -47,6 +53,7 @@ struct MeshArrays {
     // By face. At each of its corners it has a point, counted within the cluster.
     const std::uint16_t* corners[4] = {};
     const FaceTexCoords* texCoords = nullptr; // null when the mesh has none
+    const FaceTangents* tangents = nullptr;   // there with them
     const FaceNormals* normals = nullptr;     // null when nothing is smoothed
 };
 
@@ -55,10 +62,15 @@ public:
     static constexpr std::uint32_t LaneCount = 8, MostFaces = 128;
 
     explicit DrawnMesh(const QorShape& shape);
+    ~DrawnMesh();
     DrawnMesh(const DrawnMesh&) = delete;
     DrawnMesh& operator=(const DrawnMesh&) = delete;
 
     const MeshArrays& getArrays() const { return arrays_; }
+
+    // Made when a wireframe is first drawn, from the shape that this was made from, or a copy. Workers may
+    // ask for them side by side.
+    const MeshLines& getLines(const QorShape& shape) const;
 
 private:
     struct Face;
@@ -68,8 +80,12 @@ private:
     AlignedVector<float> x_, y_, z_;
     AlignedVector<std::uint16_t> corners_[4];
     std::vector<FaceTexCoords> texCoords_;
+    std::vector<FaceTangents> tangents_;
     std::vector<FaceNormals> normals_;
     MeshArrays arrays_;
+
+    mutable std::once_flag linesMade_;
+    mutable std::unique_ptr<const MeshLines> lines_;
 };
 
 } // namespace qorin

@@ -51,6 +51,16 @@ public:
     std::span<const PlacedInstance> getDrawn() const { return {placed_.data(), drawn_}; }
     std::span<const PlacedInstance> getAll() const { return placed_; }
 
+    // Those to draw by neighbours in the list, for whoever looks for something at one place. `visit` gets a
+    // box around what is shown, and the instances. Everything must have been measured.
+    template <class Visit>
+    void visitDrawnGroups(Visit visit) const
+    {
+        for (std::size_t first = 0; first < drawn_; first += GroupSize)
+            visit(groups_[first / GroupSize].measures.box,
+                  getDrawn().subspan(first, std::min(GroupSize, drawn_ - first)));
+    }
+
     // Measuring looks only at groups in which something has changed. The objects that are shown there are to
     // be measured before.
     template <class Visit>

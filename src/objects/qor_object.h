@@ -57,10 +57,10 @@ public:
         HiddenByName, // hidden by the host's show and hide; only the object's own mesh is
         AlwaysHidden, // a helper in an imported hierarchy: never drawn, without a box, and not to be shown
         NoShadows,
-        Pickable, // with the mouse
-        NotDrawn, // a helper of the program
-        MeshPart, // belongs to the object that holds it: shown and hidden with it
-        Tagged,   // marked by the host
+        Pickable,      // with the mouse
+        LookedThrough, // a helper of the program: seen, but whoever points at it means what lies behind
+        MeshPart,      // belongs to the object that holds it: shown and hidden with it
+        Tagged,        // marked by the host
         FlagCount
     };
     bool hasFlag(Flag flag) const { return flags_[flag]; }
@@ -158,6 +158,14 @@ public:
     {
         placed_.update();
         return placed_.getDrawn();
+    }
+
+    // The same in groups, with a box around what each group shows.
+    template <class Visit>
+    void visitInstanceGroups(Visit visit) const
+    {
+        getMeasures();
+        placed_.visitDrawnGroups(visit);
     }
 
     // An instance in here has changed, or what it shows or wears.

@@ -6,6 +6,7 @@
 
 namespace qorin {
 
+struct Backdrop;
 struct RealLights;
 
 enum class Shading { Wireframe, Flat, Textured, Realistic };
@@ -27,12 +28,23 @@ struct SampleGrid {
     alignas(32) float x[RefinedGroups][8], y[RefinedGroups][8];
 };
 
-// The lights of the quick looks, in the camera's space. A vector points to its light and is as long as the
-// light is strong.
+// A refined frame draws a cell again where its samples differ by more than the threshold, with the samples
+// moved, and takes the mean.
+struct Refinement {
+    static constexpr int Passes = 3;
+
+    bool isOn = false;
+    float threshold = 1; // of green; the eye sees less of red and blue
+    SampleGrid samples[Passes];
+};
+
+// The lights of the quick looks, in the camera's space. A direction points to its light and has the length 1;
+// a vector is as long as the light is strong.
 struct WorkLights {
     static constexpr int Most = 64;
 
     int count = 0;
+    float directions[Most][3], strengths[Most];
     float vectors[Most][3];
     float ambient = 0;
     float reflections = 1;
@@ -54,7 +66,16 @@ struct FrameData {
     WorkLights workLights;
     const RealLights* realLights = nullptr; // for the realistic look only
     SelectionTint selection;
+    float surroundings[3][3] = {}; // from the camera's space to that in which reflections are looked up
+    float fogDensity = 0;          // the part of the light that is lost on one unit of distance
     float background[3] = {};
+    const Backdrop* backdrop = nullptr; // pictures in place of the background's colour
+
+    // Tiles may overlap, so that a filter wider than a pixel finds all the samples that it needs.
+    int tileStep = 64, tileBorder = 0;
+    const float* filter = nullptr; // 4 x 4 weights for the samples in and around a pixel; null for the mean
+    Refinement refinement;
+    Eye eye = Eye::Only;
 
     const std::uint8_t* tones = nullptr; // the byte for the light i / 4095, for i up to 4095
     std::uint8_t* target = nullptr;      // the bottom row; four bytes a pixel

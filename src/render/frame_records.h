@@ -17,11 +17,20 @@
 
 namespace qorin {
 
+class QorObject;
+
+// Whose picture is drawn. Those of two eyes lie in one picture, for glasses with coloured filters: red for
+// the left one, and green and blue for the right one.
+enum class Eye { Only, LeftOfTwo, RightOfTwo };
+
 // The picture and how the scene is projected into it.
 struct FrameView {
     int width = 0, height = 0; // pixels
     float focalLength = 1; // pixels; x and y of the camera's space are multiplied by it. 1 in parallel views
     bool isParallel = false;
+
+    // An eye may lie to the right of the camera. Then x is not 0 in the middle of its picture.
+    float eyeOffset = 0, middleX = 0;
 
     float farthestKey = 0;    // what is not nearer than this is not seen
     float nearestKey = 1e30f; // and neither is what is not farther than this
@@ -29,6 +38,12 @@ struct FrameView {
     // Two keys are the same when they differ by less than this: a part of their size, and a length. The faces
     // of two things that touch have the same keys but for rounding.
     float keyTolerance = 4e-6f, keySlack = 0;
+};
+
+// The space in which projected and computed textures lie, as points and directions go there and back.
+struct TextureSpace {
+    float fromCamera[3][3], origin[3];
+    float toCamera[3][3];
 };
 
 // One mesh on its place, or a part of a large one.
@@ -40,6 +55,8 @@ struct alignas(64) PlacedShape {
     std::uint32_t firstCluster = 0, clusterCount = 0;
 
     const DrawnLook* look = nullptr;
+    const TextureSpace* textureSpace = nullptr; // where the look needs one
+    const QorObject* object = nullptr;          // whose mesh it is
     std::uint32_t order = 0; // in the scene. What comes first is seen when two things are equally near
     bool isMirrored = false;
     bool isTwoSided = false;

@@ -28,12 +28,30 @@ struct ShapePlacer::Branch {
     Mat4 toPicture;
     const QorMaterial* material; // for what has none of its own
     bool isHighlighted;
+    const Branch* holder = nullptr;         // which is walked as long as this is
+    const PlacedInstance* placed = nullptr; // in the holder
 };
 
 // Some of the instances of a branch; or the mesh of the root itself.
 struct ShapePlacer::Part {
     const Branch* branch;
     std::size_t first, count;
+};
+
+// What is wanted of a scene: what a camera may see, or what casts shadows when there is no view.
+struct ShapePlacer::Selection {
+    const FrameView* view = nullptr;
+    PlacingOptions options;
+
+    bool includesRoot(const QorObject& root) const
+    {
+        return !root.hasFlag(QorObject::Hidden) && (options.showsLights || !root.getLightSource());
+    }
+    bool includes(const QorObject& object) const
+    {
+        return includesRoot(object) && !object.hasFlag(QorObject::AlwaysHidden) &&
+               (view || !object.hasFlag(QorObject::NoShadows));
+    }
 };
 
 struct ShapePlacer::Found {
@@ -44,10 +62,10 @@ struct ShapePlacer::Found {
 // Goes through a part, or finds out what is to be divided further.
 class ShapePlacer::Walk {
 public:
-    Walk(const FrameView& view, const PlacingOptions& options, std::vector<Found>& found)
-        : view_(view),
-          options_(options),
+    Walk(const Selection& selection, std::vector<Found>& found, std::deque<TextureSpace>& textureSpaces)
+        : selection_(selection),
           found_(found),
+          textureSpaces_(textureSpaces),
           findRectangle_(getKernels().findRectangle)
     {
     }
@@ -59,8 +77,8 @@ public:
             return addMesh(branch);
         for (const PlacedInstance& placed :
              branch.object->getPlacedInstances().subspan(part.first, part.count))
-            if (isDrawn(*placed.object, options_))
-                walkAll(follow(branch, placed, options_));
+            if (selection_.includes(*placed.object))
+                walkAll(follow(branch, placed, selection_.options));
     }
 
     static bool showsMesh(const QorObject& object)
@@ -68,16 +86,14 @@ public:
         return object.getShape() && !object.hasFlag(QorObject::HiddenByName);
     }
 
-    static bool isDrawn(const QorObject& object, const PlacingOptions& options)
-    {
-        return !object.hasFlag(QorObject::Hidden) && !object.hasFlag(QorObject::AlwaysHidden) &&
-               (options.showsLights || !object.getLightSource());
-    }
-
     static Branch follow(const Branch& branch, const PlacedInstance& placed, const PlacingOptions& options)
     {
-        Branch inner{placed.object, branch.toPicture, placed.material ? placed.material : branch.material,
-                     branch.isHighlighted || placed.isSelected || placed.instance == options.highlighted};
+        Branch inner{placed.object,
+                     branch.toPicture,
+                     placed.material ? placed.material : branch.material,
+                     branch.isHighlighted || placed.isSelected || placed.instance == options.highlighted,
+                     &branch,
+                     &placed};
         if (placed.isOnlyMoved)
             inner.toPicture.origin = placed.matrix.origin * branch.toPicture;
         else
@@ -100,6 +116,7 @@ private:
         for (int axis = 0; axis < 3; ++axis)
             std::copy_n(&branch.toPicture.linear[axis].x, 3, shape.axes[axis]);
         std::copy_n(&branch.toPicture.origin.x, 3, shape.origin);
+        shape.object = branch.object;
         shape.mesh = &arrays;
         shape.look = &branch.material->getDrawnLook();
         // A camera looks along z with y up and x to the right, which mirrors the scene.
@@ -107,7 +124,9 @@ private:
         shape.isTwoSided = mesh.isTwoSided() || shape.look->isTwoSided;
         shape.isTransparent = shape.look->isTransparent;
         shape.isHighlighted = branch.isHighlighted;
-        const bool isLarge = arrays.clusterCount > FewClusters;
+        if (shape.look->needsTextureSpace)
+            shape.textureSpace = &textureSpaces_.emplace_back(findTextureSpace(branch, shape.look->scale));
+        const bool isLarge = arrays.clusterCount > FewClusters && !selection_.options.keepsMeshesWhole;
         shape.clusterCount = isLarge ? 1 : arrays.clusterCount;
         if (!isLarge)
             return add(found, mesh.getBox());
@@ -115,39 +134,94 @@ private:
             add(found, arrays.clusters[shape.firstCluster].box);
     }
 
+    // Textures lie in the instance that has the material. What it shows lies in them as if carved out of one
+    // block, however it is divided into further instances.
+    TextureSpace findTextureSpace(const Branch& branch, float scale) const
+    {
+        const Branch* owner = &branch;
+        while (owner->placed && !owner->placed->material)
+            owner = owner->holder;
+        Mat4 toPicture = owner->toPicture;
+        if (const PlacedInstance* const placed = owner->placed) {
+            Mat4 toOwner = placed->textureMatrix ? *placed->textureMatrix : Mat4();
+            if (placed->hasGlobalTextures) {
+                toOwner = {};
+                toPicture = owner->holder->toPicture;
+            }
+            toOwner.linear = toOwner.linear * scale;
+            toPicture = toOwner * toPicture;
+        }
+        const float across = selection_.view ? 1 / selection_.view->focalLength : 1;
+        Mat4 toCamera = toPicture;
+        for (Vect3* const row :
+             {&toCamera.linear.x, &toCamera.linear.y, &toCamera.linear.z, &toCamera.origin})
+            *row = *row * Vect3{across, across, 1};
+        const Mat4 fromCamera = inverse(toCamera);
+        TextureSpace space;
+        for (int axis = 0; axis < 3; ++axis) {
+            std::copy_n(&toCamera.linear[axis].x, 3, space.toCamera[axis]);
+            std::copy_n(&fromCamera.linear[axis].x, 3, space.fromCamera[axis]);
+        }
+        std::copy_n(&fromCamera.origin.x, 3, space.origin);
+        return space;
+    }
+
     void add(Found& found, const Box3& box)
     {
-        if (box.valid() && findRectangle_(view_, found.shape, box, found.rectangle)) {
+        if (!box.valid())
+            return;
+        if (!selection_.view) {
+            found_.push_back(found);
+        } else if (findRectangle_(*selection_.view, found.shape, box, found.rectangle)) {
             found.shape.reachesNear = found.rectangle.reachesNear;
             found_.push_back(found);
         }
     }
 
-    const FrameView& view_;
-    const PlacingOptions& options_;
+    const Selection& selection_;
     std::vector<Found>& found_;
+    std::deque<TextureSpace>& textureSpaces_;
     decltype(Kernels::findRectangle) findRectangle_;
 };
 
 ShapePlacer::ShapePlacer() = default;
 ShapePlacer::~ShapePlacer() = default;
 
-PlacedList ShapePlacer::place(const FrameView& view, const QorObject& root, const Mat4& toPicture,
+PlacedList ShapePlacer::place(const FrameView& view, std::span<const PlacedRoot> roots,
                               const PlacingOptions& options)
 {
-    divide(root, toPicture, options);
+    find(roots, {&view, options});
+    return sort();
+}
+
+std::span<const PlacedShape* const> ShapePlacer::placeCasters(const QorObject& root, const Mat4& toCamera)
+{
+    const PlacedRoot roots[]{{&root, toCamera}};
+    find(roots, {});
+    shapes_.clear();
+    for (std::size_t part = 0; part < parts_.size(); ++part)
+        for (const Found& found : found_[part])
+            shapes_.push_back(&found.shape);
+    return shapes_;
+}
+
+void ShapePlacer::find(std::span<const PlacedRoot> roots, const Selection& selection)
+{
+    divide(roots, selection);
     found_.resize(std::max(found_.size(), parts_.size()));
+    textureSpaces_.resize(found_.size());
     JobQueue::forEach(static_cast<int>(parts_.size()), [&](int part, int) {
         std::vector<Found>& found = found_[static_cast<std::size_t>(part)];
+        std::deque<TextureSpace>& textureSpaces = textureSpaces_[static_cast<std::size_t>(part)];
         found.clear();
-        Walk(view, options, found).walk(parts_[static_cast<std::size_t>(part)]);
+        textureSpaces.clear();
+        Walk(selection, found, textureSpaces).walk(parts_[static_cast<std::size_t>(part)]);
     });
-    return sort();
 }
 
 // A shop may hold thousands of products side by side, or aisles with bays with shelves. Small branches are
 // opened here until there is enough to share out.
-void ShapePlacer::divide(const QorObject& root, const Mat4& toPicture, const PlacingOptions& options)
+void ShapePlacer::divide(std::span<const PlacedRoot> roots, const Selection& selection)
 {
     branches_.clear();
     parts_.clear();
@@ -158,8 +232,11 @@ void ShapePlacer::divide(const QorObject& root, const Mat4& toPicture, const Pla
         for (std::size_t first = 0; first < count; first += PartSize)
             parts.push_back({branches_.back().get(), first, std::min(PartSize, count - first)});
     };
-    if (!root.hasFlag(QorObject::Hidden))
-        addBranch({&root, toPicture, &root.getUniverse()->getDefaultMaterial(), false}, parts_);
+    for (const PlacedRoot& root : roots)
+        if (selection.includesRoot(*root.object))
+            addBranch({root.object, root.toPicture, &root.object->getUniverse()->getDefaultMaterial(),
+                       root.isHighlighted},
+                      parts_);
 
     for (bool isDivided = true; isDivided && parts_.size() < EnoughParts;) {
         isDivided = false;
@@ -172,9 +249,9 @@ void ShapePlacer::divide(const QorObject& root, const Mat4& toPicture, const Pla
             }
             for (const PlacedInstance& placed :
                  part.branch->object->getPlacedInstances().subspan(part.first, part.count)) {
-                if (!Walk::isDrawn(*placed.object, options))
+                if (!selection.includes(*placed.object))
                     continue;
-                addBranch(Walk::follow(*part.branch, placed, options), parts);
+                addBranch(Walk::follow(*part.branch, placed, selection.options), parts);
                 isDivided = true;
             }
         }

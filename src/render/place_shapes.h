@@ -2,13 +2,15 @@
 // each of them touches, and puts the nearest first.
 //
 //     ShapePlacer placer;                       // keeps its memory from frame to frame
-//     frame.shapes = placer.place(frame.view, root, toPicture, options);
+//     frame.shapes = placer.place(frame.view, roots, options);
 #pragma once
 
 #include "core/vect_math.h"
 #include "render/frame_records.h"
 
+#include <deque>
 #include <memory>
+#include <span>
 #include <vector>
 
 namespace qorin {
@@ -20,6 +22,15 @@ class SO;
 struct PlacingOptions {
     const SO* highlighted = nullptr; // with all that it shows; selected instances are highlighted anyway
     bool showsLights = false;        // the objects that stand for lights
+    bool keepsMeshesWhole = false;   // else a large one is placed in parts
+};
+
+// An object that is drawn with all that it holds: the scene, and whatever is to be seen beside it. Another
+// universe's must be ready to be drawn as well.
+struct PlacedRoot {
+    const QorObject* object;
+    Mat4 toPicture; // from its coordinates into the picture's space
+    bool isHighlighted = false;
 };
 
 class ShapePlacer {
@@ -27,10 +38,12 @@ public:
     ShapePlacer();
     ~ShapePlacer();
 
-    // `toPicture` leads from the root's coordinates into the picture's space. The list holds until the next
+    // The list holds until the next call.
+    PlacedList place(const FrameView& view, std::span<const PlacedRoot> roots, const PlacingOptions& options);
+
+    // All that casts shadows, in the order of the scene, wherever a camera looks. Also holds until the next
     // call.
-    PlacedList place(const FrameView& view, const QorObject& root, const Mat4& toPicture,
-                     const PlacingOptions& options);
+    std::span<const PlacedShape* const> placeCasters(const QorObject& root, const Mat4& toCamera);
 
 private:
     struct Branch;
@@ -38,12 +51,15 @@ private:
     struct Found;
     class Walk;
 
-    void divide(const QorObject& root, const Mat4& toPicture, const PlacingOptions& options);
+    struct Selection;
+    void find(std::span<const PlacedRoot> roots, const Selection& selection);
+    void divide(std::span<const PlacedRoot> roots, const Selection& selection);
     PlacedList sort();
 
     std::vector<std::unique_ptr<Branch>> branches_;
     std::vector<Part> parts_;
-    std::vector<std::vector<Found>> found_; // by part
+    std::vector<std::vector<Found>> found_;               // by part
+    std::vector<std::deque<TextureSpace>> textureSpaces_; // likewise
 
     std::vector<std::int16_t> rectangles_[4];
     std::vector<float> nearest_;

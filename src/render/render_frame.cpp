@@ -1,133 +1,165 @@
 #include "render/render_frame.h"
 
+#include "core/angles.h"
+#include "core/attempt.h"
 #include "objects/qor_object.h"
 #include "os/job_queue.h"
-#include "render/gamma_table.h"
+#include "render/frame_view.h"
 #include "render/kernels/kernels.h"
+#include "render/render_options.h"
+#include "render/sample_grids.h"
 #include "scene/camera.h"
-#include "scene/lighting.h"
 #include "scene/qor_universe.h"
 #include "scene/rotation.h"
 #include "scene/scene_reading.h"
 
 #include <algorithm>
+#include <atomic>
 
 namespace qorin {
 
 namespace {
 
-constexpr float EndlessDistance = 1e20f;
-
 // So many tiles side by side are one job: they look for their shapes in the whole list together.
 constexpr int TilesPerJob = 4;
 
-int tilesAcross(int pixels) { return (pixels + TileSize - 1) / TileSize; }
-
-// From the scene into the picture's space.
-Mat4 pictureTransform(const VisuParamsAttributes& camera, const FrameView& view)
+void setAntialiasing(FrameData& frame, const Antialiasing& antialiasing)
 {
-    Mat4 transform = camera.viewTransform();
-    const float depth = view.isParallel ? camera.getScale() : 1,
-                across = view.isParallel ? depth : view.focalLength;
-    for (Vect3* const row :
-         {&transform.linear.x, &transform.linear.y, &transform.linear.z, &transform.origin})
-        *row = *row * Vect3{across, across, depth};
-    return transform;
-}
-
-FrameView frameView(const VisuParamsAttributes& camera, PictureSize size, const Box3& scene)
-{
-    const float near = std::max(camera.nearDistance(length(scene.size())), 1e-20f);
-    FrameView view;
-    view.width = size.width;
-    view.height = size.height;
-    view.isParallel = !camera.hasPerspective();
-    view.focalLength = view.isParallel ? 1 : camera.scaledFocalLength(static_cast<float>(size.width));
-    view.nearestKey = view.isParallel ? -near * camera.getScale() : 1 / near;
-    view.farthestKey = view.isParallel ? -EndlessDistance : 1 / EndlessDistance;
-    if (view.isParallel)
-        view.keySlack = 1e-6f * length(scene.size()) * camera.getScale();
-    return view;
-}
-
-SampleGrid plainSamples()
-{
-    SampleGrid samples;
-    for (int row = 0; row < SampleGrid::PlainGroups; ++row) {
-        for (int lane = 0; lane < 8; ++lane) {
-            samples.x[row][lane] = static_cast<float>(lane) + 0.5f;
-            samples.y[row][lane] = static_cast<float>(row) + 0.5f;
-        }
+    const RefinedSamples samples = refinedSamples(antialiasing.isAdaptive, antialiasing.jitter);
+    frame.samples = samples.first;
+    frame.refinement.isOn = antialiasing.isAdaptive;
+    frame.refinement.threshold = antialiasing.threshold;
+    std::ranges::copy(samples.others, frame.refinement.samples);
+    if (antialiasing.filter && antialiasing.filter->weights() != FilterKernel().weights()) {
+        frame.filter = antialiasing.filter->weights().data();
+        frame.tileBorder = 1;
+        frame.tileStep = TileSize - 2;
     }
-    return samples;
 }
 
-// Four samples a pixel, no two of which share a row or a column of sixteenths: edges of any slope come out
-// even.
-SampleGrid refinedSamples()
+// What a failed tile shows: the background. Tiles count from the lower left corner.
+void clearTile(const FrameData& frame, int row, int column)
 {
-    constexpr Vect2 Places[] = {
-        {0.40625f, 0.15625f}, {0.90625f, 0.40625f}, {0.15625f, 0.65625f}, {0.65625f, 0.90625f}};
-    SampleGrid samples;
-    samples.groups = SampleGrid::RefinedGroups;
-    for (int group = 0; group < SampleGrid::RefinedGroups; ++group) {
-        for (int lane = 0; lane < 8; ++lane) {
-            const int row = group / 4, column = group % 4 * 2 + lane / 4;
-            samples.x[group][lane] = static_cast<float>(column) + Places[lane % 4].x;
-            samples.y[group][lane] = static_cast<float>(row) + Places[lane % 4].y;
-        }
-    }
-    return samples;
+    const auto toByte = [&](float light) {
+        return frame.tones[static_cast<int>(Range{0, 1}.clamp(light) * 4095)];
+    };
+    const std::uint8_t pixel[] = {toByte(frame.background[2]), toByte(frame.background[1]),
+                                  toByte(frame.background[0]), 255};
+    const int left = column * frame.tileStep, bottom = row * frame.tileStep;
+    for (int y = bottom; y < std::min(bottom + frame.tileStep, frame.view.height); ++y)
+        for (int x = left; x < std::min(left + frame.tileStep, frame.view.width); ++x)
+            std::ranges::copy(pixel, frame.target + frame.stride * y + std::ptrdiff_t{4} * x);
 }
 
-WorkLights workLights(const WorkLighting& lighting, const Mat3& toCamera)
-{
-    WorkLights lights;
-    lights.ambient = lighting.getAmbientIntensity() / lighting.getSaturation();
-    for (const QorDirLight& light : lighting.getLights()) {
-        if (lights.count == WorkLights::Most)
-            break;
-        const Vect3 vector = light.lightVector() * toCamera / lighting.getSaturation();
-        std::copy_n(&vector.x, 3, lights.vectors[lights.count++]);
-    }
-    return lights;
-}
+// Reflection maps show the surroundings as one sees them from inside, with their middle behind the scene.
+Mat3 surroundings(const Mat3& toCamera) { return transposed(toCamera) * rotationZ(Pi / 2) * -1; }
 
 } // namespace
+
+void FrameRequest::setQuality(const RenderOptions& quality)
+{
+    options.reflections = quality.hasReflections();
+    options.specularLighting = quality.hasSpecularLighting();
+    options.smoothShading = quality.hasSmoothShading();
+    options.bumpMapping = quality.hasBumpMapping();
+    options.mipmapsScaling = quality.getMipmapsScaling();
+    tones = &quality.getToneTable();
+    antialiasing = {quality.getAntialiasingMethod() == RenderOptions::Adaptive,
+                    quality.getRefinementThreshold(), quality.getAntialiasingJitter(),
+                    &quality.getFilterKernel()};
+}
+
+std::vector<PlacedRoot> getRoots(const FrameRequest& request, const Mat4& toPicture)
+{
+    std::vector<PlacedRoot> roots{{request.object, toPicture}};
+    for (const PlacedSymbol& symbol : request.symbols)
+        roots.push_back({symbol.object, symbol.toScene * toPicture, symbol.isHighlighted});
+    return roots;
+}
 
 Renderer::Renderer() = default;
 Renderer::~Renderer() = default;
 
 void Renderer::draw(const FrameRequest& request, Picture24& target)
 {
+    if (request.options.shading == Shading::Wireframe)
+        return wireframe_.draw(request, target);
+    if (request.camera->getStereoMode() != VisuParamsAttributes::BothEyes)
+        return drawEye(request, Eye::Only, target);
+    drawEye(request, Eye::LeftOfTwo, target);
+    drawEye(request, Eye::RightOfTwo, target);
+}
+
+void Renderer::drawEye(const FrameRequest& request, Eye eye, Picture24& target)
+{
     const VisuParamsAttributes& camera = *request.camera;
     const QorUniverse& universe = *request.object->getUniverse();
-    const SceneReading reading;
 
     FrameData frame;
-    frame.view = frameView(camera, target.getSize(), request.object->getBox());
+    frame.view = makeFrameView(camera, target.getSize(), request.object->getBox(), eye);
+    frame.eye = eye;
     frame.options = request.options;
-    frame.samples = request.isRefined ? refinedSamples() : plainSamples();
-    frame.shapes =
-        placer_.place(frame.view, *request.object, pictureTransform(camera, frame.view), request.placing);
-    frame.workLights = workLights(universe.workLighting, cameraEulerToMatrix(camera.getOrientation()));
-    std::copy_n(&request.background.x, 3, frame.background);
+    if (frame.options.shading == Shading::Flat) // one colour a face
+        frame.options.smoothShading = frame.options.bumpMapping = false;
+    if (request.isRefined)
+        setAntialiasing(frame, request.antialiasing);
+    else
+        frame.samples = makePixelCentres();
+    const Mat4 toPicture = getPictureTransform(camera, frame.view);
+    Mat4 toCamera = cameraTransform(camera);
+    toCamera.origin.x -= frame.view.eyeOffset;
+    std::vector<PlacedRoot> roots = getRoots(request, toPicture);
+    background_.prepare(request, frame, roots);
+
+    const SceneReading reading;
+    frame.shapes = placer_.place(frame.view, roots, request.placing);
+    if (request.options.shading == Shading::Realistic)
+        realLights_.collect(*request.object, toCamera, frame);
+    else
+        frame.workLights = collectWorkLights(universe.workLighting, toCamera);
+    frame.selection = request.selection;
+    const Mat3 toSurroundings = surroundings(cameraEulerToMatrix(camera.getOrientation()));
+    for (int axis = 0; axis < 3; ++axis)
+        std::copy_n(&toSurroundings[axis].x, 3, frame.surroundings[axis]);
     frame.tones = request.tones->bytes().data();
     const PixelView pixels = target.pixels();
     frame.target = pixels.bytes;
     frame.stride = pixels.stride;
+    drawTiles(frame);
+    background_.release();
+}
 
-    auto& workers = workers_[request.isRefined];
+void Renderer::drawTiles(const FrameData& frame)
+{
+    const bool isRefined = frame.samples.groups == SampleGrid::RefinedGroups;
+    auto& workers = workers_[isRefined];
     workers.resize(static_cast<std::size_t>(JobQueue::workerCount()));
+    const auto tilesAcross = [&](int pixels) { return (pixels + frame.tileStep - 1) / frame.tileStep; };
     const int columns = tilesAcross(frame.view.width), rows = tilesAcross(frame.view.height);
     const int jobsAcross = (columns + TilesPerJob - 1) / TilesPerJob;
-    const Kernels& kernels = getKernels();
+    std::atomic_flag hasFailed;
+
+    const auto drawTiles = [&](int row, int first, int count, int worker) {
+        try {
+            std::unique_ptr<TileMemory>& memory = workers[static_cast<std::size_t>(worker)];
+            if (!memory)
+                memory = std::make_unique<TileMemory>(isRefined ? 4 : 1);
+            getKernels().drawTiles(frame, row, first, count, *memory);
+            return true;
+        } catch (...) {
+            if (!hasFailed.test_and_set())
+                traceFailure("A part of the picture");
+            return false;
+        }
+    };
     JobQueue::forEach(jobsAcross * rows, [&](int job, int worker) {
-        std::unique_ptr<TileMemory>& memory = workers[static_cast<std::size_t>(worker)];
-        if (!memory)
-            memory = std::make_unique<TileMemory>(request.isRefined ? 4 : 1);
-        const int first = job % jobsAcross * TilesPerJob;
-        kernels.drawTiles(frame, job / jobsAcross, first, std::min(TilesPerJob, columns - first), *memory);
+        const int row = job / jobsAcross, first = job % jobsAcross * TilesPerJob,
+                  count = std::min(TilesPerJob, columns - first);
+        if (drawTiles(row, first, count, worker))
+            return;
+        for (int column = first; column < first + count; ++column)
+            if (!drawTiles(row, column, 1, worker))
+                clearTile(frame, row, column);
     });
 }
 

@@ -4,33 +4,74 @@
 #pragma once
 
 #include "pictures/picture24.h"
+#include "render/frame_background.h"
+#include "render/frame_lights.h"
 #include "render/place_shapes.h"
 #include "render/tile_memory.h"
+#include "render/wireframe.h"
 
 namespace qorin {
 
+class FilterKernel;
 class GammaTable;
+class RenderOptions;
+class TruePicture;
 class VisuParamsAttributes;
+
+// Something of another universe that is drawn in the scene as if it stood there.
+struct PlacedSymbol {
+    const QorObject* object;
+    Mat4 toScene;
+    bool isHighlighted = false;
+};
+
+// How refined frames smooth their edges.
+struct Antialiasing {
+    bool isAdaptive = false;
+    float threshold = 1; // how much light makes an edge worth more than four samples a pixel
+    float jitter = 0;
+    const FilterKernel* filter = nullptr; // null for the box
+};
 
 struct FrameRequest {
     const QorObject* object = nullptr;
     const VisuParamsAttributes* camera = nullptr;
     PlacingOptions placing;
+    std::vector<PlacedSymbol> symbols;
     ShadingOptions options;
+    SelectionTint selection;
     Vect3 background;
+    bool showsPictures = true;             // behind the scene: what its universe says, else the colour alone
+    bool showsPanoramas = true;            // likewise, those that lie all around
+    const TruePicture* panorama = nullptr; // in place of the scene, see renderPanorama
     const GammaTable* tones = nullptr;
-    bool isRefined = false; // four samples a pixel
+    bool isRefined = false; // four samples a pixel and more
+    Antialiasing antialiasing;
+
+    // Sets all that the user can choose: the switches of the shading, the tones and the antialiasing. The
+    // options must live until the frame is drawn.
+    void setQuality(const RenderOptions& quality);
 };
+
+// All that is to be placed, from its own coordinates into the picture's space.
+std::vector<PlacedRoot> getRoots(const FrameRequest& request, const Mat4& toPicture);
 
 class Renderer {
 public:
     Renderer();
     ~Renderer();
 
+    // A part of the picture that could not be drawn shows the background, and is told to the trace.
     void draw(const FrameRequest& request, Picture24& target);
 
 private:
+    void drawEye(const FrameRequest& request, Eye eye, Picture24& target);
+    void drawTiles(const FrameData& frame);
+
+    WireframeRenderer wireframe_;
     ShapePlacer placer_;
+    RealLightCollector realLights_;
+    FrameBackground background_;
     std::vector<std::unique_ptr<TileMemory>> workers_[2]; // for plain and for refined frames
 };
 

@@ -10,7 +10,7 @@ namespace qorin {
 
 struct SampleBlock {
     static constexpr int Most = 192;
-    using Values = float[Most];
+    using Values = float[Most + 8]; // a group may begin at any sample
 
     int count = 0, laneCount = 0; // the latter rounded up to a multiple of eight
     const PlacedShape* shape = nullptr;
@@ -24,10 +24,14 @@ struct SampleBlock {
     alignas(32) Values viewX, viewY, viewZ;       // towards the eye, of length 1
     alignas(32) Values distance;                  // from the eye
 
-    // How the picture of the mesh lies, and the direction in which u grows, where the look needs them.
+    // How the picture of the mesh lies, and the directions in which u and v grow, where the look needs them.
     alignas(32) Values u, v;
     alignas(32) Values tangentX, tangentY, tangentZ;
+    alignas(32) Values upX, upY, upZ;
     bool hasTexCoords = false, hasTangents = false;
+
+    // How large texels are seen: see findTextureScale.
+    alignas(32) Values textureScale, bumpScale;
 
     // The colour of the surface before there is light, and the direction of its grain.
     alignas(32) Values surfaceR, surfaceG, surfaceB;

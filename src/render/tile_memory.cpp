@@ -28,7 +28,9 @@ TileMemory::TileMemory(int samplesPerPixel)
     : keyMemory(static_cast<std::size_t>(TileSize * TileSize * samplesPerPixel)),
       faceMemory(keyMemory.size()),
       keys(keyMemory.data()),
-      faces(faceMemory.data())
+      faces(faceMemory.data()),
+      sumMemory(3 * keyMemory.size()),
+      sums{sumMemory.data(), sumMemory.data() + keyMemory.size(), sumMemory.data() + 2 * keyMemory.size()}
 {
 }
 

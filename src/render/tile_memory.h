@@ -77,6 +77,8 @@ struct TileMemory {
     TileArray<SampleEntry> entries, sortedEntries;
     TileArray<BlendedLayer> blendedLayers; // of a cell, the farthest first
     TileArray<float> colours[3], transmissions[3];
+    AlignedVector<float> sumMemory;
+    float* sums[3]; // of the colours of the same samples, in tiles that are drawn several times
     SampleBlock block;
 };
 

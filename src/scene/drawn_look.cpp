@@ -3,7 +3,9 @@
 #include "core/function.h"
 #include "pictures/qor_picture.h"
 #include "scene/qor_color.h"
+#include "scene/qor_color_map.h"
 #include "scene/qor_material.h"
+#include "scene/qor_solid_texture.h"
 
 #include <algorithm>
 
@@ -12,7 +14,7 @@ namespace qorin {
 namespace {
 
 // Factors below these change no pixel.
-constexpr float LeastTransparency = 0.009999f, LeastSpecular = 0.009999f;
+constexpr float LeastTransparency = 0.009999f, LeastSpecular = 0.009999f, LeastAnisotropy = 1e-4f;
 
 void copyColour(float (&to)[3], const QorColor* color, const Vect3& otherwise = {1, 1, 1})
 {
@@ -38,7 +40,7 @@ DrawnPicture drawnPicture(const QorPicture* picture, GetLevel getLevel)
             break;
         addLevel(drawn, *level.picture);
         last = level.picture;
-        scale = level.scale * 0.999f;
+        scale = level.scale * 0.98f; // the full picture also stands for what is hardly smaller
     }
     return drawn;
 }
@@ -74,6 +76,11 @@ HighlightTable highlightTable(float exponent)
 
 } // namespace
 
+DrawnPicture drawnPicture(const QorPicture* picture)
+{
+    return drawnPicture(picture, &QorPicture::getMipLevel);
+}
+
 DrawnLook::DrawnLook(const QorMaterial& material)
 {
     const MaterialValues& values = material.values();
@@ -101,8 +108,9 @@ DrawnLook::DrawnLook(const QorMaterial& material)
         drawnTexture(material.getSlot(QorMaterial::AnisotropyOrientationMap), &QorPicture::getMipLevel);
     textureAmount = values.textureAmount;
     bumpDepth = material.bumpDepth();
-    reflectionMap = drawnPicture(material.getReflectionMap(), &QorPicture::getMipLevel);
-    solidTexture = material.getSolidTexture();
+    reflectionMap = drawnPicture(material.getReflectionMap());
+    surroundings = &findKind(textureProjections(), "Spherical");
+    solidTexture = material.getSlot(QorMaterial::Texture).picture ? nullptr : material.getSolidTexture();
     colourMap = material.getColorMap();
 
     hasHighlights = specular > LeastSpecular;
@@ -112,9 +120,37 @@ DrawnLook::DrawnLook(const QorMaterial& material)
     anisotropyExponent = material.anisotropyExponent();
     anisotropyOrientation = values.anisotropyOrientation;
 
+    const auto isProjected = [](const DrawnTexture& drawn) {
+        return drawn.picture.levelCount > 0 && drawn.projection;
+    };
+    needsTextureSpace =
+        solidTexture || isProjected(texture) || isProjected(bumpMap) || anisotropy > LeastAnisotropy;
+
     isTwoSided = values.twoSided;
     isTransparent = transparency > LeastTransparency;
     scale = values.scale;
+}
+
+bool DrawnLook::computeColours(const float* x, const float* y, const float* z, int count, float* r, float* g,
+                               float* b) const
+{
+    const auto size = static_cast<std::size_t>(count);
+    if (!solidTexture || !solidTexture->evaluate(x, y, z, {r, size}))
+        return false;
+    std::copy_n(r, size, g);
+    std::copy_n(r, size, b);
+    if (!colourMap)
+        return true;
+    for (std::size_t first = 0; first < size; first += LaneCount) {
+        Lanes values{};
+        const std::size_t part = std::min(LaneCount, size - first);
+        std::copy_n(r + first, part, values.begin());
+        const PointLanes colours = colourMap->colorsAt(values);
+        std::copy_n(colours.x.begin(), part, r + first);
+        std::copy_n(colours.y.begin(), part, g + first);
+        std::copy_n(colours.z.begin(), part, b + first);
+    }
+    return true;
 }
 
 } // namespace qorin

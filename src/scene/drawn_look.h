@@ -28,6 +28,9 @@ struct DrawnPicture {
     Level levels[MostLevels];
 };
 
+// Without levels when there is no picture, or not yet.
+DrawnPicture drawnPicture(const QorPicture* picture);
+
 // A picture on a surface.
 struct DrawnTexture {
     DrawnPicture picture;
@@ -63,14 +66,22 @@ struct DrawnLook {
     float textureAmount;
     float bumpDepth;
     DrawnPicture reflectionMap;
+    const ProjectionParmizer* surroundings; // how that lies around the scene
 
-    // A texture that is computed for each point. Without a map its values are greys.
+    // A texture that is computed for each point, null where there is a picture. Without a map its values are
+    // greys.
     const QorSolidTexture* solidTexture;
     const QorColorMap* colourMap;
+
+    // The colours of that, from its own space. False when it has none to give.
+    bool computeColours(const float* x, const float* y, const float* z, int count, float* r, float* g,
+                        float* b) const;
 
     bool hasHighlights;
     HighlightTable highlights;
     float anisotropy, anisotropyExponent, anisotropyOrientation;
+
+    bool needsTextureSpace; // something does not lie as the mesh says
 
     bool isTwoSided;
     bool isTransparent;

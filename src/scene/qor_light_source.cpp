@@ -14,10 +14,10 @@ void QorLightSource::setAttenuation(const Attenuation& attenuation)
                                   Factors.clamp(attenuation.linear), Factors.clamp(attenuation.quadratic)});
 }
 
-void QorLightSource::setStoredValues(const StoredValues& values)
+void QorLightSource::setExtent(const Extent& extent)
 {
-    constexpr Range Pair{0, 1e6f};
-    set(storedValues_, StoredValues{values.flag, {Pair.clamp(values.pair.x), Pair.clamp(values.pair.y)}});
+    constexpr Range Sizes{0, 1e6f};
+    set(extent_, Extent{extent.isOn, {Sizes.clamp(extent.size.x), Sizes.clamp(extent.size.y)}});
 }
 
 } // namespace qorin

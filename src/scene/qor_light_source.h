@@ -51,14 +51,14 @@ public:
     const Attenuation& getAttenuation() const { return attenuation_; }
     void setAttenuation(const Attenuation& attenuation);
 
-    // Model files hold these three; nothing else reads them.
-    struct StoredValues {
-        bool flag = false;
-        Vect2 pair{1, 1};
-        bool operator==(const StoredValues&) const = default;
+    // A spot may shine from a whole surface, which only model files say.
+    struct Extent {
+        bool isOn = false;
+        Vect2 size{1, 1};
+        bool operator==(const Extent&) const = default;
     };
-    const StoredValues& getStoredValues() const { return storedValues_; }
-    void setStoredValues(const StoredValues& values);
+    const Extent& getExtent() const { return extent_; }
+    void setExtent(const Extent& extent);
 
 private:
     NodeRef<QorColor> color_{*this};
@@ -69,7 +69,7 @@ private:
     const FallOffFunction* fallOffFunction_ = &fallOffFunctions().front();
     float falloffParameter_ = 1;
     Attenuation attenuation_;
-    StoredValues storedValues_;
+    Extent extent_;
 };
 
 } // namespace qorin

@@ -1,15 +1,9 @@
 #include "render/kernels/kernels.h"
+#include "tests/render/is_colour.h"
 #include "wall.h"
-
-#include <gmock/gmock.h>
 
 namespace qorin {
 namespace {
-
-MATCHER_P3(IsColour, r, g, b, "")
-{
-    return std::abs(arg.red - r) <= 1 && std::abs(arg.green - g) <= 1 && std::abs(arg.blue - b) <= 1;
-}
 
 TEST(RenderFrameTest, ShowsAWallFromItsFrontOnly)
 {

@@ -6,6 +6,7 @@
 #include "objects/preparation.h"
 #include "objects/qor_object.h"
 #include "pictures/picture24.h"
+#include "pictures/qor_picture.h"
 #include "render/gamma_table.h"
 #include "render/render_frame.h"
 #include "scene/camera.h"
@@ -14,6 +15,22 @@
 #include "scene/qor_universe.h"
 
 namespace qorin {
+
+// `paint` answers the colour of each pixel, the lowest row first.
+template <class Paint>
+QorPicture& addPicture(QorUniverse& universe, PictureSize size, Paint paint)
+{
+    auto pixels = std::make_unique<TruePicture>(size);
+    for (int y = 0; y < size.height; ++y)
+        for (int x = 0; x < size.width; ++x) {
+            const Pixel24 colour = paint(x, y);
+            std::copy_n(&colour.blue, 3, pixels->pixels().row(y) + 3 * x);
+        }
+    pixels->wrapBorder();
+    QorPicture& picture = universe.pictures.add("Picture");
+    picture.setPicture(std::move(pixels));
+    return picture;
+}
 
 class Wall {
 public:
@@ -35,14 +52,16 @@ public:
     }
 
     // The middle of the picture, or another pixel of 32 x 32, the lowest row first.
-    Pixel24 look(PicturePoint point = {16, 16})
+    Pixel24 look(PicturePoint point = {16, 16}) { return draw().getPixel(point); }
+
+    const Picture24& draw()
     {
         finishUniverseLoad(universe);
         request.object = scene;
         request.camera = &camera;
         request.tones = &tones;
         renderer.draw(request, picture);
-        return picture.getPixel(point);
+        return picture;
     }
 
     QorUniverse universe;

@@ -10,16 +10,36 @@ namespace qorin::QORIN_LEVEL {
 struct TilePlace {
     float x, y;
 };
+QORIN_INLINE TilePlace placeTile(const FrameView& view, int left, int bottom)
+{
+    return {static_cast<float>(left + TileSize / 2) - static_cast<float>(view.width) / 2 + view.middleX,
+            static_cast<float>(bottom + TileSize / 2) - static_cast<float>(view.height) / 2};
+}
 
-// Where the samples lie in the scene, how the surface is turned there, and how the mesh has its pictures.
+// Where the samples lie in the scene, and how their faces are turned.
 // `x` and `y` are where they lie in the tile.
 void placeBlock(const FrameData& frame, const TilePlace& tile, const FaceRun* runs, SampleBlock& block);
+
+// The part of that which comes from the corners of the faces: smooth normals, texture coordinates and
+// tangents.
+void findCornerValues(const FrameData& frame, const FaceRun* runs, SampleBlock& block);
 
 // The colours of the surface, and what bends its normals.
 void colourSurface(const FrameData& frame, SampleBlock& block);
 
+// In the flat look every transparent face covers this part of what lies behind it.
+constexpr float FlatOpacity = 0.4f;
+
 // What of it reaches the eye.
 void lightBlock(const FrameData& frame, SampleBlock& block);
+
+// The two parts of that which give a surface its relief, and brushed metal its grain.
+void bendNormals(const FrameData& frame, SampleBlock& block);
+void findGrain(const FrameData& frame, SampleBlock& block);
+
+// Adds what the surface mirrors, so many times as strongly as it says itself.
+void addReflection(const FrameData& frame, const SampleBlock& block, float factor, SampleBlock::Values& r,
+                   SampleBlock::Values& g, SampleBlock::Values& b);
 
 // The part of what lies behind that a transparent surface lets through.
 void findTransmission(const FrameData& frame, const SampleBlock& block, SampleBlock::Values& r,

@@ -1,8 +1,40 @@
 #include "render/kernels/blocks.h"
+#include "render/kernels/picture_lookup.h"
 
 namespace qorin::QORIN_LEVEL {
 
-void colourSurface(const FrameData&, SampleBlock& block)
+namespace {
+
+void showPicture(SampleBlock& block)
+{
+    const DrawnLook& look = *block.shape->look;
+    const DrawnTexture& texture = look.texture;
+    const float(&own)[3] = look.diffuseColour;
+    const float amount = look.textureAmount;
+    const PictureUse use{texture.isInterpolated, texture.isTiled, texture.isClampedToEdge};
+    for (int i = 0; i < block.laneCount; i += 8) {
+        const Texels texels =
+            readPicture(texture.picture, use, load(block.textureScale + i), findPlace(block, texture, i));
+        const auto blend = [&](F8 texel, float colour) {
+            return texels.isInside ? colour * (1 - amount) + texel * amount : all(colour);
+        };
+        store(block.surfaceR + i, blend(texels.r, own[0]));
+        store(block.surfaceG + i, blend(texels.g, own[1]));
+        store(block.surfaceB + i, blend(texels.b, own[2]));
+    }
+}
+
+bool computeColours(SampleBlock& block)
+{
+    alignas(32) SampleBlock::Values x, y, z;
+    for (int i = 0; i < block.laneCount; i += 8)
+        store(x + i, y + i, z + i,
+              toTextureSpace(*block.shape->textureSpace, load(block.x + i, block.y + i, block.z + i)));
+    return block.shape->look->computeColours(x, y, z, block.laneCount, block.surfaceR, block.surfaceG,
+                                             block.surfaceB);
+}
+
+void showOwnColour(SampleBlock& block)
 {
     const float(&colour)[3] = block.shape->look->diffuseColour;
     for (int i = 0; i < block.laneCount; i += 8) {
@@ -12,14 +44,42 @@ void colourSurface(const FrameData&, SampleBlock& block)
     }
 }
 
-void findTransmission(const FrameData&, const SampleBlock& block, SampleBlock::Values& r,
+} // namespace
+
+void colourSurface(const FrameData& frame, SampleBlock& block)
+{
+    const DrawnLook& look = *block.shape->look;
+    if (liesOn(block, look.texture))
+        showPicture(block);
+    else if (!look.solidTexture || !computeColours(block))
+        showOwnColour(block);
+    bendNormals(frame, block);
+    findGrain(frame, block);
+}
+
+void findTransmission(const FrameData& frame, const SampleBlock& block, SampleBlock::Values& r,
                       SampleBlock::Values& g, SampleBlock::Values& b)
 {
-    const float share = block.shape->look->transparency;
+    if (frame.options.shading == Shading::Flat) {
+        for (int i = 0; i < block.laneCount; i += 8)
+            for (float* const channel : {r, g, b})
+                store(channel + i, all(1 - FlatOpacity));
+        return;
+    }
+    const DrawnLook& look = *block.shape->look;
+    const float atEdges = look.transparency * look.edgesTransparency, more = look.transparency - atEdges;
     for (int i = 0; i < block.laneCount; i += 8) {
-        store(r + i, load(block.surfaceR + i) * share);
-        store(g + i, load(block.surfaceG + i) * share);
-        store(b + i, load(block.surfaceB + i) * share);
+        const F8 slope = 1.0f - abs(dot(load(block.normalX + i, block.normalY + i, block.normalZ + i),
+                                        load(block.viewX + i, block.viewY + i, block.viewZ + i)));
+        const F8 share = atEdges + more * (1.0f - slope * slope);
+        // A surface that fades in the fog no longer colours what is behind it, which fades by itself.
+        const F8 fog = min(frame.fogDensity * load(block.distance + i), all(1));
+        const auto through = [&](const float* surface) {
+            return load(surface + i) * share * (1.0f - fog) + fog;
+        };
+        store(r + i, through(block.surfaceR));
+        store(g + i, through(block.surfaceG));
+        store(b + i, through(block.surfaceB));
     }
 }
 

@@ -1,10 +1,13 @@
 #include "render/kernels/kernels.h"
+#include "render/kernels/refine_cells.h"
 #include "render/kernels/tile_shader.h"
+#include "render/kernels/write_pixels.h"
 
 namespace qorin::QORIN_LEVEL {
 
 bool findRectangle(const FrameView& view, const PlacedShape& shape, const Box3& box,
                    PixelRectangle& rectangle);
+bool pickSurface(const FrameData& frame, int x, int y, TileMemory& memory, PickedSurface& surface);
 
 namespace {
 
@@ -15,34 +18,52 @@ public:
     TilePainter(const FrameData& frame, int row, int column, TileMemory& memory)
         : frame_(frame),
           memory_(memory),
-          left_(column * TileSize),
-          bottom_(row * TileSize),
-          place_{static_cast<float>(left_ + TileSize / 2) - static_cast<float>(frame.view.width) / 2,
-                 static_cast<float>(bottom_ + TileSize / 2) - static_cast<float>(frame.view.height) / 2},
-          visibility_(frame.view, frame.samples, memory, place_.x, place_.y)
+          left_(column * frame.tileStep - frame.tileBorder),
+          bottom_(row * frame.tileStep - frame.tileBorder),
+          place_(placeTile(frame.view, left_, bottom_))
     {
     }
 
     void paint()
     {
-        // What is opaque hides what is transparent, so that comes last.
-        enterAll(false);
-        enterAll(true);
-        TileShader<Groups>(frame_, place_, visibility_, memory_).shade();
-        for (int row = 0; row < CellsAcross; ++row)
-            for (int column = 0; column < CellsAcross; ++column)
-                writeCell(row, column);
+        constexpr std::uint8_t None[CellsAcross] = {};
+        draw(frame_.samples, None);
+        if (frame_.refinement.isOn)
+            refine();
+        PixelWriter<Groups>(frame_, memory_, left_, bottom_).write();
     }
 
 private:
-    void enterAll(bool transparent)
+    void draw(const SampleGrid& samples, const std::uint8_t (&leftOut)[CellsAcross])
+    {
+        TileVisibility<Groups> visibility(frame_.view, samples, memory_, place_.x, place_.y);
+        for (int row = 0; row < CellsAcross; ++row)
+            visibility.leaveOut(row, leftOut[row]);
+        // What is opaque hides what is transparent, so that comes last.
+        enterAll(visibility, false);
+        enterAll(visibility, true);
+        TileShader<Groups>(frame_, samples, place_, visibility, memory_).shade();
+    }
+
+    void refine()
+    {
+        CellRefiner<Groups> refiner(frame_.refinement, memory_);
+        if (!refiner.findCells())
+            return;
+        for (const SampleGrid& samples : frame_.refinement.samples) {
+            draw(samples, refiner.leftOut());
+            refiner.addPass();
+        }
+    }
+
+    void enterAll(TileVisibility<Groups>& visibility, bool transparent)
     {
         for (std::uint32_t i = 0; i < frame_.shapes.count; ++i)
             if (frame_.shapes.shapes[i]->isTransparent == transparent)
-                enter(i);
+                enter(visibility, i);
     }
 
-    void enter(std::uint32_t number)
+    void enter(TileVisibility<Groups>& visibility, std::uint32_t number)
     {
         const PlacedList& shapes = frame_.shapes;
         const auto inside = [](int place) {
@@ -51,46 +72,14 @@ private:
         const int left = shapes.left[number] - left_, right = shapes.right[number] - left_,
                   bottom = shapes.bottom[number] - bottom_, top = shapes.top[number] - bottom_;
         if (right >= 0 && left < TileSize && top >= 0 && bottom < TileSize)
-            visibility_.enterShape(*shapes.shapes[number], shapes.nearest[number],
-                                   {inside(left), inside(bottom), inside(right), inside(top)});
-    }
-
-    // A pixel is the mean of its samples, none of which counts as more than white.
-    void writeCell(int row, int column)
-    {
-        constexpr int PixelSamples = Groups / CellSize;
-        const int left = left_ + column * CellSize, bottom = bottom_ + row * CellSize;
-        const int width = frame_.view.width - left < CellSize ? frame_.view.width - left : CellSize,
-                  height = frame_.view.height - bottom < CellSize ? frame_.view.height - bottom : CellSize;
-        const int first = (row * CellsAcross + column) * Groups * 8;
-        for (int y = 0; y < height; ++y) {
-            std::uint8_t* const target = frame_.target + frame_.stride * (bottom + y) + left * 4;
-            for (int x = 0; x < width; ++x) {
-                std::uint32_t pixel = 0xFF000000;
-                for (int channel = 0; channel < 3; ++channel) {
-                    const float* const samples =
-                        memory_.colours[channel].items + first + (y * CellSize + x) * PixelSamples;
-                    float light = 0;
-                    for (int i = 0; i < PixelSamples; ++i)
-                        light += samples[i] < 1 ? samples[i] : 1;
-                    pixel |= toByte(light / PixelSamples) << (16 - 8 * channel);
-                }
-                std::memcpy(target + 4 * x, &pixel, 4);
-            }
-        }
-    }
-
-    std::uint32_t toByte(float light) const
-    {
-        const float level = light * 4095;
-        return frame_.tones[level > 0 ? level < 4095 ? static_cast<int>(level) : 4095 : 0];
+            visibility.enterShape(*shapes.shapes[number], shapes.nearest[number],
+                                  {inside(left), inside(bottom), inside(right), inside(top)});
     }
 
     const FrameData& frame_;
     TileMemory& memory_;
     const int left_, bottom_;
     const TilePlace place_;
-    TileVisibility<Groups> visibility_;
 };
 
 void drawTiles(const FrameData& frame, int row, int firstColumn, int count, TileMemory& memory)
@@ -105,6 +94,6 @@ void drawTiles(const FrameData& frame, int row, int firstColumn, int count, Tile
 
 } // namespace
 
-extern const Kernels kernels{findRectangle, drawTiles};
+extern const Kernels kernels{findRectangle, drawTiles, pickSurface};
 
 } // namespace qorin::QORIN_LEVEL

@@ -68,11 +68,11 @@ bool findRectangle(const FrameView& view, const PlacedShape& shape, const Box3& 
     }
     // The pixels that the extent touches, with a little slack for the rounding. What is no number is out of
     // sight.
-    const float halfWidth = static_cast<float>(view.width) / 2,
+    const float middleX = static_cast<float>(view.width) / 2 - view.middleX,
                 halfHeight = static_cast<float>(view.height) / 2;
-    const float left = smallest(extent.left) + halfWidth - 0.01f,
+    const float left = smallest(extent.left) + middleX - 0.01f,
                 bottom = smallest(extent.bottom) + halfHeight - 0.01f,
-                right = largest(extent.right) + halfWidth + 0.01f,
+                right = largest(extent.right) + middleX + 0.01f,
                 top = largest(extent.top) + halfHeight + 0.01f;
     const auto width = static_cast<float>(view.width), height = static_cast<float>(view.height);
     if (!(left < width && right >= 0 && bottom < height && top >= 0))

@@ -6,6 +6,12 @@
 
 namespace qorin {
 
+// What is seen at one pixel, in the camera's space.
+struct PickedSurface {
+    const PlacedShape* shape;
+    float point[3], normal[3];
+};
+
 struct Kernels {
     // Where a box is seen that lies in the shape's own coordinates. False when it is out of sight.
     bool (*findRectangle)(const FrameView& view, const PlacedShape& shape, const Box3& box,
@@ -13,6 +19,10 @@ struct Kernels {
 
     // Draws some tiles of one row, side by side. Tiles count from the lower left corner of the picture.
     void (*drawTiles)(const FrameData& frame, int row, int firstColumn, int count, TileMemory& memory);
+
+    // What a plain frame of these shapes would show at a pixel. They all must touch it, and their rectangles
+    // are not needed. False when nothing is there.
+    bool (*pickSurface)(const FrameData& frame, int x, int y, TileMemory& memory, PickedSurface& surface);
 };
 
 // The best for this processor, unless players were told to do without vector extensions.

@@ -1,22 +1,131 @@
 #include "render/kernels/blocks.h"
+#include "render/kernels/highlights.h"
+#include "render/kernels/real_light.h"
 
 namespace qorin::QORIN_LEVEL {
 
-// The quick look of the work lighting.
+namespace {
+
+struct Channel {
+    float *surface, *light;
+};
+struct Channels {
+    Channel items[3];
+    explicit Channels(SampleBlock& block)
+        : items{{block.surfaceR, block.r}, {block.surfaceG, block.g}, {block.surfaceB, block.b}}
+    {
+    }
+};
+
+// One colour for each face, so that shapes can be told apart.
+void lightFlat(const WorkLights& lights, SampleBlock& block)
+{
+    const Channels channels(block);
+    const float share = block.shape->isTransparent ? FlatOpacity : 1;
+    for (int i = 0; i < block.laneCount; i += 8) {
+        const Vector<F8> normal = load(block.normalX + i, block.normalY + i, block.normalZ + i);
+        F8 light = all(lights.ambient);
+        for (int number = 0; number < lights.count; ++number) {
+            const float(&vector)[3] = lights.vectors[number];
+            light += max(dot(normal, Vector<float>{vector[0], vector[1], vector[2]}), all(0));
+        }
+        for (int channel = 0; channel < 3; ++channel)
+            store(channels.items[channel].light + i,
+                  light * (block.shape->look->flatColour[channel] * share));
+    }
+}
+
+// What a surface shows wherever the lights are.
+void lightEvenly(const float (&ambient)[3], SampleBlock& block)
+{
+    const Channels channels(block);
+    const DrawnLook& look = *block.shape->look;
+    const bool hasOwnColour = look.hasAmbientColour && look.texture.picture.levelCount == 0;
+    for (int channel = 0; channel < 3; ++channel) {
+        const float light = ambient[channel] * look.ambient,
+                    ofSurface = look.emissive + (hasOwnColour ? 0 : light),
+                    own = hasOwnColour ? light * look.ambientColour[channel] : 0;
+        const auto [surface, result] = channels.items[channel];
+        for (int i = 0; i < block.laneCount; i += 8)
+            store(result + i, load(surface + i) * ofSurface + own);
+    }
+}
+
+void addWorkLights(const WorkLights& lights, bool withHighlights, SampleBlock& block)
+{
+    const Channels channels(block);
+    const Gloss gloss(*block.shape->look, withHighlights);
+    for (int i = 0; i < block.laneCount; i += 8) {
+        const Vector<F8> normal = load(block.normalX + i, block.normalY + i, block.normalZ + i);
+        F8 light{}, highlight{};
+        for (int number = 0; number < lights.count; ++number) {
+            const float(&from)[3] = lights.directions[number];
+            const Vector<F8> direction{all(from[0]), all(from[1]), all(from[2])};
+            const F8 facing = dot(normal, direction);
+            light += max(facing, all(0)) * lights.strengths[number];
+            if (gloss.hasHighlights)
+                highlight += highlightAt(block, i, normal, direction, facing) * lights.strengths[number];
+        }
+        for (int channel = 0; channel < 3; ++channel) {
+            const auto [surface, result] = channels.items[channel];
+            store(result + i, load(result + i) + gloss.answer(load(surface + i), channel, light, highlight));
+        }
+    }
+}
+
+void mirror(const FrameData& frame, float share, SampleBlock& block)
+{
+    if (frame.options.reflections && block.shape->look->reflection >= 0.001f)
+        addReflection(frame, block, share, block.r, block.g, block.b);
+}
+
+// What is selected is seen as through coloured glass that shines a little itself.
+void tint(const SelectionTint& selection, SampleBlock& block)
+{
+    const Channels channels(block);
+    for (int channel = 0; channel < 3; ++channel) {
+        const float colour = selection.colour[channel], added = colour * selection.amount,
+                    factor = colour - added;
+        float* const light = channels.items[channel].light;
+        for (int i = 0; i < block.laneCount; i += 8)
+            store(light + i, load(light + i) * factor + added);
+    }
+}
+
+// A transparent surface only loses its light: the fog in front of it is that of what lies behind.
+void addFog(const float (&colour)[3], float density, SampleBlock& block)
+{
+    const Channels channels(block);
+    for (int i = 0; i < block.laneCount; i += 8) {
+        const F8 lost = min(load(block.distance + i) * density, all(1));
+        for (int channel = 0; channel < 3; ++channel) {
+            float* const light = channels.items[channel].light + i;
+            const float fog = block.shape->isTransparent ? 0 : colour[channel];
+            store(light, load(light) + (fog - load(light)) * lost);
+        }
+    }
+}
+
+} // namespace
+
 void lightBlock(const FrameData& frame, SampleBlock& block)
 {
-    const DrawnLook& look = *block.shape->look;
-    for (int i = 0; i < block.laneCount; i += 8) {
-        const F8 x = load(block.normalX + i), y = load(block.normalY + i), z = load(block.normalZ + i);
-        F8 light = all(look.emissive + frame.workLights.ambient * look.ambient);
-        for (int number = 0; number < frame.workLights.count; ++number) {
-            const float(&vector)[3] = frame.workLights.vectors[number];
-            light += max(x * vector[0] + y * vector[1] + z * vector[2], all(0)) * look.diffuse;
-        }
-        store(block.r + i, load(block.surfaceR + i) * light);
-        store(block.g + i, load(block.surfaceG + i) * light);
-        store(block.b + i, load(block.surfaceB + i) * light);
+    if (frame.options.shading == Shading::Flat) {
+        lightFlat(frame.workLights, block);
+    } else if (frame.realLights) {
+        lightEvenly(frame.realLights->ambient, block);
+        mirror(frame, frame.realLights->reflections, block);
+        addRealLights(frame, block);
+    } else {
+        const float ambient = frame.workLights.ambient;
+        lightEvenly({ambient, ambient, ambient}, block);
+        mirror(frame, frame.workLights.reflections, block);
+        addWorkLights(frame.workLights, frame.options.specularLighting, block);
     }
+    if (block.shape->isHighlighted)
+        tint(frame.selection, block);
+    if (frame.fogDensity > 0)
+        addFog(frame.realLights->fogColour, frame.fogDensity, block);
 }
 
 } // namespace qorin::QORIN_LEVEL

@@ -63,7 +63,6 @@ void placeBlock(const FrameData& frame, const TilePlace& tile, const FaceRun* ru
     placeSamples(frame.view, tile, runs, block);
     findFlatNormals(frame.view, tile, runs, block);
     findViewDirections(block);
-    block.hasTexCoords = block.hasTangents = false;
 }
 
 } // namespace qorin::QORIN_LEVEL

@@ -3,6 +3,8 @@
 #pragma once
 
 #include "render/kernels/blocks.h"
+#include "render/kernels/colour_backdrop.h"
+#include "render/kernels/face_corners.h"
 #include "render/kernels/tile_visibility.h"
 
 namespace qorin::QORIN_LEVEL {
@@ -12,9 +14,10 @@ class TileShader {
 public:
     static constexpr int CellSamples = Groups * 8, TileSamples = CellSamples * CellsAcross * CellsAcross;
 
-    TileShader(const FrameData& frame, const TilePlace& place, const TileVisibility<Groups>& visibility,
-               TileMemory& memory)
+    TileShader(const FrameData& frame, const SampleGrid& samples, const TilePlace& place,
+               const TileVisibility<Groups>& visibility, TileMemory& memory)
         : frame_(frame),
+          samples_(samples),
           place_(place),
           visibility_(visibility),
           memory_(memory)
@@ -27,6 +30,8 @@ public:
         begin();
         for (int row = 0; row < CellsAcross; ++row) {
             for (int column = 0; column < CellsAcross; ++column) {
+                if (visibility_.isLeftOut(row, column))
+                    continue;
                 addOpaque(row, column);
                 if (memory_.cells.layer[row][column])
                     addLayers(row, column);
@@ -81,11 +86,25 @@ private:
                 const int sample = first + 8 * group + lane;
                 if (faces[lane] != TileCells::Empty)
                     addEntry(sample, sample, faces[lane]);
-                else
-                    for (int channel = 0; channel < 3; ++channel)
-                        memory_.colours[channel].items[sample] = frame_.background[channel];
             }
+            if (bits(faces == std::int32_t{TileCells::Empty}))
+                showBackground(row, column, group);
         }
+    }
+
+    // Also where there are faces, whose own colours come later.
+    void showBackground(int row, int column, int group)
+    {
+        const float(&background)[3] = frame_.background;
+        Vector<F8> colour{all(background[0]), all(background[1]), all(background[2])};
+        if (frame_.backdrop) {
+            const auto place = TileVisibility<Groups>::placeOf(row, column);
+            colour = colourBackdrop(*frame_.backdrop, load(samples_.x[group]) + (place.x + place_.x),
+                                    load(samples_.y[group]) + (place.y + place_.y));
+        }
+        const int first = firstSampleOf(row, column) + 8 * group;
+        store(memory_.colours[0].items + first, memory_.colours[1].items + first,
+              memory_.colours[2].items + first, colour);
     }
 
     // The farthest layer of each sample first, then the next nearer one, as long as any sample has one.
@@ -103,8 +122,7 @@ private:
             blended.firstSample = firstSampleOf(row, column);
             blended.firstPlace = static_cast<std::int32_t>(memory_.colours[0].count);
             for (int group = 0; group < Groups; ++group) {
-                const F8 x = load(frame_.samples.x[group]) + place.x,
-                         y = load(frame_.samples.y[group]) + place.y;
+                const F8 x = load(samples_.x[group]) + place.x, y = load(samples_.y[group]) + place.y;
                 F8 nearest = all(1e30f);
                 I8 faces{};
                 for (std::int32_t i = memory_.cells.layer[row][column]; i; i = memory_.layers.items[i].next) {
@@ -172,10 +190,11 @@ private:
             const int cell = entry.sample / CellSamples, sample = entry.sample % CellSamples;
             const auto place = TileVisibility<Groups>::placeOf(cell / CellsAcross, cell % CellsAcross);
             block.faces[i] = entry.face;
-            block.tileX[i] = place.x + frame_.samples.x[sample / 8][sample % 8];
-            block.tileY[i] = place.y + frame_.samples.y[sample / 8][sample % 8];
+            block.tileX[i] = place.x + samples_.x[sample / 8][sample % 8];
+            block.tileY[i] = place.y + samples_.y[sample / 8][sample % 8];
         }
         placeBlock(frame_, place_, memory_.runs.items, block);
+        findCornerValues(frame_, memory_.runs.items, block);
         colourSurface(frame_, block);
         if (block.shape->isTransparent) {
             SampleBlock::Values r, g, b;
@@ -217,6 +236,7 @@ private:
     }
 
     const FrameData& frame_;
+    const SampleGrid& samples_;
     const TilePlace place_;
     const TileVisibility<Groups>& visibility_;
     TileMemory& memory_;

@@ -45,6 +45,16 @@ public:
         }
     }
 
+    // Nothing is seen in these cells of a row, and their samples keep the colours that they have.
+    void leaveOut(int row, unsigned cells)
+    {
+        for (; cells; cells &= cells - 1) {
+            const int column = __builtin_ctz(cells);
+            memory_.cells.farthest[row][column] = memory_.cells.nearest[row][column] = LeftOut;
+        }
+    }
+    bool isLeftOut(int row, int column) const { return memory_.cells.farthest[row][column] == LeftOut; }
+
     void enterShape(const PlacedShape& shape, float nearestKey, const TileRect& rect)
     {
         const CellRange range{rect.left / CellSize, rect.bottom / CellSize, rect.right / CellSize,
@@ -91,6 +101,8 @@ public:
     }
 
 private:
+    static constexpr float LeftOut = 3e38f; // a key nearer than any
+
     struct CellRange {
         int left, bottom, right, top;
     };

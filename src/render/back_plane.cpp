@@ -1,0 +1,58 @@
+#include "render/back_plane.h"
+
+#include "objects/mesh_shapes.h"
+#include "objects/preparation.h"
+#include "objects/qor_object.h"
+#include "scene/background.h"
+#include "scene/qor_color.h"
+#include "scene/qor_material.h"
+
+namespace qorin {
+
+BackPlane::BackPlane()
+    : colour_(universe_.colors.add("Back")),
+      material_(universe_.materials.add("Back")),
+      object_(universe_.objects.add("Back"))
+{
+    constexpr Vect3 Points[] = {{-1, -1, 0}, {1, -1, 0}, {1, 1, 0}, {-1, 1, 0}};
+    constexpr FaceRow Faces[] = {{0, 1, 2, 3}};
+    constexpr Vect2 TexCoords[] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
+    QorObject& square = buildMeshObject(universe_, "Square", {Points, Faces, {}, TexCoords});
+    object_.createSO(&square)->setMaterial(&material_);
+    material_.setTwoSided(true);
+    material_.setAmbient(0);
+    material_.setSampleWeight(0);
+    material_.setColor(QorMaterial::Diffuse, &colour_);
+    material_.setProjected(QorMaterial::Texture, false);
+    material_.setTiling(QorMaterial::Texture, false);
+    material_.setClampToEdge(QorMaterial::Texture, true);
+    prepareShape(*square.getShape());
+}
+
+void BackPlane::prepare(const QorBackgroundSettings& settings, const Vect3& colour, float luminosity)
+{
+    const bool hasPicture = settings.getStyle() == QorBackgroundSettings::Picture;
+    colour_.setRGB(colour);
+    material_.setEmissive(luminosity);
+    material_.setDiffuse(1 - luminosity);
+    material_.setPicture(QorMaterial::Texture, hasPicture ? settings.getPicture() : nullptr);
+    material_.setInterpolation(QorMaterial::Texture, settings.hasPictureInterpolation());
+
+    // Not finishUniverseLoad, which might also bring new pictures into a scene that is ready to be drawn.
+    object_.prepareForFrame();
+    material_.getDrawnLook();
+}
+
+PlacedRoot BackPlane::place(const FrameView& view, float depth) const
+{
+    const float scale = view.isParallel ? 1 : depth;
+    return {&object_,
+            {{{static_cast<float>(view.width) / 2 * scale, 0, 0},
+              {0, static_cast<float>(view.height) / 2 * scale, 0},
+              {0, 0, 1}},
+             {0, 0, depth}}};
+}
+
+void BackPlane::release() { material_.setPicture(QorMaterial::Texture, nullptr); }
+
+} // namespace qorin

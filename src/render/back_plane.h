@@ -1,0 +1,30 @@
+// The plane that a background may put into the scene: it fills the view at some depth, and hides what lies
+// behind it. It belongs to no scene, so no host sees it there.
+#pragma once
+
+#include "render/place_shapes.h"
+#include "scene/qor_universe.h"
+
+namespace qorin {
+
+class BackPlane {
+public:
+    BackPlane();
+
+    // What it looks like in the next frame. The rest of the luminosity is left to the lights of the scene.
+    void prepare(const QorBackgroundSettings& settings, const Vect3& colour, float luminosity);
+
+    // The depth is measured in the camera's space.
+    PlacedRoot place(const FrameView& view, float depth) const;
+
+    // The picture belongs to the scene, which must not find it in use.
+    void release();
+
+private:
+    QorUniverse universe_;
+    QorColor& colour_;
+    QorMaterial& material_;
+    QorObject& object_;
+};
+
+} // namespace qorin

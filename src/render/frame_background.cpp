@@ -1,0 +1,88 @@
+#include "render/frame_background.h"
+
+#include "objects/qor_object.h"
+#include "pictures/qor_picture.h"
+#include "render/render_frame.h"
+#include "scene/background.h"
+#include "scene/camera.h"
+#include "scene/lighting.h"
+
+#include <algorithm>
+
+namespace qorin {
+
+namespace {
+
+const QorBackgroundSettings& settingsOf(const FrameRequest& request)
+{
+    return request.object->getUniverse()->background;
+}
+
+bool isRealistic(const FrameRequest& request) { return request.options.shading == Shading::Realistic; }
+
+bool hasPanorama(const FrameRequest& request)
+{
+    return settingsOf(request).getStyle() == QorBackgroundSettings::CubeMap && request.showsPanoramas;
+}
+
+} // namespace
+
+void FrameBackground::prepare(const FrameRequest& request, FrameData& frame, std::vector<PlacedRoot>& roots)
+{
+    const RealLighting& lighting = request.object->getUniverse()->realLighting;
+    const bool hasFog = isRealistic(request) && lighting.hasFog();
+    Vect3 colour = request.background;
+    if (hasFog)
+        colour = lighting.getFogColor() ? lighting.getFogColor()->getRGB() : Vect3{1, 1, 1};
+    std::copy_n(&colour.x, 3, frame.background);
+
+    if (request.panorama)
+        roots.clear();
+    else if (hasPlane(request))
+        addPlane(request, frame.view, roots);
+    backdrop_ = findBackdrop(request, frame.view, hasFog);
+    frame.backdrop = backdrop_.faceCount > 0 ? &backdrop_ : nullptr;
+}
+
+void FrameBackground::release()
+{
+    if (plane_)
+        plane_->release();
+}
+
+bool FrameBackground::hasPlane(const FrameRequest& request) const
+{
+    return settingsOf(request).hasBackPlane() && request.showsPictures &&
+           request.options.shading != Shading::Flat && !hasPanorama(request);
+}
+
+// Flat shading knows only colours. Fog hides what is endlessly far away.
+Backdrop FrameBackground::findBackdrop(const FrameRequest& request, const FrameView& view, bool hasFog) const
+{
+    const QorBackgroundSettings& settings = settingsOf(request);
+    const QorPicture* const picture = settings.getPicture();
+    const auto width = static_cast<float>(view.width), height = static_cast<float>(view.height);
+    if (request.panorama)
+        return makeCubeBackdrop(*request.panorama, true, *request.camera, width);
+    if (request.options.shading == Shading::Flat || hasFog || !picture || !picture->getPicture())
+        return {};
+    if (hasPanorama(request))
+        return makeCubeBackdrop(*picture->getPicture(), true, *request.camera, width);
+    if (settings.getStyle() == QorBackgroundSettings::Picture && request.showsPictures && !hasPlane(request))
+        return makeFlatBackdrop(*picture, settings.hasPictureInterpolation(), width, height);
+    return {};
+}
+
+void FrameBackground::addPlane(const FrameRequest& request, const FrameView& view,
+                               std::vector<PlacedRoot>& roots)
+{
+    const QorBackgroundSettings& settings = settingsOf(request);
+    if (!plane_)
+        plane_ = std::make_unique<BackPlane>();
+    plane_->prepare(settings, request.background,
+                    isRealistic(request) ? settings.getBackPlaneLuminosity() : 1);
+    const float scale = view.isParallel ? request.camera->getScale() : 1;
+    roots.push_back(plane_->place(view, settings.getBackPlaneDepth() * scale));
+}
+
+} // namespace qorin

@@ -1,0 +1,171 @@
+#include "render/kernels/blocks.h"
+#include "render/kernels/face_corners.h"
+
+namespace qorin::QORIN_LEVEL {
+
+namespace {
+
+struct Corners {
+    Vector<float> values[4];
+
+    Vector<F8> at(const F8 (&weights)[4]) const
+    {
+        return values[0] * weights[0] + values[1] * weights[1] + values[2] * weights[2] +
+               values[3] * weights[3];
+    }
+};
+
+Vector<float> vectorOf(const Vect3& v) { return {v.x, v.y, v.z}; }
+
+// Goes through the faces of a block, each of which has a few samples in a row.
+class CornerValues {
+public:
+    CornerValues(const FrameData& frame, const FaceRun* runs, SampleBlock& block)
+        : frame_(frame),
+          runs_(runs),
+          block_(block),
+          shape_(*block.shape),
+          mesh_(*shape_.mesh),
+          look_(*shape_.look),
+          isSmooth_(mesh_.normals && frame.options.smoothShading),
+          hasTexture_(look_.texture.picture.levelCount > 0),
+          hasBumps_(look_.bumpMap.picture.levelCount > 0 && frame.options.bumpMapping)
+    {
+        const bool bumpsLieOnMesh = hasBumps_ && !look_.bumpMap.projection;
+        block.hasTexCoords =
+            mesh_.texCoords && ((hasTexture_ && !look_.texture.projection) || bumpsLieOnMesh ||
+                                look_.anisotropyMap.picture.levelCount > 0);
+        block.hasTangents = mesh_.tangents && hasBumps_ && (bumpsLieOnMesh || look_.anisotropy > 0);
+        // Texels without a place on the mesh have no size either.
+        hasTexture_ = hasTexture_ && (look_.texture.projection || mesh_.texCoords);
+        hasBumps_ = hasBumps_ && (look_.bumpMap.projection || mesh_.texCoords);
+    }
+
+    void find()
+    {
+        if (!isSmooth_ && !hasTexture_ && !hasBumps_ && !block_.hasTexCoords)
+            return;
+        for (int first = 0, end = 0; first < block_.laneCount; first = end) {
+            while (end < block_.laneCount && block_.faces[end] == block_.faces[first])
+                ++end;
+            findOnFace(runs_[block_.faces[first]], first, end);
+        }
+    }
+
+private:
+    void findOnFace(const FaceRun& run, int first, int end)
+    {
+        const FaceCorners corners = findCorners(frame_.view, run);
+        // Hollows show less than colours do.
+        constexpr float BumpDetail = 0.66f;
+        if (hasTexture_)
+            fill(block_.textureScale, first, end, findTextureScale(frame_, run, corners, look_.texture));
+        if (hasBumps_)
+            fill(block_.bumpScale, first, end,
+                 BumpDetail * findTextureScale(frame_, run, corners, look_.bumpMap));
+        if (!isSmooth_ && !block_.hasTexCoords)
+            return;
+
+        Corners normals, tangents, texCoords;
+        if (isSmooth_)
+            normals = findNormals(run);
+        if (block_.hasTexCoords)
+            texCoords = findTexCoords(run);
+        if (block_.hasTangents)
+            tangents = findTangents(run);
+        const float upwards = block_.hasTangents && isSeenMirrored(run) ? -1 : 1;
+        const CornerWeights cornerWeights(corners);
+        // The last group of a face reaches into the next one, which comes later.
+        for (int i = first; i < end; i += 8) {
+            F8 weights[4];
+            cornerWeights.find(load(block_.x + i, block_.y + i, block_.z + i), weights);
+            if (isSmooth_)
+                store(block_.normalX + i, block_.normalY + i, block_.normalZ + i,
+                      normalised(normals.at(weights)));
+            if (block_.hasTexCoords) {
+                const Vector<F8> place = texCoords.at(weights);
+                store(block_.u + i, place.x);
+                store(block_.v + i, place.y);
+            }
+            if (block_.hasTangents) {
+                const Vector<F8> normal = load(block_.normalX + i, block_.normalY + i, block_.normalZ + i),
+                                 tangent = tangents.at(weights);
+                store(block_.tangentX + i, block_.tangentY + i, block_.tangentZ + i, tangent);
+                store(block_.upX + i, block_.upY + i, block_.upZ + i, cross(tangent, normal) * upwards);
+            }
+        }
+    }
+
+    static void fill(float* values, int first, int end, float value)
+    {
+        for (int i = first; i < end; ++i)
+            values[i] = value;
+    }
+
+    // Towards the eye, also on the inner side of a face and on what is mirrored.
+    Corners findNormals(const FaceRun& run) const
+    {
+        const auto axis = [&](int i) {
+            return Vector<float>{shape_.axes[i][0], shape_.axes[i][1], shape_.axes[i][2]};
+        };
+        const Vector<float> acrossX = cross(axis(1), axis(2)), acrossY = cross(axis(2), axis(0)),
+                            acrossZ = cross(axis(0), axis(1));
+        const float side = shape_.isMirrored != run.isBack ? 1 : -1, across = side * frame_.view.focalLength;
+        Corners normals;
+        for (int i = 0; i < 4; ++i) {
+            const Vect3& normal = mesh_.normals[run.face].corners[i];
+            const Vector<float> placed = acrossX * normal.x + acrossY * normal.y + acrossZ * normal.z;
+            normals.values[i] =
+                normalised(Vector<float>{placed.x * across, placed.y * across, placed.z * side});
+        }
+        return normals;
+    }
+
+    Corners findTexCoords(const FaceRun& run) const
+    {
+        Corners texCoords;
+        for (int i = 0; i < 4; ++i) {
+            const Vect2& place = mesh_.texCoords[run.face].corners[i];
+            texCoords.values[i] = {place.x, place.y, 0};
+        }
+        return texCoords;
+    }
+
+    Corners findTangents(const FaceRun& run) const
+    {
+        const float across = 1 / frame_.view.focalLength;
+        Corners tangents;
+        for (int i = 0; i < 4; ++i) {
+            const Vector<float> placed = turned(vectorOf(mesh_.tangents[run.face].corners[i]), shape_.axes);
+            tangents.values[i] = {placed.x * across, placed.y * across, placed.z};
+        }
+        return tangents;
+    }
+
+    // Whether u grows to the left where v grows upwards.
+    bool isSeenMirrored(const FaceRun& run) const
+    {
+        const Vect2(&place)[4] = mesh_.texCoords[run.face].corners;
+        const bool liesMirrored = (place[2].x - place[0].x) * (place[3].y - place[1].y) <
+                                  (place[2].y - place[0].y) * (place[3].x - place[1].x);
+        return liesMirrored == (shape_.isMirrored == run.isBack);
+    }
+
+    const FrameData& frame_;
+    const FaceRun* const runs_;
+    SampleBlock& block_;
+    const PlacedShape& shape_;
+    const MeshArrays& mesh_;
+    const DrawnLook& look_;
+    const bool isSmooth_;
+    bool hasTexture_, hasBumps_;
+};
+
+} // namespace
+
+void findCornerValues(const FrameData& frame, const FaceRun* runs, SampleBlock& block)
+{
+    CornerValues(frame, runs, block).find();
+}
+
+} // namespace qorin::QORIN_LEVEL

@@ -1,0 +1,56 @@
+// The highlights that a surface shows: what it throws back of a light like a dull mirror.
+#pragma once
+
+#include "render/kernels/vectors.h"
+#include "render/sample_block.h"
+
+namespace qorin::QORIN_LEVEL {
+
+// Light from a direction (of length 1) on eight samples: how strong their highlight is. `facing` is the
+// cosine between the light and the surface. Only for looks that have highlights.
+QORIN_INLINE F8 highlightAt(const SampleBlock& block, int first, const Vector<F8>& normal,
+                            const Vector<F8>& light, F8 facing)
+{
+    const DrawnLook& look = *block.shape->look;
+    const Vector<F8> middle = load(block.viewX + first, block.viewY + first, block.viewZ + first) + light;
+    const F8 size = sqrt(max(dot(middle, middle), all(1e-20f)));
+    F8 cosine = dot(normal, middle) / size;
+    if (look.anisotropy > 1e-4f) {
+        const Vector<F8> grain{load(block.grainX + first), load(block.grainY + first),
+                               load(block.grainZ + first)};
+        const F8 along = dot(grain, middle) / size;
+        cosine -= look.anisotropyExponent * (along * along);
+    } else {
+        // Without this a wide highlight would reach round to where the light does not.
+        cosine += min(1.2f * facing, all(0));
+    }
+    const HighlightTable& table = look.highlights;
+    const F8 place = clamp((cosine - table.start) * table.inverseStep, 0, HighlightTable::Count - 1);
+    const I8 entry = truncate(place);
+    const F8 low = gather(table.values, entry), high = gather(table.values + 1, entry);
+    return low + (place - toFloats(entry)) * (high - low);
+}
+
+// How a surface answers to light: with its own colour, and in its highlights with white or a colour of
+// theirs.
+struct Gloss {
+    bool hasHighlights;
+    float diffuse, ofSurface, colour[3];
+
+    Gloss(const DrawnLook& look, bool withHighlights)
+        : hasHighlights(withHighlights && look.hasHighlights),
+          diffuse(look.diffuse)
+    {
+        const float tinted = look.specular * look.faceColourBias, white = look.specular - tinted;
+        ofSurface = look.hasSpecularColour ? 0 : tinted;
+        for (int channel = 0; channel < 3; ++channel)
+            colour[channel] = white + (look.hasSpecularColour ? tinted * look.specularColour[channel] : 0);
+    }
+
+    F8 answer(F8 surface, int channel, F8 light, F8 highlight) const
+    {
+        return surface * (diffuse * light + ofSurface * highlight) + colour[channel] * highlight;
+    }
+};
+
+} // namespace qorin::QORIN_LEVEL

@@ -1,0 +1,41 @@
+// Reads pictures for eight samples at once. A place on a picture goes from 0 to 1, to the right and upwards.
+#pragma once
+
+#include "render/kernels/vectors.h"
+#include "render/sample_block.h"
+
+namespace qorin::QORIN_LEVEL {
+
+struct PicturePlace {
+    F8 u, v;
+};
+
+struct Texels {
+    F8 r, g, b;  // 0 to 1
+    I8 isInside; // elsewhere the picture has no colour
+};
+
+// Where a projection puts points of the texture space. Before scales and offsets, and around the origin.
+PicturePlace projectPoints(const ProjectionParmizer& projection, const Vector<F8>& points);
+
+// From the camera's space to that of the texture.
+QORIN_INLINE Vector<F8> toTextureSpace(const TextureSpace& space, const Vector<F8>& point)
+{
+    return turned(point, space.fromCamera) + Vector<float>{space.origin[0], space.origin[1], space.origin[2]};
+}
+
+// Whether the picture is there and one knows how it lies on the samples; then where eight of them are on it.
+bool liesOn(const SampleBlock& block, const DrawnTexture& texture);
+PicturePlace findPlace(const SampleBlock& block, const DrawnTexture& texture, int firstSample);
+
+// What lies beyond the picture, and how the places between the middles of its texels are filled.
+struct PictureUse {
+    bool isInterpolated = true, isTiled = true, isClampedToEdge = false;
+    bool showsAngles =
+        false; // where they go round from the highest to the lowest there is nothing between them
+};
+
+// `scales` says how large the full picture's texels are seen: see chooseLevel.
+Texels readPicture(const DrawnPicture& picture, const PictureUse& use, F8 scales, const PicturePlace& place);
+
+} // namespace qorin::QORIN_LEVEL

@@ -1,0 +1,397 @@
+// Everything here lies in the camera's space, but seen from the light: the light is the origin, and a ray
+// runs from there to a sample. So an edge of a face spans a plane with the light, and a ray passes on one
+// side of it or the other.
+#include "render/kernels/blocks.h"
+#include "render/kernels/real_light.h"
+#include "render/kernels/vectors.h"
+
+namespace qorin::QORIN_LEVEL {
+
+namespace {
+
+// Samples and the things that touch are where they should be but for the rounding: this part of how far away
+// they are. So much a ray starts off its surface, and faces are so much wider.
+constexpr float Inaccuracy = 3e-6f;
+
+QORIN_INLINE float sizeOf(float value) { return value < 0 ? -value : value; }
+QORIN_INLINE F8 reach(const Vector<F8>& v) { return abs(v.x) + abs(v.y) + abs(v.z); }
+
+// Eight boxes along the axes.
+struct Boxes {
+    F8 low[3], high[3];
+};
+
+// The space between the light and a box around the samples.
+class Shaft {
+public:
+    Shaft(const float (&low)[3], const float (&high)[3], float slack) : slack_(slack)
+    {
+        for (int axis = 0; axis < 3; ++axis) {
+            low_[axis] = (low[axis] < 0 ? low[axis] : 0) - slack;
+            high_[axis] = (high[axis] > 0 ? high[axis] : 0) + slack;
+        }
+        for (int axis = 0; axis < 3; ++axis)
+            addSides(axis, (axis + 1) % 3, low, high);
+    }
+
+    unsigned touched(const Boxes& boxes) const
+    {
+        I8 touched = allInts(-1);
+        for (int axis = 0; axis < 3; ++axis)
+            touched &= (boxes.low[axis] <= high_[axis]) & (boxes.high[axis] >= low_[axis]);
+        for (int i = 0; i < sideCount_ && bits(touched); ++i) {
+            const Side& side = sides_[i];
+            const F8 u = side.u > 0 ? boxes.high[side.axisU] : boxes.low[side.axisU],
+                     v = side.v > 0 ? boxes.high[side.axisV] : boxes.low[side.axisV];
+            touched &= u * side.u + v * side.v >= side.least;
+        }
+        return bits(touched);
+    }
+
+private:
+    // A plane through the light and along one axis. Inside is where u and v times the coordinates come to no
+    // less than `least`.
+    struct Side {
+        int axisU, axisV;
+        float u, v, least;
+    };
+
+    // Seen along an axis, the samples' box is a rectangle. The outermost of its corners bound the shaft.
+    void addSides(int axisU, int axisV, const float (&low)[3], const float (&high)[3])
+    {
+        const float cornersU[4]{low[axisU], high[axisU], high[axisU], low[axisU]},
+            cornersV[4]{low[axisV], low[axisV], high[axisV], high[axisV]};
+        for (int corner = 0; corner < 4; ++corner) {
+            for (const float sign : {1.0f, -1.0f}) {
+                const float u = -cornersV[corner] * sign, v = cornersU[corner] * sign;
+                bool isOutermost = u != 0 || v != 0;
+                for (int other = 0; other < 4; ++other)
+                    isOutermost &= other == corner || cornersU[other] * u + cornersV[other] * v >= 0;
+                if (isOutermost && sideCount_ < MostSides)
+                    sides_[sideCount_++] = {axisU, axisV, u, v, -slack_ * (sizeOf(u) + sizeOf(v))};
+            }
+        }
+    }
+
+    static constexpr int MostSides = 12;
+
+    float low_[3], high_[3], slack_;
+    Side sides_[MostSides];
+    int sideCount_ = 0;
+};
+
+class ShadowFinder {
+public:
+    ShadowFinder(const FrameData& frame, const RealLight& light, const SampleBlock& block,
+                 const SampleSet& asked, Visibility& visibility)
+        : frame_(frame),
+          own_(*block.shape),
+          light_(light),
+          groupCount_(block.laneCount / 8),
+          visibility_(visibility)
+    {
+        F8 low[3], high[3];
+        for (int axis = 0; axis < 3; ++axis) {
+            low[axis] = all(1e30f);
+            high[axis] = all(-1e30f);
+        }
+        F8 farthest{};
+        for (int group = 0; group < groupCount_; ++group) {
+            lit_[group] = asked[group];
+            const I8 counts = lanesOf(asked[group]);
+            const float* const from[3]{block.x, block.y, block.z};
+            for (int axis = 0; axis < 3; ++axis) {
+                const F8 place = load(from[axis] + 8 * group), ray = place - light.position[axis];
+                store(rays_[axis] + 8 * group, ray);
+                low[axis] = counts ? min(ray, low[axis]) : low[axis];
+                high[axis] = counts ? max(ray, high[axis]) : high[axis];
+                farthest = counts ? max(abs(place) + abs(ray), farthest) : farthest;
+            }
+            store(visibility.r + 8 * group, all(1));
+            store(visibility.g + 8 * group, all(1));
+            store(visibility.b + 8 * group, all(1));
+        }
+        for (int axis = 0; axis < 3; ++axis) {
+            low_[axis] = smallest(low[axis]);
+            high_[axis] = largest(high[axis]);
+        }
+        slack_ = largest(farthest) * Inaccuracy;
+    }
+
+    void find()
+    {
+        const ShadowCasters& casters = frame_.realLights->casters;
+        const Shaft shaft(low_, high_, slack_);
+        // Of each level, the nodes that are still to be looked into.
+        int level = casters.levelCount - 1;
+        std::uint32_t first[ShadowCasters::MostLevels]{};
+        unsigned left[ShadowCasters::MostLevels];
+        left[level] = shaft.touched(boxesOf(casters.levels[level], 0));
+        while (level < casters.levelCount) {
+            if (!left[level]) {
+                ++level;
+                continue;
+            }
+            const std::uint32_t node = first[level] + static_cast<std::uint32_t>(__builtin_ctz(left[level]));
+            left[level] &= left[level] - 1;
+            if (level > 0) {
+                first[--level] = node * 8;
+                left[level] = shaft.touched(boxesOf(casters.levels[level], node * 8));
+            } else if (!enterShape(*casters.shapes[node], shaft)) {
+                break;
+            }
+        }
+        finish();
+    }
+
+private:
+    static I8 lanesOf(unsigned samples)
+    {
+        constexpr I8 Bits{1, 2, 4, 8, 16, 32, 64, 128};
+        return (allInts(static_cast<std::int32_t>(samples)) & Bits) != 0;
+    }
+
+    Boxes boxesOf(const ShadowCasters::Level& level, std::uint32_t first) const
+    {
+        Boxes boxes;
+        for (int axis = 0; axis < 3; ++axis) {
+            boxes.low[axis] = load(level.sides[0][axis] + first) - light_.position[axis];
+            boxes.high[axis] = load(level.sides[1][axis] + first) - light_.position[axis];
+        }
+        return boxes;
+    }
+
+    // False when no sample has any light left.
+    bool enterShape(const PlacedShape& shape, const Shaft& shaft)
+    {
+        isOwn_ = shape.mesh == own_.mesh;
+        for (int axis = 0; axis < 3; ++axis) {
+            origin_[axis] = shape.origin[axis] - light_.position[axis];
+            const float across = axis < 2 ? frame_.view.focalLength : 1;
+            isOwn_ &= sizeOf(shape.origin[axis] - own_.origin[axis] / across) <= slack_;
+        }
+        isOwnCurve_ = isOwn_ && shape.mesh->normals && frame_.options.smoothShading;
+        const MeshCluster* const clusters = shape.mesh->clusters + shape.firstCluster;
+        for (std::uint32_t i = 0; i < shape.clusterCount; ++i) {
+            if (shape.clusterCount == 1 || shaft.touched(boxOf(shape, clusters[i].box)))
+                enterCluster(shape, clusters[i]);
+        }
+        unsigned any = 0;
+        for (int group = 0; group < groupCount_; ++group)
+            any |= lit_[group];
+        return any;
+    }
+
+    // The same box eight times.
+    Boxes boxOf(const PlacedShape& shape, const Box3& box) const
+    {
+        const float low[3]{box.min.x, box.min.y, box.min.z}, high[3]{box.max.x, box.max.y, box.max.z};
+        Boxes boxes;
+        for (int part = 0; part < 3; ++part) {
+            float least = origin_[part], most = least;
+            for (int axis = 0; axis < 3; ++axis) {
+                const float a = low[axis] * shape.axes[axis][part], b = high[axis] * shape.axes[axis][part];
+                least += a < b ? a : b;
+                most += a < b ? b : a;
+            }
+            boxes.low[part] = all(least);
+            boxes.high[part] = all(most);
+        }
+        return boxes;
+    }
+
+    void enterCluster(const PlacedShape& shape, const MeshCluster& cluster)
+    {
+        const MeshArrays& mesh = *shape.mesh;
+        for (std::uint32_t i = 0; i < cluster.pointCount; i += 8) {
+            const F8 x = load(mesh.x + cluster.firstPoint + i), y = load(mesh.y + cluster.firstPoint + i),
+                     z = load(mesh.z + cluster.firstPoint + i);
+            for (int part = 0; part < 3; ++part)
+                store(points_[part] + i,
+                      x * shape.axes[0][part] +
+                          (y * shape.axes[1][part] + (z * shape.axes[2][part] + origin_[part])));
+        }
+        for (std::uint32_t face = 0; face < cluster.faceCount; face += 8)
+            enterFaces(shape, cluster.firstFace + face);
+    }
+
+    // What of a vector grows the most within the samples' box.
+    F8 most(const Vector<F8>& v) const
+    {
+        return max(v.x * low_[0], v.x * high_[0]) + max(v.y * low_[1], v.y * high_[1]) +
+               max(v.z * low_[2], v.z * high_[2]);
+    }
+
+    // A curve is drawn as if it were round, and is made of flat faces. Where the light just passes over it,
+    // they would throw shadows like steps on each other, so what lies this little below a face is not in its
+    // shadow. As long as the normal, it is measured in lengths of the normal.
+    static F8 depthOfCurve(const Vector<F8> (&corners)[4], const Vector<F8>& normal)
+    {
+        const Vector<F8> first = corners[2] - corners[0], second = corners[3] - corners[1];
+        constexpr float PartOfWidth = 0.3f;
+        return PartOfWidth * dot(normal, normal) /
+               sqrt(max(max(dot(first, first), dot(second, second)), all(1e-30f)));
+    }
+
+    // Only faces that the light sees cast a shadow, as the camera would see them from there.
+    void enterFaces(const PlacedShape& shape, std::uint32_t firstFace)
+    {
+        Vector<F8> corners[4];
+        for (int i = 0; i < 4; ++i) {
+            const I8 points = loadShorts(shape.mesh->corners[i] + firstFace);
+            corners[i] = {gather(points_[0], points), gather(points_[1], points), gather(points_[2], points)};
+        }
+        const Vector<F8> normal = cross(corners[2] - corners[0], corners[3] - corners[1]);
+        const F8 distance = dot(normal, corners[0]);
+        const I8 looksHere = shape.isMirrored ? distance < 0.0f : distance > 0.0f;
+        I8 seen = shape.isTwoSided ? distance != 0.0f : looksHere;
+        const F8 sign = distance > 0.0f ? all(1) : all(-1);
+
+        const Vector<F8> away = normal * sign;
+        F8 least = distance * sign + reach(away) * slack_;
+        if (isOwnCurve_)
+            least += depthOfCurve(corners, normal);
+        seen &= most(away) > least;
+        Vector<F8> edges[4];
+        F8 slacks[4];
+        for (int i = 0; i < 4 && bits(seen); ++i) {
+            // Half of it is the product of the corners. Formed like this, a short edge far from the light is
+            // exact enough, and two faces have the same numbers for the edge that they share.
+            const Vector<F8>&from = corners[i], &to = corners[(i + 1) & 3];
+            edges[i] = cross(from + to, to - from) * sign;
+            slacks[i] = isOwn_ ? all(0) : reach(edges[i]) * -slack_;
+            seen &= most(edges[i]) >= slacks[i];
+        }
+        for (unsigned left = bits(seen); left; left &= left - 1) {
+            const int lane = __builtin_ctz(left);
+            Face face;
+            for (int i = 0; i < 4; ++i)
+                face.edges[i] = {{edges[i].x[lane], edges[i].y[lane], edges[i].z[lane]}, slacks[i][lane]};
+            face.plane = {{away.x[lane], away.y[lane], away.z[lane]}, least[lane]};
+            if (!shape.isTransparent) {
+                for (int group = 0; group < groupCount_; ++group)
+                    lit_[group] = static_cast<std::uint8_t>(lit_[group] & ~crossing(face, group));
+                continue;
+            }
+            FaceRun run{};
+            run.shape = &shape;
+            run.face = firstFace + static_cast<std::uint32_t>(lane);
+            run.isBack = !looksHere[lane];
+            passGlass(face, run);
+        }
+    }
+
+    // Beyond is where the product with the normal comes to no less than `least`.
+    struct Plane {
+        Vector<float> normal;
+        float least;
+
+        I8 isBeyond(const Vector<F8>& ray) const { return dot(ray, normal) >= least; }
+    };
+    struct Face {
+        Plane edges[4], plane;
+    };
+
+    Vector<F8> rayOf(int group) const
+    {
+        return load(rays_[0] + 8 * group, rays_[1] + 8 * group, rays_[2] + 8 * group);
+    }
+
+    // Which of the rays that still have light go through the face.
+    unsigned crossing(const Face& face, int group) const
+    {
+        if (!lit_[group])
+            return 0;
+        const Vector<F8> ray = rayOf(group);
+        const unsigned between =
+            bits(face.edges[0].isBeyond(ray) & face.edges[2].isBeyond(ray)) & lit_[group];
+        return between ? between & bits(face.edges[1].isBeyond(ray) & face.edges[3].isBeyond(ray) &
+                                        face.plane.isBeyond(ray))
+                       : 0;
+    }
+
+    // Glass colours light as it colours what the eye sees through it, only that the light looks at it.
+    void passGlass(const Face& face, const FaceRun& run)
+    {
+        SampleBlock& glass = glass_;
+        glass.shape = run.shape;
+        glass.laneCount = 0;
+        int groups[SampleBlock::Most / 8];
+        SampleSet samples;
+        for (int group = 0; group < groupCount_; ++group) {
+            const unsigned through = crossing(face, group);
+            if (!through)
+                continue;
+            const int i = glass.laneCount;
+            groups[i / 8] = group;
+            samples[i / 8] = static_cast<std::uint8_t>(through);
+            glass.laneCount += 8;
+            // Rays beside the face may never meet its plane.
+            const I8 lanes = lanesOf(through);
+            const Vector<F8> ray = rayOf(group), towards = normalised(ray * -1.0f);
+            const F8 share = lanes ? face.plane.least / dot(ray, face.plane.normal) : all(0);
+            const Vector<float> light{light_.position[0], light_.position[1], light_.position[2]};
+            store(glass.x + i, glass.y + i, glass.z + i, light + ray * share);
+            store(glass.viewX + i, glass.viewY + i, glass.viewZ + i, towards);
+            store(glass.normalX + i, glass.normalY + i, glass.normalZ + i,
+                  Vector<F8>{} - normalised(face.plane.normal));
+            store(glass.distance + i, all(0));
+            store(glass.faces + i, allInts(0));
+        }
+        if (glass.laneCount == 0)
+            return;
+        glass.count = glass.laneCount;
+        const FrameData& glassView = *frame_.realLights->casters.glassView;
+        findCornerValues(glassView, &run, glass);
+        colourSurface(glassView, glass);
+        Visibility through;
+        findTransmission(glassView, glass, through.r, through.g, through.b);
+        for (int i = 0; i < glass.laneCount; i += 8) {
+            const I8 lanes = lanesOf(samples[i / 8]);
+            const int to = 8 * groups[i / 8];
+            const auto dim = [&](float* visible, const float* share) {
+                store(visible + to, load(visible + to) * (lanes ? load(share + i) : all(1)));
+            };
+            dim(visibility_.r, through.r);
+            dim(visibility_.g, through.g);
+            dim(visibility_.b, through.b);
+        }
+    }
+
+    void finish()
+    {
+        for (float* const channel : {visibility_.r, visibility_.g, visibility_.b}) {
+            for (int group = 0; group < groupCount_; ++group) {
+                const F8 visible = lanesOf(lit_[group]) ? load(channel + 8 * group) : all(0);
+                store(channel + 8 * group, visible * (1 - light_.softness) + light_.softness);
+            }
+        }
+    }
+
+    const FrameData& frame_;
+    const PlacedShape& own_;
+    const RealLight& light_;
+    const int groupCount_;
+    Visibility& visibility_;
+
+    SampleSet lit_; // by anything at all
+    alignas(32) SampleBlock::Values rays_[3];
+    float low_[3], high_[3], slack_;
+
+    SampleBlock glass_; // where rays go through a face of it
+
+    // Of the shape that is looked at.
+    float origin_[3];
+    bool isOwn_, isOwnCurve_; // it is the one that the samples lie on
+    alignas(32) float points_[3][4 * 128 + 8];
+};
+
+} // namespace
+
+void findShadows(const FrameData& frame, const RealLight& light, const SampleBlock& block,
+                 const SampleSet& asked, Visibility& visibility)
+{
+    ShadowFinder(frame, light, block, asked, visibility).find();
+}
+
+} // namespace qorin::QORIN_LEVEL

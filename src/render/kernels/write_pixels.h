@@ -1,0 +1,133 @@
+// From the colours of a tile's samples to the pixels of the picture. No sample counts as more than white.
+#pragma once
+
+#include "render/kernels/lanes.h"
+#include "render/tile_memory.h"
+
+namespace qorin::QORIN_LEVEL {
+
+template <int Groups>
+class PixelWriter {
+public:
+    // `left` and `bottom` are the tile's place in the picture, in pixels.
+    PixelWriter(const FrameData& frame, TileMemory& memory, int left, int bottom)
+        : frame_(frame),
+          memory_(memory),
+          left_(left),
+          bottom_(bottom)
+    {
+    }
+
+    void write() const
+    {
+        if (frame_.eye != Eye::Only)
+            mixChannels();
+        if (PixelSamples == 4 && frame_.filter)
+            return writeFiltered();
+        for (int row = 0; row < CellsAcross; ++row)
+            for (int column = 0; column < CellsAcross; ++column)
+                writeCell(row, column);
+    }
+
+    // A pixel is the mean of its samples.
+    void writeCell(int row, int column) const
+    {
+        const int left = left_ + column * CellSize, bottom = bottom_ + row * CellSize;
+        const int width = frame_.view.width - left < CellSize ? frame_.view.width - left : CellSize,
+                  height = frame_.view.height - bottom < CellSize ? frame_.view.height - bottom : CellSize;
+        const int first = (row * CellsAcross + column) * Groups * 8;
+        for (int y = 0; y < height; ++y) {
+            for (int x = 0; x < width; ++x) {
+                put(left + x, bottom + y, [&](const float* colours) {
+                    const float* const samples = colours + first + (y * CellSize + x) * PixelSamples;
+                    float light = 0;
+                    for (int i = 0; i < PixelSamples; ++i)
+                        light += samples[i] < 1 ? samples[i] : 1;
+                    return light / PixelSamples;
+                });
+            }
+        }
+    }
+
+private:
+    static constexpr int PixelSamples = Groups / CellSize;
+
+    // For glasses that show each eye its own colours: both get the brightness. The right one sees green less
+    // well through its filter than blue.
+    void mixChannels() const
+    {
+        constexpr float GreenShare = 0.85f;
+        float* const red = memory_.colours[0].items;
+        float* const green = memory_.colours[1].items;
+        float* const blue = memory_.colours[2].items;
+        for (int i = 0; i < Groups * 8 * CellsAcross * CellsAcross; i += 8) {
+            const F8 light = load(red + i) * 0.3f + (load(green + i) * 0.59f + load(blue + i) * 0.11f);
+            store(red + i, light);
+            store(green + i, light * GreenShare);
+            store(blue + i, light);
+        }
+    }
+
+    // A pixel is the weighted sum of its own four samples and the twelve around them.
+    void writeFiltered() const
+    {
+        constexpr int SamplesAcross = 2 * TileSize;
+        int columns[SamplesAcross], rows[SamplesAcross];
+        for (int i = 0; i < SamplesAcross; ++i) {
+            const int pixel = i / 2;
+            columns[i] = pixel / CellSize * CellSize * CellSize * 4 + pixel % CellSize * 4 + i % 2;
+            rows[i] = pixel / CellSize * CellsAcross * CellSize * CellSize * 4 +
+                      pixel % CellSize * CellSize * 4 + i % 2 * 2;
+        }
+        const int border = frame_.tileBorder;
+        // Beyond its edge the picture goes on as it ends there.
+        const auto inside = [](int sample, int first, int pixels) {
+            const int lowest = -2 * first, highest = 2 * (pixels - first) - 1;
+            return sample < lowest ? lowest : sample > highest ? highest : sample;
+        };
+        for (int y = border; y < TileSize - border && bottom_ + y < frame_.view.height; ++y) {
+            for (int x = border; x < TileSize - border && left_ + x < frame_.view.width; ++x) {
+                int places[16];
+                for (int i = 0; i < 16; ++i)
+                    places[i] = columns[inside(2 * x - 1 + i % 4, left_, frame_.view.width)] +
+                                rows[inside(2 * y - 1 + i / 4, bottom_, frame_.view.height)];
+                put(left_ + x, bottom_ + y, [&](const float* colours) {
+                    float light = 0;
+                    for (int i = 0; i < 16; ++i) {
+                        const float sample = colours[places[i]];
+                        light += (sample < 1 ? sample : 1) * frame_.filter[i];
+                    }
+                    return light;
+                });
+            }
+        }
+    }
+
+    template <class Light>
+    void put(int x, int y, const Light& light) const
+    {
+        std::uint32_t pixel = 0xFF000000;
+        for (int channel = 0; channel < 3; ++channel)
+            pixel |= toByte(light(memory_.colours[channel].items)) << (16 - 8 * channel);
+        std::uint8_t* const target = frame_.target + frame_.stride * y + std::ptrdiff_t{4} * x;
+        if (frame_.eye != Eye::Only) {
+            const std::uint32_t mine = frame_.eye == Eye::LeftOfTwo ? 0x00FF0000 : 0xFF00FFFF;
+            std::uint32_t old;
+            std::memcpy(&old, target, sizeof old);
+            pixel = (pixel & mine) | (old & ~mine);
+        }
+        std::memcpy(target, &pixel, sizeof pixel);
+    }
+
+    std::uint32_t toByte(float light) const
+    {
+        const float level = light * 4095;
+        return frame_.tones[level > 0 ? level < 4095 ? static_cast<int>(level) : 4095 : 0];
+    }
+
+    const FrameData& frame_;
+    TileMemory& memory_;
+    const int left_, bottom_;
+};
+
+} // namespace qorin::QORIN_LEVEL

@@ -1,0 +1,16 @@
+// Panoramas made from a scene: what lies around a camera, drawn once. A frame that shows one in place of the
+// scene costs the same however much the scene holds, as long as the camera only turns.
+#pragma once
+
+#include "render/render_frame.h"
+
+namespace qorin {
+
+// The faces of the cube around the request's camera, side by side: see backdrop.h. Each is `size` pixels wide
+// and high. The light is kept as it is, since the frames that show it apply the tones.
+std::unique_ptr<TruePicture> renderPanorama(Renderer& renderer, const FrameRequest& request, int size);
+
+// The size of a face whose pixels are about as large as those of a view.
+int choosePanoramaSize(PictureSize view, float focalLength);
+
+} // namespace qorin

@@ -1,0 +1,219 @@
+#include "render/pick.h"
+
+#include "objects/qor_object.h"
+#include "render/frame_view.h"
+#include "render/kernels/kernels.h"
+#include "scene/camera.h"
+#include "scene/qor_material.h"
+#include "scene/qor_universe.h"
+
+#include <algorithm>
+#include <deque>
+
+namespace qorin {
+
+namespace {
+
+// An object on the way from the one that is shown to a mesh.
+struct Step {
+    const Step* above;
+    const PlacedInstance* placed; // that shows the object; null for the first step
+    const QorObject* object;
+    Mat4 toPicture;
+    const QorMaterial* material;
+};
+
+PlacedShape placeAt(const Mat4& toPicture)
+{
+    PlacedShape shape;
+    for (int axis = 0; axis < 3; ++axis)
+        std::copy_n(&toPicture.linear[axis].x, 3, shape.axes[axis]);
+    std::copy_n(&toPicture.origin.x, 3, shape.origin);
+    shape.isMirrored = determinant(toPicture.linear) > 0;
+    return shape;
+}
+
+// Goes only to where something may lie under the pixel.
+class PickWalk {
+public:
+    PickWalk(const PickRequest& request, const FrameView& view)
+        : request_(request),
+          view_(view),
+          findRectangle_(getKernels().findRectangle)
+    {
+    }
+
+    struct Found {
+        PlacedShape shape;
+        float nearest;
+        const Step* step;
+    };
+
+    // In the order of the scene.
+    std::vector<Found>& walk(const Mat4& toPicture)
+    {
+        const QorObject& root = *request_.object;
+        if (canBeMeant(root))
+            addStep({nullptr, nullptr, &root, toPicture, &root.getUniverse()->getDefaultMaterial()});
+        while (!waiting_.empty()) {
+            const Step& step = *waiting_.back();
+            waiting_.pop_back();
+            const std::size_t count = waiting_.size();
+            if (step.object->getShape() && !step.object->hasFlag(QorObject::HiddenByName))
+                addMesh(step);
+            else
+                addInstances(step);
+            std::reverse(waiting_.begin() + static_cast<std::ptrdiff_t>(count), waiting_.end());
+        }
+        return found_;
+    }
+
+private:
+    bool canBeMeant(const QorObject& object) const
+    {
+        if (!request_.showsLights && object.getLightSource())
+            return false;
+        return request_.filter.pickableOnly
+                   ? object.hasFlag(QorObject::Pickable)
+                   : !object.hasFlag(QorObject::Hidden) && !object.hasFlag(QorObject::LookedThrough);
+    }
+
+    void addStep(const Step& step) { waiting_.push_back(&steps_.emplace_back(step)); }
+
+    void addInstances(const Step& step)
+    {
+        const PlacedShape place = placeAt(step.toPicture);
+        step.object->visitInstanceGroups([&](const Box3& box, std::span<const PlacedInstance> instances) {
+            if (mayCover(place, box))
+                for (const PlacedInstance& placed : instances)
+                    addInstance(step, placed);
+        });
+    }
+
+    void addInstance(const Step& above, const PlacedInstance& placed)
+    {
+        const QorObject& object = *placed.object;
+        if (!canBeMeant(object) || (object.hasFlag(QorObject::AlwaysHidden) && !request_.filter.pickableOnly))
+            return;
+        const Step step{&above, &placed, &object, placed.matrix * above.toPicture,
+                        placed.material ? placed.material : above.material};
+        if (mayCover(placeAt(step.toPicture), object.getBox()))
+            addStep(step);
+    }
+
+    // Boxes leave out what is always hidden, and that may be pickable.
+    bool mayCover(const PlacedShape& place, const Box3& box) const
+    {
+        PixelRectangle rectangle;
+        return request_.filter.pickableOnly || covers(place, box, rectangle);
+    }
+
+    bool covers(const PlacedShape& place, const Box3& box, PixelRectangle& rectangle) const
+    {
+        const auto [x, y] = request_.pixel;
+        return box.valid() && findRectangle_(view_, place, box, rectangle) && x >= rectangle.left &&
+               x <= rectangle.right && y >= rectangle.bottom && y <= rectangle.top;
+    }
+
+    void addMesh(const Step& step)
+    {
+        const QorShape& mesh = *step.object->getShape();
+        Found found{placeAt(step.toPicture), 0, &step};
+        found.shape.object = step.object;
+        found.shape.mesh = &mesh.getDrawnMesh().getArrays();
+        found.shape.isTwoSided = mesh.isTwoSided() || step.material->values().twoSided;
+        found.shape.clusterCount = 1;
+        for (std::uint32_t i = 0; i < found.shape.mesh->clusterCount; ++i) {
+            PixelRectangle rectangle;
+            if (!covers(found.shape, found.shape.mesh->clusters[i].box, rectangle))
+                continue;
+            found.shape.firstCluster = i;
+            found.shape.order = static_cast<std::uint32_t>(found_.size());
+            found.shape.reachesNear = rectangle.reachesNear;
+            found.nearest = rectangle.nearest;
+            found_.push_back(found);
+        }
+    }
+
+    const PickRequest& request_;
+    const FrameView& view_;
+    const decltype(Kernels::findRectangle) findRectangle_;
+    std::deque<Step> steps_;
+    std::vector<const Step*> waiting_;
+    std::vector<Found> found_;
+};
+
+bool isAskedFor(const PickFilter& filter, const PlacedInstance& placed)
+{
+    const SO& instance = *placed.instance;
+    return (filter.catchMaterial && instance.catchesMaterial()) || (filter.tooltips && placed.hasTooltip) ||
+           std::any_of(filter.scripts.begin(), filter.scripts.end(),
+                       [&](SceneEvent event) { return instance.getScripts()[event].getItem(); });
+}
+
+// From the mesh outwards, the first instance that can be meant.
+const Step* findMeant(const PickFilter& filter, const Step* step)
+{
+    if (filter.leavesOnly)
+        return step->placed && step->object->getSOs().isEmpty() ? step : nullptr;
+    while (step->placed && step->above->placed && !isAskedFor(filter, *step->placed))
+        step = step->above;
+    return step->placed ? step : nullptr;
+}
+
+// The picture's space is the camera's, with x and y stretched by the focal length.
+Mat4 toCameraSpace(const Mat4& toPicture, const FrameView& view)
+{
+    const Vect3 scales{1 / view.focalLength, 1 / view.focalLength, 1};
+    const Mat3& linear = toPicture.linear;
+    return {{linear.x * scales, linear.y * scales, linear.z * scales}, toPicture.origin * scales};
+}
+
+} // namespace
+
+std::optional<Pick> pickAt(const PickRequest& request)
+{
+    const auto [x, y] = request.pixel;
+    if (x < 0 || y < 0 || x >= request.size.width || y >= request.size.height)
+        return {};
+
+    FrameData frame;
+    frame.view = makeFrameView(*request.camera, request.size, request.object->getBox());
+    frame.samples = makePixelCentres();
+    PickWalk walk(request, frame.view);
+    std::vector<PickWalk::Found>& found = walk.walk(getPictureTransform(*request.camera, frame.view));
+    std::stable_sort(found.begin(), found.end(),
+                     [](const auto& a, const auto& b) { return a.nearest > b.nearest; });
+    std::vector<const PlacedShape*> shapes;
+    std::vector<float> nearest;
+    for (const PickWalk::Found& each : found) {
+        shapes.push_back(&each.shape);
+        nearest.push_back(each.nearest);
+    }
+    frame.shapes.shapes = shapes.data();
+    frame.shapes.nearest = nearest.data();
+    frame.shapes.count = static_cast<std::uint32_t>(found.size());
+
+    TileMemory memory(1);
+    PickedSurface surface;
+    if (found.empty() || !getKernels().pickSurface(frame, x, y, memory, surface))
+        return {};
+    const auto hit = std::find(shapes.begin(), shapes.end(), surface.shape) - shapes.begin();
+    const Step& mesh = *found[static_cast<std::size_t>(hit)].step;
+    const Step* const meant = findMeant(request.filter, &mesh);
+
+    Pick pick{meant ? meant->placed->instance : nullptr,
+              mesh.object,
+              {surface.point[0], surface.point[1], surface.point[2]},
+              {surface.normal[0], surface.normal[1], surface.normal[2]},
+              toCameraSpace((meant ? meant : &mesh)->toPicture, frame.view)};
+    if (frame.view.isParallel) {
+        // The scale of the camera enlarges the picture, and nothing in the scene.
+        const float unit = 1 / request.camera->getScale();
+        pick.point *= unit;
+        pick.toCamera = {pick.toCamera.linear * unit, pick.toCamera.origin * unit};
+    }
+    return pick;
+}
+
+} // namespace qorin

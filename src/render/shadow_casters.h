@@ -1,0 +1,31 @@
+// All that may cast shadows in a frame, seen by the camera or not, in a tree in which a worker finds quickly
+// what lies between some samples and a light.
+#pragma once
+
+#include "core/aligned.h"
+#include "render/place_shapes.h"
+#include "render/real_lights.h"
+
+namespace qorin {
+
+class ShadowCasterTree {
+public:
+    ShadowCasterTree();
+
+    // Holds until the next call.
+    ShadowCasters build(const QorObject& root, const Mat4& toCamera);
+
+private:
+    struct Level {
+        AlignedVector<float> sides[2][3];
+    };
+
+    void measureShapes(std::span<const PlacedShape* const> shapes, Level& level);
+    static void measureNodes(const Level& below, std::size_t count, Level& level);
+
+    ShapePlacer placer_;
+    std::vector<Level> levels_;
+    FrameData glassView_;
+};
+
+} // namespace qorin

@@ -1,0 +1,122 @@
+#include "view/fit_view.h"
+
+#include "objects/qor_object.h"
+#include "render/frame_view.h"
+#include "scene/camera.h"
+#include "scene/rotation.h"
+#include "view/screen_extent.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace qorin {
+
+namespace {
+
+constexpr int Steps = 20; // each half as long as the one before
+
+class ViewFitter {
+public:
+    ViewFitter(const VisuParamsAttributes& camera, const QorObject& object, PictureSize size,
+               const FitOptions& options)
+        : camera_(camera),
+          object_(object),
+          size_(size),
+          options_(options),
+          box_(object.computeBox(options.withLights)),
+          diagonal_(length(box_.size())),
+          axes_(transposed(cameraEulerToMatrix(camera.getOrientation())))
+    {
+    }
+
+    const VisuParamsAttributes& fit()
+    {
+        if (!box_.valid())
+            return camera_;
+        if (camera_.hasPerspective()) {
+            findDistance();
+            centre(&Vect2::x, axes_.x);
+            centre(&Vect2::y, axes_.y);
+        } else {
+            findScale();
+        }
+        return camera_;
+    }
+
+private:
+    Vect2 getRoom() const
+    {
+        return Vect2{static_cast<float>(size_.width), static_cast<float>(size_.height)} *
+               (options_.isExact ? 1 : 0.99f);
+    }
+
+    ScreenExtent measure() const
+    {
+        const FrameView view = makeFrameView(camera_, size_, box_);
+        return measureOnScreen(object_, getPictureTransform(camera_, view), view.isParallel,
+                               options_.withLights);
+    }
+
+    void findDistance()
+    {
+        const auto side = static_cast<float>(std::max(1, std::min(size_.width, size_.height)));
+        const float distance =
+            2 * diagonal_ * camera_.scaledFocalLength(static_cast<float>(size_.width)) / side;
+        camera_.setPosition(box_.centre() - axes_.z * distance);
+        const Vect3 start = camera_.getPosition();
+        const Vect2 room = getRoom();
+        float way = 0, step = distance / 2;
+        for (int i = 0; i < Steps; ++i, step /= 2) {
+            camera_.setPosition(start + axes_.z * way);
+            const Vect2 seen = measure().size();
+            way += room.x > seen.x && room.y > seen.y ? step : -step;
+        }
+    }
+
+    void centre(float Vect2::*coordinate, const Vect3& axis)
+    {
+        constexpr float NearEnough = 0.5f; // pixels
+        const Vect3 start = camera_.getPosition();
+        float way = 0, step = diagonal_;
+        for (int i = 0; i < Steps; ++i, step /= 2) {
+            camera_.setPosition(start + axis * way);
+            const float offset = measure().centre().*coordinate;
+            if (std::abs(offset) < NearEnough)
+                return;
+            way += offset > 0 ? step : -step;
+        }
+    }
+
+    // What is seen grows with the scale, so one look at it tells all.
+    void findScale()
+    {
+        camera_.setPosition(box_.centre() - axes_.z * (2 * diagonal_));
+        camera_.setScale(1);
+        const ScreenExtent extent = measure();
+        const float unit = length(camera_.viewTransform().linear.x); // pixels
+        const Vect2 offset = extent.centre() / unit;
+        camera_.setPosition(camera_.getPosition() + axes_.x * offset.x + axes_.y * offset.y);
+        const Vect2 room = getRoom(), seen = extent.size();
+        camera_.setScale(std::min(room.x / std::max(1.0f, seen.x), room.y / std::max(1.0f, seen.y)));
+    }
+
+    VisuParamsAttributes camera_;
+    const QorObject& object_;
+    const PictureSize size_;
+    const FitOptions options_;
+    const Box3 box_;
+    const float diagonal_;
+    const Mat3 axes_; // of the camera, in the scene: to the right, up, and away from the eye
+};
+
+} // namespace
+
+void fitView(VisuParamsAttributes& camera, const QorObject& object, PictureSize size,
+             const FitOptions& options)
+{
+    const VisuParamsAttributes fitted = ViewFitter(camera, object, size, options).fit();
+    camera.setPosition(fitted.getPosition());
+    camera.setScale(fitted.getScale());
+}
+
+} // namespace qorin

@@ -1,0 +1,167 @@
+#include "render/filters.h"
+#include "render/kernels/kernels.h"
+#include "render/render_options.h"
+#include "render/sample_grids.h"
+#include "tests/render/is_colour.h"
+#include "wall.h"
+
+#include <set>
+
+namespace qorin {
+namespace {
+
+// A white wall before black nothing. It is 32 pixels wide, so a pixel is a sixteenth long.
+class SmoothWall : public Wall {
+public:
+    SmoothWall()
+    {
+        request.background = {0, 0, 0};
+        request.isRefined = true;
+        use();
+    }
+
+    void use() { request.setQuality(options); }
+
+    void moveBy(float pixels) { instance->setPosition({0, pixels / 16, 0}); }
+
+    RenderOptions options;
+};
+
+TEST(AntialiasingTest, GivesAPixelTheShareOfItThatTheWallCovers)
+{
+    const struct {
+        const char* name;
+        int method;
+        float sensitivity;
+        float edge; // how far inside its pixel
+        int grey;
+    } cases[] = {
+        {"four samples", RenderOptions::FourSamples, 0.4f, 0.1875f, 191},
+        {"sixteen samples", RenderOptions::Adaptive, 0.4f, 0.1875f, 207},
+        {"a whole pixel", RenderOptions::Adaptive, 0.4f, 0, 255},
+        {"a sixteenth", RenderOptions::Adaptive, 0.4f, 0.9375f, 15},
+        {"only black and white are sharp enough", RenderOptions::Adaptive, 0, 0.1875f, 207},
+    };
+    for (const auto& c : cases) {
+        for (const bool vectors : {false, true}) {
+            allowVectorExtensions(vectors);
+            SmoothWall wall;
+            wall.options.setAntialiasingMethod(c.method);
+            wall.options.setAntialiasingSensitivity(c.sensitivity);
+            wall.use();
+            wall.moveBy(10 + c.edge);
+            EXPECT_THAT(wall.look({10, 7}), IsColour(c.grey, c.grey, c.grey)) << c.name;
+            EXPECT_THAT(wall.look({9, 7}), IsColour(0, 0, 0)) << c.name;
+            EXPECT_THAT(wall.look({11, 7}), IsColour(255, 255, 255)) << c.name;
+        }
+    }
+}
+
+TEST(AntialiasingTest, FourSamplesAreEnoughWhereLittleChanges)
+{
+    SmoothWall wall;
+    wall.request.background = {0.8f, 0.8f, 0.8f};
+    wall.moveBy(10.1875f);
+    EXPECT_THAT(wall.look({10, 7}), IsColour(242, 242, 242)); // a quarter of the background
+    wall.options.setAntialiasingSensitivity(0.8f);
+    wall.use();
+    EXPECT_THAT(wall.look({10, 7}), IsColour(245, 245, 245)); // three sixteenths of it
+}
+
+TEST(AntialiasingTest, MakesASteadyRampOfAFlatEdge)
+{
+    SmoothWall wall;
+    wall.instance->setOrientation({0, 0, std::atan(1 / 16.0f)});
+    wall.instance->setPosition({0, 0, -1 - 1 / 32.0f / std::cos(std::atan(1 / 16.0f))});
+    wall.draw();
+    for (int x = 8; x < 24; ++x) {
+        int light = 0;
+        for (int y = 0; y < 32; ++y)
+            light += wall.picture.getPixel({x, y}).red;
+        const float height = 15.5f + (static_cast<float>(x) + 0.5f - 16) / 16;
+        EXPECT_NEAR(static_cast<float>(light) / 255, height, 0.07f) << x;
+    }
+}
+
+TEST(AntialiasingTest, SamplesStayInTheirPixelsAndApartFromEachOther)
+{
+    for (const float jitter : {0.0f, 1.0f}) {
+        const RefinedSamples samples = refinedSamples(true, jitter);
+        for (int pixel = 0; pixel < 64; ++pixel) {
+            std::set<int> columns, rows;
+            for (const SampleGrid* grid :
+                 {&samples.first, &samples.others[0], &samples.others[1], &samples.others[2]}) {
+                for (int i = 0; i < 4; ++i) {
+                    const int lane = pixel % 2 * 4 + i;
+                    const float x = grid->x[pixel / 2][lane] - static_cast<float>(pixel % 8),
+                                y = grid->y[pixel / 2][lane] - static_cast<float>(pixel / 8);
+                    ASSERT_TRUE(x >= 0 && x <= 1 && y >= 0 && y <= 1) << pixel << ' ' << x << ' ' << y;
+                    columns.insert(static_cast<int>(x * 16));
+                    rows.insert(static_cast<int>(y * 16));
+                }
+            }
+            EXPECT_GE(columns.size(), jitter > 0 ? 5u : 16u) << pixel;
+            EXPECT_GE(rows.size(), jitter > 0 ? 5u : 16u) << pixel;
+        }
+    }
+}
+
+TEST(AntialiasingTest, AWideFilterKeepsEvenColoursAndKnowsNoTiles)
+{
+    SmoothWall wall;
+    wall.options.setAntialiasingFilter(RenderOptions::Gaussian);
+    wall.use();
+    wall.material->setEmissive(0.5f);
+    wall.picture = Picture24({150, 70});
+    wall.draw();
+    for (int y = 0; y < 70; ++y)
+        for (int x = 0; x < 150; ++x)
+            ASSERT_THAT(wall.picture.getPixel({x, y}), IsColour(127, 127, 127)) << x << ' ' << y;
+
+    // The samples next to an edge count on its other side as well, wherever it lies.
+    const auto weights = FilterKernel(GaussianFilter(2.5f)).weights();
+    const float outside = weights[3] + weights[7] + weights[11] + weights[15];
+    wall.material->setEmissive(1);
+    for (const int edge : {40, 62, 64, 124, 128}) {
+        wall.instance->setPosition({0, static_cast<float>(edge) / 75, 0});
+        const int faint = static_cast<int>(outside * 255);
+        EXPECT_THAT(wall.look({edge - 1, 33}), IsColour(faint, faint, faint)) << edge;
+        EXPECT_THAT(wall.look({edge, 33}), IsColour(255 - faint, 255 - faint, 255 - faint)) << edge;
+    }
+}
+
+TEST(StereoTest, EachEyeSeesThingsFromItsOwnSide)
+{
+    // Both see the same at the distance of 10, and the wall is half as far as that. Its edge moves by 2
+    // pixels.
+    SmoothWall wall;
+    wall.camera.setViewWidth(4);
+    wall.camera.setEyesSeparation(0.125f);
+    wall.moveBy(16);
+    const auto edgeFor = [&](int mode) {
+        wall.camera.setStereoMode(mode);
+        wall.draw();
+        int x = 0;
+        while (x < 32 && wall.picture.getPixel({x, 16}).green < 128)
+            ++x;
+        return x;
+    };
+    EXPECT_EQ(edgeFor(VisuParamsAttributes::CentreEye), 16);
+    EXPECT_EQ(edgeFor(VisuParamsAttributes::LeftEye), 18);
+    EXPECT_EQ(edgeFor(VisuParamsAttributes::RightEye), 14);
+
+    wall.camera.setStereoMode(VisuParamsAttributes::BothEyes);
+    EXPECT_THAT(wall.look({13, 16}), IsColour(0, 0, 0));
+    EXPECT_THAT(wall.look({16, 16}), IsColour(0, 216, 255)); // only the right eye
+    EXPECT_THAT(wall.look({20, 16}), IsColour(255, 216, 255));
+    QorColor& red = wall.universe.colors.add("Red");
+    red.setRGB({1, 0, 0});
+    wall.material->setColor(QorMaterial::Diffuse, &red);
+    EXPECT_THAT(wall.look({20, 16}), IsColour(76, 65, 76)); // as bright as red is
+
+    wall.camera.setPerspective(false);
+    EXPECT_EQ(edgeFor(VisuParamsAttributes::LeftEye), edgeFor(VisuParamsAttributes::RightEye));
+}
+
+} // namespace
+} // namespace qorin

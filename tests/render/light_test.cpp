@@ -1,0 +1,467 @@
+#include "objects/preparation.h"
+#include "objects/revolved_shape.h"
+#include "scene/lighting.h"
+#include "scene/qor_light_source.h"
+#include "tests/render/stored_pictures.h"
+#include "wall.h"
+
+#include <gmock/gmock.h>
+
+#include <random>
+
+namespace qorin {
+namespace {
+
+// The wall in a dark room. A lamp hangs five away from its middle, a little to the side: what stands before
+// the lamp is not seen there, and 0.8 of the light arrives.
+class LitWall : public Wall {
+public:
+    LitWall()
+    {
+        request.options.shading = Shading::Realistic;
+        universe.realLighting.setAmbientIntensity(0);
+        material->setEmissive(0);
+        material->setDiffuse(1);
+    }
+
+    QorLightSource& addLamp(const Mat4& place = {{}, {4, 0, 3}}, QorObject* holder = nullptr)
+    {
+        QorLightSource& lamp = universe.lightSources.add("Lamp");
+        lamp.setSoftness(0);
+        QorObject& fitting = universe.objects.add("Lamp");
+        fitting.setLightSource(&lamp);
+        (holder ? holder : scene)->createSOWithFrame(place, &fitting);
+        return lamp;
+    }
+
+    QorColor* colour(const Vect3& rgb)
+    {
+        QorColor& color = universe.colors.add("Colour");
+        color.setRGB(rgb);
+        return &color;
+    }
+
+    // A square of 0.8 half way to the lamp.
+    QorMaterial& addScreen()
+    {
+        QorMaterial& surface = universe.materials.add("Screen");
+        screen = scene->createSO(object);
+        screen->setPosition({2, 0, 1.5f});
+        screen->setSize(0.4f);
+        screen->setMaterial(&surface);
+        return surface;
+    }
+
+    SO* screen = nullptr;
+};
+
+// Whether a straight line goes through the cube of this half size around the origin.
+bool crossesBox(const Vect3& from, const Vect3& to, float halfSize)
+{
+    float first = 0, last = 1;
+    for (int axis = 0; axis < 3; ++axis) {
+        const float a = (-halfSize - from[axis]) / (to[axis] - from[axis]),
+                    b = (halfSize - from[axis]) / (to[axis] - from[axis]);
+        first = std::max(first, std::min(a, b));
+        last = std::min(last, std::max(a, b));
+    }
+    return first < last;
+}
+
+struct Case {
+    const char* name;
+    void (*prepare)(LitWall&);
+    int red, green, blue;
+};
+
+// Turned so that the lamp's third axis points from the usual place to the middle of the wall, and further by
+// an angle.
+Mat4 aimed(float angle = 0)
+{
+    const Vect3 ahead = normalised(Vect3{-4, 0, -3}), up{0, 1, 0}, across = cross(up, ahead);
+    return {{across, ahead * -std::sin(angle) + up * std::cos(angle),
+             ahead * std::cos(angle) + up * std::sin(angle)},
+            {4, 0, 3}};
+}
+
+const Case cases[] = {
+    {"NoLight", [](LitWall&) {}, 0, 0, 0},
+    {"Glow", [](LitWall& w) { w.material->setEmissive(0.5f); }, 127, 127, 127},
+    {"Ambient",
+     [](LitWall& w) {
+         w.universe.realLighting.setAmbientIntensity(0.5f);
+         w.universe.realLighting.setAmbientColor(w.colour({1, 0.5f, 0}));
+         w.material->setAmbient(1);
+     },
+     127, 63, 0},
+    {"AmbientInItsOwnColour",
+     [](LitWall& w) {
+         w.universe.realLighting.setAmbientIntensity(1);
+         w.material->setAmbient(1);
+         w.material->setColor(QorMaterial::Diffuse, w.colour({0, 0, 1}));
+         w.material->setColor(QorMaterial::Ambient, w.colour({1, 0, 0}));
+     },
+     255, 0, 0},
+    {"Lamp",
+     [](LitWall& w) {
+         w.addLamp().setColor(w.colour({1, 0.5f, 0}));
+     },
+     204, 102, 0},
+    {"LampSwitchedOff", [](LitWall& w) { w.addLamp().setEnabled(false); }, 0, 0, 0},
+    {"LampOutOfRange",
+     [](LitWall& w) {
+         w.addLamp().setAttenuation({0, 4.9f, 1, 0, 0});
+     },
+     0, 0, 0},
+    {"LampWithoutRange",
+     [](LitWall& w) {
+         w.addLamp().setAttenuation({0, 0, 1, 0, 0});
+     },
+     0, 0, 0},
+    {"LampThatFades",
+     [](LitWall& w) {
+         w.addLamp().setAttenuation({2, 8, 0, 1, 0});
+     },
+     102, 102, 102},
+    {"LampThatFadesQuickly",
+     [](LitWall& w) {
+         w.addLamp().setAttenuation({2, 8, 0, 0, 3});
+     },
+     51, 51, 51},
+    {"LampInALargeThing",
+     [](LitWall& w) {
+         QorObject& holder = w.universe.objects.add("Holder");
+         w.addLamp({{}, {2, 0, 1.5f}}, &holder).setAttenuation({0, 2.6f, 1, 0, 0});
+         w.scene->createSO(&holder)->setSize(2);
+     },
+     204, 204, 204},
+    {"LampBehindTheWall",
+     [](LitWall& w) {
+         w.addLamp({{}, {-4, 0, 3}});
+     },
+     0, 0, 0},
+    {"LampInThePlaneOfTheWall",
+     [](LitWall& w) {
+         w.addLamp({{}, {0, 0, 3}}).setCastShadows(true);
+     },
+     0, 0, 0},
+    {"LampOnTheWall",
+     [](LitWall& w) {
+         w.addLamp({{}, {0, 0.03125f, 0.03125f}}).setCastShadows(true);
+     },
+     0, 0, 0},
+    {"BrighterSaturation",
+     [](LitWall& w) {
+         w.addLamp();
+         w.universe.realLighting.setSaturation(2);
+     },
+     102, 102, 102},
+    {"Spot",
+     [](LitWall& w) {
+         QorLightSource& spot = w.addLamp(aimed(Pi / 4));
+         spot.setDirectional(true);
+         spot.setFalloff(true);
+         spot.setAperture(Pi);
+     },
+     102, 102, 102},
+    {"BesideASpot",
+     [](LitWall& w) {
+         QorLightSource& spot = w.addLamp(aimed(Pi / 4));
+         spot.setDirectional(true);
+         spot.setFalloff(true);
+         spot.setAperture(Pi / 2 - 0.1f);
+     },
+     0, 0, 0},
+    {"BehindASpot", [](LitWall& w) { w.addLamp(aimed(Pi)).setDirectional(true); }, 0, 0, 0},
+    {"ManyLamps",
+     [](LitWall& w) {
+         for (int i = 0; i < 200; ++i) {
+             QorLightSource& lamp = w.addLamp({{}, {4, 0, i % 2 ? 3.0f : 300.0f}});
+             lamp.setIntensity(0.01f);
+             lamp.setCastShadows(i % 3 == 0);
+         }
+     },
+     204, 204, 204},
+    {"Highlight",
+     [](LitWall& w) {
+         w.addLamp({{}, {9, 0.03125f, 0.03125f}}).setColor(w.colour({1, 1, 0}));
+         w.material->setDiffuse(0);
+         w.material->setSpecular(0.5f);
+     },
+     127, 127, 0},
+    {"HighlightOfTheSurface",
+     [](LitWall& w) {
+         w.addLamp({{}, {9, 0.03125f, 0.03125f}});
+         w.material->setDiffuse(0);
+         w.material->setSpecular(1);
+         w.material->setFaceColorBias(0.5f);
+         w.material->setColor(QorMaterial::Diffuse, w.colour({1, 0, 0}));
+     },
+     255, 127, 127},
+    {"HighlightsOff",
+     [](LitWall& w) {
+         w.addLamp({{}, {9, 0, 0}});
+         w.material->setDiffuse(0);
+         w.material->setSpecular(1);
+         w.request.options.specularLighting = false;
+     },
+     0, 0, 0},
+    {"Fog",
+     [](LitWall& w) {
+         w.material->setEmissive(1);
+         w.universe.realLighting.setFog(true);
+         w.universe.realLighting.setFogColor(w.colour({0, 1, 0}));
+         w.universe.realLighting.setFogDistance(40);
+     },
+     191, 255, 191},
+    {"ThickFog",
+     [](LitWall& w) {
+         w.universe.realLighting.setFog(true);
+         w.universe.realLighting.setFogDistance(5);
+     },
+     255, 255, 255},
+    {"Selected",
+     [](LitWall& w) {
+         w.material->setEmissive(0.5f);
+         w.request.placing.highlighted = w.instance;
+         w.request.selection = {{1, 0.5f, 0}, 0.2f};
+     },
+     153, 76, 0},
+    {"BehindAScreen",
+     [](LitWall& w) {
+         w.addLamp().setCastShadows(true);
+         w.addScreen();
+     },
+     0, 0, 0},
+    {"BehindAScreenInSoftLight",
+     [](LitWall& w) {
+         QorLightSource& lamp = w.addLamp();
+         lamp.setCastShadows(true);
+         lamp.setSoftness(0.25f);
+         w.addScreen();
+     },
+     51, 51, 51},
+    {"BehindAScreenWithoutShadows",
+     [](LitWall& w) {
+         w.addLamp();
+         w.addScreen();
+     },
+     204, 204, 204},
+    {"ShadowsOff",
+     [](LitWall& w) {
+         w.addLamp().setCastShadows(true);
+         w.addScreen();
+         w.universe.realLighting.setShadowCasting(false);
+     },
+     204, 204, 204},
+    {"BehindRedGlass",
+     [](LitWall& w) {
+         w.addLamp().setCastShadows(true);
+         QorMaterial& glass = w.addScreen();
+         glass.setColor(QorMaterial::Diffuse, w.colour({1, 0.5f, 0}));
+         glass.setTransparency(0.5f);
+         glass.setEdgesTransparency(1);
+     },
+     102, 51, 0},
+};
+
+// Of the quick looks, which have suns of their own.
+void shineFrom(LitWall& wall, const Vect3& direction, float intensity)
+{
+    QorDirLight& light = wall.universe.workLighting.addLight();
+    light.setSunDirection(direction);
+    light.setIntensity(intensity);
+}
+
+const Case quickCases[] = {
+    {"TexturedAmbient",
+     [](LitWall& w) {
+         w.universe.workLighting.setAmbientIntensity(0.5f);
+         w.material->setAmbient(0.5f);
+         w.material->setEmissive(0.25f);
+     },
+     127, 127, 127},
+    {"TexturedSuns",
+     [](LitWall& w) {
+         w.universe.workLighting.setSaturation(2);
+         shineFrom(w, {4, 0, 3}, 1);
+         shineFrom(w, {100, 0, 0}, 0.4f);
+         shineFrom(w, {-1, 0, 0}, 1);
+     },
+     153, 153, 153},
+    {"TexturedHighlight",
+     [](LitWall& w) {
+         shineFrom(w, {1, 0, 0}, 1);
+         w.material->setDiffuse(0);
+         w.material->setSpecular(0.5f);
+         w.material->setFaceColorBias(1);
+         w.material->setColor(QorMaterial::Specular, w.colour({1, 0, 0}));
+     },
+     127, 0, 0},
+    {"Flat",
+     [](LitWall& w) {
+         w.request.options.shading = Shading::Flat;
+         w.universe.workLighting.setAmbientIntensity(0.1f);
+         shineFrom(w, {4, 0, 3}, 0.5f);
+         w.material->setEmissive(1);
+         w.material->setColor(QorMaterial::Diffuse, w.colour({1, 0.5f, 0}));
+     },
+     127, 63, 42}, // black could not be told from what is not there
+    {"FlatGlass",
+     [](LitWall& w) {
+         w.request.options.shading = Shading::Flat;
+         w.universe.workLighting.setAmbientIntensity(1);
+         w.material->setTransparency(0.9f);
+     },
+     102, 102, 255},
+};
+
+MATCHER_P(ShowsColourOf, expected, "")
+{
+    return std::abs(arg.red - expected.red) <= 1 && std::abs(arg.green - expected.green) <= 1 &&
+           std::abs(arg.blue - expected.blue) <= 1;
+}
+
+class RealLightTest : public testing::TestWithParam<Case> {};
+
+TEST_P(RealLightTest, GivesTheWallItsColour)
+{
+    LitWall wall;
+    GetParam().prepare(wall);
+    EXPECT_THAT(wall.look(), ShowsColourOf(GetParam()));
+    wall.request.isRefined = true;
+    EXPECT_THAT(wall.look(), ShowsColourOf(GetParam()));
+}
+
+class QuickLightTest : public testing::TestWithParam<Case> {};
+
+TEST_P(QuickLightTest, GivesTheWallItsColour)
+{
+    LitWall wall;
+    wall.request.options.shading = Shading::Textured;
+    wall.universe.workLighting.setAmbientIntensity(0);
+    GetParam().prepare(wall);
+    EXPECT_THAT(wall.look(), ShowsColourOf(GetParam()));
+}
+
+INSTANTIATE_TEST_SUITE_P(Cases, QuickLightTest, testing::ValuesIn(quickCases),
+                         [](const auto& test) { return std::string(test.param.name); });
+
+INSTANTIATE_TEST_SUITE_P(Cases, RealLightTest, testing::ValuesIn(cases),
+                         [](const auto& test) { return std::string(test.param.name); });
+
+TEST(ShadowTest, EndsWhereTheRaysPassTheEdge)
+{
+    LitWall wall;
+    wall.addLamp().setCastShadows(true);
+    wall.addScreen();
+    // Twice as large as the screen, so it leaves a tenth of the wall free on each side: 3.2 pixels.
+    for (const PicturePoint lit : {PicturePoint{2, 16}, {29, 16}, {16, 2}, {16, 29}})
+        EXPECT_GT(wall.look(lit).red, 100) << lit.x << ' ' << lit.y;
+    for (const PicturePoint dark : {PicturePoint{3, 16}, {28, 16}, {16, 3}, {16, 28}})
+        EXPECT_EQ(wall.look(dark).red, 0) << dark.x << ' ' << dark.y;
+}
+
+// Boxes of all kinds stand between a lamp and the wall, outside the picture, and plain mathematics tells what
+// is dark.
+TEST(ShadowTest, FallsFromWhateverStandsInTheWay)
+{
+    std::mt19937 random(5);
+    const auto between = [&](float low, float high) {
+        return low + (high - low) * static_cast<float>(random() % 10000) / 10000;
+    };
+    for (int round = 0; round < 50; ++round) {
+        LitWall wall;
+        const Vect3 lamp{between(1, 6), between(5, 9), between(-3, 3)};
+        QorLightSource& source = wall.addLamp({{}, lamp});
+        source.setCastShadows(true);
+        source.setAttenuation({0, 100, 1, 0, 0});
+        QorObject& box = buildBoxObject(wall.universe, {2, 2, 2}, "Box");
+        std::vector<Mat4> toBoxes;
+        for (int i = 0; i < 12; ++i) {
+            SO* const instance = wall.scene->createSOAt(
+                {between(0, 4), between(2, 4.5f), between(-2, 2)},
+                {between(0, 6), between(0, 6), between(0, 6)},
+                {between(0.1f, 0.4f), between(0.1f, 0.4f), i % 2 ? 0.2f : -0.2f}, 1, &box);
+            toBoxes.push_back(inverse(instance->getMatrix()));
+        }
+        wall.look();
+        for (int row = 0; row < 32; ++row) {
+            for (int column = 0; column < 32; ++column) {
+                const Vect3 place{0, static_cast<float>(column) / 16 - 0.96875f,
+                                  static_cast<float>(row) / 16 - 0.96875f};
+                const auto isDark = [&](float size) {
+                    return std::any_of(toBoxes.begin(), toBoxes.end(), [&](const Mat4& toBox) {
+                        return crossesBox(place * toBox, lamp * toBox, size);
+                    });
+                };
+                const bool looksDark = wall.picture.getPixel({column, row}).red == 0;
+                // But for those rays that only just pass an edge, or just touch it.
+                if (isDark(0.999f) == isDark(1.001f)) {
+                    EXPECT_EQ(looksDark, isDark(1)) << round << ": " << column << ' ' << row;
+                }
+            }
+        }
+    }
+}
+
+// A ball and a box on the wall, and a window of four colours in the light of a lamp.
+TEST(LightTest, ShinesOnThingsAndThroughWindows)
+{
+    LitWall wall;
+    wall.picture = Picture24({96, 96});
+    wall.request.isRefined = true;
+    wall.universe.realLighting.setAmbientIntensity(0.15f);
+    wall.universe.realLighting.setReflections(0);
+
+    const auto add = [&](QorObject& thing, const Vect3& position, const Vect3& colour) {
+        SO* const instance = wall.scene->createSO(&thing);
+        instance->setPosition(position);
+        QorMaterial& paint = wall.universe.materials.add("Thing");
+        paint.setColor(QorMaterial::Diffuse, wall.colour(colour));
+        paint.setSpecular(0.5f);
+        instance->setMaterial(&paint);
+    };
+    QorObject& ball = wall.universe.objects.add("Ball");
+    ball.setShape(buildSphereShape(wall.universe, 0.3f, 12, 1.0f));
+    add(ball, {0.3f, -0.5f, -0.4f}, {1, 0.7f, 0.2f});
+    add(buildBoxObject(wall.universe, {0.5f, 0.3f, 0.4f}, "Box"), {0.25f, 0.5f, -0.6f}, {0.4f, 0.6f, 1});
+
+    QorMaterial& window = wall.addScreen();
+    constexpr Pixel24 Panes[2][2] = {{{40, 40, 255}, {40, 255, 40}}, {{255, 90, 40}, {40, 230, 255}}};
+    window.setPicture(QorMaterial::Texture,
+                      &addPicture(wall.universe, {2, 2}, [&](int x, int y) { return Panes[y][x]; }));
+    window.setInterpolation(QorMaterial::Texture, false);
+    window.setProjected(QorMaterial::Texture, false);
+    window.setTransparency(0.9f);
+    window.setEdgesTransparency(1);
+    QorLightSource& lamp = wall.addLamp();
+    lamp.setIntensity(0.7f);
+    lamp.setCastShadows(true);
+    QorRealDirLight& sun = wall.universe.realLighting.addLight();
+    sun.setSunDirection({2, 3, 1});
+    sun.setIntensity(0.5f);
+    sun.setCastShadows(true);
+    EXPECT_TRUE(looksAsStored("things in the light", [&]() -> const Picture24& { return wall.draw(); }));
+}
+
+TEST(LightTest, ReachesAsFarInPicturesOfAnySize)
+{
+    LitWall wall;
+    wall.addLamp().setAttenuation({0, 10, 0, 1, 0});
+    wall.universe.realLighting.setFog(true);
+    wall.universe.realLighting.setFogColor(wall.colour({0, 0, 0}));
+    wall.universe.realLighting.setFogDistance(20);
+    const Case half{"", nullptr, 51, 51, 51};
+    EXPECT_THAT(wall.look(), ShowsColourOf(half));
+    wall.camera.setPerspective(false);
+    for (const float scale : {5.0f, 50.0f}) {
+        wall.camera.setScale(scale);
+        EXPECT_THAT(wall.look(), ShowsColourOf(half));
+    }
+    wall.camera.setViewWidth(5);
+    EXPECT_THAT(wall.look(), ShowsColourOf(half));
+}
+
+} // namespace
+} // namespace qorin

@@ -1,0 +1,334 @@
+#include "objects/revolved_shape.h"
+#include "scene/lighting.h"
+#include "scene/qor_color_map.h"
+#include "scene/qor_noise_generator.h"
+#include "scene/qor_solid_texture.h"
+#include "tests/render/stored_pictures.h"
+#include "wall.h"
+
+#include <gmock/gmock.h>
+
+#include <limits>
+
+namespace qorin {
+namespace {
+
+constexpr QorMaterial::SlotUse Texture = QorMaterial::Texture;
+
+MATCHER_P3(IsColour, r, g, b, "")
+{
+    return std::abs(arg.red - r) <= 1 && std::abs(arg.green - g) <= 1 && std::abs(arg.blue - b) <= 1;
+}
+
+// Red and green below, blue and white above, on black paint.
+class TexturedWall : public Wall {
+public:
+    TexturedWall()
+    {
+        constexpr Pixel24 Texels[2][2] = {{{0, 0, 255}, {0, 255, 0}}, {{255, 0, 0}, {255, 255, 255}}};
+        material->setPicture(Texture,
+                             &addPicture(universe, {2, 2}, [&](int x, int y) { return Texels[y][x]; }));
+        material->setInterpolation(Texture, false);
+        material->setProjected(Texture, false);
+        QorColor& black = universe.colors.add("Black");
+        black.setRGB({0, 0, 0});
+        material->setColor(QorMaterial::Diffuse, &black);
+    }
+
+    // A single picture around the middle of the texture space.
+    void project(std::string_view projection, Vect2 scales)
+    {
+        material->setProjected(Texture, true);
+        material->setTiling(Texture, false);
+        material->setProjection(Texture, findKind(textureProjections(), projection));
+        material->setScales(Texture, scales);
+    }
+
+    // Three in front of the wall, and turned out of the picture's plane.
+    SO* addGlass(float angle)
+    {
+        QorMaterial& glass = universe.materials.add("Glass");
+        glass.setAmbient(0);
+        glass.setDiffuse(0);
+        glass.setTransparency(0.8f);
+        glass.setTwoSided(true);
+        QorColor& red = universe.colors.add("Red");
+        red.setRGB({1, 0, 0});
+        glass.setColor(QorMaterial::Diffuse, &red);
+        SO* const pane = scene->createSO(object);
+        pane->setMaterial(&glass);
+        pane->setPosition({3, 0, 0});
+        pane->setOrientation({angle, 0, 0});
+        return pane;
+    }
+
+    // What is seen on the left and right below, then above: the first letter of a texel, or a dot for the
+    // paint.
+    std::string lookAround()
+    {
+        draw();
+        std::string letters;
+        for (const PicturePoint point : {PicturePoint{11, 11}, {21, 11}, {11, 21}, {21, 21}}) {
+            const Pixel24 colour = picture.getPixel(point);
+            letters += ".rgybpcw"[(colour.red > 127) + 2 * (colour.green > 127) + 4 * (colour.blue > 127)];
+        }
+        return letters;
+    }
+};
+
+TEST(SurfaceTest, LaysPicturesOnAWall)
+{
+    constexpr float Quarter = Pi / 4, Nan = std::numeric_limits<float>::quiet_NaN();
+    const struct {
+        const char* what;
+        void (*change)(TexturedWall&);
+        const char* seen;
+    } cases[] = {
+        {"as the mesh says", [](TexturedWall&) {}, "rgbw"},
+        {"from behind",
+         [](TexturedWall& wall) {
+             wall.material->setTwoSided(true);
+             wall.camera.setPosition({-10, 0, 0});
+             wall.camera.setOrientation({Pi, 0, 0});
+         },
+         "grwb"},
+        {"on a mirrored wall",
+         [](TexturedWall& wall) {
+             wall.instance->setScales({1, -1, 1});
+         },
+         "grwb"},
+        {"moved",
+         [](TexturedWall& wall) {
+             wall.material->setOffsets(Texture, {0.5f, 0});
+         },
+         "grwb"},
+        {"moved and not repeated",
+         [](TexturedWall& wall) {
+             wall.material->setOffsets(Texture, {0.5f, 0});
+             wall.material->setTiling(Texture, false);
+         },
+         ".r.b"},
+        {"mirrored by its scale",
+         [](TexturedWall& wall) {
+             wall.material->setScales(Texture, {-1, 1});
+         },
+         "grwb"},
+        {"where the mesh does not know",
+         [](TexturedWall& wall) {
+             for (ShapeVertex& vertex : wall.object->getShape()->editVertices())
+                 vertex.texCoord = Vect2{Nan, Nan};
+         },
+         "rrrr"},
+        {"from the front",
+         [](TexturedWall& wall) {
+             wall.project("ParaX", {2, 2});
+         },
+         "rgbw"},
+        {"from the front, in tiles that begin at the middle",
+         [](TexturedWall& wall) {
+             wall.project("ParaX", {2, 2});
+             wall.material->setTiling(Texture, true);
+         },
+         "wbgr"},
+        {"from the front, too small",
+         [](TexturedWall& wall) {
+             wall.project("ParaX", {0.5f, 0.5f});
+         },
+         "...."},
+        {"from the front, with its edge going on",
+         [](TexturedWall& wall) {
+             wall.project("ParaX", {0.5f, 0.5f});
+             wall.material->setInterpolation(Texture, true);
+             wall.material->setClampToEdge(Texture, true);
+         },
+         "rgbw"},
+        {"from the side, on a wall that turns in the world",
+         [](TexturedWall& wall) {
+             wall.project("ParaY", {2, 2});
+             wall.instance->setMaterialGlobalReference(true);
+             wall.instance->setOrientation({Quarter, 0, 0});
+         },
+         "rgbw"},
+        {"from above, on a wall that leans back",
+         [](TexturedWall& wall) {
+             wall.project("ParaZ", {2, 2});
+             wall.instance->setMaterialGlobalReference(true);
+             wall.instance->setOrientation({0, Quarter, 0});
+         },
+         "rgbw"},
+        {"around the line of sight",
+         [](TexturedWall& wall) {
+             wall.project("PerpX", {1, 1});
+             wall.instance->setMaterialPosition({-0.25f, 0, 0});
+         },
+         "bbww"},
+        {"around a level axis behind the wall",
+         [](TexturedWall& wall) {
+             wall.project("PerpY", {0.25f, 2});
+             wall.instance->setMaterialPosition({-1, 0, 0});
+         },
+         "gwrb"},
+        {"around an upright axis behind the wall",
+         [](TexturedWall& wall) {
+             wall.project("PerpZ", {0.25f, 2});
+             wall.instance->setMaterialPosition({-1, 0, 0});
+         },
+         "rgbw"},
+        {"around a point behind the wall",
+         [](TexturedWall& wall) {
+             wall.project("Spherical", {0.25f, 0.25f});
+             wall.instance->setMaterialPosition({-1, 0, 0});
+         },
+         "rgbw"},
+    };
+    for (const auto& c : cases) {
+        TexturedWall wall;
+        c.change(wall);
+        EXPECT_EQ(wall.lookAround(), c.seen) << c.what;
+    }
+}
+
+TEST(SurfaceTest, BlendsWhatAPictureAndGlassShow)
+{
+    const struct {
+        const char* what;
+        void (*change)(TexturedWall&);
+        int red, green, blue;
+    } cases[] = {
+        {"between four texels", [](TexturedWall& wall) { wall.material->setInterpolation(Texture, true); },
+         128, 131, 131},
+        {"half paint",
+         [](TexturedWall& wall) {
+             wall.material->setTextureAmount(0.5f);
+             wall.material->getColor(QorMaterial::Diffuse)->setRGB({0, 0.5f, 1});
+         },
+         128, 191, 255},
+        {"a picture that is not there, on paint",
+         [](TexturedWall& wall) {
+             wall.material->setPicture(Texture, &wall.universe.pictures.add("None"));
+             wall.material->setSolidTexture(&wall.universe.solidTextures.add("None"));
+             wall.material->getColor(QorMaterial::Diffuse)->setRGB({0, 0.5f, 1});
+         },
+         0, 128, 255},
+        {"through red glass", [](TexturedWall& wall) { wall.addGlass(0); }, 204, 0, 0},
+        // 0.8 * (0.5 + 0.5 * (1 - 0.5^2)), since the eye sees it at an angle of 60 degrees
+        {"through red glass from the side", [](TexturedWall& wall) { wall.addGlass(Pi / 3); }, 179, 0, 0},
+        {"through two red glasses",
+         [](TexturedWall& wall) {
+             wall.addGlass(0);
+             wall.addGlass(0)->setPosition({4, 0, 0});
+         },
+         163, 0, 0},
+    };
+    for (const auto& c : cases) {
+        TexturedWall wall;
+        c.change(wall);
+        EXPECT_THAT(wall.look(), IsColour(c.red, c.green, c.blue)) << c.what;
+    }
+}
+
+// The stripes of a bar code are much finer than pixels, but only across.
+TEST(SurfaceTest, StripesTurnGreyBeforeTheyFlicker)
+{
+    TexturedWall wall;
+    wall.material->setPicture(Texture, &addPicture(wall.universe, {256, 256}, [](int x, int) {
+                                  return x % 2 ? Pixel24{255, 255, 255} : Pixel24{};
+                              }));
+    for (const bool isProjected : {false, true}) {
+        if (isProjected)
+            wall.project("ParaX", {2, 2});
+        wall.draw();
+        for (int x = 0; x < 32; ++x)
+            ASSERT_NEAR(wall.picture.getPixel({x, 16}).red, 128, 16) << x;
+    }
+}
+
+// Round things under a lamp from the upper left.
+class SculptureTest : public testing::Test {
+protected:
+    SculptureTest()
+    {
+        wall.picture = Picture24({64, 64});
+        wall.material->setEmissive(0);
+        wall.material->setDiffuse(1);
+        QorDirLight& lamp = wall.universe.workLighting.addLight();
+        lamp.setSunDirection({2, -1, 1});
+        lamp.setIntensity(1);
+    }
+
+    void showSphere() { wall.object->setShape(buildSphereShape(wall.universe, 1, 8, 1.0f)); }
+
+    // Four by four balls, half sunk into the surface.
+    void addBumps(std::string_view projection)
+    {
+        constexpr QorMaterial::SlotUse BumpMap = QorMaterial::BumpMap;
+        wall.material->setPicture(BumpMap, &addPicture(wall.universe, {64, 64}, [](int x, int y) {
+                                      const Vect2 place{float(x % 16) / 8 - 1, float(y % 16) / 8 - 1};
+                                      const std::uint8_t height =
+                                          unitToByte(std::sqrt(std::max(0.0f, 1 - dot(place, place))));
+                                      return Pixel24{height, height, height};
+                                  }));
+        wall.material->setProjected(BumpMap, !projection.empty());
+        wall.material->setProjection(BumpMap, findKind(textureProjections(), projection));
+    }
+
+    void expectStored(const char* name)
+    {
+        EXPECT_TRUE(looksAsStored(name, [this]() -> const Picture24& { return wall.draw(); })) << name;
+    }
+
+    Wall wall;
+};
+
+TEST_F(SculptureTest, SmoothsFacesUnlessToldNotTo)
+{
+    showSphere();
+    expectStored("smooth sphere");
+    wall.request.options.smoothShading = false;
+    expectStored("sphere with edges");
+}
+
+// Seen from either side, and mirrored, the balls stand out to the eye and are lit from above.
+TEST_F(SculptureTest, BumpsStandOut)
+{
+    addBumps("");
+    expectStored("bumps on a mesh");
+    wall.instance->setScales({1, -1, 1});
+    expectStored("bumps on a mirrored mesh");
+    wall.instance->setScales({1, 1, 1});
+    addBumps("ParaX");
+    expectStored("projected bumps");
+    showSphere();
+    addBumps("PerpZ");
+    wall.material->setScales(QorMaterial::BumpMap, {0.5f, 2});
+    expectStored("bumps around a sphere");
+}
+
+TEST_F(SculptureTest, CarvesThingsOutOfMarble)
+{
+    QorSolidTexture& marble = wall.universe.solidTextures.add("Marble");
+    WaveSTC& veins = marble.addComponent();
+    QorNoiseGenerator& noise = wall.universe.noiseGenerators.add("Noise");
+    noise.setHarmonicCount(3);
+    veins.setTurbulence(&noise);
+    veins.setTurbulenceFrequencies({2, 2, 2});
+    wall.material->setSolidTexture(&marble);
+    showSphere();
+    expectStored("grey marble");
+
+    QorColorMap& colours = wall.universe.colorMaps.add("Colours");
+    ColorStrip& strip = colours.splitLastStrip();
+    const auto addColour = [&](const Vect3& rgb) {
+        QorColor& colour = wall.universe.colors.add("Colour");
+        colour.setRGB(rgb);
+        return &colour;
+    };
+    strip.setStartColor(addColour({0.2f, 0.5f, 0.1f}));
+    strip.setEndColor(addColour({1, 0.9f, 0.8f}));
+    wall.material->setColorMap(&colours);
+    wall.material->setScale(0.5f);
+    expectStored("coloured marble");
+}
+
+} // namespace
+} // namespace qorin
