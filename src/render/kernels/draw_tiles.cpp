@@ -150,10 +150,12 @@ void pickShapes(const PlacedList& shapes, int left, int bottom, int right, int t
 
 void drawTiles(const FrameData& frame, int row, int firstColumn, int count, TileMemory& memory)
 {
+    // Overlapping tiles may reach beyond what the rectangles can say, and beyond the picture.
+    const auto inside = [](int place) { return place < INT16_MAX ? place : INT16_MAX; };
     const int left = firstColumn * frame.tileStep - frame.tileBorder,
               bottom = row * frame.tileStep - frame.tileBorder;
-    pickShapes(frame.shapes, left, bottom, left + (count - 1) * frame.tileStep + TileSize - 1,
-               bottom + TileSize - 1, memory);
+    pickShapes(frame.shapes, left, bottom, inside(left + (count - 1) * frame.tileStep + TileSize - 1),
+               inside(bottom + TileSize - 1), memory);
     for (int column = firstColumn; column < firstColumn + count; ++column) {
         if (frame.samples.groups == SampleGrid::PlainGroups)
             TilePainter<SampleGrid::PlainGroups>(frame, row, column, memory).paint();
