@@ -91,15 +91,40 @@ private:
 
     const FaceRun& runOf(std::int32_t face) const { return memory_.runs.items[face]; }
 
+    // The samples of two pixels, and for each of them the other three of its pixel.
+    struct Neighbours {
+        I8 faces[4];
+        F8 colours[4][3];
+    };
+    template <class T>
+    static void turn(T values, T (&turned)[4])
+    {
+        turned[0] = values;
+        turned[1] = __builtin_shufflevector(values, values, 1, 2, 3, 0, 5, 6, 7, 4);
+        turned[2] = __builtin_shufflevector(values, values, 2, 3, 0, 1, 6, 7, 4, 5);
+        turned[3] = __builtin_shufflevector(values, values, 3, 0, 1, 2, 7, 4, 5, 6);
+    }
+    Neighbours findNeighbours(int group) const
+    {
+        Neighbours neighbours;
+        turn(facesOf(group), neighbours.faces);
+        for (int channel = 0; channel < 3; ++channel) {
+            F8 turned[4];
+            turn(min(load(coloursOf(channel, group)), all(1)), turned);
+            for (int i = 0; i < 4; ++i)
+                neighbours.colours[i][channel] = turned[i];
+        }
+        return neighbours;
+    }
+
     void smoothGroup(int group, float left, float bottom)
     {
         constexpr float Share = 1.0f / (1 + Refinement::Passes);
-        F8 sums[3];
-        for (int channel = 0; channel < 3; ++channel)
-            sums[channel] = min(load(coloursOf(channel, group)), all(1));
+        const Neighbours neighbours = findNeighbours(group);
+        F8 sums[3]{neighbours.colours[0][0], neighbours.colours[0][1], neighbours.colours[0][2]};
         for (const SampleGrid& samples : frame_.refinement.samples) {
             const F8 x = load(samples.x[group]) + left, y = load(samples.y[group]) + bottom;
-            addColours(group, findSeen(x, y), sums);
+            addColours(group, neighbours, findSeen(x, y), sums);
         }
         for (int channel = 0; channel < 3; ++channel)
             store(memory_.sums[channel] + (firstGroup_ + group) * 8, sums[channel] * Share);
@@ -123,27 +148,32 @@ private:
         return seen;
     }
 
-    void addColours(int group, I8 seen, F8 (&sums)[3]) const
+    void addColours(int group, const Neighbours& neighbours, I8 seen, F8 (&sums)[3]) const
     {
-        // Most see what the first sample of the same quarter of the pixel has seen.
-        const I8 isSame = (seen == facesOf(group)) | (seen == None);
-        for (int channel = 0; channel < 3; ++channel)
-            sums[channel] += isSame ? min(load(coloursOf(channel, group)), all(1)) : all(0);
-        for (unsigned left = bits(~isSame); left; left &= left - 1) {
-            const int lane = __builtin_ctz(left);
-            const Vector<float> colour = findColour(group * 8 + lane, seen[lane]);
-            sums[0][lane] += colour.x;
-            sums[1][lane] += colour.y;
-            sums[2][lane] += colour.z;
+        I8 isOpen = seen != None;
+        F8 colour[3]{neighbours.colours[0][0], neighbours.colours[0][1], neighbours.colours[0][2]};
+        for (int i = 0; i < 4; ++i) {
+            const I8 isFound = isOpen & (seen == neighbours.faces[i]);
+            for (int channel = 0; channel < 3; ++channel)
+                colour[channel] = isFound ? neighbours.colours[i][channel] : colour[channel];
+            isOpen &= ~isFound;
         }
+        for (unsigned left = bits(isOpen); left; left &= left - 1) {
+            const int lane = __builtin_ctz(left);
+            const Vector<float> other = findColour(group * 8 + lane, seen[lane]);
+            colour[0][lane] = other.x;
+            colour[1][lane] = other.y;
+            colour[2][lane] = other.z;
+        }
+        for (int channel = 0; channel < 3; ++channel)
+            sums[channel] += colour[channel];
     }
 
-    // What the face looks like in the same pixel, in one beside it, or anywhere in the cell.
+    // What the face looks like in a pixel beside this one, or anywhere in the cell.
     Vector<float> findColour(int sample, std::int32_t face) const
     {
         const int column = sample / 4 % CellSize, row = sample / 4 / CellSize;
-        constexpr int Ways[][2] = {{0, 0}, {1, 0},  {-1, 0}, {0, 1},  {0, -1},
-                                   {1, 1}, {-1, 1}, {1, -1}, {-1, -1}};
+        constexpr int Ways[][2] = {{1, 0}, {-1, 0}, {0, 1}, {0, -1}, {1, 1}, {-1, 1}, {1, -1}, {-1, -1}};
         Vector<float> colour{};
         for (const auto& way : Ways) {
             const int x = column + way[0], y = row + way[1];
