@@ -147,16 +147,18 @@ const CommandClass& snapshotCommands()
                      "The size of the picture, whatever that of the window."),
             property("Quality", as::integer, getQuality, setQuality,
                      "Of JPEG files: the higher, the larger and the better."),
-            function("RenderToPath 'file'", renderToPath,
-                     "Writes a picture of what the window shows, and answers 1 when the file is there. Its name "
-                     "says of which kind it is: .png, .gif, .tif, .bmp, and JPEG for all others."),
+            function(
+                "RenderToPath 'file'", renderToPath,
+                "Writes a picture of what the window shows, and answers 1 when the file is there. Its name "
+                "says of which kind it is: .png, .gif, .tif, .bmp, and JPEG for all others."),
             withoutArguments("0", function("RenderToFile", renderToFile,
                                            "The same, with a dialog that asks for the file.")),
             withoutArguments("0", function("RenderToClipboard", renderToClipboard)),
-            withoutArguments("", function("RenderToString", renderToString,
-                                          "The picture as text: width/height/, and six hexadecimal digits for "
-                                          "each pixel, the lowest row first. Empty when it would be larger than "
-                                          "67 million pixels.")),
+            withoutArguments("",
+                             function("RenderToString", renderToString,
+                                      "The picture as text: width/height/, and six hexadecimal digits for "
+                                      "each pixel, the lowest row first. Empty when it would be larger than "
+                                      "67 million pixels.")),
             deprecated(function("SetDimensions width,height", setDimensionsWithoutAnswer)),
             deprecated(function("SetQuality integer", setQualityByNumber)),
         });
