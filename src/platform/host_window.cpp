@@ -165,6 +165,12 @@ std::unique_ptr<HostWindow> enterHostWindow(WId window, QWidget& pane)
     return nullptr;
 }
 
+void flushToServer()
+{
+    if (xcb_connection_t* const connection = xConnection())
+        xcb_flush(connection);
+}
+
 void showAboveHost(QWidget& dialog, WId hostWindow)
 {
     // Not as a child of the host's widget, which may be destroyed while the dialog is open.

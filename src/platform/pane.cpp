@@ -282,6 +282,14 @@ public:
             widget_->showPicture(std::move(picture));
     }
 
+    void paintNow() override
+    {
+        if (!widget_)
+            return;
+        widget_->repaint();
+        flushToServer();
+    }
+
     void setBackground(Color24 colour) override
     {
         if (widget_)

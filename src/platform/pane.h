@@ -51,6 +51,9 @@ public:
     // it, but only while the event loop runs: until then the owner may draw into it, and then shows it anew.
     virtual void showPicture(std::shared_ptr<const Picture24> picture) = 0;
 
+    // Paints at once, for somebody who keeps the event loop from running.
+    virtual void paintNow() = 0;
+
     // The colour of what the picture leaves free, while it is missing or the size changes.
     virtual void setBackground(Color24 colour) = 0;
 

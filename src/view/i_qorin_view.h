@@ -52,6 +52,13 @@ public:
     // the memory is lacking.
     virtual std::unique_ptr<Picture24> renderPicture(PictureSize size) = 0;
 
+    // How much of a download has come, from 0 to 1; -1 when there is nothing to show. Every frame has it as a
+    // bar.
+    virtual void setDownloadProgress(float fraction) = 0;
+
+    // Brings the last frame on the screen, while the event loop waits.
+    virtual void paintNow() = 0;
+
     // Hidden at first.
     virtual void setVisible(bool visible) = 0;
     virtual void setFocus() = 0;
