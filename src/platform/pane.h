@@ -38,6 +38,7 @@ public:
 
     // Hidden at first.
     virtual void setVisible(bool visible) = 0;
+    // Not while the window is minimised either.
     virtual bool isVisible() const = 0;
 
     // Brings the keys here.
