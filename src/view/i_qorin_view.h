@@ -1,12 +1,13 @@
 // The view as the player and its commands see it.
 #pragma once
 
-#include "pictures/picture24.h"
-
+#include <memory>
 #include <string_view>
 
 namespace qorin {
 
+class Picture24;
+struct PictureSize;
 class QorObject;
 class RenderOptions;
 class SO;
