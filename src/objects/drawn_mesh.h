@@ -30,6 +30,7 @@ struct MeshCluster {
     float spread = 2;
     std::uint32_t firstPoint = 0, pointCount = 0;
     std::uint32_t firstFace = 0, faceCount = 0; // without those that only fill up
+    bool hasQuadrilaterals = false;
 };
 
 // What a face has at its corners. A triangle names its last corner twice.

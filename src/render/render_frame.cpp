@@ -121,7 +121,10 @@ void Renderer::drawEye(const FrameRequest& request, Eye eye, Picture24& target)
     const Mat3 toSurroundings = surroundings(cameraEulerToMatrix(camera.getOrientation()));
     for (int axis = 0; axis < 3; ++axis)
         std::copy_n(&toSurroundings[axis].x, 3, frame.surroundings[axis]);
+    static const GammaTable PlainTones;
     frame.tones = request.tones->bytes().data();
+    frame.hasPlainTones = request.tones->bytes() == PlainTones.bytes();
+    frame.hasPlainFaces = request.hasPlainFaces;
     const PixelView pixels = target.pixels();
     frame.target = pixels.bytes;
     frame.stride = pixels.stride;

@@ -47,6 +47,8 @@ struct FrameRequest {
     const GammaTable* tones = nullptr;
     bool isRefined = false; // four samples a pixel and more
     Antialiasing antialiasing;
+    bool hasPlainFaces =
+        true; // the fast way for most faces. Pictures are the same without it, but for rounding
 
     // Sets all that the user can choose: the switches of the shading, the tones and the antialiasing. The
     // options must live until the frame is drawn.
