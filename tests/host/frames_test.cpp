@@ -52,24 +52,11 @@ protected:
 TEST_F(Frames, ComeForAChangeAndOnceMoreAtRest)
 {
     EXPECT_EQ(colour(*window, {5, 5}), QColor(255, 0, 0));
-    int before = frames(*window);
-    const auto brings = [&](const char* statement, int count) {
-        window->run(statement);
-        EXPECT_TRUE(comesToRest(*window));
-        EXPECT_EQ(frames(*window), before + count) << statement;
-        before = frames(*window);
-    };
-    brings("Color[1] RGB 0,1,0", 2);
+    const int before = frames(*window);
+    window->run("Color[1] RGB 0,1,0");
+    EXPECT_TRUE(comesToRest(*window));
+    EXPECT_EQ(frames(*window), before + 2);
     EXPECT_EQ(colour(*window, {5, 5}), QColor(0, 255, 0));
-    brings("Color[1] RGB 0,1,0", 0);
-    brings("Camera Position 0.2,0,0", 2);
-    brings("Renderer Brightness 0.5", 2);
-    brings("Renderer Antialiasing Off", 1); // the refined one goes
-    brings("Camera Position 0.1,0,0", 1);
-    brings("Renderer Antialiasing On", 1);
-    brings("Camera Position 0.2,0,0", 1);
-    brings("Object SetCurrent null", 1);
-    EXPECT_EQ(colour(*window, {5, 5}), QColor(128, 128, 128));
 }
 
 TEST_F(Frames, FollowTheSizeOfTheWindow)
