@@ -73,17 +73,41 @@ TEST_F(FramesTest, ComeForAChangeAndOnceMoreAtRest)
     } changes[] = {
         {"a new view", [] {}, 2},
         {"nothing", [] {}, 0},
-        {"the same again", [&] { camera.setPosition({5, 0, 0}); }, 0},
-        {"the camera", [&] { camera.setPosition({6, 0, 0}); }, 2},
-        {"the scene", [&] { wall.instance->setPosition({1, 0, 0}); }, 2},
+        {"the same again",
+         [&] {
+             camera.setPosition({5, 0, 0});
+         },
+         0},
+        {"the camera",
+         [&] {
+             camera.setPosition({6, 0, 0});
+         },
+         2},
+        {"the scene",
+         [&] {
+             wall.instance->setPosition({1, 0, 0});
+         },
+         2},
         {"the options", [&] { options.setGamma(2); }, 2},
         {"the shading", [&] { camera.setShading(Shading::Flat); }, 2},
-        {"the size", [&] { screen.size = {50, 30}; }, 2},
+        {"the size",
+         [&] {
+             screen.size = {50, 30};
+         },
+         2},
         {"a download", [&] { frames.setDownloadProgress(0.5f); }, 2},
         {"no refinement", [&] { frames.setAntialiasing(Mode::Off); }, 1},
-        {"a change without refinement", [&] { camera.setPosition({7, 0, 0}); }, 1},
+        {"a change without refinement",
+         [&] {
+             camera.setPosition({7, 0, 0});
+         },
+         1},
         {"refinement", [&] { frames.setAntialiasing(Mode::On); }, 1},
-        {"a change with refinement", [&] { camera.setPosition({8, 0, 0}); }, 1},
+        {"a change with refinement",
+         [&] {
+             camera.setPosition({8, 0, 0});
+         },
+         1},
         {"no object", [&] { camera.setObject(nullptr); }, 1},
     };
     for (const auto& c : changes) {
