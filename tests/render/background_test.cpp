@@ -96,9 +96,10 @@ TEST_F(BackgroundTest, ABackPlaneStandsInTheScene)
     background.setBackPlaneLuminosity(0.5f);
     EXPECT_THAT(look(), IsColour(0, 0, 127));
 
-    show(QorBackgroundSettings::Picture,
-         paint({2, 2}, [](int x, int y) { return Pixel24{0, y ? std::uint8_t{255} : std::uint8_t{0},
-                                                         x ? std::uint8_t{255} : std::uint8_t{0}}; }));
+    show(QorBackgroundSettings::Picture, paint({2, 2}, [](int x, int y) {
+             return Pixel24{0, y ? std::uint8_t{255} : std::uint8_t{0},
+                            x ? std::uint8_t{255} : std::uint8_t{0}};
+         }));
     background.setPictureInterpolation(false);
     background.setBackPlaneLuminosity(1);
     EXPECT_THAT(look({3, 3}), IsColour(0, 0, 0));
@@ -110,7 +111,8 @@ TEST_F(BackgroundTest, ACubeOfPicturesSurroundsTheCamera)
 {
     // One picture after the other, each a little brighter, and its right and its upper half marked.
     show(QorBackgroundSettings::CubeMap, paint({60, 10}, [](int x, int y) {
-             return Pixel24{static_cast<std::uint8_t>(40 * (x / 10)), y >= 5 ? std::uint8_t{200} : std::uint8_t{0},
+             return Pixel24{static_cast<std::uint8_t>(40 * (x / 10)),
+                            y >= 5 ? std::uint8_t{200} : std::uint8_t{0},
                             x % 10 >= 5 ? std::uint8_t{200} : std::uint8_t{0}};
          }));
     instance->setPosition({0, 100, 0});

@@ -3,7 +3,7 @@
 // side of it or the other.
 #include "render/kernels/blocks.h"
 #include "render/kernels/real_light.h"
-#include "render/kernels/vectors.h"
+#include "render/kernels/shadow_shaft.h"
 
 namespace qorin::QORIN_LEVEL {
 
@@ -11,74 +11,9 @@ namespace {
 
 // Samples and the things that touch are where they should be but for the rounding: this part of how far away
 // they are. So much a ray starts off its surface, and faces are so much wider.
-constexpr float Inaccuracy = 3e-6f;
+constexpr float Inaccuracy = 2e-6f;
 
-QORIN_INLINE float sizeOf(float value) { return value < 0 ? -value : value; }
 QORIN_INLINE F8 reach(const Vector<F8>& v) { return abs(v.x) + abs(v.y) + abs(v.z); }
-
-// Eight boxes along the axes.
-struct Boxes {
-    F8 low[3], high[3];
-};
-
-// The space between the light and a box around the samples.
-class Shaft {
-public:
-    Shaft(const float (&low)[3], const float (&high)[3], float slack) : slack_(slack)
-    {
-        for (int axis = 0; axis < 3; ++axis) {
-            low_[axis] = (low[axis] < 0 ? low[axis] : 0) - slack;
-            high_[axis] = (high[axis] > 0 ? high[axis] : 0) + slack;
-        }
-        for (int axis = 0; axis < 3; ++axis)
-            addSides(axis, (axis + 1) % 3, low, high);
-    }
-
-    unsigned touched(const Boxes& boxes) const
-    {
-        I8 touched = allInts(-1);
-        for (int axis = 0; axis < 3; ++axis)
-            touched &= (boxes.low[axis] <= high_[axis]) & (boxes.high[axis] >= low_[axis]);
-        for (int i = 0; i < sideCount_ && bits(touched); ++i) {
-            const Side& side = sides_[i];
-            const F8 u = side.u > 0 ? boxes.high[side.axisU] : boxes.low[side.axisU],
-                     v = side.v > 0 ? boxes.high[side.axisV] : boxes.low[side.axisV];
-            touched &= u * side.u + v * side.v >= side.least;
-        }
-        return bits(touched);
-    }
-
-private:
-    // A plane through the light and along one axis. Inside is where u and v times the coordinates come to no
-    // less than `least`.
-    struct Side {
-        int axisU, axisV;
-        float u, v, least;
-    };
-
-    // Seen along an axis, the samples' box is a rectangle. The outermost of its corners bound the shaft.
-    void addSides(int axisU, int axisV, const float (&low)[3], const float (&high)[3])
-    {
-        const float cornersU[4]{low[axisU], high[axisU], high[axisU], low[axisU]},
-            cornersV[4]{low[axisV], low[axisV], high[axisV], high[axisV]};
-        for (int corner = 0; corner < 4; ++corner) {
-            for (const float sign : {1.0f, -1.0f}) {
-                const float u = -cornersV[corner] * sign, v = cornersU[corner] * sign;
-                bool isOutermost = u != 0 || v != 0;
-                for (int other = 0; other < 4; ++other)
-                    isOutermost &= other == corner || cornersU[other] * u + cornersV[other] * v >= 0;
-                if (isOutermost && sideCount_ < MostSides)
-                    sides_[sideCount_++] = {axisU, axisV, u, v, -slack_ * (sizeOf(u) + sizeOf(v))};
-            }
-        }
-    }
-
-    static constexpr int MostSides = 12;
-
-    float low_[3], high_[3], slack_;
-    Side sides_[MostSides];
-    int sideCount_ = 0;
-};
 
 class ShadowFinder {
 public:
@@ -90,31 +25,17 @@ public:
           groupCount_(block.laneCount / 8),
           visibility_(visibility)
     {
-        F8 low[3], high[3];
-        for (int axis = 0; axis < 3; ++axis) {
-            low[axis] = all(1e30f);
-            high[axis] = all(-1e30f);
-        }
+        for (float* const channel : {visibility.r, visibility.g, visibility.b})
+            for (int group = 0; group < groupCount_; ++group)
+                store(channel + 8 * group, all(1));
         F8 farthest{};
-        for (int group = 0; group < groupCount_; ++group) {
-            lit_[group] = asked[group];
-            const I8 counts = lanesOf(asked[group]);
-            const float* const from[3]{block.x, block.y, block.z};
-            for (int axis = 0; axis < 3; ++axis) {
-                const F8 place = load(from[axis] + 8 * group), ray = place - light.position[axis];
-                store(rays_[axis] + 8 * group, ray);
-                low[axis] = counts ? min(ray, low[axis]) : low[axis];
-                high[axis] = counts ? max(ray, high[axis]) : high[axis];
-                farthest = counts ? max(abs(place) + abs(ray), farthest) : farthest;
-            }
-            store(visibility.r + 8 * group, all(1));
-            store(visibility.g + 8 * group, all(1));
-            store(visibility.b + 8 * group, all(1));
-        }
-        for (int axis = 0; axis < 3; ++axis) {
-            low_[axis] = smallest(low[axis]);
-            high_[axis] = largest(high[axis]);
-        }
+        for (int part = 0; part < 8; ++part)
+            farthest = max(findRays(block, asked, part), farthest);
+        const Vector<F8>&low = parts_.low, &high = parts_.high;
+        const float lows[3]{smallest(low.x), smallest(low.y), smallest(low.z)},
+            highs[3]{largest(high.x), largest(high.y), largest(high.z)};
+        std::memcpy(low_, lows, sizeof low_);
+        std::memcpy(high_, highs, sizeof high_);
         slack_ = largest(farthest) * Inaccuracy;
     }
 
@@ -145,6 +66,40 @@ public:
     }
 
 private:
+    // Answers how far away the rays and their samples are.
+    F8 findRays(const SampleBlock& block, const SampleSet& asked, int part)
+    {
+        constexpr float Far = 1e30f;
+        Vector<F8> low{all(Far), all(Far), all(Far)}, high = low * -1.0f;
+        const Vector<float> light{light_.position[0], light_.position[1], light_.position[2]};
+        F8 farthest{};
+        for (int group = part * PartSize; group < (part + 1) * PartSize; ++group) {
+            lit_[group] = group < groupCount_ ? asked[group] : 0;
+            if (!lit_[group])
+                continue;
+            const int i = 8 * group;
+            const Vector<F8> place = load(block.x + i, block.y + i, block.z + i), ray = place - light;
+            store(rays_[0] + i, rays_[1] + i, rays_[2] + i, ray);
+            const I8 counts = lanesOf(lit_[group]);
+            const auto extend = [&](F8 value, F8& lowest, F8& highest) {
+                lowest = counts ? min(value, lowest) : lowest;
+                highest = counts ? max(value, highest) : highest;
+            };
+            extend(ray.x, low.x, high.x);
+            extend(ray.y, low.y, high.y);
+            extend(ray.z, low.z, high.z);
+            farthest = counts ? max(reach(place) + reach(ray), farthest) : farthest;
+        }
+        parts_.areLit[part] = bits(low.x <= high.x) ? -1 : 0;
+        parts_.low.x[part] = smallest(low.x);
+        parts_.low.y[part] = smallest(low.y);
+        parts_.low.z[part] = smallest(low.z);
+        parts_.high.x[part] = largest(high.x);
+        parts_.high.y[part] = largest(high.y);
+        parts_.high.z[part] = largest(high.z);
+        return farthest;
+    }
+
     static I8 lanesOf(unsigned samples)
     {
         constexpr I8 Bits{1, 2, 4, 8, 16, 32, 64, 128};
@@ -170,16 +125,51 @@ private:
             const float across = axis < 2 ? frame_.view.focalLength : 1;
             isOwn_ &= sizeOf(shape.origin[axis] - own_.origin[axis] / across) <= slack_;
         }
+        if (isOwn_ && shape.mesh->isConvex && !shape.isTwoSided)
+            return true;
         isOwnCurve_ = isOwn_ && shape.mesh->normals && frame_.options.smoothShading;
         const MeshCluster* const clusters = shape.mesh->clusters + shape.firstCluster;
-        for (std::uint32_t i = 0; i < shape.clusterCount; ++i) {
-            if (shape.clusterCount == 1 || shaft.touched(boxOf(shape, clusters[i].box)))
-                enterCluster(shape, clusters[i]);
+        if (shape.clusterCount == 1) {
+            enterCluster(shape, *clusters);
+        } else {
+            const Vector<float> light = findLightInMesh(shape);
+            for (std::uint32_t i = 0; i < shape.clusterCount; ++i)
+                if ((shape.isTwoSided || !looksAway(clusters[i], light)) &&
+                    shaft.touched(boxOf(shape, clusters[i].box)))
+                    enterCluster(shape, clusters[i]);
         }
         unsigned any = 0;
         for (int group = 0; group < groupCount_; ++group)
             any |= lit_[group];
         return any;
+    }
+
+    Vector<float> findLightInMesh(const PlacedShape& shape) const
+    {
+        const auto axis = [&](int i) {
+            return Vector<float>{shape.axes[i][0], shape.axes[i][1], shape.axes[i][2]};
+        };
+        const Vector<float> x = cross(axis(1), axis(2)), y = cross(axis(2), axis(0)),
+                            z = cross(axis(0), axis(1)),
+                            light =
+                                Vector<float>{origin_[0], origin_[1], origin_[2]} * (-1 / dot(x, axis(0)));
+        return {dot(light, x), dot(light, y), dot(light, z)};
+    }
+
+    // Whether the light sees none of the faces from their front.
+    static bool looksAway(const MeshCluster& cluster, const Vector<float>& light)
+    {
+        if (cluster.spread >= 1)
+            return false;
+        const Vector<float> low{cluster.box.min.x, cluster.box.min.y, cluster.box.min.z},
+            high{cluster.box.max.x, cluster.box.max.y, cluster.box.max.z},
+            size = high - low, way = light - (low + high) * 0.5f,
+            normal{cluster.axis.x, cluster.axis.y, cluster.axis.z};
+        // From the middle of the box and for the normal that turns the farthest towards the light. Anywhere
+        // else in the box it can be more by half a diagonal.
+        const float most = dot(way, normal) * __builtin_sqrtf(1 - cluster.spread * cluster.spread) +
+                           __builtin_sqrtf(dot(way, way)) * cluster.spread;
+        return most + __builtin_sqrtf(dot(size, size)) / 2 < 0;
     }
 
     // The same box eight times.
@@ -215,7 +205,7 @@ private:
             enterFaces(shape, cluster.firstFace + face);
     }
 
-    // What of a vector grows the most within the samples' box.
+    // The highest product of a vector with any ray of the block.
     F8 most(const Vector<F8>& v) const
     {
         return max(v.x * low_[0], v.x * high_[0]) + max(v.y * low_[1], v.y * high_[1]) +
@@ -269,8 +259,9 @@ private:
                 face.edges[i] = {{edges[i].x[lane], edges[i].y[lane], edges[i].z[lane]}, slacks[i][lane]};
             face.plane = {{away.x[lane], away.y[lane], away.z[lane]}, least[lane]};
             if (!shape.isTransparent) {
-                for (int group = 0; group < groupCount_; ++group)
-                    lit_[group] = static_cast<std::uint8_t>(lit_[group] & ~crossing(face, group));
+                visitCrossed(face, [&](int group, unsigned samples) {
+                    lit_[group] = static_cast<std::uint8_t>(lit_[group] & ~samples);
+                });
                 continue;
             }
             FaceRun run{};
@@ -297,6 +288,21 @@ private:
         return load(rays_[0] + 8 * group, rays_[1] + 8 * group, rays_[2] + 8 * group);
     }
 
+    // Calls with each group of samples some of whose rays go through the face, and with these.
+    template <class Visit>
+    void visitCrossed(const Face& face, Visit visit) const
+    {
+        I8 parts = parts_.areLit & (parts_.most(face.plane.normal) >= face.plane.least);
+        for (const Plane& edge : face.edges)
+            parts &= parts_.most(edge.normal) >= edge.least;
+        for (unsigned left = bits(parts); left; left &= left - 1) {
+            const int first = __builtin_ctz(left) * PartSize;
+            for (int group = first; group < first + PartSize; ++group)
+                if (const unsigned samples = crossing(face, group))
+                    visit(group, samples);
+        }
+    }
+
     // Which of the rays that still have light go through the face.
     unsigned crossing(const Face& face, int group) const
     {
@@ -318,10 +324,7 @@ private:
         glass.laneCount = 0;
         int groups[SampleBlock::Most / 8];
         SampleSet samples;
-        for (int group = 0; group < groupCount_; ++group) {
-            const unsigned through = crossing(face, group);
-            if (!through)
-                continue;
+        visitCrossed(face, [&](int group, unsigned through) {
             const int i = glass.laneCount;
             groups[i / 8] = group;
             samples[i / 8] = static_cast<std::uint8_t>(through);
@@ -337,7 +340,7 @@ private:
                   Vector<F8>{} - normalised(face.plane.normal));
             store(glass.distance + i, all(0));
             store(glass.faces + i, allInts(0));
-        }
+        });
         if (glass.laneCount == 0)
             return;
         glass.count = glass.laneCount;
@@ -373,6 +376,19 @@ private:
     const RealLight& light_;
     const int groupCount_;
     Visibility& visibility_;
+
+    // The block's samples in eight parts, so that a small face is compared with few of them.
+    static constexpr int PartSize = SampleBlock::Most / 8 / 8;
+    struct Parts {
+        Vector<F8> low, high; // a lane for each
+        I8 areLit;
+
+        F8 most(const Vector<float>& v) const
+        {
+            return max(v.x * low.x, v.x * high.x) + max(v.y * low.y, v.y * high.y) +
+                   max(v.z * low.z, v.z * high.z);
+        }
+    } parts_;
 
     SampleSet lit_; // by anything at all
     alignas(32) SampleBlock::Values rays_[3];
