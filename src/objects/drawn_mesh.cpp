@@ -1,5 +1,6 @@
 #include "objects/drawn_mesh.h"
 
+#include "objects/mesh_lines.h"
 #include "objects/mesh_normals.h"
 #include "objects/mesh_tangents.h"
 #include "objects/point_cells.h"
@@ -133,6 +134,7 @@ private:
         for (const Face& face : faces) {
             for (int corner = 0; corner < 4; ++corner)
                 mesh_.corners_[corner].push_back(pointOf(face, corner, cluster));
+            cluster.hasQuadrilaterals |= face.corners[3] != face.corners[2];
             addAttributes(face);
         }
         for (const std::uint32_t place : usedPlaces_)
@@ -250,6 +252,14 @@ DrawnMesh::DrawnMesh(const QorShape& shape)
     }
     if (!normals_.empty())
         arrays_.normals = normals_.data();
+}
+
+DrawnMesh::~DrawnMesh() = default;
+
+const MeshLines& DrawnMesh::getLines(const QorShape& shape) const
+{
+    std::call_once(linesMade_, [&] { lines_ = std::make_unique<const MeshLines>(shape); });
+    return *lines_;
 }
 
 } // namespace qorin

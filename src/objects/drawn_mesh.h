@@ -14,11 +14,14 @@
 #include "core/box3.h"
 
 #include <cstdint>
+#include <memory>
+#include <mutex>
 #include <vector>
 
 namespace qorin {
 
 class QorShape;
+struct MeshLines;
 
 struct MeshCluster {
     Box3 box;
@@ -27,6 +30,7 @@ struct MeshCluster {
     float spread = 2;
     std::uint32_t firstPoint = 0, pointCount = 0;
     std::uint32_t firstFace = 0, faceCount = 0; // without those that only fill up
+    bool hasQuadrilaterals = false;
 };
 
 // What a face has at its corners. A triangle names its last corner twice.
@@ -60,10 +64,15 @@ public:
     static constexpr std::uint32_t LaneCount = 8, MostFaces = 128;
 
     explicit DrawnMesh(const QorShape& shape);
+    ~DrawnMesh();
     DrawnMesh(const DrawnMesh&) = delete;
     DrawnMesh& operator=(const DrawnMesh&) = delete;
 
     const MeshArrays& getArrays() const { return arrays_; }
+
+    // Made when a wireframe is first drawn, from the shape that this was made from, or a copy. Workers may
+    // ask for them side by side.
+    const MeshLines& getLines(const QorShape& shape) const;
 
 private:
     struct Face;
@@ -76,6 +85,9 @@ private:
     std::vector<FaceTangents> tangents_;
     std::vector<FaceNormals> normals_;
     MeshArrays arrays_;
+
+    mutable std::once_flag linesMade_;
+    mutable std::unique_ptr<const MeshLines> lines_;
 };
 
 } // namespace qorin

@@ -26,6 +26,11 @@ struct SampleGrid {
 
     int groups = PlainGroups;
     alignas(32) float x[RefinedGroups][8], y[RefinedGroups][8];
+
+    // A pixel has 1 << stepBits steps in each direction. In each step, samples lie from one of these parts of
+    // it to the other.
+    int stepBits = 0;
+    float lowest = 0.5f, highest = 0.5f;
 };
 
 // A refined frame draws a cell again where its samples differ by more than the threshold, with the samples
@@ -78,6 +83,8 @@ struct FrameData {
     Eye eye = Eye::Only;
 
     const std::uint8_t* tones = nullptr; // the byte for the light i / 4095, for i up to 4095
+    bool hasPlainTones = false;          // the bytes grow with the light
+    bool hasPlainFaces = true;           // faces whose colour is simple to tell may go a way of their own
     std::uint8_t* target = nullptr;      // the bottom row; four bytes a pixel
     std::ptrdiff_t stride = 0;           // to the row above
 };

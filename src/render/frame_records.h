@@ -63,6 +63,12 @@ struct alignas(64) PlacedShape {
     bool isTransparent = false;
     bool isHighlighted = false;
     bool reachesNear = false; // some of it lies before the near plane, or behind the eye
+
+    bool isSeenInParallel = false;
+
+    // In the coordinates of the mesh: where the eye is, or in parallel views the direction to it. Only for
+    // what has more than one cluster.
+    float eye[3] = {};
 };
 
 // The part of the picture that something touches, both ends included, and the key of its nearest point.
@@ -81,16 +87,25 @@ struct PlacedList {
     std::uint32_t count = 0;
 };
 
-// One face in a tile.
-struct alignas(32) FaceRun {
-    // Inside is where edgeX * x + edgeY * y + edgeC >= 0 for each edge. A triangle's fourth always holds.
+// Where a face lies, seen from the middle of a tile.
+struct alignas(32) FacePlanes {
+    // Inside is where edgeX * x + edgeY * y + edgeC >= 0 for each edge: from the first corner to the second,
+    // to the third, from the last to the first, and from the third to the last. The latter always holds for
+    // triangles.
     float edgeX[4], edgeY[4], edgeC[4];
     float keyX, keyY, keyC; // the key is keyX * x + keyY * y + keyC
-    std::uint32_t face;     // in its mesh
+    float highestKey;       // of its corners
+};
+
+// One face in a tile.
+struct FaceRun : FacePlanes {
+    std::uint32_t face;       // in its mesh
+    std::uint32_t firstPoint; // there, of the cluster that the face's corners count in
     const PlacedShape* shape;
     std::uint32_t shapeNumber; // in the tile
     std::uint32_t colour;      // where the tile keeps how it is coloured; 0 as long as nobody has asked
     bool isBack;               // seen from behind
+    bool isSmall;              // no larger than a cell
 };
 
 } // namespace qorin

@@ -66,7 +66,7 @@ public:
         : selection_(selection),
           found_(found),
           textureSpaces_(textureSpaces),
-          findRectangle_(getKernels().findRectangle)
+          kernels_(getKernels())
     {
     }
 
@@ -124,14 +124,31 @@ private:
         shape.isTwoSided = mesh.isTwoSided() || shape.look->isTwoSided;
         shape.isTransparent = shape.look->isTransparent;
         shape.isHighlighted = branch.isHighlighted;
+        if (selection_.view && arrays.clusterCount > 1)
+            findEye(branch.toPicture, shape);
         if (shape.look->needsTextureSpace)
             shape.textureSpace = &textureSpaces_.emplace_back(findTextureSpace(branch, shape.look->scale));
         const bool isLarge = arrays.clusterCount > FewClusters && !selection_.options.keepsMeshesWhole;
         shape.clusterCount = isLarge ? 1 : arrays.clusterCount;
         if (!isLarge)
             return add(found, mesh.getBox());
-        for (; shape.firstCluster < arrays.clusterCount; ++shape.firstCluster)
-            add(found, arrays.clusters[shape.firstCluster].box);
+        for (; shape.firstCluster < arrays.clusterCount; ++shape.firstCluster) {
+            const MeshCluster& cluster = arrays.clusters[shape.firstCluster];
+            if (!selection_.view || shape.isTwoSided || !kernels_.looksAway(shape, cluster))
+                add(found, cluster.box);
+        }
+    }
+
+    // The eye is the origin of the picture's space, or infinitely far before it.
+    void findEye(const Mat4& toPicture, PlacedShape& shape) const
+    {
+        const Vect3 &x = toPicture.linear.x, &y = toPicture.linear.y, &z = toPicture.linear.z;
+        const Vect3 eye = selection_.view->isParallel ? Vect3{0, 0, -1} : -toPicture.origin;
+        const float volume = dot(cross(x, y), z);
+        shape.eye[0] = dot(eye, cross(y, z)) / volume;
+        shape.eye[1] = dot(eye, cross(z, x)) / volume;
+        shape.eye[2] = dot(eye, cross(x, y)) / volume;
+        shape.isSeenInParallel = selection_.view->isParallel;
     }
 
     // Textures lie in the instance that has the material. What it shows lies in them as if carved out of one
@@ -172,7 +189,7 @@ private:
             return;
         if (!selection_.view) {
             found_.push_back(found);
-        } else if (findRectangle_(*selection_.view, found.shape, box, found.rectangle)) {
+        } else if (kernels_.findRectangle(*selection_.view, found.shape, box, found.rectangle)) {
             found.shape.reachesNear = found.rectangle.reachesNear;
             found_.push_back(found);
         }
@@ -181,7 +198,7 @@ private:
     const Selection& selection_;
     std::vector<Found>& found_;
     std::deque<TextureSpace>& textureSpaces_;
-    decltype(Kernels::findRectangle) findRectangle_;
+    const Kernels& kernels_;
 };
 
 ShapePlacer::ShapePlacer() = default;

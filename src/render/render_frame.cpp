@@ -69,11 +69,21 @@ void FrameRequest::setQuality(const RenderOptions& quality)
                     &quality.getFilterKernel()};
 }
 
+std::vector<PlacedRoot> getRoots(const FrameRequest& request, const Mat4& toPicture)
+{
+    std::vector<PlacedRoot> roots{{request.object, toPicture}};
+    for (const PlacedSymbol& symbol : request.symbols)
+        roots.push_back({symbol.object, symbol.toScene * toPicture, symbol.isHighlighted});
+    return roots;
+}
+
 Renderer::Renderer() = default;
 Renderer::~Renderer() = default;
 
 void Renderer::draw(const FrameRequest& request, Picture24& target)
 {
+    if (request.options.shading == Shading::Wireframe)
+        return wireframe_.draw(request, target);
     if (request.camera->getStereoMode() != VisuParamsAttributes::BothEyes)
         return drawEye(request, Eye::Only, target);
     drawEye(request, Eye::LeftOfTwo, target);
@@ -98,9 +108,7 @@ void Renderer::drawEye(const FrameRequest& request, Eye eye, Picture24& target)
     const Mat4 toPicture = getPictureTransform(camera, frame.view);
     Mat4 toCamera = cameraTransform(camera);
     toCamera.origin.x -= frame.view.eyeOffset;
-    std::vector<PlacedRoot> roots{{request.object, toPicture}};
-    for (const PlacedSymbol& symbol : request.symbols)
-        roots.push_back({symbol.object, symbol.toScene * toPicture, symbol.isHighlighted});
+    std::vector<PlacedRoot> roots = getRoots(request, toPicture);
     background_.prepare(request, frame, roots);
 
     const SceneReading reading;
@@ -113,7 +121,10 @@ void Renderer::drawEye(const FrameRequest& request, Eye eye, Picture24& target)
     const Mat3 toSurroundings = surroundings(cameraEulerToMatrix(camera.getOrientation()));
     for (int axis = 0; axis < 3; ++axis)
         std::copy_n(&toSurroundings[axis].x, 3, frame.surroundings[axis]);
+    static const GammaTable PlainTones;
     frame.tones = request.tones->bytes().data();
+    frame.hasPlainTones = request.tones->bytes() == PlainTones.bytes();
+    frame.hasPlainFaces = request.hasPlainFaces;
     const PixelView pixels = target.pixels();
     frame.target = pixels.bytes;
     frame.stride = pixels.stride;

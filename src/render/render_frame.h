@@ -8,6 +8,7 @@
 #include "render/frame_lights.h"
 #include "render/place_shapes.h"
 #include "render/tile_memory.h"
+#include "render/wireframe.h"
 
 namespace qorin {
 
@@ -46,11 +47,16 @@ struct FrameRequest {
     const GammaTable* tones = nullptr;
     bool isRefined = false; // four samples a pixel and more
     Antialiasing antialiasing;
+    bool hasPlainFaces =
+        true; // the fast way for most faces. Pictures are the same without it, but for rounding
 
     // Sets all that the user can choose: the switches of the shading, the tones and the antialiasing. The
     // options must live until the frame is drawn.
     void setQuality(const RenderOptions& quality);
 };
+
+// All that is to be placed, from its own coordinates into the picture's space.
+std::vector<PlacedRoot> getRoots(const FrameRequest& request, const Mat4& toPicture);
 
 class Renderer {
 public:
@@ -64,6 +70,7 @@ private:
     void drawEye(const FrameRequest& request, Eye eye, Picture24& target);
     void drawTiles(const FrameData& frame);
 
+    WireframeRenderer wireframe_;
     ShapePlacer placer_;
     RealLightCollector realLights_;
     FrameBackground background_;

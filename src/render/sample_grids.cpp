@@ -2,6 +2,9 @@
 
 #include "render/sample_pattern.h"
 
+#include <algorithm>
+#include <cmath>
+
 namespace qorin {
 
 namespace {
@@ -21,6 +24,22 @@ constexpr Vect2 FewPlaces[Quarters] = {{0.75f, 0.25f}, {0.75f, 0.75f}, {0.25f, 0
 
 // Less than this is not seen.
 constexpr float LeastJitter = 0.01f;
+
+void findSteps(SampleGrid& grid)
+{
+    grid.stepBits = 2;
+    grid.lowest = 1;
+    grid.highest = 0;
+    const auto add = [&](float place) {
+        const float step = place * static_cast<float>(1 << grid.stepBits), part = step - std::floor(step);
+        grid.lowest = std::min(grid.lowest, part);
+        grid.highest = std::max(grid.highest, part);
+    };
+    for (int group = 0; group < grid.groups; ++group) {
+        std::ranges::for_each(grid.x[group], add);
+        std::ranges::for_each(grid.y[group], add);
+    }
+}
 
 } // namespace
 
@@ -53,6 +72,7 @@ RefinedSamples refinedSamples(bool isAdaptive, float jitter)
                 grid.y[group][lane] = (place.y - static_cast<float>(pass * CellQuarters)) / 2;
             }
         }
+        findSteps(grid);
     }
     return samples;
 }

@@ -7,6 +7,7 @@
 
 #include "core/aligned.h"
 #include "render/frame_data.h"
+#include "render/plain_face.h"
 #include "render/sample_block.h"
 
 namespace qorin {
@@ -22,6 +23,13 @@ struct TileCells {
     std::int32_t face[CellsAcross][CellsAcross];          // of the whole cell
     std::uint8_t isStale[CellsAcross]; // a bit for each cell whose farthest key may be higher by now
     std::int32_t layer[CellsAcross][CellsAcross]; // the last of what one sees through, from 1 on
+};
+
+// A face of the present cluster that may be seen.
+struct FaceCandidate {
+    std::uint32_t face;
+    std::int32_t range; // the first column and row of pixels, and the last ones, a byte for each
+    float highestKey;
 };
 
 // A transparent face in front of some samples of a cell.
@@ -52,8 +60,18 @@ struct TileArray {
     AlignedVector<T, 64> memory;
 };
 
+// What may be seen in a strip of tiles, with its rectangle in the picture.
+struct StripShape {
+    std::int16_t left, bottom, right, top;
+    float nearest;
+    const PlacedShape* shape;
+};
+
 struct TileMemory {
     explicit TileMemory(int samplesPerPixel);
+
+    // The nearest first. The tiles of a strip share them.
+    TileArray<StripShape> opaqueShapes, transparentShapes;
 
     TileCells cells;
 
@@ -63,13 +81,17 @@ struct TileMemory {
     float* keys;
     std::int32_t* faces;
 
-    // The points of one cluster, in the tile's own space.
+    // The points of one cluster in the tile's own space, as x, y, z and w; and where they are seen, with
+    // their keys.
     static constexpr int MostPoints = 4 * DrawnMesh::MostFaces + 8;
-    alignas(32) float x[MostPoints], y[MostPoints], w[MostPoints], z[MostPoints];
+    alignas(32) float points[MostPoints][4], places[MostPoints][4];
+    FaceCandidate candidates[DrawnMesh::MostFaces];
 
     TileArray<FaceRun> runs;       // number 0 stands for no face
     TileArray<SampleLayer> layers; // number 0 stands for none
     std::uint32_t shapeCount = 0;
+    TileArray<std::uint32_t> firstRuns; // of each shape, and behind the last one
+    TileArray<PlainFace> plainFaces;    // number 0 stands for none, and 1 for the background
 
     // Samples by shape. The colours are those of the tile's samples, then those of its layers, which also
     // have what they let through.
@@ -83,7 +105,9 @@ struct TileMemory {
 };
 
 // Make room for as many more.
+void growMemory(TileArray<StripShape>& array, std::uint32_t more);
 void growMemory(TileArray<FaceRun>& array, std::uint32_t more);
+void growMemory(TileArray<PlainFace>& array, std::uint32_t more);
 void growMemory(TileArray<SampleLayer>& array, std::uint32_t more);
 void growMemory(TileArray<std::uint32_t>& array, std::uint32_t more);
 void growMemory(TileArray<SampleEntry>& array, std::uint32_t more);

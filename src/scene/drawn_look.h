@@ -85,6 +85,8 @@ struct DrawnLook {
 
     bool isTwoSided;
     bool isTransparent;
+    bool
+        isPlain; // one colour, or a picture that repeats itself on the mesh, without relief, grain and mirror
     float scale; // of the space in which textures lie
 };
 

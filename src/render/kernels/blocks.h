@@ -2,7 +2,7 @@
 #pragma once
 
 #include "render/kernels/kernels.h"
-#include "render/kernels/lanes.h"
+#include "render/kernels/vectors.h"
 
 namespace qorin::QORIN_LEVEL {
 
@@ -14,6 +14,14 @@ QORIN_INLINE TilePlace placeTile(const FrameView& view, int left, int bottom)
 {
     return {static_cast<float>(left + TileSize / 2) - static_cast<float>(view.width) / 2 + view.middleX,
             static_cast<float>(bottom + TileSize / 2) - static_cast<float>(view.height) / 2};
+}
+
+// The plane of a face tells which way it looks. T is float, or F8 for eight faces.
+template <class T>
+QORIN_INLINE Vector<T> findFlatNormal(const FrameView& view, const TilePlace& tile, T keyX, T keyY, T keyC)
+{
+    return normalised(Vector<T>{-keyX * view.focalLength, -keyY * view.focalLength,
+                                view.isParallel ? T{} - 1.0f : keyX * tile.x + keyY * tile.y - keyC});
 }
 
 // Where the samples lie in the scene, and how their faces are turned.

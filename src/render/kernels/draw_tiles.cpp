@@ -1,4 +1,5 @@
 #include "render/kernels/kernels.h"
+#include "render/kernels/plain_cells.h"
 #include "render/kernels/refine_cells.h"
 #include "render/kernels/tile_shader.h"
 #include "render/kernels/write_pixels.h"
@@ -27,22 +28,57 @@ public:
     void paint()
     {
         constexpr std::uint8_t None[CellsAcross] = {};
-        draw(frame_.samples, None);
+        draw(frame_.samples, None, frame_.eye == Eye::Only && !frame_.filter);
         if (frame_.refinement.isOn)
             refine();
-        PixelWriter<Groups>(frame_, memory_, left_, bottom_).write();
+        PixelWriter<Groups>(frame_, memory_, left_, bottom_).write(arePainted_);
     }
 
 private:
-    void draw(const SampleGrid& samples, const std::uint8_t (&leftOut)[CellsAcross])
+    void draw(const SampleGrid& samples, const std::uint8_t (&leftOut)[CellsAcross], bool canPaint)
     {
         TileVisibility<Groups> visibility(frame_.view, samples, memory_, place_.x, place_.y);
         for (int row = 0; row < CellsAcross; ++row)
             visibility.leaveOut(row, leftOut[row]);
         // What is opaque hides what is transparent, so that comes last.
-        enterAll(visibility, false);
-        enterAll(visibility, true);
-        TileShader<Groups>(frame_, samples, place_, visibility, memory_).shade();
+        enterAll(visibility, memory_.opaqueShapes);
+        enterAll(visibility, memory_.transparentShapes);
+
+        std::uint8_t areDone[CellsAcross];
+        std::memcpy(areDone, leftOut, sizeof areDone);
+        if (frame_.hasPlainFaces && colourPlainCells(samples, canPaint, areDone))
+            return;
+        TileShader<Groups>(frame_, samples, place_, visibility, memory_).shade(areDone);
+    }
+
+    // True when that was all.
+    bool colourPlainCells(const SampleGrid& samples, bool canPaint, std::uint8_t (&areDone)[CellsAcross])
+    {
+        PlainCells<Groups> cells(frame_, samples, place_, memory_);
+        unsigned all = 0xFF;
+        for (int row = 0; row < CellsAcross; ++row) {
+            for (int column = 0; column < CellsAcross; ++column) {
+                const unsigned bit = 1u << column;
+                if (areDone[row] & bit || memory_.cells.layer[row][column])
+                    continue;
+                const bool isPainted = canPaint && paintCell(cells, row, column);
+                arePainted_[row] = static_cast<std::uint8_t>(arePainted_[row] | (isPainted ? bit : 0));
+                if (isPainted || cells.colour(row, column))
+                    areDone[row] = static_cast<std::uint8_t>(areDone[row] | bit);
+            }
+            all &= areDone[row];
+        }
+        return all == 0xFF;
+    }
+
+    bool paintCell(PlainCells<Groups>& cells, int row, int column) const
+    {
+        const int left = left_ + column * CellSize, bottom = bottom_ + row * CellSize,
+                  width = frame_.view.width - left, height = frame_.view.height - bottom;
+        if (width <= 0 || height <= 0)
+            return true;
+        return cells.paint(row, column, frame_.target + frame_.stride * bottom + std::ptrdiff_t{4} * left,
+                           width < CellSize ? width : CellSize, height < CellSize ? height : CellSize);
     }
 
     void refine()
@@ -51,39 +87,70 @@ private:
         if (!refiner.findCells())
             return;
         for (const SampleGrid& samples : frame_.refinement.samples) {
-            draw(samples, refiner.leftOut());
+            draw(samples, refiner.leftOut(), false);
             refiner.addPass();
         }
     }
 
-    void enterAll(TileVisibility<Groups>& visibility, bool transparent)
+    void enterAll(TileVisibility<Groups>& visibility, const TileArray<StripShape>& shapes)
     {
-        for (std::uint32_t i = 0; i < frame_.shapes.count; ++i)
-            if (frame_.shapes.shapes[i]->isTransparent == transparent)
-                enter(visibility, i);
-    }
-
-    void enter(TileVisibility<Groups>& visibility, std::uint32_t number)
-    {
-        const PlacedList& shapes = frame_.shapes;
         const auto inside = [](int place) {
             return place < 0 ? 0 : place >= TileSize ? TileSize - 1 : place;
         };
-        const int left = shapes.left[number] - left_, right = shapes.right[number] - left_,
-                  bottom = shapes.bottom[number] - bottom_, top = shapes.top[number] - bottom_;
-        if (right >= 0 && left < TileSize && top >= 0 && bottom < TileSize)
-            visibility.enterShape(*shapes.shapes[number], shapes.nearest[number],
-                                  {inside(left), inside(bottom), inside(right), inside(top)});
+        for (std::uint32_t i = 0; i < shapes.count; ++i) {
+            const StripShape& shape = shapes.items[i];
+            const int left = shape.left - left_, right = shape.right - left_;
+            if (right >= 0 && left < TileSize)
+                visibility.enterShape(*shape.shape, shape.nearest,
+                                      {inside(left), inside(shape.bottom - bottom_), inside(right),
+                                       inside(shape.top - bottom_)});
+        }
     }
 
     const FrameData& frame_;
     TileMemory& memory_;
     const int left_, bottom_;
     const TilePlace place_;
+    std::uint8_t arePainted_[CellsAcross] = {}; // cells that are finished, a bit for each of a row
 };
+
+// Those that touch a part of the picture, both ends included. Looks at sixteen at once.
+void pickShapes(const PlacedList& shapes, int left, int bottom, int right, int top, TileMemory& memory)
+{
+    using Shorts = std::int16_t __attribute__((vector_size(32)));
+    const auto load = [](const std::int16_t* from) {
+        Shorts values;
+        std::memcpy(&values, from, sizeof values);
+        return values;
+    };
+    memory.opaqueShapes.count = memory.transparentShapes.count = 0;
+    for (std::uint32_t first = 0; first < shapes.count; first += 16) {
+        const Shorts touches = (load(shapes.left + first) <= static_cast<std::int16_t>(right)) &
+                               (load(shapes.right + first) >= static_cast<std::int16_t>(left)) &
+                               (load(shapes.bottom + first) <= static_cast<std::int16_t>(top)) &
+                               (load(shapes.top + first) >= static_cast<std::int16_t>(bottom));
+        __m128i halves[2];
+        std::memcpy(halves, &touches, sizeof halves);
+        auto found = static_cast<unsigned>(_mm_movemask_epi8(_mm_packs_epi16(halves[0], halves[1])));
+        for (; found; found &= found - 1) {
+            const std::uint32_t i = first + static_cast<std::uint32_t>(__builtin_ctz(found));
+            if (i >= shapes.count)
+                break;
+            TileArray<StripShape>& list =
+                shapes.shapes[i]->isTransparent ? memory.transparentShapes : memory.opaqueShapes;
+            makeRoom(list, 1);
+            list.items[list.count++] = {shapes.left[i], shapes.bottom[i],  shapes.right[i],
+                                        shapes.top[i],  shapes.nearest[i], shapes.shapes[i]};
+        }
+    }
+}
 
 void drawTiles(const FrameData& frame, int row, int firstColumn, int count, TileMemory& memory)
 {
+    const int left = firstColumn * frame.tileStep - frame.tileBorder,
+              bottom = row * frame.tileStep - frame.tileBorder;
+    pickShapes(frame.shapes, left, bottom, left + (count - 1) * frame.tileStep + TileSize - 1,
+               bottom + TileSize - 1, memory);
     for (int column = firstColumn; column < firstColumn + count; ++column) {
         if (frame.samples.groups == SampleGrid::PlainGroups)
             TilePainter<SampleGrid::PlainGroups>(frame, row, column, memory).paint();
@@ -94,6 +161,6 @@ void drawTiles(const FrameData& frame, int row, int firstColumn, int count, Tile
 
 } // namespace
 
-extern const Kernels kernels{findRectangle, drawTiles, pickSurface};
+extern const Kernels kernels{findRectangle, looksAway, drawTiles, pickSurface};
 
 } // namespace qorin::QORIN_LEVEL

@@ -6,8 +6,20 @@
 
 namespace qorin::QORIN_LEVEL {
 
-// Light from a direction (of length 1) on eight samples: how strong their highlight is. `facing` is the
-// cosine between the light and the surface. Only for looks that have highlights.
+QORIN_INLINE F8 readHighlight(const HighlightTable& table, F8 cosine)
+{
+    const F8 place = clamp((cosine - table.start) * table.inverseStep, 0, HighlightTable::Count - 1);
+    const I8 entry = truncate(place);
+    const F8 low = gather(table.values, entry), high = gather(table.values + 1, entry);
+    return low + (place - toFloats(entry)) * (high - low);
+}
+
+// Without this a wide highlight would reach round to where the light does not. `facing` is the cosine between
+// the light and the surface.
+QORIN_INLINE F8 fadeBehind(F8 facing) { return min(1.2f * facing, all(0)); }
+
+// Light from a direction (of length 1) on eight samples: how strong their highlight is. Only for looks that
+// have highlights.
 QORIN_INLINE F8 highlightAt(const SampleBlock& block, int first, const Vector<F8>& normal,
                             const Vector<F8>& light, F8 facing)
 {
@@ -15,20 +27,15 @@ QORIN_INLINE F8 highlightAt(const SampleBlock& block, int first, const Vector<F8
     const Vector<F8> middle = load(block.viewX + first, block.viewY + first, block.viewZ + first) + light;
     const F8 size = sqrt(max(dot(middle, middle), all(1e-20f)));
     F8 cosine = dot(normal, middle) / size;
-    if (look.anisotropy > 1e-4f) {
+    if (look.anisotropy > 0) {
         const Vector<F8> grain{load(block.grainX + first), load(block.grainY + first),
                                load(block.grainZ + first)};
         const F8 along = dot(grain, middle) / size;
         cosine -= look.anisotropyExponent * (along * along);
     } else {
-        // Without this a wide highlight would reach round to where the light does not.
-        cosine += min(1.2f * facing, all(0));
+        cosine += fadeBehind(facing);
     }
-    const HighlightTable& table = look.highlights;
-    const F8 place = clamp((cosine - table.start) * table.inverseStep, 0, HighlightTable::Count - 1);
-    const I8 entry = truncate(place);
-    const F8 low = gather(table.values, entry), high = gather(table.values + 1, entry);
-    return low + (place - toFloats(entry)) * (high - low);
+    return readHighlight(look.highlights, cosine);
 }
 
 // How a surface answers to light: with its own colour, and in its highlights with white or a colour of

@@ -17,6 +17,9 @@ struct Kernels {
     bool (*findRectangle)(const FrameView& view, const PlacedShape& shape, const Box3& box,
                           PixelRectangle& rectangle);
 
+    // Whether no face of the cluster is seen from its front.
+    bool (*looksAway)(const PlacedShape& shape, const MeshCluster& cluster);
+
     // Draws some tiles of one row, side by side. Tiles count from the lower left corner of the picture.
     void (*drawTiles)(const FrameData& frame, int row, int firstColumn, int count, TileMemory& memory);
 

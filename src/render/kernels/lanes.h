@@ -68,6 +68,8 @@ QORIN_INLINE I8 loadShorts(const std::uint16_t* from)
     return (I8)_mm256_cvtepu16_epi32(_mm_loadu_si128(reinterpret_cast<const __m128i*>(from)));
 }
 
+QORIN_INLINE F8 joined(__m128 low, __m128 high) { return (F8)_mm256_set_m128(high, low); }
+
 #else
 
 struct Halves {
@@ -138,6 +140,40 @@ QORIN_INLINE I8 loadShorts(const std::uint16_t* from)
 
 #endif
 
+// Eight records of four numbers: from each an eighth of the four vectors.
+struct Columns {
+    F8 x, y, z, w;
+};
+QORIN_INLINE Columns toColumns(const float* const (&records)[8])
+{
+    __m128 low[4], high[4];
+    for (int i = 0; i < 4; ++i) {
+        low[i] = _mm_load_ps(records[i]);
+        high[i] = _mm_load_ps(records[i + 4]);
+    }
+    _MM_TRANSPOSE4_PS(low[0], low[1], low[2], low[3]);
+    _MM_TRANSPOSE4_PS(high[0], high[1], high[2], high[3]);
+    return {joined(low[0], high[0]), joined(low[1], high[1]), joined(low[2], high[2]),
+            joined(low[3], high[3])};
+}
+
+// And back, each `stride` numbers after the one before.
+QORIN_INLINE void toRecords(const Columns& columns, float* records, int stride)
+{
+    const F8 values[4]{columns.x, columns.y, columns.z, columns.w};
+    __m128 halves[2][4];
+    for (int i = 0; i < 4; ++i) {
+        std::memcpy(&halves[0][i], &values[i], sizeof(__m128));
+        std::memcpy(&halves[1][i], reinterpret_cast<const char*>(&values[i]) + sizeof(__m128),
+                    sizeof(__m128));
+    }
+    for (auto& half : halves) {
+        _MM_TRANSPOSE4_PS(half[0], half[1], half[2], half[3]);
+        for (int i = 0; i < 4; ++i, records += stride)
+            _mm_store_ps(records, half[i]);
+    }
+}
+
 QORIN_INLINE F8 abs(F8 values)
 {
     I8 asInts;
@@ -155,6 +191,11 @@ QORIN_INLINE F8 floor(F8 values)
 }
 
 QORIN_INLINE F8 clamp(F8 values, float low, float high) { return min(max(values, all(low)), all(high)); }
+
+// The same for a single number.
+QORIN_INLINE float min(float a, float b) { return a < b ? a : b; }
+QORIN_INLINE float max(float a, float b) { return a > b ? a : b; }
+QORIN_INLINE float sqrt(float value) { return __builtin_sqrtf(value); }
 
 // Of all lanes.
 QORIN_INLINE float smallest(F8 v)

@@ -21,26 +21,19 @@ void placeSamples(const FrameView& view, const TilePlace& tile, const FaceRun* r
     }
 }
 
-// The plane of a face tells which way it looks.
 void findFlatNormals(const FrameView& view, const TilePlace& tile, const FaceRun* runs, SampleBlock& block)
 {
     std::int32_t face = -1;
-    float x = 0, y = 0, z = 0;
+    Vector<float> normal{};
     for (int i = 0; i < block.laneCount; ++i) {
         if (block.faces[i] != face) {
             face = block.faces[i];
             const FaceRun& run = runs[face];
-            x = -run.keyX * view.focalLength;
-            y = -run.keyY * view.focalLength;
-            z = view.isParallel ? -1 : run.keyX * tile.x + run.keyY * tile.y - run.keyC;
-            const float size = __builtin_sqrtf(x * x + y * y + z * z);
-            x /= size;
-            y /= size;
-            z /= size;
+            normal = findFlatNormal(view, tile, run.keyX, run.keyY, run.keyC);
         }
-        block.normalX[i] = x;
-        block.normalY[i] = y;
-        block.normalZ[i] = z;
+        block.normalX[i] = normal.x;
+        block.normalY[i] = normal.y;
+        block.normalZ[i] = normal.z;
     }
 }
 

@@ -24,13 +24,14 @@ public:
     {
     }
 
-    // Afterwards the first TileSamples colours of the memory are those of the tile's samples.
-    void shade()
+    // Afterwards the first TileSamples colours of the memory are those of the tile's samples. Some cells have
+    // theirs already: a bit for each of a row.
+    void shade(const std::uint8_t (&areDone)[CellsAcross])
     {
         begin();
         for (int row = 0; row < CellsAcross; ++row) {
             for (int column = 0; column < CellsAcross; ++column) {
-                if (visibility_.isLeftOut(row, column))
+                if (areDone[row] >> column & 1)
                     continue;
                 addOpaque(row, column);
                 if (memory_.cells.layer[row][column])

@@ -7,6 +7,8 @@
 
 namespace qorin::QORIN_LEVEL {
 
+bool looksAway(const PlacedShape& shape, const MeshCluster& cluster);
+
 // The pixels of a tile that something touches, from its lower left corner, both ends included.
 struct TileRect {
     int left, bottom, right, top;
@@ -33,6 +35,9 @@ public:
     {
         makeRoom(memory.runs, 1);
         memory.runs.count = 1;
+        memory.firstRuns.count = 0;
+        makeRoom(memory.firstRuns, 1);
+        memory.firstRuns.items[0] = 1;
         memory.shapeCount = 0;
         makeRoom(memory.layers, 1);
         memory.layers.count = 1;
@@ -53,19 +58,19 @@ public:
             memory_.cells.farthest[row][column] = memory_.cells.nearest[row][column] = LeftOut;
         }
     }
-    bool isLeftOut(int row, int column) const { return memory_.cells.farthest[row][column] == LeftOut; }
 
     void enterShape(const PlacedShape& shape, float nearestKey, const TileRect& rect)
     {
-        const CellRange range{rect.left / CellSize, rect.bottom / CellSize, rect.right / CellSize,
-                              rect.top / CellSize};
-        if (isHidden(range, nearestKey))
+        if (isHidden(rect, nearestKey))
             return;
         placeInTile(shape);
+        makeRoom(memory_.firstRuns, 2);
         ++memory_.shapeCount;
         const MeshCluster* const clusters = shape.mesh->clusters + shape.firstCluster;
         for (std::uint32_t i = 0; i < shape.clusterCount; ++i)
-            enterCluster(shape, clusters[i]);
+            if (shape.clusterCount == 1 || mayBeSeen(shape, clusters[i]))
+                enterCluster(shape, clusters[i]);
+        memory_.firstRuns.items[++memory_.firstRuns.count] = memory_.runs.count;
     }
 
     // The key of a face at eight places.
@@ -103,17 +108,11 @@ public:
 private:
     static constexpr float LeftOut = 3e38f; // a key nearer than any
 
-    struct CellRange {
-        int left, bottom, right, top;
-    };
-
     float toleranceOf(float key) const
     {
         return (key < 0 ? -key : key) * view_.keyTolerance + view_.keySlack;
     }
     F8 toleranceOf(F8 key) const { return abs(key) * view_.keyTolerance + view_.keySlack; }
-
-    static float* rowOf(float (&cells)[CellsAcross][CellsAcross], int row) { return cells[row]; }
 
     static I8 columns(int first, int last)
     {
@@ -121,11 +120,11 @@ private:
         return (Numbers >= first) & (Numbers <= last);
     }
 
-    bool isHidden(const CellRange& range, float nearestKey)
+    bool isHidden(const TileRect& rect, float nearestKey)
     {
-        const I8 touched = columns(range.left, range.right);
+        const I8 touched = columns(rect.left / CellSize, rect.right / CellSize);
         const F8 nearest = all(nearestKey + toleranceOf(nearestKey));
-        for (int row = range.bottom; row <= range.top; ++row)
+        for (int row = rect.bottom / CellSize; row <= rect.top / CellSize; ++row)
             if (bits(touched & (nearest >= load(memory_.cells.farthest[row]))) &&
                 bits(touched & (nearest >= upToDateFarthest(row))))
                 return false;
@@ -163,105 +162,206 @@ private:
         const auto place = [&](const float(&row)[3], float w, float(&placed)[4]) {
             placed[0] = row[0] - middleX_ * w;
             placed[1] = row[1] - middleY_ * w;
-            placed[2] = w;
-            placed[3] = row[2];
+            placed[2] = row[2];
+            placed[3] = w;
         };
         for (int axis = 0; axis < 3; ++axis)
             place(shape.axes[axis], view_.isParallel ? 0 : shape.axes[axis][2], axes_[axis]);
         place(shape.origin, view_.isParallel ? 1 : shape.origin[2], origin_);
     }
 
+    // A part of a small mesh. Those of large ones were placed by themselves.
+    bool mayBeSeen(const PlacedShape& shape, const MeshCluster& cluster)
+    {
+        if (!shape.isTwoSided && looksAway(shape, cluster))
+            return false;
+        if (shape.reachesNear)
+            return true;
+        constexpr I8 HasHighX{0, -1, 0, -1, 0, -1, 0, -1}, HasHighY{0, 0, -1, -1, 0, 0, -1, -1},
+            HasHighZ{0, 0, 0, 0, -1, -1, -1, -1};
+        const Box3& box = cluster.box;
+        const Columns corners =
+            place(HasHighX ? all(box.max.x) : all(box.min.x), HasHighY ? all(box.max.y) : all(box.min.y),
+                  HasHighZ ? all(box.max.z) : all(box.min.z));
+        const Columns seen = project(corners);
+        const Reach x = findReach(all(smallest(seen.x)), all(largest(seen.x))),
+                    y = findReach(all(smallest(seen.y)), all(largest(seen.y)));
+        const TileRect rect{x.first[0], y.first[0], x.last[0], y.last[0]};
+        return rect.left <= rect.right && rect.bottom <= rect.top && !isHidden(rect, largest(seen.z));
+    }
+
+    Columns place(F8 x, F8 y, F8 z) const
+    {
+        const auto part = [&](int i) {
+            return x * axes_[0][i] + (y * axes_[1][i] + (z * axes_[2][i] + origin_[i]));
+        };
+        return {part(0), part(1), part(2), part(3)};
+    }
+
+    // Where points are seen, and as the third their keys.
+    Columns project(const Columns& points) const
+    {
+        const F8 inverse = 1.0f / points.w;
+        return {points.x * inverse, points.y * inverse, view_.isParallel ? -points.z : inverse, F8{}};
+    }
+
+    // The first and the last pixel in one direction that have a sample between two places, with a little
+    // slack for the rounding. Without any, the last comes before the first.
+    struct Reach {
+        I8 first, last;
+    };
+    Reach findReach(F8 low, F8 high) const
+    {
+        constexpr float HalfTile = TileSize / 2, Slack = 0.01f;
+        const auto steps = static_cast<float>(1 << samples_.stepBits), most = TileSize * steps;
+        const F8 first = (low + (HalfTile - Slack)) * steps - samples_.highest,
+                 last = (high + (HalfTile + Slack)) * steps - samples_.lowest;
+        // Truncating rounds down only what is positive.
+        const I8 firstStep = static_cast<std::int32_t>(most) - truncate(most - clamp(first, 0, most)),
+                 lastStep = truncate(clamp(last, -1, most - 1) + 1.0f) - 1;
+        const I8 isEmpty = firstStep > lastStep;
+        return {isEmpty ? allInts(TileSize) : firstStep >> samples_.stepBits, lastStep >> samples_.stepBits};
+    }
+
     void enterCluster(const PlacedShape& shape, const MeshCluster& cluster)
     {
-        placePoints(*shape.mesh, cluster);
-        makeRoom(memory_.runs, cluster.faceCount);
-        for (std::uint32_t face = 0; face < cluster.faceCount; face += 8)
-            enterFaces(shape, cluster.firstFace + face);
-    }
-
-    void placePoints(const MeshArrays& mesh, const MeshCluster& cluster)
-    {
+        const MeshArrays& mesh = *shape.mesh;
         for (std::uint32_t i = 0; i < cluster.pointCount; i += 8) {
-            const F8 x = load(mesh.x + cluster.firstPoint + i), y = load(mesh.y + cluster.firstPoint + i),
-                     z = load(mesh.z + cluster.firstPoint + i);
-            float* const to[4]{memory_.x, memory_.y, memory_.w, memory_.z};
-            for (int part = 0; part < 4; ++part)
-                store(to[part] + i,
-                      x * axes_[0][part] + (y * axes_[1][part] + (z * axes_[2][part] + origin_[part])));
+            const std::uint32_t point = cluster.firstPoint + i;
+            const Columns placed = place(load(mesh.x + point), load(mesh.y + point), load(mesh.z + point));
+            toRecords(placed, memory_.points[i], 4);
+            if (!shape.reachesNear)
+                toRecords(project(placed), memory_.places[i], 4);
         }
+        makeRoom(memory_.runs, cluster.faceCount);
+        const int count = shape.reachesNear ? takeFaces(cluster) : selectFaces(shape, cluster);
+        for (int first = 0; first < count; first += 8)
+            enterFaces(shape, cluster, first, count - first < 8 ? count - first : 8);
     }
 
-    struct Corner {
-        F8 x, y, w, z;
-    };
-
-    // Eight faces at once, up to the few that are seen.
-    void enterFaces(const PlacedShape& shape, std::uint32_t firstFace)
+    static Columns cornersOf(const float (*points)[4], const std::uint16_t* corners)
     {
-        Corner corners[4];
+        return toColumns({points[corners[0]], points[corners[1]], points[corners[2]], points[corners[3]],
+                          points[corners[4]], points[corners[5]], points[corners[6]], points[corners[7]]});
+    }
+
+    // The faces that look here and have a sample in the tile. Most of a fine mesh have none.
+    int selectFaces(const PlacedShape& shape, const MeshCluster& cluster)
+    {
+        int count = 0;
+        for (std::uint32_t i = 0; i < cluster.faceCount; i += 8) {
+            const auto corner = [&](int number) {
+                return cornersOf(memory_.places, shape.mesh->corners[number] + cluster.firstFace + i);
+            };
+            const Columns a = corner(0), b = corner(1), c = corner(2),
+                          d = cluster.hasQuadrilaterals ? corner(3) : c;
+            const F8 left = min(min(a.x, b.x), min(c.x, d.x)), right = max(max(a.x, b.x), max(c.x, d.x)),
+                     bottom = min(min(a.y, b.y), min(c.y, d.y)), top = max(max(a.y, b.y), max(c.y, d.y));
+            const Reach x = findReach(left, right), y = findReach(bottom, top);
+            I8 isSeen = (x.first <= x.last) & (y.first <= y.last);
+            if (!shape.isTwoSided) {
+                // Seen from the side, it takes the exact planes to tell.
+                const F8 area = (c.x - a.x) * (d.y - b.y) - (c.y - a.y) * (d.x - b.x),
+                         slack = (right - left + TileSize) * (top - bottom + TileSize) * 1e-6f;
+                isSeen &= (shape.isMirrored ? -area : area) > -slack;
+            }
+            const I8 ranges = x.first | y.first << 8 | x.last << 16 | y.last << 24;
+            const F8 keys = max(max(a.z, b.z), max(c.z, d.z));
+            for (unsigned lanes = bits(isSeen); lanes; lanes &= lanes - 1) {
+                const int lane = __builtin_ctz(lanes);
+                memory_.candidates[count++] = {i + static_cast<std::uint32_t>(lane), ranges[lane],
+                                               keys[lane]};
+            }
+        }
+        return count;
+    }
+
+    // What reaches behind the eye may be seen anywhere.
+    int takeFaces(const MeshCluster& cluster)
+    {
+        constexpr std::int32_t WholeTile = (TileSize - 1) << 16 | (TileSize - 1) << 24;
+        for (std::uint32_t i = 0; i < cluster.faceCount; ++i)
+            memory_.candidates[i] = {i, WholeTile, view_.nearestKey};
+        return static_cast<int>(cluster.faceCount);
+    }
+
+    // Up to eight faces at once, as far as the planes.
+    void enterFaces(const PlacedShape& shape, const MeshCluster& cluster, int first, int count)
+    {
+        const FaceCandidate* const candidates = memory_.candidates + first;
+        Columns corners[4];
         for (int i = 0; i < 4; ++i) {
-            const I8 points = loadShorts(shape.mesh->corners[i] + firstFace);
-            corners[i] = {gather(memory_.x, points), gather(memory_.y, points), gather(memory_.w, points),
-                          gather(memory_.z, points)};
+            if (i == 3 && !cluster.hasQuadrilaterals) {
+                corners[3] = corners[2];
+                break;
+            }
+            std::uint16_t points[8];
+            for (int lane = 0; lane < 8; ++lane)
+                points[lane] =
+                    shape.mesh->corners[i][cluster.firstFace + candidates[lane < count ? lane : 0].face];
+            corners[i] = cornersOf(memory_.points, points);
         }
         const auto [a, b, c, d] = corners;
 
         // The plane through the corners: normal * (x, y, z) = distance.
-        const Corner ac{c.x - a.x, c.y - a.y, {}, c.z - a.z}, bd{d.x - b.x, d.y - b.y, {}, d.z - b.z};
-        const F8 normalX = ac.y * bd.z - ac.z * bd.y, normalY = ac.z * bd.x - ac.x * bd.z,
-                 normalZ = ac.x * bd.y - ac.y * bd.x;
+        const F8 acX = c.x - a.x, acY = c.y - a.y, acZ = c.z - a.z, bdX = d.x - b.x, bdY = d.y - b.y,
+                 bdZ = d.z - b.z;
+        const F8 normalX = acY * bdZ - acZ * bdY, normalY = acZ * bdX - acX * bdZ,
+                 normalZ = acX * bdY - acY * bdX;
         const F8 distance = normalX * a.x + normalY * a.y + normalZ * a.z;
         // Its sign tells which side of the face is seen.
         const F8 side = view_.isParallel ? normalZ : distance;
         const I8 looksHere = shape.isMirrored ? side < 0.0f : side > 0.0f;
-        I8 seen = (shape.isTwoSided ? side != 0.0f : looksHere) & ~areBeyondTile(corners);
-        if (!bits(seen))
+        unsigned seen = bits(shape.isTwoSided ? side != 0.0f : looksHere) & ((1u << count) - 1);
+        if (shape.reachesNear)
+            seen &= ~bits(areBeyondTile(corners));
+        if (!seen)
             return;
 
-        constexpr float HalfTile = TileSize / 2;
-        const F8 inverse = 1.0f / side;
-        const F8 keyX = normalX * inverse, keyY = normalY * inverse,
-                 keyC = (view_.isParallel ? -distance : normalZ) * inverse;
-        F8 edges[3][4];
-        const F8 sign = side > 0.0f ? all(1) : all(-1);
-        for (int i = 0; i < 4; ++i) {
-            const Corner &from = corners[i], &to = corners[(i + 1) & 3];
-            edges[0][i] = (from.y * to.w - from.w * to.y) * sign;
-            edges[1][i] = (from.w * to.x - from.x * to.w) * sign;
-            edges[2][i] = (from.x * to.y - from.y * to.x) * sign;
-        }
+        const F8 sign = side > 0.0f ? all(1) : all(-1), inverse = 1.0f / side;
+        const auto edge = [&](const Columns& from, const Columns& to) {
+            return Columns{(from.y * to.w - from.w * to.y) * sign, (from.w * to.x - from.x * to.w) * sign,
+                           (from.x * to.y - from.y * to.x) * sign, F8{}};
+        };
+        // The one that triangles do not have is the last.
+        const Columns ab = edge(a, b), bc = edge(b, c), da = edge(d, a), cd = edge(c, d);
+        alignas(32) FacePlanes planes[8];
+        constexpr int Stride = sizeof(FacePlanes) / sizeof(float);
+        toRecords({ab.x, bc.x, da.x, cd.x}, planes->edgeX, Stride);
+        toRecords({ab.y, bc.y, da.y, cd.y}, planes->edgeY, Stride);
+        toRecords({ab.z, bc.z, da.z, cd.z}, planes->edgeC, Stride);
+        toRecords(
+            {normalX * inverse, normalY * inverse, (view_.isParallel ? -distance : normalZ) * inverse, F8{}},
+            &planes->keyX, Stride);
 
-        CellRange ranges[8];
-        findCells(corners, shape.reachesNear, HalfTile, ranges);
-        for (unsigned left = bits(seen); left; left &= left - 1) {
-            const int lane = __builtin_ctz(left);
-            const CellRange& range = ranges[lane];
-            if (range.left > range.right || range.bottom > range.top)
-                continue;
+        const unsigned looksHereBits = bits(looksHere);
+        for (; seen; seen &= seen - 1) {
+            const int lane = __builtin_ctz(seen);
+            const FaceCandidate& candidate = candidates[lane];
             FaceRun& run = memory_.runs.items[memory_.runs.count];
-            for (int i = 0; i < 4; ++i) {
-                run.edgeX[i] = edges[0][i][lane];
-                run.edgeY[i] = edges[1][i][lane];
-                run.edgeC[i] = edges[2][i][lane];
-            }
-            run.keyX = keyX[lane];
-            run.keyY = keyY[lane];
-            run.keyC = keyC[lane];
-            run.face = firstFace + static_cast<std::uint32_t>(lane);
+            static_cast<FacePlanes&>(run) = planes[lane];
+            run.highestKey = candidate.highestKey;
+            run.face = cluster.firstFace + candidate.face;
+            run.firstPoint = cluster.firstPoint;
             run.shape = &shape;
             run.shapeNumber = memory_.shapeCount - 1;
             run.colour = 0;
-            run.isBack = !looksHere[lane];
-            if (enterFace(run, static_cast<std::int32_t>(memory_.runs.count), range))
+            run.isBack = !(looksHereBits >> lane & 1);
+            const std::int32_t range = candidate.range;
+            const TileRect rect{range & 0xFF, range >> 8 & 0xFF, range >> 16 & 0xFF, range >> 24 & 0xFF};
+            const auto number = static_cast<std::int32_t>(memory_.runs.count);
+            run.isSmall = rect.right - rect.left < CellSize && rect.top - rect.bottom < CellSize;
+            if (run.isSmall && !shape.isTransparent ? enterSmallFace(run, number, rect)
+                                                    : enterFace(run, number, rect))
                 ++memory_.runs.count;
         }
     }
 
-    static I8 areBeyondTile(const Corner (&corners)[4])
+    static I8 areBeyondTile(const Columns (&corners)[4])
     {
         constexpr float HalfTile = TileSize / 2;
         I8 left = allInts(-1), right = left, below = left, above = left;
-        for (const Corner& corner : corners) {
+        for (const Columns& corner : corners) {
             const F8 half = corner.w * HalfTile;
             left &= corner.x < -half;
             right &= corner.x > half;
@@ -271,87 +371,90 @@ private:
         return left | right | below | above;
     }
 
-    // The cells that the faces may touch. One that reaches behind the eye may touch any.
-    static void findCells(const Corner (&corners)[4], bool reachesNear, float halfTile,
-                          CellRange (&ranges)[8])
+    // A face that touches few samples of one cell, or of a few, need not ask how it lies in them.
+    bool enterSmallFace(const FaceRun& run, std::int32_t number, const TileRect& rect)
     {
-        if (reachesNear) {
-            for (CellRange& range : ranges)
-                range = {0, 0, CellsAcross - 1, CellsAcross - 1};
-            return;
-        }
-        F8 left = all(1e9f), bottom = left, right = all(-1e9f), top = right;
-        for (const Corner& corner : corners) {
-            const F8 inverse = 1.0f / corner.w;
-            const F8 x = corner.x * inverse, y = corner.y * inverse;
-            left = min(x, left);
-            right = max(x, right);
-            bottom = min(y, bottom);
-            top = max(y, top);
-        }
-        // With a little slack for the rounding.
-        const auto cellOf = [&](F8 place) {
-            return truncate(clamp((place + halfTile) * (1.0f / CellSize), 0, CellsAcross - 1));
-        };
-        const I8 first = cellOf(left - 0.01f), last = cellOf(right + 0.01f), lowest = cellOf(bottom - 0.01f),
-                 highest = cellOf(top + 0.01f);
-        for (int lane = 0; lane < 8; ++lane)
-            ranges[lane] = {first[lane], lowest[lane], last[lane], highest[lane]};
+        const float limit = run.highestKey + toleranceOf(run.highestKey);
+        bool isSeen = false;
+        for (int row = rect.bottom / CellSize; row <= rect.top / CellSize; ++row)
+            for (int column = rect.left / CellSize; column <= rect.right / CellSize; ++column)
+                if (limit >= memory_.cells.farthest[row][column])
+                    isSeen |= enterSamplesOf(run, number, row, column, rect, 0xF, run.highestKey);
+        return isSeen;
     }
 
     // Answers whether the face is seen anywhere, as far as one knows by now.
-    bool enterFace(const FaceRun& run, std::int32_t number, const CellRange& range)
+    bool enterFace(const FaceRun& run, std::int32_t number, const TileRect& rect)
     {
-        constexpr float HalfCell = CellSize / 2, Reach = HalfCell + 0.01f, HalfTile = TileSize / 2;
+        constexpr float HalfCell = CellSize / 2, Outside = HalfCell + 0.01f, HalfTile = TileSize / 2;
         const F8 middleX = LaneNumbers * float{CellSize} + (HalfCell - HalfTile);
         const auto size = [](float value) { return value < 0 ? -value : value; };
-        const I8 touched = columns(range.left, range.right);
-        const float keyReach = (size(run.keyX) + size(run.keyY)) * Reach;
+        const I8 touched = columns(rect.left / CellSize, rect.right / CellSize);
+        const float keyReach = (size(run.keyX) + size(run.keyY)) * Outside;
 
         bool isSeen = false;
-        for (int row = range.bottom; row <= range.top; ++row) {
+        for (int row = rect.bottom / CellSize; row <= rect.top / CellSize; ++row) {
             const float middleY = static_cast<float>(row * CellSize) + (HalfCell - HalfTile);
-            I8 cells = touched, whole = touched;
+            I8 cells = touched;
+            unsigned crossed[4];
             for (int i = 0; i < 4; ++i) {
                 const F8 edge = run.edgeX[i] * middleX + (run.edgeY[i] * middleY + run.edgeC[i]);
-                const float reach = (size(run.edgeX[i]) + size(run.edgeY[i])) * Reach;
+                const float reach = (size(run.edgeX[i]) + size(run.edgeY[i])) * Outside;
                 cells &= edge >= -reach;
-                whole &= edge >= reach;
+                crossed[i] = ~bits(edge >= reach);
             }
             const F8 key = run.keyX * middleX + (run.keyY * middleY + run.keyC);
             const F8 highest = key + keyReach, lowest = key - keyReach;
             const F8 limit = highest + toleranceOf(highest);
             cells &= limit >= load(memory_.cells.farthest[row]);
             // A cell that lies before the near plane in part has to look at its samples.
-            whole &= highest < view_.nearestKey;
-            const unsigned wholeBits = bits(whole);
+            const unsigned cut = ~bits(highest < view_.nearestKey);
             for (unsigned left = bits(cells); left; left &= left - 1) {
                 const int column = __builtin_ctz(left);
-                isSeen |= run.shape->isTransparent
-                              ? enterLayer(run, number, row, column)
-                              : enterCell(run, number, row, column, wholeBits >> column & 1, lowest[column],
-                                          highest[column]);
+                if (run.shape->isTransparent) {
+                    isSeen |= enterLayer(run, number, row, column);
+                    continue;
+                }
+                unsigned edges = 0;
+                for (int i = 0; i < 4; ++i)
+                    edges |= (crossed[i] >> column & 1) << i;
+                isSeen |= (edges | (cut >> column & 1)) == 0 &&
+                                  enterWholeCell(number, row, column, lowest[column], highest[column])
+                              ? true
+                              : enterSamplesOf(run, number, row, column, rect, edges, highest[column]);
             }
         }
         return isSeen;
     }
 
-    bool enterCell(const FaceRun& run, std::int32_t number, int row, int column, bool isWhole, float lowest,
-                   float highest)
+    // Where a face covers a cell and lies before all that was in it.
+    bool enterWholeCell(std::int32_t number, int row, int column, float lowest, float highest)
     {
         TileCells& cells = memory_.cells;
         float& nearest = cells.nearest[row][column];
-        if (isWhole && lowest > nearest + toleranceOf(nearest)) {
-            cells.face[row][column] = number;
-            cells.farthest[row][column] = lowest;
-            nearest = highest;
-            cells.isStale[row] = static_cast<std::uint8_t>(cells.isStale[row] & ~(1u << column));
-            return true;
-        }
+        if (!(lowest > nearest + toleranceOf(nearest)))
+            return false;
+        cells.face[row][column] = number;
+        cells.farthest[row][column] = lowest;
+        nearest = highest;
+        cells.isStale[row] = static_cast<std::uint8_t>(cells.isStale[row] & ~(1u << column));
+        return true;
+    }
+
+    // The samples of a cell within the rectangle. Only the given edges go through it.
+    bool enterSamplesOf(const FaceRun& run, std::int32_t number, int row, int column, const TileRect& rect,
+                        unsigned edges, float highest)
+    {
+        TileCells& cells = memory_.cells;
         if (cells.face[row][column] != TileCells::Mixed)
             giveSamples(row, column);
-        if (!enterSamples(run, number, row, column))
+        const int left = column * CellSize, bottom = row * CellSize;
+        const auto inside = [](int place) { return place < 0 ? 0 : place < CellSize ? place : CellSize - 1; };
+        const TileRect part{inside(rect.left - left), inside(rect.bottom - bottom), inside(rect.right - left),
+                            inside(rect.top - bottom)};
+        if (!enterSamples(run, number, row, column, part, edges))
             return false;
+        float& nearest = cells.nearest[row][column];
         nearest = highest > nearest ? highest : nearest;
         cells.isStale[row] = static_cast<std::uint8_t>(cells.isStale[row] | 1u << column);
         return true;
@@ -404,27 +507,41 @@ private:
         memory_.cells.face[row][column] = TileCells::Mixed;
     }
 
-    bool enterSamples(const FaceRun& run, std::int32_t number, int row, int column)
+    bool enterSamples(const FaceRun& run, std::int32_t number, int row, int column, const TileRect& part,
+                      unsigned edges)
     {
+        constexpr int GroupsAcross = Groups / CellSize, GroupWidth = CellSize / GroupsAcross;
+        float edgeX[4], edgeY[4], edgeC[4];
+        int edgeCount = 0;
+        for (; edges; edges &= edges - 1, ++edgeCount) {
+            const int edge = __builtin_ctz(edges);
+            edgeX[edgeCount] = run.edgeX[edge];
+            edgeY[edgeCount] = run.edgeY[edge];
+            edgeC[edgeCount] = run.edgeC[edge];
+        }
         const CellPlace place = placeOf(row, column);
         float* const keys = keysOf(row, column);
         std::int32_t* const faces = facesOf(row, column);
         unsigned any = 0;
-        for (int group = 0; group < Groups; ++group) {
+        const auto enterGroup = [&](int group) {
             const F8 x = load(samples_.x[group]) + place.x, y = load(samples_.y[group]) + place.y;
-            I8 inside = areInside(run, x, y);
-            const F8 key = keyAt(run, x, y), old = load(keys + 8 * group);
-            const F8 tolerance = toleranceOf(old);
-            inside &= (key >= old - tolerance) & (key < view_.nearestKey) & (key > view_.farthestKey);
+            I8 inside = allInts(-1);
+            for (int i = 0; i < edgeCount; ++i)
+                inside &= edgeX[i] * x + (edgeY[i] * y + edgeC[i]) >= 0.0f;
+            const F8 key = keyAt(run, x, y), old = load(keys + 8 * group), tolerance = toleranceOf(old);
+            inside &= (key >= old - tolerance) & (key < view_.nearestKey);
             if (!bits(inside))
-                continue;
+                return;
             I8 wins = inside & (key > old + tolerance);
             if (const unsigned equal = bits(inside & ~wins))
                 wins |= comesFirst(run, faces + 8 * group, equal);
             any |= bits(wins);
             store(keys + 8 * group, wins ? key : old);
             store(faces + 8 * group, wins ? allInts(number) : load(faces + 8 * group));
-        }
+        };
+        for (int y = part.bottom; y <= part.top; ++y)
+            for (int x = part.left / GroupWidth; x <= part.right / GroupWidth; ++x)
+                enterGroup(y * GroupsAcross + x);
         return any;
     }
 
@@ -445,7 +562,7 @@ private:
     const SampleGrid& samples_;
     TileMemory& memory_;
     const float middleX_, middleY_;
-    float axes_[3][4], origin_[4]; // x, y, w and z of the tile's own space
+    float axes_[3][4], origin_[4]; // x, y, z and w of the tile's own space
 };
 
 } // namespace qorin::QORIN_LEVEL

@@ -1,7 +1,7 @@
 // From the colours of a tile's samples to the pixels of the picture. No sample counts as more than white.
 #pragma once
 
-#include "render/kernels/lanes.h"
+#include "render/kernels/pixels.h"
 #include "render/tile_memory.h"
 
 namespace qorin::QORIN_LEVEL {
@@ -18,7 +18,8 @@ public:
     {
     }
 
-    void write() const
+    // Some cells are in the picture already: a bit for each of a row.
+    void write(const std::uint8_t (&areDone)[CellsAcross]) const
     {
         if (frame_.eye != Eye::Only)
             mixChannels();
@@ -26,9 +27,11 @@ public:
             return writeFiltered();
         for (int row = 0; row < CellsAcross; ++row)
             for (int column = 0; column < CellsAcross; ++column)
-                writeCell(row, column);
+                if (!(areDone[row] >> column & 1))
+                    writeCell(row, column);
     }
 
+private:
     // A pixel is the mean of its samples.
     void writeCell(int row, int column) const
     {
@@ -37,19 +40,23 @@ public:
                   height = frame_.view.height - bottom < CellSize ? frame_.view.height - bottom : CellSize;
         const int first = (row * CellsAcross + column) * Groups * 8;
         for (int y = 0; y < height; ++y) {
-            for (int x = 0; x < width; ++x) {
-                put(left + x, bottom + y, [&](const float* colours) {
-                    const float* const samples = colours + first + (y * CellSize + x) * PixelSamples;
-                    float light = 0;
-                    for (int i = 0; i < PixelSamples; ++i)
-                        light += samples[i] < 1 ? samples[i] : 1;
-                    return light / PixelSamples;
-                });
-            }
+            const auto light = [&](int channel) {
+                const float* const samples =
+                    memory_.colours[channel].items + first + y * CellSize * PixelSamples;
+                if constexpr (PixelSamples == 1)
+                    return load(samples);
+                const Columns four = toColumns({samples, samples + 4, samples + 8, samples + 12, samples + 16,
+                                                samples + 20, samples + 24, samples + 28});
+                return (min(four.x, all(1)) + min(four.y, all(1)) + min(four.z, all(1)) +
+                        min(four.w, all(1))) *
+                       0.25f;
+            };
+            const I8 pixels = toPixels(frame_, {light(0), light(1), light(2)});
+            for (int x = 0; x < width; ++x)
+                put(left + x, bottom + y, static_cast<std::uint32_t>(pixels[x]));
         }
     }
 
-private:
     static constexpr int PixelSamples = Groups / CellSize;
 
     // For glasses that show each eye its own colours: both get the brightness. The right one sees green less
@@ -91,24 +98,20 @@ private:
                 for (int i = 0; i < 16; ++i)
                     places[i] = columns[inside(2 * x - 1 + i % 4, left_, frame_.view.width)] +
                                 rows[inside(2 * y - 1 + i / 4, bottom_, frame_.view.height)];
-                put(left_ + x, bottom_ + y, [&](const float* colours) {
-                    float light = 0;
+                float light[3]{};
+                for (int channel = 0; channel < 3; ++channel) {
                     for (int i = 0; i < 16; ++i) {
-                        const float sample = colours[places[i]];
-                        light += (sample < 1 ? sample : 1) * frame_.filter[i];
+                        const float sample = memory_.colours[channel].items[places[i]];
+                        light[channel] += (sample < 1 ? sample : 1) * frame_.filter[i];
                     }
-                    return light;
-                });
+                }
+                put(left_ + x, bottom_ + y, toPixel(frame_, light[0], light[1], light[2]));
             }
         }
     }
 
-    template <class Light>
-    void put(int x, int y, const Light& light) const
+    void put(int x, int y, std::uint32_t pixel) const
     {
-        std::uint32_t pixel = 0xFF000000;
-        for (int channel = 0; channel < 3; ++channel)
-            pixel |= toByte(light(memory_.colours[channel].items)) << (16 - 8 * channel);
         std::uint8_t* const target = frame_.target + frame_.stride * y + std::ptrdiff_t{4} * x;
         if (frame_.eye != Eye::Only) {
             const std::uint32_t mine = frame_.eye == Eye::LeftOfTwo ? 0x00FF0000 : 0xFF00FFFF;
@@ -117,12 +120,6 @@ private:
             pixel = (pixel & mine) | (old & ~mine);
         }
         std::memcpy(target, &pixel, sizeof pixel);
-    }
-
-    std::uint32_t toByte(float light) const
-    {
-        const float level = light * 4095;
-        return frame_.tones[level > 0 ? level < 4095 ? static_cast<int>(level) : 4095 : 0];
     }
 
     const FrameData& frame_;

@@ -1,0 +1,217 @@
+#include "render/kernels/plain_faces.h"
+
+#include "render/kernels/face_corners.h"
+#include "render/kernels/highlights.h"
+#include "render/kernels/pixels.h"
+
+namespace qorin::QORIN_LEVEL {
+
+namespace {
+
+// Highlights are where the eye looks from near the mirrored light. In perspective the way to the eye does not
+// depend on the distance, so all of a tile looks from within one cone.
+bool mayShine(const FrameData& frame, const TilePlace& tile, const HighlightTable& table,
+              const Vector<float>& normal)
+{
+    if (frame.view.isParallel)
+        return true;
+    constexpr float TileRadius = TileSize * 0.70711f;
+    const Vector<float> middle{-tile.x, -tile.y, -frame.view.focalLength};
+    const float distance = __builtin_sqrtf(dot(middle, middle));
+    const float sine = TileRadius / distance, cosine = __builtin_sqrtf(sine < 1 ? 1 - sine * sine : 0);
+    for (int i = 0; i < frame.workLights.count; ++i) {
+        const float(&from)[3] = frame.workLights.directions[i];
+        const Vector<float> light{from[0], from[1], from[2]};
+        const float facing = dot(normal, light);
+        const float least = table.start - (facing < 0 ? 1.2f * facing : 0);
+        if (least >= 1)
+            continue;
+        // The eye turns twice as far from the mirrored light as the middle of both does from the normal.
+        const float doubleCosine = 2 * least * least - 1,
+                    doubleSine = 2 * least * __builtin_sqrtf(1 - least * least);
+        const Vector<float> mirrored = normal * (2 * facing) - light;
+        if (least < 0.72f || sine > 0.7f ||
+            dot(mirrored, middle) >= distance * (doubleCosine * cosine - doubleSine * sine - 1e-3f))
+            return true;
+    }
+    return false;
+}
+
+// What has the values at the corners of a face, over its key.
+struct CornerPlanes {
+    Vector<float> perCorner[3];
+
+    explicit CornerPlanes(const FrameView& view, const FaceRun& run, bool isTriangle)
+    {
+        const auto edge = [&](int i) { return Vector<float>{run.edgeX[i], run.edgeY[i], run.edgeC[i]}; };
+        // Each corner counts by the distance from the opposite edge. That of the second corner is no edge of
+        // a quadrilateral, but follows from two.
+        perCorner[0] = edge(1);
+        perCorner[1] = isTriangle ? edge(2) : edge(2) - edge(0);
+        perCorner[2] = edge(0);
+        const Vector<float> sum = perCorner[0] + perCorner[1] + perCorner[2],
+                            key{run.keyX, run.keyY, run.keyC};
+        const float scale = view.isParallel ? 1 / sum.z : dot(key, sum) / dot(sum, sum);
+        for (Vector<float>& plane : perCorner)
+            plane = plane * scale;
+    }
+
+    void find(const float (&values)[4], float (&plane)[3]) const
+    {
+        const Vector<float> sum =
+            perCorner[0] * values[0] + perCorner[1] * values[1] + perCorner[2] * values[2];
+        plane[0] = sum.x;
+        plane[1] = sum.y;
+        plane[2] = sum.z;
+    }
+};
+
+// Whether what the corners have changes evenly across the face.
+bool isEven(const FaceCorners& corners, const float (&u)[4], const float (&v)[4])
+{
+    if (corners.isTriangle)
+        return true;
+    const auto& [a, b, c, d] = corners.points;
+    const Vector<float> bend = a - b + c - d, across = c - a;
+    const auto isSame = [](const float(&values)[4]) {
+        const float change = values[0] - values[1] + values[2] - values[3];
+        return change < 1e-4f && change > -1e-4f;
+    };
+    return dot(bend, bend) < 1e-7f * dot(across, across) && isSame(u) && isSame(v);
+}
+
+// Keeps a place that lies a little beside the face away from the other end of the picture.
+void findEnds(const float (&values)[4], float& lowest, float& highest)
+{
+    lowest = highest = values[0];
+    for (const float value : values) {
+        lowest = value < lowest ? value : lowest;
+        highest = value > highest ? value : highest;
+    }
+    const float inset = (highest - lowest) * 1e-5f;
+    lowest += inset;
+    highest -= inset;
+}
+
+// False when the picture does not lie simply enough.
+bool layPicture(const FrameData& frame, const FaceRun& run, PlainFace& face)
+{
+    const DrawnTexture& texture = run.shape->look->texture;
+    float u[4], v[4];
+    for (int i = 0; i < 4; ++i) {
+        const Vect2& place = run.shape->mesh->texCoords[run.face].corners[i];
+        u[i] = (place.x - texture.offsets[0]) * texture.inverseScales[0];
+        v[i] = (place.y - texture.offsets[1]) * texture.inverseScales[1];
+    }
+    const FaceCorners corners = findCorners(frame.view, run);
+    if (!isEven(corners, u, v) || isDeep(frame.view, corners))
+        return false;
+    const int level = chooseLevel(texture.picture, findTextureScale(frame, run, corners, texture));
+    face.picture = texture.picture.levels[level];
+    const CornerPlanes planes(frame.view, run, corners.isTriangle);
+    planes.find(u, face.u);
+    planes.find(v, face.v);
+    findEnds(u, face.lowestU, face.highestU);
+    findEnds(v, face.lowestV, face.highestV);
+    return true;
+}
+
+} // namespace
+
+PlainSurface::PlainSurface(const FrameData& frame, const PlacedShape& shape)
+{
+    const DrawnLook& look = *shape.look;
+    const bool isFlat = frame.options.shading == Shading::Flat;
+    isPlain = (look.isPlain || isFlat) && !shape.isTransparent && !frame.realLights &&
+              frame.fogDensity == 0 && !(shape.mesh->normals && frame.options.smoothShading);
+    for (int channel = 0; channel < 3; ++channel) {
+        factor[channel] = 1;
+        added[channel] = 0;
+        if (shape.isHighlighted) {
+            added[channel] = frame.selection.colour[channel] * frame.selection.amount;
+            factor[channel] = frame.selection.colour[channel] - added[channel];
+        }
+    }
+    const float ambient = frame.workLights.ambient;
+    if (isFlat) {
+        evenLight = ambient;
+        diffuse = 1;
+        shineOfSurface = 0;
+        highlights = nullptr;
+        for (int channel = 0; channel < 3; ++channel) {
+            colour[channel] = look.flatColour[channel];
+            own[channel] = shine[channel] = 0;
+        }
+        return;
+    }
+    const bool hasOwnAmbient = look.hasAmbientColour && look.texture.picture.levelCount == 0;
+    const Gloss gloss(look, frame.options.specularLighting);
+    evenLight = look.emissive + (hasOwnAmbient ? 0 : ambient * look.ambient);
+    diffuse = gloss.diffuse;
+    shineOfSurface = gloss.ofSurface;
+    highlights = gloss.hasHighlights ? &look.highlights : nullptr;
+    for (int channel = 0; channel < 3; ++channel) {
+        colour[channel] = look.diffuseColour[channel];
+        own[channel] = hasOwnAmbient ? ambient * look.ambient * look.ambientColour[channel] : 0;
+        shine[channel] = gloss.colour[channel];
+    }
+}
+
+PlainFace describeFace(const FrameData& frame, const TilePlace& tile, const FaceRun& run)
+{
+    PlainFace face;
+    const PlainSurface surface(frame, *run.shape);
+    const DrawnLook& look = *run.shape->look;
+    face.hasPicture = frame.options.shading != Shading::Flat && look.texture.picture.levelCount > 0 &&
+                      run.shape->mesh->texCoords;
+    face.isPlain = surface.isPlain && (!face.hasPicture || layPicture(frame, run, face));
+    if (!face.isPlain)
+        return face;
+
+    const Vector<float> normal = findFlatNormal(frame.view, tile, run.keyX, run.keyY, run.keyC);
+    face.normal[0] = normal.x;
+    face.normal[1] = normal.y;
+    face.normal[2] = normal.z;
+    float light = surface.evenLight;
+    for (int i = 0; i < frame.workLights.count; ++i) {
+        const float(&from)[3] = frame.workLights.directions[i];
+        const float facing = dot(normal, Vector<float>{from[0], from[1], from[2]});
+        light += facing > 0 ? facing * frame.workLights.strengths[i] * surface.diffuse : 0;
+    }
+    face.mayShine = surface.highlights && mayShine(frame, tile, *surface.highlights, normal);
+
+    const float ofTexel = face.hasPicture ? look.textureAmount / 255 : 0,
+                ofColour = face.hasPicture ? 1 - look.textureAmount : 1;
+    for (int i = 0; i < 3; ++i) {
+        const float colour = surface.colour[i] * ofColour, factor = surface.factor[i];
+        face.channels[i] = {(colour * light + surface.own[i]) * factor + surface.added[i],
+                            ofTexel * light * factor,
+                            (colour * surface.shineOfSurface + surface.shine[i]) * factor,
+                            ofTexel * surface.shineOfSurface * factor};
+    }
+    // Many faces show a single texel.
+    if (face.hasPicture && face.lowestU == face.highestU && face.lowestV == face.highestV) {
+        const Vector<F8> texel = readTexels(face, all(face.lowestU), all(face.lowestV));
+        const float texels[3]{texel.x[0], texel.y[0], texel.z[0]};
+        for (int i = 0; i < 3; ++i) {
+            PlainFace::Channel& channel = face.channels[i];
+            channel.own += texels[i] * channel.ofTexel;
+            channel.shine += texels[i] * channel.ofTexelShine;
+        }
+        face.hasPicture = false;
+    }
+    face.pixel = toPixel(frame, face.channels[0].own, face.channels[1].own, face.channels[2].own);
+    return face;
+}
+
+PlainFace describeBackground(const FrameData& frame)
+{
+    PlainFace face;
+    face.isPlain = !frame.backdrop;
+    for (int i = 0; i < 3; ++i)
+        face.channels[i] = {frame.background[i], 0, 0, 0};
+    face.pixel = toPixel(frame, frame.background[0], frame.background[1], frame.background[2]);
+    return face;
+}
+
+} // namespace qorin::QORIN_LEVEL

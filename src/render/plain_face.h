@@ -1,0 +1,33 @@
+// A face whose colour is simple to tell: plain, or a picture that lies as the mesh says, in light that comes
+// from far away. Each tile works this out once for a face.
+#pragma once
+
+#include "scene/drawn_look.h"
+
+#include <cstdint>
+
+namespace qorin {
+
+struct alignas(32) PlainFace {
+    bool isPlain = false; // else the general way colours it, and nothing of this holds
+    bool hasPicture = false;
+    bool mayShine = false; // a highlight may reach it in this tile
+
+    // What comes to the eye is own + texel * ofTexel, with a texel from 0 to 255; and for a highlight of
+    // strength 1, as much more as the other two say.
+    struct Channel {
+        float own, ofTexel, shine, ofTexelShine;
+    };
+    Channel channels[3]; // red, green and blue
+
+    std::uint32_t pixel = 0; // of the picture, without texels and highlights
+    float normal[3] = {};
+
+    // The place on the picture is (uX * x + uY * y + uC) * depth; depth is 1 over the face's key, or 1 in
+    // parallel views. On the face it stays between the two ends.
+    DrawnPicture::Level picture = {};
+    float u[3] = {}, v[3] = {};
+    float lowestU = 0, highestU = 0, lowestV = 0, highestV = 0;
+};
+
+} // namespace qorin

@@ -1,0 +1,326 @@
+#include "render/wireframe.h"
+
+#include "objects/drawn_mesh.h"
+#include "objects/mesh_lines.h"
+#include "objects/qor_object.h"
+#include "os/job_queue.h"
+#include "render/frame_view.h"
+#include "render/render_frame.h"
+#include "scene/drawn_look.h"
+#include "scene/lighting.h"
+#include "scene/qor_universe.h"
+#include "scene/scene_reading.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace qorin {
+
+namespace {
+
+constexpr int ShapesPerPart = 64, RowsPerStrip = 16;
+
+// A pixel is the mean of what lies there: of the background, and of each line. The fourth value is the
+// weight.
+constexpr float LineWeight = 0.6f;
+
+// What is highlighted, and all the rest: so much brighter, and so much darker.
+constexpr float Emphasis = 1.732f;
+
+// On the screen, both ends included.
+struct ScreenLine {
+    std::int16_t startX, startY, endX, endY;
+    float weight;
+
+    int bottom() const { return std::min(startY, endY); }
+    int top() const { return std::max(startY, endY); }
+};
+
+// Some lines of one shape, which lie side by side. A strip looks at them only when it touches their rows.
+struct LineBundle {
+    static constexpr std::size_t Most = 64;
+
+    Vect3 light;
+    std::size_t first, end;
+    int bottom, top;
+};
+
+struct ScreenPoint {
+    Vect3 point; // in the picture's space
+    std::int16_t x, y;
+};
+
+// Places the edges of shapes on the screen, and cuts them off at its border and at the near plane.
+class LineCutter {
+public:
+    explicit LineCutter(const FrameView& view)
+        : view_(view),
+          middleX_(static_cast<float>(view.width) / 2 - view.middleX),
+          middleY_(static_cast<float>(view.height) / 2),
+          // The outermost pixels are seen to their middle.
+          left_(0.5f - middleX_),
+          right_(left_ + static_cast<float>(view.width) - 1),
+          bottom_(0.5f - middleY_),
+          top_(-bottom_),
+          near_(view.isParallel ? -view.nearestKey : 1 / view.nearestKey)
+    {
+    }
+
+    // Whether all of a shape is seen, with a pixel to spare for the rounding.
+    bool isInside(const PlacedList& shapes, std::uint32_t i) const
+    {
+        return shapes.left[i] > 0 && shapes.bottom[i] > 0 && shapes.right[i] < view_.width - 1 &&
+               shapes.top[i] < view_.height - 1 && !shapes.shapes[i]->reachesNear;
+    }
+
+    ScreenPoint place(const Vect3& point) const
+    {
+        const float unit = 1 / depthOf(point);
+        return {point, toPixel(point.x * unit + middleX_, view_.width),
+                toPixel(point.y * unit + middleY_, view_.height)};
+    }
+
+    // False when nothing is left.
+    bool cut(const Vect3& start, const Vect3& end, ScreenLine& line) const
+    {
+        const auto distances = [&](const Vect3& point) {
+            const float depth = depthOf(point);
+            return std::array{point.z - near_, point.x - left_ * depth, right_ * depth - point.x,
+                              point.y - bottom_ * depth, top_ * depth - point.y};
+        };
+        const auto fromStart = distances(start), fromEnd = distances(end);
+        float first = 0, last = 1;
+        for (std::size_t i = 0; i < fromStart.size(); ++i) {
+            const float a = fromStart[i], b = fromEnd[i];
+            if (!(a >= 0) && !(b >= 0))
+                return false;
+            if (!(a >= 0))
+                first = std::max(first, a / (a - b));
+            else if (!(b >= 0))
+                last = std::min(last, a / (a - b));
+        }
+        if (!(first <= last))
+            return false;
+        const ScreenPoint from = place(first > 0 ? start + (end - start) * first : start),
+                          to = place(last < 1 ? start + (end - start) * last : end);
+        line = {from.x, from.y, to.x, to.y, 0};
+        return true;
+    }
+
+private:
+    float depthOf(const Vect3& point) const { return view_.isParallel ? 1 : point.z; }
+
+    static std::int16_t toPixel(float place, int size)
+    {
+        const float last = static_cast<float>(size) - 1;
+        return static_cast<std::int16_t>(place > 0 ? place < last ? place : last : 0);
+    }
+
+    const FrameView& view_;
+    const float middleX_, middleY_, left_, right_, bottom_, top_, near_;
+};
+
+// Some rows of the picture, all of its width.
+class Strip {
+public:
+    Strip(std::vector<Vect3>& pixels, int width, int bottom, int height)
+        : pixels_(pixels),
+          width_(width),
+          bottom_(bottom),
+          height_(height)
+    {
+    }
+
+    void clear(const Vect3& background)
+    {
+        pixels_.assign(static_cast<std::size_t>(width_) * static_cast<std::size_t>(height_), background);
+    }
+
+    bool meets(int bottom, int top) const { return top >= bottom_ && bottom < bottom_ + height_; }
+
+    // A pixel for each step along the longer side of the line.
+    void add(const ScreenLine& line, const Vect3& light)
+    {
+        // Upwards, for a strip to find its part.
+        const bool isUpwards = line.startY <= line.endY;
+        const int startX = isUpwards ? line.startX : line.endX, startY = isUpwards ? line.startY : line.endY;
+        const int wayX = isUpwards ? line.endX - line.startX : line.startX - line.endX,
+                  wayY = std::abs(line.endY - line.startY);
+        if (std::abs(wayX) > wayY)
+            addFlat(startX, startY, wayX, wayY, light);
+        else
+            addSteep(startX, startY, wayX, wayY, light);
+    }
+
+    void write(PixelView target) const
+    {
+        for (int y = 0; y < height_; ++y) {
+            std::uint8_t* const row = target.row(bottom_ + y);
+            const Vect3* const from = pixelAt(0, y);
+            for (int x = 0; x < width_; ++x) {
+                const Vect3 colour = from[x] * (255.99f / from[x].w);
+                const auto byte = [](float value) {
+                    return static_cast<std::uint32_t>(value < 255 ? value : 255);
+                };
+                const std::uint32_t pixel =
+                    0xFF000000 | byte(colour.x) << 16 | byte(colour.y) << 8 | byte(colour.z);
+                std::memcpy(row + 4 * x, &pixel, 4);
+            }
+        }
+    }
+
+private:
+    // Places between pixels, in parts of 2^32. A slope is rounded down; what that takes away on the longest
+    // line, and more, is added before: so a place that is a whole number stays one.
+    using Fixed = std::int64_t;
+    static constexpr int FixedBits = 32;
+    static constexpr Fixed Slack = 1 << 15;
+    static Fixed toFixed(int place) { return Fixed{place} << FixedBits; }
+    static Fixed slopeOf(int way, int length)
+    {
+        const Fixed fixed = toFixed(way);
+        return fixed / length - (fixed % length < 0);
+    }
+
+    Vect3* pixelAt(int x, int y) const
+    {
+        return pixels_.data() + static_cast<std::size_t>(y) * static_cast<std::size_t>(width_) + x;
+    }
+
+    void addSteep(int startX, int startY, int wayX, int wayY, const Vect3& light)
+    {
+        const Fixed slope = wayY > 0 ? slopeOf(wayX, wayY) : 0;
+        const int first = std::max(startY, bottom_), last = std::min(startY + wayY, bottom_ + height_ - 1);
+        Fixed x = toFixed(startX) + Slack + slope * (first - startY);
+        for (int y = first; y <= last; ++y, x += slope)
+            *pixelAt(static_cast<int>(x >> FixedBits), y - bottom_) += light;
+    }
+
+    void addFlat(int startX, int startY, int wayX, int wayY, const Vect3& light)
+    {
+        const int length = std::abs(wayX), direction = wayX < 0 ? -1 : 1;
+        const Fixed slope = slopeOf(wayY, length);
+        Fixed y = toFixed(startY - bottom_) + Slack;
+        int step = 0;
+        if (y < 0) {
+            step = static_cast<int>((-y + slope - 1) / slope);
+            y += slope * step;
+        }
+        const Fixed end = toFixed(height_);
+        for (int x = startX + direction * step; step <= length && y < end; ++step, x += direction, y += slope)
+            *pixelAt(x, static_cast<int>(y >> FixedBits)) += light;
+    }
+
+    std::vector<Vect3>& pixels_;
+    const int width_, bottom_, height_;
+};
+
+} // namespace
+
+struct WireframeRenderer::Part {
+    std::vector<ScreenLine> lines;
+    std::vector<LineBundle> bundles;
+    std::vector<ScreenPoint> points; // of the present shape
+
+    void addShape(const LineCutter& cutter, const PlacedList& shapes, std::uint32_t number, float emphasis)
+    {
+        const PlacedShape& shape = *shapes.shapes[number];
+        const QorShape& mesh = *shape.object->getShape();
+        const MeshLines& edges = mesh.getDrawnMesh().getLines(mesh);
+        placePoints(cutter, shape, edges.points);
+
+        const float* const colour = shape.look->flatColour;
+        const Vect3 light{colour[0] * emphasis, colour[1] * emphasis, colour[2] * emphasis, LineWeight};
+        const bool isInside = cutter.isInside(shapes, number);
+        LineBundle bundle = beginBundle(light);
+        for (const MeshLines::Line& edge : edges.lines) {
+            const ScreenPoint &start = points[edge.start], &end = points[edge.end];
+            ScreenLine line{start.x, start.y, end.x, end.y, 0};
+            if (!isInside && !cutter.cut(start.point, end.point, line))
+                continue;
+            line.weight = edge.weight;
+            lines.push_back(line);
+            bundle.bottom = std::min(bundle.bottom, line.bottom());
+            bundle.top = std::max(bundle.top, line.top());
+            if (lines.size() == bundle.first + LineBundle::Most) {
+                endBundle(bundle);
+                bundle = beginBundle(light);
+            }
+        }
+        endBundle(bundle);
+    }
+
+private:
+    LineBundle beginBundle(const Vect3& light) const { return {light, lines.size(), 0, MaxPictureSide, 0}; }
+    void endBundle(LineBundle bundle)
+    {
+        bundle.end = lines.size();
+        if (bundle.end > bundle.first)
+            bundles.push_back(bundle);
+    }
+
+    void placePoints(const LineCutter& cutter, const PlacedShape& shape, const std::vector<Vect3>& from)
+    {
+        const auto row = [](const float(&v)[3]) { return Vect3{v[0], v[1], v[2]}; };
+        const Mat4 place{{row(shape.axes[0]), row(shape.axes[1]), row(shape.axes[2])}, row(shape.origin)};
+        points.clear();
+        for (const Vect3& point : from)
+            points.push_back(cutter.place(point * place));
+    }
+};
+
+WireframeRenderer::WireframeRenderer() = default;
+WireframeRenderer::~WireframeRenderer() = default;
+
+void WireframeRenderer::draw(const FrameRequest& request, Picture24& target)
+{
+    const SceneReading reading;
+    const FrameView view = makeFrameView(*request.camera, target.getSize(), request.object->getBox());
+    PlacingOptions placing = request.placing;
+    placing.showsLights = false;
+    placing.keepsMeshesWhole = true;
+    const PlacedList shapes =
+        placer_.place(view, getRoots(request, getPictureTransform(*request.camera, view)), placing);
+
+    const LineCutter cutter(view);
+    const int partCount = (static_cast<int>(shapes.count) + ShapesPerPart - 1) / ShapesPerPart;
+    parts_.resize(std::max(parts_.size(), static_cast<std::size_t>(partCount)));
+    JobQueue::forEach(partCount, [&](int number, int) {
+        Part& part = parts_[static_cast<std::size_t>(number)];
+        part.lines.clear();
+        part.bundles.clear();
+        const auto first = static_cast<std::uint32_t>(number * ShapesPerPart);
+        for (std::uint32_t i = first; i < std::min(first + ShapesPerPart, shapes.count); ++i) {
+            const bool isHighlighted = shapes.shapes[i]->isHighlighted;
+            part.addShape(cutter, shapes, i,
+                          !placing.highlighted ? 1
+                          : isHighlighted      ? Emphasis
+                                               : 1 / Emphasis);
+        }
+    });
+
+    const float luminosity = request.object->getUniverse()->workLighting.getWireframeLuminosity(),
+                backgroundWeight = 0.501f / (0.001f + luminosity);
+    Vect3 background = request.background * backgroundWeight;
+    background.w = backgroundWeight;
+    strips_.resize(static_cast<std::size_t>(JobQueue::workerCount()));
+    JobQueue::forEach((view.height + RowsPerStrip - 1) / RowsPerStrip, [&](int number, int worker) {
+        const int bottom = number * RowsPerStrip;
+        Strip strip(strips_[static_cast<std::size_t>(worker)], view.width, bottom,
+                    std::min(RowsPerStrip, view.height - bottom));
+        strip.clear(background);
+        for (int i = 0; i < partCount; ++i) {
+            const Part& part = parts_[static_cast<std::size_t>(i)];
+            for (const LineBundle& bundle : part.bundles) {
+                if (!strip.meets(bundle.bottom, bundle.top))
+                    continue;
+                for (std::size_t k = bundle.first; k < bundle.end; ++k)
+                    if (const ScreenLine& line = part.lines[k]; strip.meets(line.bottom(), line.top()))
+                        strip.add(line, bundle.light * line.weight);
+            }
+        }
+        strip.write(target.pixels());
+    });
+}
+
+} // namespace qorin
