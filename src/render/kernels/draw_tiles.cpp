@@ -137,7 +137,7 @@ void pickShapes(const PlacedList& shapes, int left, int bottom, int right, int t
             if (i >= shapes.count)
                 break;
             TileArray<StripShape>& list =
-                shapes.shapes[i]->isTransparent ? memory.transparentShapes : memory.opaqueShapes;
+                shapes.areTransparent[i] ? memory.transparentShapes : memory.opaqueShapes;
             makeRoom(list, 1);
             list.items[list.count++] = {shapes.left[i], shapes.bottom[i],  shapes.right[i],
                                         shapes.top[i],  shapes.nearest[i], shapes.shapes[i]};
