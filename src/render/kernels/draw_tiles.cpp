@@ -29,8 +29,9 @@ public:
     {
         constexpr std::uint8_t None[CellsAcross] = {};
         draw(frame_.samples, None, frame_.eye == Eye::Only && !frame_.filter);
-        if (frame_.refinement.isOn)
-            refine();
+        if constexpr (Groups == SampleGrid::RefinedGroups)
+            if (frame_.refinement.isOn)
+                refine();
         PixelWriter<Groups>(frame_, memory_, left_, bottom_).write(arePainted_);
     }
 
@@ -83,7 +84,7 @@ private:
 
     void refine()
     {
-        CellRefiner<Groups> refiner(frame_.refinement, memory_);
+        CellRefiner<Groups> refiner(frame_, memory_);
         if (!refiner.findCells())
             return;
         for (const SampleGrid& samples : frame_.refinement.samples) {
