@@ -10,6 +10,7 @@ class CommandClass;
 
 const CommandClass& animationCommands();
 const CommandClass& backgroundCommands();
+const CommandClass& cameraCommands();
 const CommandClass& childHookCommands();
 const CommandClass& colorCommands();
 const CommandClass& colorMapCommands();
@@ -29,7 +30,9 @@ const CommandClass& pictureCommands();
 const CommandClass& playerCommands();
 const CommandClass& realisticLightCommands();
 const CommandClass& realisticLightingCommands();
+const CommandClass& rendererCommands();
 const CommandClass& scriptCommands();
+const CommandClass& snapshotCommands();
 const CommandClass& soCommands();
 const CommandClass& solidTextureCommands();
 const CommandClass& solidTextureComponentCommands();

@@ -141,7 +141,7 @@ void prepareUniverseShapes(QorUniverse& universe)
     for (const QorShape& shape : universe.shapes)
         prepareShape(shape);
     if (const WorkLighting& lighting = universe.workLighting; lighting.getLights().isEmpty())
-        addDefaultDirLight(universe, 1.1f * (lighting.getSaturation() - lighting.getAmbientIntensity()));
+        addDefaultDirLight(universe, lighting.getDefaultIntensity());
     for (QorColor& color : universe.colors)
         dimToWhite(color);
     universe.animation.refreshAll();
@@ -181,7 +181,7 @@ void finishUniverseLoad(QorUniverse& universe)
 void addDefaultDirLight(QorUniverse& universe, float intensity)
 {
     QorDirLight& light = universe.workLighting.addLight();
-    light.setSunDirection({180, 100, 50});
+    light.setSunDirection(WorkLighting::DefaultSunDirection);
     light.setIntensity(intensity);
 }
 

@@ -4,6 +4,7 @@
 #include "core/trace.h"
 #include "platform/host_window.h"
 #include "platform/keyboard.h"
+#include "platform/qt_images.h"
 
 #include <QCoreApplication>
 #include <QFocusEvent>
@@ -12,6 +13,8 @@
 #include <QPainter>
 #include <QPointer>
 
+#include <algorithm>
+#include <cmath>
 #include <optional>
 #include <utility>
 
@@ -102,6 +105,21 @@ public:
             update();
     }
 
+    // A window may end in the middle of a pixel. Rounding up leaves no uncovered line.
+    PictureSize pixelSize() const
+    {
+        const auto pixels = [scale = devicePixelRatioF()](int length) {
+            return std::max(1, static_cast<int>(std::ceil(length * scale)));
+        };
+        return {pixels(width()), pixels(height())};
+    }
+
+    void showPicture(std::shared_ptr<const Picture24> picture)
+    {
+        picture_ = std::move(picture);
+        update();
+    }
+
     void setFigures(std::vector<Figure> figures)
     {
         figures_ = std::move(figures);
@@ -130,7 +148,9 @@ protected:
         ++eventsUnderWay_;
         attempt("An event of the pane", [&] {
             handled = QWidget::event(event);
-            if (self && listener_ && isUse(*event))
+            const bool isOutgrown =
+                self && event->type() == QEvent::Paint && picture_ && picture_->getSize() != pixelSize();
+            if (self && listener_ && (isUse(*event) || isOutgrown))
                 listener_->paneUsed();
         });
         if (self && --eventsUnderWay_ == 0 && retired_)
@@ -141,7 +161,13 @@ protected:
     void paintEvent(QPaintEvent* /*event*/) override
     {
         QPainter painter(this);
-        painter.fillRect(rect(), QColor(background_.red, background_.green, background_.blue));
+        if (!picture_ || picture_->getSize() != pixelSize())
+            painter.fillRect(rect(), QColor(background_.red, background_.green, background_.blue));
+        if (picture_) {
+            QImage image = toQImage(picture_->pixels());
+            image.setDevicePixelRatio(devicePixelRatioF());
+            painter.drawImage(QPoint(), image);
+        }
         paintFigures(painter, figures_);
     }
 
@@ -208,6 +234,7 @@ private:
     PaneListener* listener_ = nullptr;
     std::shared_ptr<TraceOwner> owner_; // of what the listener does
     Color24 background_;
+    std::shared_ptr<const Picture24> picture_;
     std::vector<Figure> figures_;
     int eventsUnderWay_ = 0;
     bool retired_ = false;
@@ -239,10 +266,20 @@ public:
             widget_->setFocus();
     }
 
+    bool isVisible() const override { return widget_ && widget_->isVisible(); }
+
     void setFocus() override
     {
         if (widget_)
             widget_->takeFocus();
+    }
+
+    PictureSize getPixelSize() const override { return widget_ ? widget_->pixelSize() : PictureSize{1, 1}; }
+
+    void showPicture(std::shared_ptr<const Picture24> picture) override
+    {
+        if (widget_)
+            widget_->showPicture(std::move(picture));
     }
 
     void setBackground(Color24 colour) override

@@ -2,6 +2,7 @@
 // is made with, and tells its listener what the user does in it.
 #pragma once
 
+#include "pictures/picture24.h"
 #include "platform/cursor.h"
 #include "platform/figures.h"
 #include "platform/input_devices.h"
@@ -21,8 +22,8 @@ public:
     virtual void keyReleased(int /*key*/) {}
     virtual void focusLost() {}
 
-    // After any of these, and when the pane has become visible or has another size: what it shows may have to
-    // follow.
+    // After any of these, and when the pane has become visible or has another size than its picture: what it
+    // shows may have to follow.
     virtual void paneUsed() {}
 };
 
@@ -37,11 +38,20 @@ public:
 
     // Hidden at first.
     virtual void setVisible(bool visible) = 0;
+    virtual bool isVisible() const = 0;
 
     // Brings the keys here.
     virtual void setFocus() = 0;
 
-    // The colour that fills it.
+    // In pixels of the screen, of which a step in the pane's coordinates has several on a fine one. Never
+    // less than 1 x 1.
+    virtual PictureSize getPixelSize() const = 0;
+
+    // What it shows from now on, pixel by pixel. It is painted later, and again whenever the desktop wants
+    // it, but only while the event loop runs: until then the owner may draw into it, and then shows it anew.
+    virtual void showPicture(std::shared_ptr<const Picture24> picture) = 0;
+
+    // The colour of what the picture leaves free, while it is missing or the size changes.
     virtual void setBackground(Color24 colour) = 0;
 
     // What lies on top of the picture from now on, in the pane's coordinates.

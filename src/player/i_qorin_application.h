@@ -2,15 +2,17 @@
 #pragma once
 
 #include "core/str.h"
+#include "pictures/picture_geometry.h"
 
 namespace qorin {
 
 class IQorinView;
 class QorUniverse;
 enum class Answer;
+struct FileDialog;
 struct MessageBox;
 
-// What a host sets with statements of the class "Player".
+// What a host sets with statements of the classes "Player" and "Snapshot".
 struct PlayerSettings {
     Str name;                 // by which the statements of other players refer to this one's elements
     float refreshPeriod = 40; // milliseconds between two "Refresh" events
@@ -20,6 +22,8 @@ struct PlayerSettings {
     bool inquiryOnly = false; // commands that would change the scene only answer whether they could
     bool planogram = false;
     bool undo = false; // keeps snapshots of the scene
+    PictureSize snapshotSize{1024, 768};
+    int snapshotQuality = 95; // of JPEG files
 };
 
 class IQorinApplication {
@@ -53,6 +57,9 @@ public:
     virtual void openModelAsync(std::string_view path) = 0;
     virtual void addModelAsync(std::string_view path) = 0;
 
+    // Where a path in a statement or a scene lies. Relative ones start from the folder that the host gave.
+    virtual Str resolvePath(std::string_view path) const = 0;
+
     // A line for the error log, and for the trace file when there is one.
     virtual void log(std::string_view line) = 0;
 
@@ -70,9 +77,15 @@ public:
     // meanwhile: look up again afterwards whatever is still needed.
     virtual Answer showMessageBox(const MessageBox& message) = 0;
 
+    // The same for a dialog that asks for a file to write. Empty when there is to be none, and when the
+    // player has ended meanwhile.
+    virtual Str askForNewFile(const FileDialog& dialog) = 0;
+
     // The player sleeps while nothing happens. After a tick was asked for, the view gets to make a frame
-    // soon. Statements and input in the pane bring one by themselves; other threads call wakePlayers.
-    virtual void requestTick() = 0;
+    // soon, or within so many milliseconds. Statements and input in the pane bring one by themselves; other
+    // threads call wakePlayers.
+    void requestTick() { requestTickWithin(1); } // never at once: the host's own input has its turn
+    virtual void requestTickWithin(int milliseconds) = 0;
 
     // Milliseconds that the latest "Refresh" events took the host.
     virtual float getAverageRefreshDelay() const = 0;

@@ -10,6 +10,7 @@
 #include "objects/preparation.h"
 #include "objects/qor_object.h"
 #include "os/download.h"
+#include "platform/file_dialog.h"
 #include "platform/input_devices.h"
 #include "platform/loop_bell.h"
 #include "platform/message_box.h"
@@ -18,6 +19,7 @@
 #include "player/script_runner.h"
 #include "player/version.h"
 #include "scene/background.h"
+#include "scene/lighting.h"
 #include "scene/qor_script.h"
 #include "scene/qor_universe.h"
 #include "view/i_qorin_view.h"
@@ -30,9 +32,9 @@ namespace qorin {
 
 namespace {
 
-// Milliseconds until the tick that somebody has asked for. It never comes at once: the host's own input has
-// its turn in between. Statements often come in rows, and one frame shows what several of them have changed.
-constexpr int TickDelay = 1, StatementTickDelay = 5;
+// Milliseconds until the tick after a statement. They often come in rows, and one frame shows what several of
+// them have changed.
+constexpr int StatementTickDelay = 5;
 
 // Milliseconds without a new frame while the host gets one event after the other. A frame takes far longer
 // than most events, so they go first, but a host that answers each one with the next must not stop the
@@ -91,6 +93,7 @@ QorinPlayerApplication::QorinPlayerApplication(std::unique_ptr<IQorinPlayerContr
     listenToOtherThreads();
     view_->showObject(&universe_->objects.add("DUMMY"), IQorinView::InitViewPoint);
     universe_->background.showColor({1, 1, 1});
+    universe_->workLighting.setLitByDefault(true);
     universe_->setModified(false);
     queueEvent("WarmUp");
     queueEvent("Ready");
@@ -119,7 +122,7 @@ Str QorinPlayerApplication::doCommand(std::string_view statement)
         log("A statement is too long, and was not run");
         return {};
     }
-    requestTick(StatementTickDelay);
+    requestTickWithin(StatementTickDelay);
     const Str text = textFromOutside(statement);
     return trace_.isOn() ? execTraced(text) : execStatement(text);
 }
@@ -198,14 +201,20 @@ Answer QorinPlayerApplication::showMessageBox(const MessageBox& message)
     return qorin::showMessageBox(message, host_->getWindow());
 }
 
+Str QorinPlayerApplication::askForNewFile(const FileDialog& dialog)
+{
+    const auto self = shared_from_this();
+    const Replaced<unsigned*> apart(scriptStatements_, nullptr);
+    Str path = qorin::askForNewFile(dialog, host_->getWindow());
+    return isClosed_ ? Str() : path;
+}
+
 // The tick.
 
-void QorinPlayerApplication::requestTick() { requestTick(TickDelay); }
-
-void QorinPlayerApplication::requestTick(int delay)
+void QorinPlayerApplication::requestTickWithin(int milliseconds)
 {
     if (!isClosed_)
-        timer_.startWithin(delay);
+        timer_.startWithin(milliseconds);
 }
 
 void QorinPlayerApplication::refresh()
@@ -217,7 +226,7 @@ void QorinPlayerApplication::refresh()
     timer_.startWithin(static_cast<int>(settings_.refreshPeriod));
     attempt("A tick", [&] { refreshStep(); });
     logFailures();
-    requestTick(untilRefresh());
+    requestTickWithin(untilRefresh());
     if (!events_.isEmpty() && !events_.isDelivering())
         requestTick();
 }

@@ -62,12 +62,14 @@ public:
     LoadStatus addModel(std::string_view path) override;
     void openModelAsync(std::string_view path) override { loadModelAsync(path, AsyncModelLoad::Open); }
     void addModelAsync(std::string_view path) override { loadModelAsync(path, AsyncModelLoad::Add); }
+    Str resolvePath(std::string_view path) const override;
     void log(std::string_view line) override;
     void fireEvent(std::string_view text, EventMode mode) override;
     void keyEvent(int key, bool isDown) override;
     void runScript(std::string_view text) override;
     Answer showMessageBox(const MessageBox& message) override;
-    void requestTick() override;
+    Str askForNewFile(const FileDialog& dialog) override;
+    void requestTickWithin(int milliseconds) override;
     float getAverageRefreshDelay() const override { return refreshDelays_.getAverage(); }
     void clearRefreshDelays() override { refreshDelays_.clear(); }
     void setUndoEnabled(bool enabled) override { settings_.undo = enabled; }
@@ -80,9 +82,6 @@ public:
     // Runs the load script of the scene, then tells the host. Nothing is shown before the host knows.
     void modelOpened();
 
-    // Where a path in a statement or a scene lies. Relative ones start from the folder that the host gave.
-    Str resolvePath(std::string_view path) const;
-
     // Statements for the host's database. They go in planogram mode only, a batch at a time.
     void queueDBCommand(std::string_view statement, std::string_view status = {});
     void queueGenCommand(std::string_view name, std::string_view arguments, std::string_view status);
@@ -92,7 +91,6 @@ private:
     Str execStatement(std::string_view statement);
     Str execTraced(const Str& statement);
 
-    void requestTick(int delay);
     void refresh();
     void refreshStep();
     void runFrame();

@@ -41,16 +41,18 @@ WorkLights collectWorkLights(const WorkLighting& lighting, const Mat4& toCamera)
     WorkLights lights;
     lights.ambient = lighting.getAmbientIntensity() / lighting.getSaturation();
     lights.reflections = lighting.getReflections();
-    for (const QorDirLight& light : lighting.getLights()) {
-        if (lights.count == WorkLights::Most)
-            break;
-        const Vect3 vector = light.lightVector();
+    const auto add = [&](const Vect3& vector) {
         const Vect3 direction = normalised(vector * toCamera.linear);
         const float strength = length(vector) / lighting.getSaturation();
         copy(lights.directions[lights.count], direction);
         copy(lights.vectors[lights.count], direction * strength);
         lights.strengths[lights.count++] = strength;
-    }
+    };
+    if (lighting.isLitByDefault())
+        add(normalised(WorkLighting::DefaultSunDirection) * lighting.getDefaultIntensity());
+    for (const QorDirLight& light : lighting.getLights())
+        if (lights.count < WorkLights::Most)
+            add(light.lightVector());
     return lights;
 }
 

@@ -5,6 +5,8 @@
 #include "core/range.h"
 #include "scene/qor_color.h"
 
+#include <algorithm>
+
 namespace qorin {
 
 class Lighting : public Refresher {
@@ -100,6 +102,19 @@ class WorkLighting : public LightingWith<QorDirLight> {
 public:
     using LightingWith::LightingWith;
 
+    // The light that new models begin with.
+    static constexpr Vect3 DefaultSunDirection{180, 100, 50};
+    float getDefaultIntensity() const
+    {
+        return std::max(0.0f, 1.1f * (getSaturation() - getAmbientIntensity()));
+    }
+
+    // A player's first scene has no light, and statements count none. Whoever builds it has not thought of
+    // lights yet and would see nothing but dark outlines, so it is shown in that of other new models until it
+    // has one.
+    bool isLitByDefault() const { return litByDefault_ && getLights().isEmpty(); }
+    void setLitByDefault(bool lit) { set(litByDefault_, lit); }
+
     float getWireframeLuminosity() const { return wireframeLuminosity_; }
     void setWireframeLuminosity(float luminosity)
     {
@@ -108,6 +123,7 @@ public:
 
 private:
     float wireframeLuminosity_ = 0.5f;
+    bool litByDefault_ = false;
 };
 
 class QorRealDirLight : public DirectionalLight {

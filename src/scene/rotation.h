@@ -14,7 +14,7 @@ Vect3 frameMatrixToEuler(const Mat3& frame);
 Mat3 cameraEulerToMatrix(const Vect3& angles);
 Vect3 cameraMatrixToEuler(const Mat3& camera);
 
-// The camera angles that look along a direction.
+// The camera angles that look along a direction of length 1.
 Vect3 directionToEuler(const Vect3& direction);
 
 // The frame angles that turn the z axis into a direction.

@@ -1,13 +1,19 @@
 // The view as the player and its commands see it.
 #pragma once
 
+#include "pictures/picture24.h"
+
 #include <string_view>
 
 namespace qorin {
 
 class QorObject;
+class RenderOptions;
 class SO;
 class VisuParamsX;
+
+// Which frames are refined: none, all, or those of a scene at rest.
+enum class AntialiasingMode { Off, On, Auto };
 
 class IQorinView {
 public:
@@ -26,6 +32,14 @@ public:
     // False when the universe has none of this name.
     virtual bool showObjectByName(std::string_view name) = 0;
 
+    // Moves the camera, without turning it, until all that is shown fills the window: with a small margin, or
+    // up to its border.
+    enum Fit { FitLoosely, FitExactly };
+    virtual void fitToScene(Fit fit) = 0;
+
+    // Looks from where a new view does, and fits. The camera keeps its projection.
+    virtual void initViewPoint() = 0;
+
     // A new instance in the object that is shown; the current one, unless it is the first there. Null when
     // that object is a mesh, or would come to contain itself.
     virtual SO* addSO(QorObject& object) = 0;
@@ -33,6 +47,10 @@ public:
     // Brings what is seen up to date. Costs nothing while nothing has changed. A view that is not done with
     // it asks the player for another tick.
     virtual void runFrame() = 0;
+
+    // What is seen, as a picture of its own. Null when it has no surfaces to show, as a wireframe, and when
+    // the memory is lacking.
+    virtual std::unique_ptr<Picture24> renderPicture(PictureSize size) = 0;
 
     // Hidden at first.
     virtual void setVisible(bool visible) = 0;
@@ -46,6 +64,12 @@ public:
     // Finished frames are shown only while this is on: an event holds them until the host has it.
     virtual void setDisplayRefresh(bool enabled) = 0;
 
+    // How good frames are to be. A change brings a new one.
+    virtual RenderOptions& getRenderOptions() = 0;
+    virtual AntialiasingMode getAntialiasing() const = 0;
+    virtual void setAntialiasing(AntialiasingMode mode) = 0;
+
+    virtual int getFrameCount() const = 0;              // so far
     virtual float getAverageRenderingDelay() const = 0; // milliseconds
     virtual void clearRenderingDelays() = 0;
 };

@@ -2,9 +2,8 @@
 
 #include "objects/preparation.h"
 #include "player/i_qorin_application.h"
-#include "scene/background.h"
-#include "scene/qor_color.h"
 #include "scene/qor_universe.h"
+#include "view/fit_view.h"
 
 namespace qorin {
 
@@ -20,7 +19,23 @@ void QorinView::showObject(QorObject* object, ViewPoint viewPoint)
 {
     camera_.setObject(object);
     if (viewPoint == InitViewPoint)
-        camera_.resetToDefault();
+        initViewPoint();
+}
+
+void QorinView::fitToScene(Fit fit)
+{
+    if (const QorObject* const object = camera_.getObject())
+        fitView(camera_, *object, getSize(), {.isExact = fit == FitExactly});
+}
+
+void QorinView::initViewPoint()
+{
+    const bool hasPerspective = camera_.hasPerspective();
+    const float scale = camera_.getScale();
+    camera_.resetToDefault();
+    camera_.setPerspective(hasPerspective);
+    camera_.setScale(scale);
+    fitToScene(FitLoosely);
 }
 
 bool QorinView::showObjectByName(std::string_view name)
@@ -49,19 +64,38 @@ SO* QorinView::addSO(QorObject& object)
 
 void QorinView::runFrame()
 {
-    if (!pane_ || !isRendering_ || !isRefreshing_)
+    if (!pane_ || !pane_->isVisible() || !isRendering_ || !isRefreshing_)
         return;
     QorUniverse& universe = *application_.getUniverse();
     finishUniverseLoad(universe);
-    constexpr Vect3 Grey{0.5f, 0.5f, 0.5f};
-    const QorColor* const color = universe.background.getColor();
-    pane_->setBackground(Color24::fromFloats(color ? color->getRGB() : Grey));
+    if (const auto wait = frames_.update(*pane_, universe, camera_, renderOptions_))
+        application_.requestTickWithin(*wait);
+}
+
+std::unique_ptr<Picture24> QorinView::renderPicture(PictureSize size)
+{
+    if (!camera_.getObject() || camera_.getShading() == Shading::Wireframe)
+        return nullptr;
+    std::unique_ptr<Picture24> picture = createPicture(size);
+    if (!picture)
+        return nullptr;
+    QorUniverse& universe = *application_.getUniverse();
+    finishUniverseLoad(universe);
+    // Without perspective the scale counts pixels, and the picture is to show the same part of the scene.
+    VisuParamsX camera = camera_;
+    camera.setScale(camera_.getScale() * static_cast<float>(size.width) /
+                    static_cast<float>(getSize().width));
+    ScenePainter().draw(universe, camera, renderOptions_, true, *picture);
+    return picture;
 }
 
 void QorinView::setVisible(bool visible)
 {
-    if (pane_)
-        pane_->setVisible(visible);
+    if (!pane_)
+        return;
+    // What the user sees until the first frame.
+    pane_->setBackground(Color24::fromFloats(backgroundColor(*application_.getUniverse())));
+    pane_->setVisible(visible);
 }
 
 void QorinView::setFocus()

@@ -1,9 +1,9 @@
-// The player's view: a pane in the host's window. It shows the background of the scene, and no scene yet:
-// there are no frames to measure or to spread over the screen, and what asks for that changes nothing.
+// The player's view: a pane in the host's window that shows the scene. It does not fill the screen yet, and
+// has no panoramas: what asks for them changes nothing.
 #pragma once
 
 #include "platform/pane.h"
-#include "view/i_qorin_view.h"
+#include "view/frames.h"
 #include "view/visu_params_x.h"
 
 namespace qorin {
@@ -19,25 +19,36 @@ public:
     VisuParamsX& getVisuParams() override { return camera_; }
     void showObject(QorObject* object, ViewPoint viewPoint) override;
     bool showObjectByName(std::string_view name) override;
+    void fitToScene(Fit fit) override;
+    void initViewPoint() override;
     SO* addSO(QorObject& object) override;
     void runFrame() override;
+    std::unique_ptr<Picture24> renderPicture(PictureSize size) override;
     void setVisible(bool visible) override;
     void setFocus() override;
     void setFullScreen(bool) override {}
     void setUsePanoramas(bool) override {}
     void setRenderingEnabled(bool enabled) override { isRendering_ = enabled; }
     void setDisplayRefresh(bool enabled) override { isRefreshing_ = enabled; }
-    float getAverageRenderingDelay() const override { return 0; }
-    void clearRenderingDelays() override {}
+    RenderOptions& getRenderOptions() override { return renderOptions_; }
+    AntialiasingMode getAntialiasing() const override { return frames_.getAntialiasing(); }
+    void setAntialiasing(AntialiasingMode mode) override { frames_.setAntialiasing(mode); }
+    int getFrameCount() const override { return frames_.getCount(); }
+    float getAverageRenderingDelay() const override { return frames_.getAverageDelay(); }
+    void clearRenderingDelays() override { frames_.clearDelays(); }
 
 private:
     void keyPressed(int key) override;
     void keyReleased(int key) override;
     void paneUsed() override;
 
+    PictureSize getSize() const { return pane_ ? pane_->getPixelSize() : PictureSize{800, 600}; }
+
     std::unique_ptr<Pane> pane_; // null once closed
     IQorinApplication& application_;
     VisuParamsX camera_;
+    RenderOptions renderOptions_;
+    Frames frames_;
     bool isRendering_ = true, isRefreshing_ = true;
 };
 

@@ -5,6 +5,7 @@
 #pragma once
 
 #include "objects/qor_object.h"
+#include "render/frame_data.h"
 #include "scene/camera.h"
 
 namespace qorin {
@@ -20,6 +21,9 @@ public:
     enum Selection { KeepSelection, ClearSelection };
     void setCurrentSO(SO* instance, Selection selection = KeepSelection);
 
+    Shading getShading() const { return shading_; }
+    void setShading(Shading shading) { shading_ = shading; }
+
     // Of the object.
     NodeWatch<ParentHookReference> currentParentHook;
     NodeWatch<ChildHookReference> currentChildHook;
@@ -29,6 +33,7 @@ public:
 private:
     NodeWatch<QorObject> object_;
     NodeWatch<SO> currentSO_;
+    Shading shading_ = Shading::Textured;
 };
 
 } // namespace qorin

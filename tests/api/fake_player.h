@@ -40,6 +40,8 @@ public:
     LoadStatus addModel(std::string_view) override { return NoModel; }
     void openModelAsync(std::string_view) override {}
     void addModelAsync(std::string_view) override {}
+    Str resolvePath(std::string_view path) const override { return Str(path); }
+    Str askForNewFile(const FileDialog&) override { return {}; }
     void log(std::string_view line) override { log_.emplace_back(line); }
     void fireEvent(std::string_view, EventMode) override {}
     void runScript(std::string_view text) override
@@ -52,7 +54,7 @@ public:
     void clearRefreshDelays() override {}
     void keyEvent(int, bool) override {}
     Answer showMessageBox(const MessageBox&) override { return Answer::No; }
-    void requestTick() override {}
+    void requestTickWithin(int) override {}
     void setUndoEnabled(bool) override {}
     void setPlanoEnabled(bool) override {}
 

@@ -1,0 +1,138 @@
+// The class "Camera".
+#include "api/command_classes.h"
+#include "api/commands.h"
+#include "scene/rotation.h"
+#include "view/i_qorin_view.h"
+#include "view/visu_params_x.h"
+
+namespace qorin {
+
+namespace {
+
+using Camera = VisuParamsX;
+
+// The angle is the same for windows of every size.
+constexpr float ImageSize = 500;
+float getFieldOfView(const Camera& camera) { return camera.fieldOfView(ImageSize); }
+void setFieldOfView(Camera& camera, float angle) { camera.setFieldOfView(ImageSize, angle); }
+
+bool isStereo(const Camera& camera) { return camera.getStereoMode() == Camera::BothEyes; }
+void setStereo(Camera& camera, bool on) { camera.setStereoMode(on ? Camera::BothEyes : Camera::CentreEye); }
+
+// The camera keeps its roll.
+Str lookAt(Call& call, Camera& camera)
+{
+    if (restOfStatement(call).empty()) {
+        call.reportMissingArgument();
+        return "0";
+    }
+    const std::optional<Vect3> target = as::vector3.parse(call);
+    if (!target)
+        return "0";
+    Vect3 angles = directionToEuler(normalised(*target - camera.getPosition()));
+    angles.z = camera.getOrientation().z;
+    camera.setOrientation(angles);
+    return "1";
+}
+
+auto fitting(const char* word, IQorinView::Fit fit, const char* sentence)
+{
+    return withoutArguments("0", function(
+                                     word,
+                                     [fit](Call& call) {
+                                         call.player.getView().fitToScene(fit);
+                                         return Str("1");
+                                     },
+                                     sentence));
+}
+
+Str showDefaultView(Call& call)
+{
+    call.player.getView().initViewPoint();
+    return "1";
+}
+
+template <class Take>
+auto deprecatedSetter(const char* usage, Take take)
+{
+    return deprecated(elementFunction(usage, "", [take](Call& call, Camera& camera) {
+        take(call, camera);
+        return Str();
+    }));
+}
+
+void setPosition(Call& call, Camera& camera)
+{
+    if (const std::optional<Vect3> position = as::vector3.parse(call))
+        camera.setPosition(*position);
+}
+
+void setOrientation(Call& call, Camera& camera)
+{
+    if (const std::optional<Vect3> angles = as::degrees3.parse(call))
+        camera.setOrientation(*angles);
+}
+
+void setClipPlane(Call& call, Camera& camera)
+{
+    camera.setClipDistance(textToFloat(restOfStatement(call)));
+    camera.setFrontClip(true);
+}
+
+void setFocalLength(Call& call, Camera& camera)
+{
+    const float length = textToFloat(restOfStatement(call));
+    camera.setFocalLength(length);
+    camera.setDefaultFocalLength(length);
+}
+
+void setStereoVision(Call& call, Camera& camera) { setStereo(camera, textToInt(restOfStatement(call)) != 0); }
+
+} // namespace
+
+const CommandClass& cameraCommands()
+{
+    static const CommandClass commands = ClassCommands<Camera>(
+        "Camera", [](Call& call) { return &call.player.getView().getVisuParams(); },
+        {
+            property("Position", as::vector3, &Camera::getPosition, &Camera::setPosition,
+                     "Where the eye is."),
+            property("Orientation", as::degrees3, &Camera::getOrientation, &Camera::setOrientation,
+                     "Where it looks: around the vertical, up or down, and tilted. 0,0,0 looks along the x "
+                     "axis, towards its lower end."),
+            elementFunction("LookAt real,real,real", "0", lookAt, "Turns the camera towards a point."),
+            fitting("FitViewToScene", IQorinView::FitLoosely,
+                    "Moves the camera, without turning it, until the whole scene is seen."),
+            fitting("FitViewToSceneExact", IQorinView::FitExactly, "The same without a margin."),
+            withoutArguments("0", function("DefaultView", showDefaultView,
+                                           "Looks at the whole scene from the front, along the x axis.")),
+            property("FieldOfView", as::degrees, getFieldOfView, setFieldOfView,
+                     "How much is seen from the left to the right of the window."),
+            property("Perspective", as::boolean, &Camera::hasPerspective, &Camera::setPerspective,
+                     "0 shows things in the same size however far they are, as plans do."),
+            property("Scale", as::real, &Camera::getScale, &Camera::setScale,
+                     "Pixels for a step in the scene, while Perspective is 0."),
+            property("FrontClipPlane", as::boolean, &Camera::hasFrontClip, &Camera::setFrontClip,
+                     "1 cuts away what is nearer than FrontClipDistance."),
+            property("FrontClipDistance", as::real, &Camera::getClipDistance, &Camera::setClipDistance),
+            property("Stereo", as::boolean, isStereo, setStereo),
+            property("EyesSeparation", as::real, &Camera::getEyesSeparation, &Camera::setEyesSeparation),
+            elementFunction("GetPosition", "",
+                            [](Call&, Camera& camera) { return as::vector3.format(camera.getPosition()); }),
+            elementFunction(
+                "GetOrientation", "",
+                [](Call&, Camera& camera) { return as::degrees3.format(camera.getOrientation()); }),
+            elementFunction(
+                "GetVersion", "", [](Call&, Camera& camera) { return intToText(camera.getChangeCount()); },
+                "A number that grows with every change of the camera."),
+            deprecated(property("ClipPlane", as::real, &Camera::getClipDistance, &Camera::setClipDistance)),
+            deprecatedSetter("SetPosition real,real,real", setPosition),
+            deprecatedSetter("SetOrientation degrees,degrees,degrees", setOrientation),
+            deprecatedSetter("SetClipPlane real", setClipPlane),
+            deprecatedSetter("SetFocalLength real", setFocalLength),
+            deprecatedSetter("SetStereoVision 0 or 1", setStereoVision),
+        });
+    return commands;
+}
+
+} // namespace qorin

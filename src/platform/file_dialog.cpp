@@ -1,0 +1,52 @@
+#include "platform/file_dialog.h"
+
+#include "platform/cursor.h"
+#include "platform/host_window.h"
+
+#include <QFileDialog>
+
+#include <utility>
+
+namespace qorin {
+
+namespace {
+
+FileDialogAnswerer replacement;
+
+Str run(const FileDialog& dialog, void* hostWindow)
+{
+    QFileDialog window(nullptr, QString::fromStdString(dialog.title));
+    window.setOption(QFileDialog::DontUseNativeDialog); // the desktop's own may load a toolkit into the host
+    window.setAcceptMode(QFileDialog::AcceptSave);
+    QStringList filters;
+    for (const FileDialog::Kind& kind : dialog.kinds)
+        filters += QString::fromStdString(kind.name + " (*." + kind.extension + ')');
+    const auto useExtension = [&](const QString& filter) {
+        if (const qsizetype place = filters.indexOf(filter); place >= 0)
+            window.setDefaultSuffix(
+                QString::fromStdString(dialog.kinds[static_cast<std::size_t>(place)].extension));
+    };
+    QObject::connect(&window, &QFileDialog::filterSelected, useExtension);
+    window.setNameFilters(filters);
+    useExtension(window.selectedNameFilter());
+
+    const DialogCursor cursor;
+    window.setModal(true);
+    showAboveHost(window, reinterpret_cast<WId>(hostWindow));
+    return window.exec() == QDialog::Accepted ? window.selectedFiles().value(0).toStdString() : Str();
+}
+
+} // namespace
+
+Str askForNewFile(const FileDialog& dialog, void* hostWindow)
+{
+    const FileDialogAnswerer answerer = replacement; // may replace itself
+    return answerer ? answerer(dialog) : run(dialog, hostWindow);
+}
+
+FileDialogAnswerer replaceFileDialogs(FileDialogAnswerer answerer)
+{
+    return std::exchange(replacement, std::move(answerer));
+}
+
+} // namespace qorin

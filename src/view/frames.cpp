@@ -1,0 +1,58 @@
+#include "view/frames.h"
+
+#include "platform/pane.h"
+#include "scene/qor_universe.h"
+#include "view/visu_params_x.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace qorin {
+
+namespace {
+
+// Milliseconds without a change after which a scene is at rest.
+constexpr double RestAfter = 100;
+
+double now() { return inputDevices().milliseconds(); }
+
+} // namespace
+
+std::optional<int> Frames::update(Pane& pane, const QorUniverse& universe, const VisuParamsX& camera,
+                                  const RenderOptions& options)
+{
+    const Subject subject{universe.getChangeId(), camera.getObject(),       camera,
+                          camera.getShading(),    options.getChangeCount(), pane.getPixelSize()};
+    const bool isChanged = shown_ != subject;
+    const double untilRest = lastChange_ + RestAfter - now();
+    const bool isRefined = antialiasing_ == AntialiasingMode::On ||
+                           (antialiasing_ == AntialiasingMode::Auto && !isChanged && untilRest <= 0);
+    if (isChanged || isRefined != isRefined_) {
+        // Before it is drawn: one that fails would only fail again.
+        shown_ = subject;
+        isRefined_ = isRefined;
+        draw(pane, universe, camera, options, isRefined);
+        if (isChanged)
+            lastChange_ = now();
+    }
+    if (antialiasing_ != AntialiasingMode::Auto || isRefined_)
+        return std::nullopt;
+    return static_cast<int>(std::ceil(std::max(0.0, lastChange_ + RestAfter - now())));
+}
+
+void Frames::draw(Pane& pane, const QorUniverse& universe, const VisuParamsX& camera,
+                  const RenderOptions& options, bool isRefined)
+{
+    const double start = now();
+    const PictureSize size = pane.getPixelSize();
+    if (!picture_ || picture_->getSize() != size)
+        picture_ = createPicture(size);
+    if (!picture_)
+        return;
+    painter_.draw(universe, camera, options, isRefined, *picture_);
+    delays_.add(static_cast<float>(now() - start));
+    ++count_;
+    pane.showPicture(picture_);
+}
+
+} // namespace qorin

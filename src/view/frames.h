@@ -1,0 +1,62 @@
+// The frames of a view's window. There is one for each change, a refined one as soon as nothing has changed
+// for a moment, and then none: a still scene costs nothing.
+//
+//     if (const auto wait = frames.update(*pane, universe, camera, options))
+//         ...                                      // call again after so many milliseconds
+#pragma once
+
+#include "core/chrono.h"
+#include "scene/camera.h"
+#include "view/i_qorin_view.h"
+#include "view/scene_painter.h"
+
+#include <optional>
+
+namespace qorin {
+
+class Pane;
+
+class Frames {
+public:
+    // Shows a new frame if one is due. The scene must be ready (finishUniverseLoad). Answers when the next
+    // one will be due if nothing changes.
+    std::optional<int> update(Pane& pane, const QorUniverse& universe, const VisuParamsX& camera,
+                              const RenderOptions& options);
+
+    AntialiasingMode getAntialiasing() const { return antialiasing_; }
+    void setAntialiasing(AntialiasingMode mode) { antialiasing_ = mode; }
+
+    int getCount() const { return count_; }
+
+    // Milliseconds that the latest frames took.
+    float getAverageDelay() const { return delays_.getAverage(); }
+    void clearDelays() { delays_.clear(); }
+
+private:
+    // What a frame depends on.
+    struct Subject {
+        std::uint32_t universe = 0; // its change stamp
+        const QorObject* object = nullptr;
+        VisuParamsAttributes camera;
+        Shading shading = Shading::Textured;
+        int options = 0; // their change count
+        PictureSize size;
+        bool operator==(const Subject&) const = default;
+    };
+
+    void draw(Pane& pane, const QorUniverse& universe, const VisuParamsX& camera,
+              const RenderOptions& options, bool isRefined);
+
+    ScenePainter painter_;
+    // One is enough: it is painted while the event loop runs, and drawn into while that waits.
+    std::shared_ptr<Picture24> picture_;
+
+    std::optional<Subject> shown_;
+    bool isRefined_ = false;
+    double lastChange_ = 0;
+    AntialiasingMode antialiasing_ = AntialiasingMode::Auto;
+    int count_ = 0;
+    SampleWindow delays_{10, 1};
+};
+
+} // namespace qorin

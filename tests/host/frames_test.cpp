@@ -1,0 +1,112 @@
+// What people see: when the player makes a picture, and that it shows the scene.
+#include "tests/host/wall.h"
+
+#include <memory>
+
+namespace {
+
+using qorin::waitFor;
+
+// The wall glows red and fills the window, whatever its size.
+class Frames : public HostTest {
+protected:
+    void SetUp() override
+    {
+        build(*window);
+        window->show();
+        ASSERT_TRUE(comesToRest(*window));
+    }
+
+    static void build(PlayerWindow& player)
+    {
+        buildWall(player);
+        player.run("Color[1] RGB 1,0,0");
+        player.run("Camera Position 0.1,0,0");
+    }
+
+    static int frames(PlayerWindow& player) { return std::stoi(player.run("Renderer GetFrameCount")); }
+
+    // No frame comes for longer than it takes until one is refined.
+    static bool comesToRest(PlayerWindow& player)
+    {
+        int last = 0;
+        QDeadlineTimer rest(300);
+        return waitFor([&] {
+            if (const int now = frames(player); now != last || now == 0) {
+                last = now;
+                rest.setRemainingTime(300);
+            }
+            return rest.hasExpired();
+        });
+    }
+
+    static QColor colour(PlayerWindow& player, QPoint point)
+    {
+        return player.grab().toImage().pixelColor(point);
+    }
+
+    std::unique_ptr<PlayerWindow> window = std::make_unique<PlayerWindow>();
+};
+
+TEST_F(Frames, ComeForAChangeAndOnceMoreAtRest)
+{
+    EXPECT_EQ(colour(*window, {5, 5}), QColor(255, 0, 0));
+    int before = frames(*window);
+    const auto brings = [&](const char* statement, int count) {
+        window->run(statement);
+        EXPECT_TRUE(comesToRest(*window));
+        EXPECT_EQ(frames(*window), before + count) << statement;
+        before = frames(*window);
+    };
+    brings("Color[1] RGB 0,1,0", 2);
+    EXPECT_EQ(colour(*window, {5, 5}), QColor(0, 255, 0));
+    brings("Color[1] RGB 0,1,0", 0);
+    brings("Camera Position 0.2,0,0", 2);
+    brings("Renderer Brightness 0.5", 2);
+    brings("Renderer Antialiasing Off", 1); // the refined one goes
+    brings("Camera Position 0.1,0,0", 1);
+    brings("Renderer Antialiasing On", 1);
+    brings("Camera Position 0.2,0,0", 1);
+    brings("Object SetCurrent null", 1);
+    EXPECT_EQ(colour(*window, {5, 5}), QColor(128, 128, 128));
+}
+
+TEST_F(Frames, FollowTheSizeOfTheWindow)
+{
+    window->resize(700, 500);
+    EXPECT_TRUE(waitFor([&] { return colour(*window, {699, 499}) == QColor(255, 0, 0); }));
+    window->resize(20, 10);
+    EXPECT_TRUE(comesToRest(*window));
+    EXPECT_EQ(colour(*window, {19, 9}), QColor(255, 0, 0));
+}
+
+TEST_F(Frames, OfOnePlayerAreNoneOfAnother)
+{
+    PlayerWindow other;
+    build(other);
+    other.run("Color[1] RGB 0,0,1");
+    other.show();
+    ASSERT_TRUE(comesToRest(other));
+    const int before = frames(*window);
+    other.run("Camera Position 0.3,0,0");
+    ASSERT_TRUE(comesToRest(other));
+    EXPECT_EQ(frames(*window), before);
+    EXPECT_EQ(colour(other, {5, 5}), QColor(0, 0, 255));
+
+    // What one shows of the other's scene changes with it.
+    other.run("Player Name 'Other'");
+    window->run("Instance[0] Material Other:0");
+    EXPECT_TRUE(waitFor([&] { return colour(*window, {5, 5}) == QColor(0, 0, 255); }));
+    other.run("Color[1] RGB 0,1,0");
+    EXPECT_TRUE(waitFor([&] { return colour(*window, {5, 5}) == QColor(0, 255, 0); }));
+}
+
+TEST_F(Frames, EndWithAPlayerThatGoesInsideAnEvent)
+{
+    window->run("Color[1] RGB 0,1,0"); // its frame is still to be made
+    window->onEvent = [&](const std::string&) { DestroyQorinPlayer(window->player); };
+    EXPECT_TRUE(waitFor([&] { return window->findChildren<QWidget*>().isEmpty(); }));
+    EXPECT_NE(colour(*window, {5, 5}), QColor(255, 0, 0));
+}
+
+} // namespace
