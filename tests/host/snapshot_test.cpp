@@ -50,25 +50,41 @@ TEST_F(Snapshot, TellsTheColoursOfAWall)
     texels.setPixelColor(1, 0, Qt::white);
     ASSERT_TRUE(texels.save(pathOf("texels.png")));
 
-    const Statements texture = {"Picture New",
-                                "Picture[0] FileName '" + pathOf("texels.png").toStdString() + "'",
-                                "Material[0] Texture 0", "Material[0] TextureInterpolation 0",
-                                "Material[0] TextureProjection UV"};
+    const Statements texture = {
+        "Picture New", "Picture[0] FileName '" + pathOf("texels.png").toStdString() + "'",
+        "Material[0] Texture 0", "Material[0] TextureInterpolation 0", "Material[0] TextureProjection UV"};
     const Statements projected = {"Material[0] TextureProjection X", "Material[0] TextureScales 2,2",
                                   "Material[0] TextureTiling 0"};
-    const Statements glass = {"Material New", "Material[1] Ambient 0", "Material[1] Diffuse 0",
-                              "Material[1] Transparency 0.8", "Color New", "Color[2] RGB 1,0.5,0",
-                              "Material[1] DiffuseColor 2", "Instance New 'Wall'", "Instance[1] Material 1",
+    const Statements glass = {"Material New",
+                              "Material[1] Ambient 0",
+                              "Material[1] Diffuse 0",
+                              "Material[1] Transparency 0.8",
+                              "Color New",
+                              "Color[2] RGB 1,0.5,0",
+                              "Material[1] DiffuseColor 2",
+                              "Instance New 'Wall'",
+                              "Instance[1] Material 1",
                               "Instance[1] Position 3,0,0"};
     const Statements behind = {"Camera Position -9.9,0,0", "Camera Orientation 180,0,0"};
     // Five away from the middle of the wall, which gets 0.8 of its light.
-    const Statements lamp = {"Material[0] Emissive 0", "Material[0] Diffuse 1", "LightSource New",
-                             "LightSource[0] CastShadows 1", "LightSource[0] Softening 0", "Object New",
-                             "Object[2] Light 0", "Instance New 2", "Instance[1] Position 4,0,3"};
-    const Statements glassBeforeLamp = {"Material New", "Material[1] Transparency 0.5",
-                                        "Material[1] EdgesOpacity 0", "Color New", "Color[2] RGB 1,0.5,0",
-                                        "Material[1] DiffuseColor 2", "Instance New 'Wall'",
-                                        "Instance[2] Material 1", "Instance[2] Scales 0.4,0.4,0.4",
+    const Statements lamp = {"Material[0] Emissive 0",
+                             "Material[0] Diffuse 1",
+                             "LightSource New",
+                             "LightSource[0] CastShadows 1",
+                             "LightSource[0] Softening 0",
+                             "Object New",
+                             "Object[2] Light 0",
+                             "Instance New 2",
+                             "Instance[1] Position 4,0,3"};
+    const Statements glassBeforeLamp = {"Material New",
+                                        "Material[1] Transparency 0.5",
+                                        "Material[1] EdgesOpacity 0",
+                                        "Color New",
+                                        "Color[2] RGB 1,0.5,0",
+                                        "Material[1] DiffuseColor 2",
+                                        "Instance New 'Wall'",
+                                        "Instance[2] Material 1",
+                                        "Instance[2] Scales 0.4,0.4,0.4",
                                         "Instance[2] Position 2,0,1.5"};
     const Statements fog = {"Color New", "Color[2] RGB 0,1,0", "RealisticLighting Fog 1",
                             "RealisticLighting FogColor 2", "RealisticLighting FogDistance 39.6"};

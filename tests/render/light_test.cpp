@@ -173,6 +173,20 @@ const Case cases[] = {
      },
      0, 0, 0},
     {"BehindASpot", [](LitWall& w) { w.addLamp(aimed(Pi)).setDirectional(true); }, 0, 0, 0},
+    {"Sun",
+     [](LitWall& w) {
+         w.universe.realLighting.addLight().setSunDirection({4, 0, 3});
+     },
+     203, 203, 203},
+    {"HalfBehindAScreen", // one of three rows of lamps is hidden
+     [](LitWall& w) {
+         QorLightSource& spot = w.addLamp(aimed());
+         spot.setDirectional(true);
+         spot.setCastShadows(true);
+         spot.setExtent({true, {0, std::sqrt(2.0f)}});
+         w.addScreen();
+     },
+     133, 133, 133},
     {"ManyLamps",
      [](LitWall& w) {
          for (int i = 0; i < 200; ++i) {
@@ -443,6 +457,13 @@ TEST(LightTest, ShinesOnThingsAndThroughWindows)
     sun.setIntensity(0.5f);
     sun.setCastShadows(true);
     EXPECT_TRUE(looksAsStored("things in the light", [&]() -> const Picture24& { return wall.draw(); }));
+}
+
+TEST(LightTest, IsWeakerBesideTheMiddleOfASun)
+{
+    LitWall wall;
+    wall.universe.realLighting.addLight().setSunDirection({4, 0, 3});
+    EXPECT_NEAR(wall.look({0, 16}).red, 161, 1);
 }
 
 TEST(LightTest, ReachesAsFarInPicturesOfAnySize)

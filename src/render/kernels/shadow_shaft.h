@@ -16,8 +16,10 @@ struct Boxes {
 // The space between the light and a box around the samples.
 class Shaft {
 public:
-    Shaft(const float (&low)[3], const float (&high)[3], float slack) : slack_(slack)
+    Shaft(const Vector<float>& lowCorner, const Vector<float>& highCorner, float slack) : slack_(slack)
     {
+        const float low[3]{lowCorner.x, lowCorner.y, lowCorner.z},
+            high[3]{highCorner.x, highCorner.y, highCorner.z};
         for (int axis = 0; axis < 3; ++axis) {
             low_[axis] = (low[axis] < 0 ? low[axis] : 0) - slack;
             high_[axis] = (high[axis] > 0 ? high[axis] : 0) + slack;

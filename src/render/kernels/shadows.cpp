@@ -1,19 +1,12 @@
-// Everything here lies in the camera's space, but seen from the light: the light is the origin, and a ray
-// runs from there to a sample. So an edge of a face spans a plane with the light, and a ray passes on one
-// side of it or the other.
+// Everything here lies in the camera's space, but seen from the light, which is the origin.
 #include "render/kernels/blocks.h"
 #include "render/kernels/real_light.h"
+#include "render/kernels/shadow_rays.h"
 #include "render/kernels/shadow_shaft.h"
 
 namespace qorin::QORIN_LEVEL {
 
 namespace {
-
-// Samples and the things that touch are where they should be but for the rounding: this part of how far away
-// they are. So much a ray starts off its surface, and faces are so much wider.
-constexpr float Inaccuracy = 2e-6f;
-
-QORIN_INLINE F8 reach(const Vector<F8>& v) { return abs(v.x) + abs(v.y) + abs(v.z); }
 
 class ShadowFinder {
 public:
@@ -22,27 +15,19 @@ public:
         : frame_(frame),
           own_(*block.shape),
           light_(light),
+          lightPlace_{light.position[0], light.position[1], light.position[2]},
           groupCount_(block.laneCount / 8),
+          rays_(lightPlace_, block, asked),
           visibility_(visibility)
     {
-        for (float* const channel : {visibility.r, visibility.g, visibility.b})
-            for (int group = 0; group < groupCount_; ++group)
-                store(channel + 8 * group, all(1));
-        F8 farthest{};
-        for (int part = 0; part < 8; ++part)
-            farthest = max(findRays(block, asked, part), farthest);
-        const Vector<F8>&low = parts_.low, &high = parts_.high;
-        const float lows[3]{smallest(low.x), smallest(low.y), smallest(low.z)},
-            highs[3]{largest(high.x), largest(high.y), largest(high.z)};
-        std::memcpy(low_, lows, sizeof low_);
-        std::memcpy(high_, highs, sizeof high_);
-        slack_ = largest(farthest) * Inaccuracy;
+        for (int i = 0; i < block.laneCount; i += 8)
+            store(visibility.r + i, visibility.g + i, visibility.b + i, {all(1), all(1), all(1)});
     }
 
     void find()
     {
         const ShadowCasters& casters = frame_.realLights->casters;
-        const Shaft shaft(low_, high_, slack_);
+        const Shaft shaft(rays_.low(), rays_.high(), rays_.slack());
         // Of each level, the nodes that are still to be looked into.
         int level = casters.levelCount - 1;
         std::uint32_t first[ShadowCasters::MostLevels]{};
@@ -66,46 +51,6 @@ public:
     }
 
 private:
-    // Answers how far away the rays and their samples are.
-    F8 findRays(const SampleBlock& block, const SampleSet& asked, int part)
-    {
-        constexpr float Far = 1e30f;
-        Vector<F8> low{all(Far), all(Far), all(Far)}, high = low * -1.0f;
-        const Vector<float> light{light_.position[0], light_.position[1], light_.position[2]};
-        F8 farthest{};
-        for (int group = part * PartSize; group < (part + 1) * PartSize; ++group) {
-            lit_[group] = group < groupCount_ ? asked[group] : 0;
-            if (!lit_[group])
-                continue;
-            const int i = 8 * group;
-            const Vector<F8> place = load(block.x + i, block.y + i, block.z + i), ray = place - light;
-            store(rays_[0] + i, rays_[1] + i, rays_[2] + i, ray);
-            const I8 counts = lanesOf(lit_[group]);
-            const auto extend = [&](F8 value, F8& lowest, F8& highest) {
-                lowest = counts ? min(value, lowest) : lowest;
-                highest = counts ? max(value, highest) : highest;
-            };
-            extend(ray.x, low.x, high.x);
-            extend(ray.y, low.y, high.y);
-            extend(ray.z, low.z, high.z);
-            farthest = counts ? max(reach(place) + reach(ray), farthest) : farthest;
-        }
-        parts_.areLit[part] = bits(low.x <= high.x) ? -1 : 0;
-        parts_.low.x[part] = smallest(low.x);
-        parts_.low.y[part] = smallest(low.y);
-        parts_.low.z[part] = smallest(low.z);
-        parts_.high.x[part] = largest(high.x);
-        parts_.high.y[part] = largest(high.y);
-        parts_.high.z[part] = largest(high.z);
-        return farthest;
-    }
-
-    static I8 lanesOf(unsigned samples)
-    {
-        constexpr I8 Bits{1, 2, 4, 8, 16, 32, 64, 128};
-        return (allInts(static_cast<std::int32_t>(samples)) & Bits) != 0;
-    }
-
     Boxes boxesOf(const ShadowCasters::Level& level, std::uint32_t first) const
     {
         Boxes boxes;
@@ -123,7 +68,7 @@ private:
         for (int axis = 0; axis < 3; ++axis) {
             origin_[axis] = shape.origin[axis] - light_.position[axis];
             const float across = axis < 2 ? frame_.view.focalLength : 1;
-            isOwn_ &= sizeOf(shape.origin[axis] - own_.origin[axis] / across) <= slack_;
+            isOwn_ &= sizeOf(shape.origin[axis] - own_.origin[axis] / across) <= rays_.slack();
         }
         if (isOwn_ && shape.mesh->isConvex && !shape.isTwoSided)
             return true;
@@ -138,10 +83,7 @@ private:
                     shaft.touched(boxOf(shape, clusters[i].box)))
                     enterCluster(shape, clusters[i]);
         }
-        unsigned any = 0;
-        for (int group = 0; group < groupCount_; ++group)
-            any |= lit_[group];
-        return any;
+        return rays_.isAnyLit();
     }
 
     Vector<float> findLightInMesh(const PlacedShape& shape) const
@@ -205,13 +147,6 @@ private:
             enterFaces(shape, cluster.firstFace + face);
     }
 
-    // The highest product of a vector with any ray of the block.
-    F8 most(const Vector<F8>& v) const
-    {
-        return max(v.x * low_[0], v.x * high_[0]) + max(v.y * low_[1], v.y * high_[1]) +
-               max(v.z * low_[2], v.z * high_[2]);
-    }
-
     // A curve is drawn as if it were round, and is made of flat faces. Where the light just passes over it,
     // they would throw shadows like steps on each other, so what lies this little below a face is not in its
     // shadow. As long as the normal, it is measured in lengths of the normal.
@@ -238,10 +173,10 @@ private:
         const F8 sign = distance > 0.0f ? all(1) : all(-1);
 
         const Vector<F8> away = normal * sign;
-        F8 least = distance * sign + reach(away) * slack_;
+        F8 least = distance * sign + reach(away) * rays_.slack();
         if (isOwnCurve_)
             least += depthOfCurve(corners, normal);
-        seen &= most(away) > least;
+        seen &= rays_.most(away) > least;
         Vector<F8> edges[4];
         F8 slacks[4];
         for (int i = 0; i < 4 && bits(seen); ++i) {
@@ -249,19 +184,17 @@ private:
             // exact enough, and two faces have the same numbers for the edge that they share.
             const Vector<F8>&from = corners[i], &to = corners[(i + 1) & 3];
             edges[i] = cross(from + to, to - from) * sign;
-            slacks[i] = isOwn_ ? all(0) : reach(edges[i]) * -slack_;
-            seen &= most(edges[i]) >= slacks[i];
+            slacks[i] = isOwn_ ? all(0) : reach(edges[i]) * -rays_.slack();
+            seen &= rays_.most(edges[i]) >= slacks[i];
         }
         for (unsigned left = bits(seen); left; left &= left - 1) {
             const int lane = __builtin_ctz(left);
-            Face face;
+            ShadowFace face;
             for (int i = 0; i < 4; ++i)
                 face.edges[i] = {{edges[i].x[lane], edges[i].y[lane], edges[i].z[lane]}, slacks[i][lane]};
             face.plane = {{away.x[lane], away.y[lane], away.z[lane]}, least[lane]};
             if (!shape.isTransparent) {
-                visitCrossed(face, [&](int group, unsigned samples) {
-                    lit_[group] = static_cast<std::uint8_t>(lit_[group] & ~samples);
-                });
+                rays_.visitCrossed(face, [&](int group, unsigned samples) { rays_.darken(group, samples); });
                 continue;
             }
             FaceRun run{};
@@ -272,69 +205,24 @@ private:
         }
     }
 
-    // Beyond is where the product with the normal comes to no less than `least`.
-    struct Plane {
-        Vector<float> normal;
-        float least;
-
-        I8 isBeyond(const Vector<F8>& ray) const { return dot(ray, normal) >= least; }
-    };
-    struct Face {
-        Plane edges[4], plane;
-    };
-
-    Vector<F8> rayOf(int group) const
-    {
-        return load(rays_[0] + 8 * group, rays_[1] + 8 * group, rays_[2] + 8 * group);
-    }
-
-    // Calls with each group of samples some of whose rays go through the face, and with these.
-    template <class Visit>
-    void visitCrossed(const Face& face, Visit visit) const
-    {
-        I8 parts = parts_.areLit & (parts_.most(face.plane.normal) >= face.plane.least);
-        for (const Plane& edge : face.edges)
-            parts &= parts_.most(edge.normal) >= edge.least;
-        for (unsigned left = bits(parts); left; left &= left - 1) {
-            const int first = __builtin_ctz(left) * PartSize;
-            for (int group = first; group < first + PartSize; ++group)
-                if (const unsigned samples = crossing(face, group))
-                    visit(group, samples);
-        }
-    }
-
-    // Which of the rays that still have light go through the face.
-    unsigned crossing(const Face& face, int group) const
-    {
-        if (!lit_[group])
-            return 0;
-        const Vector<F8> ray = rayOf(group);
-        const unsigned between =
-            bits(face.edges[0].isBeyond(ray) & face.edges[2].isBeyond(ray)) & lit_[group];
-        return between ? between & bits(face.edges[1].isBeyond(ray) & face.edges[3].isBeyond(ray) &
-                                        face.plane.isBeyond(ray))
-                       : 0;
-    }
-
     // Glass colours light as it colours what the eye sees through it, only that the light looks at it.
-    void passGlass(const Face& face, const FaceRun& run)
+    void passGlass(const ShadowFace& face, const FaceRun& run)
     {
         SampleBlock& glass = glass_;
         glass.shape = run.shape;
         glass.laneCount = 0;
         int groups[SampleBlock::Most / 8];
         SampleSet samples;
-        visitCrossed(face, [&](int group, unsigned through) {
+        rays_.visitCrossed(face, [&](int group, unsigned through) {
             const int i = glass.laneCount;
             groups[i / 8] = group;
             samples[i / 8] = static_cast<std::uint8_t>(through);
             glass.laneCount += 8;
             // Rays beside the face may never meet its plane.
             const I8 lanes = lanesOf(through);
-            const Vector<F8> ray = rayOf(group), towards = normalised(ray * -1.0f);
+            const Vector<F8> ray = rays_.ray(group), towards = normalised(ray * -1.0f);
             const F8 share = lanes ? face.plane.least / dot(ray, face.plane.normal) : all(0);
-            const Vector<float> light{light_.position[0], light_.position[1], light_.position[2]};
-            store(glass.x + i, glass.y + i, glass.z + i, light + ray * share);
+            store(glass.x + i, glass.y + i, glass.z + i, lightPlace_ + ray * share);
             store(glass.viewX + i, glass.viewY + i, glass.viewZ + i, towards);
             store(glass.normalX + i, glass.normalY + i, glass.normalZ + i,
                   Vector<F8>{} - normalised(face.plane.normal));
@@ -365,7 +253,7 @@ private:
     {
         for (float* const channel : {visibility_.r, visibility_.g, visibility_.b}) {
             for (int group = 0; group < groupCount_; ++group) {
-                const F8 visible = lanesOf(lit_[group]) ? load(channel + 8 * group) : all(0);
+                const F8 visible = lanesOf(rays_.lit(group)) ? load(channel + 8 * group) : all(0);
                 store(channel + 8 * group, visible * (1 - light_.softness) + light_.softness);
             }
         }
@@ -374,32 +262,17 @@ private:
     const FrameData& frame_;
     const PlacedShape& own_;
     const RealLight& light_;
+    const Vector<float> lightPlace_;
     const int groupCount_;
+    ShadowRays rays_;
     Visibility& visibility_;
 
-    // The block's samples in eight parts, so that a small face is compared with few of them.
-    static constexpr int PartSize = SampleBlock::Most / 8 / 8;
-    struct Parts {
-        Vector<F8> low, high; // a lane for each
-        I8 areLit;
-
-        F8 most(const Vector<float>& v) const
-        {
-            return max(v.x * low.x, v.x * high.x) + max(v.y * low.y, v.y * high.y) +
-                   max(v.z * low.z, v.z * high.z);
-        }
-    } parts_;
-
-    SampleSet lit_; // by anything at all
-    alignas(32) SampleBlock::Values rays_[3];
-    float low_[3], high_[3], slack_;
-
-    SampleBlock glass_; // where rays go through a face of it
+    SampleBlock glass_; // where rays go through a face
 
     // Of the shape that is looked at.
     float origin_[3];
     bool isOwn_, isOwnCurve_; // it is the one that the samples lie on
-    alignas(32) float points_[3][4 * 128 + 8];
+    alignas(32) float points_[3][TileMemory::MostPoints];
 };
 
 } // namespace

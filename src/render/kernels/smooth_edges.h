@@ -1,6 +1,6 @@
-// Gives pixels at the edges of faces twelve more samples each, without drawing anything again: which face a new
-// sample shows is asked only of those that are seen in the same cell, and its colour is that which the face has
-// next to it.
+// Gives pixels at the edges of faces twelve more samples each, without drawing anything again: which face a
+// new sample shows is asked only of those that are seen in the same cell, and its colour is that which the
+// face has next to it.
 #pragma once
 
 #include "render/kernels/tile_visibility.h"
@@ -91,8 +91,8 @@ private:
         for (int i = 0; i < count_; ++i) {
             const FaceRun& run = runOf(faces_[i]);
             const F8 key = TileVisibility<Groups>::keyAt(run, x, y);
-            I8 wins = (key > nearest + abs(nearest) * view.keyTolerance + view.keySlack) &
-                      (key < view.nearestKey);
+            I8 wins =
+                (key > nearest + abs(nearest) * view.keyTolerance + view.keySlack) & (key < view.nearestKey);
             for (int edge = 0; edge < 4; ++edge)
                 wins &= run.edgeX[edge] * x + (run.edgeY[edge] * y + run.edgeC[edge]) >= 0.0f;
             nearest = wins ? key : nearest;
@@ -128,7 +128,8 @@ private:
                         return (y * CellSize + x) * 4 + i;
             return None;
         };
-        constexpr int Ways[][2] = {{0, 0}, {1, 0}, {-1, 0}, {0, 1}, {0, -1}, {1, 1}, {-1, 1}, {1, -1}, {-1, -1}};
+        constexpr int Ways[][2] = {{0, 0}, {1, 0},  {-1, 0}, {0, 1},  {0, -1},
+                                   {1, 1}, {-1, 1}, {1, -1}, {-1, -1}};
         for (const auto& way : Ways)
             if (const int found = findIn(column + way[0], row + way[1]); found != None)
                 return found;
