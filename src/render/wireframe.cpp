@@ -18,7 +18,7 @@ namespace qorin {
 
 namespace {
 
-constexpr int RowsPerStrip = 16;
+constexpr int RowsPerStrip = 32;
 
 // A shop of bottles has fifty million lines. So they are made and drawn in batches, each of them in parts.
 constexpr std::size_t LinesPerPart = 4096;
@@ -180,16 +180,16 @@ public:
     }
 
 private:
-    // Places between pixels, in parts of 2^32. A slope is rounded down; what that takes away on the longest
-    // line, and more, is added before: so a place that is a whole number stays one.
+    // Places between pixels, in parts of 2^32. A slope is off by one part at most, which comes to 2^15 on the
+    // longest line, and no place on a line lies less than 2^17 before a whole number. So with a little slack,
+    // each pixel is the right one, and a line is the same from both ends.
     using Fixed = std::int64_t;
     static constexpr int FixedBits = 32;
-    static constexpr Fixed Slack = 1 << 15;
-    static Fixed toFixed(int place) { return Fixed{place} << FixedBits; }
+    static constexpr Fixed One = Fixed{1} << FixedBits, Slack = 1 << 16;
+    static Fixed toFixed(int place) { return place * One; }
     static Fixed slopeOf(int way, int length)
     {
-        const Fixed fixed = toFixed(way);
-        return fixed / length - (fixed % length < 0);
+        return static_cast<Fixed>(way * static_cast<double>(One) / length); // much faster than with integers
     }
 
     Vect3* pixelAt(int x, int y) const
