@@ -376,6 +376,17 @@ TEST(ShadowTest, EndsWhereTheRaysPassTheEdge)
         EXPECT_EQ(wall.look(dark).red, 0) << dark.x << ' ' << dark.y;
 }
 
+TEST(ShadowTest, FallsOnTheMeshThatThrowsIt)
+{
+    LitWall wall;
+    wall.addLamp().setCastShadows(true);
+    constexpr Vect3 Points[] = {{0, -1, -1}, {0, 1, -1}, {0, 1, 1}, {0, -1, 1},
+                                {2, -1, 1},  {2, 1, 1},  {2, 1, 2}, {2, -1, 2}};
+    constexpr FaceRow Faces[] = {{0, 1, 2, 3}, {4, 5, 6, 7}};
+    wall.instance->setObject(&buildMeshObject(wall.universe, "WallWithScreen", {Points, Faces, {}, {}}));
+    EXPECT_EQ(wall.look().red, 0);
+}
+
 // Boxes of all kinds stand between a lamp and the wall, outside the picture, and plain mathematics tells what
 // is dark.
 TEST(ShadowTest, FallsFromWhateverStandsInTheWay)

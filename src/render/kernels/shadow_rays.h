@@ -1,5 +1,5 @@
-// The rays from a light to the samples of a block. The light is the origin, so an edge of a face spans a plane
-// with it, and a ray passes on one side of that or the other.
+// The rays from a light to the samples of a block. The light is the origin, so an edge of a face spans a
+// plane with it, and a ray passes on one side of that or the other.
 #pragma once
 
 #include "render/kernels/vectors.h"
