@@ -387,6 +387,28 @@ TEST(ShadowTest, FallsOnTheMeshThatThrowsIt)
     EXPECT_EQ(wall.look().red, 0);
 }
 
+// A lamp shines along the joint of two boxes, and a column of pixels lies right in line with it. The whole is
+// turned a little further each time, so that all numbers are rounded.
+TEST(ShadowTest, HasNoGapWhereThingsTouch)
+{
+    constexpr float Joint = 0.03125f, Width = 0.7f;
+    for (int i = 0; i < 100; ++i) {
+        const float angle = 0.06f * static_cast<float>(i);
+        const Mat4 turn{rotationZ(angle), {}};
+        LitWall wall;
+        wall.instance->setFrame(turn);
+        wall.camera.setPosition(wall.camera.getPosition() * turn);
+        wall.camera.setOrientation({angle, 0, 0});
+        wall.addLamp(Mat4{{}, {4, Joint, 3}} * turn).setCastShadows(true);
+        QorObject& box = buildBoxObject(wall.universe, {0.3f, Width, 0.3f}, "Box");
+        for (const float side : {-0.5f, 0.5f})
+            wall.scene->createSOWithFrame(Mat4{{}, {2, Joint + side * Width, 1.5f}} * turn, &box);
+        wall.draw();
+        for (int row = 14; row < 18; ++row)
+            EXPECT_EQ(wall.picture.getPixel({16, row}).red, 0) << angle << ' ' << row;
+    }
+}
+
 // Boxes of all kinds stand between a lamp and the wall, outside the picture, and plain mathematics tells what
 // is dark.
 TEST(ShadowTest, FallsFromWhateverStandsInTheWay)
@@ -450,7 +472,7 @@ TEST(LightTest, ShinesOnThingsAndThroughWindows)
     QorObject& ball = wall.universe.objects.add("Ball");
     ball.setShape(buildSphereShape(wall.universe, 0.3f, 12, 1.0f));
     add(ball, {0.3f, -0.5f, -0.4f}, {1, 0.7f, 0.2f});
-    add(buildBoxObject(wall.universe, {0.5f, 0.3f, 0.4f}, "Box"), {0.25f, 0.5f, -0.6f}, {0.4f, 0.6f, 1});
+    add(buildBoxObject(wall.universe, {0.5f, 0.3f, 0.4f}, "Box"), {0.25f, 0.47f, -0.58f}, {0.4f, 0.6f, 1});
 
     QorMaterial& window = wall.addScreen();
     constexpr Pixel24 Panes[2][2] = {{{40, 40, 255}, {40, 255, 40}}, {{255, 90, 40}, {40, 230, 255}}};

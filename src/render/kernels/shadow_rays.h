@@ -39,15 +39,18 @@ public:
         F8 farthest{};
         for (int part = 0; part < 8; ++part)
             farthest = max(addPart(light, block, asked, part), farthest);
-        // Samples and the things that touch are where they should be but for the rounding.
-        constexpr float Inaccuracy = 2e-6f;
-        slack_ = largest(farthest) * Inaccuracy;
+        const float size = largest(farthest);
+        slack_ = size * 2e-6f;
+        gap_ = size * 1e-7f;
         low_ = {smallest(parts_.low.x), smallest(parts_.low.y), smallest(parts_.low.z)};
         high_ = {largest(parts_.high.x), largest(parts_.high.y), largest(parts_.high.z)};
     }
 
-    // So much a ray starts off its surface, and so much wider faces are than they should be.
+    // So much a ray starts off its surface: samples are where they should be but for the rounding.
     float slack() const { return slack_; }
+    // So much wider faces are than they should be, for no light to shine through between things that touch.
+    // More would give faces that are seen from the side long thorns.
+    float gap() const { return gap_; }
 
     // The box around the ends of the rays.
     const Vector<float>& low() const { return low_; }
@@ -155,7 +158,7 @@ private:
     alignas(32) SampleBlock::Values x_, y_, z_;
     Parts parts_;
     Vector<float> low_, high_;
-    float slack_;
+    float slack_, gap_;
 };
 
 } // namespace qorin::QORIN_LEVEL

@@ -184,7 +184,7 @@ private:
             // exact enough, and two faces have the same numbers for the edge that they share.
             const Vector<F8>&from = corners[i], &to = corners[(i + 1) & 3];
             edges[i] = cross(from + to, to - from) * sign;
-            slacks[i] = isOwn_ ? all(0) : reach(edges[i]) * -rays_.slack();
+            slacks[i] = isOwn_ ? all(0) : reach(edges[i]) * -rays_.gap();
             seen &= rays_.most(edges[i]) >= slacks[i];
         }
         for (unsigned left = bits(seen); left; left &= left - 1) {
