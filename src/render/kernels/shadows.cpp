@@ -148,12 +148,12 @@ private:
     }
 
     // A curve is drawn as if it were round, and is made of flat faces. Where the light just passes over it,
-    // they would throw shadows like steps on each other, so what lies this little below a face is not in its
-    // shadow. As long as the normal, it is measured in lengths of the normal.
+    // these would throw shadows like steps on each other, so what lies only a little below a face is not in
+    // its shadow. The depth comes multiplied by the length of the normal, as the distances of planes do here.
     static F8 depthOfCurve(const Vector<F8> (&corners)[4], const Vector<F8>& normal)
     {
         const Vector<F8> first = corners[2] - corners[0], second = corners[3] - corners[1];
-        constexpr float PartOfWidth = 0.3f;
+        constexpr float PartOfWidth = 0.5f;
         return PartOfWidth * dot(normal, normal) /
                sqrt(max(max(dot(first, first), dot(second, second)), all(1e-30f)));
     }
