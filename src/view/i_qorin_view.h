@@ -6,11 +6,15 @@
 
 namespace qorin {
 
+enum class Cursor;
+class IQorinApplication;
 class Picture24;
+struct PanePlace;
 struct PictureSize;
 class QorObject;
 class RenderOptions;
 class SO;
+class ViewInput;
 class VisuParamsX;
 
 // Which frames are refined: none, all, or those of a scene at rest.
@@ -80,6 +84,12 @@ public:
     virtual int getFrameCount() const = 0;              // so far
     virtual float getAverageRenderingDelay() const = 0; // milliseconds
     virtual void clearRenderingDelays() = 0;
+
+    // For the mouse tools, and whoever chooses one.
+    virtual ViewInput& getInput() = 0;
+    virtual IQorinApplication& getApplication() = 0;
+    virtual PanePlace getPlace() const = 0;
+    virtual void setCursor(Cursor cursor) = 0;
 };
 
 } // namespace qorin

@@ -15,9 +15,16 @@ QorinView::QorinView(std::unique_ptr<Pane> pane, IQorinApplication& application)
         pane_->setListener(this);
 }
 
+void QorinView::close()
+{
+    input_.close();
+    pane_.reset();
+}
+
 void QorinView::showObject(QorObject* object, ViewPoint viewPoint)
 {
     camera_.setObject(object);
+    input_.objectChanged();
     if (viewPoint == InitViewPoint)
         initViewPoint();
 }
@@ -104,8 +111,32 @@ void QorinView::setFocus()
         pane_->setFocus();
 }
 
-// The host may destroy the player in there, and this with it.
-void QorinView::keyPressed(int key) { application_.keyEvent(key, true); }
+PanePlace QorinView::getPlace() const { return pane_ ? pane_->getPlace() : PanePlace{{}, getSize(), 1}; }
+
+void QorinView::setCursor(Cursor cursor)
+{
+    if (pane_)
+        pane_->setCursor(cursor);
+}
+
+// The host may destroy the player in any of these, and this with it.
+void QorinView::buttonPressed(Button button, PixelPoint point)
+{
+    if (button == Button::Left)
+        input_.buttonPressed(point);
+}
+
+void QorinView::buttonReleased(Button button, PixelPoint point)
+{
+    if (button == Button::Left)
+        input_.buttonReleased(point);
+}
+
+void QorinView::keyPressed(int key)
+{
+    if (!input_.keyPressed(key))
+        application_.keyEvent(key, true);
+}
 void QorinView::keyReleased(int key) { application_.keyEvent(key, false); }
 
 void QorinView::paneUsed() { application_.requestTick(); }

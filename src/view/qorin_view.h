@@ -4,6 +4,7 @@
 
 #include "platform/pane.h"
 #include "view/frames.h"
+#include "view/view_input.h"
 #include "view/visu_params_x.h"
 
 namespace qorin {
@@ -15,7 +16,7 @@ public:
     // Without a pane nothing is seen, and all else is as with one.
     QorinView(std::unique_ptr<Pane> pane, IQorinApplication& application);
 
-    void close() override { pane_.reset(); }
+    void close() override;
     VisuParamsX& getVisuParams() override { return camera_; }
     void showObject(QorObject* object, ViewPoint viewPoint) override;
     bool showObjectByName(std::string_view name) override;
@@ -42,8 +43,16 @@ public:
     int getFrameCount() const override { return frames_.getCount(); }
     float getAverageRenderingDelay() const override { return frames_.getAverageDelay(); }
     void clearRenderingDelays() override { frames_.clearDelays(); }
+    ViewInput& getInput() override { return input_; }
+    IQorinApplication& getApplication() override { return application_; }
+    PanePlace getPlace() const override;
+    void setCursor(Cursor cursor) override;
 
 private:
+    void buttonPressed(Button button, PixelPoint point) override;
+    void buttonReleased(Button button, PixelPoint point) override;
+    void pointerMoved(PixelPoint point) override { input_.pointerMoved(point); }
+    void pointerLeft() override { input_.pointerLeft(); }
     void keyPressed(int key) override;
     void keyReleased(int key) override;
     void paneUsed() override;
@@ -55,6 +64,7 @@ private:
     VisuParamsX camera_;
     RenderOptions renderOptions_;
     Frames frames_;
+    ViewInput input_{*this};
     bool isRendering_ = true, isRefreshing_ = true;
 };
 
