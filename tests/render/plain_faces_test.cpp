@@ -149,7 +149,7 @@ TEST_P(PlainFacesTest, LookAsOnTheGeneralWay)
     int different = 0;
     for (int y = 0; y < fast.getSize().height; ++y) {
         for (int x = 0; x < fast.getSize().width; ++x) {
-            
+
             const Pixel24 a = fast.getPixel({x, y}), b = general.getPixel({x, y});
             different += std::abs(a.red - b.red) > 2 || std::abs(a.green - b.green) > 2 ||
                          std::abs(a.blue - b.blue) > 2;
@@ -169,11 +169,13 @@ INSTANTIATE_TEST_SUITE_P(
                          }},
                     Look{"bright tones", [](Heap& heap) { heap.tones.setGamma(2.2f); }},
                     Look{"refined", [](Heap& heap) { heap.request.isRefined = true; }, 3},
-                    Look{"refined at edges", [](Heap& heap) {
+                    Look{"refined at edges",
+                         [](Heap& heap) {
                              heap.request.isRefined = true;
                              heap.request.antialiasing.isAdaptive = true;
                              heap.request.antialiasing.threshold = 0.1f;
-                         }, 3}));
+                         },
+                         3}));
 
 } // namespace
 } // namespace qorin

@@ -63,9 +63,11 @@ TEST(TileVisibilityTest, FacesThatShareAnEdgeLeaveNoHole)
     wall.picture = Picture24({300, 200});
     for (int i = 0; i < 40; ++i) {
         // Never so low that the end of the plane comes into the picture.
-        const float slope = dice.between(0.12f, 1.5f), turn = dice.between(0, TwoPi), distance = dice.between(3, 60);
+        const float slope = dice.between(0.12f, 1.5f), turn = dice.between(0, TwoPi),
+                    distance = dice.between(3, 60);
         const Vect3 target{dice.between(-20, 20), dice.between(-20, 20), 0};
-        lookAt(wall.camera, target + Vect3{std::cos(turn), std::sin(turn), std::tan(slope)} * (distance / 2), target);
+        lookAt(wall.camera, target + Vect3{std::cos(turn), std::sin(turn), std::tan(slope)} * (distance / 2),
+               target);
         wall.camera.setFocalLength(3000);
         wall.request.isRefined = i % 4 == 0;
         const std::vector<std::uint8_t> bytes = bytesOf(wall.draw());
@@ -141,7 +143,8 @@ TEST(TileVisibilityTest, BrokenScenesLookTheSameOnAllProcessors)
     for (int i = 0; i < 300; ++i) {
         Wall wall;
         addBrokenThings(wall, dice);
-        wall.picture = Picture24({static_cast<int>(dice.below(150)) + 1, static_cast<int>(dice.below(100)) + 1});
+        wall.picture =
+            Picture24({static_cast<int>(dice.below(150)) + 1, static_cast<int>(dice.below(100)) + 1});
         wall.camera.setFocalLength(dice.between(100, 3000));
         wall.camera.setPerspective(dice.below(4));
         wall.request.isRefined = dice.below(2);

@@ -117,7 +117,6 @@ private:
 // Those that touch a part of the picture, both ends included. Looks at sixteen at once.
 void pickShapes(const PlacedList& shapes, int left, int bottom, int right, int top, TileMemory& memory)
 {
-    using Shorts = std::int16_t __attribute__((vector_size(32)));
     const auto load = [](const std::int16_t* from) {
         Shorts values;
         std::memcpy(&values, from, sizeof values);

@@ -42,25 +42,30 @@ QORIN_INLINE Vector<F8> readTexels(const PlainFace& face, F8 u, F8 v)
     const F8 x = fraction(u) * static_cast<float>(picture.width - 1),
              y = fraction(v) * static_cast<float>(picture.height - 1);
     const I8 column = truncate(x), row = truncate(y);
-    const F8 right = x - toFloats(column), up = y - toFloats(row);
-    I8 texels[2][2];
+    // The way to the neighbours in 128 and in 32768 steps, for two channels in a lane.
+    const auto twice = [](I8 values) { return values | values << 16; };
+    const I8 right = twice(truncate((x - toFloats(column)) * 127.99f)),
+             up = twice(truncate((y - toFloats(row)) * 32767.0f));
+    const I8 offsets = row * static_cast<std::int32_t>(picture.stride) + column * 3;
+    const std::uint8_t *low[8], *high[8];
     for (int lane = 0; lane < 8; ++lane) {
-        const std::uint8_t* const below =
-            picture.pixels + picture.stride * row[lane] + std::ptrdiff_t{3} * column[lane];
-        for (int i = 0; i < 2; ++i) {
-            std::uint64_t bytes;
-            std::memcpy(&bytes, below + i * picture.stride, sizeof bytes);
-            texels[i][0][lane] = static_cast<std::int32_t>(bytes);
-            texels[i][1][lane] = static_cast<std::int32_t>(bytes >> 24);
-        }
+        low[lane] = picture.pixels + offsets[lane];
+        high[lane] = low[lane] + picture.stride;
     }
-    const auto channel = [&](int shift) {
-        const auto at = [&](int i, int j) { return toFloats((texels[i][j] >> shift) & 255); };
-        const F8 low = at(0, 0) + (at(0, 1) - at(0, 0)) * right,
-                 high = at(1, 0) + (at(1, 1) - at(1, 0)) * right;
-        return low + (high - low) * up;
+    const BytePairs below = loadPairs(low), above = loadPairs(high);
+    // Blue and red, or green alone. In 128 steps a level, which leaves room for a sign.
+    const auto blend = [&](int shift) {
+        const auto across = [&](const BytePairs& texels) {
+            const I8 from = texels.first >> shift & 0x00FF00FF, to = texels.next >> shift & 0x00FF00FF;
+            return addShorts(from << 7, lowProducts(subtractShorts(to, from), right));
+        };
+        const I8 bottom = across(below), change = highProducts(subtractShorts(across(above), bottom), up);
+        return addShorts(bottom, addShorts(change, change));
     };
-    return {channel(16), channel(8), channel(0)};
+    constexpr float Step = 1 / 128.0f;
+    const I8 blueAndRed = blend(0), green = blend(8);
+    return {toFloats(blueAndRed >> 16) * Step, toFloats(green & 0xFFFF) * Step,
+            toFloats(blueAndRed & 0xFFFF) * Step};
 }
 
 } // namespace qorin::QORIN_LEVEL
