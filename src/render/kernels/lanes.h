@@ -155,7 +155,6 @@ QORIN_INLINE I8 loadShorts(const std::uint16_t* from)
 #endif
 
 using Shorts = std::int16_t __attribute__((vector_size(32)));
-QORIN_INLINE I8 lowProducts(I8 a, I8 b) { return (I8)((Shorts)a * (Shorts)b); }
 QORIN_INLINE I8 addShorts(I8 a, I8 b) { return (I8)((Shorts)a + (Shorts)b); }
 QORIN_INLINE I8 subtractShorts(I8 a, I8 b) { return (I8)((Shorts)a - (Shorts)b); }
 

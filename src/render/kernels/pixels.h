@@ -42,10 +42,12 @@ QORIN_INLINE Vector<F8> readTexels(const PlainFace& face, F8 u, F8 v)
     const F8 x = fraction(u) * static_cast<float>(picture.width - 1),
              y = fraction(v) * static_cast<float>(picture.height - 1);
     const I8 column = truncate(x), row = truncate(y);
-    // The way to the neighbours in 128 and in 32768 steps, for two channels in a lane.
-    const auto twice = [](I8 values) { return values | values << 16; };
-    const I8 right = twice(truncate((x - toFloats(column)) * 127.99f)),
-             up = twice(truncate((y - toFloats(row)) * 32767.0f));
+    // The way to the neighbours, as 16-bit numbers for two channels in a lane.
+    const auto wayTo = [](F8 part) {
+        const I8 way = truncate(part * 32767.0f);
+        return way | way << 16;
+    };
+    const I8 right = wayTo(x - toFloats(column)), up = wayTo(y - toFloats(row));
     const I8 offsets = row * static_cast<std::int32_t>(picture.stride) + column * 3;
     const std::uint8_t *low[8], *high[8];
     for (int lane = 0; lane < 8; ++lane) {
@@ -53,17 +55,18 @@ QORIN_INLINE Vector<F8> readTexels(const PlainFace& face, F8 u, F8 v)
         high[lane] = low[lane] + picture.stride;
     }
     const BytePairs below = loadPairs(low), above = loadPairs(high);
+    const auto blend = [](I8 from, I8 to, I8 way) {
+        const I8 half = highProducts(subtractShorts(to, from), way);
+        return addShorts(from, addShorts(half, half));
+    };
     // Blue and red, or green alone. In 128 steps a level, which leaves room for a sign.
-    const auto blend = [&](int shift) {
-        const auto across = [&](const BytePairs& texels) {
-            const I8 from = texels.first >> shift & 0x00FF00FF, to = texels.next >> shift & 0x00FF00FF;
-            return addShorts(from << 7, lowProducts(subtractShorts(to, from), right));
-        };
-        const I8 bottom = across(below), change = highProducts(subtractShorts(across(above), bottom), up);
-        return addShorts(bottom, addShorts(change, change));
+    const auto channels = [&](int shift) {
+        const auto steps = [shift](I8 texels) { return (texels >> shift & 0x00FF00FF) << 7; };
+        return blend(blend(steps(below.first), steps(below.next), right),
+                     blend(steps(above.first), steps(above.next), right), up);
     };
     constexpr float Step = 1 / 128.0f;
-    const I8 blueAndRed = blend(0), green = blend(8);
+    const I8 blueAndRed = channels(0), green = channels(8);
     return {toFloats(blueAndRed >> 16) * Step, toFloats(green & 0xFFFF) * Step,
             toFloats(blueAndRed & 0xFFFF) * Step};
 }
