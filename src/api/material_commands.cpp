@@ -99,7 +99,7 @@ const CommandClass& materialCommands()
             value("Bumpiness", as::real, &V::bumpiness, &M::setBumpiness,
                   "How deep the bumps of the bump map look."),
             slot("BumpMap", M::BumpMap, as::picture, &TextureSlot::picture, &M::setPicture,
-                 "A picture of the heights and hollows in the surface."),
+                 "A picture of the surface's relief: what is bright stands out."),
             projection("BumpMapProjection", M::BumpMap,
                        "How the bump map gets there: see TextureProjection."),
             slot("BumpScales", M::BumpMap, as::vector2, &TextureSlot::scales, setSizes,

@@ -8,6 +8,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
+#include <optional>
 
 namespace qorin {
 
@@ -18,12 +20,72 @@ struct DrawnMesh::Face {
     Vect3 centre, normal;
 };
 
+namespace {
+
+// The places of the vertices, and where they lie. Faces whose corners meet in a point come with a point for
+// each, when a program has cut off the tip of a cone and left nothing of it. An edge between such points has
+// no direction that anybody could rely on, so they are one here, for all faces.
+struct DrawnPlaces : VertexPlaces {
+    std::vector<Vect3> positions;
+
+    explicit DrawnPlaces(const QorShape& shape)
+        : VertexPlaces(findPlaces(shape.getVertices())),
+          positions(count)
+    {
+        for (std::size_t i = 0; i < ofVertex.size(); ++i)
+            positions[ofVertex[i]] = shape.getVertices()[i].position;
+        joinTips(shape);
+    }
+
+private:
+    void joinTips(const QorShape& shape)
+    {
+        std::vector<std::uint32_t> joined; // with each place, another one or itself
+        const auto find = [&](std::uint32_t place) {
+            while (joined[place] != place)
+                place = joined[place] = joined[joined[place]];
+            return place;
+        };
+        for (const ShapeFace& face : shape.getFaces()) {
+            const std::optional<std::size_t> corner = findTip(face);
+            if (!corner)
+                continue;
+            if (joined.empty()) {
+                joined.resize(count);
+                std::iota(joined.begin(), joined.end(), 0);
+            }
+            joined[find(ofVertex[face.vertices[*corner]])] = find(ofVertex[face.vertexAfter(*corner)]);
+        }
+        if (!joined.empty())
+            for (std::uint32_t& place : ofVertex)
+                place = find(place);
+    }
+
+    // The only edge of a quadrilateral that is nothing beside the others. A rod has two, and keeps them.
+    std::optional<std::size_t> findTip(const ShapeFace& face) const
+    {
+        if (face.count != 4)
+            return {};
+        float lengths[4];
+        for (std::size_t i = 0; i < 4; ++i)
+            lengths[i] =
+                length(positions[ofVertex[face.vertexAfter(i)]] - positions[ofVertex[face.vertices[i]]]);
+        const float limit = 1e-5f * *std::max_element(lengths, lengths + 4);
+        const auto isShort = [limit](float size) { return size < limit; };
+        if (std::count_if(lengths, lengths + 4, isShort) != 1)
+            return {};
+        return std::find_if(lengths, lengths + 4, isShort) - lengths;
+    }
+};
+
+} // namespace
+
 class DrawnMesh::Builder {
 public:
     Builder(DrawnMesh& mesh, const QorShape& shape)
         : mesh_(mesh),
           shape_(shape),
-          places_(findPlaces(shape.getVertices())),
+          places_(shape),
           normals_(cornerNormals(shape, faceNormals(shape))),
           hasTexCoords_(shape.hasTexCoords()),
           tangents_(hasTexCoords_ ? vertexTangents(shape) : std::vector<Vect3>()),
@@ -44,7 +106,7 @@ private:
 
     const Vect3& positionOf(std::uint32_t source, int corner) const
     {
-        return shape_.getVertices()[shape_.getFaces()[source].vertices[corner]].position;
+        return places_.positions[places_.ofVertex[shape_.getFaces()[source].vertices[corner]]];
     }
 
     void addFace(std::uint32_t source)
@@ -133,11 +195,12 @@ private:
     std::uint16_t pointOf(const Face& face, int corner, MeshCluster& cluster)
     {
         const std::uint32_t vertex = shape_.getFaces()[face.source].vertices[face.corners[corner]];
-        std::uint32_t& local = localPoints_[places_.ofVertex[vertex]];
+        const std::uint32_t place = places_.ofVertex[vertex];
+        std::uint32_t& local = localPoints_[place];
         if (local == NoPoint) {
             local = cluster.pointCount++;
-            usedPlaces_.push_back(places_.ofVertex[vertex]);
-            const Vect3& position = shape_.getVertices()[vertex].position;
+            usedPlaces_.push_back(place);
+            const Vect3& position = places_.positions[place];
             mesh_.x_.push_back(position.x);
             mesh_.y_.push_back(position.y);
             mesh_.z_.push_back(position.z);
@@ -202,7 +265,7 @@ private:
 
     DrawnMesh& mesh_;
     const QorShape& shape_;
-    const VertexPlaces places_;
+    const DrawnPlaces places_;
     const std::vector<CornerNormals> normals_;
     const bool hasTexCoords_;
     const std::vector<Vect3> tangents_; // of the vertices

@@ -31,8 +31,12 @@ void MaterialInfo::Look::refresh(std::uint32_t changeId)
 {
     // It may have gone, or another one has taken its place.
     instance_.getHolder().instanceChanged(instance_);
-    if (QorUniverse* const universe = getUniverse())
-        universe->propagate(changeId);
+    QorUniverse* const universe = getUniverse();
+    if (!universe)
+        return;
+    if (QorMaterial* const worn = instance_.getMaterial())
+        universe->noteWorn(*worn);
+    universe->propagate(changeId);
 }
 
 const Mat4* MaterialInfo::getMatrix() const

@@ -35,7 +35,7 @@ std::unique_ptr<TruePicture> loadPicture(std::string_view path, std::int64_t max
     }
     const ImagePixels image = decodeImage(*file, maxPixels);
     if (image.pixels.width == 0)
-        throw Exception("The file is damaged, or holds no picture that can be read");
+        throw Exception("The file is damaged, far too large, or holds no picture that can be read");
     return makePicture(image.pixels, maxPixels);
 }
 

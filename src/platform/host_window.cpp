@@ -2,6 +2,7 @@
 
 #include <QAbstractNativeEventFilter>
 #include <QApplication>
+#include <QDialog>
 #include <QEvent>
 #include <QWindow>
 #include <xcb/xcb.h>
@@ -165,8 +166,15 @@ std::unique_ptr<HostWindow> enterHostWindow(WId window, QWidget& pane)
     return nullptr;
 }
 
-void showAboveHost(QWidget& dialog, WId hostWindow)
+namespace {
+
+constexpr const char* HostProperty = "qorinHostWindow";
+
+} // namespace
+
+void showAboveHost(QDialog& dialog, WId hostWindow)
 {
+    dialog.setProperty(HostProperty, hostWindow);
     // Not as a child of the host's widget, which may be destroyed while the dialog is open.
     if (const QWidget* host = QWidget::find(hostWindow)) {
         dialog.winId(); // makes the native window
@@ -184,6 +192,14 @@ void showAboveHost(QWidget& dialog, WId hostWindow)
     xcb_change_property(xConnection(), XCB_PROP_MODE_REPLACE, static_cast<xcb_window_t>(dialog.winId()),
                         XCB_ATOM_WM_TRANSIENT_FOR, XCB_ATOM_WINDOW, 32, 1, &host);
     xcb_flush(xConnection());
+}
+
+void closeDialogsAbove(WId hostWindow)
+{
+    for (QWidget* const widget : QApplication::topLevelWidgets())
+        if (auto* const dialog = qobject_cast<QDialog*>(widget))
+            if (const QVariant host = dialog->property(HostProperty); host.isValid() && host == hostWindow)
+                dialog->reject();
 }
 
 } // namespace qorin

@@ -2,6 +2,7 @@
 // any time.
 #pragma once
 
+#include <QDialog>
 #include <QWidget>
 
 #include <memory>
@@ -21,6 +22,9 @@ public:
 std::unique_ptr<HostWindow> enterHostWindow(WId window, QWidget& pane);
 
 // Shows a dialog that stays above the host's window, whatever toolkit that belongs to.
-void showAboveHost(QWidget& dialog, WId hostWindow);
+void showAboveHost(QDialog& dialog, WId hostWindow);
+
+// As if the user had closed them.
+void closeDialogsAbove(WId hostWindow);
 
 } // namespace qorin

@@ -117,6 +117,12 @@ Answer showMessageBox(const MessageBox& message, void* hostWindow)
     return answerer ? answerer(message) : run(message, hostWindow);
 }
 
+void closeDialogs(void* hostWindow)
+{
+    if (hostWindow)
+        closeDialogsAbove(reinterpret_cast<WId>(hostWindow));
+}
+
 MessageBoxAnswerer replaceMessageBoxes(MessageBoxAnswerer answerer)
 {
     return std::exchange(replacement, std::move(answerer));

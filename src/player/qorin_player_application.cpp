@@ -109,6 +109,7 @@ void QorinPlayerApplication::close()
     asyncLoad_.reset();
     events_.clear();
     view_->close();
+    closeDialogs(host_->getWindow());
 }
 
 // Statements.

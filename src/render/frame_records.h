@@ -100,7 +100,8 @@ struct alignas(32) FacePlanes {
 
 // One face in a tile.
 struct FaceRun : FacePlanes {
-    std::uint32_t face; // in its mesh
+    std::uint32_t face;       // in its mesh
+    std::uint32_t firstPoint; // there, of the cluster that the face's corners count in
     const PlacedShape* shape;
     std::uint32_t shapeNumber; // in the tile
     std::uint32_t colour;      // where the tile keeps how it is coloured; 0 as long as nobody has asked

@@ -18,7 +18,11 @@ namespace qorin {
 
 namespace {
 
-constexpr int ShapesPerPart = 64, RowsPerStrip = 16;
+constexpr int RowsPerStrip = 32;
+
+// A shop of bottles has fifty million lines. So they are made and drawn in batches, each of them in parts.
+constexpr std::size_t LinesPerPart = 4096;
+constexpr int PartsPerBatch = 256;
 
 // A pixel is the mean of what lies there: of the background, and of each line. The fourth value is the
 // weight.
@@ -120,6 +124,12 @@ private:
     const float middleX_, middleY_, left_, right_, bottom_, top_, near_;
 };
 
+const MeshLines& getLines(const PlacedShape& shape)
+{
+    const QorShape& mesh = *shape.object->getShape();
+    return mesh.getDrawnMesh().getLines(mesh);
+}
+
 // Some rows of the picture, all of its width.
 class Strip {
 public:
@@ -170,16 +180,16 @@ public:
     }
 
 private:
-    // Places between pixels, in parts of 2^32. A slope is rounded down; what that takes away on the longest
-    // line, and more, is added before: so a place that is a whole number stays one.
+    // Places between pixels, in parts of 2^32. A slope is off by one part at most, which comes to 2^15 on the
+    // longest line, and no place on a line lies less than 2^17 before a whole number. So with a little slack,
+    // each pixel is the right one, and a line is the same from both ends.
     using Fixed = std::int64_t;
     static constexpr int FixedBits = 32;
-    static constexpr Fixed Slack = 1 << 15;
-    static Fixed toFixed(int place) { return Fixed{place} << FixedBits; }
+    static constexpr Fixed One = Fixed{1} << FixedBits, Slack = 1 << 16;
+    static Fixed toFixed(int place) { return place * One; }
     static Fixed slopeOf(int way, int length)
     {
-        const Fixed fixed = toFixed(way);
-        return fixed / length - (fixed % length < 0);
+        return static_cast<Fixed>(way * static_cast<double>(One) / length); // much faster than with integers
     }
 
     Vect3* pixelAt(int x, int y) const
@@ -217,16 +227,35 @@ private:
 
 } // namespace
 
-struct WireframeRenderer::Part {
-    std::vector<ScreenLine> lines;
-    std::vector<LineBundle> bundles;
-    std::vector<ScreenPoint> points; // of the present shape
+class WireframeRenderer::Part {
+public:
+    void fill(const LineCutter& cutter, const PlacedList& shapes, std::uint32_t first, std::uint32_t end,
+              bool isAnyHighlighted)
+    {
+        lines_.clear();
+        bundles_.clear();
+        for (std::uint32_t i = first; i < end; ++i) {
+            const float emphasis = shapes.shapes[i]->isHighlighted ? Emphasis : 1 / Emphasis;
+            addShape(cutter, shapes, i, isAnyHighlighted ? emphasis : 1);
+        }
+    }
 
+    void draw(Strip& strip) const
+    {
+        for (const LineBundle& bundle : bundles_) {
+            if (!strip.meets(bundle.bottom, bundle.top))
+                continue;
+            for (std::size_t i = bundle.first; i < bundle.end; ++i)
+                if (const ScreenLine& line = lines_[i]; strip.meets(line.bottom(), line.top()))
+                    strip.add(line, bundle.light * line.weight);
+        }
+    }
+
+private:
     void addShape(const LineCutter& cutter, const PlacedList& shapes, std::uint32_t number, float emphasis)
     {
         const PlacedShape& shape = *shapes.shapes[number];
-        const QorShape& mesh = *shape.object->getShape();
-        const MeshLines& edges = mesh.getDrawnMesh().getLines(mesh);
+        const MeshLines& edges = getLines(shape);
         placePoints(cutter, shape, edges.points);
 
         const float* const colour = shape.look->flatColour;
@@ -234,15 +263,15 @@ struct WireframeRenderer::Part {
         const bool isInside = cutter.isInside(shapes, number);
         LineBundle bundle = beginBundle(light);
         for (const MeshLines::Line& edge : edges.lines) {
-            const ScreenPoint &start = points[edge.start], &end = points[edge.end];
+            const ScreenPoint &start = points_[edge.start], &end = points_[edge.end];
             ScreenLine line{start.x, start.y, end.x, end.y, 0};
             if (!isInside && !cutter.cut(start.point, end.point, line))
                 continue;
             line.weight = edge.weight;
-            lines.push_back(line);
+            lines_.push_back(line);
             bundle.bottom = std::min(bundle.bottom, line.bottom());
             bundle.top = std::max(bundle.top, line.top());
-            if (lines.size() == bundle.first + LineBundle::Most) {
+            if (lines_.size() == bundle.first + LineBundle::Most) {
                 endBundle(bundle);
                 bundle = beginBundle(light);
             }
@@ -250,24 +279,55 @@ struct WireframeRenderer::Part {
         endBundle(bundle);
     }
 
-private:
-    LineBundle beginBundle(const Vect3& light) const { return {light, lines.size(), 0, MaxPictureSide, 0}; }
+    LineBundle beginBundle(const Vect3& light) const { return {light, lines_.size(), 0, MaxPictureSide, 0}; }
     void endBundle(LineBundle bundle)
     {
-        bundle.end = lines.size();
+        bundle.end = lines_.size();
         if (bundle.end > bundle.first)
-            bundles.push_back(bundle);
+            bundles_.push_back(bundle);
     }
 
     void placePoints(const LineCutter& cutter, const PlacedShape& shape, const std::vector<Vect3>& from)
     {
         const auto row = [](const float(&v)[3]) { return Vect3{v[0], v[1], v[2]}; };
         const Mat4 place{{row(shape.axes[0]), row(shape.axes[1]), row(shape.axes[2])}, row(shape.origin)};
-        points.clear();
+        points_.clear();
         for (const Vect3& point : from)
-            points.push_back(cutter.place(point * place));
+            points_.push_back(cutter.place(point * place));
     }
+
+    std::vector<ScreenLine> lines_;
+    std::vector<LineBundle> bundles_;
+    std::vector<ScreenPoint> points_; // of the present shape
 };
+
+namespace {
+
+// Where the parts begin among the shapes, and the end of the last one.
+std::vector<std::uint32_t> divide(const PlacedList& shapes)
+{
+    std::vector<std::uint32_t> ends{0};
+    std::size_t lines = 0;
+    for (std::uint32_t i = 0; i < shapes.count; ++i) {
+        lines += getLines(*shapes.shapes[i]).lines.size();
+        if (lines >= LinesPerPart || i + 1 == shapes.count) {
+            ends.push_back(i + 1);
+            lines = 0;
+        }
+    }
+    return ends;
+}
+
+// The brighter the lighting wants the lines, the less it counts.
+Vect3 weighBackground(const FrameRequest& request)
+{
+    const float luminosity = request.object->getUniverse()->workLighting.getWireframeLuminosity();
+    Vect3 pixel = request.background;
+    pixel.w = 1;
+    return pixel * (0.501f / (0.001f + luminosity));
+}
+
+} // namespace
 
 WireframeRenderer::WireframeRenderer() = default;
 WireframeRenderer::~WireframeRenderer() = default;
@@ -282,45 +342,31 @@ void WireframeRenderer::draw(const FrameRequest& request, Picture24& target)
     const PlacedList shapes =
         placer_.place(view, getRoots(request, getPictureTransform(*request.camera, view)), placing);
 
+    const std::vector<std::uint32_t> ends = divide(shapes);
+    const int partCount = static_cast<int>(ends.size()) - 1,
+              stripCount = (view.height + RowsPerStrip - 1) / RowsPerStrip;
+    const bool isOneBatch = partCount <= PartsPerBatch;
+    parts_.resize(PartsPerBatch);
+    strips_.resize(static_cast<std::size_t>(isOneBatch ? JobQueue::workerCount() : stripCount));
     const LineCutter cutter(view);
-    const int partCount = (static_cast<int>(shapes.count) + ShapesPerPart - 1) / ShapesPerPart;
-    parts_.resize(std::max(parts_.size(), static_cast<std::size_t>(partCount)));
-    JobQueue::forEach(partCount, [&](int number, int) {
-        Part& part = parts_[static_cast<std::size_t>(number)];
-        part.lines.clear();
-        part.bundles.clear();
-        const auto first = static_cast<std::uint32_t>(number * ShapesPerPart);
-        for (std::uint32_t i = first; i < std::min(first + ShapesPerPart, shapes.count); ++i) {
-            const bool isHighlighted = shapes.shapes[i]->isHighlighted;
-            part.addShape(cutter, shapes, i,
-                          !placing.highlighted ? 1
-                          : isHighlighted      ? Emphasis
-                                               : 1 / Emphasis);
-        }
-    });
-
-    const float luminosity = request.object->getUniverse()->workLighting.getWireframeLuminosity(),
-                backgroundWeight = 0.501f / (0.001f + luminosity);
-    Vect3 background = request.background * backgroundWeight;
-    background.w = backgroundWeight;
-    strips_.resize(static_cast<std::size_t>(JobQueue::workerCount()));
-    JobQueue::forEach((view.height + RowsPerStrip - 1) / RowsPerStrip, [&](int number, int worker) {
-        const int bottom = number * RowsPerStrip;
-        Strip strip(strips_[static_cast<std::size_t>(worker)], view.width, bottom,
-                    std::min(RowsPerStrip, view.height - bottom));
-        strip.clear(background);
-        for (int i = 0; i < partCount; ++i) {
-            const Part& part = parts_[static_cast<std::size_t>(i)];
-            for (const LineBundle& bundle : part.bundles) {
-                if (!strip.meets(bundle.bottom, bundle.top))
-                    continue;
-                for (std::size_t k = bundle.first; k < bundle.end; ++k)
-                    if (const ScreenLine& line = part.lines[k]; strip.meets(line.bottom(), line.top()))
-                        strip.add(line, bundle.light * line.weight);
-            }
-        }
-        strip.write(target.pixels());
-    });
+    for (int first = 0; first == 0 || first < partCount; first += PartsPerBatch) {
+        const int count = std::min(PartsPerBatch, partCount - first);
+        JobQueue::forEach(count, [&](int i, int) {
+            const std::uint32_t* const range = ends.data() + first + i;
+            parts_[static_cast<std::size_t>(i)].fill(cutter, shapes, range[0], range[1], placing.highlighted);
+        });
+        JobQueue::forEach(stripCount, [&](int number, int worker) {
+            const int bottom = number * RowsPerStrip;
+            Strip strip(strips_[static_cast<std::size_t>(isOneBatch ? worker : number)], view.width, bottom,
+                        std::min(RowsPerStrip, view.height - bottom));
+            if (first == 0)
+                strip.clear(weighBackground(request));
+            for (int i = 0; i < count; ++i)
+                parts_[static_cast<std::size_t>(i)].draw(strip);
+            if (first + count == partCount)
+                strip.write(target.pixels());
+        });
+    }
 }
 
 } // namespace qorin

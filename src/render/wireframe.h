@@ -22,11 +22,11 @@ public:
     void draw(const FrameRequest& request, Picture24& target);
 
 private:
-    struct Part;
+    class Part;
 
     ShapePlacer placer_;
     std::vector<Part> parts_;                // the lines of some shapes each
-    std::vector<std::vector<Vect3>> strips_; // by worker
+    std::vector<std::vector<Vect3>> strips_; // the pixels that are being drawn
 };
 
 } // namespace qorin

@@ -116,15 +116,14 @@ DrawnLook::DrawnLook(const QorMaterial& material)
     hasHighlights = specular > LeastSpecular;
     if (hasHighlights)
         highlights = highlightTable(material.highlightExponent());
-    anisotropy = values.anisotropy;
+    anisotropy = values.anisotropy > LeastAnisotropy ? values.anisotropy : 0;
     anisotropyExponent = material.anisotropyExponent();
     anisotropyOrientation = values.anisotropyOrientation;
 
     const auto isProjected = [](const DrawnTexture& drawn) {
         return drawn.picture.levelCount > 0 && drawn.projection;
     };
-    needsTextureSpace =
-        solidTexture || isProjected(texture) || isProjected(bumpMap) || anisotropy > LeastAnisotropy;
+    needsTextureSpace = solidTexture || isProjected(texture) || isProjected(bumpMap) || anisotropy > 0;
 
     isTwoSided = values.twoSided;
     isTransparent = transparency > LeastTransparency;

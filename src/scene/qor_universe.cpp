@@ -175,7 +175,8 @@ void QorUniverse::mergeFrom(QorUniverse& other)
         to[i]->adoptNodes(*from[i]);
     animation.adoptTracks(other.animation);
     multiverse.adoptFrom(other.multiverse);
-    parts_->foreignMaterials.merge(other.parts_->foreignMaterials);
+    for (QorMaterial* material : other.getForeignMaterials())
+        noteWorn(*material);
     treeViewVersion.touch();
     touch();
 }

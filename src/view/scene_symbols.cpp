@@ -57,10 +57,9 @@ SceneSymbols::SceneSymbols()
 {
     // In hundredths of the arrow's shaft.
     constexpr float Head = 6.25f, Unit = 1 / (100 + Head);
-    QorObject& arrow = addTurned(
-        universe_, {{0, 0}, {1, 0}, {1, 100}, {2.5f, 100}, {0.001f, 100 + Head}, {0, 100 + Head}}, Unit);
+    QorObject& arrow = addTurned(universe_, {{0, 0}, {1, 0}, {1, 100}, {2.5f, 100}, {0, 100 + Head}}, Unit);
     QorObject& feathers =
-        addTurned(universe_, {{0.001f, -25}, {2.5f, -31.25f}, {3, -31.25f}, {1, -23.75f}, {1, 0}}, Unit);
+        addTurned(universe_, {{0, -25}, {2.5f, -31.25f}, {3, -31.25f}, {1, -23.75f}, {1, 0}}, Unit);
     QorObject& bar = addTurned(universe_, {{0, 0}, {1, 0}, {1, 1}, {0, 1}}, 1);
     QorObject& ball = universe_.objects.add("Part");
     ball.setShape(buildSphereShape(universe_, 1, 22, Pi / 2));

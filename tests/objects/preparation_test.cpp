@@ -143,6 +143,23 @@ TEST_F(PreparationTest, AFrameHasWhatItShowsOfAnotherPlayer)
     finishUniverseLoad(universe);
 }
 
+TEST_F(PreparationTest, AFrameHasWhatAnotherPlayerPutsInPlaceOfAMaterial)
+{
+    constexpr std::array<std::uint8_t, 3> Pixel{};
+    QorUniverse other;
+    QorMaterial &oak = other.materials.add("Oak"), &sameAgain = other.materials.add("Wood");
+    SO& instance = *addObject("Room").createSO(nullptr);
+    instance.setMaterial(&sameAgain);
+    other.materials.mergeDuplicates();
+    ASSERT_EQ(instance.getMaterial(), &oak);
+
+    QorPicture& grain = other.pictures.add("Grain");
+    grain.newFrame(Pixel, {1, 1});
+    oak.setPicture(QorMaterial::BumpMap, &grain);
+    finishUniverseLoad(universe);
+    EXPECT_NE(grain.getMipLevel2(1).picture, nullptr);
+}
+
 // Each of them is large enough for the workers to share, while they have the others to do.
 TEST_F(PreparationTest, ManyPicturesAreLoadedTogether)
 {

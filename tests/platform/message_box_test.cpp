@@ -70,6 +70,20 @@ TEST_F(MessageBoxTest, StandsAboveTheWindowOfItsHost)
     EXPECT_EQ(above, second.windowHandle());
 }
 
+TEST_F(MessageBoxTest, ClosesWithItsHostAlone)
+{
+    QWidget first, second;
+    const auto handle = [](const QWidget& host) { return reinterpret_cast<void*>(host.winId()); };
+    bool isOpen = false;
+    const User user([&](QWidget& box) {
+        closeDialogs(handle(first));
+        isOpen = box.isVisible();
+        closeDialogs(handle(second));
+    });
+    EXPECT_EQ(showMessageBox({MessageBox::YesNo, "Qorin 3D", "Save?"}, handle(second)), Answer::No);
+    EXPECT_TRUE(isOpen);
+}
+
 TEST_F(MessageBoxTest, FitsOnTheScreenWithAnyText)
 {
     Str log;

@@ -9,6 +9,7 @@
 #include "tests/render/is_colour.h"
 #include "wall.h"
 
+#include <atomic>
 #include <new>
 
 namespace qorin {
@@ -158,7 +159,7 @@ TEST_F(BackgroundTest, APanoramaShowsWhatTheSceneShows)
 }
 
 // Throws so many times as it is told to.
-int failures = 0;
+std::atomic<int> failures = 0;
 PlaneLanes failToProject(const PointLanes&)
 {
     if (failures-- > 0)

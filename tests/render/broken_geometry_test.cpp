@@ -1,10 +1,13 @@
 // What a damaged file may hold. This is for the sanitizers: whatever they do not mind is right.
 #include "objects/preparation.h"
+#include "objects/smoothing.h"
+#include "pictures/qor_picture.h"
 #include "render/gamma_table.h"
 #include "render/pick.h"
 #include "render/render_frame.h"
 #include "scene/camera.h"
 #include "scene/qor_material.h"
+#include "scene/qor_solid_texture.h"
 #include "tests/objects/scene_fixture.h"
 #include "view/fit_view.h"
 
@@ -38,6 +41,11 @@ public:
 
 private:
     float number(float size) { return size * (static_cast<float>(random_()) / 2147483648.0f - 1); }
+    float oddNumber()
+    {
+        constexpr float Sizes[] = {1, 1, 1, 0, 1e-30f, 1e13f, std::numeric_limits<float>::infinity()};
+        return number(Sizes[choose(7)]);
+    }
     Vect3 point(float size) { return {number(size), number(size), number(size)}; }
 
     // Corners that are equal or far beyond everything; crossed, bent and flat faces of two to four of them.
@@ -54,8 +62,13 @@ private:
                 corner = choose(vertices);
             shape.addFace(std::span(corners).first(2 + choose(3)));
         }
+        if (choose(2))
+            for (ShapeVertex& vertex : shape.editVertices())
+                vertex.texCoord = Vect2{oddNumber(), oddNumber()};
         shape.setTwoSided(choose(2));
         shape.touch();
+        if (choose(2))
+            autoSmooth(shape, Pi);
         return shape;
     }
 
@@ -63,7 +76,34 @@ private:
     {
         QorMaterial& material = universe.materials.add("Material");
         material.setTransparency(choose(3) ? 0 : 0.5f);
+        material.setSpecular(1);
+        material.setAnisotropy(choose(2) ? 0 : 0.5f);
+        material.setScale(oddNumber());
+        for (const auto use :
+             {QorMaterial::Texture, QorMaterial::BumpMap, QorMaterial::AnisotropyOrientationMap})
+            if (choose(2))
+                addPicture(material, use);
+        if (choose(3) == 0) {
+            material.setSolidTexture(&universe.solidTextures.add("Solid"));
+            material.getSolidTexture()->addComponent();
+        }
         return material;
+    }
+
+    void addPicture(QorMaterial& material, QorMaterial::SlotUse use)
+    {
+        QorPicture& picture = universe.pictures.add("Picture");
+        picture.setPicture(std::make_unique<TruePicture>(
+            PictureSize{static_cast<int>(1 + choose(40)), static_cast<int>(1 + choose(40))}));
+        material.setReflectionMap(&picture);
+        material.setPicture(use, &picture);
+        material.setScales(use, {oddNumber(), oddNumber()});
+        material.setOffsets(use, {oddNumber(), oddNumber()});
+        material.setProjection(use, textureProjections()[choose(7)]);
+        material.setProjected(use, choose(2));
+        material.setInterpolation(use, choose(2));
+        material.setTiling(use, choose(2));
+        material.setClampToEdge(use, choose(2));
     }
 
     std::mt19937 random_;

@@ -3,10 +3,9 @@
 #include "scene/qor_color_map.h"
 #include "scene/qor_noise_generator.h"
 #include "scene/qor_solid_texture.h"
+#include "tests/render/is_colour.h"
 #include "tests/render/stored_pictures.h"
-#include "wall.h"
-
-#include <gmock/gmock.h>
+#include "tests/render/wall.h"
 
 #include <limits>
 
@@ -14,11 +13,6 @@ namespace qorin {
 namespace {
 
 constexpr QorMaterial::SlotUse Texture = QorMaterial::Texture;
-
-MATCHER_P3(IsColour, r, g, b, "")
-{
-    return std::abs(arg.red - r) <= 1 && std::abs(arg.green - g) <= 1 && std::abs(arg.blue - b) <= 1;
-}
 
 // Red and green below, blue and white above, on black paint.
 class TexturedWall : public Wall {
@@ -156,6 +150,18 @@ TEST(SurfaceTest, LaysPicturesOnAWall)
              wall.instance->setOrientation({0, Quarter, 0});
          },
          "rgbw"},
+        {"on a group of two, as one picture",
+         [](TexturedWall& wall) {
+             wall.project("ParaX", {2, 2});
+             QorObject& group = wall.universe.objects.add("Group");
+             for (const float side : {-0.5f, 0.5f}) {
+                 SO* const half = group.createSO(wall.object);
+                 half->setScales({1, 0.5f, 1});
+                 half->setPosition({0, side, 0});
+             }
+             wall.instance->setObject(&group);
+         },
+         "rgbw"},
         {"around the line of sight",
          [](TexturedWall& wall) {
              wall.project("PerpX", {1, 1});
@@ -243,6 +249,41 @@ TEST(SurfaceTest, StripesTurnGreyBeforeTheyFlicker)
     }
 }
 
+// A face shows its picture without a bend, and smaller forms of it where it is farther away.
+TEST(SurfaceTest, PicturesFollowTheFaceIntoTheDistance)
+{
+    const struct {
+        const char* name;
+        Vect3 corners[4];
+        Vect2 tiles;
+        float focalLength;
+    } cases[] = {
+        {"picture on a crooked face",
+         {{0, -1, -1}, {0, 0.6f, -0.7f}, {0, 1, 1}, {0, -0.8f, 0.3f}},
+         {1, 1},
+         2500},
+        {"floor under the eye",
+         {{30, -30, -2}, {30, 30, -2}, {-170, 30, -2}, {-170, -30, -2}},
+         {30, 100},
+         400},
+    };
+    for (const auto& c : cases) {
+        Wall wall;
+        wall.picture = Picture24({64, 64});
+        wall.camera.setFocalLength(c.focalLength);
+        constexpr FaceRow Faces[] = {{0, 1, 2, 3}};
+        const Vect2 texCoords[] = {{0, 0}, {c.tiles.x, 0}, c.tiles, {0, c.tiles.y}};
+        wall.object->setShape(&buildMeshShape(wall.universe, "Face", {c.corners, Faces, {}, texCoords}));
+        wall.material->setPicture(Texture, &addPicture(wall.universe, {64, 64}, [](int x, int y) {
+                                      return (x ^ y) & 16
+                                                 ? Pixel24::rgb(255, 255, 255)
+                                                 : Pixel24::rgb(static_cast<std::uint8_t>(4 * x), 0, 0);
+                                  }));
+        wall.material->setProjected(Texture, false);
+        EXPECT_TRUE(looksAsStored(c.name, [&]() -> const Picture24& { return wall.draw(); })) << c.name;
+    }
+}
+
 // Round things under a lamp from the upper left.
 class SculptureTest : public testing::Test {
 protected:
@@ -251,7 +292,6 @@ protected:
         wall.picture = Picture24({64, 64});
         wall.material->setEmissive(0);
         wall.material->setDiffuse(1);
-        QorDirLight& lamp = wall.universe.workLighting.addLight();
         lamp.setSunDirection({2, -1, 1});
         lamp.setIntensity(1);
     }
@@ -278,6 +318,7 @@ protected:
     }
 
     Wall wall;
+    QorDirLight& lamp = wall.universe.workLighting.addLight();
 };
 
 TEST_F(SculptureTest, SmoothsFacesUnlessToldNotTo)
@@ -302,6 +343,44 @@ TEST_F(SculptureTest, BumpsStandOut)
     addBumps("PerpZ");
     wall.material->setScales(QorMaterial::BumpMap, {0.5f, 2});
     expectStored("bumps around a sphere");
+}
+
+// A highlight lies across the grain of brushed metal. The map turns it on the right half.
+TEST_F(SculptureTest, BrushedMetalShinesAcrossItsGrain)
+{
+    showSphere();
+    wall.material->setDiffuse(0.3f);
+    wall.material->setSpecular(1);
+    wall.material->setRoughness(Pi / 12);
+    wall.material->setAnisotropy(0.8f);
+    expectStored("brushed upwards");
+    wall.material->setAnisotropyOrientation(Pi / 2);
+    expectStored("brushed around");
+
+    constexpr Vect3 Points[] = {{0, -1, -1}, {0, 1, -1}, {0, 1, 1}, {0, -1, 1}};
+    constexpr FaceRow Faces[] = {{0, 1, 2, 3}};
+    constexpr Vect2 TexCoords[] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
+    wall.object->setShape(&buildMeshShape(wall.universe, "Plate", {Points, Faces, {}, TexCoords}));
+    wall.material->setPicture(
+        QorMaterial::AnisotropyOrientationMap,
+        &addPicture(wall.universe, {64, 4}, [](int x, int) { return Pixel24::rgb(x < 32 ? 0 : 127, 0, 0); }));
+    wall.material->setAnisotropyOrientation(0);
+    wall.material->setAnisotropy(1);
+    lamp.setSunDirection({1, 0, 0});
+    expectStored("brushed two ways");
+}
+
+// The sky is above, and the sun on the same side as outside.
+TEST_F(SculptureTest, MirrorsItsSurroundings)
+{
+    wall.material->setDiffuse(0);
+    wall.material->setReflection(1);
+    wall.material->setReflectionMap(&addPicture(wall.universe, {64, 32}, [](int x, int y) {
+        const auto way = static_cast<std::uint8_t>(4 * x);
+        return y < 16 ? Pixel24::rgb(way, 100, 0) : Pixel24::rgb(way, 200, 255);
+    }));
+    showSphere();
+    expectStored("mirror");
 }
 
 TEST_F(SculptureTest, CarvesThingsOutOfMarble)

@@ -59,10 +59,9 @@ private:
         // Hollows show less than colours do.
         constexpr float BumpDetail = 0.66f;
         if (hasTexture_)
-            fill(block_.textureScale, first, end, findTextureScale(frame_, run, corners, look_.texture));
+            findScale(run, corners, look_.texture, 1, {block_.textureScale, first, end});
         if (hasBumps_)
-            fill(block_.bumpScale, first, end,
-                 BumpDetail * findTextureScale(frame_, run, corners, look_.bumpMap));
+            findScale(run, corners, look_.bumpMap, BumpDetail, {block_.bumpScale, first, end});
         if (!isSmooth_ && !block_.hasTexCoords)
             return;
 
@@ -96,10 +95,22 @@ private:
         }
     }
 
-    static void fill(float* values, int first, int end, float value)
+    struct Part {
+        float* values;
+        int first, end;
+    };
+    void findScale(const FaceRun& run, const FaceCorners& corners, const DrawnTexture& texture, float detail,
+                   const Part& part) const
     {
-        for (int i = first; i < end; ++i)
-            values[i] = value;
+        if (isDeep(frame_.view, corners)) {
+            const TextureScale scale(frame_, run, corners, texture);
+            for (int i = part.first; i < part.end; i += 8)
+                store(part.values + i, scale.at(load(block_.x + i, block_.y + i, block_.z + i)) * detail);
+        } else {
+            const float scale = findTextureScale(frame_, run, corners, texture) * detail;
+            for (int i = part.first; i < part.end; ++i)
+                part.values[i] = scale;
+        }
     }
 
     // Towards the eye, also on the inner side of a face and on what is mirrored.

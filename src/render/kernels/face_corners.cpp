@@ -7,44 +7,14 @@ namespace qorin::QORIN_LEVEL {
 
 namespace {
 
-// Points count within their cluster.
-std::uint32_t firstPointOf(const FaceRun& run)
-{
-    const MeshCluster* cluster = run.shape->mesh->clusters + run.shape->firstCluster;
-    const MeshCluster* const last = cluster + run.shape->clusterCount - 1;
-    while (cluster != last && cluster[1].firstFace <= run.face)
-        ++cluster;
-    return cluster->firstPoint;
-}
-
-struct Point {
-    float x, y;
-};
-Point operator-(Point a, Point b) { return {a.x - b.x, a.y - b.y}; }
-Point operator+(Point a, Point b) { return {a.x + b.x, a.y + b.y}; }
-
-// The two ways across a face.
-struct Sides {
-    Point first, second;
-
-    Sides(const Point (&corners)[4], bool isTriangle)
-        : first(corners[1] - corners[0]),
-          second(corners[2] - corners[0])
-    {
-        if (!isTriangle) { // twice the middle of opposite edges, which perspective makes unequal
-            first = first + (corners[2] - corners[3]);
-            second = (corners[3] - corners[0]) + (corners[2] - corners[1]);
-        }
-    }
-};
-
+// Where the corners are on the picture, as x and y.
 void findPicturePoints(const FaceRun& run, const FaceCorners& corners, const DrawnTexture& texture,
-                       Point (&points)[4])
+                       Vector<float> (&points)[4])
 {
     if (!texture.projection) {
         const Vect2* const texCoords = run.shape->mesh->texCoords[run.face].corners;
         for (int i = 0; i < 4; ++i)
-            points[i] = {texCoords[i].x, texCoords[i].y};
+            points[i] = {texCoords[i].x, texCoords[i].y, 0};
         return;
     }
     Vector<F8> lanes{};
@@ -57,12 +27,27 @@ void findPicturePoints(const FaceRun& run, const FaceCorners& corners, const Dra
         projectPoints(*texture.projection, toTextureSpace(*run.shape->textureSpace, lanes));
     const bool goesRound = texture.projection->kind > 3;
     for (int i = 0; i < 4; ++i) {
-        points[i] = {place.u[i], place.v[i]};
+        points[i] = {place.u[i], place.v[i], 0};
         // Where a turn ends and the next one begins, the face lies on both sides.
         if (const float way = points[i].x - points[0].x; goesRound && (way > 0.5f || way < -0.5f))
             points[i].x -= way > 0 ? 1 : -1;
     }
 }
+
+// The two ways across a face, between the middles of opposite edges.
+struct Sides {
+    Vector<float> first, second;
+
+    Sides(const Vector<float> (&corners)[4], bool isTriangle)
+        : first(corners[1] - corners[0]),
+          second(corners[2] - corners[0])
+    {
+        if (!isTriangle) {
+            first = (first + (corners[2] - corners[3])) * 0.5f;
+            second = ((corners[3] - corners[0]) + (corners[2] - corners[1])) * 0.5f;
+        }
+    }
+};
 
 } // namespace
 
@@ -70,11 +55,10 @@ FaceCorners findCorners(const FrameView& view, const FaceRun& run)
 {
     const PlacedShape& shape = *run.shape;
     const MeshArrays& mesh = *shape.mesh;
-    const std::uint32_t firstPoint = firstPointOf(run);
     const float across = 1 / view.focalLength;
     FaceCorners corners;
     for (int i = 0; i < 4; ++i) {
-        const std::uint32_t point = firstPoint + mesh.corners[i][run.face];
+        const std::uint32_t point = run.firstPoint + mesh.corners[i][run.face];
         const Vector<float> placed =
             turned(Vector<float>{mesh.x[point], mesh.y[point], mesh.z[point]}, shape.axes) +
             Vector<float>{shape.origin[0], shape.origin[1], shape.origin[2]};
@@ -135,39 +119,67 @@ void CornerWeights::find(const Vector<F8>& point, F8 (&weights)[4]) const
     weights[3] = share(height * top);
 }
 
+TextureScale::TextureScale(const FrameData& frame, const FaceRun& run, const FaceCorners& corners,
+                           const DrawnTexture& texture)
+    : view_(frame.view),
+      sharpness_(1.27f * frame.options.mipmapsScaling)
+{
+    Vector<float> onPicture[4];
+    findPicturePoints(run, corners, texture, onPicture);
+    const Sides face(corners.points, corners.isTriangle), picture(onPicture, corners.isTriangle);
+    normal_ = cross(face.first, face.second);
+    // One stays the same along the second side, the other along the first.
+    const Vector<float> alongFirst = cross(face.second, normal_), alongSecond = cross(normal_, face.first);
+    const DrawnPicture::Level& full = texture.picture.levels[0];
+    const float scale = 1 / dot(normal_, normal_),
+                width = static_cast<float>(full.width) * texture.inverseScales[0] * scale,
+                height = static_cast<float>(full.height) * texture.inverseScales[1] * scale;
+    columns_ = (alongFirst * picture.first.x + alongSecond * picture.second.x) * width;
+    rows_ = (alongFirst * picture.first.y + alongSecond * picture.second.y) * height;
+    normal_ = normalised(normal_); // what follows takes its fourth power
+}
+
+template <class T>
+T TextureScale::find(const Vector<T>& point) const
+{
+    const T pixel = view_.isParallel ? T{} + 1.0f : point.z * (1 / view_.focalLength);
+    const Vector<T> sight = view_.isParallel ? Vector<T>{T{}, T{}, T{} + 1.0f} : point;
+    // One pixel further the eye meets the face a little further on. So many texels lie between, times the
+    // slope.
+    const T slope = dot(sight, normal_), columns = dot(sight, columns_), rows = dot(sight, rows_);
+    const T columnsRight = columns_.x * slope - columns * normal_.x,
+            columnsUp = columns_.y * slope - columns * normal_.y,
+            rowsRight = rows_.x * slope - rows * normal_.x, rowsUp = rows_.y * slope - rows * normal_.y;
+    // They are most in some direction between the two.
+    const T right = columnsRight * columnsRight + rowsRight * rowsRight,
+            up = columnsUp * columnsUp + rowsUp * rowsUp,
+            both = columnsRight * columnsUp + rowsRight * rowsUp;
+    const T most = (right + up + sqrt((right - up) * (right - up) + 4.0f * both * both)) * 0.5f;
+    const T square = slope * slope / (most * pixel * pixel);
+    return sharpness_ * sqrt(min(square, T{} + 1e18f));
+}
+
+F8 TextureScale::at(const Vector<F8>& point) const { return find(point); }
+float TextureScale::at(const Vector<float>& point) const { return find(point); }
+
+bool isDeep(const FrameView& view, const FaceCorners& corners)
+{
+    if (view.isParallel)
+        return false;
+    float nearest = corners.points[0].z, farthest = nearest;
+    for (const Vector<float>& corner : corners.points) {
+        nearest = corner.z < nearest ? corner.z : nearest;
+        farthest = corner.z > farthest ? corner.z : farthest;
+    }
+    return !(nearest * view.nearestKey > 1 && farthest < nearest * 1.5f);
+}
+
 float findTextureScale(const FrameData& frame, const FaceRun& run, const FaceCorners& corners,
                        const DrawnTexture& texture)
 {
-    constexpr float FullSize = 1e9f;
-    // A little sharper than one texel for each pixel, since the next smaller form shows much less.
-    constexpr float Sharpness = 1.27f;
-
-    Point seen[4], onPicture[4];
-    for (int i = 0; i < 4; ++i) {
-        const Vector<float>& corner = corners.points[i];
-        if (!frame.view.isParallel && !(corner.z * frame.view.nearestKey > 1))
-            return FullSize; // the face reaches the eye
-        const float size = frame.view.isParallel ? 1 : frame.view.focalLength / corner.z;
-        seen[i] = {corner.x * size, corner.y * size};
-    }
-    findPicturePoints(run, corners, texture, onPicture);
-    const Sides pixels(seen, corners.isTriangle), picture(onPicture, corners.isTriangle);
-
-    // How the texel changes from one pixel to the next, to the right and upwards; and where it does so most.
-    const DrawnPicture::Level& full = texture.picture.levels[0];
-    const float area = pixels.first.x * pixels.second.y - pixels.first.y * pixels.second.x;
-    const float columns = static_cast<float>(full.width) * texture.inverseScales[0] / area,
-                rows = static_cast<float>(full.height) * texture.inverseScales[1] / area;
-    const Point right{(picture.first.x * pixels.second.y - picture.second.x * pixels.first.y) * columns,
-                      (picture.first.y * pixels.second.y - picture.second.y * pixels.first.y) * rows},
-        up{(picture.second.x * pixels.first.x - picture.first.x * pixels.second.x) * columns,
-           (picture.second.y * pixels.first.x - picture.first.y * pixels.second.x) * rows};
-    const float alongRight = right.x * right.x + right.y * right.y, alongUp = up.x * up.x + up.y * up.y,
-                both = right.x * up.x + right.y * up.y, difference = alongRight - alongUp;
-    const float most =
-        (alongRight + alongUp + __builtin_sqrtf(difference * difference + 4 * both * both)) / 2;
-    const float scale = Sharpness * frame.options.mipmapsScaling / __builtin_sqrtf(most);
-    return scale < FullSize ? scale : FullSize;
+    const auto& [a, b, c, d] = corners.points;
+    const Vector<float> middle = corners.isTriangle ? (a + b + c) * (1 / 3.0f) : (a + b + c + d) * 0.25f;
+    return TextureScale(frame, run, corners, texture).at(middle);
 }
 
 int chooseLevel(const DrawnPicture& picture, float scale)

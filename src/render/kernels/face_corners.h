@@ -41,8 +41,28 @@ private:
 
 // The size on the screen of a texel of the full picture, in pixels and along the direction in which they are
 // seen the smallest. By the other direction, a bar code on a slanted front would turn to moire.
+class TextureScale {
+public:
+    TextureScale(const FrameData& frame, const FaceRun& run, const FaceCorners& corners,
+                 const DrawnTexture& texture);
+
+    F8 at(const Vector<F8>& point) const;
+    float at(const Vector<float>& point) const;
+
+private:
+    template <class T>
+    T find(const Vector<T>& point) const;
+
+    const FrameView& view_;
+    float sharpness_; // a little more than a texel for each pixel: the next smaller form shows much less
+    Vector<float> normal_, columns_, rows_; // how the texel changes along the face
+};
+
+// The same for all of a face. One that is deep, like the floor under the eye, has none: it shows smaller
+// forms of the picture the farther away it is.
 float findTextureScale(const FrameData& frame, const FaceRun& run, const FaceCorners& corners,
                        const DrawnTexture& texture);
+bool isDeep(const FrameView& view, const FaceCorners& corners);
 
 // Which of the picture's levels shows texels that are about as large as pixels.
 int chooseLevel(const DrawnPicture& picture, float scale);

@@ -27,7 +27,7 @@ QORIN_INLINE F8 highlightAt(const SampleBlock& block, int first, const Vector<F8
     const Vector<F8> middle = load(block.viewX + first, block.viewY + first, block.viewZ + first) + light;
     const F8 size = sqrt(max(dot(middle, middle), all(1e-20f)));
     F8 cosine = dot(normal, middle) / size;
-    if (look.anisotropy > 1e-4f) {
+    if (look.anisotropy > 0) {
         const Vector<F8> grain{load(block.grainX + first), load(block.grainY + first),
                                load(block.grainZ + first)};
         const F8 along = dot(grain, middle) / size;

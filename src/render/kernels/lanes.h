@@ -227,6 +227,11 @@ QORIN_INLINE F8 floor(F8 values)
 
 QORIN_INLINE F8 clamp(F8 values, float low, float high) { return min(max(values, all(low)), all(high)); }
 
+// The same for a single number.
+QORIN_INLINE float min(float a, float b) { return a < b ? a : b; }
+QORIN_INLINE float max(float a, float b) { return a > b ? a : b; }
+QORIN_INLINE float sqrt(float value) { return __builtin_sqrtf(value); }
+
 // Of all lanes.
 QORIN_INLINE float smallest(F8 v)
 {

@@ -31,8 +31,8 @@ PicturePlace findPlace(const SampleBlock& block, const DrawnTexture& texture, in
 // What lies beyond the picture, and how the places between the middles of its texels are filled.
 struct PictureUse {
     bool isInterpolated = true, isTiled = true, isClampedToEdge = false;
-    bool showsAngles =
-        false; // where they go round from the highest to the lowest there is nothing between them
+    // From the highest angle they go on with the lowest, and there is nothing between.
+    bool showsAngles = false;
 };
 
 // `scales` says how large the full picture's texels are seen: see chooseLevel.

@@ -104,7 +104,7 @@ bool layPicture(const FrameData& frame, const FaceRun& run, PlainFace& face)
         v[i] = (place.y - texture.offsets[1]) * texture.inverseScales[1];
     }
     const FaceCorners corners = findCorners(frame.view, run);
-    if (!isEven(corners, u, v))
+    if (!isEven(corners, u, v) || isDeep(frame.view, corners))
         return false;
     const int level = chooseLevel(texture.picture, findTextureScale(frame, run, corners, texture));
     face.picture = texture.picture.levels[level];

@@ -68,9 +68,9 @@ void bendNormals(const FrameData& frame, SampleBlock& block)
 
 void findGrain(const FrameData& frame, SampleBlock& block)
 {
-    constexpr float Pi = 3.14159265f, Least = 1e-4f;
+    constexpr float Pi = 3.14159265f;
     const DrawnLook& look = *block.shape->look;
-    if (!frame.options.specularLighting || !look.hasHighlights || !(look.anisotropy > Least))
+    if (!frame.options.specularLighting || !look.hasHighlights || look.anisotropy == 0)
         return;
     const TextureSpace& space = *block.shape->textureSpace;
     const bool followsMesh = block.hasTangents, isMapped = liesOn(block, look.anisotropyMap);

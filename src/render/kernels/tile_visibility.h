@@ -342,6 +342,7 @@ private:
             static_cast<FacePlanes&>(run) = planes[lane];
             run.highestKey = candidate.highestKey;
             run.face = cluster.firstFace + candidate.face;
+            run.firstPoint = cluster.firstPoint;
             run.shape = &shape;
             run.shapeNumber = memory_.shapeCount - 1;
             run.colour = 0;

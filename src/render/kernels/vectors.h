@@ -38,14 +38,10 @@ QORIN_INLINE auto cross(const Vector<A>& a, const Vector<B>& b)
 }
 
 // What has no length, or none that is a number, stays short.
-QORIN_INLINE Vector<F8> normalised(const Vector<F8>& v)
+template <class T>
+QORIN_INLINE Vector<T> normalised(const Vector<T>& v)
 {
-    return v * (1.0f / sqrt(max(dot(v, v), all(1e-30f))));
-}
-QORIN_INLINE Vector<float> normalised(const Vector<float>& v)
-{
-    const float square = dot(v, v);
-    return v * (1.0f / __builtin_sqrtf(square > 1e-30f ? square : 1e-30f));
+    return v * (1.0f / sqrt(max(dot(v, v), T{} + 1e-30f)));
 }
 
 // A direction through a linear map, whose rows are the images of the axes.
