@@ -24,16 +24,17 @@ public:
     {
     }
 
-    // Afterwards the first TileSamples colours of the memory are those of the tile's samples. Some cells have
-    // theirs already: a bit for each of a row.
-    void shade(const std::uint8_t (&areDone)[CellsAcross])
+    // Afterwards the first TileSamples colours of the memory are those of the tile's samples. A bit for each
+    // cell of a row says which are left out, and which have all colours but those of transparent faces.
+    void shade(const std::uint8_t (&leftOut)[CellsAcross], const std::uint8_t (&haveOpaque)[CellsAcross])
     {
         begin();
         for (int row = 0; row < CellsAcross; ++row) {
             for (int column = 0; column < CellsAcross; ++column) {
-                if (areDone[row] >> column & 1)
+                if (leftOut[row] >> column & 1)
                     continue;
-                addOpaque(row, column);
+                if (!(haveOpaque[row] >> column & 1))
+                    addOpaque(row, column);
                 if (memory_.cells.layer[row][column])
                     addLayers(row, column);
             }
