@@ -241,10 +241,26 @@ void ShapePlacer::find(std::span<const PlacedRoot> roots, const Selection& selec
 {
     divide(roots, selection);
     found_.resize(std::max(found_.size(), parts_.size()));
-    JobQueue::forEach(static_cast<int>(parts_.size()), [&](int job, int) {
-        const auto part = static_cast<std::size_t>(job);
-        found_[part].clear();
-        Walk(selection, part, found_[part]).walk(parts_[part]);
+
+    // A few things are found sooner than the workers are called.
+    constexpr std::size_t JobSize = 2 * PartSize;
+    firstParts_.clear();
+    std::size_t size = JobSize;
+    for (std::size_t part = 0; part < parts_.size(); ++part) {
+        if (size >= JobSize) {
+            firstParts_.push_back(part);
+            size = 0;
+        }
+        size += Walk::showsMesh(*parts_[part].branch->object) ? 1 : PartSize;
+    }
+    const auto jobCount = static_cast<int>(firstParts_.size());
+    firstParts_.push_back(parts_.size());
+    JobQueue::forEach(jobCount, [&](int number, int) {
+        const auto job = static_cast<std::size_t>(number);
+        for (std::size_t part = firstParts_[job]; part < firstParts_[job + 1]; ++part) {
+            found_[part].clear();
+            Walk(selection, part, found_[part]).walk(parts_[part]);
+        }
     });
 }
 

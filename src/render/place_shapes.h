@@ -57,7 +57,8 @@ private:
 
     std::vector<std::unique_ptr<Branch>> branches_;
     std::vector<Part> parts_;
-    std::vector<Found> found_; // by part
+    std::vector<std::size_t> firstParts_; // of each job, and behind the last one
+    std::vector<Found> found_;            // by part
 
     std::vector<std::int16_t> rectangles_[4];
     std::vector<float> nearest_;
