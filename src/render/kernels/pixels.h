@@ -31,14 +31,12 @@ QORIN_INLINE std::uint32_t toPixel(const FrameData& frame, float r, float g, flo
     return static_cast<std::uint32_t>(toPixels(frame, {all(r), all(g), all(b)})[0]);
 }
 
-// Pictures on plain faces are interpolated and repeat themselves. From 0 to 255.
+// Pictures on plain faces are interpolated and repeat themselves, and their places are small numbers. From 0
+// to 255.
 QORIN_INLINE Vector<F8> readTexels(const PlainFace& face, F8 u, F8 v)
 {
     const DrawnPicture::Level& picture = face.picture;
-    const auto fraction = [](F8 place) {
-        const F8 part = place - floor(place);
-        return min(max(part, all(0)), all(1));
-    };
+    const auto fraction = [](F8 place) { return place - floor(place); };
     const F8 x = fraction(u) * static_cast<float>(picture.width - 1),
              y = fraction(v) * static_cast<float>(picture.height - 1);
     const I8 column = truncate(x), row = truncate(y);
