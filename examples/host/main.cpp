@@ -11,6 +11,7 @@
 #include <QApplication>
 #include <QFile>
 #include <QRegularExpression>
+#include <QTemporaryDir>
 #include <QTimer>
 #include <QWidget>
 #include <qorin3dsharp.h>
@@ -86,7 +87,8 @@ int main(int argc, char** argv)
     }
     window.show();
     if (argc == 1) {
-        buildShop([&](const QString& statement) { return run(player, statement); });
+        const QTemporaryDir labels; // the player has read them when it goes
+        buildShop([&](const QString& statement) { return run(player, statement); }, labels.path());
         script = ShopQuestions;
     }
     runScript(player, script);

@@ -1,4 +1,4 @@
-// Builds a shop of one bay with three shelves and products on them, with nothing but statements.
+// Builds a shop of three bays, full of products, with nothing but statements.
 #pragma once
 
 #include <QString>
@@ -8,4 +8,5 @@
 // Runs a statement, and answers its result.
 using Run = std::function<QString(const QString&)>;
 
-void buildShop(const Run& run);
+// The labels of the products are written into the folder, where the player reads them.
+void buildShop(const Run& run, const QString& folder);

@@ -2,6 +2,7 @@
 #include "api/command_classes.h"
 #include "api/commands.h"
 #include "core/file_names.h"
+#include "pictures/picture24.h"
 #include "pictures/picture_files.h"
 #include "platform/cursor.h"
 #include "platform/file_dialog.h"

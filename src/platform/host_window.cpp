@@ -166,6 +166,12 @@ std::unique_ptr<HostWindow> enterHostWindow(WId window, QWidget& pane)
     return nullptr;
 }
 
+void flushToServer()
+{
+    if (xcb_connection_t* const connection = xConnection())
+        xcb_flush(connection);
+}
+
 namespace {
 
 constexpr const char* HostProperty = "qorinHostWindow";

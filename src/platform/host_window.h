@@ -21,6 +21,9 @@ public:
 // when there is no such window. The pane's native window must go before the answer does.
 std::unique_ptr<HostWindow> enterHostWindow(WId window, QWidget& pane);
 
+// What was painted otherwise reaches an X server with the next round of the event loop.
+void flushToServer();
+
 // Shows a dialog that stays above the host's window, whatever toolkit that belongs to.
 void showAboveHost(QDialog& dialog, WId hostWindow);
 

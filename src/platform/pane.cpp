@@ -12,6 +12,7 @@
 #include <QMouseEvent>
 #include <QPainter>
 #include <QPointer>
+#include <QWindow>
 
 #include <algorithm>
 #include <cmath>
@@ -266,7 +267,13 @@ public:
             widget_->setFocus();
     }
 
-    bool isVisible() const override { return widget_ && widget_->isVisible(); }
+    bool isVisible() const override
+    {
+        if (!widget_ || !widget_->isVisible())
+            return false;
+        const QWindow* const window = widget_->window()->windowHandle();
+        return window && window->isExposed();
+    }
 
     void setFocus() override
     {
@@ -280,6 +287,14 @@ public:
     {
         if (widget_)
             widget_->showPicture(std::move(picture));
+    }
+
+    void paintNow() override
+    {
+        if (!widget_)
+            return;
+        widget_->repaint();
+        flushToServer();
     }
 
     void setBackground(Color24 colour) override

@@ -38,6 +38,7 @@ public:
 
     // Hidden at first.
     virtual void setVisible(bool visible) = 0;
+    // Not while the window is minimised either.
     virtual bool isVisible() const = 0;
 
     // Brings the keys here.
@@ -50,6 +51,9 @@ public:
     // What it shows from now on, pixel by pixel. It is painted later, and again whenever the desktop wants
     // it, but only while the event loop runs: until then the owner may draw into it, and then shows it anew.
     virtual void showPicture(std::shared_ptr<const Picture24> picture) = 0;
+
+    // Paints at once, for somebody who keeps the event loop from running.
+    virtual void paintNow() = 0;
 
     // The colour of what the picture leaves free, while it is missing or the size changes.
     virtual void setBackground(Color24 colour) = 0;

@@ -4,7 +4,6 @@
 #include "core/wake.h"
 #include "os/download.h"
 
-#include <atomic>
 #include <chrono>
 
 namespace qorin {
@@ -13,9 +12,11 @@ namespace {
 
 class DownloadFileToCacheCommand final : public StopableCommand, IDownloadClient {
 public:
-    DownloadFileToCacheCommand(const Str& address, std::promise<Str> file)
+    DownloadFileToCacheCommand(const Str& address, std::promise<Str> file,
+                               std::shared_ptr<std::atomic<float>> progress)
         : address_(address),
-          file_(std::move(file))
+          file_(std::move(file)),
+          progress_(std::move(progress))
     {
     }
 
@@ -30,10 +31,15 @@ public:
 
 private:
     bool isCancelled() override { return isStopped_; }
-    void progress(float) override {} // the view has no place to show it
+    void progress(float fraction) override
+    {
+        *progress_ = fraction;
+        wakePlayers();
+    }
 
     const Str address_;
     std::promise<Str> file_;
+    const std::shared_ptr<std::atomic<float>> progress_;
     std::atomic<bool> isStopped_ = false;
 };
 
@@ -45,7 +51,7 @@ AsyncModelLoad::AsyncModelLoad(const Str& address, Purpose purpose) : purpose_(p
     file_ = file.get_future();
     if (isAddress(address))
         download_.emplace("model load",
-                          std::make_unique<DownloadFileToCacheCommand>(address, std::move(file)));
+                          std::make_unique<DownloadFileToCacheCommand>(address, std::move(file), progress_));
     else
         file.set_value(address);
 }

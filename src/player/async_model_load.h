@@ -5,7 +5,9 @@
 #include "core/str.h"
 #include "os/thread.h"
 
+#include <atomic>
 #include <future>
+#include <memory>
 #include <optional>
 
 namespace qorin {
@@ -22,9 +24,13 @@ public:
 
     Purpose getPurpose() const { return purpose_; }
 
+    // How much has come, from 0 to 1; -1 while nobody knows. The players are woken when it changes.
+    float getProgress() const { return *progress_; }
+
 private:
     const Purpose purpose_;
     std::future<Str> file_;
+    const std::shared_ptr<std::atomic<float>> progress_ = std::make_shared<std::atomic<float>>(-1.0f);
     std::optional<Task> download_;
 };
 

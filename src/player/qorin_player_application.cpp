@@ -345,10 +345,24 @@ void QorinPlayerApplication::newModel()
     setUniverse(std::move(universe));
 }
 
-std::unique_ptr<QorUniverse> QorinPlayerApplication::fetchModel(std::string_view path) const
+std::unique_ptr<QorUniverse> QorinPlayerApplication::fetchModel(std::string_view path)
 {
     Str file = resolvePath(path);
-    if (isAddress(file) && !downloadToCache(nullptr, file, {}, file))
+    // The host waits for this in a statement, so no tick shows how far it is.
+    class Progress final : public IDownloadClient {
+    public:
+        explicit Progress(QorinPlayerApplication& player) : player_(player) {}
+        void progress(float fraction) override
+        {
+            player_.view_->setDownloadProgress(fraction);
+            player_.runFrame();
+            player_.view_->paintNow();
+        }
+
+    private:
+        QorinPlayerApplication& player_;
+    } progress(*this);
+    if (isAddress(file) && !downloadToCache(&progress, file, {}, file))
         return nullptr;
     return readModelFile(file);
 }
@@ -397,6 +411,7 @@ void QorinPlayerApplication::loadModelAsync(std::string_view path, AsyncModelLoa
 
 void QorinPlayerApplication::finishAsyncLoad()
 {
+    view_->setDownloadProgress(asyncLoad_ ? asyncLoad_->getProgress() : -1);
     const std::optional<Str> file = asyncLoad_ ? asyncLoad_->takeFile() : std::nullopt;
     if (!file)
         return;

@@ -101,7 +101,7 @@ private:
     void signal(std::string_view manner, const Str& text);
     void updateDisplay();
     void flushDBCommands();
-    std::unique_ptr<QorUniverse> fetchModel(std::string_view path) const;
+    std::unique_ptr<QorUniverse> fetchModel(std::string_view path);
     LoadStatus showModel(std::unique_ptr<QorUniverse> universe);
     LoadStatus mergeModel(std::unique_ptr<QorUniverse> universe);
     void loadModelAsync(std::string_view path, AsyncModelLoad::Purpose purpose);

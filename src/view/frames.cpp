@@ -2,6 +2,7 @@
 
 #include "platform/pane.h"
 #include "scene/qor_universe.h"
+#include "view/progress_bar.h"
 #include "view/visu_params_x.h"
 
 #include <algorithm>
@@ -22,7 +23,8 @@ std::optional<int> Frames::update(Pane& pane, const QorUniverse& universe, const
                                   const RenderOptions& options)
 {
     const Subject subject{universe.getChangeId(), camera.getObject(),       camera,
-                          camera.getShading(),    options.getChangeCount(), pane.getPixelSize()};
+                          camera.getShading(),    options.getChangeCount(), pane.getPixelSize(),
+                          downloadProgress_};
     const bool isChanged = shown_ != subject;
     const double untilRest = lastChange_ + RestAfter - now();
     const bool isRefined = antialiasing_ == AntialiasingMode::On ||
@@ -50,6 +52,8 @@ void Frames::draw(Pane& pane, const QorUniverse& universe, const VisuParamsX& ca
     if (!picture_)
         return;
     painter_.draw(universe, camera, options, isRefined, *picture_);
+    if (downloadProgress_ >= 0)
+        drawProgressBar(*picture_, downloadProgress_);
     delays_.add(static_cast<float>(now() - start));
     ++count_;
     pane.showPicture(picture_);

@@ -26,6 +26,9 @@ public:
     AntialiasingMode getAntialiasing() const { return antialiasing_; }
     void setAntialiasing(AntialiasingMode mode) { antialiasing_ = mode; }
 
+    // From 0 to 1; below that there is none.
+    void setDownloadProgress(float fraction) { downloadProgress_ = fraction; }
+
     int getCount() const { return count_; }
 
     // Milliseconds that the latest frames took.
@@ -41,6 +44,7 @@ private:
         Shading shading = Shading::Textured;
         int options = 0; // their change count
         PictureSize size;
+        float downloadProgress = -1;
         bool operator==(const Subject&) const = default;
     };
 
@@ -55,6 +59,7 @@ private:
     bool isRefined_ = false;
     double lastChange_ = 0;
     AntialiasingMode antialiasing_ = AntialiasingMode::Auto;
+    float downloadProgress_ = -1;
     int count_ = 0;
     SampleWindow delays_{10, 1};
 };

@@ -1,12 +1,13 @@
 // The view as the player and its commands see it.
 #pragma once
 
-#include "pictures/picture24.h"
-
+#include <memory>
 #include <string_view>
 
 namespace qorin {
 
+class Picture24;
+struct PictureSize;
 class QorObject;
 class RenderOptions;
 class SO;
@@ -51,6 +52,13 @@ public:
     // What is seen, as a picture of its own. Null when it has no surfaces to show, as a wireframe, and when
     // the memory is lacking.
     virtual std::unique_ptr<Picture24> renderPicture(PictureSize size) = 0;
+
+    // How much of a download has come, from 0 to 1; -1 when there is nothing to show. Every frame has it as a
+    // bar.
+    virtual void setDownloadProgress(float fraction) = 0;
+
+    // Brings the last frame on the screen, while the event loop waits.
+    virtual void paintNow() = 0;
 
     // Hidden at first.
     virtual void setVisible(bool visible) = 0;

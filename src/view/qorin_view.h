@@ -24,6 +24,12 @@ public:
     SO* addSO(QorObject& object) override;
     void runFrame() override;
     std::unique_ptr<Picture24> renderPicture(PictureSize size) override;
+    void setDownloadProgress(float fraction) override { frames_.setDownloadProgress(fraction); }
+    void paintNow() override
+    {
+        if (pane_)
+            pane_->paintNow();
+    }
     void setVisible(bool visible) override;
     void setFocus() override;
     void setFullScreen(bool) override {}

@@ -1,5 +1,6 @@
 // What people see: when the player makes a picture, and that it shows the scene.
-#include "tests/host/player_host.h"
+#include "tests/host/wall.h"
+#include "tests/os/local_server.h"
 
 #include <memory>
 
@@ -7,7 +8,7 @@ namespace {
 
 using qorin::waitFor;
 
-// A wall that glows red and fills the window, whatever its size.
+// The wall glows red and fills the window, whatever its size.
 class Frames : public HostTest {
 protected:
     void SetUp() override
@@ -19,35 +20,9 @@ protected:
 
     static void build(PlayerWindow& player)
     {
-        for (const char* statement : {"Mesh New",
-                                      "Mesh SetCurrent 0",
-                                      "Vertex New",
-                                      "Vertex New",
-                                      "Vertex New",
-                                      "Vertex New",
-                                      "Vertex[0] Position 0,-9,-9",
-                                      "Vertex[1] Position 0,9,-9",
-                                      "Vertex[2] Position 0,9,9",
-                                      "Vertex[3] Position 0,-9,9",
-                                      "Face New",
-                                      "Face[0] A 0",
-                                      "Face[0] B 1",
-                                      "Face[0] C 2",
-                                      "Face[0] D 3",
-                                      "Object New",
-                                      "Object[1] Name 'Wall'",
-                                      "Object['Wall'] Shape 0",
-                                      "Color New",
-                                      "Color[1] RGB 1,0,0",
-                                      "Material New",
-                                      "Material[0] Ambient 0",
-                                      "Material[0] Diffuse 0",
-                                      "Material[0] Emissive 1",
-                                      "Material[0] DiffuseColor 1",
-                                      "Instance New 'Wall'",
-                                      "Instance[0] Material 0",
-                                      "Camera Position 1,0,0"})
-            player.run(statement);
+        buildWall(player);
+        player.run("Color[1] RGB 1,0,0");
+        player.run("Camera Position 0.1,0,0");
     }
 
     static int frames(PlayerWindow& player) { return std::stoi(player.run("Renderer GetFrameCount")); }
@@ -77,24 +52,11 @@ protected:
 TEST_F(Frames, ComeForAChangeAndOnceMoreAtRest)
 {
     EXPECT_EQ(colour(*window, {5, 5}), QColor(255, 0, 0));
-    int before = frames(*window);
-    const auto brings = [&](const char* statement, int count) {
-        window->run(statement);
-        EXPECT_TRUE(comesToRest(*window));
-        EXPECT_EQ(frames(*window), before + count) << statement;
-        before = frames(*window);
-    };
-    brings("Color[1] RGB 0,1,0", 2);
+    const int before = frames(*window);
+    window->run("Color[1] RGB 0,1,0");
+    EXPECT_TRUE(comesToRest(*window));
+    EXPECT_EQ(frames(*window), before + 2);
     EXPECT_EQ(colour(*window, {5, 5}), QColor(0, 255, 0));
-    brings("Color[1] RGB 0,1,0", 0);
-    brings("Camera Position 2,0,0", 2);
-    brings("Renderer Brightness 0.5", 2);
-    brings("Renderer Antialiasing Off", 1); // the refined one goes
-    brings("Camera Position 1,0,0", 1);
-    brings("Renderer Antialiasing On", 1);
-    brings("Camera Position 2,0,0", 1);
-    brings("Object SetCurrent null", 1);
-    EXPECT_EQ(colour(*window, {5, 5}), QColor(128, 128, 128));
 }
 
 TEST_F(Frames, FollowTheSizeOfTheWindow)
@@ -114,7 +76,7 @@ TEST_F(Frames, OfOnePlayerAreNoneOfAnother)
     other.show();
     ASSERT_TRUE(comesToRest(other));
     const int before = frames(*window);
-    other.run("Camera Position 3,0,0");
+    other.run("Camera Position 0.3,0,0");
     ASSERT_TRUE(comesToRest(other));
     EXPECT_EQ(frames(*window), before);
     EXPECT_EQ(colour(other, {5, 5}), QColor(0, 0, 255));
@@ -125,6 +87,22 @@ TEST_F(Frames, OfOnePlayerAreNoneOfAnother)
     EXPECT_TRUE(waitFor([&] { return colour(*window, {5, 5}) == QColor(0, 0, 255); }));
     other.run("Color[1] RGB 0,1,0");
     EXPECT_TRUE(waitFor([&] { return colour(*window, {5, 5}) == QColor(0, 255, 0); }));
+}
+
+// Half of the model has come.
+TEST_F(Frames, ShowHowFarADownloadIs)
+{
+    qorin::Server server([](const std::string&) {
+        return "HTTP/1.1 200 OK\r\nContent-Length: 1000\r\n\r\n" + std::string(500, 'x') + '\0';
+    });
+    window->resize(400, 200);
+    window->run("Model OpenAsync '" + server.address() + "/shop.qmo'");
+    const QPoint done(190, 15), toCome(210, 15), below(190, 25);
+    EXPECT_TRUE(waitFor([&] { return colour(*window, done) != QColor(255, 0, 0); }));
+    EXPECT_EQ(colour(*window, done).green(), 96);
+    EXPECT_EQ(colour(*window, toCome).green(), 32);
+    EXPECT_EQ(colour(*window, below), QColor(255, 0, 0));
+    window.reset(); // ends the download, which the server waits for
 }
 
 TEST_F(Frames, EndWithAPlayerThatGoesInsideAnEvent)

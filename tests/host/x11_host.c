@@ -3,6 +3,7 @@
  * An argument is a command that is run while the player shows, for example to take a screenshot. */
 #define _GNU_SOURCE
 #include <X11/Xlib.h>
+#include <X11/Xutil.h>
 #include <dlfcn.h>
 #include <glib.h>
 #include <locale.h>
@@ -59,6 +60,16 @@ static gboolean paneIsVisible(void)
     XWindowAttributes attributes;
     return paneWindow() && XGetWindowAttributes(display, paneWindow(), &attributes) &&
            attributes.map_state == IsViewable;
+}
+
+/* In its far corner, where the picture ends. */
+static gboolean paneShowsRed(void)
+{
+    XImage* image = XGetImage(display, paneWindow(), 639, 479, 1, 1, AllPlanes, ZPixmap);
+    const gboolean isRed = image && (XGetPixel(image, 0, 0) & 0xffffff) == 0xff0000;
+    if (image)
+        XDestroyImage(image);
+    return isRed;
 }
 
 static gboolean paneHasFocus(void)
@@ -122,6 +133,8 @@ int main(int argc, char** argv)
     CHECK(waitFor(paneIsVisible));
     XResizeWindow(display, window, 640, 480);
     CHECK(waitFor(paneIsLarge));
+    QorinFreeText(QorinPlayerDo(player, "Background SetColor 1,0,0"));
+    CHECK(waitFor(paneShowsRed));
 
     CHECK(system("xdotool mousemove 100 100 click 1") == 0);
     CHECK(waitFor(paneHasFocus));

@@ -1,8 +1,6 @@
 // A web server on this machine, for tests of what comes from others.
 #pragma once
 
-#include "core/str.h"
-
 #include <arpa/inet.h>
 #include <gtest/gtest.h>
 #include <sys/socket.h>
@@ -10,6 +8,7 @@
 
 #include <atomic>
 #include <functional>
+#include <string>
 #include <thread>
 #include <vector>
 
@@ -21,7 +20,7 @@ class Server {
 public:
     static constexpr char Silence = '\0';
 
-    explicit Server(std::function<Str(const Str& path)> answer)
+    explicit Server(std::function<std::string(const std::string& path)> answer)
         : answer_(std::move(answer)),
           socket_(::socket(AF_INET, SOCK_STREAM, 0))
     {
@@ -44,7 +43,7 @@ public:
         ::close(socket_);
     }
 
-    const Str& address() const { return address_; }
+    const std::string& address() const { return address_; }
     int requests() const { return requests_; }
 
 private:
@@ -59,13 +58,13 @@ private:
 
     void answer(int peer)
     {
-        Str request;
+        std::string request;
         char bytes[1024];
         ssize_t count;
         while (request.find("\r\n\r\n") == request.npos && (count = ::read(peer, bytes, sizeof bytes)) > 0)
             request.append(bytes, count);
         const std::size_t path = request.find(' ') + 1;
-        Str answer = answer_(request.substr(path, request.find(' ', path) - path));
+        std::string answer = answer_(request.substr(path, request.find(' ', path) - path));
         const bool silent = !answer.empty() && answer.back() == Silence;
         if (silent)
             answer.pop_back();
@@ -75,9 +74,9 @@ private:
         }
     }
 
-    std::function<Str(const Str&)> answer_;
+    std::function<std::string(const std::string&)> answer_;
     int socket_;
-    Str address_;
+    std::string address_;
     std::atomic<int> requests_ = 0;
     std::vector<std::thread> peers_;
     std::thread thread_;

@@ -4,6 +4,7 @@
 #include "os/job_queue.h"
 #include "pictures/picture_files.h"
 #include "pictures/qor_picture.h"
+#include "platform/file_dialog.h"
 #include "platform/message_box.h"
 #include "player/qorin_player_application.h"
 #include "scene/qor_script.h"
@@ -209,6 +210,30 @@ TEST_F(PlayerTest, RunsScriptsStatementByStatement)
     EXPECT_THAT(boxes, ElementsAre("Qorin 3D: 2", "Qorin 3D: 3.11"));
     EXPECT_EQ(player->doCommand("Mesh GetCount"), "3");
     EXPECT_EQ(player->getLog().text(), "Mesh Nonsense : Unknown function \"Nonsense\"\n");
+}
+
+// The player may end while the dialog is open: then there is nobody left to write a picture for.
+TEST_F(PlayerTest, AsksWhereAPictureIsToGo)
+{
+    const ScratchFolder scratch;
+    const Str file = scratch / "shop.png";
+    player->doCommand("Snapshot Dimensions 4,3");
+    const auto answerWith = [&](const std::function<Str()>& answer) {
+        const FileDialogAnswerer before = replaceFileDialogs([&](const FileDialog&) { return answer(); });
+        const Str result = player->doCommand("Snapshot RenderToFile");
+        replaceFileDialogs(before);
+        return result;
+    };
+    EXPECT_EQ(answerWith([] { return Str(); }), "0");
+    EXPECT_EQ(answerWith([&] {
+                  player->close();
+                  return file;
+              }),
+              "0");
+    EXPECT_FALSE(std::filesystem::exists(file));
+    makePlayer();
+    EXPECT_EQ(answerWith([&] { return file; }), "1");
+    EXPECT_TRUE(std::filesystem::exists(file));
 }
 
 TEST_F(PlayerTest, EndsAScriptWithThePlayer)

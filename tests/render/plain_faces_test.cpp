@@ -173,7 +173,8 @@ INSTANTIATE_TEST_SUITE_P(
                          [](Heap& heap) {
                              heap.request.isRefined = true;
                              heap.request.antialiasing.isAdaptive = true;
-                             heap.request.antialiasing.threshold = 0.1f;
+                             // At any other one, the last bit may decide whether a pixel is refined.
+                             heap.request.antialiasing.threshold = 0;
                          },
                          3}));
 

@@ -1,0 +1,140 @@
+// When a view needs a frame, with a clock that a test moves by hand.
+#include "platform/pane.h"
+#include "tests/platform/manual_devices.h"
+#include "tests/render/wall.h"
+#include "view/frames.h"
+#include "view/visu_params_x.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+
+namespace qorin {
+namespace {
+
+class Screen final : public Pane {
+public:
+    void setListener(PaneListener*) override {}
+    void setVisible(bool) override {}
+    bool isVisible() const override { return true; }
+    void setFocus() override {}
+    PictureSize getPixelSize() const override { return size; }
+    void showPicture(std::shared_ptr<const Picture24> shown) override { picture = std::move(shown); }
+    void paintNow() override {}
+    void setBackground(Color24) override {}
+    void setFigures(std::vector<Figure>) override {}
+    void setCursor(Cursor) override {}
+
+    PictureSize size{40, 30};
+    std::shared_ptr<const Picture24> picture;
+};
+
+class FramesTest : public testing::Test {
+protected:
+    FramesTest()
+    {
+        camera.setObject(wall.scene);
+        camera.setPosition({5, 0, 0});
+    }
+
+    // How many frames there are in the next half second, with ticks every 10 ms.
+    int framesAfter(const std::function<void()>& change)
+    {
+        change();
+        const int before = frames.getCount();
+        for (int tick = 0; tick < 50; ++tick) {
+            const int count = frames.getCount();
+            finishUniverseLoad(wall.universe);
+            wait = frames.update(screen, wall.universe, camera, options);
+            if (frames.getCount() != count)
+                lastFrame = 10 * tick;
+            devices.time += 10;
+        }
+        return frames.getCount() - before;
+    }
+
+    ManualDevices devices;
+    Wall wall;
+    VisuParamsX camera;
+    RenderOptions options;
+    Screen screen;
+    Frames frames;
+    std::optional<int> wait;
+    int lastFrame = 0;
+};
+
+TEST_F(FramesTest, ComeForAChangeAndOnceMoreAtRest)
+{
+    using Mode = AntialiasingMode;
+    const struct {
+        const char* what;
+        std::function<void()> change;
+        int frames;
+    } changes[] = {
+        {"a new view", [] {}, 2},
+        {"nothing", [] {}, 0},
+        {"the same again",
+         [&] {
+             camera.setPosition({5, 0, 0});
+         },
+         0},
+        {"the camera",
+         [&] {
+             camera.setPosition({6, 0, 0});
+         },
+         2},
+        {"the scene",
+         [&] {
+             wall.instance->setPosition({1, 0, 0});
+         },
+         2},
+        {"the options", [&] { options.setGamma(2); }, 2},
+        {"the shading", [&] { camera.setShading(Shading::Flat); }, 2},
+        {"the size",
+         [&] {
+             screen.size = {50, 30};
+         },
+         2},
+        {"a download", [&] { frames.setDownloadProgress(0.5f); }, 2},
+        {"no refinement", [&] { frames.setAntialiasing(Mode::Off); }, 1},
+        {"a change without refinement",
+         [&] {
+             camera.setPosition({7, 0, 0});
+         },
+         1},
+        {"refinement", [&] { frames.setAntialiasing(Mode::On); }, 1},
+        {"a change with refinement",
+         [&] {
+             camera.setPosition({8, 0, 0});
+         },
+         1},
+        {"no object", [&] { camera.setObject(nullptr); }, 1},
+    };
+    for (const auto& c : changes) {
+        EXPECT_EQ(framesAfter(c.change), c.frames) << c.what;
+        if (c.frames == 2) {
+            EXPECT_EQ(lastFrame, 100) << c.what;
+        }
+        EXPECT_FALSE(wait) << c.what;
+        EXPECT_EQ(screen.picture->getSize(), screen.size);
+    }
+}
+
+TEST_F(FramesTest, AreRefinedWhenAllHasStoodStill)
+{
+    const auto update = [&] { return frames.update(screen, wall.universe, camera, options); };
+    EXPECT_EQ(update(), 100);
+    devices.time = 70;
+    EXPECT_EQ(update(), 30);
+    camera.setPosition({6, 0, 0});
+    EXPECT_EQ(update(), 100);
+    devices.time = 169;
+    EXPECT_EQ(update(), 1);
+    EXPECT_EQ(frames.getCount(), 2);
+    devices.time = 170;
+    EXPECT_EQ(update(), std::nullopt);
+    EXPECT_EQ(frames.getCount(), 3);
+}
+
+} // namespace
+} // namespace qorin
