@@ -1,5 +1,6 @@
 // When a view needs a frame, with a clock that a test moves by hand.
 #include "platform/pane.h"
+#include "render/render_options.h"
 #include "tests/platform/manual_devices.h"
 #include "tests/render/wall.h"
 #include "view/frames.h"
@@ -37,6 +38,8 @@ protected:
         camera.setPosition({5, 0, 0});
     }
 
+    std::optional<int> update() { return frames.update(screen, {wall.universe, camera, options, settings}); }
+
     // How many frames there are in the next half second, with ticks every 10 ms.
     int framesAfter(const std::function<void()>& change)
     {
@@ -45,7 +48,7 @@ protected:
         for (int tick = 0; tick < 50; ++tick) {
             const int count = frames.getCount();
             finishUniverseLoad(wall.universe);
-            wait = frames.update(screen, wall.universe, camera, options);
+            wait = update();
             if (frames.getCount() != count)
                 lastFrame = 10 * tick;
             devices.time += 10;
@@ -57,6 +60,7 @@ protected:
     Wall wall;
     VisuParamsX camera;
     RenderOptions options;
+    ViewSettings settings;
     Screen screen;
     Frames frames;
     std::optional<int> wait;
@@ -89,6 +93,8 @@ TEST_F(FramesTest, ComeForAChangeAndOnceMoreAtRest)
          },
          2},
         {"the options", [&] { options.setGamma(2); }, 2},
+        {"the settings", [&] { settings.highlight.amount = 1; }, 2},
+        {"the current instance", [&] { camera.setCurrentSO(wall.instance); }, 2},
         {"the shading", [&] { camera.setShading(Shading::Flat); }, 2},
         {"the size",
          [&] {
@@ -122,7 +128,6 @@ TEST_F(FramesTest, ComeForAChangeAndOnceMoreAtRest)
 
 TEST_F(FramesTest, AreRefinedWhenAllHasStoodStill)
 {
-    const auto update = [&] { return frames.update(screen, wall.universe, camera, options); };
     EXPECT_EQ(update(), 100);
     devices.time = 70;
     EXPECT_EQ(update(), 30);
