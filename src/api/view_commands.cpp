@@ -20,10 +20,10 @@ std::optional<SelectionTint> parseTint(Call& call)
 }
 
 // Older hosts expect no more than the colour as an answer.
-const ValueType<SelectionTint> tint = {"red,green,blue,amount", parseTint, [](const SelectionTint& value) {
-                                           return as::vector3.format(
-                                               {value.colour[0], value.colour[1], value.colour[2]});
-                                       }};
+const ValueType<SelectionTint> tint = {
+    "red,green,blue,amount", parseTint, [](const SelectionTint& value) {
+        return as::vector3.format({value.colour[0], value.colour[1], value.colour[2]});
+    }};
 
 // One of the settings as it is.
 template <class Type, class Value>

@@ -67,9 +67,6 @@ void ViewPanorama::stamp(const RenderContext& context)
     subject_ = {context.getState(), context.camera.getPosition()};
 }
 
-bool ViewPanorama::save(std::string_view path) const
-{
-    return picture_ && savePanorama(*picture_, path);
-}
+bool ViewPanorama::save(std::string_view path) const { return picture_ && savePanorama(*picture_, path); }
 
 } // namespace qorin

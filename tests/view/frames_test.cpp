@@ -1,8 +1,8 @@
 // When a view needs a frame, with a clock that a test moves by hand.
-#include "platform/pane.h"
 #include "render/render_options.h"
 #include "tests/platform/manual_devices.h"
 #include "tests/render/wall.h"
+#include "tests/view/screen.h"
 #include "view/frames.h"
 #include "view/visu_params_x.h"
 
@@ -12,23 +12,6 @@
 
 namespace qorin {
 namespace {
-
-class Screen final : public Pane {
-public:
-    void setListener(PaneListener*) override {}
-    void setVisible(bool) override {}
-    bool isVisible() const override { return true; }
-    void setFocus() override {}
-    PictureSize getPixelSize() const override { return size; }
-    void showPicture(std::shared_ptr<const Picture24> shown) override { picture = std::move(shown); }
-    void paintNow() override {}
-    void setBackground(Color24) override {}
-    void setFigures(std::vector<Figure>) override {}
-    void setCursor(Cursor) override {}
-
-    PictureSize size{40, 30};
-    std::shared_ptr<const Picture24> picture;
-};
 
 class FramesTest : public testing::Test {
 protected:
