@@ -107,6 +107,16 @@ TEST_F(BackgroundTest, ABackPlaneStandsInTheScene)
     EXPECT_THAT(look({3, 3}), IsColour(0, 0, 0));
     EXPECT_THAT(look({28, 3}), IsColour(255, 0, 0));
     EXPECT_THAT(look({3, 28}), IsColour(0, 255, 0));
+
+    // It also fills what an eye beside the camera sees.
+    camera.setViewWidth(2);
+    camera.setEyesSeparation(0.2f);
+    background.setBackPlaneDepth(2000);
+    for (const int eye : {VisuParamsAttributes::LeftEye, VisuParamsAttributes::RightEye}) {
+        camera.setStereoMode(eye);
+        EXPECT_THAT(look({0, 3}), IsColour(0, 0, 0)) << eye;
+        EXPECT_THAT(look({31, 3}), IsColour(255, 0, 0)) << eye;
+    }
 }
 
 TEST_F(BackgroundTest, ACubeOfPicturesSurroundsTheCamera)

@@ -1,5 +1,6 @@
-// Gives a cell sixteen samples a pixel in place of four where an edge in it shows: the cell is drawn three
-// more times with its samples elsewhere, and each sample becomes the mean of its four colours.
+// Gives pixels sixteen samples in place of four where an edge shows. Most cells show few faces, and
+// EdgeSmoother does that alone. The others are drawn three more times with their samples elsewhere, and each
+// sample becomes the mean of its four colours.
 //
 //     CellRefiner<Groups> refiner(frame, memory);
 //     if (refiner.findCells())
@@ -73,7 +74,7 @@ private:
     bool findSharpPixels(int row, int column, std::uint8_t (&pixels)[CellSize]) const
     {
         constexpr float Weights[] = {1.33f, 1, 2};
-        unsigned found[CellSize + 1] = {};
+        unsigned found[CellSize] = {};
         for (int channel = 0; channel < 3; ++channel) {
             const float* colours = memory_.colours[channel].items + firstGroupOf(row, column) * 8;
             const float threshold = Weights[channel] * refinement_.threshold;
@@ -100,7 +101,7 @@ private:
     bool findOutlines(int row, int column, std::uint8_t (&pixels)[CellSize]) const
     {
         constexpr int Several = -1, Samples = Groups / CellSize;
-        int shapes[CellSize + 1][CellSize + 1];
+        int shapes[CellSize][CellSize];
         const std::int32_t* faces = memory_.faces + firstGroupOf(row, column) * 8;
         for (int y = 0; y < CellSize; ++y) {
             for (int x = 0; x < CellSize; ++x, faces += Samples) {
@@ -114,7 +115,7 @@ private:
                         shapes[y][x] = Several;
             }
         }
-        unsigned outlines[CellSize + 1] = {}, any = 0;
+        unsigned outlines[CellSize] = {}, any = 0;
         for (int y = 0; y < CellSize; ++y) {
             for (int x = 0; x < CellSize; ++x) {
                 const bool differsRight = x + 1 < CellSize && shapes[y][x + 1] != shapes[y][x],
