@@ -59,11 +59,14 @@ const CommandClass& viewCommands()
             setting("SelectionTint", tint, &ViewSettings::highlight,
                     "The colour of what is highlighted, and how much of it there is, from 0 to 1. It answers "
                     "the colour alone."),
-            symbolSwitch("ParentHooksVisible", as::boolean, &ShownSymbols::parentHooks,
-                         "1 shows the hooks of the object in the window, and highlights the current one."),
-            symbolSwitch("ChildHooksVisible", as::boolean, &ShownSymbols::childHooks, ""),
-            symbolSwitch("HotSpotsVisible", as::boolean, &ShownSymbols::hotSpots, ""),
-            symbolSwitch("HotSegmentsVisible", as::boolean, &ShownSymbols::hotSegments, ""),
+            symbolSwitch(
+                "ParentHooksVisible", as::boolean, &ShownSymbols::parentHooks,
+                "1 shows the points of the object in the window on which others can hang, and highlights "
+                "the current one. So do the next three."),
+            symbolSwitch("ChildHooksVisible", as::boolean, &ShownSymbols::childHooks,
+                         "The points by which the object can hang on another one. They have feathers."),
+            symbolSwitch("HotSpotsVisible", as::boolean, &ShownSymbols::hotSpots, "Shown as balls."),
+            symbolSwitch("HotSegmentsVisible", as::boolean, &ShownSymbols::hotSegments, "Shown as bars."),
         });
     return commands;
 }

@@ -86,7 +86,11 @@ TEST_F(QorinViewTest, ShowsWhatTheSettingsSay)
         {"hot spots", [](ViewSettings& s) { s.symbols.hotSpots = true; }, true},
         {"hot segments", [](ViewSettings& s) { s.symbols.hotSegments = true; }, true},
         {"lights", [](ViewSettings& s) { s.showsLights = true; }, true},
-        {"background", [](ViewSettings& s) { s.background = {1, 0, 0}; }, true},
+        {"background",
+         [](ViewSettings& s) {
+             s.background = {1, 0, 0};
+         },
+         true},
     };
     // Some of them are thin.
     view.setAntialiasing(AntialiasingMode::On);
