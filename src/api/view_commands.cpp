@@ -59,14 +59,15 @@ const CommandClass& viewCommands()
             setting("SelectionTint", tint, &ViewSettings::highlight,
                     "The colour of what is highlighted, and how much of it there is, from 0 to 1. It answers "
                     "the colour alone."),
-            symbolSwitch(
-                "ParentHooksVisible", as::boolean, &ShownSymbols::parentHooks,
-                "1 shows the points of the object in the window on which others can hang, and highlights "
-                "the current one. So do the next three."),
+            symbolSwitch("ParentHooksVisible", as::boolean, &ShownSymbols::parentHooks,
+                         "1 shows the points of the object in the window on which others can hang. Of all "
+                         "such symbols, the current one of its kind is highlighted."),
             symbolSwitch("ChildHooksVisible", as::boolean, &ShownSymbols::childHooks,
-                         "The points by which the object can hang on another one. They have feathers."),
-            symbolSwitch("HotSpotsVisible", as::boolean, &ShownSymbols::hotSpots, "Shown as balls."),
-            symbolSwitch("HotSegmentsVisible", as::boolean, &ShownSymbols::hotSegments, "Shown as bars."),
+                         "The same for those by which it can hang on another object. They have feathers."),
+            symbolSwitch("HotSpotsVisible", as::boolean, &ShownSymbols::hotSpots,
+                         "The same for its hot spots, as balls."),
+            symbolSwitch("HotSegmentsVisible", as::boolean, &ShownSymbols::hotSegments,
+                         "The same for its hot segments, as bars."),
         });
     return commands;
 }

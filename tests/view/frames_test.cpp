@@ -21,7 +21,11 @@ protected:
         camera.setPosition({5, 0, 0});
     }
 
-    std::optional<int> update() { return frames.update(screen, {wall.universe, camera, options, settings}); }
+    std::optional<int> update()
+    {
+        finishUniverseLoad(wall.universe);
+        return frames.update(screen, {wall.universe, camera, options, settings});
+    }
 
     // How many frames there are in the next half second, with ticks every 10 ms.
     int framesAfter(const std::function<void()>& change)
@@ -30,7 +34,6 @@ protected:
         const int before = frames.getCount();
         for (int tick = 0; tick < 50; ++tick) {
             const int count = frames.getCount();
-            finishUniverseLoad(wall.universe);
             wait = update();
             if (frames.getCount() != count)
                 lastFrame = 10 * tick;

@@ -108,6 +108,13 @@ TEST_F(QorinViewTest, ShowsWhatTheSettingsSay)
     }
 }
 
+TEST_F(QorinViewTest, KeepsTheBackgroundOfASceneThatLosesIt)
+{
+    player.run("Background SetColor 1,0,0");
+    player.run("Background Color null");
+    EXPECT_THAT(look().getPixel({1, 1}), IsColour(255, 0, 0));
+}
+
 TEST_F(QorinViewTest, HighlightsWhatAToolWorksOn)
 {
     settings.highlight = {{1, 0, 0}, 1};
