@@ -95,11 +95,7 @@ void QorinView::updatePanorama(RenderContext& context)
 
 void QorinView::renderPanorama() { panorama_.make(prepareContext(), getSize()); }
 
-void QorinView::stampPanorama()
-{
-    if (panorama_.get())
-        panorama_.stamp(prepareContext());
-}
+void QorinView::stampPanorama() { panorama_.stamp(prepareContext().universe); }
 
 std::unique_ptr<Picture24> QorinView::renderPicture(PictureSize size)
 {

@@ -48,7 +48,7 @@ void ViewPanorama::make(const RenderContext& context, PictureSize view)
     drop();
     if (!canHavePanorama(context))
         return;
-    stamp(context);
+    subject_ = {context.getState(), context.camera.getPosition()};
     isTried_ = true;
     const AutoWaitCursor cursor;
     picture_ =
@@ -62,9 +62,10 @@ void ViewPanorama::drop()
     picture_.reset();
 }
 
-void ViewPanorama::stamp(const RenderContext& context)
+void ViewPanorama::stamp(const QorUniverse& universe)
 {
-    subject_ = {context.getState(), context.camera.getPosition()};
+    if (picture_)
+        subject_->scene.universe = universe.getChangeId();
 }
 
 bool ViewPanorama::save(std::string_view path) const { return picture_ && savePanorama(*picture_, path); }

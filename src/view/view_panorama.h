@@ -25,8 +25,8 @@ public:
     void make(const RenderContext& context, PictureSize view);
     void drop();
 
-    // It is as good for the scene as that is now.
-    void stamp(const RenderContext& context);
+    // What has changed in the scene until now need not be seen in it.
+    void stamp(const QorUniverse& universe);
 
     const TruePicture* get() const { return picture_.get(); } // null when there is none
     bool save(std::string_view path) const;
