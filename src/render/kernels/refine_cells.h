@@ -78,7 +78,7 @@ private:
         for (int channel = 0; channel < 3; ++channel) {
             const float* colours = memory_.colours[channel].items + firstGroupOf(row, column) * 8;
             const float threshold = Weights[channel] * refinement_.threshold;
-            Range8 below;
+            Range8 below{};
             for (int y = 0; y < CellSize; ++y, colours += 4 * CellSize) {
                 const Range8 range = findRange(colours);
                 const Range8 both = y ? joined(below, range) : range;
