@@ -24,8 +24,8 @@ std::span<const CommandClass* const> commandClasses()
         &scriptCommands(),         &snapshotCommands(),
         &solidTextureCommands(),   &solidTextureComponentCommands(),
         &toolCommands(),           &toolsPreferencesCommands(),
-        &vertexCommands(),         &workLightCommands(),
-        &workLightingCommands(),
+        &vertexCommands(),         &viewCommands(),
+        &workLightCommands(),      &workLightingCommands(),
     };
     return classes;
 }

@@ -39,6 +39,7 @@ const CommandClass& solidTextureComponentCommands();
 const CommandClass& toolCommands();
 const CommandClass& toolsPreferencesCommands();
 const CommandClass& vertexCommands();
+const CommandClass& viewCommands();
 const CommandClass& workLightCommands();
 const CommandClass& workLightingCommands();
 

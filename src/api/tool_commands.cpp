@@ -62,9 +62,8 @@ Str getChangeFlags(Call& call)
     return {};
 }
 
-const as::Choice<OrbitMode> orbitModes = {{"ObjectCenter", OrbitMode::ObjectCenter},
-                                          {"Pick", OrbitMode::Pick},
-                                          {"Position", OrbitMode::Position}};
+const as::Choice<OrbitMode> orbitModes = {
+    {"ObjectCenter", OrbitMode::ObjectCenter}, {"Pick", OrbitMode::Pick}, {"Position", OrbitMode::Position}};
 
 constexpr Range OrbitCenters{-1e13f, 1e13f}; // each coordinate
 
@@ -95,19 +94,22 @@ const CommandClass& toolsPreferencesCommands()
     static const CommandClass commands = ClassCommands<PlayerSettings>(
         "ToolsPreferences", [](Call& call) { return &call.player.getSettings(); },
         {
-            property("Experiencing", as::boolean, &S::experiencing,
-                     [](S& settings, bool on) { settings.experiencing = on; },
-                     "Whether the mouse runs the scripts of the scene. 0 lets the user select what is not "
-                     "`Selectable`, too."),
-            property("OrbitCenter", as::vector3, &S::orbitCenter,
-                     [](S& settings, const Vect3& point) {
-                         settings.orbitCenter = clampEach(point, OrbitCenters);
-                     },
-                     "For the next property."),
-            property("OrbitMode", orbitModes, &S::orbitMode,
-                     [](S& settings, OrbitMode mode) { settings.orbitMode = mode; },
-                     "What the tool CameraOrbit turns around: the middle of the scene, what the user presses "
-                     "on, or the point `OrbitCenter`."),
+            property(
+                "Experiencing", as::boolean, &S::experiencing,
+                [](S& settings, bool on) { settings.experiencing = on; },
+                "Whether the mouse runs the scripts of the scene. 0 lets the user select what is not "
+                "`Selectable`, too."),
+            property(
+                "OrbitCenter", as::vector3, &S::orbitCenter,
+                [](S& settings, const Vect3& point) {
+                    settings.orbitCenter = clampEach(point, OrbitCenters);
+                },
+                "For the next property."),
+            property(
+                "OrbitMode", orbitModes, &S::orbitMode,
+                [](S& settings, OrbitMode mode) { settings.orbitMode = mode; },
+                "What the tool CameraOrbit turns around: the middle of the scene, what the user presses "
+                "on, or the point `OrbitCenter`."),
         });
     return commands;
 }

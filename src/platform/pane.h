@@ -56,7 +56,7 @@ public:
     // less than 1 x 1.
     virtual PictureSize getPixelSize() const = 0;
 
-    virtual PanePlace getPlace() const { return {{}, getPixelSize(), 1}; }
+    virtual PanePlace getPlace() const = 0;
 
     // What it shows from now on, pixel by pixel. It is painted later, and again whenever the desktop wants
     // it, but only while the event loop runs: until then the owner may draw into it, and then shows it anew.

@@ -2,6 +2,7 @@
 
 #include "objects/qor_object.h"
 #include "scene/rotation.h"
+#include "view/camera_animation.h"
 #include "view/i_qorin_view.h"
 #include "view/visu_params_x.h"
 
@@ -18,8 +19,9 @@ bool CameraDrag::isOver(IQorinView& view) const { return view.getVisuParams().ge
 
 void CameraDrag::travel(IQorinView& view, Vect2& way)
 {
+    VisuParamsX& camera = view.getVisuParams();
     if (!isOver(view))
-        move(view.getVisuParams(), start_, way);
+        moveCamera(camera, [&] { move(camera, start_, way); });
 }
 
 void CameraDrag::putBack(IQorinView& view)
@@ -27,14 +29,16 @@ void CameraDrag::putBack(IQorinView& view)
     if (isOver(view))
         return;
     VisuParamsX& camera = view.getVisuParams();
-    camera.setPosition(start_.getPosition());
-    camera.setOrientation(start_.getOrientation());
-    camera.setFocalLength(start_.getFocalLength());
-    camera.setScale(start_.getScale());
-    camera.setViewWidth(start_.getViewWidth());
-    camera.setEyesSeparation(start_.getEyesSeparation());
-    camera.setClipDistance(start_.getClipDistance());
-    camera.setFrontClip(start_.hasFrontClip());
+    moveCamera(camera, [&] {
+        camera.setPosition(start_.getPosition());
+        camera.setOrientation(start_.getOrientation());
+        camera.setFocalLength(start_.getFocalLength());
+        camera.setScale(start_.getScale());
+        camera.setViewWidth(start_.getViewWidth());
+        camera.setEyesSeparation(start_.getEyesSeparation());
+        camera.setClipDistance(start_.getClipDistance());
+        camera.setFrontClip(start_.hasFrontClip());
+    });
 }
 
 namespace {
@@ -58,7 +62,10 @@ private:
 
 class CameraTool final : public Activity {
 public:
-    CameraTool(TravelUnit unit, CameraMove how, CameraClick onClick) : unit_(unit), move_(how), click_(onClick)
+    CameraTool(TravelUnit unit, CameraMove how, CameraClick onClick)
+        : unit_(unit),
+          move_(how),
+          click_(onClick)
     {
     }
 
@@ -67,7 +74,7 @@ public:
     // A click into the void is over, too.
     bool click(IQorinView& view, PixelPoint point) override
     {
-        click_(view, point);
+        moveCamera(view.getVisuParams(), [&] { click_(view, point); });
         return true;
     }
 

@@ -49,7 +49,8 @@ public:
         Vect2 way{step.x, step.y};
         if (!isParallel_)
             way -= Vect2{seen_.x, seen_.y} * (step.z / seen_.z);
-        return length(way) > 1e-4f * length(step) ? way * (isParallel_ ? factor_ : factor_ / seen_.z) : Vect2();
+        return length(way) > 1e-4f * length(step) ? way * (isParallel_ ? factor_ : factor_ / seen_.z)
+                                                  : Vect2();
     }
 
 private:
@@ -59,10 +60,7 @@ private:
     const float factor_;
 };
 
-Vect3 getMiddle(const SO& instance)
-{
-    return instance.getObject()->getBox().centre() * instance.getMatrix();
-}
+Vect3 getMiddle(const SO& instance) { return instance.getObject()->getBox().centre() * instance.getMatrix(); }
 
 class InstanceMoveDrag final : public InstanceDrag {
 public:

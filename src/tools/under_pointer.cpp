@@ -5,6 +5,7 @@
 #include "scene/qor_material.h"
 #include "scene/qor_universe.h"
 #include "view/i_qorin_view.h"
+#include "view/view_settings.h"
 #include "view/visu_params_x.h"
 
 #include <cmath>
@@ -37,7 +38,8 @@ std::optional<Pick> pickUnder(IQorinView& view, PixelPoint point, const PickFilt
                    .camera = &camera,
                    .size = place.size,
                    .pixel = {pixel(point.x), place.size.height - 1 - pixel(point.y)},
-                   .filter = filter});
+                   .filter = filter,
+                   .showsLights = view.getSettings().showsLights});
 }
 
 Vect3 toScene(const VisuParamsAttributes& camera, const Pick& pick)

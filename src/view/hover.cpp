@@ -15,7 +15,7 @@ namespace qorin {
 namespace {
 
 const std::vector<SceneEvent> HoverEvents{SceneEvent::MouseOver, SceneEvent::MouseOut};
-const std::vector<SceneEvent> MouseEvents{SceneEvent::Click,     SceneEvent::MouseDown, SceneEvent::MouseOut,
+const std::vector<SceneEvent> MouseEvents{SceneEvent::Click, SceneEvent::MouseDown, SceneEvent::MouseOut,
                                           SceneEvent::MouseOver, SceneEvent::MouseUp};
 
 bool hasMouseScript(const QorUniverse& universe)
@@ -45,8 +45,8 @@ void Hover::updateCursor()
 {
     if (!point_)
         return;
-    const bool wouldRun = hasMouseScript(*view_.getApplication().getUniverse()) ||
-                          findScripted(view_, *point_, MouseEvents);
+    const bool wouldRun =
+        hasMouseScript(*view_.getApplication().getUniverse()) || findScripted(view_, *point_, MouseEvents);
     view_.setCursor(wouldRun ? Cursor::Hand : Cursor::Arrow);
 }
 

@@ -19,9 +19,9 @@ SO* findScripted(IQorinView& view, PixelPoint point, const std::vector<SceneEven
         return nullptr;
     const std::optional<Pick> pick = pickUnder(view, point, {.scripts = events});
     SO* const instance = pick ? pick->instance : nullptr;
-    const bool isScripted =
-        instance && std::any_of(events.begin(), events.end(),
-                                [&](SceneEvent event) { return instance->getScripts()[event].get(); });
+    const bool isScripted = instance && std::any_of(events.begin(), events.end(), [&](SceneEvent event) {
+                                return instance->getScripts()[event].get();
+                            });
     return isScripted ? instance : nullptr;
 }
 

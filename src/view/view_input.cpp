@@ -62,8 +62,8 @@ void ViewInput::objectChanged()
 
 void ViewInput::dropUnfittingTool()
 {
-    const auto other = view_.getVisuParams().hasPerspective() ? ToolEntry::ParallelOnly
-                                                              : ToolEntry::PerspectiveOnly;
+    const auto other =
+        view_.getVisuParams().hasPerspective() ? ToolEntry::ParallelOnly : ToolEntry::PerspectiveOnly;
     if (tool_ && tool_->projection == other)
         setDefaultActivity();
 }

@@ -54,7 +54,8 @@ TEST_F(InstanceToolsTest, LetTheInstanceFollowThePointer)
             EXPECT_NEAR(look().x, c.way.x, tolerance) << c.tool << c.angles.x << hasPerspective;
             EXPECT_NEAR(look().y, c.way.y, tolerance) << c.tool << c.angles.x << hasPerspective;
             for (int axis = 0; axis < 3; ++axis)
-                EXPECT_TRUE(!(c.fixedAxes >> axis & 1) || instance.getPosition()[axis] == 0) << c.tool << axis;
+                EXPECT_TRUE(!(c.fixedAxes >> axis & 1) || instance.getPosition()[axis] == 0)
+                    << c.tool << axis;
             move(Middle);
             release(Middle);
             EXPECT_EQ(instance.getPosition(), Vect3()) << c.tool;

@@ -4,11 +4,11 @@
 //     drag({200, 150}, {230, 150});
 #pragma once
 
-#include "platform/pane.h"
 #include "scene/qor_script.h"
 #include "tests/api/fake_player.h"
 #include "tests/objects/scene_fixture.h"
 #include "tests/platform/manual_devices.h"
+#include "tests/view/screen.h"
 #include "view/visu_params_x.h"
 
 #include <functional>
@@ -16,22 +16,18 @@
 namespace qorin {
 
 // Its window is somewhere on the screen.
-class ToolPane final : public Pane {
+class ToolPane final : public Screen {
 public:
     // The owner's pointer is null once the pane has gone.
-    explicit ToolPane(ToolPane*& place) : place_(place) { place_ = this; }
+    explicit ToolPane(ToolPane*& place) : place_(place)
+    {
+        place_ = this;
+        size = {400, 300};
+    }
     ~ToolPane() override { place_ = nullptr; }
 
     void setListener(PaneListener* user) override { listener = user; }
-    void setVisible(bool) override {}
-    bool isVisible() const override { return false; }
-    void setFocus() override {}
-    PictureSize getPixelSize() const override { return {400, 300}; }
-    PanePlace getPlace() const override { return {{70, 50}, getPixelSize(), 1}; }
-    void showPicture(std::shared_ptr<const Picture24>) override {}
-    void paintNow() override {}
-    void setBackground(Color24) override {}
-    void setFigures(std::vector<Figure>) override {}
+    PanePlace getPlace() const override { return {{70, 50}, size, 1}; }
     void setCursor(Cursor shape) override { cursor = shape; }
 
     PaneListener* listener = nullptr;

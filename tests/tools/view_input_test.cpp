@@ -21,8 +21,8 @@ TEST_F(ViewInputTest, TellsClicksFromDrags)
     addScript(universe, SceneEvent::MouseDown, "down");
     addScript(universe, SceneEvent::MouseUp, "up");
     addScript(instance, SceneEvent::MouseUp, "up on box");
-    const Texts clicked{"ToolClickStarting", "ToolClickFinished"}, dragged{"ToolActionStarting",
-                                                                           "ToolActionFinished"};
+    const Texts clicked{"ToolClickStarting", "ToolClickFinished"},
+        dragged{"ToolActionStarting", "ToolActionFinished"};
     const struct {
         const char* tool;
         PixelPoint from, to;
@@ -109,7 +109,9 @@ TEST(ViewInput, GoesOnWhateverScriptsAndTheHostDo)
             user.devices.buttons.clear();
             user.tick();
         },
-        [](ToolUser& user) { user.drag(user.Middle, {user.Middle.x + 9, user.Middle.y}); },
+        [](ToolUser& user) {
+            user.drag(user.Middle, {user.Middle.x + 9, user.Middle.y});
+        },
     };
     constexpr int Moments = 8;
     for (const char* tool : {"SOMoveY", "ObsMove"})
