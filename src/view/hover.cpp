@@ -31,23 +31,23 @@ bool hasMouseScript(const QorUniverse& universe)
 void Hover::update()
 {
     IQorinApplication& player = view_.getApplication();
-    if (!player.getSettings().experiencing)
-        return;
-    Subject subject{point_, player.getUniverse()->getChangeId(), view_.getVisuParams()};
+    const Subject subject{point_, player.getSettings().experiencing, player.getUniverse()->getChangeId(),
+                          view_.getVisuParams()};
     if (seen_ == subject)
         return;
     seen_ = subject; // before a script changes it, or runs the event loop
-    updateCursor();
-    runScripts();
+    updateCursor(subject.runsScripts);
+    if (subject.runsScripts)
+        runScripts();
 }
 
-void Hover::updateCursor()
+void Hover::updateCursor(bool runsScripts)
 {
     if (!point_)
         return;
-    const bool wouldRun =
-        hasMouseScript(*view_.getApplication().getUniverse()) || findScripted(view_, *point_, MouseEvents);
-    view_.setCursor(wouldRun ? Cursor::Hand : Cursor::Arrow);
+    const bool isHand = runsScripts && (hasMouseScript(*view_.getApplication().getUniverse()) ||
+                                        findScripted(view_, *point_, MouseEvents));
+    view_.setCursor(isHand ? Cursor::Hand : Cursor::Arrow);
 }
 
 void Hover::runScripts()

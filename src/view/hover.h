@@ -26,12 +26,13 @@ public:
 private:
     struct Subject {
         std::optional<PixelPoint> point;
+        bool runsScripts = false;
         std::uint32_t universe = 0; // its change stamp
         VisuParamsAttributes camera;
         bool operator==(const Subject&) const = default;
     };
 
-    void updateCursor();
+    void updateCursor(bool runsScripts);
     void runScripts();
 
     IQorinView& view_;

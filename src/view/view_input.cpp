@@ -68,15 +68,16 @@ void ViewInput::dropUnfittingTool()
         setDefaultActivity();
 }
 
-// A statement may make an instance current at any time; only tools and files select several.
+// A statement may make an instance current at any time. Selected ones come with a scene or from a tool.
 void ViewInput::clearUnusedSelection()
 {
-    VisuParamsX& camera = view_.getVisuParams();
-    if (!tool_ || tool_->worksOnSceneObjects)
+    if (!tool_)
         return;
+    VisuParamsX& camera = view_.getVisuParams();
+    SO* const kept = tool_->worksOnSceneObjects ? camera.getCurrentSO() : nullptr;
     const bool clearsAll = std::exchange(mayHaveSelection_, false);
-    if (clearsAll || camera.getCurrentSO())
-        camera.setCurrentSO(nullptr, clearsAll ? VisuParamsX::ClearSelection : VisuParamsX::KeepSelection);
+    if (clearsAll || kept != camera.getCurrentSO())
+        camera.setCurrentSO(kept, clearsAll ? VisuParamsX::ClearSelection : VisuParamsX::KeepSelection);
 }
 
 // The button and the pointer.

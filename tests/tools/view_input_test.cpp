@@ -1,7 +1,10 @@
 // Who hears of what the user does, in which order, and what happens when something goes meanwhile.
+#include "core/numbers.h"
 #include "tests/tools/tool_test.h"
 
 #include <gmock/gmock.h>
+
+#include <random>
 
 namespace qorin {
 namespace {
@@ -139,6 +142,65 @@ TEST(ViewInput, GoesOnWhateverScriptsAndTheHostDo)
                 user.tick();
                 EXPECT_EQ(user.camera.getPosition(), eye) << tool << moment;
             }
+}
+
+// Thousands of things at random, also while scripts run and the host hears something.
+TEST(ViewInput, SurvivesAWildUser)
+{
+    ToolUser user;
+    std::mt19937 random(1);
+    const auto below = [&](int count) { return static_cast<int>(random() % static_cast<unsigned>(count)); };
+    const auto somewhere = [&] { return PixelPoint{150 + below(100), 100 + below(100)}; };
+    const std::function<void()> acts[] = {
+        [&] { user.press(somewhere()); },
+        [&] { user.press(somewhere()); },
+        [&] { user.move(somewhere()); },
+        [&] { user.move(somewhere()); },
+        [&] { user.move(somewhere()); },
+        [&] { user.release(somewhere()); },
+        [&] { user.tick(); },
+        [&] { user.tick(); },
+        [&] { user.tick(); },
+        [&] { user.pressKey(key::Escape); },
+        [&] { user.devices.keys = {below(2) ? key::Control : key::Space}; },
+        [&] { user.devices.buttons.clear(); },
+        [&] { user.player.run("Tool SetCurrent " + intToText(below(41))); },
+        [&] { user.player.run("Tool SetCurrent null"); },
+        [&] { user.camera.setPerspective(below(2)); },
+        [&] { user.player.run("Instance[" + intToText(below(5)) + "] Delete"); },
+        [&] { user.player.run("Instance[" + intToText(below(5)) + "] Frozen " + intToText(below(2))); },
+        [&] {
+            if (SO* const added = user.scene.createSO(&user.box); added && below(2))
+                user.addScript(*added, static_cast<SceneEvent>(1 + below(6)), "script");
+        },
+        [&] { user.player.run("Script[0] Delete"); },
+        [&] { user.player.view.showObject(below(9) ? &user.scene : nullptr, IQorinView::InitViewPoint); },
+    };
+    const auto act = [&] { acts[below(std::size(acts))](); };
+    int depth = 0;
+    user.player.onHeard = [&](const Str&) {
+        if (++depth < 4 && below(3) == 0)
+            act();
+        --depth;
+    };
+    for (int i = 0; i < 20'000; ++i) {
+        act();
+        if (user.scene.getSOs().count() > 10)
+            user.scene.releaseAllSOs();
+    }
+    EXPECT_GT(user.player.heard.size(), 500u);
+
+    user.player.onHeard = nullptr;
+    user.devices.keys.clear();
+    user.scene.releaseAllSOs();
+    const SO& box = *user.scene.createSO(&user.box);
+    user.camera.resetToDefault();
+    user.player.view.showObject(&user.scene, IQorinView::KeepViewPoint);
+    user.camera.setPosition({10, 0, 0});
+    user.choose("ObsOrbit");
+    user.choose("SOMoveY");
+    user.drag(user.Middle, {user.Middle.x + 28, user.Middle.y});
+    EXPECT_FLOAT_EQ(box.getPosition().y, 1);
 }
 
 } // namespace
