@@ -27,7 +27,8 @@ public:
 
     virtual void begin(IQorinView& /*view*/) {}
 
-    // Once a tick, also while the pointer stands still. The point is on the screen.
+    // Once a tick, also while the pointer stands still. The point is on the screen. What goes on by itself
+    // asks the player for the next tick.
     virtual void moveTo(IQorinView& view, PixelPoint pointer) = 0;
 
     // A cancelled drag puts back whatever it has changed.

@@ -11,19 +11,16 @@ namespace qorin {
 void bringToMiddle(IQorinView& view, PixelPoint point, bool sideways, bool up)
 {
     VisuParamsX& camera = view.getVisuParams();
+    const auto allowed = [&](Vect2 way) { return Vect2{sideways ? way.x : 0, up ? way.y : 0}; };
+    if (!camera.hasPerspective())
+        return shiftPicture(camera, allowed(toViewPoint(view, point)));
+    const std::optional<Pick> pick = pickUnder(view, point);
+    if (!pick)
+        return;
     const Mat3 axes = getAxes(camera);
-    Vect2 offset;
-    if (camera.hasPerspective()) {
-        const std::optional<Pick> pick = pickUnder(view, point);
-        if (!pick)
-            return;
-        const Vect3 way = toScene(camera, *pick) - camera.getPosition();
-        offset = {dot(way, axes.x), dot(way, axes.y)};
-    } else {
-        offset = toViewPoint(view, point) / camera.getScale();
-    }
-    camera.setPosition(camera.getPosition() + axes.x * (sideways ? offset.x : 0) +
-                       axes.y * (up ? offset.y : 0));
+    const Vect3 way = toScene(camera, *pick) - camera.getPosition();
+    const Vect2 across = allowed({dot(way, axes.x), dot(way, axes.y)});
+    camera.setPosition(camera.getPosition() + axes.x * across.x + axes.y * across.y);
 }
 
 void goHalfway(IQorinView& view, PixelPoint point)

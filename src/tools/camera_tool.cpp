@@ -96,6 +96,13 @@ std::unique_ptr<Activity> makeCameraTool(TravelUnit unit, CameraMove move, Camer
     return std::make_unique<CameraTool>(unit, move, click);
 }
 
+void shiftPicture(VisuParamsAttributes& camera, Vect2 offset)
+{
+    const Mat3 axes = getAxes(camera);
+    const Vect2 way = offset / camera.getScale();
+    camera.setPosition(camera.getPosition() + axes.x * way.x + axes.y * way.y);
+}
+
 Mat3 getAxes(const VisuParamsAttributes& camera)
 {
     return transposed(cameraEulerToMatrix(camera.getOrientation()));

@@ -43,6 +43,9 @@ std::unique_ptr<Activity> cameraTool()
     return makeCameraTool(unit, move, click);
 }
 
+// Without perspective: brings to the middle what is so many pixels away from it.
+void shiftPicture(VisuParamsAttributes& camera, Vect2 offset);
+
 // Of the camera, in the scene: to the right, up, and away from the eye.
 Mat3 getAxes(const VisuParamsAttributes& camera);
 

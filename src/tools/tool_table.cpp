@@ -3,7 +3,9 @@
 #include "tools/camera_moves.h"
 #include "tools/camera_turns.h"
 #include "tools/instance_move.h"
+#include "tools/magnify.h"
 #include "tools/orbit.h"
+#include "tools/pan.h"
 #include "tools/pick_tools.h"
 
 #include <algorithm>
@@ -26,7 +28,7 @@ constexpr ToolEntry Tools[] = {
     {"ObsMove", "CameraMove", CameraPosition,
         cameraTool<Unit::SceneSize, moveCameraAlong<false, false, true>, goHalfway>, PerspectiveOnly},
     {"ObsNaturalMove", "CameraNaturalMove", CameraPosition},
-    {"ObsPan", "CameraPan", CameraPosition},
+    {"ObsPan", "CameraPan", CameraPosition, makePan},
     {"SmartPerspective", "CameraSmartPerspective", FocalLength | CameraPosition},
     {"ObsFrontMove", "CameraFrontalMove", CameraPosition,
         cameraTool<Unit::SceneSize, moveCameraAlong<true, true, false>, bringToMiddle<true, true>>},
@@ -49,7 +51,7 @@ constexpr ToolEntry Tools[] = {
         cameraTool<Unit::Radians, turnCamera<true, true>, lookAt<true, true>>},
     {"ObsTilt", "CameraRoll", CameraOrientation, cameraTool<Unit::Radians, rollCamera, levelCamera>},
     {"FocalDist", "CameraZoom", FocalLength, cameraTool<Unit::Exponents, zoom>},
-    {"OrthoZoom", "CameraMagnify", Scale, nullptr, ParallelOnly},
+    {"OrthoZoom", "CameraMagnify", Scale, makeMagnify, ParallelOnly},
     {"ClipPlane", "CameraClip", ClipDistance},
     {"EyesSeparationActivity", "CameraStereoStrength", EyesSeparation},
     {"PickingActivity", "PickPoint", 0, makePickPoint},

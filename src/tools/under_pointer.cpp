@@ -18,6 +18,12 @@ PixelPoint toScreen(const IQorinView& view, PixelPoint point)
     return {origin.x + point.x, origin.y + point.y};
 }
 
+PixelPoint toPane(const IQorinView& view, PixelPoint pointOnScreen)
+{
+    const PixelPoint origin = view.getPlace().origin;
+    return {pointOnScreen.x - origin.x, pointOnScreen.y - origin.y};
+}
+
 // Not the middle of the pixel but half of one to the left, and one and a half above: hosts know the numbers.
 Vect2 toViewPoint(const IQorinView& view, PixelPoint point)
 {

@@ -12,6 +12,7 @@ namespace qorin {
 class IQorinView;
 
 PixelPoint toScreen(const IQorinView& view, PixelPoint point);
+PixelPoint toPane(const IQorinView& view, PixelPoint pointOnScreen);
 
 // In pixels from the middle of the picture, to the right and up.
 Vect2 toViewPoint(const IQorinView& view, PixelPoint point);

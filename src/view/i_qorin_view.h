@@ -3,10 +3,12 @@
 
 #include <memory>
 #include <string_view>
+#include <vector>
 
 namespace qorin {
 
 enum class Cursor;
+struct Figure;
 class IQorinApplication;
 class Picture24;
 struct PanePlace;
@@ -105,6 +107,7 @@ public:
     virtual IQorinApplication& getApplication() = 0;
     virtual PanePlace getPlace() const = 0;
     virtual void setCursor(Cursor cursor) = 0;
+    virtual void setFigures(std::vector<Figure> figures) = 0;
 };
 
 } // namespace qorin

@@ -149,6 +149,12 @@ void QorinView::setCursor(Cursor cursor)
         pane_->setCursor(cursor);
 }
 
+void QorinView::setFigures(std::vector<Figure> figures)
+{
+    if (pane_)
+        pane_->setFigures(std::move(figures));
+}
+
 // The host may destroy the player in any of these, and this with it.
 void QorinView::buttonPressed(Button button, PixelPoint point)
 {

@@ -54,6 +54,7 @@ public:
     IQorinApplication& getApplication() override { return application_; }
     PanePlace getPlace() const override;
     void setCursor(Cursor cursor) override;
+    void setFigures(std::vector<Figure> figures) override;
 
 private:
     void buttonPressed(Button button, PixelPoint point) override;

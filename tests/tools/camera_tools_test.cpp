@@ -140,6 +140,52 @@ TEST_F(CameraToolsTest, KeepTheCentreOfAnOrbitInItsPlace)
     EXPECT_FLOAT_EQ(camera.getOrientation().x, 0.3f);
 }
 
+TEST_F(CameraToolsTest, CarryAlongWhatIsPressedOn)
+{
+    for (const bool hasPerspective : {true, false}) {
+        camera.setPerspective(hasPerspective);
+        camera.setPosition({10, 0, 0});
+        camera.setScale(20);
+        camera.setViewWidth(400);
+        choose("ObsPan");
+        drag({200, 149}, {240, 129});
+        const Vect3 seen = Vect3{1, 0, 0} * camera.viewTransform(); // on the face of the box
+        const float factor = hasPerspective ? camera.scaledFocalLength(400) / seen.z : 20;
+        EXPECT_NEAR(seen.x * factor, 40, 0.01f);
+        EXPECT_NEAR(seen.y * factor, 20, 0.01f);
+    }
+    camera.setPerspective(true);
+    camera.setPosition({-10, 0, 0});
+    drag({200, 149}, {240, 129}); // all is behind the eye
+    EXPECT_EQ(camera.getPosition(), (Vect3{-10, 0, 0}));
+}
+
+TEST_F(CameraToolsTest, MagnifyAFrame)
+{
+    const auto scaleAfter = [&](PixelPoint from, PixelPoint to) {
+        camera.setScale(10);
+        camera.setPosition({10, 0, 0});
+        press(from);
+        move(to);
+        tick();
+        EXPECT_EQ(player.pane->figures.size(), 1u);
+        EXPECT_EQ(player.pane->figures.front().to, to);
+        release(to);
+        EXPECT_TRUE(player.pane->figures.empty());
+        return camera.getScale();
+    };
+    camera.setPerspective(false);
+    choose("OrthoZoom");
+    EXPECT_FLOAT_EQ(scaleAfter({220, 61}, {319, 160}), 30); // a third of the height
+    EXPECT_EQ(camera.getPosition(), (Vect3{10, 6.9f, 4.1f}));
+    EXPECT_FLOAT_EQ(scaleAfter({10, 50}, {18, 60}), 10);
+    click({10, 10});
+    EXPECT_FLOAT_EQ(camera.getScale(), 20);
+    devices.keys.insert(key::Shift);
+    click({10, 10});
+    EXPECT_FLOAT_EQ(camera.getScale(), 10);
+}
+
 TEST_F(CameraToolsTest, GoOnBeyondTheScreen)
 {
     choose("ObsHTurn");

@@ -26,17 +26,17 @@ TEST_F(EndedPlayer, HearsNothingMore)
         ToolPane* pane = nullptr;
         std::shared_ptr<QorinPlayerApplication> player;
         std::vector<Str> heard;
-        player = std::make_shared<QorinPlayerApplication>(
-            std::make_unique<Host>([&](const Str& event) {
-                heard.push_back(event);
-                if (event == ending) {
-                    player->close();
-                    player.reset();
-                }
-            }),
-            [&](IQorinApplication& made) {
-                return std::make_unique<QorinView>(std::make_unique<ToolPane>(pane), made);
-            });
+        player = std::make_shared<QorinPlayerApplication>(std::make_unique<Host>([&](const Str& event) {
+                                                              heard.push_back(event);
+                                                              if (event == ending) {
+                                                                  player->close();
+                                                                  player.reset();
+                                                              }
+                                                          }),
+                                                          [&](IQorinApplication& made) {
+                                                              return std::make_unique<QorinView>(
+                                                                  std::make_unique<ToolPane>(pane), made);
+                                                          });
         player->runScript("Script New;Script New;Model OnMouseDownScript 0;Model OnMouseUpScript 1");
         player->getUniverse()->scripts.nodeAt(1)->setCode("Player Tell 'down'");
         player->getUniverse()->scripts.nodeAt(2)->setCode("Player Tell 'up'");

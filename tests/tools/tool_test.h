@@ -28,9 +28,11 @@ public:
 
     void setListener(PaneListener* user) override { listener = user; }
     PanePlace getPlace() const override { return {{70, 50}, size, 1}; }
+    void setFigures(std::vector<Figure> shown) override { figures = std::move(shown); }
     void setCursor(Cursor shape) override { cursor = shape; }
 
     PaneListener* listener = nullptr;
+    std::vector<Figure> figures;
     Cursor cursor = Cursor::Arrow;
 
 private:
