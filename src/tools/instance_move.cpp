@@ -67,7 +67,6 @@ public:
     InstanceMoveDrag(IQorinView& view, PixelPoint press, SO& instance, Vect2 first, Vect2 second,
                      int firstAxis, int secondAxis)
         : InstanceDrag(view, press, TravelUnit::Pixels, instance),
-          start_(instance.getPosition()),
           first_(first),
           second_(second),
           firstAxis_(firstAxis),
@@ -76,10 +75,10 @@ public:
     }
 
 private:
-    void change(SO& instance, Vect2 way) override
+    void change(SO& instance, const InstancePlace& start, Vect2 way) override
     {
         const Vect2 steps = solveSteps(first_, second_, way);
-        Vect3 position = start_;
+        Vect3 position = start.position;
         position[firstAxis_] += steps.x;
         position[secondAxis_] += steps.y;
         instance.setPosition(position);
@@ -91,16 +90,6 @@ private:
         return PictureOf(view, getMiddle(instance)).isThere();
     }
 
-    void record(SO& instance, QorAnimation& animation) override
-    {
-        const Vect3 end = instance.getPosition();
-        instance.setPosition(start_);
-        instance.setPosition(end, &animation);
-    }
-
-    void changeBack(SO& instance) override { instance.setPosition(start_); }
-
-    const Vect3 start_;
     const Vect2 first_, second_; // pixels to a step along each axis
     const int firstAxis_, secondAxis_;
 };

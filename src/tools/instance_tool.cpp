@@ -8,25 +8,47 @@
 
 namespace qorin {
 
+InstancePlace::InstancePlace(const SO& instance)
+    : position(instance.getPosition()),
+      orientation(instance.getOrientation()),
+      size(instance.getSize())
+{
+}
+
+// Only what differs, so that an animation gets no key for the rest.
+void InstancePlace::applyTo(SO& instance, QorAnimation* animation) const
+{
+    if (instance.getPosition() != position)
+        instance.setPosition(position, animation);
+    if (instance.getOrientation() != orientation)
+        instance.setOrientation(orientation, animation);
+    instance.setSize(size);
+}
+
 InstanceDrag::InstanceDrag(IQorinView& view, PixelPoint press, TravelUnit unit, SO& instance)
     : TravelDrag(view, press, unit),
-      instance_(&instance)
+      instance_(&instance),
+      start_(instance)
 {
 }
 
 void InstanceDrag::travel(IQorinView&, Vect2& way)
 {
     if (instance_)
-        change(*instance_, way);
+        change(*instance_, start_, way);
 }
 
+// An animation that records gets its keys now: one for the whole drag, and none for a drag that is taken
+// back.
 bool InstanceDrag::drop(IQorinView& view)
 {
     if (!instance_)
         return true;
     if (!canStay(view, *instance_))
         return false;
-    record(*instance_, instance_->getUniverse()->animation);
+    const InstancePlace end(*instance_);
+    start_.applyTo(*instance_);
+    end.applyTo(*instance_, &instance_->getUniverse()->animation);
     return true;
 }
 
@@ -38,7 +60,7 @@ void InstanceDrag::putBack(IQorinView&)
         return;
     const bool isFrozen = instance_->isFrozen(); // by a script, since the press
     instance_->setFrozen(false);
-    changeBack(*instance_);
+    start_.applyTo(*instance_);
     instance_->setFrozen(isFrozen);
 }
 
@@ -59,6 +81,46 @@ std::unique_ptr<Drag> InstanceTool::beginDrag(IQorinView& view, PixelPoint press
     if (drag && inputDevices().isKeyDown(key::Control) && !instance->getHookParent())
         drag->copy_ = instance->getHolder().duplicateSO(*instance);
     return drag;
+}
+
+namespace {
+
+class PlainInstanceDrag final : public InstanceDrag {
+public:
+    PlainInstanceDrag(IQorinView& view, PixelPoint press, TravelUnit unit, SO& instance, InstanceChange how)
+        : InstanceDrag(view, press, unit, instance),
+          change_(how)
+    {
+    }
+
+private:
+    void change(SO& instance, const InstancePlace& start, Vect2 way) override
+    {
+        change_(instance, start, way);
+    }
+
+    const InstanceChange change_;
+};
+
+class PlainInstanceTool final : public InstanceTool {
+public:
+    PlainInstanceTool(TravelUnit unit, InstanceChange change) : unit_(unit), change_(change) {}
+
+private:
+    std::unique_ptr<InstanceDrag> beginDragOf(IQorinView& view, PixelPoint press, SO& instance) override
+    {
+        return std::make_unique<PlainInstanceDrag>(view, press, unit_, instance, change_);
+    }
+
+    const TravelUnit unit_;
+    const InstanceChange change_;
+};
+
+} // namespace
+
+std::unique_ptr<Activity> makeInstanceTool(TravelUnit unit, InstanceChange change)
+{
+    return std::make_unique<PlainInstanceTool>(unit, change);
 }
 
 } // namespace qorin

@@ -1,6 +1,12 @@
 // The tools that work on an instance. A click selects it, or nothing; a drag begins on one that is not
 // frozen, and leaves a copy behind when Control is held. A drag that is cancelled, or cannot end where it is
 // dropped, takes the copy away again and puts the instance back.
+//
+// Many of them are a function, and a line in the table:
+//
+//     void grow(SO& instance, const InstancePlace& start, Vect2 way);
+//
+//     {.activity = "SOSize", ..., .make = instanceTool<TravelUnit::Exponents, grow>}
 #pragma once
 
 #include "scene/node_ref.h"
@@ -11,18 +17,22 @@ namespace qorin {
 class QorAnimation;
 class SO;
 
-// Ends by itself when the instance goes.
+// What drags change of an instance.
+struct InstancePlace {
+    explicit InstancePlace(const SO& instance);
+    void applyTo(SO& instance, QorAnimation* animation = nullptr) const;
+
+    Vect3 position, orientation;
+    float size;
+};
+
+// Every step starts from the place at the press. The drag ends by itself when the instance goes.
 class InstanceDrag : public TravelDrag {
 protected:
     InstanceDrag(IQorinView& view, PixelPoint press, TravelUnit unit, SO& instance);
 
-    // From how it was at the press, by all the way since then.
-    virtual void change(SO& instance, Vect2 way) = 0;
-    virtual void changeBack(SO& instance) = 0;
+    virtual void change(SO& instance, const InstancePlace& start, Vect2 way) = 0;
     virtual bool canStay(IQorinView& /*view*/, const SO& /*instance*/) { return true; }
-
-    // An animation that records gets one key, at the end.
-    virtual void record(SO& instance, QorAnimation& animation) = 0;
 
 private:
     friend class InstanceTool;
@@ -32,6 +42,7 @@ private:
     void putBack(IQorinView& view) final;
 
     const NodeWatch<SO> instance_;
+    const InstancePlace start_;
     NodeWatch<SO> copy_;
 };
 
@@ -45,5 +56,15 @@ private:
     // Changes nothing yet. Null refuses the drag.
     virtual std::unique_ptr<InstanceDrag> beginDragOf(IQorinView& view, PixelPoint press, SO& instance) = 0;
 };
+
+using InstanceChange = void (*)(SO& instance, const InstancePlace& start, Vect2 way);
+
+std::unique_ptr<Activity> makeInstanceTool(TravelUnit unit, InstanceChange change);
+
+template <TravelUnit unit, InstanceChange change>
+std::unique_ptr<Activity> instanceTool()
+{
+    return makeInstanceTool(unit, change);
+}
 
 } // namespace qorin

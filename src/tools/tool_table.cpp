@@ -2,6 +2,7 @@
 
 #include "tools/camera_moves.h"
 #include "tools/camera_turns.h"
+#include "tools/instance_changes.h"
 #include "tools/instance_move.h"
 #include "tools/magnify.h"
 #include "tools/orbit.h"
@@ -64,11 +65,14 @@ constexpr ToolEntry Tools[] = {
     {"SOMoveZ", "InstanceVerticalMove", InstancePosition, instanceMove<2>, Any, OnInstance},
     {"SOMove1Axis", "InstanceMoveSingleAxis", InstancePosition, nullptr, Any, OnInstance},
     {"SODragAndDrop", "InstanceDragDrop", 0, nullptr, Any, OnInstance},
-    {"SOTurn", "InstanceHorizontalRotate", InstanceOrientation, nullptr, Any, OnInstance},
-    {"SOVerticalTurn", "InstanceVerticalRotate", InstanceOrientation, nullptr, Any, OnInstance},
-    {"SOTurn2Axes", "InstanceRotate", InstanceOrientation, nullptr, Any, OnInstance},
+    {"SOTurn", "InstanceHorizontalRotate", InstanceOrientation,
+        instanceTool<Unit::Radians, turnInstance<true, false>>, Any, OnInstance},
+    {"SOVerticalTurn", "InstanceVerticalRotate", InstanceOrientation,
+        instanceTool<Unit::Radians, turnInstance<false, true>>, Any, OnInstance},
+    {"SOTurn2Axes", "InstanceRotate", InstanceOrientation,
+        instanceTool<Unit::Radians, turnInstance<true, true>>, Any, OnInstance},
     {"SOSpin", "InstanceRotateSingleAxis", InstanceOrientation, nullptr, Any, OnInstance},
-    {"SOSize", "InstanceSizing", InstanceSize, nullptr, Any, OnInstance},
+    {"SOSize", "InstanceSizing", InstanceSize, instanceTool<Unit::Exponents, resizeInstance>, Any, OnInstance},
     {"SOAimAt", "InstanceAimAt", InstanceOrientation, nullptr, Any, OnInstance},
     {"CreateParentHookActivity", "ParentHookCreate"},
     {"WorkLightingSaturation", "WorkLightingSaturation"},

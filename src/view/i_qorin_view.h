@@ -82,6 +82,7 @@ public:
     virtual void setUsePanoramas(bool use) = 0;
     virtual void renderPanorama() = 0;
     virtual void dropPanorama() = 0;
+    virtual bool hasPanorama() const = 0;
     // What has changed in the scene until now need not be seen in it.
     virtual void stampPanorama() = 0;
     // As a JPEG file, which a scene can have as its background. False when there is none, or no file.

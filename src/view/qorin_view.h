@@ -40,6 +40,7 @@ public:
     void setUsePanoramas(bool use) override { usesPanoramas_ = use; }
     void renderPanorama() override;
     void dropPanorama() override { panorama_.drop(); }
+    bool hasPanorama() const override { return panorama_.get(); }
     void stampPanorama() override;
     bool savePanorama(std::string_view path) override { return panorama_.save(path); }
     void setRenderingEnabled(bool enabled) override { isRendering_ = enabled; }

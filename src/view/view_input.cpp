@@ -41,7 +41,10 @@ void ViewInput::releaseActivity() { setTool(nullptr); }
 
 void ViewInput::setDefaultActivity()
 {
-    setActivityByName(view_.getVisuParams().hasPerspective() ? "ObsMove" : "ObsFrontMove");
+    if (!view_.getVisuParams().hasPerspective())
+        setActivityByName("ObsFrontMove");
+    else
+        setActivityByName(view_.hasPanorama() ? "ObsTurn" : "ObsMove");
 }
 
 void ViewInput::setTool(const ToolEntry* tool)

@@ -218,9 +218,14 @@ TEST_F(CameraToolsTest, ComeWithTheirProjection)
     EXPECT_EQ(toolAfter(true), "ObsFrontMove");
     choose("ObsOrbit");
     EXPECT_EQ(toolAfter(false), "ObsOrbit");
-    choose("ObsTurn");
+
+    camera.setPerspective(true);
+    player.view.renderPanorama();
+    input.setDefaultActivity();
+    EXPECT_EQ(input.getTool()->activity, "ObsTurn");
+    player.view.dropPanorama();
     player.view.showObject(&box, IQorinView::KeepViewPoint);
-    EXPECT_EQ(input.getTool()->activity, "ObsFrontMove");
+    EXPECT_EQ(input.getTool()->activity, "ObsMove");
 }
 
 } // namespace

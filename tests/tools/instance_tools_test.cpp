@@ -62,6 +62,33 @@ TEST_F(InstanceToolsTest, LetTheInstanceFollowThePointer)
         }
 }
 
+TEST_F(InstanceToolsTest, TurnAndResize)
+{
+    const struct {
+        const char* tool;
+        Vect3 angles;
+        float size;
+    } cases[] = {
+        {"SOTurn", {0.75f, 0, 0}, 1},
+        {"SOVerticalTurn", {0, 0.3f, 0}, 1},
+        {"SOTurn2Axes", {0.75f, 0.3f, 0}, 1},
+        {"SOSize", {}, std::exp(0.5f)},
+    };
+    instance.setOrientation({0.2f, 0.1f, 0.4f});
+    for (const auto& c : cases) {
+        choose(c.tool);
+        press(Middle);
+        move({Middle.x + 100, Middle.y - 40});
+        tick();
+        const Vect3 turn = instance.getOrientation() - Vect3{0.2f, 0.1f, 0.4f};
+        EXPECT_TRUE(vectorsNear(turn, c.angles, 1e-6f)) << c.tool;
+        EXPECT_FLOAT_EQ(instance.getSize(), c.size) << c.tool;
+        release(Middle);
+        EXPECT_EQ(instance.getOrientation(), (Vect3{0.2f, 0.1f, 0.4f})) << c.tool;
+        EXPECT_EQ(instance.getSize(), 1) << c.tool;
+    }
+}
+
 TEST_F(InstanceToolsTest, MoveAlongTheHookThatTheInstanceHangsOn)
 {
     SO& shelf = *scene.createSO(&scene.getUniverse()->objects.add("Shelf"));
