@@ -1,6 +1,10 @@
+#include "objects/preparation.h"
+#include "objects/qor_object.h"
 #include "pictures/picture24.h"
 #include "render/gamma_table.h"
 #include "render/render_frame.h"
+#include "scene/lighting.h"
+#include "scene/qor_light_source.h"
 #include "shelves.h"
 
 #include <benchmark/benchmark.h>
@@ -8,10 +12,40 @@
 namespace qorin {
 namespace {
 
-// One frame after the other while the visitor turns.
-void drawFrames(benchmark::State& state, Shelves::Kind kind, bool isRefined)
+using SetLight = void (*)(Shelves&);
+
+// Throws shadows everywhere.
+void addSun(Shelves& shelves)
 {
-    const Shelves shelves(kind);
+    QorRealDirLight& sun = shelves.universe.realLighting.addLight();
+    sun.setSunDirection({1, -0.6f, 1.5f});
+    sun.setCastShadows(true);
+}
+
+// A row of them hangs over the aisle, each lights a part of it, and they throw shadows too.
+void addLamps(Shelves& shelves)
+{
+    constexpr int Count = 5;
+    for (int i = 0; i < Count; ++i) {
+        QorLightSource& light = shelves.universe.lightSources.add("Light");
+        light.setAttenuation({0, 4, 0, 1, 0});
+        light.setCastShadows(true);
+        QorObject& lamp = shelves.universe.objects.add("Lamp");
+        lamp.setLightSource(&light);
+        const float way = (static_cast<float>(i) + 0.5f) / Count;
+        const Vect3 place = shelves.eye + (shelves.target - shelves.eye) * way;
+        shelves.scene->createSO(&lamp)->setPosition({place.x, place.y, 2.2f});
+    }
+}
+
+// One frame after the other while the visitor turns.
+void drawFrames(benchmark::State& state, Shelves::Kind kind, bool isRefined, SetLight setLight = nullptr)
+{
+    Shelves shelves(kind);
+    if (setLight) {
+        setLight(shelves);
+        finishUniverseLoad(shelves.universe);
+    }
     const GammaTable tones;
     Renderer renderer;
     Picture24 picture({1920, 1080});
@@ -24,6 +58,8 @@ void drawFrames(benchmark::State& state, Shelves::Kind kind, bool isRefined)
         request.background = {0.80f, 0.85f, 0.90f};
         request.tones = &tones;
         request.isRefined = isRefined;
+        if (setLight)
+            request.options.shading = Shading::Realistic;
         renderer.draw(request, picture);
     }
 }
@@ -39,6 +75,15 @@ QORIN_FRAMES(Store);
 QORIN_FRAMES(Mesh);
 QORIN_FRAMES(RoundShop);
 QORIN_FRAMES(RoundStore);
+
+#define QORIN_LIT_FRAMES(kind, light)                                                                        \
+    BENCHMARK_CAPTURE(drawFrames, kind##_##light, Shelves::kind, false, light)                               \
+        ->Unit(benchmark::kMillisecond)                                                                      \
+        ->UseRealTime()
+QORIN_LIT_FRAMES(Shop, addSun);
+QORIN_LIT_FRAMES(Shop, addLamps);
+QORIN_LIT_FRAMES(Store, addSun);
+QORIN_LIT_FRAMES(RoundShop, addSun);
 
 } // namespace
 } // namespace qorin

@@ -101,6 +101,21 @@ public:
             split(faces_);
     }
 
+    // Whether no point lies in front of a face, but for a thousandth of the diagonal.
+    bool isConvex() const
+    {
+        constexpr std::size_t MostFaces = 4096;
+        if (faces_.size() > MostFaces)
+            return false;
+        const float tolerance = 0.001f * length(shape_.getBox().size());
+        return std::all_of(faces_.begin(), faces_.end(), [&](const Face& face) {
+            const float limit = dot(face.normal, face.centre) + tolerance;
+            return std::none_of(
+                mesh_.clusters_.begin(), mesh_.clusters_.end(),
+                [&](const MeshCluster& cluster) { return reachesBeyond(cluster, face.normal, limit); });
+        });
+    }
+
 private:
     static constexpr std::uint32_t NoPoint = 0xFFFFFFFF;
 
@@ -256,6 +271,18 @@ private:
             cluster.spread = std::sqrt(std::max(0.0f, 1 - cosine * cosine)) + 0.001f;
     }
 
+    // The box tells it for nearly all clusters.
+    bool reachesBeyond(const MeshCluster& cluster, const Vect3& normal, float limit) const
+    {
+        const Vect3 most = largerOfEach(normal * cluster.box.min, normal * cluster.box.max);
+        if (most.x + most.y + most.z <= limit)
+            return false;
+        for (std::uint32_t i = cluster.firstPoint; i < cluster.firstPoint + cluster.pointCount; ++i)
+            if (mesh_.x_[i] * normal.x + mesh_.y_[i] * normal.y + mesh_.z_[i] * normal.z > limit)
+                return true;
+        return false;
+    }
+
     std::uint32_t countFaces() const { return static_cast<std::uint32_t>(mesh_.corners_[0].size()); }
 
     void fillUp(const MeshCluster& cluster)
@@ -289,9 +316,11 @@ private:
 
 DrawnMesh::DrawnMesh(const QorShape& shape)
 {
-    Builder(*this, shape).build();
-    arrays_ = {clusters_.data(), static_cast<std::uint32_t>(clusters_.size()), x_.data(), y_.data(),
-               z_.data()};
+    Builder builder(*this, shape);
+    builder.build();
+    arrays_ = {clusters_.data(),   static_cast<std::uint32_t>(clusters_.size()),
+               builder.isConvex(), x_.data(),
+               y_.data(),          z_.data()};
     for (int corner = 0; corner < 4; ++corner)
         arrays_.corners[corner] = corners_[corner].data();
     if (!texCoords_.empty()) {

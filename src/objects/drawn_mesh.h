@@ -48,6 +48,7 @@ struct FaceTangents {
 struct MeshArrays {
     const MeshCluster* clusters = nullptr;
     std::uint32_t clusterCount = 0;
+    bool isConvex = false; // no face can throw a shadow on another. Not found out for large meshes
 
     const float *x = nullptr, *y = nullptr, *z = nullptr; // of the points
 

@@ -7,6 +7,8 @@
 #include "scene/qor_color.h"
 #include "scene/qor_material.h"
 
+#include <cmath>
+
 namespace qorin {
 
 BackPlane::BackPlane()
@@ -45,12 +47,12 @@ void BackPlane::prepare(const QorBackgroundSettings& settings, const Vect3& colo
 
 PlacedRoot BackPlane::place(const FrameView& view, float depth) const
 {
-    const float scale = view.isParallel ? 1 : depth;
+    // An eye beside the camera sees the plane moved, and wider by as much, so that it still fills the view.
+    const float scale = view.isParallel ? 1 : depth, middle = -view.eyeOffset * view.focalLength / scale,
+                halfWidth = static_cast<float>(view.width) / 2 + std::abs(middle - view.middleX);
     return {&object_,
-            {{{static_cast<float>(view.width) / 2 * scale, 0, 0},
-              {0, static_cast<float>(view.height) / 2 * scale, 0},
-              {0, 0, 1}},
-             {0, 0, depth}}};
+            {{{halfWidth * scale, 0, 0}, {0, static_cast<float>(view.height) / 2 * scale, 0}, {0, 0, 1}},
+             {middle * scale, 0, depth}}};
 }
 
 void BackPlane::release() { material_.setPicture(QorMaterial::Texture, nullptr); }

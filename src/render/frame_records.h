@@ -83,6 +83,7 @@ struct PixelRectangle {
 struct PlacedList {
     const std::int16_t *left = nullptr, *bottom = nullptr, *right = nullptr, *top = nullptr;
     const float* nearest = nullptr;
+    const std::uint8_t* areTransparent = nullptr;
     const PlacedShape* const* shapes = nullptr;
     std::uint32_t count = 0;
 };
@@ -105,7 +106,7 @@ struct FaceRun : FacePlanes {
     std::uint32_t shapeNumber; // in the tile
     std::uint32_t colour;      // where the tile keeps how it is coloured; 0 as long as nobody has asked
     bool isBack;               // seen from behind
-    bool isSmall;              // no larger than a cell
+    bool isSmall;              // at most two cells wide and high
 };
 
 } // namespace qorin

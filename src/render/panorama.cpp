@@ -1,5 +1,6 @@
 #include "render/panorama.h"
 
+#include "pictures/picture_files.h"
 #include "pictures/pixel_copies.h"
 #include "pictures/true_picture.h"
 #include "render/gamma_table.h"
@@ -36,6 +37,11 @@ std::unique_ptr<TruePicture> renderPanorama(Renderer& renderer, const FrameReque
     }
     panorama->wrapBorder();
     return panorama;
+}
+
+bool savePanorama(const TruePicture& panorama, std::string_view path)
+{
+    return savePicture(panorama.pixels(), path, ImageFormat::Jpeg, 100);
 }
 
 int choosePanoramaSize(PictureSize view, float focalLength)

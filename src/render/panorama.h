@@ -4,11 +4,16 @@
 
 #include "render/render_frame.h"
 
+#include <string_view>
+
 namespace qorin {
 
 // The faces of the cube around the request's camera, side by side: see backdrop.h. Each is `size` pixels wide
 // and high. The light is kept as it is, since the frames that show it apply the tones.
 std::unique_ptr<TruePicture> renderPanorama(Renderer& renderer, const FrameRequest& request, int size);
+
+// As a JPEG, which the background of a scene can show again. True when it is in the file.
+bool savePanorama(const TruePicture& panorama, std::string_view path);
 
 // The size of a face whose pixels are about as large as those of a view.
 int choosePanoramaSize(PictureSize view, float focalLength);

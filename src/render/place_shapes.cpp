@@ -299,6 +299,7 @@ PlacedList ShapePlacer::sort()
     for (auto& side : rectangles_)
         side.resize(padded);
     nearest_.resize(padded);
+    areTransparent_.resize(padded);
     shapes_.resize(padded);
     if (count == 0)
         return {};
@@ -321,16 +322,14 @@ PlacedList ShapePlacer::sort()
             rectangles_[2][place] = rectangle.right;
             rectangles_[3][place] = rectangle.top;
             nearest_[place] = rectangle.nearest;
+            areTransparent_[place] = found.shape.isTransparent;
             shapes_[place] = &found.shape;
         }
     }
-    return {rectangles_[0].data(),
-            rectangles_[1].data(),
-            rectangles_[2].data(),
-            rectangles_[3].data(),
-            nearest_.data(),
-            shapes_.data(),
-            static_cast<std::uint32_t>(count)};
+    return {rectangles_[0].data(), rectangles_[1].data(),
+            rectangles_[2].data(), rectangles_[3].data(),
+            nearest_.data(),       areTransparent_.data(),
+            shapes_.data(),        static_cast<std::uint32_t>(count)};
 }
 
 } // namespace qorin

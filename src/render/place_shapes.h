@@ -63,6 +63,7 @@ private:
 
     std::vector<std::int16_t> rectangles_[4];
     std::vector<float> nearest_;
+    std::vector<std::uint8_t> areTransparent_;
     std::vector<const PlacedShape*> shapes_;
     std::vector<std::uint32_t> buckets_;
 };

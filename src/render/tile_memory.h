@@ -32,6 +32,11 @@ struct FaceCandidate {
     float highestKey;
 };
 
+// Some pixels of a tile: for each cell, by its row and column, a bit for each pixel of its eight rows.
+struct TilePixels {
+    std::uint8_t rows[CellsAcross][CellsAcross][CellSize];
+};
+
 // A transparent face in front of some samples of a cell.
 struct SampleLayer {
     std::int32_t next; // in the same cell; 0 at the end

@@ -7,6 +7,7 @@
 #include "scene/lighting.h"
 #include "scene/rotation.h"
 #include "tests/render/is_colour.h"
+#include "tests/render/stored_pictures.h"
 #include "wall.h"
 
 #include <atomic>
@@ -106,6 +107,16 @@ TEST_F(BackgroundTest, ABackPlaneStandsInTheScene)
     EXPECT_THAT(look({3, 3}), IsColour(0, 0, 0));
     EXPECT_THAT(look({28, 3}), IsColour(255, 0, 0));
     EXPECT_THAT(look({3, 28}), IsColour(0, 255, 0));
+
+    // It also fills what an eye beside the camera sees.
+    camera.setViewWidth(2);
+    camera.setEyesSeparation(0.2f);
+    background.setBackPlaneDepth(2000);
+    for (const int eye : {VisuParamsAttributes::LeftEye, VisuParamsAttributes::RightEye}) {
+        camera.setStereoMode(eye);
+        EXPECT_THAT(look({0, 3}), IsColour(0, 0, 0)) << eye;
+        EXPECT_THAT(look({31, 3}), IsColour(255, 0, 0)) << eye;
+    }
 }
 
 TEST_F(BackgroundTest, ACubeOfPicturesSurroundsTheCamera)
@@ -134,6 +145,54 @@ TEST_F(BackgroundTest, ACubeOfPicturesSurroundsTheCamera)
     EXPECT_THAT(look(), IsColour(0, 0, 255));
 }
 
+// A row of boxes around the camera, each in a colour of its own.
+TEST_F(BackgroundTest, APanoramaGoesIntoAFileAndBehindAnotherScene)
+{
+    instance->setPosition({0, 100, 0});
+    for (int i = 0; i < 12; ++i) {
+        const float angle = TwoPi * static_cast<float>(i) / 12;
+        SO* const box =
+            scene->createSO(&buildBoxObject(universe, {2, 2, 1 + static_cast<float>(i % 4)}, "Box"));
+        box->setPosition({5 * std::cos(angle), 5 * std::sin(angle), i % 2 ? 1.0f : -1.0f});
+        QorColor& colour = universe.colors.add("Colour");
+        colour.setRGB(
+            {static_cast<float>(i % 3) / 2, static_cast<float>(i % 4) / 3, static_cast<float>(i) / 11});
+        QorMaterial& paint = universe.materials.add("Paint");
+        paint.setColor(QorMaterial::Diffuse, &colour);
+        box->setMaterial(&paint);
+    }
+    universe.workLighting.addLight().setSunDirection({1, 2, 3});
+    camera.setPosition({});
+    camera.setFocalLength(150);
+    camera.setOrientation({0.3f, 0.2f, 0});
+    draw();
+    request.isRefined = true;
+    const std::unique_ptr<TruePicture> panorama = renderPanorama(renderer, request, 200);
+    picture = Picture24({120, 80});
+    request.panorama = panorama.get();
+    EXPECT_TRUE(looksAsStored("panorama", [&]() -> const Picture24& { return draw(); }));
+
+    const std::string path = testing::TempDir() + "panorama.jpg";
+    ASSERT_TRUE(savePanorama(*panorama, path));
+    Wall other;
+    QorPicture& saved = other.universe.pictures.add("Panorama");
+    saved.setFileName(path);
+    other.universe.background.setPicture(&saved);
+    other.universe.background.setStyle(QorBackgroundSettings::CubeMap);
+    other.camera = camera;
+    other.instance->setPosition({0, 100, 0});
+    other.picture = Picture24({120, 80});
+    other.request.isRefined = true;
+    other.request.options.shading = Shading::Textured;
+    other.draw();
+    int different = 0; // by more than a file loses
+    for (int y = 0; y < 80; ++y)
+        for (int x = 0; x < 120; ++x)
+            different += std::abs(other.picture.getPixel({x, y}).green - picture.getPixel({x, y}).green) > 10;
+    EXPECT_LT(different, 20);
+    EXPECT_THAT(other.picture.getPixel({10, 5}), IsColour(0, 0, 254));
+}
+
 TEST_F(BackgroundTest, APanoramaShowsWhatTheSceneShows)
 {
     camera.setFocalLength(500);
@@ -156,6 +215,14 @@ TEST_F(BackgroundTest, APanoramaShowsWhatTheSceneShows)
                 different += std::abs(picture.getPixel({x, y}).red - expected.getPixel({x, y}).red) > 2;
         EXPECT_LE(different, 32) << angles.x; // along the edges of the wall
     }
+}
+
+TEST(PanoramaTest, HasFacesAboutAsSharpAsTheView)
+{
+    EXPECT_EQ(choosePanoramaSize({800, 600}, 454), 400); // no less than half the view
+    EXPECT_EQ(choosePanoramaSize({1000, 1920}, 125), 1663);
+    EXPECT_EQ(choosePanoramaSize({50, 20}, 350), 100);
+    EXPECT_EQ(choosePanoramaSize({20000, 100}, 350), 4000);
 }
 
 // Throws so many times as it is told to.

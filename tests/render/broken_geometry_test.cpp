@@ -6,6 +6,8 @@
 #include "render/pick.h"
 #include "render/render_frame.h"
 #include "scene/camera.h"
+#include "scene/lighting.h"
+#include "scene/qor_light_source.h"
 #include "scene/qor_material.h"
 #include "scene/qor_solid_texture.h"
 #include "tests/objects/scene_fixture.h"
@@ -27,6 +29,8 @@ public:
             for (int instance = 0; instance < 3; ++instance)
                 scene.createSOAt(point(5), point(7), point(2), 1, &object)->setMaterial(&makeMaterial());
         }
+        for (int i = 0; i < 3; ++i)
+            addLight();
         camera.setPosition(point(10));
         camera.setOrientation(point(7));
         camera.setPerspective(choose(4) > 0);
@@ -90,6 +94,25 @@ private:
         return material;
     }
 
+    void addLight()
+    {
+        QorLightSource& light = universe.lightSources.add("Light");
+        light.setCastShadows(choose(3));
+        light.setDirectional(choose(2));
+        light.setFalloff(choose(2));
+        light.setIntensity(oddNumber());
+        light.setAttenuation({oddNumber(), oddNumber(), oddNumber(), oddNumber(), oddNumber()});
+        light.setExtent({choose(3) == 0, {oddNumber(), oddNumber()}});
+        QorObject& lamp = universe.objects.add("Lamp");
+        lamp.setLightSource(&light);
+        scene.createSO(&lamp)->setPosition(point(5));
+        QorRealDirLight& sun = universe.realLighting.addLight();
+        sun.setSunDirection({oddNumber(), oddNumber(), oddNumber()});
+        sun.setCastShadows(choose(2));
+        universe.realLighting.setFog(choose(3) == 0);
+        universe.realLighting.setFogDistance(oddNumber());
+    }
+
     void addPicture(QorMaterial& material, QorMaterial::SlotUse use)
     {
         QorPicture& picture = universe.pictures.add("Picture");
@@ -120,7 +143,8 @@ TEST(BrokenGeometryTest, IsDrawnSomehow)
         request.object = &broken.scene;
         request.camera = &broken.camera;
         request.tones = &tones;
-        for (const Shading shading : {Shading::Textured, Shading::Wireframe}) {
+        for (const Shading shading :
+             {Shading::Wireframe, Shading::Flat, Shading::Textured, Shading::Realistic}) {
             request.options.shading = shading;
             request.isRefined = seed % 4 == 0;
             renderer.draw(request, picture);

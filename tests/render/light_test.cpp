@@ -173,6 +173,20 @@ const Case cases[] = {
      },
      0, 0, 0},
     {"BehindASpot", [](LitWall& w) { w.addLamp(aimed(Pi)).setDirectional(true); }, 0, 0, 0},
+    {"Sun",
+     [](LitWall& w) {
+         w.universe.realLighting.addLight().setSunDirection({4, 0, 3});
+     },
+     203, 203, 203},
+    {"HalfBehindAScreen", // one of three rows of lamps is hidden
+     [](LitWall& w) {
+         QorLightSource& spot = w.addLamp(aimed());
+         spot.setDirectional(true);
+         spot.setCastShadows(true);
+         spot.setExtent({true, {0, std::sqrt(2.0f)}});
+         w.addScreen();
+     },
+     133, 133, 133},
     {"ManyLamps",
      [](LitWall& w) {
          for (int i = 0; i < 200; ++i) {
@@ -362,6 +376,39 @@ TEST(ShadowTest, EndsWhereTheRaysPassTheEdge)
         EXPECT_EQ(wall.look(dark).red, 0) << dark.x << ' ' << dark.y;
 }
 
+TEST(ShadowTest, FallsOnTheMeshThatThrowsIt)
+{
+    LitWall wall;
+    wall.addLamp().setCastShadows(true);
+    constexpr Vect3 Points[] = {{0, -1, -1}, {0, 1, -1}, {0, 1, 1}, {0, -1, 1},
+                                {2, -1, 1},  {2, 1, 1},  {2, 1, 2}, {2, -1, 2}};
+    constexpr FaceRow Faces[] = {{0, 1, 2, 3}, {4, 5, 6, 7}};
+    wall.instance->setObject(&buildMeshObject(wall.universe, "WallWithScreen", {Points, Faces, {}, {}}));
+    EXPECT_EQ(wall.look().red, 0);
+}
+
+// A lamp shines along the joint of two boxes, and a column of pixels lies right in line with it. The whole is
+// turned a little further each time, so that all numbers are rounded.
+TEST(ShadowTest, HasNoGapWhereThingsTouch)
+{
+    constexpr float Joint = 0.03125f, Width = 0.7f;
+    for (int i = 0; i < 100; ++i) {
+        const float angle = 0.06f * static_cast<float>(i);
+        const Mat4 turn{rotationZ(angle), {}};
+        LitWall wall;
+        wall.instance->setFrame(turn);
+        wall.camera.setPosition(wall.camera.getPosition() * turn);
+        wall.camera.setOrientation({angle, 0, 0});
+        wall.addLamp(Mat4{{}, {4, Joint, 3}} * turn).setCastShadows(true);
+        QorObject& box = buildBoxObject(wall.universe, {0.3f, Width, 0.3f}, "Box");
+        for (const float side : {-0.5f, 0.5f})
+            wall.scene->createSOWithFrame(Mat4{{}, {2, Joint + side * Width, 1.5f}} * turn, &box);
+        wall.draw();
+        for (int row = 14; row < 18; ++row)
+            EXPECT_EQ(wall.picture.getPixel({16, row}).red, 0) << angle << ' ' << row;
+    }
+}
+
 // Boxes of all kinds stand between a lamp and the wall, outside the picture, and plain mathematics tells what
 // is dark.
 TEST(ShadowTest, FallsFromWhateverStandsInTheWay)
@@ -425,7 +472,7 @@ TEST(LightTest, ShinesOnThingsAndThroughWindows)
     QorObject& ball = wall.universe.objects.add("Ball");
     ball.setShape(buildSphereShape(wall.universe, 0.3f, 12, 1.0f));
     add(ball, {0.3f, -0.5f, -0.4f}, {1, 0.7f, 0.2f});
-    add(buildBoxObject(wall.universe, {0.5f, 0.3f, 0.4f}, "Box"), {0.25f, 0.5f, -0.6f}, {0.4f, 0.6f, 1});
+    add(buildBoxObject(wall.universe, {0.5f, 0.3f, 0.4f}, "Box"), {0.25f, 0.47f, -0.58f}, {0.4f, 0.6f, 1});
 
     QorMaterial& window = wall.addScreen();
     constexpr Pixel24 Panes[2][2] = {{{40, 40, 255}, {40, 255, 40}}, {{255, 90, 40}, {40, 230, 255}}};
@@ -443,6 +490,13 @@ TEST(LightTest, ShinesOnThingsAndThroughWindows)
     sun.setIntensity(0.5f);
     sun.setCastShadows(true);
     EXPECT_TRUE(looksAsStored("things in the light", [&]() -> const Picture24& { return wall.draw(); }));
+}
+
+TEST(LightTest, IsWeakerBesideTheMiddleOfASun)
+{
+    LitWall wall;
+    wall.universe.realLighting.addLight().setSunDirection({4, 0, 3});
+    EXPECT_NEAR(wall.look({0, 16}).red, 161, 1);
 }
 
 TEST(LightTest, ReachesAsFarInPicturesOfAnySize)

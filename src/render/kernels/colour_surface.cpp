@@ -61,8 +61,7 @@ void findTransmission(const FrameData& frame, const SampleBlock& block, SampleBl
 {
     if (frame.options.shading == Shading::Flat) {
         for (int i = 0; i < block.laneCount; i += 8)
-            for (float* const channel : {r, g, b})
-                store(channel + i, all(1 - FlatOpacity));
+            store(r + i, g + i, b + i, {all(1 - FlatOpacity), all(1 - FlatOpacity), all(1 - FlatOpacity)});
         return;
     }
     const DrawnLook& look = *block.shape->look;

@@ -28,14 +28,16 @@ public:
     void paint()
     {
         constexpr std::uint8_t None[CellsAcross] = {};
-        draw(frame_.samples, None, frame_.eye == Eye::Only && !frame_.filter);
-        if (frame_.refinement.isOn)
-            refine();
+        draw(frame_.samples, None, nullptr);
+        if constexpr (Groups == SampleGrid::RefinedGroups)
+            if (frame_.refinement.isOn)
+                refine();
         PixelWriter<Groups>(frame_, memory_, left_, bottom_).write(arePainted_);
     }
 
 private:
-    void draw(const SampleGrid& samples, const std::uint8_t (&leftOut)[CellsAcross], bool canPaint)
+    // Or only some pixels in some of the cells, once more.
+    void draw(const SampleGrid& samples, const std::uint8_t (&leftOut)[CellsAcross], const TilePixels* wanted)
     {
         TileVisibility<Groups> visibility(frame_.view, samples, memory_, place_.x, place_.y);
         for (int row = 0; row < CellsAcross; ++row)
@@ -46,9 +48,10 @@ private:
 
         std::uint8_t areDone[CellsAcross];
         std::memcpy(areDone, leftOut, sizeof areDone);
+        const bool canPaint = !wanted && frame_.eye == Eye::Only && !frame_.filter;
         if (frame_.hasPlainFaces && colourPlainCells(samples, canPaint, areDone))
             return;
-        TileShader<Groups>(frame_, samples, place_, visibility, memory_).shade(areDone);
+        TileShader<Groups>(frame_, samples, place_, visibility, memory_).shade(areDone, wanted);
     }
 
     // True when that was all.
@@ -83,11 +86,11 @@ private:
 
     void refine()
     {
-        CellRefiner<Groups> refiner(frame_.refinement, memory_);
+        CellRefiner<Groups> refiner(frame_, memory_);
         if (!refiner.findCells())
             return;
         for (const SampleGrid& samples : frame_.refinement.samples) {
-            draw(samples, refiner.leftOut(), false);
+            draw(samples, refiner.leftOut(), &refiner.pixels());
             refiner.addPass();
         }
     }
@@ -137,7 +140,7 @@ void pickShapes(const PlacedList& shapes, int left, int bottom, int right, int t
             if (i >= shapes.count)
                 break;
             TileArray<StripShape>& list =
-                shapes.shapes[i]->isTransparent ? memory.transparentShapes : memory.opaqueShapes;
+                shapes.areTransparent[i] ? memory.transparentShapes : memory.opaqueShapes;
             makeRoom(list, 1);
             list.items[list.count++] = {shapes.left[i], shapes.bottom[i],  shapes.right[i],
                                         shapes.top[i],  shapes.nearest[i], shapes.shapes[i]};
@@ -147,10 +150,12 @@ void pickShapes(const PlacedList& shapes, int left, int bottom, int right, int t
 
 void drawTiles(const FrameData& frame, int row, int firstColumn, int count, TileMemory& memory)
 {
+    // Overlapping tiles may reach beyond what the rectangles can say, and beyond the picture.
+    const auto inside = [](int place) { return place < INT16_MAX ? place : INT16_MAX; };
     const int left = firstColumn * frame.tileStep - frame.tileBorder,
               bottom = row * frame.tileStep - frame.tileBorder;
-    pickShapes(frame.shapes, left, bottom, left + (count - 1) * frame.tileStep + TileSize - 1,
-               bottom + TileSize - 1, memory);
+    pickShapes(frame.shapes, left, bottom, inside(left + (count - 1) * frame.tileStep + TileSize - 1),
+               inside(bottom + TileSize - 1), memory);
     for (int column = firstColumn; column < firstColumn + count; ++column) {
         if (frame.samples.groups == SampleGrid::PlainGroups)
             TilePainter<SampleGrid::PlainGroups>(frame, row, column, memory).paint();

@@ -124,7 +124,7 @@ void lightBlock(const FrameData& frame, SampleBlock& block)
     }
     if (block.shape->isHighlighted)
         tint(frame.selection, block);
-    if (frame.fogDensity > 0)
+    if (frame.realLights && frame.fogDensity > 0)
         addFog(frame.realLights->fogColour, frame.fogDensity, block);
 }
 

@@ -1,5 +1,5 @@
 // Colours the cells of a tile in which only plain faces are seen: a row of pixels at once, and each face only
-// once for a pixel. A cell that one face covers goes straight into the picture.
+// once for a pixel. Where nobody needs the colours of single samples they go straight into the picture.
 //
 //     PlainCells<Groups> cells(frame, samples, place, memory);
 //     if (!cells.paint(row, column, target) && !cells.colour(row, column))
@@ -32,61 +32,46 @@ public:
         }
     }
 
-    // A whole cell into the picture, from its lower left pixel on. False when that is not possible.
+    // Into the picture, from the cell's lower left pixel on. False when that is not possible.
     bool paint(int row, int column, std::uint8_t* target, int width, int height)
     {
         const std::int32_t number = memory_.cells.face[row][column];
-        if (number == TileCells::Mixed)
-            return false;
-        const PlainFace& face = faceOf(number);
-        if (!face.isPlain)
-            return false;
-        const FaceRun& run = memory_.runs.items[number];
-        const auto corner = TileVisibility<Groups>::placeOf(row, column);
-        const CellShine shine = face.mayShine ? findShine(face, run, corner.x, corner.y) : CellShine{};
-        const bool isEven = !face.hasPicture && !shine.isAny;
-        const F8 x = LaneNumbers + (corner.x + 0.5f);
-        I8 pixels = allInts(static_cast<std::int32_t>(face.pixel));
-        for (int i = 0; i < height; ++i, target += frame_.stride) {
-            if (!isEven) {
-                const F8 y = all(corner.y + 0.5f + static_cast<float>(i));
-                pixels = toPixels(
-                    frame_, colourAt(face, run, x, y, shine.isEven ? shine.at(i) : shineAt(face, run, x, y)));
-            }
-            if (width == CellSize)
-                std::memcpy(target, &pixels, sizeof pixels);
-            else
-                std::memcpy(target, &pixels, static_cast<std::size_t>(width) * 4);
-        }
-        return true;
+        if (number != TileCells::Mixed)
+            return paintFace(number, row, column, {target, width, height});
+        if constexpr (GroupsAcross == 1)
+            return paintFaces(row, column, {target, width, height});
+        return false;
     }
 
     // The samples of a cell, among the tile's colours.
     bool colour(int row, int column)
     {
         const std::int32_t face = memory_.cells.face[row][column];
-        const auto corner = TileVisibility<Groups>::placeOf(row, column);
-        const int first = (row * CellsAcross + column) * Groups;
-        for (int y = 0; y < CellSize; ++y) {
-            Row pixels{corner.x, corner.y, y, {}, first + y * GroupsAcross};
-            for (int i = 0; i < GroupsAcross; ++i)
-                pixels.faces[i] = face == TileCells::Mixed ? load(memory_.faces + 8 * (pixels.firstGroup + i))
-                                                           : allInts(face);
-            if (!colourRow(pixels))
-                return false;
-        }
-        return true;
+        const int firstGroup = (row * CellsAcross + column) * Groups;
+        std::int32_t* const faces = memory_.faces + 8 * firstGroup;
+        if (face != TileCells::Mixed)
+            for (int group = 0; group < Groups; ++group)
+                store(faces + 8 * group, allInts(face));
+        return visitFaces(faces, row, column, [&](const Seen& seen, int y, const I8(&lanes)[GroupsAcross]) {
+            Vector<F8> pixels;
+            if (seen.face)
+                pixels = colourAt(*seen.face, seen.run, seen.x(), seen.y(y), shineOf(seen, y));
+            for (int i = 0; i < GroupsAcross; ++i) {
+                const int group = y * GroupsAcross + i;
+                if (!bits(lanes[i]))
+                    continue;
+                const Vector<F8> colour =
+                    seen.face ? Vector<F8>{spread(pixels.x, i), spread(pixels.y, i), spread(pixels.z, i)}
+                              : colourOfShape(load(faces + 8 * group), lanes[i], seen.run,
+                                              load(samples_.x[group]) + seen.left,
+                                              load(samples_.y[group]) + seen.bottom);
+                put(firstGroup + group, lanes[i], colour);
+            }
+        });
     }
 
 private:
-    // The groups of samples that lie in a row of pixels.
-    static constexpr int GroupsAcross = Groups / CellSize;
-    struct Row {
-        float left, bottom;
-        int number;
-        I8 faces[GroupsAcross];
-        int firstGroup;
-    };
+    static constexpr int GroupsAcross = Groups / CellSize; // of samples, in a row of pixels
 
     // The highlight in a cell, from its corners.
     struct CellShine {
@@ -100,6 +85,113 @@ private:
             return low + (LaneNumbers + 0.5f) * ((high - low) / CellSize);
         }
     };
+
+    // The part of the picture where a cell lies.
+    struct Target {
+        std::uint8_t* pixels;
+        int width, height;
+    };
+    void write(const Target& target, int row, I8 pixels) const
+    {
+        std::uint8_t* const to = target.pixels + frame_.stride * row;
+        if (target.width == CellSize)
+            std::memcpy(to, &pixels, sizeof pixels);
+        else
+            std::memcpy(to, &pixels, static_cast<std::size_t>(target.width) * 4);
+    }
+
+    bool paintFace(std::int32_t number, int row, int column, const Target& target)
+    {
+        const PlainFace& face = faceOf(number);
+        if (!face.isPlain)
+            return false;
+        const Seen seen = see(memory_.runs.items[number], &face, row, column);
+        for (int y = 0; y < target.height; ++y)
+            write(target, y, pixelsOf(seen, y));
+        return true;
+    }
+
+    // Where each pixel has one sample.
+    bool paintFaces(int row, int column, const Target& target)
+    {
+        const std::int32_t* const faces = memory_.faces + (row * CellsAcross + column) * Groups * 8;
+        I8 pixels[CellSize];
+        const bool isPlain =
+            visitFaces(faces, row, column, [&](const Seen& seen, int y, const I8(&lanes)[GroupsAcross]) {
+                const I8 own = seen.face ? pixelsOf(seen, y)
+                                         : toPixels(frame_, colourOfShape(load(faces + 8 * y), lanes[0],
+                                                                          seen.run, seen.x(), seen.y(y)));
+                pixels[y] = lanes[0] ? own : pixels[y];
+            });
+        for (int y = 0; isPlain && y < target.height; ++y)
+            write(target, y, pixels[y]);
+        return isPlain;
+    }
+
+    // One face in a cell, or all that are small of one shape.
+    struct Seen {
+        const FaceRun& run;
+        const PlainFace* face; // null for several
+        CellShine shine;
+        float left, bottom;
+
+        // The middles of a row of pixels.
+        F8 x() const { return LaneNumbers + (left + 0.5f); }
+        F8 y(int row) const { return all(bottom + 0.5f + static_cast<float>(row)); }
+    };
+
+    Seen see(const FaceRun& run, const PlainFace* face, int row, int column) const
+    {
+        const auto corner = TileVisibility<Groups>::placeOf(row, column);
+        return {run, face, face && face->mayShine ? findShine(*face, run, corner.x, corner.y) : CellShine{},
+                corner.x, corner.y};
+    }
+
+    // Tells `visit` for each row of pixels which samples show a face. False when a face is not plain.
+    template <class Visit>
+    bool visitFaces(const std::int32_t* faces, int row, int column, const Visit& visit)
+    {
+        unsigned left[Groups]; // samples that nobody has visited, a bit for each
+        for (unsigned& lanes : left)
+            lanes = 0xFF;
+        for (int first = 0; first < Groups; ++first) {
+            while (left[first]) {
+                const std::int32_t number = faces[8 * first + __builtin_ctz(left[first])];
+                const FaceRun& run = memory_.runs.items[number];
+                const bool areSmall = areManySmall(number, run);
+                const PlainFace* const face = areSmall ? nullptr : &faceOf(number);
+                if (!(areSmall ? isPlain(run) : face->isPlain))
+                    return false;
+                const Seen seen = see(run, face, row, column);
+                for (int y = first / GroupsAcross; y < CellSize; ++y) {
+                    I8 lanes[GroupsAcross];
+                    unsigned any = 0;
+                    for (int i = 0; i < GroupsAcross; ++i) {
+                        const I8 numbers = load(faces + 8 * (y * GroupsAcross + i));
+                        lanes[i] = areSmall ? lanesOfShape(numbers, run) : numbers == number;
+                        const unsigned found = bits(lanes[i]);
+                        left[y * GroupsAcross + i] &= ~found;
+                        any |= found;
+                    }
+                    if (any)
+                        visit(seen, y, lanes);
+                }
+            }
+        }
+        return true;
+    }
+
+    I8 pixelsOf(const Seen& seen, int row) const
+    {
+        if (!seen.face->hasPicture && !seen.shine.isAny)
+            return allInts(static_cast<std::int32_t>(seen.face->pixel));
+        return toPixels(frame_, colourAt(*seen.face, seen.run, seen.x(), seen.y(row), shineOf(seen, row)));
+    }
+
+    F8 shineOf(const Seen& seen, int row) const
+    {
+        return seen.shine.isEven ? seen.shine.at(row) : shineAt(*seen.face, seen.run, seen.x(), seen.y(row));
+    }
 
     const PlainFace& faceOf(std::int32_t number)
     {
@@ -121,16 +213,16 @@ private:
             .shine;
     }
 
-    // Where the middle of the cell is as bright as the corners tell, so is all of it.
+    // Where the corners tell how bright the cell is elsewhere, nobody looks at its pixels.
     CellShine findShine(const PlainFace& face, const FaceRun& run, float left, float bottom) const
     {
-        constexpr F8 X{0, 1, 0, 1, 0.5f, 0.5f, 0.5f, 0.5f}, Y{0, 0, 1, 1, 0.5f, 0.5f, 0.5f, 0.5f};
+        constexpr F8 X{0, 1, 0, 1, 0.5f, 0.5f, 0, 0.75f}, Y{0, 0, 1, 1, 0.5f, 0, 0.5f, 0.75f};
         constexpr float Unseen = 0.003f;
         const F8 shine = shineAt(face, run, X * float{CellSize} + left, Y * float{CellSize} + bottom);
-        const float difference = shine[4] - (shine[0] + shine[1] + shine[2] + shine[3]) / 4;
+        const F8 low = shine[0] + X * (shine[1] - shine[0]), high = shine[2] + X * (shine[3] - shine[2]);
         CellShine cell;
         cell.isAny = bits(shine > 0.0f);
-        cell.isEven = difference < Unseen && difference > -Unseen;
+        cell.isEven = !bits(abs(shine - (low + Y * (high - low))) > Unseen);
         cell.left = shine[0];
         cell.right = shine[1];
         cell.leftStep = (shine[2] - shine[0]) / CellSize;
@@ -157,41 +249,47 @@ private:
         return {light(red, texels.x), light(green, texels.y), light(blue, texels.z)};
     }
 
-    bool colourRow(const Row& row)
+    // The small faces of a shape are coloured together, since each has only a few samples.
+    bool areManySmall(std::int32_t number, const FaceRun& run) const
     {
-        unsigned left[GroupsAcross];
-        for (unsigned& lanes : left)
-            lanes = 0xFF;
-        for (int group = 0; group < GroupsAcross; ++group) {
-            while (left[group]) {
-                const std::int32_t number = row.faces[group][__builtin_ctz(left[group])];
-                const FaceRun& run = memory_.runs.items[number];
-                const bool isOk =
-                    number != TileCells::Empty && run.isSmall && !run.shape->look->texture.picture.levelCount
-                        ? colourShape(row, run, left)
-                        : colourFace(row, number, left);
-                if (!isOk)
-                    return false;
-            }
-        }
-        return true;
+        return number != TileCells::Empty && run.isSmall && !showsPicture(frame_, *run.shape);
     }
 
-    // One face, once for each pixel.
-    bool colourFace(const Row& row, std::int32_t number, unsigned (&left)[GroupsAcross])
+    bool isPlain(const FaceRun& run)
     {
-        const PlainFace& face = faceOf(number);
-        if (!face.isPlain)
-            return false;
-        const FaceRun& run = memory_.runs.items[number];
-        const F8 x = LaneNumbers + (row.left + 0.5f),
-                 y = all(row.bottom + 0.5f + static_cast<float>(row.number));
-        const Vector<F8> colour =
-            colourAt(face, run, x, y, face.mayShine ? shineAt(face, run, x, y) : all(0));
-        for (int group = 0; group < GroupsAcross; ++group)
-            put(row, group, row.faces[group] == number,
-                {spread(colour.x, group), spread(colour.y, group), spread(colour.z, group)}, left);
-        return true;
+        if (shape_ != run.shape) {
+            shape_ = run.shape;
+            surface_ = PlainSurface(frame_, *shape_);
+        }
+        return surface_.isPlain;
+    }
+
+    I8 lanesOfShape(I8 numbers, const FaceRun& run) const
+    {
+        const std::uint32_t* const first = memory_.firstRuns.items + run.shapeNumber;
+        return (numbers >= static_cast<std::int32_t>(first[0])) &
+               (numbers < static_cast<std::int32_t>(first[1]));
+    }
+
+    Vector<F8> colourOfShape(I8 numbers, I8 lanes, const FaceRun& run, F8 x, F8 y) const
+    {
+        numbers =
+            lanes ? numbers : allInts(static_cast<std::int32_t>(memory_.firstRuns.items[run.shapeNumber]));
+        const float* planes[8];
+        for (int lane = 0; lane < 8; ++lane)
+            planes[lane] = &memory_.runs.items[numbers[lane]].keyX;
+        const Columns plane = toColumns(planes);
+        const Vector<F8> normal = findFlatNormal(frame_.view, place_, plane.x, plane.y, plane.z),
+                         view = viewFrom(frame_.view, x + place_.x, y + place_.y,
+                                         plane.x * x + (plane.y * y + plane.z));
+        const FaceLight light = lightAt(frame_.workLights, surface_.highlights, normal, view);
+        const auto channel = [&](int i) {
+            const F8 answer = surface_.colour[i] * (surface_.evenLight + surface_.diffuse * light.straight +
+                                                    surface_.shineOfSurface * light.shine) +
+                              surface_.own[i] + surface_.shine[i] * light.shine;
+            return answer * surface_.factor[i] + surface_.added[i];
+        };
+        return {channel(0), channel(1), channel(2)};
     }
 
     // The pixels of a group, for each of its samples.
@@ -203,51 +301,11 @@ private:
         return F8{low, low, low, low, high, high, high, high};
     }
 
-    // All small faces of a shape together, since each has only a few samples.
-    bool colourShape(const Row& row, const FaceRun& first, unsigned (&left)[GroupsAcross])
+    void put(int group, I8 lanes, const Vector<F8>& colour)
     {
-        if (shape_ != first.shape) {
-            shape_ = first.shape;
-            surface_ = PlainSurface(frame_, *shape_);
-        }
-        if (!surface_.isPlain)
-            return false;
-        const auto begin = static_cast<std::int32_t>(memory_.firstRuns.items[first.shapeNumber]),
-                   end = static_cast<std::int32_t>(memory_.firstRuns.items[first.shapeNumber + 1]);
-        for (int group = 0; group < GroupsAcross; ++group) {
-            const I8 lanes = (row.faces[group] >= begin) & (row.faces[group] < end);
-            if (!bits(lanes))
-                continue;
-            const I8 faces = lanes ? row.faces[group] : allInts(begin);
-            const float* planes[8];
-            for (int lane = 0; lane < 8; ++lane)
-                planes[lane] = &memory_.runs.items[faces[lane]].keyX;
-            const Columns plane = toColumns(planes);
-            const auto grid = static_cast<std::size_t>(row.number * GroupsAcross + group);
-            const F8 x = load(samples_.x[grid]) + row.left, y = load(samples_.y[grid]) + row.bottom;
-            const Vector<F8> normal = findFlatNormal(frame_.view, place_, plane.x, plane.y, plane.z),
-                             view = viewFrom(frame_.view, x + place_.x, y + place_.y,
-                                             plane.x * x + (plane.y * y + plane.z));
-            const FaceLight light = lightAt(frame_.workLights, surface_.highlights, normal, view);
-            const auto channel = [&](int i) {
-                const F8 answer =
-                    surface_.colour[i] * (surface_.evenLight + surface_.diffuse * light.straight +
-                                          surface_.shineOfSurface * light.shine) +
-                    surface_.own[i] + surface_.shine[i] * light.shine;
-                return answer * surface_.factor[i] + surface_.added[i];
-            };
-            put(row, group, lanes, {channel(0), channel(1), channel(2)}, left);
-        }
-        return true;
-    }
-
-    void put(const Row& row, int group, I8 lanes, const Vector<F8>& colour, unsigned (&left)[GroupsAcross])
-    {
-        left[group] &= ~bits(lanes);
-        const int place = 8 * (row.firstGroup + group);
         const F8 channels[3]{colour.x, colour.y, colour.z};
         for (int i = 0; i < 3; ++i) {
-            float* const to = memory_.colours[i].items + place;
+            float* const to = memory_.colours[i].items + 8 * group;
             store(to, lanes ? channels[i] : load(to));
         }
     }

@@ -162,8 +162,7 @@ PlainFace describeFace(const FrameData& frame, const TilePlace& tile, const Face
     PlainFace face;
     const PlainSurface surface(frame, *run.shape);
     const DrawnLook& look = *run.shape->look;
-    face.hasPicture = frame.options.shading != Shading::Flat && look.texture.picture.levelCount > 0 &&
-                      run.shape->mesh->texCoords;
+    face.hasPicture = showsPicture(frame, *run.shape);
     face.isPlain = surface.isPlain && (!face.hasPicture || layPicture(frame, run, face));
     if (!face.isPlain)
         return face;

@@ -8,6 +8,12 @@
 
 namespace qorin::QORIN_LEVEL {
 
+QORIN_INLINE bool showsPicture(const FrameData& frame, const PlacedShape& shape)
+{
+    return shape.look->texture.picture.levelCount > 0 && shape.mesh->texCoords &&
+           frame.options.shading != Shading::Flat;
+}
+
 // How the surface of a shape answers to light that comes evenly, straight, and as a highlight.
 struct PlainSurface {
     PlainSurface() = default;

@@ -1,15 +1,16 @@
-// Gives a cell sixteen samples a pixel in place of four where an edge in it shows: the cell is drawn three
-// more times with its samples elsewhere, and each sample becomes the mean of its four colours.
+// Gives pixels sixteen samples in place of four where an edge shows. Most cells show few faces, and
+// EdgeSmoother does that alone. The others are drawn three more times with their samples elsewhere, and each
+// sample becomes the mean of its four colours.
 //
-//     CellRefiner<Groups> refiner(frame.refinement, memory);
+//     CellRefiner<Groups> refiner(frame, memory);
 //     if (refiner.findCells())
 //         for (const SampleGrid& samples : frame.refinement.samples) {
-//             draw(samples, refiner.leftOut());
+//             draw(samples, refiner.leftOut(), refiner.pixels());
 //             refiner.addPass();
 //         }
 #pragma once
 
-#include "render/kernels/lanes.h"
+#include "render/kernels/smooth_edges.h"
 #include "render/tile_memory.h"
 
 namespace qorin::QORIN_LEVEL {
@@ -17,23 +18,33 @@ namespace qorin::QORIN_LEVEL {
 template <int Groups>
 class CellRefiner {
 public:
-    CellRefiner(const Refinement& refinement, TileMemory& memory) : refinement_(refinement), memory_(memory)
+    CellRefiner(const FrameData& frame, TileMemory& memory)
+        : frame_(frame),
+          refinement_(frame.refinement),
+          memory_(memory)
     {
     }
 
-    // Looks at a tile whose samples have their colours. False when it is good as it is.
+    // Looks at a tile whose samples have their colours, and smooths what it can by itself. False when nothing
+    // is left to be drawn again.
     bool findCells()
     {
+        EdgeSmoother<Groups> smoother(frame_, memory_);
         bool isAny = false;
         for (int row = 0; row < CellsAcross; ++row) {
-            leftOut_[row] = 0;
+            leftOut_[row] = 0xFF;
             for (int column = 0; column < CellsAcross; ++column) {
-                if (hasEdge(row, column) && isSharp(row, column)) {
-                    forEachGroup(row, column, [](F8 colour, F8) { return min(colour, all(1)); });
-                    isAny = true;
-                } else {
-                    leftOut_[row] = static_cast<std::uint8_t>(leftOut_[row] | 1u << column);
-                }
+                const bool isMixed = memory_.cells.face[row][column] == TileCells::Mixed,
+                           hasLayers = memory_.cells.layer[row][column];
+                std::uint8_t(&pixels)[CellSize] = pixels_.rows[row][column];
+                // What a single surface shows is smooth enough by itself.
+                if (!(isMixed || hasLayers) || !findSharpPixels(row, column, pixels) ||
+                    (!hasLayers &&
+                     (smoother.smooth(row, column, pixels) || !findOutlines(row, column, pixels))))
+                    continue;
+                changeColours(row, column, 1, [](F8 colour, F8) { return colour; });
+                leftOut_[row] = static_cast<std::uint8_t>(leftOut_[row] & ~(1u << column));
+                isAny = true;
             }
         }
         return isAny;
@@ -41,6 +52,9 @@ public:
 
     // A bit for each cell of a row that is not drawn again.
     const std::uint8_t (&leftOut() const)[CellsAcross] { return leftOut_; }
+
+    // The pixels that are, in the others.
+    const TilePixels& pixels() const { return pixels_; }
 
     // Call it after each pass.
     void addPass()
@@ -50,53 +64,112 @@ public:
         for (int row = 0; row < CellsAcross; ++row)
             for (int column = 0; column < CellsAcross; ++column)
                 if (!(leftOut_[row] >> column & 1))
-                    forEachGroup(row, column,
-                                 [share](F8 colour, F8 sum) { return (min(colour, all(1)) + sum) * share; });
+                    changeColours(row, column, share, [](F8 colour, F8 sum) { return colour + sum; });
     }
 
 private:
     static int firstGroupOf(int row, int column) { return (row * CellsAcross + column) * Groups; }
 
-    // Only where more than one thing is seen. What a single surface shows is smooth enough by itself.
-    bool hasEdge(int row, int column) const
-    {
-        return memory_.cells.face[row][column] == TileCells::Mixed || memory_.cells.layer[row][column];
-    }
-
-    bool isSharp(int row, int column) const
+    // Those in a square of 2 x 2 pixels whose samples differ by more than the threshold.
+    bool findSharpPixels(int row, int column, std::uint8_t (&pixels)[CellSize]) const
     {
         constexpr float Weights[] = {1.33f, 1, 2};
+        unsigned found[CellSize] = {};
         for (int channel = 0; channel < 3; ++channel) {
-            const float* const colours = memory_.colours[channel].items + firstGroupOf(row, column) * 8;
-            F8 lowest = load(colours), highest = lowest;
-            for (int group = 1; group < Groups; ++group) {
-                lowest = min(load(colours + 8 * group), lowest);
-                highest = max(load(colours + 8 * group), highest);
+            const float* colours = memory_.colours[channel].items + firstGroupOf(row, column) * 8;
+            const float threshold = Weights[channel] * refinement_.threshold;
+            Range8 below{};
+            for (int y = 0; y < CellSize; ++y, colours += 4 * CellSize) {
+                const Range8 range = findRange(colours);
+                const Range8 both = y ? joined(below, range) : range;
+                const unsigned sharp = bits(min(both.highest, all(1)) - both.lowest >= threshold);
+                found[y ? y - 1 : 0] |= sharp | sharp << 1;
+                found[y] |= sharp | sharp << 1;
+                below = range;
             }
-            const float most = largest(highest);
-            if ((most < 1 ? most : 1) - smallest(lowest) >= Weights[channel] * refinement_.threshold)
-                return true;
         }
-        return false;
+        unsigned any = 0;
+        for (int y = 0; y < CellSize; ++y) {
+            pixels[y] = static_cast<std::uint8_t>(found[y]);
+            any |= pixels[y];
+        }
+        return any;
     }
 
+    // Where many small faces are seen, only the outlines of their shapes count. Leaves out all other pixels,
+    // and answers whether any is left.
+    bool findOutlines(int row, int column, std::uint8_t (&pixels)[CellSize]) const
+    {
+        constexpr int Several = -1, Samples = Groups / CellSize;
+        int shapes[CellSize][CellSize];
+        const std::int32_t* faces = memory_.faces + firstGroupOf(row, column) * 8;
+        for (int y = 0; y < CellSize; ++y) {
+            for (int x = 0; x < CellSize; ++x, faces += Samples) {
+                const auto shapeOf = [&](int i) {
+                    const bool isEmpty = faces[i] == TileCells::Empty;
+                    return isEmpty ? 0 : static_cast<int>(memory_.runs.items[faces[i]].shapeNumber) + 1;
+                };
+                shapes[y][x] = shapeOf(0);
+                for (int i = 1; i < Samples; ++i)
+                    if (shapeOf(i) != shapes[y][x])
+                        shapes[y][x] = Several;
+            }
+        }
+        unsigned outlines[CellSize] = {}, any = 0;
+        for (int y = 0; y < CellSize; ++y) {
+            for (int x = 0; x < CellSize; ++x) {
+                const bool differsRight = x + 1 < CellSize && shapes[y][x + 1] != shapes[y][x],
+                           differsAbove = y + 1 < CellSize && shapes[y + 1][x] != shapes[y][x];
+                if (shapes[y][x] == Several || differsRight || differsAbove)
+                    outlines[y] |= (differsRight ? 3u : 1u) << x;
+                if (differsAbove)
+                    outlines[y + 1] |= 1u << x;
+            }
+            pixels[y] = static_cast<std::uint8_t>(pixels[y] & outlines[y]);
+            any |= pixels[y];
+        }
+        return any;
+    }
+
+    struct Range8 {
+        F8 lowest, highest;
+    };
+    static Range8 joined(const Range8& a, const Range8& b)
+    {
+        return {min(a.lowest, b.lowest), max(a.highest, b.highest)};
+    }
+    // Of eight pixels in a row, each with its right neighbour.
+    static Range8 findRange(const float* colours)
+    {
+        const Columns four = toColumns({colours, colours + 4, colours + 8, colours + 12, colours + 16,
+                                        colours + 20, colours + 24, colours + 28});
+        const Range8 own{min(min(four.x, four.y), min(four.z, four.w)),
+                         max(max(four.x, four.y), max(four.z, four.w))};
+        const auto right = [](F8 v) { return __builtin_shufflevector(v, v, 1, 2, 3, 4, 5, 6, 7, 7); };
+        return joined(own, {right(own.lowest), right(own.highest)});
+    }
+
+    // What nobody wanted may have been drawn all the same, and gets back the colours that it had.
     template <class Sum>
-    void forEachGroup(int row, int column, const Sum& sum)
+    void changeColours(int row, int column, float share, const Sum& sum)
     {
         for (int channel = 0; channel < 3; ++channel) {
             for (int group = 0; group < Groups; ++group) {
                 const int place = (firstGroupOf(row, column) + group) * 8;
                 float* const colours = memory_.colours[channel].items + place;
                 float* const sums = memory_.sums[channel] + place;
-                const F8 value = sum(load(colours), load(sums));
-                store(sums, value);
-                store(colours, value);
+                const bool isWanted = pixels_.rows[row][column][group / 4] >> group % 4 * 2 & 3;
+                if (isWanted || passes_ == 0)
+                    store(sums, sum(min(load(colours), all(1)), load(sums)) * share);
+                store(colours, load(sums));
             }
         }
     }
 
+    const FrameData& frame_;
     const Refinement& refinement_;
     TileMemory& memory_;
+    TilePixels pixels_;
     std::uint8_t leftOut_[CellsAcross];
     int passes_ = 0;
 };

@@ -1,84 +1,12 @@
-// Everything here lies in the camera's space, but seen from the light: the light is the origin, and a ray
-// runs from there to a sample. So an edge of a face spans a plane with the light, and a ray passes on one
-// side of it or the other.
+// Everything here lies in the camera's space, but seen from the light, which is the origin.
 #include "render/kernels/blocks.h"
 #include "render/kernels/real_light.h"
-#include "render/kernels/vectors.h"
+#include "render/kernels/shadow_rays.h"
+#include "render/kernels/shadow_shaft.h"
 
 namespace qorin::QORIN_LEVEL {
 
 namespace {
-
-// Samples and the things that touch are where they should be but for the rounding: this part of how far away
-// they are. So much a ray starts off its surface, and faces are so much wider.
-constexpr float Inaccuracy = 3e-6f;
-
-QORIN_INLINE float sizeOf(float value) { return value < 0 ? -value : value; }
-QORIN_INLINE F8 reach(const Vector<F8>& v) { return abs(v.x) + abs(v.y) + abs(v.z); }
-
-// Eight boxes along the axes.
-struct Boxes {
-    F8 low[3], high[3];
-};
-
-// The space between the light and a box around the samples.
-class Shaft {
-public:
-    Shaft(const float (&low)[3], const float (&high)[3], float slack) : slack_(slack)
-    {
-        for (int axis = 0; axis < 3; ++axis) {
-            low_[axis] = (low[axis] < 0 ? low[axis] : 0) - slack;
-            high_[axis] = (high[axis] > 0 ? high[axis] : 0) + slack;
-        }
-        for (int axis = 0; axis < 3; ++axis)
-            addSides(axis, (axis + 1) % 3, low, high);
-    }
-
-    unsigned touched(const Boxes& boxes) const
-    {
-        I8 touched = allInts(-1);
-        for (int axis = 0; axis < 3; ++axis)
-            touched &= (boxes.low[axis] <= high_[axis]) & (boxes.high[axis] >= low_[axis]);
-        for (int i = 0; i < sideCount_ && bits(touched); ++i) {
-            const Side& side = sides_[i];
-            const F8 u = side.u > 0 ? boxes.high[side.axisU] : boxes.low[side.axisU],
-                     v = side.v > 0 ? boxes.high[side.axisV] : boxes.low[side.axisV];
-            touched &= u * side.u + v * side.v >= side.least;
-        }
-        return bits(touched);
-    }
-
-private:
-    // A plane through the light and along one axis. Inside is where u and v times the coordinates come to no
-    // less than `least`.
-    struct Side {
-        int axisU, axisV;
-        float u, v, least;
-    };
-
-    // Seen along an axis, the samples' box is a rectangle. The outermost of its corners bound the shaft.
-    void addSides(int axisU, int axisV, const float (&low)[3], const float (&high)[3])
-    {
-        const float cornersU[4]{low[axisU], high[axisU], high[axisU], low[axisU]},
-            cornersV[4]{low[axisV], low[axisV], high[axisV], high[axisV]};
-        for (int corner = 0; corner < 4; ++corner) {
-            for (const float sign : {1.0f, -1.0f}) {
-                const float u = -cornersV[corner] * sign, v = cornersU[corner] * sign;
-                bool isOutermost = u != 0 || v != 0;
-                for (int other = 0; other < 4; ++other)
-                    isOutermost &= other == corner || cornersU[other] * u + cornersV[other] * v >= 0;
-                if (isOutermost && sideCount_ < MostSides)
-                    sides_[sideCount_++] = {axisU, axisV, u, v, -slack_ * (sizeOf(u) + sizeOf(v))};
-            }
-        }
-    }
-
-    static constexpr int MostSides = 12;
-
-    float low_[3], high_[3], slack_;
-    Side sides_[MostSides];
-    int sideCount_ = 0;
-};
 
 class ShadowFinder {
 public:
@@ -87,41 +15,19 @@ public:
         : frame_(frame),
           own_(*block.shape),
           light_(light),
+          lightPlace_{light.position[0], light.position[1], light.position[2]},
           groupCount_(block.laneCount / 8),
+          rays_(lightPlace_, block, asked),
           visibility_(visibility)
     {
-        F8 low[3], high[3];
-        for (int axis = 0; axis < 3; ++axis) {
-            low[axis] = all(1e30f);
-            high[axis] = all(-1e30f);
-        }
-        F8 farthest{};
-        for (int group = 0; group < groupCount_; ++group) {
-            lit_[group] = asked[group];
-            const I8 counts = lanesOf(asked[group]);
-            const float* const from[3]{block.x, block.y, block.z};
-            for (int axis = 0; axis < 3; ++axis) {
-                const F8 place = load(from[axis] + 8 * group), ray = place - light.position[axis];
-                store(rays_[axis] + 8 * group, ray);
-                low[axis] = counts ? min(ray, low[axis]) : low[axis];
-                high[axis] = counts ? max(ray, high[axis]) : high[axis];
-                farthest = counts ? max(abs(place) + abs(ray), farthest) : farthest;
-            }
-            store(visibility.r + 8 * group, all(1));
-            store(visibility.g + 8 * group, all(1));
-            store(visibility.b + 8 * group, all(1));
-        }
-        for (int axis = 0; axis < 3; ++axis) {
-            low_[axis] = smallest(low[axis]);
-            high_[axis] = largest(high[axis]);
-        }
-        slack_ = largest(farthest) * Inaccuracy;
+        for (int i = 0; i < block.laneCount; i += 8)
+            store(visibility.r + i, visibility.g + i, visibility.b + i, {all(1), all(1), all(1)});
     }
 
     void find()
     {
         const ShadowCasters& casters = frame_.realLights->casters;
-        const Shaft shaft(low_, high_, slack_);
+        const Shaft shaft(rays_.low(), rays_.high(), rays_.slack());
         // Of each level, the nodes that are still to be looked into.
         int level = casters.levelCount - 1;
         std::uint32_t first[ShadowCasters::MostLevels]{};
@@ -145,12 +51,6 @@ public:
     }
 
 private:
-    static I8 lanesOf(unsigned samples)
-    {
-        constexpr I8 Bits{1, 2, 4, 8, 16, 32, 64, 128};
-        return (allInts(static_cast<std::int32_t>(samples)) & Bits) != 0;
-    }
-
     Boxes boxesOf(const ShadowCasters::Level& level, std::uint32_t first) const
     {
         Boxes boxes;
@@ -168,18 +68,50 @@ private:
         for (int axis = 0; axis < 3; ++axis) {
             origin_[axis] = shape.origin[axis] - light_.position[axis];
             const float across = axis < 2 ? frame_.view.focalLength : 1;
-            isOwn_ &= sizeOf(shape.origin[axis] - own_.origin[axis] / across) <= slack_;
+            isOwn_ &= sizeOf(shape.origin[axis] - own_.origin[axis] / across) <= rays_.slack();
         }
+        if (isOwn_ && shape.mesh->isConvex && !shape.isTwoSided)
+            return true;
         isOwnCurve_ = isOwn_ && shape.mesh->normals && frame_.options.smoothShading;
         const MeshCluster* const clusters = shape.mesh->clusters + shape.firstCluster;
-        for (std::uint32_t i = 0; i < shape.clusterCount; ++i) {
-            if (shape.clusterCount == 1 || shaft.touched(boxOf(shape, clusters[i].box)))
-                enterCluster(shape, clusters[i]);
+        if (shape.clusterCount == 1) {
+            enterCluster(shape, *clusters);
+        } else {
+            const Vector<float> light = findLightInMesh(shape);
+            for (std::uint32_t i = 0; i < shape.clusterCount; ++i)
+                if ((shape.isTwoSided || !looksAway(clusters[i], light)) &&
+                    shaft.touched(boxOf(shape, clusters[i].box)))
+                    enterCluster(shape, clusters[i]);
         }
-        unsigned any = 0;
-        for (int group = 0; group < groupCount_; ++group)
-            any |= lit_[group];
-        return any;
+        return rays_.isAnyLit();
+    }
+
+    Vector<float> findLightInMesh(const PlacedShape& shape) const
+    {
+        const auto axis = [&](int i) {
+            return Vector<float>{shape.axes[i][0], shape.axes[i][1], shape.axes[i][2]};
+        };
+        const Vector<float> x = cross(axis(1), axis(2)), y = cross(axis(2), axis(0)),
+                            z = cross(axis(0), axis(1)),
+                            light =
+                                Vector<float>{origin_[0], origin_[1], origin_[2]} * (-1 / dot(x, axis(0)));
+        return {dot(light, x), dot(light, y), dot(light, z)};
+    }
+
+    // Whether the light sees none of the faces from their front.
+    static bool looksAway(const MeshCluster& cluster, const Vector<float>& light)
+    {
+        if (cluster.spread >= 1)
+            return false;
+        const Vector<float> low{cluster.box.min.x, cluster.box.min.y, cluster.box.min.z},
+            high{cluster.box.max.x, cluster.box.max.y, cluster.box.max.z},
+            size = high - low, way = light - (low + high) * 0.5f,
+            normal{cluster.axis.x, cluster.axis.y, cluster.axis.z};
+        // From the middle of the box and for the normal that turns the farthest towards the light. Anywhere
+        // else in the box it can be more by half a diagonal.
+        const float most = dot(way, normal) * __builtin_sqrtf(1 - cluster.spread * cluster.spread) +
+                           __builtin_sqrtf(dot(way, way)) * cluster.spread;
+        return most + __builtin_sqrtf(dot(size, size)) / 2 < 0;
     }
 
     // The same box eight times.
@@ -215,20 +147,13 @@ private:
             enterFaces(shape, cluster.firstFace + face);
     }
 
-    // What of a vector grows the most within the samples' box.
-    F8 most(const Vector<F8>& v) const
-    {
-        return max(v.x * low_[0], v.x * high_[0]) + max(v.y * low_[1], v.y * high_[1]) +
-               max(v.z * low_[2], v.z * high_[2]);
-    }
-
     // A curve is drawn as if it were round, and is made of flat faces. Where the light just passes over it,
-    // they would throw shadows like steps on each other, so what lies this little below a face is not in its
-    // shadow. As long as the normal, it is measured in lengths of the normal.
+    // these would throw shadows like steps on each other, so what lies only a little below a face is not in
+    // its shadow. The depth comes multiplied by the length of the normal, as the distances of planes do here.
     static F8 depthOfCurve(const Vector<F8> (&corners)[4], const Vector<F8>& normal)
     {
         const Vector<F8> first = corners[2] - corners[0], second = corners[3] - corners[1];
-        constexpr float PartOfWidth = 0.3f;
+        constexpr float PartOfWidth = 0.5f;
         return PartOfWidth * dot(normal, normal) /
                sqrt(max(max(dot(first, first), dot(second, second)), all(1e-30f)));
     }
@@ -248,10 +173,10 @@ private:
         const F8 sign = distance > 0.0f ? all(1) : all(-1);
 
         const Vector<F8> away = normal * sign;
-        F8 least = distance * sign + reach(away) * slack_;
+        F8 least = distance * sign + reach(away) * rays_.slack();
         if (isOwnCurve_)
             least += depthOfCurve(corners, normal);
-        seen &= most(away) > least;
+        seen &= rays_.most(away) > least;
         Vector<F8> edges[4];
         F8 slacks[4];
         for (int i = 0; i < 4 && bits(seen); ++i) {
@@ -259,18 +184,17 @@ private:
             // exact enough, and two faces have the same numbers for the edge that they share.
             const Vector<F8>&from = corners[i], &to = corners[(i + 1) & 3];
             edges[i] = cross(from + to, to - from) * sign;
-            slacks[i] = isOwn_ ? all(0) : reach(edges[i]) * -slack_;
-            seen &= most(edges[i]) >= slacks[i];
+            slacks[i] = isOwn_ ? all(0) : reach(edges[i]) * -rays_.gap();
+            seen &= rays_.most(edges[i]) >= slacks[i];
         }
         for (unsigned left = bits(seen); left; left &= left - 1) {
             const int lane = __builtin_ctz(left);
-            Face face;
+            ShadowFace face;
             for (int i = 0; i < 4; ++i)
                 face.edges[i] = {{edges[i].x[lane], edges[i].y[lane], edges[i].z[lane]}, slacks[i][lane]};
             face.plane = {{away.x[lane], away.y[lane], away.z[lane]}, least[lane]};
             if (!shape.isTransparent) {
-                for (int group = 0; group < groupCount_; ++group)
-                    lit_[group] = static_cast<std::uint8_t>(lit_[group] & ~crossing(face, group));
+                rays_.visitCrossed(face, [&](int group, unsigned samples) { rays_.darken(group, samples); });
                 continue;
             }
             FaceRun run{};
@@ -281,63 +205,30 @@ private:
         }
     }
 
-    // Beyond is where the product with the normal comes to no less than `least`.
-    struct Plane {
-        Vector<float> normal;
-        float least;
-
-        I8 isBeyond(const Vector<F8>& ray) const { return dot(ray, normal) >= least; }
-    };
-    struct Face {
-        Plane edges[4], plane;
-    };
-
-    Vector<F8> rayOf(int group) const
-    {
-        return load(rays_[0] + 8 * group, rays_[1] + 8 * group, rays_[2] + 8 * group);
-    }
-
-    // Which of the rays that still have light go through the face.
-    unsigned crossing(const Face& face, int group) const
-    {
-        if (!lit_[group])
-            return 0;
-        const Vector<F8> ray = rayOf(group);
-        const unsigned between =
-            bits(face.edges[0].isBeyond(ray) & face.edges[2].isBeyond(ray)) & lit_[group];
-        return between ? between & bits(face.edges[1].isBeyond(ray) & face.edges[3].isBeyond(ray) &
-                                        face.plane.isBeyond(ray))
-                       : 0;
-    }
-
     // Glass colours light as it colours what the eye sees through it, only that the light looks at it.
-    void passGlass(const Face& face, const FaceRun& run)
+    void passGlass(const ShadowFace& face, const FaceRun& run)
     {
         SampleBlock& glass = glass_;
         glass.shape = run.shape;
         glass.laneCount = 0;
         int groups[SampleBlock::Most / 8];
         SampleSet samples;
-        for (int group = 0; group < groupCount_; ++group) {
-            const unsigned through = crossing(face, group);
-            if (!through)
-                continue;
+        rays_.visitCrossed(face, [&](int group, unsigned through) {
             const int i = glass.laneCount;
             groups[i / 8] = group;
             samples[i / 8] = static_cast<std::uint8_t>(through);
             glass.laneCount += 8;
             // Rays beside the face may never meet its plane.
             const I8 lanes = lanesOf(through);
-            const Vector<F8> ray = rayOf(group), towards = normalised(ray * -1.0f);
+            const Vector<F8> ray = rays_.ray(group), towards = normalised(ray * -1.0f);
             const F8 share = lanes ? face.plane.least / dot(ray, face.plane.normal) : all(0);
-            const Vector<float> light{light_.position[0], light_.position[1], light_.position[2]};
-            store(glass.x + i, glass.y + i, glass.z + i, light + ray * share);
+            store(glass.x + i, glass.y + i, glass.z + i, lightPlace_ + ray * share);
             store(glass.viewX + i, glass.viewY + i, glass.viewZ + i, towards);
             store(glass.normalX + i, glass.normalY + i, glass.normalZ + i,
                   Vector<F8>{} - normalised(face.plane.normal));
             store(glass.distance + i, all(0));
             store(glass.faces + i, allInts(0));
-        }
+        });
         if (glass.laneCount == 0)
             return;
         glass.count = glass.laneCount;
@@ -362,7 +253,7 @@ private:
     {
         for (float* const channel : {visibility_.r, visibility_.g, visibility_.b}) {
             for (int group = 0; group < groupCount_; ++group) {
-                const F8 visible = lanesOf(lit_[group]) ? load(channel + 8 * group) : all(0);
+                const F8 visible = lanesOf(rays_.lit(group)) ? load(channel + 8 * group) : all(0);
                 store(channel + 8 * group, visible * (1 - light_.softness) + light_.softness);
             }
         }
@@ -371,19 +262,17 @@ private:
     const FrameData& frame_;
     const PlacedShape& own_;
     const RealLight& light_;
+    const Vector<float> lightPlace_;
     const int groupCount_;
+    ShadowRays rays_;
     Visibility& visibility_;
 
-    SampleSet lit_; // by anything at all
-    alignas(32) SampleBlock::Values rays_[3];
-    float low_[3], high_[3], slack_;
-
-    SampleBlock glass_; // where rays go through a face of it
+    SampleBlock glass_; // where rays go through a face
 
     // Of the shape that is looked at.
     float origin_[3];
     bool isOwn_, isOwnCurve_; // it is the one that the samples lie on
-    alignas(32) float points_[3][4 * 128 + 8];
+    alignas(32) float points_[3][TileMemory::MostPoints];
 };
 
 } // namespace

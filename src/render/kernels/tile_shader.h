@@ -25,9 +25,11 @@ public:
     }
 
     // Afterwards the first TileSamples colours of the memory are those of the tile's samples. Some cells have
-    // theirs already: a bit for each of a row.
-    void shade(const std::uint8_t (&areDone)[CellsAcross])
+    // theirs already: a bit for each of a row. Only some pixels of the others may be wanted; null stands for
+    // all.
+    void shade(const std::uint8_t (&areDone)[CellsAcross], const TilePixels* wanted)
     {
+        wanted_ = wanted;
         begin();
         for (int row = 0; row < CellsAcross; ++row) {
             for (int column = 0; column < CellsAcross; ++column) {
@@ -69,6 +71,13 @@ private:
         memory_.entries.count = memory_.blendedLayers.count = 0;
     }
 
+    bool isWanted(int row, int column, int group) const
+    {
+        constexpr int GroupsAcross = Groups / CellSize, Pixels = CellSize / GroupsAcross;
+        return !wanted_ || wanted_->rows[row][column][group / GroupsAcross] >> group % GroupsAcross * Pixels &
+                               ((1 << Pixels) - 1);
+    }
+
     static int firstSampleOf(int row, int column) { return (row * CellsAcross + column) * CellSamples; }
 
     void addEntry(std::int32_t place, std::int32_t sample, std::int32_t face)
@@ -82,6 +91,8 @@ private:
         makeRoom(memory_.entries, CellSamples);
         const int first = firstSampleOf(row, column);
         for (int group = 0; group < Groups; ++group) {
+            if (!isWanted(row, column, group))
+                continue;
             const I8 faces = visibility_.opaqueFaces(row, column, group);
             for (int lane = 0; lane < 8; ++lane) {
                 const int sample = first + 8 * group + lane;
@@ -114,7 +125,8 @@ private:
         const auto place = TileVisibility<Groups>::placeOf(row, column);
         F8 behind[Groups];
         for (int group = 0; group < Groups; ++group)
-            behind[group] = visibility_.opaqueKeys(row, column, group);
+            behind[group] =
+                isWanted(row, column, group) ? visibility_.opaqueKeys(row, column, group) : all(1e30f);
         for (bool isAny = true; isAny;) {
             isAny = false;
             makeRoom(memory_.blendedLayers, 1);
@@ -241,6 +253,7 @@ private:
     const TilePlace place_;
     const TileVisibility<Groups>& visibility_;
     TileMemory& memory_;
+    const TilePixels* wanted_ = nullptr;
 };
 
 } // namespace qorin::QORIN_LEVEL

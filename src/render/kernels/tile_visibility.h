@@ -350,9 +350,12 @@ private:
             const std::int32_t range = candidate.range;
             const TileRect rect{range & 0xFF, range >> 8 & 0xFF, range >> 16 & 0xFF, range >> 24 & 0xFF};
             const auto number = static_cast<std::int32_t>(memory_.runs.count);
-            run.isSmall = rect.right - rect.left < CellSize && rect.top - rect.bottom < CellSize;
-            if (run.isSmall && !shape.isTransparent ? enterSmallFace(run, number, rect)
-                                                    : enterFace(run, number, rect))
+            const auto fitsIn = [&rect](int size) {
+                return rect.right - rect.left < size && rect.top - rect.bottom < size;
+            };
+            run.isSmall = fitsIn(2 * CellSize);
+            if (fitsIn(CellSize) && !shape.isTransparent ? enterSmallFace(run, number, rect)
+                                                         : enterFace(run, number, rect))
                 ++memory_.runs.count;
         }
     }
@@ -375,11 +378,12 @@ private:
     bool enterSmallFace(const FaceRun& run, std::int32_t number, const TileRect& rect)
     {
         const float limit = run.highestKey + toleranceOf(run.highestKey);
+        const unsigned edges = run.edgeX[3] == 0 && run.edgeY[3] == 0 ? 0x7 : 0xF;
         bool isSeen = false;
         for (int row = rect.bottom / CellSize; row <= rect.top / CellSize; ++row)
             for (int column = rect.left / CellSize; column <= rect.right / CellSize; ++column)
                 if (limit >= memory_.cells.farthest[row][column])
-                    isSeen |= enterSamplesOf(run, number, row, column, rect, 0xF, run.highestKey);
+                    isSeen |= enterSamplesOf(run, number, row, column, rect, edges, run.highestKey);
         return isSeen;
     }
 
@@ -452,7 +456,7 @@ private:
         const auto inside = [](int place) { return place < 0 ? 0 : place < CellSize ? place : CellSize - 1; };
         const TileRect part{inside(rect.left - left), inside(rect.bottom - bottom), inside(rect.right - left),
                             inside(rect.top - bottom)};
-        if (!enterSamples(run, number, row, column, part, edges))
+        if (!enterSamples(run, number, row, column, part, edges, highest))
             return false;
         float& nearest = cells.nearest[row][column];
         nearest = highest > nearest ? highest : nearest;
@@ -508,39 +512,69 @@ private:
     }
 
     bool enterSamples(const FaceRun& run, std::int32_t number, int row, int column, const TileRect& part,
-                      unsigned edges)
+                      unsigned edges, float highest)
+    {
+        FaceEdges inner;
+        int count = 0;
+        for (; edges; edges &= edges - 1, ++count) {
+            const int edge = __builtin_ctz(edges);
+            inner.x[count] = run.edgeX[edge];
+            inner.y[count] = run.edgeY[edge];
+            inner.c[count] = run.edgeC[edge];
+        }
+        const CellPart cell{row, column, part, highest};
+        switch (count) {
+        case 0:
+            return enterSamples<0>(run, number, cell, inner);
+        case 1:
+            return enterSamples<1>(run, number, cell, inner);
+        case 2:
+            return enterSamples<2>(run, number, cell, inner);
+        case 3:
+            return enterSamples<3>(run, number, cell, inner);
+        default:
+            return enterSamples<4>(run, number, cell, inner);
+        }
+    }
+
+    struct FaceEdges {
+        float x[4], y[4], c[4];
+    };
+    struct CellPart {
+        int row, column;
+        TileRect part;
+        float highest; // key of the face in the cell
+    };
+
+    template <int EdgeCount>
+    bool enterSamples(const FaceRun& run, std::int32_t number, const CellPart& cell, const FaceEdges& edges)
     {
         constexpr int GroupsAcross = Groups / CellSize, GroupWidth = CellSize / GroupsAcross;
-        float edgeX[4], edgeY[4], edgeC[4];
-        int edgeCount = 0;
-        for (; edges; edges &= edges - 1, ++edgeCount) {
-            const int edge = __builtin_ctz(edges);
-            edgeX[edgeCount] = run.edgeX[edge];
-            edgeY[edgeCount] = run.edgeY[edge];
-            edgeC[edgeCount] = run.edgeC[edge];
-        }
-        const CellPlace place = placeOf(row, column);
-        float* const keys = keysOf(row, column);
-        std::int32_t* const faces = facesOf(row, column);
+        const CellPlace place = placeOf(cell.row, cell.column);
+        float* const keys = keysOf(cell.row, cell.column);
+        std::int32_t* const faces = facesOf(cell.row, cell.column);
+        const float tolerance = toleranceOf(cell.highest);
+        const bool reachesNear = !(cell.highest < view_.nearestKey);
         unsigned any = 0;
         const auto enterGroup = [&](int group) {
             const F8 x = load(samples_.x[group]) + place.x, y = load(samples_.y[group]) + place.y;
-            I8 inside = allInts(-1);
-            for (int i = 0; i < edgeCount; ++i)
-                inside &= edgeX[i] * x + (edgeY[i] * y + edgeC[i]) >= 0.0f;
-            const F8 key = keyAt(run, x, y), old = load(keys + 8 * group), tolerance = toleranceOf(old);
-            inside &= (key >= old - tolerance) & (key < view_.nearestKey);
+            const F8 key = keyAt(run, x, y), old = load(keys + 8 * group);
+            I8 inside = key + tolerance >= old;
+            for (int i = 0; i < EdgeCount; ++i)
+                inside &= edges.x[i] * x + (edges.y[i] * y + edges.c[i]) >= 0.0f;
+            if (reachesNear)
+                inside &= key < view_.nearestKey;
             if (!bits(inside))
                 return;
-            I8 wins = inside & (key > old + tolerance);
+            I8 wins = inside & (key - tolerance > old);
             if (const unsigned equal = bits(inside & ~wins))
                 wins |= comesFirst(run, faces + 8 * group, equal);
             any |= bits(wins);
             store(keys + 8 * group, wins ? key : old);
             store(faces + 8 * group, wins ? allInts(number) : load(faces + 8 * group));
         };
-        for (int y = part.bottom; y <= part.top; ++y)
-            for (int x = part.left / GroupWidth; x <= part.right / GroupWidth; ++x)
+        for (int y = cell.part.bottom; y <= cell.part.top; ++y)
+            for (int x = cell.part.left / GroupWidth; x <= cell.part.right / GroupWidth; ++x)
                 enterGroup(y * GroupsAcross + x);
         return any;
     }

@@ -1,0 +1,77 @@
+// The space between a light and some samples, to leave out quickly what does not reach into it. The light is
+// the origin.
+#pragma once
+
+#include "render/kernels/vectors.h"
+
+namespace qorin::QORIN_LEVEL {
+
+QORIN_INLINE float sizeOf(float value) { return value < 0 ? -value : value; }
+
+// Eight boxes along the axes.
+struct Boxes {
+    F8 low[3], high[3];
+};
+
+// The space between the light and a box around the samples.
+class Shaft {
+public:
+    Shaft(const Vector<float>& lowCorner, const Vector<float>& highCorner, float slack) : slack_(slack)
+    {
+        const float low[3]{lowCorner.x, lowCorner.y, lowCorner.z},
+            high[3]{highCorner.x, highCorner.y, highCorner.z};
+        for (int axis = 0; axis < 3; ++axis) {
+            low_[axis] = (low[axis] < 0 ? low[axis] : 0) - slack;
+            high_[axis] = (high[axis] > 0 ? high[axis] : 0) + slack;
+        }
+        for (int axis = 0; axis < 3; ++axis)
+            addSides(axis, (axis + 1) % 3, low, high);
+    }
+
+    unsigned touched(const Boxes& boxes) const
+    {
+        I8 touched = allInts(-1);
+        for (int axis = 0; axis < 3; ++axis)
+            touched &= (boxes.low[axis] <= high_[axis]) & (boxes.high[axis] >= low_[axis]);
+        for (int i = 0; i < sideCount_ && bits(touched); ++i) {
+            const Side& side = sides_[i];
+            const F8 u = side.u > 0 ? boxes.high[side.axisU] : boxes.low[side.axisU],
+                     v = side.v > 0 ? boxes.high[side.axisV] : boxes.low[side.axisV];
+            touched &= u * side.u + v * side.v >= side.least;
+        }
+        return bits(touched);
+    }
+
+private:
+    // A plane through the light and along one axis. Inside is where u and v times the coordinates come to no
+    // less than `least`.
+    struct Side {
+        int axisU, axisV;
+        float u, v, least;
+    };
+
+    // Seen along an axis, the samples' box is a rectangle. The outermost of its corners bound the shaft.
+    void addSides(int axisU, int axisV, const float (&low)[3], const float (&high)[3])
+    {
+        const float cornersU[4]{low[axisU], high[axisU], high[axisU], low[axisU]},
+            cornersV[4]{low[axisV], low[axisV], high[axisV], high[axisV]};
+        for (int corner = 0; corner < 4; ++corner) {
+            for (const float sign : {1.0f, -1.0f}) {
+                const float u = -cornersV[corner] * sign, v = cornersU[corner] * sign;
+                bool isOutermost = u != 0 || v != 0;
+                for (int other = 0; other < 4; ++other)
+                    isOutermost &= other == corner || cornersU[other] * u + cornersV[other] * v >= 0;
+                if (isOutermost && sideCount_ < MostSides)
+                    sides_[sideCount_++] = {axisU, axisV, u, v, -slack_ * (sizeOf(u) + sizeOf(v))};
+            }
+        }
+    }
+
+    static constexpr int MostSides = 12;
+
+    float low_[3], high_[3], slack_;
+    Side sides_[MostSides];
+    int sideCount_ = 0;
+};
+
+} // namespace qorin::QORIN_LEVEL

@@ -1,0 +1,219 @@
+// Gives pixels at the edges of faces twelve more samples each, without drawing anything again: which face a
+// new sample shows is asked only of those that are seen in the same cell, and its colour is that which the
+// face has next to it.
+#pragma once
+
+#include "render/kernels/tile_visibility.h"
+
+namespace qorin::QORIN_LEVEL {
+
+template <int Groups>
+class EdgeSmoother {
+public:
+    EdgeSmoother(const FrameData& frame, TileMemory& memory) : frame_(frame), memory_(memory) {}
+
+    // `pixels` has a bit for each pixel of a row of the cell. False when so many faces are seen in it that
+    // some may lie between all samples.
+    bool smooth(int row, int column, const std::uint8_t (&pixels)[CellSize])
+    {
+        firstGroup_ = (row * CellsAcross + column) * Groups;
+        if (!findFaces())
+            return false;
+        const auto corner = TileVisibility<Groups>::placeOf(row, column);
+        std::uint32_t smoothed = 0;
+        for (int group = 0; group < Groups; ++group) {
+            if (pixels[group / GroupsAcross] >> group % GroupsAcross * 2 & 3 && mayHaveEdge(group)) {
+                smoothGroup(group, corner.x, corner.y);
+                smoothed |= 1u << group;
+            }
+        }
+        // Only now, since colours are looked up among those that were there before.
+        for (; smoothed; smoothed &= smoothed - 1) {
+            const int group = __builtin_ctz(smoothed);
+            for (int channel = 0; channel < 3; ++channel)
+                store(coloursOf(channel, group), load(memory_.sums[channel] + (firstGroup_ + group) * 8));
+        }
+        return true;
+    }
+
+private:
+    static constexpr int GroupsAcross = 4; // each holds two pixels
+    static constexpr int MostFaces = 32;
+    static constexpr std::int32_t None = -1;
+
+    float* coloursOf(int channel, int group) const
+    {
+        return memory_.colours[channel].items + (firstGroup_ + group) * 8;
+    }
+    I8 facesOf(int group) const { return load(memory_.faces + (firstGroup_ + group) * 8); }
+
+    // In the order of the scene, which decides where two are equally near.
+    bool findFaces()
+    {
+        count_ = 0;
+        seesBackground_ = false;
+        for (int group = 0; group < Groups; ++group) {
+            const I8 faces = facesOf(group);
+            I8 isNew = faces != std::int32_t{TileCells::Empty};
+            seesBackground_ |= bits(isNew) != 0xFF;
+            for (int i = 0; i < count_; ++i)
+                isNew &= faces != faces_[i];
+            while (const unsigned left = bits(isNew)) {
+                const std::int32_t face = faces[__builtin_ctz(left)];
+                if (count_ == MostFaces)
+                    return false;
+                int place = count_++;
+                for (; place > 0 && runOf(faces_[place - 1]).shape->order > runOf(face).shape->order; --place)
+                    faces_[place] = faces_[place - 1];
+                faces_[place] = face;
+                isNew &= faces != face;
+            }
+        }
+        return true;
+    }
+
+    // None when the samples of both pixels show one face, and the nearest ones beside them too.
+    bool mayHaveEdge(int group) const
+    {
+        const std::int32_t* const faces = memory_.faces + (firstGroup_ + group) * 8;
+        const std::int32_t face = faces[0];
+        if (bits(load(faces) != face))
+            return true;
+        constexpr int Row = GroupsAcross * 8;
+        const int column = group % GroupsAcross, row = group / GroupsAcross;
+        return (column > 0 && (faces[-3] != face || faces[-1] != face)) ||
+               (column < GroupsAcross - 1 && (faces[8] != face || faces[10] != face)) ||
+               (row > 0 && (faces[2 - Row] != face || faces[3 - Row] != face || faces[6 - Row] != face ||
+                            faces[7 - Row] != face)) ||
+               (row < CellSize - 1 && (faces[Row] != face || faces[Row + 1] != face ||
+                                       faces[Row + 4] != face || faces[Row + 5] != face));
+    }
+
+    const FaceRun& runOf(std::int32_t face) const { return memory_.runs.items[face]; }
+
+    // The samples of two pixels, and for each of them the other three of its pixel.
+    struct Neighbours {
+        I8 faces[4];
+        F8 colours[4][3];
+    };
+    template <class T>
+    static void turn(T values, T (&turned)[4])
+    {
+        turned[0] = values;
+        turned[1] = __builtin_shufflevector(values, values, 1, 2, 3, 0, 5, 6, 7, 4);
+        turned[2] = __builtin_shufflevector(values, values, 2, 3, 0, 1, 6, 7, 4, 5);
+        turned[3] = __builtin_shufflevector(values, values, 3, 0, 1, 2, 7, 4, 5, 6);
+    }
+    Neighbours findNeighbours(int group) const
+    {
+        Neighbours neighbours;
+        turn(facesOf(group), neighbours.faces);
+        for (int channel = 0; channel < 3; ++channel) {
+            F8 turned[4];
+            turn(min(load(coloursOf(channel, group)), all(1)), turned);
+            for (int i = 0; i < 4; ++i)
+                neighbours.colours[i][channel] = turned[i];
+        }
+        return neighbours;
+    }
+
+    void smoothGroup(int group, float left, float bottom)
+    {
+        constexpr float Share = 1.0f / (1 + Refinement::Passes);
+        const Neighbours neighbours = findNeighbours(group);
+        F8 sums[3]{neighbours.colours[0][0], neighbours.colours[0][1], neighbours.colours[0][2]};
+        for (const SampleGrid& samples : frame_.refinement.samples) {
+            const F8 x = load(samples.x[group]) + left, y = load(samples.y[group]) + bottom;
+            addColours(group, neighbours, findSeen(x, y), sums);
+        }
+        for (int channel = 0; channel < 3; ++channel)
+            store(memory_.sums[channel] + (firstGroup_ + group) * 8, sums[channel] * Share);
+    }
+
+    I8 findSeen(F8 x, F8 y) const
+    {
+        const FrameView& view = frame_.view;
+        I8 seen = allInts(seesBackground_ ? std::int32_t{TileCells::Empty} : None);
+        F8 nearest = all(view.farthestKey);
+        for (int i = 0; i < count_; ++i) {
+            const FaceRun& run = runOf(faces_[i]);
+            const F8 key = TileVisibility<Groups>::keyAt(run, x, y);
+            I8 wins =
+                (key > nearest + abs(nearest) * view.keyTolerance + view.keySlack) & (key < view.nearestKey);
+            for (int edge = 0; edge < 4; ++edge)
+                wins &= run.edgeX[edge] * x + (run.edgeY[edge] * y + run.edgeC[edge]) >= 0.0f;
+            nearest = wins ? key : nearest;
+            seen = wins ? allInts(faces_[i]) : seen;
+        }
+        return seen;
+    }
+
+    void addColours(int group, const Neighbours& neighbours, I8 seen, F8 (&sums)[3]) const
+    {
+        I8 isOpen = seen != None;
+        F8 colour[3]{neighbours.colours[0][0], neighbours.colours[0][1], neighbours.colours[0][2]};
+        for (int i = 0; i < 4; ++i) {
+            const I8 isFound = isOpen & (seen == neighbours.faces[i]);
+            for (int channel = 0; channel < 3; ++channel)
+                colour[channel] = isFound ? neighbours.colours[i][channel] : colour[channel];
+            isOpen &= ~isFound;
+        }
+        for (unsigned left = bits(isOpen); left; left &= left - 1) {
+            const int lane = __builtin_ctz(left);
+            const Vector<float> other = findColour(group * 8 + lane, seen[lane]);
+            colour[0][lane] = other.x;
+            colour[1][lane] = other.y;
+            colour[2][lane] = other.z;
+        }
+        for (int channel = 0; channel < 3; ++channel)
+            sums[channel] += colour[channel];
+    }
+
+    // What the face looks like in a pixel beside this one, or anywhere in the cell.
+    Vector<float> findColour(int sample, std::int32_t face) const
+    {
+        const int column = sample / 4 % CellSize, row = sample / 4 / CellSize;
+        constexpr int Ways[][2] = {{1, 0}, {-1, 0}, {0, 1}, {0, -1}, {1, 1}, {-1, 1}, {1, -1}, {-1, -1}};
+        Vector<float> colour{};
+        for (const auto& way : Ways) {
+            const int x = column + way[0], y = row + way[1];
+            if (x >= 0 && x < CellSize && y >= 0 && y < CellSize &&
+                findColourIn(y * CellSize + x, face, colour))
+                return colour;
+        }
+        for (int pixel = 0; pixel < CellSize * CellSize; ++pixel)
+            if (findColourIn(pixel, face, colour))
+                break;
+        return colour;
+    }
+
+    // The mean of the samples that show the face.
+    bool findColourIn(int pixel, std::int32_t face, Vector<float>& colour) const
+    {
+        const std::int32_t* const faces = memory_.faces + firstGroup_ * 8 + pixel * 4;
+        Vector<float> sum{};
+        int count = 0;
+        for (int i = 0; i < 4; ++i) {
+            if (faces[i] != face)
+                continue;
+            const auto channel = [&](int number) {
+                const float light = coloursOf(number, 0)[pixel * 4 + i];
+                return light < 1 ? light : 1;
+            };
+            sum = sum + Vector<float>{channel(0), channel(1), channel(2)};
+            ++count;
+        }
+        if (count > 0)
+            colour = sum * (1 / static_cast<float>(count));
+        return count > 0;
+    }
+
+    const FrameData& frame_;
+    TileMemory& memory_;
+    int firstGroup_ = 0;
+    std::int32_t faces_[MostFaces];
+    int count_ = 0;
+    bool seesBackground_ = false;
+};
+
+} // namespace qorin::QORIN_LEVEL

@@ -1,0 +1,182 @@
+// Most faces are coloured on a way of their own, and all scenes have to look as if it were not there.
+#include "objects/mesh_shapes.h"
+#include "objects/preparation.h"
+#include "objects/qor_object.h"
+#include "objects/revolved_shape.h"
+#include "pictures/qor_picture.h"
+#include "render/gamma_table.h"
+#include "render/kernels/kernels.h"
+#include "render/render_frame.h"
+#include "scene/camera.h"
+#include "scene/lighting.h"
+#include "scene/qor_color.h"
+#include "scene/qor_material.h"
+#include "scene/qor_universe.h"
+#include "scene/rotation.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+namespace qorin {
+namespace {
+
+// A heap of boxes and balls in all that a plain face may have, and a little that it may not.
+class Heap {
+public:
+    // Refined frames read a picture only once for a pixel, so theirs has to be soft.
+    explicit Heap(float contrast) : contrast_(contrast)
+    {
+        std::vector<QorMaterial*> materials;
+        for (int i = 0; i < 8; ++i)
+            materials.push_back(&addMaterial(i));
+        QorObject& box = universe.objects.add("Box");
+        box.setShape(&addBox());
+        QorObject& ball = universe.objects.add("Ball");
+        ball.setShape(buildSphereShape(universe, 0.5f, 12));
+        for (int i = 0; i < 60; ++i) {
+            SO& instance = *scene->createSO(i % 4 ? &box : &ball);
+            instance.setMaterial(materials[static_cast<std::size_t>(i) % materials.size()]);
+            instance.setPosition({random(-3, 3), random(-3, 3), random(-2, 2)});
+            instance.setOrientation({random(0, TwoPi), random(0, 1), random(0, 1)});
+            instance.setScales({random(0.3f, 1.5f), random(0.3f, 1.5f), i % 7 ? random(0.3f, 1.5f) : -1});
+            instance.setSelected(i % 9 == 0);
+        }
+        universe.workLighting.addLight().setSunDirection({0.6f, 0.4f, 0.7f});
+        universe.workLighting.addLight().setSunDirection({-0.8f, 0.5f, 0.1f});
+        finishUniverseLoad(universe);
+        camera.setPosition({8, 1, 2});
+        camera.setOrientation(directionToEuler(normalised(Vect3{-8, -1, -2})));
+        request.object = scene;
+        request.camera = &camera;
+        request.tones = &tones;
+        request.background = {0.2f, 0.3f, 0.4f};
+        request.selection.colour[0] = 0.3f;
+    }
+
+    Picture24 draw(bool hasPlainFaces)
+    {
+        Picture24 picture({203, 151}); // so that tiles and cells end beyond it
+        request.hasPlainFaces = hasPlainFaces;
+        renderer.draw(request, picture);
+        return picture;
+    }
+
+    QorUniverse universe;
+    QorObject* scene = &universe.objects.add("Scene");
+    VisuParamsAttributes camera;
+    GammaTable tones;
+    FrameRequest request;
+    Renderer renderer;
+
+private:
+    float random(float from, float to)
+    {
+        return from + (to - from) * (static_cast<float>(engine_()) / 4294967296.f);
+    }
+
+    QorColor& addColour()
+    {
+        QorColor& colour = universe.colors.add("Colour");
+        colour.setRGB({random(0, 1), random(0, 1), random(0, 1)});
+        return colour;
+    }
+
+    QorMaterial& addMaterial(int number)
+    {
+        QorMaterial& material = universe.materials.add("Material");
+        material.setColor(QorMaterial::Diffuse, &addColour());
+        material.setRoughness(toRadians(number % 2 ? 4.0f : 15.0f));
+        material.setSpecular(number % 3 ? 0.6f : 0);
+        material.setFaceColorBias(0.3f);
+        if (number & 1)
+            material.setColor(QorMaterial::Specular, &addColour());
+        if (number & 2)
+            material.setColor(QorMaterial::Ambient, &addColour());
+        if (number & 4) {
+            auto waves = std::make_unique<TruePicture>(PictureSize{64, 64});
+            for (int y = 0; y < 64; ++y)
+                for (int x = 0; x < 192; ++x)
+                    waves->pixels().row(y)[x] = static_cast<std::uint8_t>(
+                        128 + contrast_ * std::sin(TwoPi * static_cast<float>(x % 3 ? x / 3 : y) / 64));
+            waves->wrapBorder();
+            QorPicture& picture = universe.pictures.add("Waves");
+            picture.setPicture(std::move(waves));
+            material.setPicture(QorMaterial::Texture, &picture);
+            material.setProjected(QorMaterial::Texture, false);
+            material.setTextureAmount(0.7f);
+        }
+        material.setTransparency(number == 7 ? 0.5f : 0);
+        return material;
+    }
+
+    QorShape& addBox()
+    {
+        const std::array<Vect3, 8> corners = Box3{{-0.5f, -0.5f, -0.5f}, {0.5f, 0.5f, 0.5f}}.corners();
+        std::vector<Vect3> points;
+        std::vector<Vect2> texCoords;
+        std::vector<FaceRow> faces;
+        for (const FaceRow& row : BoxFaces) {
+            const auto first = static_cast<std::uint32_t>(points.size());
+            faces.push_back({first, first + 1, first + 2, first + 3});
+            for (const std::uint32_t corner : row)
+                points.push_back(corners[corner]);
+            for (const Vect2 place : {Vect2{0, 0}, {1, 0}, {1, 2}, {0, 2}})
+                texCoords.push_back(place);
+        }
+        return buildMeshShape(universe, "Box", {points, faces, {}, texCoords});
+    }
+
+    const float contrast_;
+    std::mt19937 engine_;
+};
+
+struct Look {
+    const char* name;
+    std::function<void(Heap&)> choose;
+    float contrast = 100;
+};
+
+void PrintTo(const Look& look, std::ostream* stream) { *stream << look.name; }
+
+class PlainFacesTest : public testing::TestWithParam<Look> {};
+
+TEST_P(PlainFacesTest, LookAsOnTheGeneralWay)
+{
+    Heap heap(GetParam().contrast);
+    GetParam().choose(heap);
+    const Picture24 fast = heap.draw(true), general = heap.draw(false);
+    int different = 0;
+    for (int y = 0; y < fast.getSize().height; ++y) {
+        for (int x = 0; x < fast.getSize().width; ++x) {
+
+            const Pixel24 a = fast.getPixel({x, y}), b = general.getPixel({x, y});
+            different += std::abs(a.red - b.red) > 2 || std::abs(a.green - b.green) > 2 ||
+                         std::abs(a.blue - b.blue) > 2;
+        }
+    }
+    EXPECT_EQ(different, 0);
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Cases, PlainFacesTest,
+    testing::Values(Look{"plain", [](Heap&) {}},
+                    Look{"flat", [](Heap& heap) { heap.request.options.shading = Shading::Flat; }},
+                    Look{"parallel",
+                         [](Heap& heap) {
+                             heap.camera.setPerspective(false);
+                             heap.camera.setScale(24);
+                         }},
+                    Look{"bright tones", [](Heap& heap) { heap.tones.setGamma(2.2f); }},
+                    Look{"refined", [](Heap& heap) { heap.request.isRefined = true; }, 3},
+                    Look{"refined at edges",
+                         [](Heap& heap) {
+                             heap.request.isRefined = true;
+                             heap.request.antialiasing.isAdaptive = true;
+                             // At any other one, the last bit may decide whether a pixel is refined.
+                             heap.request.antialiasing.threshold = 0;
+                         },
+                         3}));
+
+} // namespace
+} // namespace qorin

@@ -1,0 +1,180 @@
+// What is seen at each sample, on scenes in which a small mistake shows.
+#include "os/job_queue.h"
+#include "render/kernels/kernels.h"
+#include "scene/rotation.h"
+#include "tests/render/is_colour.h"
+#include "wall.h"
+
+#include <gmock/gmock.h>
+
+#include <random>
+
+namespace qorin {
+namespace {
+
+class Dice {
+public:
+    float between(float low, float high)
+    {
+        return low + (high - low) * (static_cast<float>(engine_()) / 4294967296.f);
+    }
+    std::uint32_t below(std::uint32_t end) { return static_cast<std::uint32_t>(engine_()) % end; }
+    Vect3 direction()
+    {
+        return normalised(Vect3{between(-1, 1), between(-1, 1), between(-1, 1)} + Vect3{1e-3f, 0, 0});
+    }
+
+private:
+    std::mt19937 engine_;
+};
+
+void lookAt(VisuParamsAttributes& camera, const Vect3& eye, const Vect3& target)
+{
+    camera.setPosition(eye);
+    camera.setOrientation(directionToEuler(normalised(target - eye)));
+}
+
+std::vector<std::uint8_t> bytesOf(const Picture24& picture)
+{
+    const ConstPixelView pixels = picture.pixels();
+    std::vector<std::uint8_t> bytes;
+    for (int y = 0; y < pixels.height; ++y)
+        bytes.insert(bytes.end(), pixels.row(y), pixels.row(y) + std::ptrdiff_t{4} * pixels.width);
+    return bytes;
+}
+
+TEST(TileVisibilityTest, FacesThatShareAnEdgeLeaveNoHole)
+{
+    constexpr std::uint32_t Faces = 200;
+    Dice dice;
+    std::vector<Vect3> points;
+    std::vector<FaceRow> faces;
+    for (std::uint32_t i = 0; i <= Faces; ++i)
+        for (std::uint32_t j = 0; j <= Faces; ++j)
+            points.push_back({static_cast<float>(i) - 100 + dice.between(-0.4f, 0.4f),
+                              static_cast<float>(j) - 100 + dice.between(-0.4f, 0.4f), 0});
+    for (std::uint32_t i = 0; i < Faces; ++i)
+        for (std::uint32_t j = 0; j < Faces; ++j) {
+            const std::uint32_t corner = i * (Faces + 1) + j;
+            faces.push_back({corner, corner + Faces + 1, corner + Faces + 2, corner + 1});
+        }
+    Wall wall;
+    wall.instance->setObject(&buildMeshObject(wall.universe, "Plane", {points, faces}));
+    wall.picture = Picture24({300, 200});
+    for (int i = 0; i < 40; ++i) {
+        // Never so low that the end of the plane comes into the picture.
+        const float slope = dice.between(0.12f, 1.5f), turn = dice.between(0, TwoPi),
+                    distance = dice.between(3, 60);
+        const Vect3 target{dice.between(-20, 20), dice.between(-20, 20), 0};
+        lookAt(wall.camera, target + Vect3{std::cos(turn), std::sin(turn), std::tan(slope)} * (distance / 2),
+               target);
+        wall.camera.setFocalLength(3000);
+        wall.request.isRefined = i % 4 == 0;
+        const std::vector<std::uint8_t> bytes = bytesOf(wall.draw());
+        ASSERT_EQ(std::count(bytes.begin(), bytes.end(), 255), std::ssize(bytes)) << "view " << i;
+    }
+}
+
+// Also when the other one is the first to be drawn, since it reaches nearer to the eye.
+TEST(TileVisibilityTest, AtEqualDepthTheFirstInTheSceneIsSeen)
+{
+    for (const float size : {0.7f, 1.0f, 1.6f}) {
+        Wall wall;
+        QorMaterial& red = wall.universe.materials.add("Red");
+        red.setAmbient(0);
+        red.setDiffuse(0);
+        red.setEmissive(1);
+        QorColor& colour = wall.universe.colors.add("Red");
+        colour.setRGB({1, 0, 0});
+        red.setColor(QorMaterial::Diffuse, &colour);
+        SO& other = *wall.scene->createSO(wall.object);
+        other.setMaterial(&red);
+        other.setScales({1, size, size});
+        for (const Vect3 eye : {Vect3{10, 0, 0}, {7, 5, 1}, {3, -9, 4}, {2, 1, 11}}) {
+            lookAt(wall.camera, eye, {});
+            wall.camera.setFocalLength(4000);
+            EXPECT_THAT(wall.look(), IsColour(255, 255, 255)) << size;
+        }
+    }
+}
+
+// Faces that cross, that have equal corners or go through the eye, and coordinates beyond all measure.
+void addBrokenThings(Wall& wall, Dice& dice)
+{
+    const auto coordinate = [&]() -> float {
+        switch (dice.below(12)) {
+        case 0:
+            return dice.between(-1e13f, 1e13f);
+        case 1:
+            return 0;
+        case 2:
+            return dice.between(-1e-6f, 1e-6f);
+        default:
+            return dice.between(-2, 2);
+        }
+    };
+    std::vector<Vect3> points(dice.below(30) + 4);
+    for (Vect3& point : points)
+        point = {coordinate(), coordinate(), coordinate()};
+    std::vector<FaceRow> faces(dice.below(300) + 1);
+    const auto count = static_cast<std::uint32_t>(points.size());
+    for (FaceRow& face : faces) {
+        face = {dice.below(count), dice.below(count), dice.below(count), 0};
+        face[3] = dice.below(2) ? face[2] : dice.below(count);
+    }
+    std::vector<Vect2> texCoords(points.size());
+    for (Vect2& place : texCoords)
+        place = {coordinate(), coordinate()};
+    QorObject& object = buildMeshObject(wall.universe, "Broken", {points, faces, {}, texCoords});
+    for (int i = 0; i < 3; ++i) {
+        SO& instance = *wall.scene->createSO(&object);
+        instance.setPosition({dice.between(-3, 9), dice.between(-2, 2), dice.between(-2, 2)});
+        instance.setScales({dice.below(5) ? 1.0f : 0.0f, dice.between(-2, 2), 1});
+        QorMaterial& material = wall.universe.materials.add("Any");
+        material.setTwoSided(dice.below(2));
+        material.setTransparency(dice.below(3) ? 0 : 0.5f);
+        instance.setMaterial(&material);
+    }
+}
+
+TEST(TileVisibilityTest, BrokenScenesLookTheSameOnAllProcessors)
+{
+    Dice dice;
+    for (int i = 0; i < 300; ++i) {
+        Wall wall;
+        addBrokenThings(wall, dice);
+        wall.picture =
+            Picture24({static_cast<int>(dice.below(150)) + 1, static_cast<int>(dice.below(100)) + 1});
+        wall.camera.setFocalLength(dice.between(100, 3000));
+        wall.camera.setPerspective(dice.below(4));
+        wall.request.isRefined = dice.below(2);
+        wall.request.antialiasing.isAdaptive = dice.below(2);
+        const std::vector<std::uint8_t> best = bytesOf(wall.draw());
+        allowVectorExtensions(false);
+        const std::vector<std::uint8_t> baseline = bytesOf(wall.draw());
+        allowVectorExtensions(true);
+        ASSERT_EQ(best, baseline) << "scene " << i;
+    }
+}
+
+// One frame drawn by all workers, and as many frames side by side as there are workers, each by few of them.
+TEST(TileVisibilityTest, PicturesDoNotDependOnTheWorkers)
+{
+    Dice dice;
+    Wall wall;
+    for (int i = 0; i < 20; ++i)
+        addBrokenThings(wall, dice);
+    wall.picture = Picture24({700, 500});
+    const std::vector<std::uint8_t> alone = bytesOf(wall.draw());
+    std::vector<std::vector<std::uint8_t>> together(static_cast<std::size_t>(2 * JobQueue::workerCount()));
+    JobQueue::forEach(static_cast<int>(together.size()), [&](int i, int) {
+        Renderer renderer;
+        Picture24 picture({700, 500});
+        renderer.draw(wall.request, picture);
+        together[static_cast<std::size_t>(i)] = bytesOf(picture);
+    });
+    EXPECT_THAT(together, testing::Each(alone));
+}
+
+} // namespace
+} // namespace qorin
