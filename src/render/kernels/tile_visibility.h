@@ -488,11 +488,15 @@ private:
         return true;
     }
 
+    // A sample on the edge between two faces belongs to one of them, or glass would have dark lines there.
     static I8 areInside(const FaceRun& run, F8 x, F8 y)
     {
         I8 inside = allInts(-1);
-        for (int i = 0; i < 4; ++i)
-            inside &= run.edgeX[i] * x + (run.edgeY[i] * y + run.edgeC[i]) >= 0.0f;
+        for (int i = 0; i < 4; ++i) {
+            const float edgeX = run.edgeX[i], edgeY = run.edgeY[i];
+            const F8 distance = edgeX * x + (edgeY * y + run.edgeC[i]);
+            inside &= edgeX > 0 || (edgeX == 0 && edgeY >= 0) ? distance >= 0.0f : distance > 0.0f;
+        }
         return inside;
     }
 
