@@ -41,7 +41,8 @@ const CommandClass& animationCommands()
                      "Frames a second."),
             property("Recording", as::boolean, &Animation::isRecording, &Animation::setRecording,
                      "While it is 1, an instance that is moved, turned or stretched gets a key at the "
-                     "current frame. Otherwise the scene shows all instances at rest."),
+                     "current frame, and so does the camera. Otherwise the scene shows all instances at "
+                     "rest, and the camera stays where it is."),
             deprecated(property("InTime", as::boolean, &Animation::isRecording, &Animation::setRecording)),
             property("LastFrame", as::integer, &Animation::getLastFrame, &Animation::setLastFrame,
                      "Moves on to each new key that comes after it."),

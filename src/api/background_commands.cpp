@@ -6,6 +6,8 @@
 #include "pictures/qor_picture.h"
 #include "scene/background.h"
 #include "scene/qor_color.h"
+#include "view/i_qorin_view.h"
+#include "view/view_settings.h"
 
 namespace qorin {
 
@@ -15,7 +17,9 @@ using Background = QorBackgroundSettings;
 
 Str showColor(Call& call, Background& background)
 {
-    background.showColor(textToVect3(restOfStatement(call)));
+    const Vect3 color = textToVect3(restOfStatement(call));
+    background.showColor(color);
+    call.player.getView().getSettings().background = color;
     return {};
 }
 

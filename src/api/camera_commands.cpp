@@ -2,6 +2,7 @@
 #include "api/command_classes.h"
 #include "api/commands.h"
 #include "scene/rotation.h"
+#include "view/camera_animation.h"
 #include "view/i_qorin_view.h"
 #include "view/visu_params_x.h"
 
@@ -10,6 +11,15 @@ namespace qorin {
 namespace {
 
 using Camera = VisuParamsX;
+
+// What a statement does with the camera gets keys while the animation records.
+template <class Change>
+auto moving(Change change)
+{
+    return [change](Camera& camera, const auto& value) {
+        moveCamera(camera, [&] { std::invoke(change, camera, value); });
+    };
+}
 
 // The angle is the same for windows of every size.
 constexpr float ImageSize = 500;
@@ -31,7 +41,7 @@ Str lookAt(Call& call, Camera& camera)
         return "0";
     Vect3 angles = directionToEuler(normalised(*target - camera.getPosition()));
     angles.z = camera.getOrientation().z;
-    camera.setOrientation(angles);
+    moveCamera(camera, [&] { camera.setOrientation(angles); });
     return "1";
 }
 
@@ -39,16 +49,16 @@ auto fitting(const char* word, IQorinView::Fit fit, const char* sentence)
 {
     return withoutArguments("0", function(
                                      word,
-                                     [fit](Call& call) {
-                                         call.player.getView().fitToScene(fit);
+                                     [fit](Call& call, Camera* camera) {
+                                         moveCamera(*camera, [&] { call.player.getView().fitToScene(fit); });
                                          return Str("1");
                                      },
                                      sentence));
 }
 
-Str showDefaultView(Call& call)
+Str showDefaultView(Call& call, Camera* camera)
 {
-    call.player.getView().initViewPoint();
+    moveCamera(*camera, [&] { call.player.getView().initViewPoint(); });
     return "1";
 }
 
@@ -64,13 +74,13 @@ auto deprecatedSetter(const char* usage, Take take)
 void setPosition(Call& call, Camera& camera)
 {
     if (const std::optional<Vect3> position = as::vector3.parse(call))
-        camera.setPosition(*position);
+        moveCamera(camera, [&] { camera.setPosition(*position); });
 }
 
 void setOrientation(Call& call, Camera& camera)
 {
     if (const std::optional<Vect3> angles = as::degrees3.parse(call))
-        camera.setOrientation(*angles);
+        moveCamera(camera, [&] { camera.setOrientation(*angles); });
 }
 
 void setClipPlane(Call& call, Camera& camera)
@@ -93,11 +103,16 @@ void setStereoVision(Call& call, Camera& camera) { setStereo(camera, textToInt(r
 const CommandClass& cameraCommands()
 {
     static const CommandClass commands = ClassCommands<Camera>(
-        "Camera", [](Call& call) { return &call.player.getView().getVisuParams(); },
+        "Camera",
+        [](Call& call) {
+            Camera& camera = call.player.getView().getVisuParams();
+            showCameraKeys(camera); // the current frame may be another one than that on the screen
+            return &camera;
+        },
         {
-            property("Position", as::vector3, &Camera::getPosition, &Camera::setPosition,
+            property("Position", as::vector3, &Camera::getPosition, moving(&Camera::setPosition),
                      "Where the eye is."),
-            property("Orientation", as::degrees3, &Camera::getOrientation, &Camera::setOrientation,
+            property("Orientation", as::degrees3, &Camera::getOrientation, moving(&Camera::setOrientation),
                      "Where it looks: around the vertical, up or down, and tilted. 0,0,0 looks along the x "
                      "axis, towards its lower end."),
             elementFunction("LookAt real,real,real", "0", lookAt, "Turns the camera towards a point."),
@@ -106,7 +121,7 @@ const CommandClass& cameraCommands()
             fitting("FitViewToSceneExact", IQorinView::FitExactly, "The same without a margin."),
             withoutArguments("0", function("DefaultView", showDefaultView,
                                            "Looks at the whole scene from the front, along the x axis.")),
-            property("FieldOfView", as::degrees, getFieldOfView, setFieldOfView,
+            property("FieldOfView", as::degrees, getFieldOfView, moving(setFieldOfView),
                      "How much is seen from the left to the right of the window."),
             property("Perspective", as::boolean, &Camera::hasPerspective, &Camera::setPerspective,
                      "0 shows things in the same size however far they are, as plans do."),

@@ -23,8 +23,8 @@ std::span<const CommandClass* const> commandClasses()
         &rendererCommands(),       &soCommands(),
         &scriptCommands(),         &snapshotCommands(),
         &solidTextureCommands(),   &solidTextureComponentCommands(),
-        &vertexCommands(),         &workLightCommands(),
-        &workLightingCommands(),
+        &vertexCommands(),         &viewCommands(),
+        &workLightCommands(),      &workLightingCommands(),
     };
     return classes;
 }

@@ -37,6 +37,7 @@ const CommandClass& soCommands();
 const CommandClass& solidTextureCommands();
 const CommandClass& solidTextureComponentCommands();
 const CommandClass& vertexCommands();
+const CommandClass& viewCommands();
 const CommandClass& workLightCommands();
 const CommandClass& workLightingCommands();
 

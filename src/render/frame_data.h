@@ -14,8 +14,7 @@ enum class Shading { Wireframe, Flat, Textured, Realistic };
 // What the user has switched on, as far as the workers need to know.
 struct ShadingOptions {
     Shading shading = Shading::Textured;
-    bool reflections = true, specularLighting = true, smoothShading = true, bumpMapping = true,
-         transparency = true;
+    bool reflections = true, specularLighting = true, smoothShading = true, bumpMapping = true;
     float mipmapsScaling = 1; // above 1, textures are sharper and noisier
 };
 
@@ -60,6 +59,7 @@ struct WorkLights {
 struct SelectionTint {
     float colour[3] = {1, 1, 1};
     float amount = 0.5f;
+    bool operator==(const SelectionTint&) const = default;
 };
 
 struct FrameData {

@@ -57,7 +57,7 @@ struct alignas(64) PlacedShape {
     const DrawnLook* look = nullptr;
     const TextureSpace* textureSpace = nullptr; // where the look needs one
     const QorObject* object = nullptr;          // whose mesh it is
-    std::uint32_t order = 0; // in the scene. What comes first is seen when two things are equally near
+    std::uint64_t order = 0; // in the scene. What comes first is seen when two things are equally near
     bool isMirrored = false;
     bool isTwoSided = false;
     bool isTransparent = false;
@@ -75,7 +75,7 @@ struct alignas(64) PlacedShape {
 struct PixelRectangle {
     std::int16_t left, bottom, right, top;
     float nearest;
-    bool reachesNear;
+    bool reachesNear, isTransparent;
 };
 
 // What may be seen in a frame, the nearest first: a rectangle of pixels for each, both ends included, and the

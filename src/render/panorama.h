@@ -15,7 +15,7 @@ std::unique_ptr<TruePicture> renderPanorama(Renderer& renderer, const FrameReque
 // As a JPEG, which the background of a scene can show again. True when it is in the file.
 bool savePanorama(const TruePicture& panorama, std::string_view path);
 
-// The size of a face whose pixels are about as large as those of a view.
+// The size of a face that takes a moment to draw, and no more. Narrow views look soft with it.
 int choosePanoramaSize(PictureSize view, float focalLength);
 
 } // namespace qorin

@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <deque>
 
 namespace qorin {
 
@@ -54,18 +55,28 @@ struct ShapePlacer::Selection {
     }
 };
 
+// Of one part.
 struct ShapePlacer::Found {
-    PlacedShape shape;
-    PixelRectangle rectangle;
+    std::vector<PlacedShape> shapes;
+    std::vector<PixelRectangle> rectangles; // likewise, when there is a view
+    std::deque<TextureSpace> textureSpaces;
+
+    void clear()
+    {
+        shapes.clear();
+        rectangles.clear();
+        textureSpaces.clear();
+    }
 };
 
 // Goes through a part, or finds out what is to be divided further.
 class ShapePlacer::Walk {
 public:
-    Walk(const Selection& selection, std::vector<Found>& found, std::deque<TextureSpace>& textureSpaces)
+    // What comes first in the scene has the lower order. A part finds fewer shapes than 32 bits can count.
+    Walk(const Selection& selection, std::size_t partNumber, Found& found)
         : selection_(selection),
+          firstOrder_(std::uint64_t{partNumber} << 32),
           found_(found),
-          textureSpaces_(textureSpaces),
           kernels_(getKernels())
     {
     }
@@ -111,8 +122,7 @@ private:
     {
         const QorShape& mesh = *branch.object->getShape();
         const MeshArrays& arrays = mesh.getDrawnMesh().getArrays();
-        Found found;
-        PlacedShape& shape = found.shape;
+        PlacedShape shape;
         for (int axis = 0; axis < 3; ++axis)
             std::copy_n(&branch.toPicture.linear[axis].x, 3, shape.axes[axis]);
         std::copy_n(&branch.toPicture.origin.x, 3, shape.origin);
@@ -127,15 +137,16 @@ private:
         if (selection_.view && arrays.clusterCount > 1)
             findEye(branch.toPicture, shape);
         if (shape.look->needsTextureSpace)
-            shape.textureSpace = &textureSpaces_.emplace_back(findTextureSpace(branch, shape.look->scale));
+            shape.textureSpace =
+                &found_.textureSpaces.emplace_back(findTextureSpace(branch, shape.look->scale));
         const bool isLarge = arrays.clusterCount > FewClusters && !selection_.options.keepsMeshesWhole;
         shape.clusterCount = isLarge ? 1 : arrays.clusterCount;
         if (!isLarge)
-            return add(found, mesh.getBox());
+            return add(shape, mesh.getBox());
         for (; shape.firstCluster < arrays.clusterCount; ++shape.firstCluster) {
             const MeshCluster& cluster = arrays.clusters[shape.firstCluster];
             if (!selection_.view || shape.isTwoSided || !kernels_.looksAway(shape, cluster))
-                add(found, cluster.box);
+                add(shape, cluster.box);
         }
     }
 
@@ -183,21 +194,25 @@ private:
         return space;
     }
 
-    void add(Found& found, const Box3& box)
+    void add(PlacedShape& shape, const Box3& box)
     {
         if (!box.valid())
             return;
-        if (!selection_.view) {
-            found_.push_back(found);
-        } else if (kernels_.findRectangle(*selection_.view, found.shape, box, found.rectangle)) {
-            found.shape.reachesNear = found.rectangle.reachesNear;
-            found_.push_back(found);
+        if (selection_.view) {
+            PixelRectangle rectangle;
+            if (!kernels_.findRectangle(*selection_.view, shape, box, rectangle))
+                return;
+            shape.reachesNear = rectangle.reachesNear;
+            rectangle.isTransparent = shape.isTransparent;
+            found_.rectangles.push_back(rectangle);
         }
+        shape.order = firstOrder_ + found_.shapes.size();
+        found_.shapes.push_back(shape);
     }
 
     const Selection& selection_;
-    std::vector<Found>& found_;
-    std::deque<TextureSpace>& textureSpaces_;
+    const std::uint64_t firstOrder_;
+    Found& found_;
     const Kernels& kernels_;
 };
 
@@ -217,8 +232,8 @@ std::span<const PlacedShape* const> ShapePlacer::placeCasters(const QorObject& r
     find(roots, {});
     shapes_.clear();
     for (std::size_t part = 0; part < parts_.size(); ++part)
-        for (const Found& found : found_[part])
-            shapes_.push_back(&found.shape);
+        for (const PlacedShape& shape : found_[part].shapes)
+            shapes_.push_back(&shape);
     return shapes_;
 }
 
@@ -226,13 +241,26 @@ void ShapePlacer::find(std::span<const PlacedRoot> roots, const Selection& selec
 {
     divide(roots, selection);
     found_.resize(std::max(found_.size(), parts_.size()));
-    textureSpaces_.resize(found_.size());
-    JobQueue::forEach(static_cast<int>(parts_.size()), [&](int part, int) {
-        std::vector<Found>& found = found_[static_cast<std::size_t>(part)];
-        std::deque<TextureSpace>& textureSpaces = textureSpaces_[static_cast<std::size_t>(part)];
-        found.clear();
-        textureSpaces.clear();
-        Walk(selection, found, textureSpaces).walk(parts_[static_cast<std::size_t>(part)]);
+
+    // A few things are found sooner than the workers are called.
+    constexpr std::size_t JobSize = 2 * PartSize;
+    firstParts_.clear();
+    std::size_t size = JobSize;
+    for (std::size_t part = 0; part < parts_.size(); ++part) {
+        if (size >= JobSize) {
+            firstParts_.push_back(part);
+            size = 0;
+        }
+        size += Walk::showsMesh(*parts_[part].branch->object) ? 1 : PartSize;
+    }
+    const auto jobCount = static_cast<int>(firstParts_.size());
+    firstParts_.push_back(parts_.size());
+    JobQueue::forEach(jobCount, [&](int number, int) {
+        const auto job = static_cast<std::size_t>(number);
+        for (std::size_t part = firstParts_[job]; part < firstParts_[job + 1]; ++part) {
+            found_[part].clear();
+            Walk(selection, part, found_[part]).walk(parts_[part]);
+        }
     });
 }
 
@@ -287,10 +315,11 @@ PlacedList ShapePlacer::sort()
     };
     std::size_t count = 0;
     std::uint32_t lowest = 0xFFFFFFFF, highest = 0;
-    for (std::size_t part = 0; part < parts_.size(); ++part) {
-        for (Found& found : found_[part]) {
-            found.shape.order = static_cast<std::uint32_t>(count++);
-            const std::uint32_t bucket = bucketOf(found.rectangle.nearest);
+    const std::span<const Found> found(found_.data(), parts_.size());
+    for (const Found& part : found) {
+        count += part.rectangles.size();
+        for (const PixelRectangle& rectangle : part.rectangles) {
+            const std::uint32_t bucket = bucketOf(rectangle.nearest);
             lowest = std::min(lowest, bucket);
             highest = std::max(highest, bucket);
         }
@@ -305,25 +334,25 @@ PlacedList ShapePlacer::sort()
         return {};
 
     buckets_.assign(highest - lowest + 2, 0);
-    const auto placeOf = [&](const Found& found) -> std::uint32_t& {
-        return buckets_[highest - bucketOf(found.rectangle.nearest) + 1];
+    const auto placeOf = [&](const PixelRectangle& rectangle) -> std::uint32_t& {
+        return buckets_[highest - bucketOf(rectangle.nearest) + 1];
     };
-    for (std::size_t part = 0; part < parts_.size(); ++part)
-        for (const Found& found : found_[part])
-            ++placeOf(found);
+    for (const Found& part : found)
+        for (const PixelRectangle& rectangle : part.rectangles)
+            ++placeOf(rectangle);
     for (std::size_t i = 1; i < buckets_.size(); ++i)
         buckets_[i] += buckets_[i - 1];
-    for (std::size_t part = 0; part < parts_.size(); ++part) {
-        for (const Found& found : found_[part]) {
-            const std::size_t place = (&placeOf(found))[-1]++;
-            const PixelRectangle& rectangle = found.rectangle;
+    for (const Found& part : found) {
+        const PlacedShape* shape = part.shapes.data();
+        for (const PixelRectangle& rectangle : part.rectangles) {
+            const std::size_t place = (&placeOf(rectangle))[-1]++;
             rectangles_[0][place] = rectangle.left;
             rectangles_[1][place] = rectangle.bottom;
             rectangles_[2][place] = rectangle.right;
             rectangles_[3][place] = rectangle.top;
             nearest_[place] = rectangle.nearest;
-            areTransparent_[place] = found.shape.isTransparent;
-            shapes_[place] = &found.shape;
+            areTransparent_[place] = rectangle.isTransparent;
+            shapes_[place] = shape++;
         }
     }
     return {rectangles_[0].data(), rectangles_[1].data(),

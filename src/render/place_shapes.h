@@ -8,7 +8,6 @@
 #include "core/vect_math.h"
 #include "render/frame_records.h"
 
-#include <deque>
 #include <memory>
 #include <span>
 #include <vector>
@@ -58,8 +57,8 @@ private:
 
     std::vector<std::unique_ptr<Branch>> branches_;
     std::vector<Part> parts_;
-    std::vector<std::vector<Found>> found_;               // by part
-    std::vector<std::deque<TextureSpace>> textureSpaces_; // likewise
+    std::vector<std::size_t> firstParts_; // of each job, and behind the last one
+    std::vector<Found> found_;            // by part
 
     std::vector<std::int16_t> rectangles_[4];
     std::vector<float> nearest_;

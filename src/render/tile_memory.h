@@ -98,9 +98,9 @@ struct TileMemory {
     TileArray<std::uint32_t> firstRuns; // of each shape, and behind the last one
     TileArray<PlainFace> plainFaces;    // number 0 stands for none, and 1 for the background
 
-    // Samples by shape. The colours are those of the tile's samples, then those of its layers, which also
+    // Samples by face. The colours are those of the tile's samples, then those of its layers, which also
     // have what they let through.
-    TileArray<std::uint32_t> shapeEnds;
+    TileArray<std::uint32_t> faceEnds;
     TileArray<SampleEntry> entries, sortedEntries;
     TileArray<BlendedLayer> blendedLayers; // of a cell, the farthest first
     TileArray<float> colours[3], transmissions[3];

@@ -1,7 +1,6 @@
 #include "view/frames.h"
 
 #include "platform/pane.h"
-#include "scene/qor_universe.h"
 #include "view/progress_bar.h"
 #include "view/visu_params_x.h"
 
@@ -19,11 +18,9 @@ double now() { return inputDevices().milliseconds(); }
 
 } // namespace
 
-std::optional<int> Frames::update(Pane& pane, const QorUniverse& universe, const VisuParamsX& camera,
-                                  const RenderOptions& options)
+std::optional<int> Frames::update(Pane& pane, const RenderContext& context)
 {
-    const Subject subject{universe.getChangeId(), camera.getObject(),       camera,
-                          camera.getShading(),    options.getChangeCount(), pane.getPixelSize(),
+    const Subject subject{context.getState(), context.camera, context.panorama, pane.getPixelSize(),
                           downloadProgress_};
     const bool isChanged = shown_ != subject;
     const double untilRest = lastChange_ + RestAfter - now();
@@ -33,7 +30,7 @@ std::optional<int> Frames::update(Pane& pane, const QorUniverse& universe, const
         // Before it is drawn: one that fails would only fail again.
         shown_ = subject;
         isRefined_ = isRefined;
-        draw(pane, universe, camera, options, isRefined);
+        draw(pane, context, isRefined);
         if (isChanged)
             lastChange_ = now();
     }
@@ -42,8 +39,7 @@ std::optional<int> Frames::update(Pane& pane, const QorUniverse& universe, const
     return static_cast<int>(std::ceil(std::max(0.0, lastChange_ + RestAfter - now())));
 }
 
-void Frames::draw(Pane& pane, const QorUniverse& universe, const VisuParamsX& camera,
-                  const RenderOptions& options, bool isRefined)
+void Frames::draw(Pane& pane, const RenderContext& context, bool isRefined)
 {
     const double start = now();
     const PictureSize size = pane.getPixelSize();
@@ -51,7 +47,7 @@ void Frames::draw(Pane& pane, const QorUniverse& universe, const VisuParamsX& ca
         picture_ = createPicture(size);
     if (!picture_)
         return;
-    painter_.draw(universe, camera, options, isRefined, *picture_);
+    painter_.draw(context, isRefined, *picture_);
     if (downloadProgress_ >= 0)
         drawProgressBar(*picture_, downloadProgress_);
     delays_.add(static_cast<float>(now() - start));

@@ -1,13 +1,14 @@
 // The frames of a view's window. There is one for each change, a refined one as soon as nothing has changed
 // for a moment, and then none: a still scene costs nothing.
 //
-//     if (const auto wait = frames.update(*pane, universe, camera, options))
+//     if (const auto wait = frames.update(*pane, context))
 //         ...                                      // call again after so many milliseconds
 #pragma once
 
 #include "core/chrono.h"
 #include "scene/camera.h"
 #include "view/i_qorin_view.h"
+#include "view/render_context.h"
 #include "view/scene_painter.h"
 
 #include <optional>
@@ -20,8 +21,7 @@ class Frames {
 public:
     // Shows a new frame if one is due. The scene must be ready (finishUniverseLoad). Answers when the next
     // one will be due if nothing changes.
-    std::optional<int> update(Pane& pane, const QorUniverse& universe, const VisuParamsX& camera,
-                              const RenderOptions& options);
+    std::optional<int> update(Pane& pane, const RenderContext& context);
 
     AntialiasingMode getAntialiasing() const { return antialiasing_; }
     void setAntialiasing(AntialiasingMode mode) { antialiasing_ = mode; }
@@ -38,18 +38,15 @@ public:
 private:
     // What a frame depends on.
     struct Subject {
-        std::uint32_t universe = 0; // its change stamp
-        const QorObject* object = nullptr;
+        SceneState scene;
         VisuParamsAttributes camera;
-        Shading shading = Shading::Textured;
-        int options = 0; // their change count
+        const TruePicture* panorama = nullptr;
         PictureSize size;
         float downloadProgress = -1;
         bool operator==(const Subject&) const = default;
     };
 
-    void draw(Pane& pane, const QorUniverse& universe, const VisuParamsX& camera,
-              const RenderOptions& options, bool isRefined);
+    void draw(Pane& pane, const RenderContext& context, bool isRefined);
 
     ScenePainter painter_;
     // One is enough: it is painted while the event loop runs, and drawn into while that waits.

@@ -12,9 +12,16 @@ class QorObject;
 class RenderOptions;
 class SO;
 class VisuParamsX;
+struct ViewSettings;
 
 // Which frames are refined: none, all, or those of a scene at rest.
 enum class AntialiasingMode { Off, On, Auto };
+
+// What the tool that the user works with asks of the view.
+struct ToolNeeds {
+    bool currentInstance = false; // it works on that, which is highlighted
+    bool panorama = false;        // it only turns the camera
+};
 
 class IQorinView {
 public:
@@ -64,7 +71,22 @@ public:
     virtual void setVisible(bool visible) = 0;
     virtual void setFocus() = 0;
     virtual void setFullScreen(bool fullScreen) = 0;
+
+    // A change brings a new frame.
+    virtual ViewSettings& getSettings() = 0;
+    virtual void setToolNeeds(const ToolNeeds& needs) = 0;
+
+    // A panorama is what lies around the camera, drawn once. While panoramas are in use and the tool wants
+    // one, the view makes it as soon as the camera stays in its place, shows it instead of the scene, and
+    // drops it when the scene changes. It can also be had at once; the next frame drops one that nobody
+    // wants.
     virtual void setUsePanoramas(bool use) = 0;
+    virtual void renderPanorama() = 0;
+    virtual void dropPanorama() = 0;
+    // What has changed in the scene until now need not be seen in it.
+    virtual void stampPanorama() = 0;
+    // As a JPEG file, which a scene can have as its background. False when there is none, or no file.
+    virtual bool savePanorama(std::string_view path) = 0;
 
     // New frames are made only while this is on.
     virtual void setRenderingEnabled(bool enabled) = 0;

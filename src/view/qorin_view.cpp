@@ -3,6 +3,7 @@
 #include "objects/preparation.h"
 #include "player/i_qorin_application.h"
 #include "scene/qor_universe.h"
+#include "view/camera_animation.h"
 #include "view/fit_view.h"
 
 namespace qorin {
@@ -25,7 +26,8 @@ void QorinView::showObject(QorObject* object, ViewPoint viewPoint)
 void QorinView::fitToScene(Fit fit)
 {
     if (const QorObject* const object = camera_.getObject())
-        fitView(camera_, *object, getSize(), {.isExact = fit == FitExactly});
+        fitView(camera_, *object, getSize(),
+                {.withLights = settings_.showsLights, .isExact = fit == FitExactly});
 }
 
 void QorinView::initViewPoint()
@@ -62,15 +64,38 @@ SO* QorinView::addSO(QorObject& object)
     return instance;
 }
 
+RenderContext QorinView::prepareContext()
+{
+    QorUniverse& universe = *application_.getUniverse();
+    showCameraKeys(camera_);
+    finishUniverseLoad(universe);
+    const bool highlightsCurrent = settings_.highlightsCurrent && toolNeeds_.currentInstance;
+    return {universe, camera_, renderOptions_, settings_,
+            highlightsCurrent ? camera_.getCurrentSO() : nullptr};
+}
+
 void QorinView::runFrame()
 {
     if (!pane_ || !pane_->isVisible() || !isRendering_ || !isRefreshing_)
         return;
-    QorUniverse& universe = *application_.getUniverse();
-    finishUniverseLoad(universe);
-    if (const auto wait = frames_.update(*pane_, universe, camera_, renderOptions_))
+    RenderContext context = prepareContext();
+    updatePanorama(context);
+    if (const auto wait = frames_.update(*pane_, context))
         application_.requestTickWithin(*wait);
 }
+
+void QorinView::updatePanorama(RenderContext& context)
+{
+    if (!usesPanoramas_ || !toolNeeds_.panorama)
+        panorama_.drop();
+    else if (panorama_.update(context, getSize()))
+        application_.requestTick();
+    context.panorama = panorama_.get();
+}
+
+void QorinView::renderPanorama() { panorama_.make(prepareContext(), getSize()); }
+
+void QorinView::stampPanorama() { panorama_.stamp(prepareContext().universe); }
 
 std::unique_ptr<Picture24> QorinView::renderPicture(PictureSize size)
 {
@@ -79,13 +104,14 @@ std::unique_ptr<Picture24> QorinView::renderPicture(PictureSize size)
     std::unique_ptr<Picture24> picture = createPicture(size);
     if (!picture)
         return nullptr;
-    QorUniverse& universe = *application_.getUniverse();
-    finishUniverseLoad(universe);
+    const RenderContext shown = prepareContext();
     // Without perspective the scale counts pixels, and the picture is to show the same part of the scene.
     VisuParamsX camera = camera_;
     camera.setScale(camera_.getScale() * static_cast<float>(size.width) /
                     static_cast<float>(getSize().width));
-    ScenePainter().draw(universe, camera, renderOptions_, true, *picture);
+    RenderContext context{shown.universe, camera, shown.options, shown.settings, shown.highlighted};
+    context.settings.symbols.axes = false; // they help to work on the scene
+    ScenePainter().draw(context, true, *picture);
     return picture;
 }
 
@@ -94,7 +120,8 @@ void QorinView::setVisible(bool visible)
     if (!pane_)
         return;
     // What the user sees until the first frame.
-    pane_->setBackground(Color24::fromFloats(backgroundColor(*application_.getUniverse())));
+    const RenderContext context{*application_.getUniverse(), camera_, renderOptions_, settings_};
+    pane_->setBackground(Color24::fromFloats(context.getBackground()));
     pane_->setVisible(visible);
 }
 

@@ -1,9 +1,11 @@
-// The player's view: a pane in the host's window that shows the scene. It does not fill the screen yet, and
-// has no panoramas: what asks for them changes nothing.
+// The player's view: a pane in the host's window that shows the scene. It does not fill the screen yet: what
+// asks for that changes nothing.
 #pragma once
 
 #include "platform/pane.h"
+#include "render/render_options.h"
 #include "view/frames.h"
+#include "view/view_panorama.h"
 #include "view/visu_params_x.h"
 
 namespace qorin {
@@ -33,7 +35,13 @@ public:
     void setVisible(bool visible) override;
     void setFocus() override;
     void setFullScreen(bool) override {}
-    void setUsePanoramas(bool) override {}
+    ViewSettings& getSettings() override { return settings_; }
+    void setToolNeeds(const ToolNeeds& needs) override { toolNeeds_ = needs; }
+    void setUsePanoramas(bool use) override { usesPanoramas_ = use; }
+    void renderPanorama() override;
+    void dropPanorama() override { panorama_.drop(); }
+    void stampPanorama() override;
+    bool savePanorama(std::string_view path) override { return panorama_.save(path); }
     void setRenderingEnabled(bool enabled) override { isRendering_ = enabled; }
     void setDisplayRefresh(bool enabled) override { isRefreshing_ = enabled; }
     RenderOptions& getRenderOptions() override { return renderOptions_; }
@@ -48,12 +56,20 @@ private:
     void keyReleased(int key) override;
     void paneUsed() override;
 
+    // Brings the scene and the camera up to date.
+    RenderContext prepareContext();
+    void updatePanorama(RenderContext& context);
+
     PictureSize getSize() const { return pane_ ? pane_->getPixelSize() : PictureSize{800, 600}; }
 
     std::unique_ptr<Pane> pane_; // null once closed
     IQorinApplication& application_;
     VisuParamsX camera_;
     RenderOptions renderOptions_;
+    ViewSettings settings_;
+    ToolNeeds toolNeeds_;
+    ViewPanorama panorama_;
+    bool usesPanoramas_ = false;
     Frames frames_;
     bool isRendering_ = true, isRefreshing_ = true;
 };

@@ -1,40 +1,57 @@
 #include "view/scene_painter.h"
 
-#include "scene/background.h"
-#include "scene/qor_color.h"
-#include "scene/qor_universe.h"
+#include "pictures/true_picture.h"
+#include "render/panorama.h"
+#include "render/render_options.h"
+#include "view/render_context.h"
 #include "view/visu_params_x.h"
 
 namespace qorin {
 
-Vect3 backgroundColor(const QorUniverse& universe)
+void ScenePainter::draw(const RenderContext& context, bool isRefined, Picture24& target)
 {
-    constexpr Vect3 Grey{0.5f, 0.5f, 0.5f};
-    const QorColor* const color = universe.background.getColor();
-    return color ? color->getRGB() : Grey;
-}
-
-void ScenePainter::draw(const QorUniverse& universe, const VisuParamsX& camera, const RenderOptions& options,
-                        bool isRefined, Picture24& target)
-{
-    const Vect3 background = backgroundColor(universe);
-    const GammaTable& tones = options.getToneTable();
-    if (!camera.getObject()) {
+    if (!context.camera.getObject()) {
+        const GammaTable& tones = context.options.getToneTable();
         const auto tone = [&](float light) { return tones.forward(light); };
+        const Vect3 background = context.getBackground();
         const PictureSize size = target.getSize();
         target.fillRect({0, 0, size.width, size.height},
                         Pixel24::fromFloats({tone(background.x), tone(background.y), tone(background.z)}));
         return;
     }
+    FrameRequest request = makeRequest(context, context.settings.symbols);
+    request.panorama = context.panorama;
+    request.isRefined = isRefined;
+    renderer_.draw(request, target);
+}
 
+std::unique_ptr<TruePicture> ScenePainter::drawPanorama(const RenderContext& context, int size)
+{
+    ShownSymbols shown = context.settings.symbols;
+    shown.axes = false;
+    FrameRequest request = makeRequest(context, shown);
+    request.isRefined = true;
+    return renderPanorama(renderer_, request, size);
+}
+
+FrameRequest ScenePainter::makeRequest(const RenderContext& context, const ShownSymbols& shown)
+{
+    const VisuParamsX& camera = context.camera;
     FrameRequest request;
     request.object = camera.getObject();
     request.camera = &camera;
     request.options.shading = camera.getShading();
-    request.setQuality(options);
-    request.background = background;
-    request.isRefined = isRefined;
-    renderer_.draw(request, target);
+    request.setQuality(context.options);
+    request.placing.highlighted = context.highlighted;
+    request.placing.showsLights = context.settings.showsLights;
+    request.selection = context.settings.highlight;
+    request.background = context.getBackground();
+    if (shown != ShownSymbols()) {
+        if (!symbols_)
+            symbols_.emplace();
+        request.symbols = symbols_->place(camera, shown);
+    }
+    return request;
 }
 
 } // namespace qorin

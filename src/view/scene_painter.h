@@ -1,25 +1,31 @@
 // Draws what a view sees of its scene, into whatever picture: a frame of the window, a snapshot.
+//
+// The scene must be ready (finishUniverseLoad).
 #pragma once
 
 #include "render/render_frame.h"
-#include "render/render_options.h"
+#include "view/scene_symbols.h"
+
+#include <optional>
 
 namespace qorin {
 
-class QorUniverse;
-class VisuParamsX;
+struct RenderContext;
 
 class ScenePainter {
 public:
-    // The scene must be ready (finishUniverseLoad). A view that shows no object shows its background.
-    void draw(const QorUniverse& universe, const VisuParamsX& camera, const RenderOptions& options,
-              bool isRefined, Picture24& target);
+    // A view that shows no object shows its background.
+    void draw(const RenderContext& context, bool isRefined, Picture24& target);
+
+    // All that lies around the camera of a view that shows an object: see render/panorama.h. The axes are no
+    // part of it.
+    std::unique_ptr<TruePicture> drawPanorama(const RenderContext& context, int size);
 
 private:
-    Renderer renderer_;
-};
+    FrameRequest makeRequest(const RenderContext& context, const ShownSymbols& shown);
 
-// The colour behind a scene, as light.
-Vect3 backgroundColor(const QorUniverse& universe);
+    Renderer renderer_;
+    std::optional<SceneSymbols> symbols_; // once some were seen
+};
 
 } // namespace qorin

@@ -6,6 +6,7 @@
 #include "scene/qor_color.h"
 #include "scene/qor_material.h"
 #include "scene/rotation.h"
+#include "view/view_settings.h"
 #include "view/visu_params_x.h"
 
 namespace qorin {

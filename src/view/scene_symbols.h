@@ -2,7 +2,7 @@
 // the current instance point. They are drawn with a frame as if they stood in the scene, also as wireframe:
 //
 //     SceneSymbols symbols;                                        // keeps their meshes
-//     request.symbols = symbols.place(camera, {.axes = true});     // before each frame
+//     request.symbols = symbols.place(camera, settings.symbols);   // before each frame
 //
 // What is current is highlighted. Symbols are no part of the scene: picks do not see them.
 #pragma once
@@ -13,12 +13,7 @@
 namespace qorin {
 
 class VisuParamsX;
-
-struct ShownSymbols {
-    bool axes = false;
-    bool parentHooks = false, childHooks = false;
-    bool hotSpots = false, hotSegments = false;
-};
+struct ShownSymbols;
 
 class SceneSymbols {
 public:

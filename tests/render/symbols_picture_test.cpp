@@ -6,6 +6,7 @@
 #include "tests/render/stored_pictures.h"
 #include "view/fit_view.h"
 #include "view/scene_symbols.h"
+#include "view/view_settings.h"
 #include "view/visu_params_x.h"
 
 namespace qorin {

@@ -62,13 +62,18 @@ TEST(TileVisibilityTest, FacesThatShareAnEdgeLeaveNoHole)
     wall.instance->setObject(&buildMeshObject(wall.universe, "Plane", {points, faces}));
     wall.picture = Picture24({300, 200});
     for (int i = 0; i < 40; ++i) {
-        // Never so low that the end of the plane comes into the picture.
-        const float slope = dice.between(0.12f, 1.5f), turn = dice.between(0, TwoPi),
-                    distance = dice.between(3, 60);
-        const Vect3 target{dice.between(-20, 20), dice.between(-20, 20), 0};
-        lookAt(wall.camera, target + Vect3{std::cos(turn), std::sin(turn), std::tan(slope)} * (distance / 2),
+        // Thousands of faces from above, or a few from far and low; never the end of the plane.
+        const bool isLow = i % 2;
+        const float slope = isLow ? dice.between(0.12f, 0.8f) : dice.between(0.8f, 1.5f),
+                    distance = isLow ? dice.between(3, 30) : dice.between(20, 80),
+                    turn = dice.between(0, TwoPi);
+        const Vect3 target{dice.between(-15, 15), dice.between(-15, 15), 0};
+        lookAt(wall.camera,
+               target + Vect3{std::cos(turn) * std::cos(slope), std::sin(turn) * std::cos(slope),
+                              std::sin(slope)} *
+                            distance,
                target);
-        wall.camera.setFocalLength(3000);
+        wall.camera.setFocalLength(isLow ? 3000 : 500);
         wall.request.isRefined = i % 4 == 0;
         const std::vector<std::uint8_t> bytes = bytesOf(wall.draw());
         ASSERT_EQ(std::count(bytes.begin(), bytes.end(), 255), std::ssize(bytes)) << "view " << i;

@@ -1,7 +1,8 @@
 // When a view needs a frame, with a clock that a test moves by hand.
-#include "platform/pane.h"
+#include "render/render_options.h"
 #include "tests/platform/manual_devices.h"
 #include "tests/render/wall.h"
+#include "tests/view/screen.h"
 #include "view/frames.h"
 #include "view/visu_params_x.h"
 
@@ -12,29 +13,18 @@
 namespace qorin {
 namespace {
 
-class Screen final : public Pane {
-public:
-    void setListener(PaneListener*) override {}
-    void setVisible(bool) override {}
-    bool isVisible() const override { return true; }
-    void setFocus() override {}
-    PictureSize getPixelSize() const override { return size; }
-    void showPicture(std::shared_ptr<const Picture24> shown) override { picture = std::move(shown); }
-    void paintNow() override {}
-    void setBackground(Color24) override {}
-    void setFigures(std::vector<Figure>) override {}
-    void setCursor(Cursor) override {}
-
-    PictureSize size{40, 30};
-    std::shared_ptr<const Picture24> picture;
-};
-
 class FramesTest : public testing::Test {
 protected:
     FramesTest()
     {
         camera.setObject(wall.scene);
         camera.setPosition({5, 0, 0});
+    }
+
+    std::optional<int> update()
+    {
+        finishUniverseLoad(wall.universe);
+        return frames.update(screen, {wall.universe, camera, options, settings});
     }
 
     // How many frames there are in the next half second, with ticks every 10 ms.
@@ -44,8 +34,7 @@ protected:
         const int before = frames.getCount();
         for (int tick = 0; tick < 50; ++tick) {
             const int count = frames.getCount();
-            finishUniverseLoad(wall.universe);
-            wait = frames.update(screen, wall.universe, camera, options);
+            wait = update();
             if (frames.getCount() != count)
                 lastFrame = 10 * tick;
             devices.time += 10;
@@ -57,6 +46,7 @@ protected:
     Wall wall;
     VisuParamsX camera;
     RenderOptions options;
+    ViewSettings settings;
     Screen screen;
     Frames frames;
     std::optional<int> wait;
@@ -89,6 +79,8 @@ TEST_F(FramesTest, ComeForAChangeAndOnceMoreAtRest)
          },
          2},
         {"the options", [&] { options.setGamma(2); }, 2},
+        {"the settings", [&] { settings.highlight.amount = 1; }, 2},
+        {"the current instance", [&] { camera.setCurrentSO(wall.instance); }, 2},
         {"the shading", [&] { camera.setShading(Shading::Flat); }, 2},
         {"the size",
          [&] {
@@ -122,7 +114,6 @@ TEST_F(FramesTest, ComeForAChangeAndOnceMoreAtRest)
 
 TEST_F(FramesTest, AreRefinedWhenAllHasStoodStill)
 {
-    const auto update = [&] { return frames.update(screen, wall.universe, camera, options); };
     EXPECT_EQ(update(), 100);
     devices.time = 70;
     EXPECT_EQ(update(), 30);

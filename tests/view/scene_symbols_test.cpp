@@ -1,6 +1,7 @@
 #include "objects/preparation.h"
 #include "tests/objects/scene_fixture.h"
 #include "view/scene_symbols.h"
+#include "view/view_settings.h"
 #include "view/visu_params_x.h"
 
 namespace qorin {

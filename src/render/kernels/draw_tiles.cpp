@@ -46,32 +46,33 @@ private:
         enterAll(visibility, memory_.opaqueShapes);
         enterAll(visibility, memory_.transparentShapes);
 
-        std::uint8_t areDone[CellsAcross];
-        std::memcpy(areDone, leftOut, sizeof areDone);
+        std::uint8_t haveOpaque[CellsAcross];
+        std::memcpy(haveOpaque, leftOut, sizeof haveOpaque);
         const bool canPaint = !wanted && frame_.eye == Eye::Only && !frame_.filter;
-        if (frame_.hasPlainFaces && colourPlainCells(samples, canPaint, areDone))
-            return;
-        TileShader<Groups>(frame_, samples, place_, visibility, memory_).shade(areDone, wanted);
+        if (!frame_.hasPlainFaces || !colourPlainCells(samples, canPaint, haveOpaque))
+            TileShader<Groups>(frame_, samples, place_, visibility, memory_)
+                .shade(leftOut, haveOpaque, wanted);
     }
 
     // True when that was all.
     bool colourPlainCells(const SampleGrid& samples, bool canPaint, std::uint8_t (&areDone)[CellsAcross])
     {
         PlainCells<Groups> cells(frame_, samples, place_, memory_);
-        unsigned all = 0xFF;
+        bool isAll = true;
         for (int row = 0; row < CellsAcross; ++row) {
             for (int column = 0; column < CellsAcross; ++column) {
                 const unsigned bit = 1u << column;
-                if (areDone[row] & bit || memory_.cells.layer[row][column])
+                if (areDone[row] & bit)
                     continue;
-                const bool isPainted = canPaint && paintCell(cells, row, column);
+                const bool hasLayers = memory_.cells.layer[row][column],
+                           isPainted = canPaint && !hasLayers && paintCell(cells, row, column),
+                           isDone = isPainted || cells.colour(row, column);
                 arePainted_[row] = static_cast<std::uint8_t>(arePainted_[row] | (isPainted ? bit : 0));
-                if (isPainted || cells.colour(row, column))
-                    areDone[row] = static_cast<std::uint8_t>(areDone[row] | bit);
+                areDone[row] = static_cast<std::uint8_t>(areDone[row] | (isDone ? bit : 0));
+                isAll &= isDone && !hasLayers;
             }
-            all &= areDone[row];
         }
-        return all == 0xFF;
+        return isAll;
     }
 
     bool paintCell(PlainCells<Groups>& cells, int row, int column) const
@@ -120,7 +121,6 @@ private:
 // Those that touch a part of the picture, both ends included. Looks at sixteen at once.
 void pickShapes(const PlacedList& shapes, int left, int bottom, int right, int top, TileMemory& memory)
 {
-    using Shorts = std::int16_t __attribute__((vector_size(32)));
     const auto load = [](const std::int16_t* from) {
         Shorts values;
         std::memcpy(&values, from, sizeof values);

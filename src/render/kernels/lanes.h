@@ -70,6 +70,9 @@ QORIN_INLINE I8 loadShorts(const std::uint16_t* from)
 
 QORIN_INLINE F8 joined(__m128 low, __m128 high) { return (F8)_mm256_set_m128(high, low); }
 
+// Of 16-bit numbers, two in a lane: the upper halves of their products.
+QORIN_INLINE I8 highProducts(I8 a, I8 b) { return (I8)_mm256_mulhi_epi16((__m256i)a, (__m256i)b); }
+
 #else
 
 struct Halves {
@@ -130,6 +133,17 @@ QORIN_INLINE F8 gather(const float* table, I8 indices)
     return values;
 }
 
+QORIN_INLINE I8 highProducts(I8 a, I8 b)
+{
+    __m128i x[2], y[2];
+    std::memcpy(x, &a, sizeof x);
+    std::memcpy(y, &b, sizeof y);
+    const __m128i both[2]{_mm_mulhi_epi16(x[0], y[0]), _mm_mulhi_epi16(x[1], y[1])};
+    I8 result;
+    std::memcpy(&result, both, sizeof result);
+    return result;
+}
+
 QORIN_INLINE I8 loadShorts(const std::uint16_t* from)
 {
     I8 values;
@@ -139,6 +153,27 @@ QORIN_INLINE I8 loadShorts(const std::uint16_t* from)
 }
 
 #endif
+
+using Shorts = std::int16_t __attribute__((vector_size(32)));
+QORIN_INLINE I8 addShorts(I8 a, I8 b) { return (I8)((Shorts)a + (Shorts)b); }
+QORIN_INLINE I8 subtractShorts(I8 a, I8 b) { return (I8)((Shorts)a - (Shorts)b); }
+
+// From each place the first four bytes, and those from the fourth one on. Reads eight.
+struct BytePairs {
+    I8 first, next;
+};
+QORIN_INLINE BytePairs loadPairs(const std::uint8_t* const (&from)[8])
+{
+    const auto two = [&](int i) {
+        const __m128 first = _mm_castsi128_ps(_mm_loadl_epi64(reinterpret_cast<const __m128i*>(from[i])));
+        return _mm_loadh_pi(first, reinterpret_cast<const __m64*>(from[i + 1]));
+    };
+    const auto lowHalves = [](__m128 a, __m128 b) { return _mm_shuffle_ps(a, b, _MM_SHUFFLE(2, 0, 2, 0)); };
+    const auto shifted = [](__m128 v) { return _mm_castsi128_ps(_mm_srli_epi64(_mm_castps_si128(v), 24)); };
+    const __m128 a = two(0), b = two(2), c = two(4), d = two(6);
+    return {(I8)joined(lowHalves(a, b), lowHalves(c, d)),
+            (I8)joined(lowHalves(shifted(a), shifted(b)), lowHalves(shifted(c), shifted(d)))};
+}
 
 // Eight records of four numbers: from each an eighth of the four vectors.
 struct Columns {

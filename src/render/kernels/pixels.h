@@ -31,36 +31,42 @@ QORIN_INLINE std::uint32_t toPixel(const FrameData& frame, float r, float g, flo
     return static_cast<std::uint32_t>(toPixels(frame, {all(r), all(g), all(b)})[0]);
 }
 
-// Pictures on plain faces are interpolated and repeat themselves. From 0 to 255.
+// Pictures on plain faces are interpolated and repeat themselves, and their places are small numbers. From 0
+// to 255.
 QORIN_INLINE Vector<F8> readTexels(const PlainFace& face, F8 u, F8 v)
 {
     const DrawnPicture::Level& picture = face.picture;
-    const auto fraction = [](F8 place) {
-        const F8 part = place - floor(place);
-        return min(max(part, all(0)), all(1));
-    };
+    const auto fraction = [](F8 place) { return place - floor(place); };
     const F8 x = fraction(u) * static_cast<float>(picture.width - 1),
              y = fraction(v) * static_cast<float>(picture.height - 1);
     const I8 column = truncate(x), row = truncate(y);
-    const F8 right = x - toFloats(column), up = y - toFloats(row);
-    I8 texels[2][2];
-    for (int lane = 0; lane < 8; ++lane) {
-        const std::uint8_t* const below =
-            picture.pixels + picture.stride * row[lane] + std::ptrdiff_t{3} * column[lane];
-        for (int i = 0; i < 2; ++i) {
-            std::uint64_t bytes;
-            std::memcpy(&bytes, below + i * picture.stride, sizeof bytes);
-            texels[i][0][lane] = static_cast<std::int32_t>(bytes);
-            texels[i][1][lane] = static_cast<std::int32_t>(bytes >> 24);
-        }
-    }
-    const auto channel = [&](int shift) {
-        const auto at = [&](int i, int j) { return toFloats((texels[i][j] >> shift) & 255); };
-        const F8 low = at(0, 0) + (at(0, 1) - at(0, 0)) * right,
-                 high = at(1, 0) + (at(1, 1) - at(1, 0)) * right;
-        return low + (high - low) * up;
+    // The way to the neighbours, as 16-bit numbers for two channels in a lane.
+    const auto wayTo = [](F8 part) {
+        const I8 way = truncate(part * 32767.0f);
+        return way | way << 16;
     };
-    return {channel(16), channel(8), channel(0)};
+    const I8 right = wayTo(x - toFloats(column)), up = wayTo(y - toFloats(row));
+    const I8 offsets = row * static_cast<std::int32_t>(picture.stride) + column * 3;
+    const std::uint8_t *low[8], *high[8];
+    for (int lane = 0; lane < 8; ++lane) {
+        low[lane] = picture.pixels + offsets[lane];
+        high[lane] = low[lane] + picture.stride;
+    }
+    const BytePairs below = loadPairs(low), above = loadPairs(high);
+    const auto blend = [](I8 from, I8 to, I8 way) {
+        const I8 half = highProducts(subtractShorts(to, from), way);
+        return addShorts(from, addShorts(half, half));
+    };
+    // Blue and red, or green alone. In 128 steps a level, which leaves room for a sign.
+    const auto channels = [&](int shift) {
+        const auto steps = [shift](I8 texels) { return (texels >> shift & 0x00FF00FF) << 7; };
+        return blend(blend(steps(below.first), steps(below.next), right),
+                     blend(steps(above.first), steps(above.next), right), up);
+    };
+    constexpr float Step = 1 / 128.0f;
+    const I8 blueAndRed = channels(0), green = channels(8);
+    return {toFloats(blueAndRed >> 16) * Step, toFloats(green & 0xFFFF) * Step,
+            toFloats(blueAndRed & 0xFFFF) * Step};
 }
 
 } // namespace qorin::QORIN_LEVEL

@@ -53,20 +53,15 @@ public:
             for (int group = 0; group < Groups; ++group)
                 store(faces + 8 * group, allInts(face));
         return visitFaces(faces, row, column, [&](const Seen& seen, int y, const I8(&lanes)[GroupsAcross]) {
-            Vector<F8> pixels;
+            const int first = y * GroupsAcross;
             if (seen.face)
-                pixels = colourAt(*seen.face, seen.run, seen.x(), seen.y(y), shineOf(seen, y));
-            for (int i = 0; i < GroupsAcross; ++i) {
-                const int group = y * GroupsAcross + i;
-                if (!bits(lanes[i]))
-                    continue;
-                const Vector<F8> colour =
-                    seen.face ? Vector<F8>{spread(pixels.x, i), spread(pixels.y, i), spread(pixels.z, i)}
-                              : colourOfShape(load(faces + 8 * group), lanes[i], seen.run,
-                                              load(samples_.x[group]) + seen.left,
-                                              load(samples_.y[group]) + seen.bottom);
-                put(firstGroup + group, lanes[i], colour);
-            }
+                return putPixels(firstGroup + first, lanes, colourOf(seen, y));
+            for (int i = 0; i < GroupsAcross; ++i)
+                if (bits(lanes[i]))
+                    put(firstGroup + first + i, lanes[i],
+                        colourOfShape(load(faces + 8 * (first + i)), lanes[i], seen.run,
+                                      load(samples_.x[first + i]) + seen.left,
+                                      load(samples_.y[first + i]) + seen.bottom));
         });
     }
 
@@ -185,12 +180,35 @@ private:
     {
         if (!seen.face->hasPicture && !seen.shine.isAny)
             return allInts(static_cast<std::int32_t>(seen.face->pixel));
-        return toPixels(frame_, colourAt(*seen.face, seen.run, seen.x(), seen.y(row), shineOf(seen, row)));
+        return toPixels(frame_, colourOf(seen, row));
     }
 
-    F8 shineOf(const Seen& seen, int row) const
+    // A row of pixels on one face.
+    Vector<F8> colourOf(const Seen& seen, int row) const
     {
-        return seen.shine.isEven ? seen.shine.at(row) : shineAt(*seen.face, seen.run, seen.x(), seen.y(row));
+        const PlainFace& face = *seen.face;
+        const F8 x = seen.x(), y = seen.y(row);
+        const Vector<F8> texels = face.hasPicture ? texelsAt(face, seen.run, x, y) : Vector<F8>{};
+        const F8 channels[3]{texels.x, texels.y, texels.z};
+        F8 light[3];
+        for (int i = 0; i < 3; ++i)
+            light[i] = face.channels[i].own + channels[i] * face.channels[i].ofTexel;
+        if (seen.shine.isAny) {
+            const F8 shine = seen.shine.isEven ? seen.shine.at(row) : shineAt(face, seen.run, x, y);
+            for (int i = 0; i < 3; ++i)
+                light[i] += (face.channels[i].shine + channels[i] * face.channels[i].ofTexelShine) * shine;
+        }
+        return {light[0], light[1], light[2]};
+    }
+
+    Vector<F8> texelsAt(const PlainFace& face, const FaceRun& run, F8 x, F8 y) const
+    {
+        const F8 depth = frame_.view.isParallel ? all(1) : 1.0f / TileVisibility<Groups>::keyAt(run, x, y);
+        const auto place = [&](const float(&plane)[3], float lowest, float highest) {
+            return clamp((plane[0] * x + (plane[1] * y + plane[2])) * depth, lowest, highest);
+        };
+        return readTexels(face, place(face.u, face.lowestU, face.highestU),
+                          place(face.v, face.lowestV, face.highestV));
     }
 
     const PlainFace& faceOf(std::int32_t number)
@@ -228,25 +246,6 @@ private:
         cell.leftStep = (shine[2] - shine[0]) / CellSize;
         cell.rightStep = (shine[3] - shine[1]) / CellSize;
         return cell;
-    }
-
-    Vector<F8> colourAt(const PlainFace& face, const FaceRun& run, F8 x, F8 y, F8 shine) const
-    {
-        const auto& [red, green, blue] = face.channels;
-        if (!face.hasPicture)
-            return {red.own + red.shine * shine, green.own + green.shine * shine,
-                    blue.own + blue.shine * shine};
-        const F8 depth = frame_.view.isParallel ? all(1) : 1.0f / TileVisibility<Groups>::keyAt(run, x, y);
-        const auto place = [&](const float(&plane)[3], float lowest, float highest) {
-            return clamp((plane[0] * x + (plane[1] * y + plane[2])) * depth, lowest, highest);
-        };
-        const Vector<F8> texels = readTexels(face, place(face.u, face.lowestU, face.highestU),
-                                             place(face.v, face.lowestV, face.highestV));
-        const auto light = [&](const PlainFace::Channel& channel, F8 texel) {
-            return channel.own + texel * channel.ofTexel +
-                   (channel.shine + texel * channel.ofTexelShine) * shine;
-        };
-        return {light(red, texels.x), light(green, texels.y), light(blue, texels.z)};
     }
 
     // The small faces of a shape are coloured together, since each has only a few samples.
@@ -292,21 +291,35 @@ private:
         return {channel(0), channel(1), channel(2)};
     }
 
-    // The pixels of a group, for each of its samples.
-    static F8 spread(F8 pixels, int group)
-    {
-        if constexpr (GroupsAcross == 1)
-            return pixels;
-        const float low = pixels[2 * group], high = pixels[2 * group + 1];
-        return F8{low, low, low, low, high, high, high, high};
-    }
-
-    void put(int group, I8 lanes, const Vector<F8>& colour)
+    void put(int group, I8 lanes, const Vector<F8>& colour) const
     {
         const F8 channels[3]{colour.x, colour.y, colour.z};
-        for (int i = 0; i < 3; ++i) {
-            float* const to = memory_.colours[i].items + 8 * group;
-            store(to, lanes ? channels[i] : load(to));
+        for (int i = 0; i < 3; ++i)
+            putChannel(i, group, lanes, channels[i]);
+    }
+    void putChannel(int channel, int group, I8 lanes, F8 light) const
+    {
+        float* const to = memory_.colours[channel].items + 8 * group;
+        store(to, lanes ? light : load(to));
+    }
+
+    // A row of pixels, each for all of its samples in these lanes.
+    void putPixels(int firstGroup, const I8 (&lanes)[GroupsAcross], const Vector<F8>& colour) const
+    {
+        if constexpr (GroupsAcross == 1) {
+            put(firstGroup, lanes[0], colour);
+        } else {
+            const F8 channels[3]{colour.x, colour.y, colour.z};
+            for (int i = 0; i < 3; ++i) {
+                const F8 v = channels[i];
+                putChannel(i, firstGroup, lanes[0], __builtin_shufflevector(v, v, 0, 0, 0, 0, 1, 1, 1, 1));
+                putChannel(i, firstGroup + 1, lanes[1],
+                           __builtin_shufflevector(v, v, 2, 2, 2, 2, 3, 3, 3, 3));
+                putChannel(i, firstGroup + 2, lanes[2],
+                           __builtin_shufflevector(v, v, 4, 4, 4, 4, 5, 5, 5, 5));
+                putChannel(i, firstGroup + 3, lanes[3],
+                           __builtin_shufflevector(v, v, 6, 6, 6, 6, 7, 7, 7, 7));
+            }
         }
     }
 

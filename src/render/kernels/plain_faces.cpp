@@ -97,6 +97,12 @@ void findEnds(const float (&values)[4], float& lowest, float& highest)
     highest -= inset;
 }
 
+// As most sides of a box do.
+bool showsOneTexel(const PlainFace& face)
+{
+    return face.lowestU == face.highestU && face.lowestV == face.highestV;
+}
+
 // False when the picture does not lie simply enough.
 bool layPicture(const FrameData& frame, const FaceRun& run, PlainFace& face)
 {
@@ -107,6 +113,16 @@ bool layPicture(const FrameData& frame, const FaceRun& run, PlainFace& face)
         u[i] = (place.x - texture.offsets[0]) * texture.inverseScales[0];
         v[i] = (place.y - texture.offsets[1]) * texture.inverseScales[1];
     }
+    findEnds(u, face.lowestU, face.highestU);
+    findEnds(v, face.lowestV, face.highestV);
+    // Also no number is a reason.
+    constexpr float Most = 1e6f;
+    if (!(face.lowestU > -Most && face.highestU < Most && face.lowestV > -Most && face.highestV < Most))
+        return false;
+    if (showsOneTexel(face)) {
+        face.picture = texture.picture.levels[0];
+        return true;
+    }
     const FaceCorners corners = findCorners(frame.view, run);
     if (!isEven(corners, u, v) || isDeep(frame.view, corners))
         return false;
@@ -115,8 +131,6 @@ bool layPicture(const FrameData& frame, const FaceRun& run, PlainFace& face)
     const CornerPlanes planes(frame.view, run, corners.isTriangle);
     planes.find(u, face.u);
     planes.find(v, face.v);
-    findEnds(u, face.lowestU, face.highestU);
-    findEnds(v, face.lowestV, face.highestV);
     return true;
 }
 
@@ -192,8 +206,7 @@ PlainFace describeFace(const FrameData& frame, const TilePlace& tile, const Face
                             (colour * surface.shineOfSurface + surface.shine[i]) * factor,
                             ofTexel * surface.shineOfSurface * factor};
     }
-    // Many faces show a single texel.
-    if (face.hasPicture && face.lowestU == face.highestU && face.lowestV == face.highestV) {
+    if (face.hasPicture && showsOneTexel(face)) {
         const Vector<F8> texel = readTexels(face, all(face.lowestU), all(face.lowestV));
         const float texels[3]{texel.x[0], texel.y[0], texel.z[0]};
         for (int i = 0; i < 3; ++i) {

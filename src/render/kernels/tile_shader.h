@@ -1,4 +1,4 @@
-// Colours the samples of a tile: sorts them by the shape that they show, shades each shape's in blocks, and
+// Colours the samples of a tile: sorts them by the face that they show, shades each shape's in blocks, and
 // puts transparent layers over what lies behind them.
 #pragma once
 
@@ -24,18 +24,20 @@ public:
     {
     }
 
-    // Afterwards the first TileSamples colours of the memory are those of the tile's samples. Some cells have
-    // theirs already: a bit for each of a row. Only some pixels of the others may be wanted; null stands for
-    // all.
-    void shade(const std::uint8_t (&areDone)[CellsAcross], const TilePixels* wanted)
+    // Afterwards the first TileSamples colours of the memory are those of the tile's samples. A bit for each
+    // cell of a row says which are left out, and which have all colours but those of transparent faces. Only
+    // some pixels of the others may be wanted; null stands for all.
+    void shade(const std::uint8_t (&leftOut)[CellsAcross], const std::uint8_t (&haveOpaque)[CellsAcross],
+               const TilePixels* wanted)
     {
         wanted_ = wanted;
         begin();
         for (int row = 0; row < CellsAcross; ++row) {
             for (int column = 0; column < CellsAcross; ++column) {
-                if (areDone[row] >> column & 1)
+                if (leftOut[row] >> column & 1)
                     continue;
-                addOpaque(row, column);
+                if (!(haveOpaque[row] >> column & 1))
+                    addOpaque(row, column);
                 if (memory_.cells.layer[row][column])
                     addLayers(row, column);
             }
@@ -43,7 +45,8 @@ public:
         sortEntries();
         const SampleEntry* entry = memory_.sortedEntries.items;
         for (std::uint32_t shape = 0; shape < memory_.shapeCount; ++shape) {
-            const SampleEntry* const end = memory_.sortedEntries.items + memory_.shapeEnds.items[shape];
+            const std::uint32_t lastRun = memory_.firstRuns.items[shape + 1] - 1;
+            const SampleEntry* const end = memory_.sortedEntries.items + memory_.faceEnds.items[lastRun];
             while (entry != end)
                 entry = shadeBlock(entry, end);
         }
@@ -65,9 +68,9 @@ private:
             setSize(memory_.colours[channel], TileSamples);
             setSize(memory_.transmissions[channel], TileSamples);
         }
-        setSize(memory_.shapeEnds, memory_.shapeCount + 1);
-        for (std::uint32_t i = 0; i < memory_.shapeEnds.count; ++i)
-            memory_.shapeEnds.items[i] = 0;
+        setSize(memory_.faceEnds, memory_.runs.count);
+        for (std::uint32_t i = 0; i < memory_.faceEnds.count; ++i)
+            memory_.faceEnds.items[i] = 0;
         memory_.entries.count = memory_.blendedLayers.count = 0;
     }
 
@@ -83,7 +86,7 @@ private:
     void addEntry(std::int32_t place, std::int32_t sample, std::int32_t face)
     {
         memory_.entries.items[memory_.entries.count++] = {place, sample, face};
-        ++memory_.shapeEnds.items[memory_.runs.items[face].shapeNumber];
+        ++memory_.faceEnds.items[face];
     }
 
     void addOpaque(int row, int column)
@@ -176,19 +179,20 @@ private:
         return (allInts(static_cast<std::int32_t>(samples)) & Bits) != 0;
     }
 
+    // By face, so that each is looked at once. The faces of a shape follow one another.
     void sortEntries()
     {
         setSize(memory_.sortedEntries, memory_.entries.count);
-        std::uint32_t* const ends = memory_.shapeEnds.items;
+        std::uint32_t* const ends = memory_.faceEnds.items;
         std::uint32_t start = 0;
-        for (std::uint32_t shape = 0; shape < memory_.shapeCount; ++shape) {
-            const std::uint32_t count = ends[shape];
-            ends[shape] = start;
+        for (std::uint32_t face = 0; face < memory_.faceEnds.count; ++face) {
+            const std::uint32_t count = ends[face];
+            ends[face] = start;
             start += count;
         }
         for (std::uint32_t i = 0; i < memory_.entries.count; ++i) {
             const SampleEntry& entry = memory_.entries.items[i];
-            memory_.sortedEntries.items[ends[memory_.runs.items[entry.face].shapeNumber]++] = entry;
+            memory_.sortedEntries.items[ends[entry.face]++] = entry;
         }
     }
 

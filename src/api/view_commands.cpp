@@ -1,0 +1,75 @@
+// The class "View".
+#include "api/command_classes.h"
+#include "api/commands.h"
+#include "view/i_qorin_view.h"
+#include "view/view_settings.h"
+
+namespace qorin {
+
+namespace {
+
+const as::Choice<bool> axesStyles = {{"None", false}, {"Reference", true}};
+const as::Choice<bool> selectionStyles = {{"None", false}, {"Highlight", true}};
+
+std::optional<SelectionTint> parseTint(Call& call)
+{
+    const std::optional<Vect3> colour = as::vector3.parse(call);
+    const std::optional<float> amount =
+        colour && expectComma(call) ? as::real.parse(call) : std::optional<float>();
+    return amount ? std::optional(SelectionTint{{colour->x, colour->y, colour->z}, *amount}) : std::nullopt;
+}
+
+// Older hosts expect no more than the colour as an answer.
+const ValueType<SelectionTint> tint = {
+    "red,green,blue,amount", parseTint, [](const SelectionTint& value) {
+        return as::vector3.format({value.colour[0], value.colour[1], value.colour[2]});
+    }};
+
+// One of the settings as it is.
+template <class Type, class Value>
+auto setting(const char* word, const Type& type, Value ViewSettings::*value, const char* sentence)
+{
+    return property(
+        word, type, value, [value](ViewSettings& settings, const Value& taken) { settings.*value = taken; },
+        sentence);
+}
+
+auto symbolSwitch(const char* word, const auto& type, bool ShownSymbols::*symbol, const char* sentence)
+{
+    return property(
+        word, type, [symbol](const ViewSettings& settings) { return settings.symbols.*symbol; },
+        [symbol](ViewSettings& settings, bool on) { settings.symbols.*symbol = on; }, sentence);
+}
+
+} // namespace
+
+const CommandClass& viewCommands()
+{
+    static const CommandClass commands = ClassCommands<ViewSettings>(
+        "View", [](Call& call) { return &call.player.getView().getSettings(); },
+        {
+            symbolSwitch("AxesStyle", axesStyles, &ShownSymbols::axes,
+                         "Reference shows where the axes of the scene point, or those of the current "
+                         "instance: x is red, y green and z blue."),
+            setting("LightsVisible", as::boolean, &ViewSettings::showsLights,
+                    "1 shows the meshes of objects that are lights."),
+            setting("SelectionStyle", selectionStyles, &ViewSettings::highlightsCurrent,
+                    "Whether the current instance is highlighted while the user works on it. Selected ones "
+                    "always are."),
+            setting("SelectionTint", tint, &ViewSettings::highlight,
+                    "The colour of what is highlighted, and how much of it there is, from 0 to 1. It answers "
+                    "the colour alone."),
+            symbolSwitch("ParentHooksVisible", as::boolean, &ShownSymbols::parentHooks,
+                         "1 shows the points of the object in the window on which others can hang. Of all "
+                         "such symbols, the current one of its kind is highlighted."),
+            symbolSwitch("ChildHooksVisible", as::boolean, &ShownSymbols::childHooks,
+                         "The same for those by which it can hang on another object. They have feathers."),
+            symbolSwitch("HotSpotsVisible", as::boolean, &ShownSymbols::hotSpots,
+                         "The same for its hot spots, as balls."),
+            symbolSwitch("HotSegmentsVisible", as::boolean, &ShownSymbols::hotSegments,
+                         "The same for its hot segments, as bars."),
+        });
+    return commands;
+}
+
+} // namespace qorin

@@ -1,0 +1,28 @@
+#include "view/render_context.h"
+
+#include "render/render_options.h"
+#include "scene/background.h"
+#include "scene/qor_color.h"
+#include "view/visu_params_x.h"
+
+namespace qorin {
+
+SceneState RenderContext::getState() const
+{
+    return {universe.getChangeId(),
+            camera.getObject(),
+            {camera.getCurrentSO(), camera.currentParentHook.get(), camera.currentChildHook.get(),
+             camera.currentHotSpot.get(), camera.currentHotSegment.get()},
+            highlighted,
+            camera.getShading(),
+            options.getChangeCount(),
+            settings};
+}
+
+Vect3 RenderContext::getBackground() const
+{
+    const QorColor* const color = universe.background.getColor();
+    return color ? color->getRGB() : settings.background;
+}
+
+} // namespace qorin

@@ -1,0 +1,73 @@
+#include "view/view_panorama.h"
+
+#include "pictures/true_picture.h"
+#include "platform/cursor.h"
+#include "render/panorama.h"
+#include "scene/background.h"
+#include "view/scene_painter.h"
+#include "view/visu_params_x.h"
+
+namespace qorin {
+
+namespace {
+
+// A panorama has no depth for two eyes, and no plane at which things are cut away. A scene that brings one of
+// its own as a background would have it twice.
+bool canHavePanorama(const RenderContext& context)
+{
+    const VisuParamsX& camera = context.camera;
+    return camera.getObject() && camera.getShading() != Shading::Wireframe && camera.hasPerspective() &&
+           !camera.hasFrontClip() && camera.getStereoMode() == VisuParamsX::CentreEye &&
+           context.universe.background.getStyle() != QorBackgroundSettings::CubeMap;
+}
+
+} // namespace
+
+ViewPanorama::ViewPanorama() = default;
+ViewPanorama::~ViewPanorama() = default;
+
+bool ViewPanorama::update(const RenderContext& context, PictureSize view)
+{
+    if (!canHavePanorama(context)) {
+        drop();
+        return false;
+    }
+    const Subject subject{context.getState(), context.camera.getPosition()};
+    if (subject_ != subject) {
+        drop();
+        subject_ = subject;
+        return true;
+    }
+    if (!isTried_)
+        make(context, view);
+    return false;
+}
+
+void ViewPanorama::make(const RenderContext& context, PictureSize view)
+{
+    drop();
+    if (!canHavePanorama(context))
+        return;
+    subject_ = {context.getState(), context.camera.getPosition()};
+    isTried_ = true;
+    const AutoWaitCursor cursor;
+    picture_ =
+        ScenePainter().drawPanorama(context, choosePanoramaSize(view, context.camera.getFocalLength()));
+}
+
+void ViewPanorama::drop()
+{
+    subject_.reset();
+    isTried_ = false;
+    picture_.reset();
+}
+
+void ViewPanorama::stamp(const QorUniverse& universe)
+{
+    if (picture_)
+        subject_->scene.universe = universe.getChangeId();
+}
+
+bool ViewPanorama::save(std::string_view path) const { return picture_ && savePanorama(*picture_, path); }
+
+} // namespace qorin

@@ -1,0 +1,31 @@
+// What a view shows besides the scene, and how. A view keeps one of these; the statements of the class "View"
+// set it, and every picture of the view follows it.
+#pragma once
+
+#include "core/vect_math.h"
+#include "render/frame_data.h"
+
+namespace qorin {
+
+// The symbols that stand in the scene: see scene_symbols.h.
+struct ShownSymbols {
+    bool axes = false;
+    bool parentHooks = false, childHooks = false;
+    bool hotSpots = false, hotSegments = false;
+    bool operator==(const ShownSymbols&) const = default;
+};
+
+struct ViewSettings {
+    ShownSymbols symbols;
+    bool showsLights = false; // the objects that stand for lights
+
+    // The current instance, while a tool works on it. Selected ones are highlighted anyway.
+    bool highlightsCurrent = true;
+    SelectionTint highlight;
+
+    Vect3 background{1, 1, 1}; // of scenes that have no colour behind them
+
+    bool operator==(const ViewSettings&) const = default;
+};
+
+} // namespace qorin

@@ -1,0 +1,25 @@
+// A pane without a desktop, which remembers what it was to show.
+#pragma once
+
+#include "platform/pane.h"
+
+namespace qorin {
+
+class Screen final : public Pane {
+public:
+    void setListener(PaneListener*) override {}
+    void setVisible(bool) override {}
+    bool isVisible() const override { return true; }
+    void setFocus() override {}
+    PictureSize getPixelSize() const override { return size; }
+    void showPicture(std::shared_ptr<const Picture24> shown) override { picture = std::move(shown); }
+    void paintNow() override {}
+    void setBackground(Color24) override {}
+    void setFigures(std::vector<Figure>) override {}
+    void setCursor(Cursor) override {}
+
+    PictureSize size{40, 30};
+    std::shared_ptr<const Picture24> picture;
+};
+
+} // namespace qorin
