@@ -2,12 +2,14 @@
 
 #include "tools/camera_moves.h"
 #include "tools/camera_turns.h"
+#include "tools/fly.h"
 #include "tools/instance_changes.h"
 #include "tools/instance_move.h"
 #include "tools/magnify.h"
 #include "tools/orbit.h"
 #include "tools/pan.h"
 #include "tools/pick_tools.h"
+#include "tools/walk.h"
 
 #include <algorithm>
 
@@ -33,9 +35,9 @@ constexpr ToolEntry Tools[] = {
     {"SmartPerspective", "CameraSmartPerspective", FocalLength | CameraPosition},
     {"ObsFrontMove", "CameraFrontalMove", CameraPosition,
         cameraTool<Unit::SceneSize, moveCameraAlong<true, true, false>, bringToMiddle<true, true>>},
-    {"ObsWalk", "CameraWalk", CameraPlace},
-    {"ObsFreeWalk", "CameraFreeWalk", CameraPlace},
-    {"ObsFly", "CameraFly", CameraPlace},
+    {"ObsWalk", "CameraWalk", CameraPlace, makeWalk},
+    {"ObsFreeWalk", "CameraFreeWalk", CameraPlace, makeFreeWalk},
+    {"ObsFly", "CameraFly", CameraPlace, makeFly},
     {"ObsHorizPlaneMove", "CameraPlaneMove", CameraPosition,
         cameraTool<Unit::SceneSize, moveCameraAlong<true, false, true>, goHalfway>, PerspectiveOnly},
     {"ObsHorizontalMove", "CameraHorizontalMove", CameraPosition,
