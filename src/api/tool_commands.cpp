@@ -5,6 +5,8 @@
 #include "view/i_qorin_view.h"
 #include "view/view_input.h"
 
+#include <algorithm>
+
 namespace qorin {
 
 namespace {
@@ -67,6 +69,7 @@ const as::Choice<OrbitMode> orbitModes = {
 
 constexpr Range OrbitCenters{-1e13f, 1e13f}; // each coordinate
 constexpr Range WalkLengths{0, 1e12f};
+constexpr Range NaturalMoveDistances{1e-9f, 1e9f};
 
 } // namespace
 
@@ -105,6 +108,13 @@ const CommandClass& toolsPreferencesCommands()
                 [](S& settings, float speed) { settings.maxWalkSpeed = WalkLengths.clamp(speed); },
                 "How far the tools CameraWalk and CameraFreeWalk go in a millisecond at most. 0 suits the "
                 "size of the scene."),
+            property(
+                "NaturalMoveFBRange", as::vector2, &S::naturalMoveRange,
+                [](S& settings, Vect2 range) {
+                    const float near = NaturalMoveDistances.clamp(range.x);
+                    settings.naturalMoveRange = {near, std::max(near, NaturalMoveDistances.clamp(range.y))};
+                },
+                "How near the tool CameraNaturalMove comes to its target, and how far it goes back."),
             property(
                 "OrbitCenter", as::vector3, &S::orbitCenter,
                 [](S& settings, const Vect3& point) {

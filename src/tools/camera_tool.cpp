@@ -19,9 +19,11 @@ bool CameraDrag::isOver(IQorinView& view) const { return view.getVisuParams().ge
 
 void CameraDrag::travel(IQorinView& view, Vect2& way)
 {
+    if (isOver(view))
+        return;
     VisuParamsX& camera = view.getVisuParams();
-    if (!isOver(view))
-        moveCamera(camera, [&] { move(camera, start_, way); });
+    way = limit(way);
+    moveCamera(camera, [&] { move(camera, start_, way); });
 }
 
 void CameraDrag::putBack(IQorinView& view)

@@ -6,9 +6,11 @@
 #include "tools/instance_changes.h"
 #include "tools/instance_move.h"
 #include "tools/magnify.h"
+#include "tools/natural_move.h"
 #include "tools/orbit.h"
 #include "tools/pan.h"
 #include "tools/pick_tools.h"
+#include "tools/smart_perspective.h"
 #include "tools/walk.h"
 
 #include <algorithm>
@@ -30,9 +32,9 @@ constexpr int CameraPlace = CameraOrientation | CameraPosition;
 constexpr ToolEntry Tools[] = {
     {"ObsMove", "CameraMove", CameraPosition,
         cameraTool<Unit::SceneSize, moveCameraAlong<false, false, true>, goHalfway>, PerspectiveOnly},
-    {"ObsNaturalMove", "CameraNaturalMove", CameraPosition},
+    {"ObsNaturalMove", "CameraNaturalMove", CameraPosition, makeNaturalMove},
     {"ObsPan", "CameraPan", CameraPosition, makePan},
-    {"SmartPerspective", "CameraSmartPerspective", FocalLength | CameraPosition},
+    {"SmartPerspective", "CameraSmartPerspective", FocalLength | CameraPosition, makeSmartPerspective},
     {"ObsFrontMove", "CameraFrontalMove", CameraPosition,
         cameraTool<Unit::SceneSize, moveCameraAlong<true, true, false>, bringToMiddle<true, true>>},
     {"ObsWalk", "CameraWalk", CameraPlace, makeWalk},

@@ -160,6 +160,87 @@ TEST_F(CameraToolsTest, CarryAlongWhatIsPressedOn)
     EXPECT_EQ(camera.getPosition(), (Vect3{-10, 0, 0}));
 }
 
+TEST_F(CameraToolsTest, GoNaturallyTowardsWhatIsPressedOn)
+{
+    instance.setPosition({0, 2, 1});
+    // On its face, which is at x = 1.
+    const Vect2 offset = Vect2{2, 1} * (camera.scaledFocalLength(400) / 9);
+    const PixelPoint onFace{200 + static_cast<int>(offset.x), 150 - static_cast<int>(offset.y)};
+    const struct {
+        const char* what;
+        PixelPoint press;
+        int up;
+        Vect2 range;
+        Vect3 position;
+    } cases[] = {
+        {"to before it", onFace, 2000, {3, 100}, {4, 2, 1}},
+        {"not sideways", onFace, 2000, {8.9f, 100}, {9.6f, 0.08f, 0.04f}},
+        {"not back to where it should have stayed", onFace, 2000, {9.9f, 100}, {10, 0, 0}},
+        {"no leap to a far target", onFace, 6, {1, 2}, {9.88f, 0.03f, 0.015f}},
+        {"to the middle of all", {5, 5}, 2000, {3, 100}, {0, 0, 0}},
+        {"ahead where nothing is deep enough", {5, 5}, 2000, {30, 100}, {-20, 0, 0}},
+        {"back from the middle", onFace, -2000, {3, 100}, {100, 0, 0}},
+    };
+    for (const auto& c : cases) {
+        player.settings.naturalMoveRange = c.range;
+        choose("ObsNaturalMove");
+        press(c.press);
+        move({c.press.x, c.press.y - c.up});
+        tick();
+        EXPECT_TRUE(vectorsNear(camera.getPosition(), c.position, 0.05f))
+            << c.what << ": " << vector3ToText(camera.getPosition());
+        pressKey(key::Escape);
+        release(c.press);
+    }
+
+    camera.setPerspective(false);
+    const auto expectAfter = [&](float scale, int up, float newScale, const Vect3& position) {
+        camera.setScale(scale);
+        press({200 + static_cast<int>(2 * scale), 151 - static_cast<int>(scale)});
+        move({200, 149 - up});
+        tick();
+        EXPECT_NEAR(camera.getScale(), newScale, 1e-5f);
+        EXPECT_TRUE(vectorsNear(camera.getPosition(), position, 0.5f / scale))
+            << vector3ToText(camera.getPosition());
+        pressKey(key::Escape);
+        release({200, 149});
+    };
+    expectAfter(5, 2000, 10, {10, 2, 1});
+    expectAfter(5, -2000, 0.1f, {10, 0, 0});
+    expectAfter(40, 2000, 40, {10, 0, 0});
+}
+
+TEST_F(CameraToolsTest, ChangeThePerspectiveAndKeepTheSize)
+{
+    choose("SmartPerspective");
+    const struct {
+        PixelPoint press;
+        float target; // its x
+        int way;
+        float focalLength;
+    } cases[] = {
+        {Middle, 1, 200, 731.077f}, {Middle, 1, -50, 280.975f}, {{5, 5}, 0, 200, 731.077f},
+        {Middle, 1, 0, 350},        {Middle, 1, 3000, 2500},    {Middle, 1, -3000, 125},
+    };
+    for (const auto& c : cases) {
+        press(c.press);
+        move({c.press.x + 10, c.press.y}); // which begins the drag
+        move({c.press.x + c.way / 2, c.press.y - (c.way - c.way / 2)});
+        tick();
+        const float focalLength = camera.getFocalLength(), factor = focalLength / 350;
+        EXPECT_NEAR(focalLength, c.focalLength, 0.001f);
+        expectNear((camera.getPosition() - Vect3{c.target, 0, 0}) / factor, {10 - c.target, 0, 0},
+                   "Distance");
+        pressKey(key::Escape);
+        release(c.press);
+        EXPECT_EQ(camera.getFocalLength(), 350);
+    }
+    camera.setPerspective(false);
+    player.heard.clear();
+    drag(Middle, {300, 149});
+    EXPECT_TRUE(player.heard.empty());
+}
+
 TEST_F(CameraToolsTest, MagnifyAFrame)
 {
     const auto scaleAfter = [&](PixelPoint from, PixelPoint to) {
