@@ -10,7 +10,11 @@ namespace qorin {
 class Approach {
 public:
     // Of the camera from the point: now, and at the most.
-    Approach(float distance, float farthest) : farthest_(farthest), end_(Way * growthPart(distance / farthest)) {}
+    Approach(float distance, float farthest)
+        : farthest_(farthest),
+          end_(Way * growthPart(distance / farthest))
+    {
+    }
 
     // In pixels since the press.
     float limit(float way) const { return std::clamp(way, end_ - Way, end_); }

@@ -2,6 +2,8 @@
 
 #include "tools/camera_moves.h"
 #include "tools/camera_turns.h"
+#include "tools/clip_plane.h"
+#include "tools/eyes_separation.h"
 #include "tools/fly.h"
 #include "tools/instance_changes.h"
 #include "tools/instance_move.h"
@@ -57,8 +59,8 @@ constexpr ToolEntry Tools[] = {
     {"ObsTilt", "CameraRoll", CameraOrientation, cameraTool<Unit::Radians, rollCamera, levelCamera>},
     {"FocalDist", "CameraZoom", FocalLength, cameraTool<Unit::Exponents, zoom>},
     {"OrthoZoom", "CameraMagnify", Scale, makeMagnify, ParallelOnly},
-    {"ClipPlane", "CameraClip", ClipDistance},
-    {"EyesSeparationActivity", "CameraStereoStrength", EyesSeparation},
+    {"ClipPlane", "CameraClip", ClipDistance, makeClipPlane},
+    {"EyesSeparationActivity", "CameraStereoStrength", EyesSeparation, makeEyesSeparation},
     {"PickingActivity", "PickPoint", 0, makePickPoint},
     {"PickObjectActivity", "PickObject", 0, makePickObject},
     {"OrthoMeasure", "Measure", 0, nullptr, ParallelOnly},

@@ -1,6 +1,7 @@
 #include "core/angles.h"
 #include "tests/tools/tool_test.h"
 #include "tools/tool_table.h"
+#include "tools/under_pointer.h"
 
 #include <cmath>
 
@@ -239,6 +240,48 @@ TEST_F(CameraToolsTest, ChangeThePerspectiveAndKeepTheSize)
     player.heard.clear();
     drag(Middle, {300, 149});
     EXPECT_TRUE(player.heard.empty());
+}
+
+TEST_F(CameraToolsTest, CutAwayWhatIsInFront)
+{
+    SO& behind = *scene.createSO(&box);
+    behind.setPosition({-5, 0, 0});
+    choose("ClipPlane");
+    click({5, 5});
+    EXPECT_FALSE(camera.hasFrontClip());
+    EXPECT_EQ(player.heard, std::vector<Str>{"ToolClickStarting"});
+    click(Middle);
+    EXPECT_TRUE(camera.hasFrontClip());
+    const auto isSeen = [&](const SO& wanted) {
+        const std::optional<Pick> pick = pickUnder(player.view, Middle);
+        return pick && pick->instance == &wanted;
+    };
+    EXPECT_TRUE(isSeen(behind));
+
+    const float distance = camera.getClipDistance();
+    drag(Middle, {Middle.x + 70, Middle.y + 40});
+    EXPECT_FLOAT_EQ(camera.getClipDistance(), distance * std::exp(-0.2f));
+    EXPECT_TRUE(isSeen(instance));
+    camera.setClipDistance(0);
+    drag(Middle, {Middle.x, Middle.y - 100});
+    EXPECT_FLOAT_EQ(camera.getClipDistance(), 1e-6f * std::exp(0.5f));
+}
+
+TEST_F(CameraToolsTest, SetTheDistanceOfTheEyes)
+{
+    choose("EyesSeparationActivity");
+    press(Middle);
+    const auto after = [&](int right, int up) {
+        move({Middle.x + right, Middle.y - up});
+        tick();
+        return camera.getEyesSeparation();
+    };
+    EXPECT_FLOAT_EQ(after(100, 50), 0.05f);
+    EXPECT_FLOAT_EQ(after(1000, 50), 0.2f);
+    EXPECT_FLOAT_EQ(after(900, 50), 0.18f); // at once
+    release({Middle.x + 900, Middle.y - 50});
+    click(Middle);
+    EXPECT_FLOAT_EQ(camera.getEyesSeparation(), 0.02f);
 }
 
 TEST_F(CameraToolsTest, MagnifyAFrame)
