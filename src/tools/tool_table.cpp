@@ -8,6 +8,7 @@
 #include "tools/instance_changes.h"
 #include "tools/instance_move.h"
 #include "tools/magnify.h"
+#include "tools/measure.h"
 #include "tools/natural_move.h"
 #include "tools/orbit.h"
 #include "tools/pan.h"
@@ -63,7 +64,7 @@ constexpr ToolEntry Tools[] = {
     {"EyesSeparationActivity", "CameraStereoStrength", EyesSeparation, makeEyesSeparation},
     {"PickingActivity", "PickPoint", 0, makePickPoint},
     {"PickObjectActivity", "PickObject", 0, makePickObject},
-    {"OrthoMeasure", "Measure", 0, nullptr, ParallelOnly},
+    {"OrthoMeasure", "Measure", 0, makeMeasure, ParallelOnly},
     {"SOMoveXY", "InstanceHorizontalPlaneMove", InstancePosition, instanceMove<0, 1>, Any, OnInstance},
     {"SOMoveYZ", "InstanceFrontalPlaneMove", InstancePosition, instanceMove<1, 2>, Any, OnInstance},
     {"SOMoveX", "InstanceDepthMove", InstancePosition, instanceMove<0>, Any, OnInstance},

@@ -100,6 +100,9 @@ TEST_F(CameraToolsTest, GoToWhatIsClickedOn)
     choose("ObsFrontMove");
     click({260, 111});
     EXPECT_EQ(camera.getPosition(), (Vect3{10, 3, 2}));
+    camera.setViewWidth(1000); // a pixel shows twice as much
+    click({260, 111});
+    EXPECT_EQ(camera.getPosition(), (Vect3{10, 9, 6}));
 }
 
 TEST_F(CameraToolsTest, KeepTheCentreOfAnOrbitInItsPlace)
@@ -308,6 +311,27 @@ TEST_F(CameraToolsTest, MagnifyAFrame)
     devices.keys.insert(key::Shift);
     click({10, 10});
     EXPECT_FLOAT_EQ(camera.getScale(), 10);
+}
+
+TEST_F(CameraToolsTest, MeasureALine)
+{
+    camera.setPerspective(false);
+    choose("OrthoMeasure");
+    const auto measured = [&](float scale, float viewWidth) {
+        camera.setScale(scale);
+        camera.setViewWidth(viewWidth);
+        press({100, 100});
+        move({130, 140});
+        tick();
+        const Str text = player.pane->figures.back().text;
+        EXPECT_EQ(player.pane->figures.front().to, (PixelPoint{130, 140}));
+        release({130, 140});
+        EXPECT_TRUE(player.pane->figures.empty());
+        return text;
+    };
+    EXPECT_EQ(measured(1, 500), "50.000 mm");
+    EXPECT_EQ(measured(0.02f, 500), "2.500 m");
+    EXPECT_EQ(measured(1, 1000), "100.000 mm");
 }
 
 TEST_F(CameraToolsTest, GoOnBeyondTheScreen)
