@@ -49,7 +49,7 @@ private:
 class InstanceTool : public Activity {
 public:
     bool takesClicks() const final { return true; }
-    bool click(IQorinView& view, PixelPoint point) final;
+    bool click(IQorinView& view, PixelPoint point) override;
     std::unique_ptr<Drag> beginDrag(IQorinView& view, PixelPoint press) final;
 
 private:

@@ -8,6 +8,7 @@
 #include "tools/orbit.h"
 #include "tools/pan.h"
 #include "tools/pick_tools.h"
+#include "tools/single_axis.h"
 
 #include <algorithm>
 
@@ -63,7 +64,7 @@ constexpr ToolEntry Tools[] = {
     {"SOMoveX", "InstanceDepthMove", InstancePosition, instanceMove<0>, Any, OnInstance},
     {"SOMoveY", "InstanceHorizontalMove", InstancePosition, instanceMove<1>, Any, OnInstance},
     {"SOMoveZ", "InstanceVerticalMove", InstancePosition, instanceMove<2>, Any, OnInstance},
-    {"SOMove1Axis", "InstanceMoveSingleAxis", InstancePosition, nullptr, Any, OnInstance},
+    {"SOMove1Axis", "InstanceMoveSingleAxis", InstancePosition, makeSingleAxisMove, Any, OnInstance},
     {"SODragAndDrop", "InstanceDragDrop", 0, nullptr, Any, OnInstance},
     {"SOTurn", "InstanceHorizontalRotate", InstanceOrientation,
         instanceTool<Unit::Radians, turnInstance<true, false>>, Any, OnInstance},
@@ -71,7 +72,7 @@ constexpr ToolEntry Tools[] = {
         instanceTool<Unit::Radians, turnInstance<false, true>>, Any, OnInstance},
     {"SOTurn2Axes", "InstanceRotate", InstanceOrientation,
         instanceTool<Unit::Radians, turnInstance<true, true>>, Any, OnInstance},
-    {"SOSpin", "InstanceRotateSingleAxis", InstanceOrientation, nullptr, Any, OnInstance},
+    {"SOSpin", "InstanceRotateSingleAxis", InstanceOrientation, makeSpin, Any, OnInstance},
     {"SOSize", "InstanceSizing", InstanceSize, instanceTool<Unit::Exponents, resizeInstance>, Any, OnInstance},
     {"SOAimAt", "InstanceAimAt", InstanceOrientation, nullptr, Any, OnInstance},
     {"CreateParentHookActivity", "ParentHookCreate"},

@@ -1,7 +1,9 @@
 #include "scene/qor_animation.h"
 #include "scene/qor_material.h"
+#include "scene/rotation.h"
 #include "tests/tools/tool_test.h"
 #include "tools/instance_move.h"
+#include "view/view_settings.h"
 
 #include <gmock/gmock.h>
 
@@ -87,6 +89,58 @@ TEST_F(InstanceToolsTest, TurnAndResize)
         EXPECT_EQ(instance.getOrientation(), (Vect3{0.2f, 0.1f, 0.4f})) << c.tool;
         EXPECT_EQ(instance.getSize(), 1) << c.tool;
     }
+}
+
+TEST_F(InstanceToolsTest, MoveAlongAndTurnAboutAnAxisOfTheInstance)
+{
+    camera.setPerspective(false);
+    camera.setScale(25);
+    instance.setOrientation({0.3f, 0.2f, 0.1f});
+    const Mat3 axes = eulerToFrameMatrix(instance.getOrientation());
+    for (int axis = 0; axis < 3; ++axis) {
+        player.view.getInput().setAxis(axis);
+        choose("SOMove1Axis");
+        press(Middle);
+        move({Middle.x + 10, Middle.y - 20});
+        tick();
+        EXPECT_NEAR(length(cross(instance.getPosition(), axes[axis])), 0, 1e-5f) << axis;
+        EXPECT_NEAR(dot(look(), look()), dot(look(), {10, 20}), 0.01f) << axis; // as near as it can come
+        EXPECT_GT(length(look()), 5) << axis;
+        pressKey(key::Escape);
+        release(Middle);
+
+        choose("SOSpin");
+        press(Middle);
+        move({Middle.x + 40, Middle.y - 50});
+        tick();
+        const Mat3 turned = eulerToFrameMatrix(instance.getOrientation());
+        const int next = (axis + 1) % 3, last = (axis + 2) % 3;
+        EXPECT_TRUE(vectorsNear(turned[axis], axes[axis], 1e-5f)) << axis;
+        EXPECT_TRUE(
+            vectorsNear(turned[next], axes[next] * std::cos(0.3f) + axes[last] * std::sin(0.3f), 1e-5f))
+            << axis;
+        pressKey(key::Escape);
+        release(Middle);
+    }
+}
+
+TEST_F(InstanceToolsTest, ChooseTheAxisThatIsClickedOn)
+{
+    // Seen from the front, y points to the right and z up. Both end within the box: a click beside it selects
+    // nothing.
+    choose("SOMove1Axis");
+    click({Middle.x + 20, Middle.y});
+    EXPECT_EQ(player.view.getInput().getAxis(), 0); // the axes are not shown
+    player.view.getSettings().symbols.axes = true;
+    click({Middle.x + 20, Middle.y + 3});
+    EXPECT_EQ(player.view.getInput().getAxis(), 1);
+    click({5, 5});
+    EXPECT_EQ(player.view.getInput().getAxis(), 1);
+    choose("SOSpin");
+    click({Middle.x - 3, Middle.y - 20});
+    EXPECT_EQ(player.view.getInput().getAxis(), 2);
+    click({Middle.x - 20, Middle.y + 20}); // away from all: nearest to the origin, where the first one wins
+    EXPECT_EQ(player.view.getInput().getAxis(), 0);
 }
 
 TEST_F(InstanceToolsTest, MoveAlongTheHookThatTheInstanceHangsOn)
