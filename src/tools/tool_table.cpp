@@ -1,5 +1,6 @@
 #include "tools/tool_table.h"
 
+#include "tools/aim.h"
 #include "tools/camera_moves.h"
 #include "tools/camera_turns.h"
 #include "tools/instance_changes.h"
@@ -74,7 +75,7 @@ constexpr ToolEntry Tools[] = {
         instanceTool<Unit::Radians, turnInstance<true, true>>, Any, OnInstance},
     {"SOSpin", "InstanceRotateSingleAxis", InstanceOrientation, makeSpin, Any, OnInstance},
     {"SOSize", "InstanceSizing", InstanceSize, instanceTool<Unit::Exponents, resizeInstance>, Any, OnInstance},
-    {"SOAimAt", "InstanceAimAt", InstanceOrientation, nullptr, Any, OnInstance},
+    {"SOAimAt", "InstanceAimAt", InstanceOrientation, makeAim, Any, OnInstance},
     {"CreateParentHookActivity", "ParentHookCreate"},
     {"WorkLightingSaturation", "WorkLightingSaturation"},
     {"WorkLightingOrbitLight", "WorkLightOrbit"},

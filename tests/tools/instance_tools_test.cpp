@@ -1,8 +1,10 @@
+#include "core/rounding.h"
 #include "scene/qor_animation.h"
 #include "scene/qor_material.h"
 #include "scene/rotation.h"
 #include "tests/tools/tool_test.h"
 #include "tools/instance_move.h"
+#include "tools/picture_of.h"
 #include "view/view_settings.h"
 
 #include <gmock/gmock.h>
@@ -20,6 +22,13 @@ protected:
         const Vect3 seen = instance.getAbsolutePosition() * camera.viewTransform();
         return Vect2{seen.x, seen.y} *
                (camera.hasPerspective() ? camera.scaledFocalLength(400) / seen.z : camera.getScale());
+    }
+
+    // In the pane, where a point of the scene is seen.
+    PixelPoint pixelOf(const Vect3& point)
+    {
+        const Vect2 place = PictureOf(player.view, point).place();
+        return {Middle.x + roundHalfUp(place.x), Middle.y - roundHalfUp(place.y)};
     }
 };
 
@@ -141,6 +150,47 @@ TEST_F(InstanceToolsTest, ChooseTheAxisThatIsClickedOn)
     EXPECT_EQ(player.view.getInput().getAxis(), 2);
     click({Middle.x - 20, Middle.y + 20}); // away from all: nearest to the origin, where the first one wins
     EXPECT_EQ(player.view.getInput().getAxis(), 0);
+}
+
+TEST_F(InstanceToolsTest, AimAtWhatIsPointedAt)
+{
+    SO& target = *scene.createSO(&box);
+    target.setPosition({0, 3, 0});
+    const PixelPoint there = pixelOf({1, 3, 0});
+    const auto aim = [&] { return eulerToFrameMatrix(instance.getOrientation()).z; };
+    const Vect3 expected = normalised(Vect3{1, 3, 0});
+
+    choose("SOAimAt");
+    drag(Middle, there);
+    EXPECT_EQ(instance.getOrientation(), Vect3()); // nothing has been selected
+    click(Middle);
+    EXPECT_EQ(camera.getCurrentSO(), &instance);
+    tick();
+    EXPECT_EQ(player.pane->cursor, Cursor::Cross);
+    click(there);
+    EXPECT_TRUE(vectorsNear(aim(), expected, 0.02f));
+    tick();
+    EXPECT_EQ(player.pane->cursor, Cursor::Arrow);
+    EXPECT_EQ(camera.getCurrentSO(), &instance);
+
+    instance.setOrientation({});
+    click(Middle);
+    press(Middle);
+    move(there);
+    tick();
+    EXPECT_TRUE(vectorsNear(aim(), expected, 0.02f));
+    pressKey(key::Escape);
+    EXPECT_EQ(instance.getOrientation(), Vect3());
+    release(there);
+
+    // On a hook of something that is turned.
+    SO& shelf = *scene.createSO(&scene.getUniverse()->objects.add("Shelf"));
+    shelf.setOrientation({0.7f, 0.3f, 0});
+    ParentHookReference& place = shelf.getObject()->addParentHook(1, {}, {}, false);
+    ASSERT_TRUE(instance.attachTo(shelf, place, box.addChildHook(1, {}, {}, true, false)));
+    click(Middle);
+    drag(Middle, there);
+    EXPECT_TRUE(vectorsNear(normalised(instance.getMatrix().linear.z), expected, 0.02f));
 }
 
 TEST_F(InstanceToolsTest, MoveAlongTheHookThatTheInstanceHangsOn)
