@@ -10,6 +10,7 @@
 #include "tools/pan.h"
 #include "tools/pick_tools.h"
 #include "tools/single_axis.h"
+#include "tools/work_light_tools.h"
 
 #include <algorithm>
 
@@ -77,8 +78,8 @@ constexpr ToolEntry Tools[] = {
     {"SOSize", "InstanceSizing", InstanceSize, instanceTool<Unit::Exponents, resizeInstance>, Any, OnInstance},
     {"SOAimAt", "InstanceAimAt", InstanceOrientation, makeAim, Any, OnInstance},
     {"CreateParentHookActivity", "ParentHookCreate"},
-    {"WorkLightingSaturation", "WorkLightingSaturation"},
-    {"WorkLightingOrbitLight", "WorkLightOrbit"},
+    {"WorkLightingSaturation", "WorkLightingSaturation", 0, makeWorkBrightness},
+    {"WorkLightingOrbitLight", "WorkLightOrbit", 0, makeWorkLightOrbit},
     {"NullActivity", "ExperienceStory", 0, makeStory},
 };
 // clang-format on
