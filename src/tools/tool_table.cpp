@@ -3,6 +3,7 @@
 #include "tools/aim.h"
 #include "tools/camera_moves.h"
 #include "tools/camera_turns.h"
+#include "tools/hook_tool.h"
 #include "tools/instance_changes.h"
 #include "tools/instance_move.h"
 #include "tools/magnify.h"
@@ -77,7 +78,7 @@ constexpr ToolEntry Tools[] = {
     {"SOSpin", "InstanceRotateSingleAxis", InstanceOrientation, makeSpin, Any, OnInstance},
     {"SOSize", "InstanceSizing", InstanceSize, instanceTool<Unit::Exponents, resizeInstance>, Any, OnInstance},
     {"SOAimAt", "InstanceAimAt", InstanceOrientation, makeAim, Any, OnInstance},
-    {"CreateParentHookActivity", "ParentHookCreate"},
+    {"CreateParentHookActivity", "ParentHookCreate", 0, makeHookTool},
     {"WorkLightingSaturation", "WorkLightingSaturation", 0, makeWorkBrightness},
     {"WorkLightingOrbitLight", "WorkLightOrbit", 0, makeWorkLightOrbit},
     {"NullActivity", "ExperienceStory", 0, makeStory},
