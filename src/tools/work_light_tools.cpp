@@ -1,15 +1,18 @@
 #include "tools/work_light_tools.h"
 
 #include "core/angles.h"
+#include "objects/qor_object.h"
 #include "player/i_qorin_application.h"
 #include "scene/lighting.h"
 #include "scene/qor_universe.h"
 #include "scene/rotation.h"
 #include "tools/travel_drag.h"
 #include "view/i_qorin_view.h"
+#include "view/visu_params_x.h"
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace qorin {
 
@@ -19,23 +22,52 @@ WorkLighting& getLighting(IQorinView& view) { return view.getApplication().getUn
 
 // At the end of its range it turns back as soon as the pointer does, so each step begins where the last one
 // has come to.
-class BrightnessDrag final : public TravelDrag {
+class WorkLightDrag : public TravelDrag {
+protected:
+    WorkLightDrag(IQorinView& view, PixelPoint press, TravelUnit unit)
+        : TravelDrag(view, press, unit),
+          shown_(view.getVisuParams().getObject())
+    {
+    }
+
+    virtual void change(WorkLighting& lighting, Vect2 way) = 0;
+    virtual void restore(WorkLighting& lighting) = 0;
+
+private:
+    void travel(IQorinView& view, Vect2& way) final
+    {
+        if (!isOver(view))
+            change(getLighting(view), std::exchange(way, {}));
+    }
+
+    void putBack(IQorinView& view) final
+    {
+        if (!isOver(view))
+            restore(getLighting(view));
+    }
+
+    // A model that is opened meanwhile has a light of its own.
+    bool isOver(IQorinView& view) const { return view.getVisuParams().getObject() != shown_.get(); }
+
+    const NodeWatch<QorObject> shown_;
+};
+
+class BrightnessDrag final : public WorkLightDrag {
 public:
     BrightnessDrag(IQorinView& view, PixelPoint press)
-        : TravelDrag(view, press, TravelUnit::Exponents),
+        : WorkLightDrag(view, press, TravelUnit::Exponents),
           start_(getLighting(view).getSaturation())
     {
     }
 
 private:
-    void travel(IQorinView& view, Vect2& way) override
+    void change(WorkLighting& lighting, Vect2 way) override
     {
         exponent_ = std::clamp(exponent_ + way.x + way.y, -1.0f, 1.0f);
-        getLighting(view).setSaturation(std::exp(-exponent_));
-        way = {};
+        lighting.setSaturation(std::exp(-exponent_));
     }
 
-    void putBack(IQorinView& view) override { getLighting(view).setSaturation(start_); }
+    void restore(WorkLighting& lighting) override { lighting.setSaturation(start_); }
 
     const float start_;
     float exponent_ = -std::log(start_);
@@ -58,14 +90,14 @@ public:
 };
 
 // Null when there is none. A script may delete it at any time.
-QorDirLight* findLight(IQorinView& view) { return getLighting(view).getLights().getFirst(); }
+QorDirLight* findLight(const WorkLighting& lighting) { return lighting.getLights().getFirst(); }
 
 // The light stays on the side of the scene where x grows. One from the other side comes over at the first
 // step.
-class LightOrbitDrag final : public TravelDrag {
+class LightOrbitDrag final : public WorkLightDrag {
 public:
     LightOrbitDrag(IQorinView& view, PixelPoint press, const Vect3& direction)
-        : TravelDrag(view, press, TravelUnit::Radians),
+        : WorkLightDrag(view, press, TravelUnit::Radians),
           start_(direction)
     {
         const Vect3 sun = normalised(direction);
@@ -75,18 +107,17 @@ public:
     }
 
 private:
-    void travel(IQorinView& view, Vect2& way) override
+    void change(WorkLighting& lighting, Vect2 way) override
     {
         longitude_ = std::clamp(longitude_ + way.x, -Pi / 2, Pi / 2);
         latitude_ = std::clamp(latitude_ + way.y, -Pi / 2, Pi / 2);
-        way = {};
-        if (QorDirLight* const light = findLight(view))
+        if (QorDirLight* const light = findLight(lighting))
             light->setSunDirection(eulerToFrameMatrix({longitude_, latitude_, 0}).x);
     }
 
-    void putBack(IQorinView& view) override
+    void restore(WorkLighting& lighting) override
     {
-        if (QorDirLight* const light = findLight(view))
+        if (QorDirLight* const light = findLight(lighting))
             light->setSunDirection(start_);
     }
 
@@ -100,7 +131,7 @@ public:
 
     bool click(IQorinView& view, PixelPoint) override
     {
-        QorDirLight* const light = findLight(view);
+        QorDirLight* const light = findLight(getLighting(view));
         if (light)
             light->setSunDirection({1, 1, 1});
         return light;
@@ -108,7 +139,7 @@ public:
 
     std::unique_ptr<Drag> beginDrag(IQorinView& view, PixelPoint press) override
     {
-        const QorDirLight* const light = findLight(view);
+        const QorDirLight* const light = findLight(getLighting(view));
         return light ? std::make_unique<LightOrbitDrag>(view, press, light->getSunDirection()) : nullptr;
     }
 };

@@ -31,6 +31,14 @@ TEST_F(WorkLightToolsTest, ChangeTheBrightness)
     release(Middle);
     click(Middle);
     EXPECT_EQ(lighting.getSaturation(), 1);
+
+    press(Middle);
+    dragTo(40, 0);
+    player.view.showObject(&universe.objects.add("Other"), IQorinView::KeepViewPoint);
+    lighting.setSaturation(3); // of another model
+    dragTo(50, 0);
+    pressKey(key::Escape);
+    EXPECT_EQ(lighting.getSaturation(), 3);
 }
 
 TEST_F(WorkLightToolsTest, SwingTheFirstLight)
