@@ -29,6 +29,15 @@ struct Way {
     Vect2 seen;
 };
 
+// A hook may hold its instance along some axes. A position that changed there would show once it lets go.
+Vect3 withoutHeldAxes(Vect3 step, const Mat3& positionAxes)
+{
+    for (int axis = 0; axis < 3; ++axis)
+        if (positionAxes[axis] == Vect3())
+            step[axis] = 0;
+    return step;
+}
+
 class InstanceMoveDrag final : public InstanceDrag {
 public:
     InstanceMoveDrag(IQorinView& view, PixelPoint press, SO& instance, const Way& first, const Way& second)
@@ -78,7 +87,8 @@ std::unique_ptr<InstanceDrag> dragAlong(IQorinView& view, PixelPoint press, SO& 
     if (!picture.isThere())
         return nullptr;
     const Mat3 axes = instance.getPositionAxes();
-    const Way ways[] = {{first, picture.wayOf(first * axes)}, {second, picture.wayOf(second * axes)}};
+    const Way ways[] = {{withoutHeldAxes(first, axes), picture.wayOf(first * axes)},
+                        {withoutHeldAxes(second, axes), picture.wayOf(second * axes)}};
     if (ways[0].seen == Vect2() && ways[1].seen == Vect2())
         return nullptr;
     return std::make_unique<InstanceMoveDrag>(view, press, instance, ways[0], ways[1]);

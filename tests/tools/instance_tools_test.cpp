@@ -204,6 +204,12 @@ TEST_F(InstanceToolsTest, MoveAlongTheHookThatTheInstanceHangsOn)
     drag(Middle, {Middle.x + 30, Middle.y});
     EXPECT_NEAR(look().x, 30, 0.01f);
     EXPECT_EQ(instance.getPosition().y, 0);
+
+    instance.setOrientation({0.3f, 0, 0});
+    choose("SOMove1Axis");
+    drag(Middle, {Middle.x - 30, Middle.y});
+    EXPECT_NEAR(look().x, 0, 0.01f);
+    EXPECT_EQ(instance.getPosition().y, 0);
 }
 
 TEST_F(InstanceToolsTest, RefuseWhatCannotBeMoved)
