@@ -64,10 +64,15 @@ void drawFrames(benchmark::State& state, Shelves::Kind kind, bool isRefined, Set
     }
 }
 
+// The processor time is that of all workers.
 #define QORIN_FRAMES(kind)                                                                                   \
-    BENCHMARK_CAPTURE(drawFrames, kind, Shelves::kind, false)->Unit(benchmark::kMillisecond)->UseRealTime(); \
+    BENCHMARK_CAPTURE(drawFrames, kind, Shelves::kind, false)                                                \
+        ->Unit(benchmark::kMillisecond)                                                                      \
+        ->MeasureProcessCPUTime()                                                                            \
+        ->UseRealTime();                                                                                     \
     BENCHMARK_CAPTURE(drawFrames, kind##Refined, Shelves::kind, true)                                        \
         ->Unit(benchmark::kMillisecond)                                                                      \
+        ->MeasureProcessCPUTime()                                                                            \
         ->UseRealTime()
 QORIN_FRAMES(Bay);
 QORIN_FRAMES(Shop);
@@ -75,10 +80,12 @@ QORIN_FRAMES(Store);
 QORIN_FRAMES(Mesh);
 QORIN_FRAMES(RoundShop);
 QORIN_FRAMES(RoundStore);
+QORIN_FRAMES(SmoothShop);
 
 #define QORIN_LIT_FRAMES(kind, light)                                                                        \
     BENCHMARK_CAPTURE(drawFrames, kind##_##light, Shelves::kind, false, light)                               \
         ->Unit(benchmark::kMillisecond)                                                                      \
+        ->MeasureProcessCPUTime()                                                                            \
         ->UseRealTime()
 QORIN_LIT_FRAMES(Shop, addSun);
 QORIN_LIT_FRAMES(Shop, addLamps);
