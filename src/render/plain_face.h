@@ -10,6 +10,7 @@ namespace qorin {
 
 struct alignas(32) PlainFace {
     bool isPlain = false; // else the general way colours it, and nothing of this holds
+    bool isDeep = false;  // so its picture is not simple
     bool hasPicture = false;
     bool mayShine = false; // a highlight may reach it in this tile
 

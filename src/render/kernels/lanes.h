@@ -183,8 +183,8 @@ QORIN_INLINE Columns toColumns(const float* const (&records)[8])
 {
     __m128 low[4], high[4];
     for (int i = 0; i < 4; ++i) {
-        low[i] = _mm_load_ps(records[i]);
-        high[i] = _mm_load_ps(records[i + 4]);
+        low[i] = _mm_loadu_ps(records[i]);
+        high[i] = _mm_loadu_ps(records[i + 4]);
     }
     _MM_TRANSPOSE4_PS(low[0], low[1], low[2], low[3]);
     _MM_TRANSPOSE4_PS(high[0], high[1], high[2], high[3]);

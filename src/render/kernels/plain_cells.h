@@ -6,6 +6,7 @@
 //         ...                                   // something in it takes the general way
 #pragma once
 
+#include "render/kernels/many_faces.h"
 #include "render/kernels/pixels.h"
 #include "render/kernels/plain_faces.h"
 #include "render/kernels/tile_visibility.h"
@@ -19,7 +20,8 @@ public:
         : frame_(frame),
           samples_(samples),
           place_(place),
-          memory_(memory)
+          memory_(memory),
+          manyFaces_(frame, place)
     {
         memory.plainFaces.count = 0;
         makeRoom(memory.plainFaces, 2);
@@ -97,12 +99,16 @@ private:
 
     bool paintFace(std::int32_t number, int row, int column, const Target& target)
     {
-        const PlainFace& face = faceOf(number);
-        if (!face.isPlain)
+        const FaceRun& run = memory_.runs.items[number];
+        const PlainFace* const face = areMany(number) ? nullptr : &faceOf(number);
+        if (!(face ? face->isPlain : arePlain(run)))
             return false;
-        const Seen seen = see(memory_.runs.items[number], &face, row, column);
+        const Seen seen = see(run, face, row, column);
         for (int y = 0; y < target.height; ++y)
-            write(target, y, pixelsOf(seen, y));
+            write(target, y,
+                  face ? pixelsOf(seen, y)
+                       : toPixels(frame_, manyFaces_.colourAt(memory_.runs.items, allInts(number), seen.x(),
+                                                              seen.y(y))));
         return true;
     }
 
@@ -153,9 +159,9 @@ private:
             while (left[first]) {
                 const std::int32_t number = faces[8 * first + __builtin_ctz(left[first])];
                 const FaceRun& run = memory_.runs.items[number];
-                const bool areSmall = areManySmall(number, run);
-                const PlainFace* const face = areSmall ? nullptr : &faceOf(number);
-                if (!(areSmall ? isPlain(run) : face->isPlain))
+                const bool isOneOfMany = areMany(number);
+                const PlainFace* const face = isOneOfMany ? nullptr : &faceOf(number);
+                if (!(isOneOfMany ? arePlain(run) : face->isPlain))
                     return false;
                 const Seen seen = see(run, face, row, column);
                 for (int y = first / GroupsAcross; y < CellSize; ++y) {
@@ -163,7 +169,7 @@ private:
                     unsigned any = 0;
                     for (int i = 0; i < GroupsAcross; ++i) {
                         const I8 numbers = load(faces + 8 * (y * GroupsAcross + i));
-                        lanes[i] = areSmall ? lanesOfShape(numbers, run) : numbers == number;
+                        lanes[i] = isOneOfMany ? lanesOfShape(numbers, run) : numbers == number;
                         const unsigned found = bits(lanes[i]);
                         left[y * GroupsAcross + i] &= ~found;
                         any |= found;
@@ -207,7 +213,7 @@ private:
         const auto place = [&](const float(&plane)[3], float lowest, float highest) {
             return clamp((plane[0] * x + (plane[1] * y + plane[2])) * depth, lowest, highest);
         };
-        return readTexels(face, place(face.u, face.lowestU, face.highestU),
+        return readTexels(LevelLanes(face.picture), place(face.u, face.lowestU, face.highestU),
                           place(face.v, face.lowestV, face.highestV));
     }
 
@@ -248,19 +254,29 @@ private:
         return cell;
     }
 
-    // The small faces of a shape are coloured together, since each has only a few samples.
-    bool areManySmall(std::int32_t number, const FaceRun& run) const
+    // Whether the faces of a shape are coloured together: the small ones, since each has only a few samples,
+    // and all whose colours do not follow from a few planes.
+    bool areMany(std::int32_t number)
     {
-        return number != TileCells::Empty && run.isSmall && !showsPicture(frame_, *run.shape);
+        const FaceRun& run = memory_.runs.items[number];
+        if (number == TileCells::Empty)
+            return false;
+        const PlacedShape& shape = *run.shape;
+        if (isSmooth(frame_, shape) || (run.isSmall && (isFine(*shape.mesh) || !showsPicture(frame_, shape))))
+            return true;
+        const PlainFace& face = faceOf(number);
+        return !face.isPlain && !face.isDeep;
+    }
+    static bool isFine(const MeshArrays& mesh)
+    {
+        constexpr std::uint32_t FewFaces = 12;
+        return mesh.clusterCount > 1 || mesh.clusters->faceCount > FewFaces;
     }
 
-    bool isPlain(const FaceRun& run)
+    bool arePlain(const FaceRun& run)
     {
-        if (shape_ != run.shape) {
-            shape_ = run.shape;
-            surface_ = PlainSurface(frame_, *shape_);
-        }
-        return surface_.isPlain;
+        manyFaces_.choose(*run.shape);
+        return manyFaces_.arePlain();
     }
 
     I8 lanesOfShape(I8 numbers, const FaceRun& run) const
@@ -274,21 +290,7 @@ private:
     {
         numbers =
             lanes ? numbers : allInts(static_cast<std::int32_t>(memory_.firstRuns.items[run.shapeNumber]));
-        const float* planes[8];
-        for (int lane = 0; lane < 8; ++lane)
-            planes[lane] = &memory_.runs.items[numbers[lane]].keyX;
-        const Columns plane = toColumns(planes);
-        const Vector<F8> normal = findFlatNormal(frame_.view, place_, plane.x, plane.y, plane.z),
-                         view = viewFrom(frame_.view, x + place_.x, y + place_.y,
-                                         plane.x * x + (plane.y * y + plane.z));
-        const FaceLight light = lightAt(frame_.workLights, surface_.highlights, normal, view);
-        const auto channel = [&](int i) {
-            const F8 answer = surface_.colour[i] * (surface_.evenLight + surface_.diffuse * light.straight +
-                                                    surface_.shineOfSurface * light.shine) +
-                              surface_.own[i] + surface_.shine[i] * light.shine;
-            return answer * surface_.factor[i] + surface_.added[i];
-        };
-        return {channel(0), channel(1), channel(2)};
+        return manyFaces_.colourAt(memory_.runs.items, numbers, x, y);
     }
 
     void put(int group, I8 lanes, const Vector<F8>& colour) const
@@ -327,8 +329,7 @@ private:
     const SampleGrid& samples_;
     const TilePlace place_;
     TileMemory& memory_;
-    const PlacedShape* shape_ = nullptr;
-    PlainSurface surface_; // of that shape
+    ManyFaces manyFaces_; // of the shape that was looked at last
 };
 
 } // namespace qorin::QORIN_LEVEL
