@@ -30,10 +30,10 @@ QORIN_INLINE Columns readColumns(const T* records, const FaceRun* const (&runs)[
 // Eight samples, and what the planes of their faces say there.
 struct ManyFaces::Lanes {
     const FaceRun* runs[8];
-    F8 x, y;     // in the picture, from its middle
+    F8 x, y; // in the picture, from its middle
     F8 key;
     Vector<F8> flatNormal;
-    Columns form; // the last four numbers
+    Columns form;  // the last four numbers
     F8 weights[4]; // how much each corner counts, times what is the same for all
 
     Lanes(const FaceRun* all, I8 numbers, F8 tileX, F8 tileY, const FrameView& view, const TilePlace& tile)
@@ -56,9 +56,7 @@ struct ManyFaces::Lanes {
                       edgeY = findColumns([&](int lane) { return runs[lane]->edgeY; }),
                       edgeC = findColumns([&](int lane) { return runs[lane]->edgeC; });
         // A sample may lie a little beside its face.
-        const auto distance = [&](F8 a, F8 b, F8 c) {
-            return max(a * tileX + (b * tileY + c), all(1e-15f));
-        };
+        const auto distance = [&](F8 a, F8 b, F8 c) { return max(a * tileX + (b * tileY + c), all(1e-15f)); };
         const F8 first = distance(edgeX.x, edgeY.x, edgeC.x), second = distance(edgeX.y, edgeY.y, edgeC.y),
                  last = distance(edgeX.z, edgeY.z, edgeC.z);
         const I8 isTriangle = form.w > 0.5f;
@@ -144,7 +142,8 @@ Vector<F8> ManyFaces::findTexels(const Lanes& lanes) const
 {
     const DrawnTexture& texture = shape_->look->texture;
     const FaceTexCoords* const texCoords = shape_->mesh->texCoords;
-    const Columns first = readColumns(texCoords, lanes.runs, 0), second = readColumns(texCoords, lanes.runs, 4);
+    const Columns first = readColumns(texCoords, lanes.runs, 0),
+                  second = readColumns(texCoords, lanes.runs, 4);
     const auto& [a, b, c, d] = lanes.weights;
     const F8 inverse = 1.0f / (a + b + c + d);
     // Far from the first one, texels are smaller than the steps between numbers.
@@ -186,9 +185,10 @@ I8 ManyFaces::chooseLevels(const Lanes& lanes) const
     const DrawnPicture::Level& full = texture.picture.levels[0];
     const float width = static_cast<float>(full.width) * texture.inverseScales[0] * inverseVolume_,
                 height = static_cast<float>(full.height) * texture.inverseScales[1] * inverseVolume_;
-    const F8 scales = findTexelSize(view, lanes.flatNormal, turned(Vector<F8>{u.x, u.y, u.z}, across_) * width,
-                                    turned(Vector<F8>{v.x, v.y, v.z}, across_) * height, point) *
-                      sharpnessOf(frame_);
+    const F8 scales =
+        findTexelSize(view, lanes.flatNormal, turned(Vector<F8>{u.x, u.y, u.z}, across_) * width,
+                      turned(Vector<F8>{v.x, v.y, v.z}, across_) * height, point) *
+        sharpnessOf(frame_);
     return qorin::QORIN_LEVEL::chooseLevels(texture.picture, scales);
 }
 

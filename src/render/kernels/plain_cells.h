@@ -24,9 +24,11 @@ public:
           manyFaces_(frame, place)
     {
         memory.plainFaces.count = 0;
-        makeRoom(memory.plainFaces, 2);
+        makeRoom(memory.plainFaces, FirstFace);
         memory.plainFaces.items[1] = describeBackground(frame);
-        memory.plainFaces.count = 2;
+        memory.plainFaces.items[OneOfMany] = {};
+        memory.plainFaces.items[OneOfMany].isPlain = memory.plainFaces.items[OneOfMany].isOneOfMany = true;
+        memory.plainFaces.count = FirstFace;
         memory.runs.items[TileCells::Empty].colour = 1;
         for (TileArray<float>& colours : memory.colours) {
             colours.count = 0;
@@ -55,20 +57,20 @@ public:
             for (int group = 0; group < Groups; ++group)
                 store(faces + 8 * group, allInts(face));
         return visitFaces(faces, row, column, [&](const Seen& seen, int y, const I8(&lanes)[GroupsAcross]) {
-            const int first = y * GroupsAcross;
-            if (seen.face)
-                return putPixels(firstGroup + first, lanes, colourOf(seen, y));
-            for (int i = 0; i < GroupsAcross; ++i)
-                if (bits(lanes[i]))
-                    put(firstGroup + first + i, lanes[i],
-                        colourOfShape(load(faces + 8 * (first + i)), lanes[i], seen.run,
-                                      load(samples_.x[first + i]) + seen.left,
-                                      load(samples_.y[first + i]) + seen.bottom));
+            const int first = firstGroup + y * GroupsAcross;
+            if (!seen.face.isOneOfMany)
+                putPixels(first, lanes, colourOf(seen, y));
+            else if constexpr (GroupsAcross == 1)
+                put(first, lanes[0],
+                    colourMany(seen.run, load(memory_.faces + 8 * first), lanes[0], seen.x(), seen.y(y)));
+            else
+                colourSamples(seen, y, first);
         });
     }
 
 private:
-    static constexpr int GroupsAcross = Groups / CellSize; // of samples, in a row of pixels
+    static constexpr int GroupsAcross = Groups / CellSize;       // of samples, in a row of pixels
+    static constexpr std::uint32_t OneOfMany = 2, FirstFace = 3; // among the plain faces
 
     // The highlight in a cell, from its corners.
     struct CellShine {
@@ -99,16 +101,12 @@ private:
 
     bool paintFace(std::int32_t number, int row, int column, const Target& target)
     {
-        const FaceRun& run = memory_.runs.items[number];
-        const PlainFace* const face = areMany(number) ? nullptr : &faceOf(number);
-        if (!(face ? face->isPlain : arePlain(run)))
+        const PlainFace& face = faceOf(number);
+        if (!isPlain(face, memory_.runs.items[number]))
             return false;
-        const Seen seen = see(run, face, row, column);
+        const Seen seen = see(memory_.runs.items[number], face, row, column);
         for (int y = 0; y < target.height; ++y)
-            write(target, y,
-                  face ? pixelsOf(seen, y)
-                       : toPixels(frame_, manyFaces_.colourAt(memory_.runs.items, allInts(number), seen.x(),
-                                                              seen.y(y))));
+            write(target, y, pixelsOf(seen, y, allInts(number), allInts(-1)));
         return true;
     }
 
@@ -119,9 +117,7 @@ private:
         I8 pixels[CellSize];
         const bool isPlain =
             visitFaces(faces, row, column, [&](const Seen& seen, int y, const I8(&lanes)[GroupsAcross]) {
-                const I8 own = seen.face ? pixelsOf(seen, y)
-                                         : toPixels(frame_, colourOfShape(load(faces + 8 * y), lanes[0],
-                                                                          seen.run, seen.x(), seen.y(y)));
+                const I8 own = pixelsOf(seen, y, load(faces + 8 * y), lanes[0]);
                 pixels[y] = lanes[0] ? own : pixels[y];
             });
         for (int y = 0; isPlain && y < target.height; ++y)
@@ -129,10 +125,10 @@ private:
         return isPlain;
     }
 
-    // One face in a cell, or all that are small of one shape.
+    // One face in a cell, or all of one shape.
     struct Seen {
         const FaceRun& run;
-        const PlainFace* face; // null for several
+        const PlainFace& face;
         CellShine shine;
         float left, bottom;
 
@@ -141,11 +137,11 @@ private:
         F8 y(int row) const { return all(bottom + 0.5f + static_cast<float>(row)); }
     };
 
-    Seen see(const FaceRun& run, const PlainFace* face, int row, int column) const
+    Seen see(const FaceRun& run, const PlainFace& face, int row, int column) const
     {
         const auto corner = TileVisibility<Groups>::placeOf(row, column);
-        return {run, face, face && face->mayShine ? findShine(*face, run, corner.x, corner.y) : CellShine{},
-                corner.x, corner.y};
+        return {run, face, face.mayShine ? findShine(face, run, corner.x, corner.y) : CellShine{}, corner.x,
+                corner.y};
     }
 
     // Tells `visit` for each row of pixels which samples show a face. False when a face is not plain.
@@ -159,9 +155,8 @@ private:
             while (left[first]) {
                 const std::int32_t number = faces[8 * first + __builtin_ctz(left[first])];
                 const FaceRun& run = memory_.runs.items[number];
-                const bool isOneOfMany = areMany(number);
-                const PlainFace* const face = isOneOfMany ? nullptr : &faceOf(number);
-                if (!(isOneOfMany ? arePlain(run) : face->isPlain))
+                const PlainFace& face = faceOf(number);
+                if (!isPlain(face, run))
                     return false;
                 const Seen seen = see(run, face, row, column);
                 for (int y = first / GroupsAcross; y < CellSize; ++y) {
@@ -169,7 +164,7 @@ private:
                     unsigned any = 0;
                     for (int i = 0; i < GroupsAcross; ++i) {
                         const I8 numbers = load(faces + 8 * (y * GroupsAcross + i));
-                        lanes[i] = isOneOfMany ? lanesOfShape(numbers, run) : numbers == number;
+                        lanes[i] = face.isOneOfMany ? lanesOfShape(numbers, run) : numbers == number;
                         const unsigned found = bits(lanes[i]);
                         left[y * GroupsAcross + i] &= ~found;
                         any |= found;
@@ -182,17 +177,20 @@ private:
         return true;
     }
 
-    I8 pixelsOf(const Seen& seen, int row) const
+    // A row of pixels. What does not show it in these lanes may have any colour.
+    I8 pixelsOf(const Seen& seen, int row, I8 numbers, I8 lanes) const
     {
-        if (!seen.face->hasPicture && !seen.shine.isAny)
-            return allInts(static_cast<std::int32_t>(seen.face->pixel));
+        if (seen.face.isOneOfMany)
+            return toPixels(frame_, colourMany(seen.run, numbers, lanes, seen.x(), seen.y(row)));
+        if (!seen.face.hasPicture && !seen.shine.isAny)
+            return allInts(static_cast<std::int32_t>(seen.face.pixel));
         return toPixels(frame_, colourOf(seen, row));
     }
 
     // A row of pixels on one face.
     Vector<F8> colourOf(const Seen& seen, int row) const
     {
-        const PlainFace& face = *seen.face;
+        const PlainFace& face = seen.face;
         const F8 x = seen.x(), y = seen.y(row);
         const Vector<F8> texels = face.hasPicture ? texelsAt(face, seen.run, x, y) : Vector<F8>{};
         const F8 channels[3]{texels.x, texels.y, texels.z};
@@ -220,10 +218,16 @@ private:
     const PlainFace& faceOf(std::int32_t number)
     {
         FaceRun& run = memory_.runs.items[number];
+        if (!run.colour && isOneOfMany(run))
+            run.colour = OneOfMany;
         if (!run.colour) {
             makeRoom(memory_.plainFaces, 1);
             run.colour = memory_.plainFaces.count++;
-            memory_.plainFaces.items[run.colour] = describeFace(frame_, place_, run);
+            const PlainFace face = describeFace(frame_, place_, run);
+            memory_.plainFaces.items[run.colour] = face;
+            // Its colours do not follow from a few planes.
+            if (!face.isPlain && !face.isDeep)
+                run.colour = OneOfMany;
         }
         return memory_.plainFaces.items[run.colour];
     }
@@ -254,27 +258,21 @@ private:
         return cell;
     }
 
-    // Whether the faces of a shape are coloured together: the small ones, since each has only a few samples,
-    // and all whose colours do not follow from a few planes.
-    bool areMany(std::int32_t number)
-    {
-        const FaceRun& run = memory_.runs.items[number];
-        if (number == TileCells::Empty)
-            return false;
-        const PlacedShape& shape = *run.shape;
-        if (isSmooth(frame_, shape) || (run.isSmall && (isFine(*shape.mesh) || !showsPicture(frame_, shape))))
-            return true;
-        const PlainFace& face = faceOf(number);
-        return !face.isPlain && !face.isDeep;
-    }
-    static bool isFine(const MeshArrays& mesh)
+    // The small faces of a shape are coloured together, since each has only a few samples.
+    bool isOneOfMany(const FaceRun& run) const
     {
         constexpr std::uint32_t FewFaces = 12;
-        return mesh.clusterCount > 1 || mesh.clusters->faceCount > FewFaces;
+        const PlacedShape& shape = *run.shape;
+        const MeshArrays& mesh = *shape.mesh;
+        return isSmooth(frame_, shape) ||
+               (run.isSmall && (mesh.clusterCount > 1 || mesh.clusters->faceCount > FewFaces ||
+                                !showsPicture(frame_, shape)));
     }
 
-    bool arePlain(const FaceRun& run)
+    bool isPlain(const PlainFace& face, const FaceRun& run)
     {
+        if (!face.isOneOfMany)
+            return face.isPlain;
         manyFaces_.choose(*run.shape);
         return manyFaces_.arePlain();
     }
@@ -286,11 +284,62 @@ private:
                (numbers < static_cast<std::int32_t>(first[1]));
     }
 
-    Vector<F8> colourOfShape(I8 numbers, I8 lanes, const FaceRun& run, F8 x, F8 y) const
+    Vector<F8> colourMany(const FaceRun& run, I8 numbers, I8 lanes, F8 x, F8 y) const
     {
-        numbers =
-            lanes ? numbers : allInts(static_cast<std::int32_t>(memory_.firstRuns.items[run.shapeNumber]));
+        // The others may show what has no place among the faces of the shape.
+        const std::uint32_t first = memory_.firstRuns.items[run.shapeNumber];
+        numbers = lanes ? numbers : allInts(static_cast<std::int32_t>(first));
         return manyFaces_.colourAt(memory_.runs.items, numbers, x, y);
+    }
+
+    // A row of pixels with four samples each. Every face is coloured once for a pixel, in the middle of its
+    // samples there, and one of each pixel at a time.
+    void colourSamples(const Seen& seen, int row, int firstGroup) const
+    {
+        const auto columnsOf = [](const auto* samples) {
+            const auto* const from = reinterpret_cast<const float*>(samples);
+            return toColumns(
+                {from, from + 4, from + 8, from + 12, from + 16, from + 20, from + 24, from + 28});
+        };
+        const Columns columns = columnsOf(memory_.faces + 8 * firstGroup);
+        const I8 numbers[4]{(I8)columns.x, (I8)columns.y, (I8)columns.z, (I8)columns.w};
+        I8 left[4];
+        for (int i = 0; i < 4; ++i)
+            left[i] = lanesOfShape(numbers[i], seen.run);
+        Columns colours[3];
+        for (int i = 0; i < 3; ++i)
+            colours[i] = columnsOf(memory_.colours[i].items + 8 * firstGroup);
+        const Columns x = columnsOf(samples_.x[row * GroupsAcross]),
+                      y = columnsOf(samples_.y[row * GroupsAcross]);
+        const F8 places[4][2]{{x.x, y.x}, {x.y, y.y}, {x.z, y.z}, {x.w, y.w}};
+        while (bits(left[0] | left[1] | left[2] | left[3])) {
+            I8 next{};
+            for (int i = 0; i < 4; ++i)
+                next = left[i] ? numbers[i] : next;
+            I8 areNext[4];
+            F8 count{}, sumX{}, sumY{};
+            for (int i = 0; i < 4; ++i) {
+                areNext[i] = left[i] & (numbers[i] == next);
+                left[i] &= ~areNext[i];
+                count += areNext[i] ? all(1) : F8{};
+                sumX += areNext[i] ? places[i][0] : F8{};
+                sumY += areNext[i] ? places[i][1] : F8{};
+            }
+            const F8 share = 1.0f / max(count, all(1));
+            const Vector<F8> colour =
+                colourMany(seen.run, next, next != 0, seen.left + sumX * share, seen.bottom + sumY * share);
+            for (int i = 0; i < 4; ++i) {
+                const auto take = [&](Columns& channel, F8 light) {
+                    F8& sample = i == 0 ? channel.x : i == 1 ? channel.y : i == 2 ? channel.z : channel.w;
+                    sample = areNext[i] ? light : sample;
+                };
+                take(colours[0], colour.x);
+                take(colours[1], colour.y);
+                take(colours[2], colour.z);
+            }
+        }
+        for (int i = 0; i < 3; ++i)
+            toRecords(colours[i], memory_.colours[i].items + 8 * firstGroup, 4);
     }
 
     void put(int group, I8 lanes, const Vector<F8>& colour) const
