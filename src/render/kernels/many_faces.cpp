@@ -155,8 +155,8 @@ Vector<F8> ManyFaces::findTexels(const Lanes& lanes) const
              v = place(first.y * a + first.w * b + second.y * c + second.w * d, 1);
 
     const I8 levels = chooseLevels(lanes);
-    return bits(levels != levels[0]) ? readTexels({texture.picture, levels}, u, v)
-                                     : readTexels(LevelLanes(texture.picture.levels[levels[0]]), u, v);
+    return bits(levels != levels[0]) ? readTexels(LevelLanes(texture.picture, levels), u, v)
+                                     : readTexels(LevelOfAll(texture.picture.levels[levels[0]]), u, v);
 }
 
 // Those that each face would show by itself.

@@ -31,26 +31,34 @@ QORIN_INLINE std::uint32_t toPixel(const FrameData& frame, float r, float g, flo
     return static_cast<std::uint32_t>(toPixels(frame, {all(r), all(g), all(b)})[0]);
 }
 
-// Levels of a picture that eight samples show. Rows and columns count without those that repeat the first.
+// The level of a picture that eight samples show, or one for each. The last column and row repeat the first
+// ones, and do not count.
+struct LevelOfAll {
+    const std::uint8_t* from;
+    float columns, rows;
+    std::int32_t stride;
+
+    explicit LevelOfAll(const DrawnPicture::Level& level)
+        : from(level.pixels),
+          columns(static_cast<float>(level.width - 1)),
+          rows(static_cast<float>(level.height - 1)),
+          stride(static_cast<std::int32_t>(level.stride))
+    {
+    }
+    const std::uint8_t* pixels(int) const { return from; }
+    std::int32_t strideOf(int) const { return stride; }
+};
 struct LevelLanes {
-    const std::uint8_t* pixels[8];
+    const std::uint8_t* from[8];
     F8 columns, rows;
     I8 stride;
 
-    explicit LevelLanes(const DrawnPicture::Level& level)
-        : columns(all(static_cast<float>(level.width - 1))),
-          rows(all(static_cast<float>(level.height - 1))),
-          stride(allInts(static_cast<std::int32_t>(level.stride)))
-    {
-        for (const std::uint8_t*& lane : pixels)
-            lane = level.pixels;
-    }
     LevelLanes(const DrawnPicture& picture, I8 levels)
     {
         const float* sizes[8];
         for (int lane = 0; lane < 8; ++lane) {
             const DrawnPicture::Level& level = picture.levels[levels[lane]];
-            pixels[lane] = level.pixels;
+            from[lane] = level.pixels;
             sizes[lane] = reinterpret_cast<const float*>(&level.width);
         }
         const Columns found = toColumns(sizes);
@@ -58,11 +66,14 @@ struct LevelLanes {
         rows = toFloats((I8)found.y - 1);
         stride = (I8)found.z;
     }
+    const std::uint8_t* pixels(int lane) const { return from[lane]; }
+    std::int32_t strideOf(int lane) const { return stride[lane]; }
 };
 
 // Pictures on plain faces are interpolated and repeat themselves, and their places are small numbers. From 0
 // to 255.
-QORIN_INLINE Vector<F8> readTexels(const LevelLanes& picture, F8 u, F8 v)
+template <class Level>
+QORIN_INLINE Vector<F8> readTexels(const Level& picture, F8 u, F8 v)
 {
     const auto fraction = [](F8 place) { return place - floor(place); };
     const F8 x = fraction(u) * picture.columns, y = fraction(v) * picture.rows;
@@ -76,8 +87,8 @@ QORIN_INLINE Vector<F8> readTexels(const LevelLanes& picture, F8 u, F8 v)
     const I8 offsets = row * picture.stride + column * 3;
     const std::uint8_t *low[8], *high[8];
     for (int lane = 0; lane < 8; ++lane) {
-        low[lane] = picture.pixels[lane] + offsets[lane];
-        high[lane] = low[lane] + picture.stride[lane];
+        low[lane] = picture.pixels(lane) + offsets[lane];
+        high[lane] = low[lane] + picture.strideOf(lane);
     }
     const BytePairs below = loadPairs(low), above = loadPairs(high);
     const auto blend = [](I8 from, I8 to, I8 way) {

@@ -106,7 +106,8 @@ private:
             return false;
         const Seen seen = see(memory_.runs.items[number], face, row, column);
         for (int y = 0; y < target.height; ++y)
-            write(target, y, pixelsOf(seen, y, allInts(number), allInts(-1)));
+            write(target, y,
+                  face.isOneOfMany ? pixelsOfMany(seen, y, allInts(number), allInts(-1)) : pixelsOf(seen, y));
         return true;
     }
 
@@ -117,7 +118,8 @@ private:
         I8 pixels[CellSize];
         const bool isPlain =
             visitFaces(faces, row, column, [&](const Seen& seen, int y, const I8(&lanes)[GroupsAcross]) {
-                const I8 own = pixelsOf(seen, y, load(faces + 8 * y), lanes[0]);
+                const I8 own = seen.face.isOneOfMany ? pixelsOfMany(seen, y, load(faces + 8 * y), lanes[0])
+                                                     : pixelsOf(seen, y);
                 pixels[y] = lanes[0] ? own : pixels[y];
             });
         for (int y = 0; isPlain && y < target.height; ++y)
@@ -177,11 +179,13 @@ private:
         return true;
     }
 
-    // A row of pixels. What does not show it in these lanes may have any colour.
-    I8 pixelsOf(const Seen& seen, int row, I8 numbers, I8 lanes) const
+    I8 pixelsOfMany(const Seen& seen, int row, I8 numbers, I8 lanes) const
     {
-        if (seen.face.isOneOfMany)
-            return toPixels(frame_, colourMany(seen.run, numbers, lanes, seen.x(), seen.y(row)));
+        return toPixels(frame_, colourMany(seen.run, numbers, lanes, seen.x(), seen.y(row)));
+    }
+
+    I8 pixelsOf(const Seen& seen, int row) const
+    {
         if (!seen.face.hasPicture && !seen.shine.isAny)
             return allInts(static_cast<std::int32_t>(seen.face.pixel));
         return toPixels(frame_, colourOf(seen, row));
@@ -211,7 +215,7 @@ private:
         const auto place = [&](const float(&plane)[3], float lowest, float highest) {
             return clamp((plane[0] * x + (plane[1] * y + plane[2])) * depth, lowest, highest);
         };
-        return readTexels(LevelLanes(face.picture), place(face.u, face.lowestU, face.highestU),
+        return readTexels(LevelOfAll(face.picture), place(face.u, face.lowestU, face.highestU),
                           place(face.v, face.lowestV, face.highestV));
     }
 

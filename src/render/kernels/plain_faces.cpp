@@ -204,7 +204,7 @@ PlainFace describeFace(const FrameData& frame, const TilePlace& tile, const Face
                             ofTexel * surface.shineOfSurface * factor};
     }
     if (face.hasPicture && showsOneTexel(face)) {
-        const Vector<F8> texel = readTexels(LevelLanes(face.picture), all(face.lowestU), all(face.lowestV));
+        const Vector<F8> texel = readTexels(LevelOfAll(face.picture), all(face.lowestU), all(face.lowestV));
         const float texels[3]{texel.x[0], texel.y[0], texel.z[0]};
         for (int i = 0; i < 3; ++i) {
             PlainFace::Channel& channel = face.channels[i];
