@@ -59,12 +59,16 @@ public:
         return visitFaces(faces, row, column, [&](const Seen& seen, int y, const I8(&lanes)[GroupsAcross]) {
             const int first = firstGroup + y * GroupsAcross;
             if (!seen.face.isOneOfMany)
-                putPixels(first, lanes, colourOf(seen, y));
-            else if constexpr (GroupsAcross == 1)
-                put(first, lanes[0],
-                    colourMany(seen.run, load(memory_.faces + 8 * first), lanes[0], seen.x(), seen.y(y)));
-            else
-                colourSamples(seen, y, first);
+                return putPixels(first, lanes, colourOf(seen, y));
+            if constexpr (GroupsAcross > 1)
+                if (!isSmooth(frame_, *seen.run.shape))
+                    return colourSamples(seen, y, first);
+            for (int i = 0; i < GroupsAcross; ++i)
+                if (bits(lanes[i]))
+                    put(first + i, lanes[i],
+                        colourMany(seen.run, load(memory_.faces + 8 * (first + i)), lanes[i],
+                                   load(samples_.x[y * GroupsAcross + i]) + seen.left,
+                                   load(samples_.y[y * GroupsAcross + i]) + seen.bottom));
         });
     }
 
@@ -102,9 +106,11 @@ private:
     bool paintFace(std::int32_t number, int row, int column, const Target& target)
     {
         const PlainFace& face = faceOf(number);
-        if (!isPlain(face, memory_.runs.items[number]))
+        const FaceRun& run = memory_.runs.items[number];
+        // What is round changes within a pixel, and needs the colours of all samples.
+        if (!isPlain(face, run) || (GroupsAcross > 1 && face.isOneOfMany && isSmooth(frame_, *run.shape)))
             return false;
-        const Seen seen = see(memory_.runs.items[number], face, row, column);
+        const Seen seen = see(run, face, row, column);
         for (int y = 0; y < target.height; ++y)
             write(target, y,
                   face.isOneOfMany ? pixelsOfMany(seen, y, allInts(number), allInts(-1)) : pixelsOf(seen, y));
@@ -296,8 +302,8 @@ private:
         return manyFaces_.colourAt(memory_.runs.items, numbers, x, y);
     }
 
-    // A row of pixels with four samples each. Every face is coloured once for a pixel, in the middle of its
-    // samples there, and one of each pixel at a time.
+    // A row of pixels with four samples each, of flat faces. Every one is coloured once for a pixel, in the
+    // middle of its samples there, and one of each pixel at a time.
     void colourSamples(const Seen& seen, int row, int firstGroup) const
     {
         const auto columnsOf = [](const auto* samples) {
