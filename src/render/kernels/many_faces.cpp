@@ -100,16 +100,26 @@ void ManyFaces::choose(const PlacedShape& shape)
 
 Vector<F8> ManyFaces::colourAt(const FaceRun* runs, I8 numbers, F8 x, F8 y) const
 {
+    if (hasPicture_)
+        return isSmooth_ ? find<true, true>(runs, numbers, x, y) : find<false, true>(runs, numbers, x, y);
+    return isSmooth_ ? find<true, false>(runs, numbers, x, y) : find<false, false>(runs, numbers, x, y);
+}
+
+// Calls take as long as a part of the work: all of it becomes one function for each kind of surface.
+template <bool IsSmooth, bool HasPicture>
+__attribute__((flatten)) Vector<F8> ManyFaces::find(const FaceRun* runs, I8 numbers, F8 x, F8 y) const
+{
     Lanes lanes(runs, numbers, x, y, frame_.view, tile_);
-    if (isSmooth_ || hasPicture_)
+    if (IsSmooth || HasPicture)
         lanes.weighCorners(*shape_->mesh, x, y);
-    const Vector<F8> normal = isSmooth_ ? findNormals(lanes) : lanes.flatNormal;
+    const Vector<F8> normal = IsSmooth ? findNormals(lanes) : lanes.flatNormal;
     const FaceLight light = lightAt(frame_.workLights, surface_.highlights, normal,
                                     viewFrom(frame_.view, lanes.x, lanes.y, lanes.key));
-    const Vector<F8> texels = hasPicture_ ? findTexels(lanes) : Vector<F8>{};
-    const float amount = hasPicture_ ? shape_->look->textureAmount : 0;
+    const Vector<F8> texels = HasPicture ? findTexels(lanes) : Vector<F8>{};
+    const float amount = HasPicture ? shape_->look->textureAmount : 0;
     const auto channel = [&](int i, F8 texel) {
-        const F8 colour = surface_.colour[i] * (1 - amount) + texel * (amount / 255);
+        const F8 colour =
+            HasPicture ? surface_.colour[i] * (1 - amount) + texel * (amount / 255) : all(surface_.colour[i]);
         const F8 answer = colour * (surface_.evenLight + surface_.diffuse * light.straight +
                                     surface_.shineOfSurface * light.shine) +
                           surface_.own[i] + surface_.shine[i] * light.shine;

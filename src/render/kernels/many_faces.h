@@ -24,6 +24,8 @@ public:
 private:
     struct Lanes;
 
+    template <bool IsSmooth, bool HasPicture>
+    Vector<F8> find(const FaceRun* runs, I8 numbers, F8 x, F8 y) const;
     Vector<F8> findNormals(const Lanes& lanes) const;
     Vector<F8> findTexels(const Lanes& lanes) const;
     I8 chooseLevels(const Lanes& lanes) const;
