@@ -154,6 +154,15 @@ QORIN_INLINE I8 loadShorts(const std::uint16_t* from)
 
 #endif
 
+// An address that is worked out by itself. In vectors, where compilers like to put several, it takes longer
+// to get them out again than to find them.
+template <class T>
+QORIN_INLINE const T* apart(const T* address)
+{
+    asm("" : "+r"(address));
+    return address;
+}
+
 using Shorts = std::int16_t __attribute__((vector_size(32)));
 QORIN_INLINE I8 addShorts(I8 a, I8 b) { return (I8)((Shorts)a + (Shorts)b); }
 QORIN_INLINE I8 subtractShorts(I8 a, I8 b) { return (I8)((Shorts)a - (Shorts)b); }

@@ -41,7 +41,7 @@ struct ManyFaces::Lanes {
           y(tileY + tile.y)
     {
         for (int lane = 0; lane < 8; ++lane)
-            runs[lane] = all + numbers[lane];
+            runs[lane] = apart(all + numbers[lane]);
         const Columns plane = findColumns([&](int lane) { return &runs[lane]->keyX; });
         key = plane.x * tileX + (plane.y * tileY + plane.z);
         flatNormal = findFlatNormal(view, tile, plane.x, plane.y, plane.z);
@@ -98,79 +98,8 @@ void ManyFaces::choose(const PlacedShape& shape)
     inverseVolume_ = 1 / dot(axis(0), cross(axis(1), axis(2)));
 }
 
-Vector<F8> ManyFaces::colourAt(const FaceRun* runs, I8 numbers, F8 x, F8 y) const
-{
-    if (hasPicture_)
-        return isSmooth_ ? find<true, true>(runs, numbers, x, y) : find<false, true>(runs, numbers, x, y);
-    return isSmooth_ ? find<true, false>(runs, numbers, x, y) : find<false, false>(runs, numbers, x, y);
-}
-
-// Calls take as long as a part of the work: all of it becomes one function for each kind of surface.
-template <bool IsSmooth, bool HasPicture>
-__attribute__((flatten)) Vector<F8> ManyFaces::find(const FaceRun* runs, I8 numbers, F8 x, F8 y) const
-{
-    Lanes lanes(runs, numbers, x, y, frame_.view, tile_);
-    if (IsSmooth || HasPicture)
-        lanes.weighCorners(*shape_->mesh, x, y);
-    const Vector<F8> normal = IsSmooth ? findNormals(lanes) : lanes.flatNormal;
-    const FaceLight light = lightAt(frame_.workLights, surface_.highlights, normal,
-                                    viewFrom(frame_.view, lanes.x, lanes.y, lanes.key));
-    const Vector<F8> texels = HasPicture ? findTexels(lanes) : Vector<F8>{};
-    const float amount = HasPicture ? shape_->look->textureAmount : 0;
-    const auto channel = [&](int i, F8 texel) {
-        const F8 colour =
-            HasPicture ? surface_.colour[i] * (1 - amount) + texel * (amount / 255) : all(surface_.colour[i]);
-        const F8 answer = colour * (surface_.evenLight + surface_.diffuse * light.straight +
-                                    surface_.shineOfSurface * light.shine) +
-                          surface_.own[i] + surface_.shine[i] * light.shine;
-        return answer * surface_.factor[i] + surface_.added[i];
-    };
-    return {channel(0, texels.x), channel(1, texels.y), channel(2, texels.z)};
-}
-
-Vector<F8> ManyFaces::findNormals(const Lanes& lanes) const
-{
-    // Stretched meshes have normals of different lengths, and each corner counts the same.
-    const auto corner = [&](int number) {
-        const Columns own = readColumns(shape_->mesh->normals, lanes.runs, 4 * number);
-        const Vector<F8> placed = turned(Vector<F8>{own.x, own.y, own.z}, across_);
-        return placed * (lanes.weights[number] / sqrt(max(dot(placed, placed), all(1e-30f))));
-    };
-    Vector<F8> sum = corner(0) + corner(1) + corner(2);
-    if (bits(lanes.form.w < 0.5f))
-        sum = sum + corner(3);
-    const Vector<F8> normal = normalised(sum) * (shape_->isMirrored ? 1.0f : -1.0f);
-    if (!shape_->isTwoSided)
-        return normal;
-    F8 side;
-    for (int lane = 0; lane < 8; ++lane)
-        side[lane] = lanes.runs[lane]->isBack ? -1 : 1;
-    return normal * side;
-}
-
-Vector<F8> ManyFaces::findTexels(const Lanes& lanes) const
-{
-    const DrawnTexture& texture = shape_->look->texture;
-    const FaceTexCoords* const texCoords = shape_->mesh->texCoords;
-    const Columns first = readColumns(texCoords, lanes.runs, 0),
-                  second = readColumns(texCoords, lanes.runs, 4);
-    const auto& [a, b, c, d] = lanes.weights;
-    const F8 inverse = 1.0f / (a + b + c + d);
-    // Far from the first one, texels are smaller than the steps between numbers.
-    constexpr float Most = 1e6f;
-    const auto place = [&](F8 sum, int i) {
-        return clamp((sum * inverse - texture.offsets[i]) * texture.inverseScales[i], -Most, Most);
-    };
-    const F8 u = place(first.x * a + first.z * b + second.x * c + second.z * d, 0),
-             v = place(first.y * a + first.w * b + second.y * c + second.w * d, 1);
-
-    const I8 levels = chooseLevels(lanes);
-    return bits(levels != levels[0]) ? readTexels(LevelLanes(texture.picture, levels), u, v)
-                                     : readTexels(LevelOfAll(texture.picture.levels[levels[0]]), u, v);
-}
-
 // Those that each face would show by itself.
-I8 ManyFaces::chooseLevels(const Lanes& lanes) const
+inline __attribute__((always_inline)) I8 ManyFaces::chooseLevels(const Lanes& lanes) const
 {
     const DrawnTexture& texture = shape_->look->texture;
     const FaceForm* const forms = shape_->mesh->forms;
@@ -200,6 +129,77 @@ I8 ManyFaces::chooseLevels(const Lanes& lanes) const
                       turned(Vector<F8>{v.x, v.y, v.z}, across_) * height, point) *
         sharpnessOf(frame_);
     return qorin::QORIN_LEVEL::chooseLevels(texture.picture, scales);
+}
+
+inline __attribute__((always_inline)) Vector<F8> ManyFaces::findTexels(const Lanes& lanes) const
+{
+    const DrawnTexture& texture = shape_->look->texture;
+    const FaceTexCoords* const texCoords = shape_->mesh->texCoords;
+    const Columns first = readColumns(texCoords, lanes.runs, 0),
+                  second = readColumns(texCoords, lanes.runs, 4);
+    const auto& [a, b, c, d] = lanes.weights;
+    const F8 inverse = 1.0f / (a + b + c + d);
+    // Far from the first one, texels are smaller than the steps between numbers.
+    constexpr float Most = 1e6f;
+    const auto place = [&](F8 sum, int i) {
+        return clamp((sum * inverse - texture.offsets[i]) * texture.inverseScales[i], -Most, Most);
+    };
+    const F8 u = place(first.x * a + first.z * b + second.x * c + second.z * d, 0),
+             v = place(first.y * a + first.w * b + second.y * c + second.w * d, 1);
+
+    const I8 levels = chooseLevels(lanes);
+    return bits(levels != levels[0]) ? readTexels(LevelLanes(texture.picture, levels), u, v)
+                                     : readTexels(LevelOfAll(texture.picture.levels[levels[0]]), u, v);
+}
+
+inline __attribute__((always_inline)) Vector<F8> ManyFaces::findNormals(const Lanes& lanes) const
+{
+    // Stretched meshes have normals of different lengths, and each corner counts the same.
+    const auto corner = [&](int number) {
+        const Columns own = readColumns(shape_->mesh->normals, lanes.runs, 4 * number);
+        const Vector<F8> placed = turned(Vector<F8>{own.x, own.y, own.z}, across_);
+        return placed * (lanes.weights[number] / sqrt(max(dot(placed, placed), all(1e-30f))));
+    };
+    Vector<F8> sum = corner(0) + corner(1) + corner(2);
+    if (bits(lanes.form.w < 0.5f))
+        sum = sum + corner(3);
+    const Vector<F8> normal = normalised(sum) * (shape_->isMirrored ? 1.0f : -1.0f);
+    if (!shape_->isTwoSided)
+        return normal;
+    F8 side;
+    for (int lane = 0; lane < 8; ++lane)
+        side[lane] = lanes.runs[lane]->isBack ? -1 : 1;
+    return normal * side;
+}
+
+// Calls take as long as a part of the work: all of it becomes one function for each kind of surface.
+template <bool IsSmooth, bool HasPicture>
+Vector<F8> ManyFaces::find(const FaceRun* runs, I8 numbers, F8 x, F8 y) const
+{
+    Lanes lanes(runs, numbers, x, y, frame_.view, tile_);
+    if (IsSmooth || HasPicture)
+        lanes.weighCorners(*shape_->mesh, x, y);
+    const Vector<F8> normal = IsSmooth ? findNormals(lanes) : lanes.flatNormal;
+    const FaceLight light = lightAt(frame_.workLights, surface_.highlights, normal,
+                                    viewFrom(frame_.view, lanes.x, lanes.y, lanes.key));
+    const Vector<F8> texels = HasPicture ? findTexels(lanes) : Vector<F8>{};
+    const float amount = HasPicture ? shape_->look->textureAmount : 0;
+    const auto channel = [&](int i, F8 texel) {
+        const F8 colour =
+            HasPicture ? surface_.colour[i] * (1 - amount) + texel * (amount / 255) : all(surface_.colour[i]);
+        const F8 answer = colour * (surface_.evenLight + surface_.diffuse * light.straight +
+                                    surface_.shineOfSurface * light.shine) +
+                          surface_.own[i] + surface_.shine[i] * light.shine;
+        return answer * surface_.factor[i] + surface_.added[i];
+    };
+    return {channel(0, texels.x), channel(1, texels.y), channel(2, texels.z)};
+}
+
+Vector<F8> ManyFaces::colourAt(const FaceRun* runs, I8 numbers, F8 x, F8 y) const
+{
+    if (hasPicture_)
+        return isSmooth_ ? find<true, true>(runs, numbers, x, y) : find<false, true>(runs, numbers, x, y);
+    return isSmooth_ ? find<true, false>(runs, numbers, x, y) : find<false, false>(runs, numbers, x, y);
 }
 
 } // namespace qorin::QORIN_LEVEL

@@ -87,8 +87,8 @@ QORIN_INLINE Vector<F8> readTexels(const Level& picture, F8 u, F8 v)
     const I8 offsets = row * picture.stride + column * 3;
     const std::uint8_t *low[8], *high[8];
     for (int lane = 0; lane < 8; ++lane) {
-        low[lane] = picture.pixels(lane) + offsets[lane];
-        high[lane] = low[lane] + picture.strideOf(lane);
+        low[lane] = apart(picture.pixels(lane) + offsets[lane]);
+        high[lane] = apart(low[lane] + picture.strideOf(lane));
     }
     const BytePairs below = loadPairs(low), above = loadPairs(high);
     const auto blend = [](I8 from, I8 to, I8 way) {
