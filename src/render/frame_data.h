@@ -30,6 +30,9 @@ struct SampleGrid {
     // it to the other.
     int stepBits = 0;
     float lowest = 0.5f, highest = 0.5f;
+
+    // All pixels have their samples at the same places.
+    bool isRegular = true;
 };
 
 // A refined frame draws a cell again where its samples differ by more than the threshold, with the samples

@@ -549,34 +549,63 @@ private:
     template <int EdgeCount>
     bool enterSamples(const FaceRun& run, std::int32_t number, const CellPart& cell, const FaceEdges& edges)
     {
-        constexpr int GroupsAcross = Groups / CellSize, GroupWidth = CellSize / GroupsAcross;
+        return samples_.isRegular ? enterSamples<EdgeCount, true>(run, number, cell, edges)
+                                  : enterSamples<EdgeCount, false>(run, number, cell, edges);
+    }
+
+    template <int EdgeCount, bool IsRegular>
+    bool enterSamples(const FaceRun& run, std::int32_t number, const CellPart& cell, const FaceEdges& edges)
+    {
+        constexpr int GroupsAcross = Groups / CellSize, GroupWidth = CellSize / GroupsAcross,
+                      Key = EdgeCount; // the planes are those of the edges and this one
         const CellPlace place = placeOf(cell.row, cell.column);
-        float* const keys = keysOf(cell.row, cell.column);
-        std::int32_t* const faces = facesOf(cell.row, cell.column);
+        const int left = cell.part.left / GroupWidth, right = cell.part.right / GroupWidth;
+        F8 across[EdgeCount + 1][GroupsAcross], upwards[EdgeCount + 1];
+        const auto findAcross = [&](int column, int group) {
+            const F8 x = load(samples_.x[group]) + place.x;
+            for (int i = 0; i < EdgeCount; ++i)
+                across[i][column] = edges.x[i] * x;
+            across[Key][column] = run.keyX * x;
+        };
+        const auto findUpwards = [&](int group) {
+            const F8 y = load(samples_.y[group]) + place.y;
+            for (int i = 0; i < EdgeCount; ++i)
+                upwards[i] = edges.y[i] * y + edges.c[i];
+            upwards[Key] = run.keyY * y + run.keyC;
+        };
+        if (IsRegular)
+            for (int column = left; column <= right; ++column)
+                findAcross(column, column);
+
         const float tolerance = toleranceOf(cell.highest);
         const bool reachesNear = !(cell.highest < view_.nearestKey);
-        unsigned any = 0;
-        const auto enterGroup = [&](int group) {
-            const F8 x = load(samples_.x[group]) + place.x, y = load(samples_.y[group]) + place.y;
-            const F8 key = keyAt(run, x, y), old = load(keys + 8 * group);
-            I8 inside = key + tolerance >= old;
-            for (int i = 0; i < EdgeCount; ++i)
-                inside &= edges.x[i] * x + (edges.y[i] * y + edges.c[i]) >= 0.0f;
-            if (reachesNear)
-                inside &= key < view_.nearestKey;
-            if (!bits(inside))
-                return;
-            I8 wins = inside & (key - tolerance > old);
-            if (const unsigned equal = bits(inside & ~wins))
-                wins |= comesFirst(run, faces + 8 * group, equal);
-            any |= bits(wins);
-            store(keys + 8 * group, wins ? key : old);
-            store(faces + 8 * group, wins ? allInts(number) : load(faces + 8 * group));
-        };
-        for (int y = cell.part.bottom; y <= cell.part.top; ++y)
-            for (int x = cell.part.left / GroupWidth; x <= cell.part.right / GroupWidth; ++x)
-                enterGroup(y * GroupsAcross + x);
-        return any;
+        I8 any{};
+        for (int y = cell.part.bottom; y <= cell.part.top; ++y) {
+            const int first = y * GroupsAcross;
+            float* const keys = keysOf(cell.row, cell.column) + 8 * first;
+            std::int32_t* const faces = facesOf(cell.row, cell.column) + 8 * first;
+            if (IsRegular)
+                findUpwards(first);
+            for (int column = left; column <= right; ++column) {
+                if (!IsRegular) {
+                    findAcross(column, first + column);
+                    findUpwards(first + column);
+                }
+                const F8 key = across[Key][column] + upwards[Key], old = load(keys + 8 * column);
+                I8 inside = key + tolerance >= old;
+                for (int i = 0; i < EdgeCount; ++i)
+                    inside &= across[i][column] + upwards[i] >= 0.0f;
+                if (reachesNear)
+                    inside &= key < view_.nearestKey;
+                I8 wins = inside & (key - tolerance > old);
+                if (const unsigned equal = bits(inside & ~wins))
+                    wins |= comesFirst(run, faces + 8 * column, equal);
+                any |= wins;
+                store(keys + 8 * column, wins ? key : old);
+                store(faces + 8 * column, wins ? allInts(number) : load(faces + 8 * column));
+            }
+        }
+        return bits(any);
     }
 
     // Where two things are equally near, the scene says which one is seen, so that nothing flickers.
