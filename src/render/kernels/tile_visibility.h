@@ -378,12 +378,20 @@ private:
     bool enterSmallFace(const FaceRun& run, std::int32_t number, const TileRect& rect)
     {
         const float limit = run.highestKey + toleranceOf(run.highestKey);
-        const unsigned edges = run.edgeX[3] == 0 && run.edgeY[3] == 0 ? 0x7 : 0xF;
+        const bool isTriangle = run.edgeX[3] == 0 && run.edgeY[3] == 0;
         bool isSeen = false;
-        for (int row = rect.bottom / CellSize; row <= rect.top / CellSize; ++row)
-            for (int column = rect.left / CellSize; column <= rect.right / CellSize; ++column)
-                if (limit >= memory_.cells.farthest[row][column])
-                    isSeen |= enterSamplesOf(run, number, row, column, rect, edges, run.highestKey);
+        for (int row = rect.bottom / CellSize; row <= rect.top / CellSize; ++row) {
+            for (int column = rect.left / CellSize; column <= rect.right / CellSize; ++column) {
+                if (!(limit >= memory_.cells.farthest[row][column]))
+                    continue;
+                const CellPart cell = openCell(row, column, rect, run.highestKey);
+                if (isTriangle ? enterSamples<3>(run, number, cell, run)
+                               : enterSamples<4>(run, number, cell, run)) {
+                    markEntered(cell);
+                    isSeen = true;
+                }
+            }
+        }
         return isSeen;
     }
 
@@ -422,10 +430,11 @@ private:
                 unsigned edges = 0;
                 for (int i = 0; i < 4; ++i)
                     edges |= (crossed[i] >> column & 1) << i;
-                isSeen |= (edges | (cut >> column & 1)) == 0 &&
-                                  enterWholeCell(number, row, column, lowest[column], highest[column])
-                              ? true
-                              : enterSamplesOf(run, number, row, column, rect, edges, highest[column]);
+                isSeen |=
+                    (edges | (cut >> column & 1)) == 0 &&
+                            enterWholeCell(number, row, column, lowest[column], highest[column])
+                        ? true
+                        : enterSamplesOf(run, number, openCell(row, column, rect, highest[column]), edges);
             }
         }
         return isSeen;
@@ -445,22 +454,60 @@ private:
         return true;
     }
 
-    // The samples of a cell within the rectangle. Only the given edges go through it.
-    bool enterSamplesOf(const FaceRun& run, std::int32_t number, int row, int column, const TileRect& rect,
-                        unsigned edges, float highest)
+    // The samples of a cell within a rectangle, of which a face is to get some.
+    struct CellPart {
+        int row, column;
+        TileRect part;
+        float highest; // key of the face in the cell
+    };
+    CellPart openCell(int row, int column, const TileRect& rect, float highest)
     {
-        TileCells& cells = memory_.cells;
-        if (cells.face[row][column] != TileCells::Mixed)
+        if (memory_.cells.face[row][column] != TileCells::Mixed)
             giveSamples(row, column);
         const int left = column * CellSize, bottom = row * CellSize;
         const auto inside = [](int place) { return place < 0 ? 0 : place < CellSize ? place : CellSize - 1; };
-        const TileRect part{inside(rect.left - left), inside(rect.bottom - bottom), inside(rect.right - left),
-                            inside(rect.top - bottom)};
-        if (!enterSamples(run, number, row, column, part, edges, highest))
+        return {row,
+                column,
+                {inside(rect.left - left), inside(rect.bottom - bottom), inside(rect.right - left),
+                 inside(rect.top - bottom)},
+                highest};
+    }
+    void markEntered(const CellPart& cell)
+    {
+        TileCells& cells = memory_.cells;
+        float& nearest = cells.nearest[cell.row][cell.column];
+        nearest = cell.highest > nearest ? cell.highest : nearest;
+        cells.isStale[cell.row] = static_cast<std::uint8_t>(cells.isStale[cell.row] | 1u << cell.column);
+    }
+
+    // Only the given edges go through the cell.
+    bool enterSamplesOf(const FaceRun& run, std::int32_t number, const CellPart& cell, unsigned edges)
+    {
+        FacePlanes planes;
+        int count = 0;
+        for (; edges; edges &= edges - 1, ++count) {
+            const int edge = __builtin_ctz(edges);
+            planes.edgeX[count] = run.edgeX[edge];
+            planes.edgeY[count] = run.edgeY[edge];
+            planes.edgeC[count] = run.edgeC[edge];
+        }
+        const auto enter = [&] {
+            switch (count) {
+            case 0:
+                return enterSamples<0>(run, number, cell, planes);
+            case 1:
+                return enterSamples<1>(run, number, cell, planes);
+            case 2:
+                return enterSamples<2>(run, number, cell, planes);
+            case 3:
+                return enterSamples<3>(run, number, cell, planes);
+            default:
+                return enterSamples<4>(run, number, cell, planes);
+            }
+        };
+        if (!enter())
             return false;
-        float& nearest = cells.nearest[row][column];
-        nearest = highest > nearest ? highest : nearest;
-        cells.isStale[row] = static_cast<std::uint8_t>(cells.isStale[row] | 1u << column);
+        markEntered(cell);
         return true;
     }
 
@@ -511,50 +558,15 @@ private:
         memory_.cells.face[row][column] = TileCells::Mixed;
     }
 
-    bool enterSamples(const FaceRun& run, std::int32_t number, int row, int column, const TileRect& part,
-                      unsigned edges, float highest)
-    {
-        FaceEdges inner;
-        int count = 0;
-        for (; edges; edges &= edges - 1, ++count) {
-            const int edge = __builtin_ctz(edges);
-            inner.x[count] = run.edgeX[edge];
-            inner.y[count] = run.edgeY[edge];
-            inner.c[count] = run.edgeC[edge];
-        }
-        const CellPart cell{row, column, part, highest};
-        switch (count) {
-        case 0:
-            return enterSamples<0>(run, number, cell, inner);
-        case 1:
-            return enterSamples<1>(run, number, cell, inner);
-        case 2:
-            return enterSamples<2>(run, number, cell, inner);
-        case 3:
-            return enterSamples<3>(run, number, cell, inner);
-        default:
-            return enterSamples<4>(run, number, cell, inner);
-        }
-    }
-
-    struct FaceEdges {
-        float x[4], y[4], c[4];
-    };
-    struct CellPart {
-        int row, column;
-        TileRect part;
-        float highest; // key of the face in the cell
-    };
-
     template <int EdgeCount>
-    bool enterSamples(const FaceRun& run, std::int32_t number, const CellPart& cell, const FaceEdges& edges)
+    bool enterSamples(const FaceRun& run, std::int32_t number, const CellPart& cell, const FacePlanes& edges)
     {
         return samples_.isRegular ? enterSamples<EdgeCount, true>(run, number, cell, edges)
                                   : enterSamples<EdgeCount, false>(run, number, cell, edges);
     }
 
     template <int EdgeCount, bool IsRegular>
-    bool enterSamples(const FaceRun& run, std::int32_t number, const CellPart& cell, const FaceEdges& edges)
+    bool enterSamples(const FaceRun& run, std::int32_t number, const CellPart& cell, const FacePlanes& edges)
     {
         constexpr int GroupsAcross = Groups / CellSize, GroupWidth = CellSize / GroupsAcross,
                       Key = EdgeCount; // the planes are those of the edges and this one
@@ -564,13 +576,13 @@ private:
         const auto findAcross = [&](int column, int group) {
             const F8 x = load(samples_.x[group]) + place.x;
             for (int i = 0; i < EdgeCount; ++i)
-                across[i][column] = edges.x[i] * x;
+                across[i][column] = edges.edgeX[i] * x;
             across[Key][column] = run.keyX * x;
         };
         const auto findUpwards = [&](int group) {
             const F8 y = load(samples_.y[group]) + place.y;
             for (int i = 0; i < EdgeCount; ++i)
-                upwards[i] = edges.y[i] * y + edges.c[i];
+                upwards[i] = edges.edgeY[i] * y + edges.edgeC[i];
             upwards[Key] = run.keyY * y + run.keyC;
         };
         if (IsRegular)
