@@ -88,7 +88,7 @@ private:
     void refine()
     {
         CellRefiner<Groups> refiner(frame_, memory_);
-        if (!refiner.findCells())
+        if (!refiner.findCells(arePainted_))
             return;
         for (const SampleGrid& samples : frame_.refinement.samples) {
             draw(samples, refiner.leftOut(), &refiner.pixels());

@@ -3,7 +3,7 @@
 // sample becomes the mean of its four colours.
 //
 //     CellRefiner<Groups> refiner(frame, memory);
-//     if (refiner.findCells())
+//     if (refiner.findCells(areDone))
 //         for (const SampleGrid& samples : frame.refinement.samples) {
 //             draw(samples, refiner.leftOut(), refiner.pixels());
 //             refiner.addPass();
@@ -26,14 +26,16 @@ public:
     }
 
     // Looks at a tile whose samples have their colours, and smooths what it can by itself. False when nothing
-    // is left to be drawn again.
-    bool findCells()
+    // is left to be drawn again. Some cells are finished: a bit for each of a row.
+    bool findCells(const std::uint8_t (&areDone)[CellsAcross])
     {
         EdgeSmoother<Groups> smoother(frame_, memory_);
         bool isAny = false;
         for (int row = 0; row < CellsAcross; ++row) {
             leftOut_[row] = 0xFF;
             for (int column = 0; column < CellsAcross; ++column) {
+                if (areDone[row] >> column & 1)
+                    continue;
                 const bool isMixed = memory_.cells.face[row][column] == TileCells::Mixed,
                            hasLayers = memory_.cells.layer[row][column];
                 std::uint8_t(&pixels)[CellSize] = pixels_.rows[row][column];
@@ -73,11 +75,10 @@ private:
     // Those in a square of 2 x 2 pixels whose samples differ by more than the threshold.
     bool findSharpPixels(int row, int column, std::uint8_t (&pixels)[CellSize]) const
     {
-        constexpr float Weights[] = {1.33f, 1, 2};
         unsigned found[CellSize] = {};
         for (int channel = 0; channel < 3; ++channel) {
             const float* colours = memory_.colours[channel].items + firstGroupOf(row, column) * 8;
-            const float threshold = Weights[channel] * refinement_.threshold;
+            const float threshold = refinement_.thresholds[channel];
             Range8 below{};
             for (int y = 0; y < CellSize; ++y, colours += 4 * CellSize) {
                 const Range8 range = findRange(colours);

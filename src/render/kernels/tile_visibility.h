@@ -47,6 +47,7 @@ public:
             store(memory.cells.nearest[row], all(view.farthestKey));
             store(memory.cells.face[row], allInts(TileCells::Empty));
             memory.cells.isStale[row] = 0;
+            std::memset(memory.cells.entries[row], 0, sizeof memory.cells.entries[row]);
         }
     }
 
@@ -354,6 +355,10 @@ private:
                 return rect.right - rect.left < size && rect.top - rect.bottom < size;
             };
             run.isSmall = fitsIn(2 * CellSize);
+            const int width = rect.right - rect.left + 1, height = rect.top - rect.bottom + 1;
+            run.size = static_cast<std::uint8_t>(width > height ? width : height);
+            run.middleX = static_cast<std::uint8_t>(2 * rect.left + width);
+            run.middleY = static_cast<std::uint8_t>(2 * rect.bottom + height);
             if (fitsIn(CellSize) && !shape.isTransparent ? enterSmallFace(run, number, rect)
                                                          : enterFace(run, number, rect))
                 ++memory_.runs.count;
@@ -478,6 +483,8 @@ private:
         float& nearest = cells.nearest[cell.row][cell.column];
         nearest = cell.highest > nearest ? cell.highest : nearest;
         cells.isStale[cell.row] = static_cast<std::uint8_t>(cells.isStale[cell.row] | 1u << cell.column);
+        std::uint8_t& entries = cells.entries[cell.row][cell.column];
+        entries = static_cast<std::uint8_t>(entries + (entries < 255));
     }
 
     // Only the given edges go through the cell.
