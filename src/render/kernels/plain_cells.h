@@ -132,11 +132,16 @@ private:
         I8 pixels[CellSize];
         unsigned left[Groups]; // samples that have no colour yet, a bit for each
         const bool looksUp = showsMany(row, column);
+        // The whole cell first: to read eight pixels that were just written one by one takes long.
+        alignas(32) std::int32_t found[CellSize * CellSize];
+        for (int i = 0; looksUp && i < CellSize * CellSize; ++i)
+            found[i] = static_cast<std::int32_t>(colourOf(faces[i]).pixel);
         for (int y = 0; y < CellSize; ++y) {
-            if (looksUp)
-                for (int x = 0; x < CellSize; ++x)
-                    pixels[y][x] = static_cast<std::int32_t>(colourOf(faces[8 * y + x]).pixel);
-            left[y] = looksUp ? ~bits(pixels[y]) & 0xFF : 0xFF;
+            left[y] = 0xFF;
+            if (looksUp) {
+                pixels[y] = load(found + CellSize * y);
+                left[y] = ~bits(pixels[y]) & 0xFF;
+            }
         }
         const bool isPlain = visitFaces(
             faces, left, row, column, [&](const Seen& seen, int y, const I8(&lanes)[GroupsAcross]) {
