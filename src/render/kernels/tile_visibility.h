@@ -75,7 +75,7 @@ public:
     }
 
     // The key of a face at eight places.
-    static F8 keyAt(const FaceRun& run, F8 x, F8 y) { return run.keyX * x + (run.keyY * y + run.keyC); }
+    static F8 keyAt(const FacePlanes& run, F8 x, F8 y) { return run.keyX * x + (run.keyY * y + run.keyC); }
 
     // The lower left corner of a cell.
     struct CellPlace {
