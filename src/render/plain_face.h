@@ -32,4 +32,14 @@ struct alignas(32) PlainFace {
     float lowestU = 0, highestU = 0, lowestV = 0, highestV = 0;
 };
 
+// What a face looks like that has the same colour everywhere. Where many faces meet, their samples only look
+// it up.
+struct alignas(16) FaceColour {
+    // Pixels are opaque, so there is room for two marks among them.
+    enum : std::uint32_t { Unknown = 0, Varies = 1 };
+
+    float light[3];      // red, green and blue
+    std::uint32_t pixel; // of the picture
+};
+
 } // namespace qorin

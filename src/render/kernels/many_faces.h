@@ -17,6 +17,7 @@ public:
 
     void choose(const PlacedShape& shape);
     bool arePlain() const { return surface_.isPlain; }
+    const PlainSurface& surface() const { return surface_; }
 
     // `numbers` are those of the faces among the runs, and x and y lie in the tile.
     Vector<F8> colourAt(const FaceRun* runs, I8 numbers, F8 x, F8 y) const;

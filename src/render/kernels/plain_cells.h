@@ -30,6 +30,9 @@ public:
         memory.plainFaces.items[OneOfMany].isPlain = memory.plainFaces.items[OneOfMany].isOneOfMany = true;
         memory.plainFaces.count = FirstFace;
         memory.runs.items[TileCells::Empty].colour = 1;
+        memory.faceColours.count = 0;
+        makeRoom(memory.faceColours, memory.runs.count);
+        std::memset(memory.faceColours.items, 0, sizeof(FaceColour) * memory.runs.count);
         for (TileArray<float>& colours : memory.colours) {
             colours.count = 0;
             makeRoom(colours, CellsAcross * CellsAcross * Groups * 8);
@@ -42,9 +45,7 @@ public:
         const std::int32_t number = memory_.cells.face[row][column];
         if (number != TileCells::Mixed)
             return paintFace(number, row, column, {target, width, height});
-        if constexpr (GroupsAcross == 1)
-            return paintFaces(row, column, {target, width, height});
-        return false;
+        return paintFaces(row, column, {target, width, height});
     }
 
     // The samples of a cell, among the tile's colours.
@@ -53,23 +54,33 @@ public:
         const std::int32_t face = memory_.cells.face[row][column];
         const int firstGroup = (row * CellsAcross + column) * Groups;
         std::int32_t* const faces = memory_.faces + 8 * firstGroup;
-        if (face != TileCells::Mixed)
-            for (int group = 0; group < Groups; ++group)
+        unsigned left[Groups]; // samples that have no colour yet, a bit for each
+        const bool looksUp = face == TileCells::Mixed && showsMany(row, column);
+        for (int group = 0; group < Groups; ++group) {
+            left[group] = 0xFF;
+            if (face != TileCells::Mixed)
                 store(faces + 8 * group, allInts(face));
-        return visitFaces(faces, row, column, [&](const Seen& seen, int y, const I8(&lanes)[GroupsAcross]) {
-            const int first = firstGroup + y * GroupsAcross;
-            if (!seen.face.isOneOfMany)
-                return putPixels(first, lanes, colourOf(seen, y));
-            if constexpr (GroupsAcross > 1)
-                if (!isSmooth(frame_, *seen.run.shape))
-                    return colourSamples(seen, y, first);
-            for (int i = 0; i < GroupsAcross; ++i)
-                if (bits(lanes[i]))
-                    put(first + i, lanes[i],
-                        colourMany(seen.run, load(memory_.faces + 8 * (first + i)), lanes[i],
-                                   load(samples_.x[y * GroupsAcross + i]) + seen.left,
-                                   load(samples_.y[y * GroupsAcross + i]) + seen.bottom));
-        });
+            if (!looksUp)
+                continue;
+            const Columns colours = coloursOf(faces + 8 * group);
+            left[group] = ~bits((I8)colours.w) & 0xFF;
+            put(firstGroup + group, allInts(-1), {colours.x, colours.y, colours.z});
+        }
+        return visitFaces(
+            faces, left, row, column, [&](const Seen& seen, int y, const I8(&lanes)[GroupsAcross]) {
+                const int first = firstGroup + y * GroupsAcross;
+                if (!seen.face.isOneOfMany)
+                    return putPixels(first, lanes, colourOf(seen, y));
+                if constexpr (GroupsAcross > 1)
+                    if (!isSmooth(frame_, *seen.run.shape))
+                        return colourSamples(seen, y, first);
+                for (int i = 0; i < GroupsAcross; ++i)
+                    if (bits(lanes[i]))
+                        put(first + i, lanes[i],
+                            colourMany(seen.run, load(memory_.faces + 8 * (first + i)), lanes[i],
+                                       load(samples_.x[y * GroupsAcross + i]) + seen.left,
+                                       load(samples_.y[y * GroupsAcross + i]) + seen.bottom));
+            });
     }
 
 private:
@@ -117,13 +128,34 @@ private:
         return true;
     }
 
-    // Where each pixel has one sample.
     bool paintFaces(int row, int column, const Target& target)
     {
         const std::int32_t* const faces = memory_.faces + (row * CellsAcross + column) * Groups * 8;
+        if constexpr (GroupsAcross == 1)
+            return paintSamples(faces, row, column, target);
+        else
+            return showsMany(row, column) && paintMeans(faces, target);
+    }
+
+    // Where each pixel has one sample.
+    bool paintSamples(const std::int32_t* faces, int row, int column, const Target& target)
+    {
         I8 pixels[CellSize];
-        const bool isPlain =
-            visitFaces(faces, row, column, [&](const Seen& seen, int y, const I8(&lanes)[GroupsAcross]) {
+        unsigned left[Groups]; // samples that have no colour yet, a bit for each
+        const bool looksUp = showsMany(row, column);
+        // The whole cell first: to read eight pixels that were just written one by one takes long.
+        alignas(32) std::int32_t found[CellSize * CellSize];
+        for (int i = 0; looksUp && i < CellSize * CellSize; ++i)
+            found[i] = static_cast<std::int32_t>(colourOf(faces[i]).pixel);
+        for (int y = 0; y < CellSize; ++y) {
+            left[y] = 0xFF;
+            if (looksUp) {
+                pixels[y] = load(found + CellSize * y);
+                left[y] = ~bits(pixels[y]) & 0xFF;
+            }
+        }
+        const bool isPlain = visitFaces(
+            faces, left, row, column, [&](const Seen& seen, int y, const I8(&lanes)[GroupsAcross]) {
                 const I8 own = seen.face.isOneOfMany ? pixelsOfMany(seen, y, load(faces + 8 * y), lanes[0])
                                                      : pixelsOf(seen, y);
                 pixels[y] = lanes[0] ? own : pixels[y];
@@ -131,6 +163,138 @@ private:
         for (int y = 0; isPlain && y < target.height; ++y)
             write(target, y, pixels[y]);
         return isPlain;
+    }
+
+    // Where each pixel has four, all on faces of one colour, and none differ so much that more samples would
+    // show it.
+    bool paintMeans(const std::int32_t* faces, const Target& target)
+    {
+        I8 pixels[CellSize];
+        __m128 lowest = _mm_set1_ps(1), highest = _mm_setzero_ps();
+        for (int y = 0; y < CellSize; ++y) {
+            alignas(16) float means[CellSize][4];
+            __m128 areEven = _mm_castsi128_ps(_mm_set1_epi32(-1));
+            for (int x = 0; x < CellSize; ++x, faces += 4) {
+                __m128 samples[4];
+                for (int i = 0; i < 4; ++i) {
+                    const __m128 colour = _mm_load_ps(colourOf(faces[i]).light);
+                    areEven = _mm_and_ps(areEven, colour);
+                    samples[i] = _mm_min_ps(colour, _mm_set1_ps(1));
+                    lowest = _mm_min_ps(samples[i], lowest);
+                    highest = _mm_max_ps(samples[i], highest);
+                }
+                const __m128 sum =
+                    _mm_add_ps(_mm_add_ps(_mm_add_ps(samples[0], samples[1]), samples[2]), samples[3]);
+                _mm_store_ps(means[x], _mm_mul_ps(sum, _mm_set1_ps(0.25f)));
+            }
+            if (!(_mm_movemask_ps(areEven) & 8))
+                return false;
+            const Columns light =
+                toColumns({means[0], means[1], means[2], means[3], means[4], means[5], means[6], means[7]});
+            pixels[y] = toPixels(frame_, {light.x, light.y, light.z});
+        }
+        if (frame_.refinement.isOn) {
+            const float(&most)[3] = frame_.refinement.thresholds;
+            const __m128 isSharp =
+                _mm_cmpge_ps(_mm_sub_ps(highest, lowest), _mm_setr_ps(most[0], most[1], most[2], 0));
+            if (_mm_movemask_ps(isSharp) & 7)
+                return false;
+        }
+        for (int y = 0; y < target.height; ++y)
+            write(target, y, pixels[y]);
+        return true;
+    }
+
+    // Few faces are coloured sooner one by one.
+    bool showsMany(int row, int column) const
+    {
+        constexpr int Few = 4;
+        return memory_.cells.entries[row][column] > Few;
+    }
+
+    // Of eight samples, by their faces: the light, and as the fourth the pixels, which are negative only
+    // where the colour does not vary.
+    Columns coloursOf(const std::int32_t* faces)
+    {
+        const float* colours[8];
+        for (int lane = 0; lane < 8; ++lane)
+            colours[lane] = colourOf(faces[lane]).light;
+        return toColumns(colours);
+    }
+
+    const FaceColour& colourOf(std::int32_t number)
+    {
+        const FaceColour& colour = memory_.faceColours.items[number];
+        if (colour.pixel == FaceColour::Unknown)
+            findColour(number);
+        return colour;
+    }
+
+    void findColour(std::int32_t number)
+    {
+        const FaceRun& run = memory_.runs.items[number];
+        const PlainFace& face = faceOf(number);
+        if (face.isOneOfMany && run.isSmall && !isSmooth(frame_, *run.shape) &&
+            !showsPicture(frame_, *run.shape))
+            return findSmallColours(run);
+        const bool varies = !face.isPlain || face.isOneOfMany || face.hasPicture || face.mayShine;
+        const auto& [red, green, blue] = face.channels;
+        memory_.faceColours.items[number] = {{red.own, green.own, blue.own},
+                                             varies ? std::uint32_t{FaceColour::Varies} : face.pixel};
+    }
+
+    // Of all small faces of the shape. Each is so small that a highlight hardly changes on it.
+    void findSmallColours(const FaceRun& run)
+    {
+        const std::uint32_t* const runs = memory_.firstRuns.items + run.shapeNumber;
+        manyFaces_.choose(*run.shape);
+        const float mostSize = manyFaces_.arePlain() ? findEvenSize() : 0;
+        for (std::uint32_t first = runs[0]; first < runs[1]; first += 8) {
+            I8 numbers;
+            F8 x, y;
+            for (int lane = 0; lane < 8; ++lane) {
+                const std::uint32_t i = first + static_cast<std::uint32_t>(lane);
+                numbers[lane] = static_cast<std::int32_t>(i < runs[1] ? i : first);
+                const FaceRun& face = memory_.runs.items[numbers[lane]];
+                x[lane] = static_cast<float>(face.middleX);
+                y[lane] = static_cast<float>(face.middleY);
+            }
+            constexpr float HalfTile = TileSize / 2;
+            const Vector<F8> light =
+                manyFaces_.colourAt(memory_.runs.items, numbers, x * 0.5f - HalfTile, y * 0.5f - HalfTile);
+            alignas(32) FaceColour colours[8];
+            toRecords({light.x, light.y, light.z, (F8)toPixels(frame_, light)}, colours->light, 4);
+            for (std::uint32_t i = first; i < first + 8 && i < runs[1]; ++i) {
+                const FaceRun& face = memory_.runs.items[i];
+                if (!face.isSmall)
+                    continue;
+                FaceColour& colour = memory_.faceColours.items[i];
+                colour = colours[i - first];
+                if (face.size > mostSize)
+                    colour.pixel = FaceColour::Varies;
+            }
+        }
+    }
+
+    // How many pixels a face of the present surface may measure for that.
+    float findEvenSize() const
+    {
+        constexpr float Unseen = 0.004f, Everything = 255;
+        const PlainSurface& surface = manyFaces_.surface();
+        if (!surface.highlights)
+            return Everything;
+        if (frame_.view.isParallel)
+            return 0;
+        float strength = 0, shine = 0;
+        for (int i = 0; i < frame_.workLights.count; ++i)
+            strength += frame_.workLights.strengths[i];
+        for (int i = 0; i < 3; ++i)
+            shine = max(shine, surface.colour[i] * surface.shineOfSurface + surface.shine[i]);
+        // A highlight moves half as fast as the eye, and no sample is farther from the middle than 0.7 times
+        // the size.
+        const float change =
+            0.4f * surface.highlights->steepness * strength * shine / frame_.view.focalLength;
+        return change * Everything > Unseen ? Unseen / change : Everything;
     }
 
     // One face in a cell, or all of one shape.
@@ -152,13 +316,12 @@ private:
                 corner.y};
     }
 
-    // Tells `visit` for each row of pixels which samples show a face. False when a face is not plain.
+    // Tells `visit` for each row of pixels which samples show a face, until none of those is left that have a
+    // bit. False when a face is not plain.
     template <class Visit>
-    bool visitFaces(const std::int32_t* faces, int row, int column, const Visit& visit)
+    bool visitFaces(const std::int32_t* faces, unsigned (&left)[Groups], int row, int column,
+                    const Visit& visit)
     {
-        unsigned left[Groups]; // samples that nobody has visited, a bit for each
-        for (unsigned& lanes : left)
-            lanes = 0xFF;
         for (int first = 0; first < Groups; ++first) {
             while (left[first]) {
                 const std::int32_t number = faces[8 * first + __builtin_ctz(left[first])];
