@@ -205,11 +205,13 @@ private:
         return true;
     }
 
-    // Few faces are coloured sooner one by one.
-    bool showsMany(int row, int column) const
+    // Few faces are coloured sooner one by one, and there is nothing to look up where colours vary.
+    bool showsMany(int row, int column)
     {
         constexpr int Few = 4;
-        return memory_.cells.entries[row][column] > Few;
+        const std::int32_t* const faces = memory_.faces + (row * CellsAcross + column) * Groups * 8;
+        return memory_.cells.entries[row][column] > Few &&
+               colourOf(faces[Groups * 4 + 4]).pixel != FaceColour::Varies;
     }
 
     // Of eight samples, by their faces: the light, and as the fourth the pixels, which are negative only
