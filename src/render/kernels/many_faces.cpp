@@ -99,7 +99,7 @@ void ManyFaces::choose(const PlacedShape& shape)
 }
 
 // Those that each face would show by itself.
-inline __attribute__((always_inline)) I8 ManyFaces::chooseLevels(const Lanes& lanes) const
+inline __attribute__((always_inline)) I8 ManyFaces::findLevels(const Lanes& lanes) const
 {
     const DrawnTexture& texture = shape_->look->texture;
     const FaceForm* const forms = shape_->mesh->forms;
@@ -110,11 +110,13 @@ inline __attribute__((always_inline)) I8 ManyFaces::chooseLevels(const Lanes& la
                               Vector<float>{shape_->origin[0], shape_->origin[1], shape_->origin[2]};
     Vector<F8> point{middle.x * across, middle.y * across, middle.z};
     if (!view.isParallel) {
-        // A deep face shows smaller forms of the picture the farther away it is.
+        // A deep face shows smaller forms of the picture the farther away it is. Its middle is at least so
+        // many times as far as its nearest corner.
+        constexpr float LeastDepth = 1.125f;
         F8 nearest;
         for (int lane = 0; lane < 8; ++lane)
             nearest[lane] = lanes.runs[lane]->highestKey;
-        const I8 isDeep = (middle.z * nearest >= 1.125f) | (nearest >= view.nearestKey);
+        const I8 isDeep = (middle.z * nearest >= LeastDepth) | (nearest >= view.nearestKey);
         if (bits(isDeep)) {
             const F8 z = 1.0f / lanes.key, wide = z * across;
             point = {isDeep ? lanes.x * wide : point.x, isDeep ? lanes.y * wide : point.y,
@@ -128,7 +130,7 @@ inline __attribute__((always_inline)) I8 ManyFaces::chooseLevels(const Lanes& la
         findTexelSize(view, lanes.flatNormal, turned(Vector<F8>{u.x, u.y, u.z}, across_) * width,
                       turned(Vector<F8>{v.x, v.y, v.z}, across_) * height, point) *
         sharpnessOf(frame_);
-    return qorin::QORIN_LEVEL::chooseLevels(texture.picture, scales);
+    return chooseLevels(texture.picture, scales);
 }
 
 inline __attribute__((always_inline)) Vector<F8> ManyFaces::findTexels(const Lanes& lanes) const
@@ -147,7 +149,7 @@ inline __attribute__((always_inline)) Vector<F8> ManyFaces::findTexels(const Lan
     const F8 u = place(first.x * a + first.z * b + second.x * c + second.z * d, 0),
              v = place(first.y * a + first.w * b + second.y * c + second.w * d, 1);
 
-    const I8 levels = chooseLevels(lanes);
+    const I8 levels = findLevels(lanes);
     return bits(levels != levels[0]) ? readTexels(LevelLanes(texture.picture, levels), u, v)
                                      : readTexels(LevelOfAll(texture.picture.levels[levels[0]]), u, v);
 }

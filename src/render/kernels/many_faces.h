@@ -29,7 +29,7 @@ private:
     Vector<F8> find(const FaceRun* runs, I8 numbers, F8 x, F8 y) const;
     Vector<F8> findNormals(const Lanes& lanes) const;
     Vector<F8> findTexels(const Lanes& lanes) const;
-    I8 chooseLevels(const Lanes& lanes) const;
+    I8 findLevels(const Lanes& lanes) const;
 
     const FrameData& frame_;
     const TilePlace tile_;
@@ -37,7 +37,7 @@ private:
     PlainSurface surface_;
     bool isSmooth_ = false, hasPicture_ = false;
     // Turns what is at a right angle to a plane of the mesh into the camera's space. Has the length of an
-    // area, and looks away from the eye on what is mirrored.
+    // area, and looks towards the eye only on what is mirrored.
     float across_[3][3];
     float inverseVolume_ = 0;
 };
