@@ -4,15 +4,19 @@
 //
 // It runs the statements of the script, which are separated by ';' or line breaks, and prints every result
 // and every event. A result of nothing is shown too: it may be all there is to say, or a mistake in the
-// statement. Without a script it builds a small shop, and asks the player about it. Without a display it runs
-// offscreen, writes what the player shows to pane.png, and ends.
+// statement. Without a script it builds a small shop, and asks the player about it. Below the player you
+// choose what the mouse does, and type statements. Without a display the program runs offscreen, writes what
+// the player shows to pane.png, and ends.
 #include "shop.h"
 
 #include <QApplication>
+#include <QComboBox>
 #include <QFile>
+#include <QLineEdit>
 #include <QRegularExpression>
 #include <QTemporaryDir>
 #include <QTimer>
+#include <QVBoxLayout>
 #include <QWidget>
 #include <qorin3dsharp.h>
 
@@ -61,6 +65,36 @@ static void runScript(void* player, const QString& script)
     std::fflush(stdout);
 }
 
+// The mouse tools that a newcomer wants first.
+static QComboBox* newToolChoice(void* player)
+{
+    auto* choice = new QComboBox;
+    for (const auto& [text, tool] :
+         {std::pair("Turn the scene", "CameraOrbit"), std::pair("Go forward and back", "CameraMove"),
+          std::pair("Go sideways, up and down", "CameraFrontalMove"),
+          std::pair("Look around", "CameraLookAt"), std::pair("Zoom", "CameraZoom"),
+          std::pair("Move a thing along the wall", "InstanceFrontalPlaneMove"),
+          std::pair("Move a thing on the floor", "InstanceHorizontalPlaneMove")})
+        choice->addItem(text, tool);
+    const auto choose = [=] {
+        run(player, QString("Tool SetCurrent '%1'").arg(choice->currentData().toString()));
+    };
+    QObject::connect(choice, &QComboBox::currentIndexChanged, choose);
+    choose();
+    return choice;
+}
+
+static QLineEdit* newStatementLine(void* player)
+{
+    auto* line = new QLineEdit;
+    line->setPlaceholderText("A statement, such as: Camera Position");
+    QObject::connect(line, &QLineEdit::returnPressed, [=] {
+        runScript(player, line->text());
+        line->selectAll();
+    });
+    return line;
+}
+
 int main(int argc, char** argv)
 {
     if (qEnvironmentVariableIsEmpty("DISPLAY") && qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY"))
@@ -79,12 +113,20 @@ int main(int argc, char** argv)
 
     QWidget window;
     window.setWindowTitle("A program with a player");
-    window.resize(800, 600);
-    void* player = CreateQorinPlayer(reinterpret_cast<void*>(window.winId()), printEvent, nullptr, ".");
+    window.resize(800, 640);
+    auto* const place = new QWidget; // the player fills it
+    auto* const layout = new QVBoxLayout(&window);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->addWidget(place, 1);
+    void* player = CreateQorinPlayer(reinterpret_cast<void*>(place->winId()), printEvent, nullptr, ".");
     if (!player) {
         std::fprintf(stderr, "There can be no player in this window\n");
         return 1;
     }
+    auto* const controls = new QHBoxLayout;
+    controls->addWidget(newToolChoice(player));
+    controls->addWidget(newStatementLine(player), 1);
+    layout->addLayout(controls);
     window.show();
     if (argc == 1) {
         const QTemporaryDir labels; // the player has read them when it goes
@@ -96,7 +138,7 @@ int main(int argc, char** argv)
     if (QGuiApplication::platformName() == "offscreen") {
         // Events come from the event loop, so it gets a moment.
         QTimer::singleShot(500, &application, [&] {
-            const bool written = window.grab().save("pane.png");
+            const bool written = place->grab().save("pane.png");
             std::printf(written
                             ? "No display: the player ran offscreen, and pane.png shows it\n"
                             : "No display: the player ran offscreen, but pane.png could not be written\n");

@@ -130,8 +130,11 @@ const CommandClass& cameraCommands()
             property("FrontClipPlane", as::boolean, &Camera::hasFrontClip, &Camera::setFrontClip,
                      "1 cuts away what is nearer than FrontClipDistance."),
             property("FrontClipDistance", as::real, &Camera::getClipDistance, &Camera::setClipDistance),
-            property("Stereo", as::boolean, isStereo, setStereo),
-            property("EyesSeparation", as::real, &Camera::getEyesSeparation, &Camera::setEyesSeparation),
+            property("Stereo", as::boolean, isStereo, setStereo,
+                     "Shows depth through glasses that are red on the left and cyan on the right."),
+            property("EyesSeparation", as::real, &Camera::getEyesSeparation, &Camera::setEyesSeparation,
+                     "The eyes are 500 times as far apart in the scene: 0.02 suits centimetres, and 0.0002 "
+                     "metres."),
             elementFunction("GetPosition", "",
                             [](Call&, Camera& camera) { return as::vector3.format(camera.getPosition()); }),
             elementFunction(

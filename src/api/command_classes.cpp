@@ -23,6 +23,7 @@ std::span<const CommandClass* const> commandClasses()
         &rendererCommands(),       &soCommands(),
         &scriptCommands(),         &snapshotCommands(),
         &solidTextureCommands(),   &solidTextureComponentCommands(),
+        &toolCommands(),           &toolsPreferencesCommands(),
         &vertexCommands(),         &viewCommands(),
         &workLightCommands(),      &workLightingCommands(),
     };

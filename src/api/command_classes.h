@@ -36,6 +36,8 @@ const CommandClass& snapshotCommands();
 const CommandClass& soCommands();
 const CommandClass& solidTextureCommands();
 const CommandClass& solidTextureComponentCommands();
+const CommandClass& toolCommands();
+const CommandClass& toolsPreferencesCommands();
 const CommandClass& vertexCommands();
 const CommandClass& viewCommands();
 const CommandClass& workLightCommands();

@@ -83,7 +83,7 @@ const CommandClass& rendererCommands()
                      "Realistic shows light sources, shadows and reflections. The others are quicker: lines, "
                      "plain colours, or textures in the light of the WorkLighting."),
             property("Antialiasing", antialiasingModes, &IQorinView::getAntialiasing, setAntialiasing,
-                     "Whether edges are smooth: always, never, or as soon as nothing moves any more."),
+                     "Whether edges are smooth: never, always, or as soon as nothing moves any more."),
             option("AntialiasingMethod", antialiasingMethods, &Options::getAntialiasingMethod,
                    &Options::setAntialiasingMethod,
                    "Four samples for each pixel, or more of them where the picture needs it."),

@@ -151,7 +151,8 @@ const CommandClass& snapshotCommands()
             function(
                 "RenderToPath 'file'", renderToPath,
                 "Writes a picture of what the window shows, and answers 1 when the file is there. Its name "
-                "says of which kind it is: .png, .gif, .tif, .bmp, and JPEG for all others."),
+                "says of which kind it is: .png, .gif, .tif, .bmp, and JPEG for all others. There is none of "
+                "a wireframe."),
             withoutArguments("0", function("RenderToFile", renderToFile,
                                            "The same, with a dialog that asks for the file.")),
             withoutArguments("0", function("RenderToClipboard", renderToClipboard)),

@@ -235,11 +235,25 @@ private:
                 texCoords.corners[corner] = shape_.getVertices()[vertex].texCoord.value_or(Vect2());
                 tangents.corners[corner] = tangents_[vertex];
             }
+            keepWithinPicture(texCoords);
         }
         if (!normals_.empty()) {
             FaceNormals& normals = mesh_.normals_.emplace_back();
             for (int corner = 0; corner < 4; ++corner)
                 normals.corners[corner] = normals_[face.source][face.corners[corner]];
+        }
+    }
+
+    // Many faces end where the picture does, or lie there as a whole. Rounding must not take them to its
+    // other end.
+    static void keepWithinPicture(FaceTexCoords& texCoords)
+    {
+        for (float Vect2::*const axis : {&Vect2::x, &Vect2::y}) {
+            const auto [lowest, highest] = std::ranges::minmax(texCoords.corners, {}, axis);
+            const float low = lowest.*axis, high = highest.*axis,
+                        middle = low < high ? (low + high) / 2 : 0.5f;
+            for (Vect2& corner : texCoords.corners)
+                corner.*axis += std::clamp(middle - corner.*axis, -1e-5f, 1e-5f);
         }
     }
 

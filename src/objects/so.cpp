@@ -253,6 +253,19 @@ const Mat4& SO::getMatrix() const
     return matrix_;
 }
 
+Mat3 SO::getPositionAxes() const
+{
+    const HooksAssociation* const hooks = getAssociation();
+    if (!hooks)
+        return {};
+    Mat3 axes = hooks->parentHook->frameMatrix().linear * hooks->parent->getMatrix().linear;
+    if (!hooks->childHook->getXMoves())
+        axes.x = {};
+    if (!hooks->childHook->getYMoves())
+        axes.y = {};
+    return axes;
+}
+
 Box3 SO::getBox() const { return object_ ? object_->getBox().transformed(getMatrix()) : Box3(); }
 
 void SO::updateMatrix() const

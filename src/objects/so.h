@@ -105,6 +105,9 @@ public:
     const Vect3& getAbsolutePosition() const { return getMatrix().origin; }
     Vect3 getAbsoluteOrientation() const;
 
+    // Where the object goes, in the coordinates of the holder, when the position grows by 1 along each axis.
+    Mat3 getPositionAxes() const;
+
     // Around what the instance shows, in the coordinates of the holder.
     Box3 getBox() const;
 

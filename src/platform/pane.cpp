@@ -49,12 +49,6 @@ Qt::CursorShape shapeOf(Cursor cursor)
     }
 }
 
-PixelPoint pointOf(const QMouseEvent& event)
-{
-    const QPoint point = event.position().toPoint();
-    return {point.x(), point.y()};
-}
-
 bool isUse(const QEvent& event)
 {
     switch (event.type()) {
@@ -62,6 +56,7 @@ bool isUse(const QEvent& event)
     case QEvent::MouseButtonRelease:
     case QEvent::MouseButtonDblClick:
     case QEvent::MouseMove:
+    case QEvent::Leave:
     case QEvent::KeyPress:
     case QEvent::KeyRelease:
     case QEvent::FocusOut:
@@ -126,6 +121,8 @@ public:
         figures_ = std::move(figures);
         update();
     }
+
+    PanePlace place() const { return {origin_, pixelSize(), static_cast<float>(devicePixelRatioF())}; }
 
     // The owner is done with it. Inside one of its own events, which Qt goes on with afterwards, the widget
     // only disappears, and is deleted later.
@@ -223,7 +220,22 @@ protected:
             listener_->focusLost();
     }
 
+    void leaveEvent(QEvent* /*event*/) override
+    {
+        if (listener_)
+            listener_->pointerLeft();
+    }
+
 private:
+    // Only events know where the pane is on the screen when its window belongs to another toolkit.
+    PixelPoint pointOf(const QMouseEvent& event)
+    {
+        const QPoint point = event.position().toPoint(),
+                     origin = (event.globalPosition() - event.position()).toPoint();
+        origin_ = {origin.x(), origin.y()};
+        return {point.x(), point.y()};
+    }
+
     // Not QObject::deleteLater, which waits for a loop of Qt's own. A GTK or X11 host never runs one.
     void deleteFromLoop()
     {
@@ -234,6 +246,7 @@ private:
     std::unique_ptr<HostWindow> host_;
     PaneListener* listener_ = nullptr;
     std::shared_ptr<TraceOwner> owner_; // of what the listener does
+    PixelPoint origin_;
     Color24 background_;
     std::shared_ptr<const Picture24> picture_;
     std::vector<Figure> figures_;
@@ -282,6 +295,8 @@ public:
     }
 
     PictureSize getPixelSize() const override { return widget_ ? widget_->pixelSize() : PictureSize{1, 1}; }
+
+    PanePlace getPlace() const override { return widget_ ? widget_->place() : PanePlace{{}, {1, 1}, 1}; }
 
     void showPicture(std::shared_ptr<const Picture24> picture) override
     {

@@ -18,6 +18,7 @@ public:
     virtual void buttonPressed(Button /*button*/, PixelPoint /*point*/) {}
     virtual void buttonReleased(Button /*button*/, PixelPoint /*point*/) {}
     virtual void pointerMoved(PixelPoint /*point*/) {}
+    virtual void pointerLeft() {}
     virtual void keyPressed(int /*key*/) {}
     virtual void keyReleased(int /*key*/) {}
     virtual void focusLost() {}
@@ -25,6 +26,13 @@ public:
     // After any of these, and when the pane has become visible or has another size than its picture: what it
     // shows may have to follow.
     virtual void paneUsed() {}
+};
+
+// How the points of the screen, those of the pane and the pixels of its picture belong together.
+struct PanePlace {
+    PixelPoint origin; // on the screen, when the pointer was last in the pane
+    PictureSize size;  // in pixels
+    float pixelRatio = 1;
 };
 
 class Pane {
@@ -47,6 +55,8 @@ public:
     // In pixels of the screen, of which a step in the pane's coordinates has several on a fine one. Never
     // less than 1 x 1.
     virtual PictureSize getPixelSize() const = 0;
+
+    virtual PanePlace getPlace() const = 0;
 
     // What it shows from now on, pixel by pixel. It is painted later, and again whenever the desktop wants
     // it, but only while the event loop runs: until then the owner may draw into it, and then shows it anew.

@@ -2,7 +2,10 @@
 #pragma once
 
 #include "core/str.h"
+#include "core/vect_math.h"
 #include "pictures/picture_geometry.h"
+
+#include <memory>
 
 namespace qorin {
 
@@ -12,7 +15,10 @@ enum class Answer;
 struct FileDialog;
 struct MessageBox;
 
-// What a host sets with statements of the classes "Player" and "Snapshot".
+// What the camera turns around: the middle of what is shown, the place under the pointer, or a fixed one.
+enum class OrbitMode { ObjectCenter, Pick, Position };
+
+// What a host sets with statements of the classes "Player", "Snapshot" and "ToolsPreferences".
 struct PlayerSettings {
     Str name;                 // by which the statements of other players refer to this one's elements
     float refreshPeriod = 40; // milliseconds between two "Refresh" events
@@ -24,6 +30,11 @@ struct PlayerSettings {
     bool undo = false; // keeps snapshots of the scene
     PictureSize snapshotSize{1024, 768};
     int snapshotQuality = 95; // of JPEG files
+
+    // The mouse runs the scripts of the scene, and selects only what may be selected.
+    bool experiencing = true;
+    OrbitMode orbitMode = OrbitMode::Pick;
+    Vect3 orbitCenter;
 };
 
 class IQorinApplication {
@@ -33,6 +44,10 @@ public:
     IQorinApplication(const IQorinApplication&) = delete;
     IQorinApplication& operator=(const IQorinApplication&) = delete;
     virtual ~IQorinApplication();
+
+    // Whoever calls a script or an event, and goes on with the player afterwards, keeps this meanwhile: the
+    // host may destroy the player in there.
+    virtual std::shared_ptr<const void> hold() = 0;
 
     // Null only while the player is being made. A statement, a script or an event may replace it.
     virtual QorUniverse* getUniverse() = 0;

@@ -23,6 +23,7 @@
 #include "scene/qor_script.h"
 #include "scene/qor_universe.h"
 #include "view/i_qorin_view.h"
+#include "view/view_input.h"
 
 #include <algorithm>
 #include <cmath>
@@ -92,6 +93,7 @@ QorinPlayerApplication::QorinPlayerApplication(std::unique_ptr<IQorinPlayerContr
 {
     listenToOtherThreads();
     view_->showObject(&universe_->objects.add("DUMMY"), IQorinView::InitViewPoint);
+    view_->getInput().setDefaultActivity();
     universe_->background.showColor({1, 1, 1});
     universe_->workLighting.setLitByDefault(true);
     universe_->setModified(false);
@@ -237,7 +239,7 @@ void QorinPlayerApplication::refreshStep()
 {
     if (deliverEvent()) {
         if (milliseconds() - lastFrame_ > LongestStill)
-            runFrame();
+            tickView();
         return requestTick();
     }
     if (!std::exchange(isStarted_, true))
@@ -245,8 +247,14 @@ void QorinPlayerApplication::refreshStep()
     finishAsyncLoad();
     if (settings_.planogram)
         flushDBCommands();
-    runFrame();
+    tickView();
     fireRefresh();
+}
+
+void QorinPlayerApplication::tickView()
+{
+    attempt("A mouse tool", [&] { view_->getInput().tick(); });
+    runFrame();
 }
 
 void QorinPlayerApplication::runFrame()

@@ -52,6 +52,7 @@ public:
     // window is free; the object itself goes when the last of its functions has returned.
     void close();
 
+    std::shared_ptr<const void> hold() override { return shared_from_this(); }
     QorUniverse* getUniverse() override { return universe_.get(); }
     IQorinView& getView() override { return *view_; }
     PlayerSettings& getSettings() override { return settings_; }
@@ -93,6 +94,7 @@ private:
 
     void refresh();
     void refreshStep();
+    void tickView();
     void runFrame();
     void fireRefresh();
     int untilRefresh() const;

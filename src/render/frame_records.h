@@ -88,6 +88,10 @@ struct PlacedList {
     std::uint32_t count = 0;
 };
 
+// So many pixels farther out lie the edges of opaque faces. Things that touch have the same edge but for the
+// rounding, and nothing may be seen between them. Panes of glass would be seen twice where they overlap.
+constexpr float EdgeOverlap = 0.001f;
+
 // Where a face lies, seen from the middle of a tile.
 struct alignas(32) FacePlanes {
     // Inside is where edgeX * x + edgeY * y + edgeC >= 0 for each edge: from the first corner to the second,

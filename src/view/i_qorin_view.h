@@ -3,25 +3,25 @@
 
 #include <memory>
 #include <string_view>
+#include <vector>
 
 namespace qorin {
 
+enum class Cursor;
+struct Figure;
+class IQorinApplication;
 class Picture24;
+struct PanePlace;
 struct PictureSize;
 class QorObject;
 class RenderOptions;
 class SO;
+class ViewInput;
 class VisuParamsX;
 struct ViewSettings;
 
 // Which frames are refined: none, all, or those of a scene at rest.
 enum class AntialiasingMode { Off, On, Auto };
-
-// What the tool that the user works with asks of the view.
-struct ToolNeeds {
-    bool currentInstance = false; // it works on that, which is highlighted
-    bool panorama = false;        // it only turns the camera
-};
 
 class IQorinView {
 public:
@@ -74,7 +74,6 @@ public:
 
     // A change brings a new frame.
     virtual ViewSettings& getSettings() = 0;
-    virtual void setToolNeeds(const ToolNeeds& needs) = 0;
 
     // A panorama is what lies around the camera, drawn once. While panoramas are in use and the tool wants
     // one, the view makes it as soon as the camera stays in its place, shows it instead of the scene, and
@@ -83,6 +82,7 @@ public:
     virtual void setUsePanoramas(bool use) = 0;
     virtual void renderPanorama() = 0;
     virtual void dropPanorama() = 0;
+    virtual bool hasPanorama() const = 0;
     // What has changed in the scene until now need not be seen in it.
     virtual void stampPanorama() = 0;
     // As a JPEG file, which a scene can have as its background. False when there is none, or no file.
@@ -102,6 +102,13 @@ public:
     virtual int getFrameCount() const = 0;              // so far
     virtual float getAverageRenderingDelay() const = 0; // milliseconds
     virtual void clearRenderingDelays() = 0;
+
+    // For the mouse tools, and whoever chooses one.
+    virtual ViewInput& getInput() = 0;
+    virtual IQorinApplication& getApplication() = 0;
+    virtual PanePlace getPlace() const = 0;
+    virtual void setCursor(Cursor cursor) = 0;
+    virtual void setFigures(std::vector<Figure> figures) = 0;
 };
 
 } // namespace qorin

@@ -3,6 +3,7 @@
 #include "objects/preparation.h"
 #include "player/i_qorin_application.h"
 #include "scene/qor_universe.h"
+#include "tools/tool_table.h"
 #include "view/camera_animation.h"
 #include "view/fit_view.h"
 
@@ -16,9 +17,16 @@ QorinView::QorinView(std::unique_ptr<Pane> pane, IQorinApplication& application)
         pane_->setListener(this);
 }
 
+void QorinView::close()
+{
+    input_.close();
+    pane_.reset();
+}
+
 void QorinView::showObject(QorObject* object, ViewPoint viewPoint)
 {
     camera_.setObject(object);
+    input_.objectChanged();
     if (viewPoint == InitViewPoint)
         initViewPoint();
 }
@@ -69,7 +77,8 @@ RenderContext QorinView::prepareContext()
     QorUniverse& universe = *application_.getUniverse();
     showCameraKeys(camera_);
     finishUniverseLoad(universe);
-    const bool highlightsCurrent = settings_.highlightsCurrent && toolNeeds_.currentInstance;
+    const ToolEntry* const tool = input_.getTool();
+    const bool highlightsCurrent = settings_.highlightsCurrent && tool && tool->worksOnSceneObjects;
     return {universe, camera_, renderOptions_, settings_,
             highlightsCurrent ? camera_.getCurrentSO() : nullptr};
 }
@@ -86,7 +95,8 @@ void QorinView::runFrame()
 
 void QorinView::updatePanorama(RenderContext& context)
 {
-    if (!usesPanoramas_ || !toolNeeds_.panorama)
+    const ToolEntry* const tool = input_.getTool();
+    if (!usesPanoramas_ || !tool || !tool->onlyTurnsCamera())
         panorama_.drop();
     else if (panorama_.update(context, getSize()))
         application_.requestTick();
@@ -131,8 +141,38 @@ void QorinView::setFocus()
         pane_->setFocus();
 }
 
-// The host may destroy the player in there, and this with it.
-void QorinView::keyPressed(int key) { application_.keyEvent(key, true); }
+PanePlace QorinView::getPlace() const { return pane_ ? pane_->getPlace() : PanePlace{{}, getSize(), 1}; }
+
+void QorinView::setCursor(Cursor cursor)
+{
+    if (pane_)
+        pane_->setCursor(cursor);
+}
+
+void QorinView::setFigures(std::vector<Figure> figures)
+{
+    if (pane_)
+        pane_->setFigures(std::move(figures));
+}
+
+// The host may destroy the player in any of these, and this with it.
+void QorinView::buttonPressed(Button button, PixelPoint point)
+{
+    if (button == Button::Left)
+        input_.buttonPressed(point);
+}
+
+void QorinView::buttonReleased(Button button, PixelPoint point)
+{
+    if (button == Button::Left)
+        input_.buttonReleased(point);
+}
+
+void QorinView::keyPressed(int key)
+{
+    if (!input_.keyPressed(key))
+        application_.keyEvent(key, true);
+}
 void QorinView::keyReleased(int key) { application_.keyEvent(key, false); }
 
 void QorinView::paneUsed() { application_.requestTick(); }

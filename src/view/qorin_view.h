@@ -5,6 +5,7 @@
 #include "platform/pane.h"
 #include "render/render_options.h"
 #include "view/frames.h"
+#include "view/view_input.h"
 #include "view/view_panorama.h"
 #include "view/visu_params_x.h"
 
@@ -17,7 +18,7 @@ public:
     // Without a pane nothing is seen, and all else is as with one.
     QorinView(std::unique_ptr<Pane> pane, IQorinApplication& application);
 
-    void close() override { pane_.reset(); }
+    void close() override;
     VisuParamsX& getVisuParams() override { return camera_; }
     void showObject(QorObject* object, ViewPoint viewPoint) override;
     bool showObjectByName(std::string_view name) override;
@@ -36,10 +37,10 @@ public:
     void setFocus() override;
     void setFullScreen(bool) override {}
     ViewSettings& getSettings() override { return settings_; }
-    void setToolNeeds(const ToolNeeds& needs) override { toolNeeds_ = needs; }
     void setUsePanoramas(bool use) override { usesPanoramas_ = use; }
     void renderPanorama() override;
     void dropPanorama() override { panorama_.drop(); }
+    bool hasPanorama() const override { return panorama_.get(); }
     void stampPanorama() override;
     bool savePanorama(std::string_view path) override { return panorama_.save(path); }
     void setRenderingEnabled(bool enabled) override { isRendering_ = enabled; }
@@ -50,8 +51,17 @@ public:
     int getFrameCount() const override { return frames_.getCount(); }
     float getAverageRenderingDelay() const override { return frames_.getAverageDelay(); }
     void clearRenderingDelays() override { frames_.clearDelays(); }
+    ViewInput& getInput() override { return input_; }
+    IQorinApplication& getApplication() override { return application_; }
+    PanePlace getPlace() const override;
+    void setCursor(Cursor cursor) override;
+    void setFigures(std::vector<Figure> figures) override;
 
 private:
+    void buttonPressed(Button button, PixelPoint point) override;
+    void buttonReleased(Button button, PixelPoint point) override;
+    void pointerMoved(PixelPoint point) override { input_.pointerMoved(point); }
+    void pointerLeft() override { input_.pointerLeft(); }
     void keyPressed(int key) override;
     void keyReleased(int key) override;
     void paneUsed() override;
@@ -67,10 +77,10 @@ private:
     VisuParamsX camera_;
     RenderOptions renderOptions_;
     ViewSettings settings_;
-    ToolNeeds toolNeeds_;
     ViewPanorama panorama_;
     bool usesPanoramas_ = false;
     Frames frames_;
+    ViewInput input_{*this};
     bool isRendering_ = true, isRefreshing_ = true;
 };
 

@@ -30,6 +30,7 @@ public:
     QorUniverse universe;
     PlayerSettings settings;
 
+    std::shared_ptr<const void> hold() override { return nullptr; }
     QorUniverse* getUniverse() override { return &universe; }
     IQorinView& getView() override { return view_; }
     PlayerSettings& getSettings() override { return settings; }

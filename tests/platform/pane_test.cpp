@@ -172,7 +172,7 @@ public:
     ForeignWindow()
     {
         const xcb_screen_t* screen = xcb_setup_roots_iterator(xcb_get_setup(connection_)).data;
-        xcb_create_window(connection_, XCB_COPY_FROM_PARENT, id, screen->root, 0, 0, 300, 200, 0,
+        xcb_create_window(connection_, XCB_COPY_FROM_PARENT, id, screen->root, 40, 30, 300, 200, 0,
                           XCB_WINDOW_CLASS_INPUT_OUTPUT, screen->root_visual, 0, nullptr);
         xcb_map_window(connection_, id);
         std::free(xcb_get_input_focus_reply(connection_, xcb_get_input_focus(connection_), nullptr)); // syncs
@@ -202,8 +202,9 @@ TEST_F(DesktopTest, ForeignWindowBringsClicksAndKeys)
     const QWindow* native = QApplication::topLevelWidgets().constFirst()->windowHandle();
     ASSERT_TRUE(waitFor([&] { return native->isExposed(); }));
 
-    ASSERT_EQ(std::system("xdotool mousemove 50 60 click 1"), 0);
+    ASSERT_EQ(std::system("xdotool mousemove 90 90 click 1"), 0);
     ASSERT_TRUE(waitFor([&] { return recorder.heard.size() == 2; }));
+    EXPECT_EQ(pane->getPlace().origin, (PixelPoint{40, 30}));
     ASSERT_EQ(std::system("xdotool key b"), 0);
     ASSERT_TRUE(waitFor([&] { return recorder.heard.size() == 4; }));
     EXPECT_EQ(recorder.heard,

@@ -16,5 +16,63 @@ TEST(RenderFrameTest, ShowsAWallFromItsFrontOnly)
     EXPECT_THAT(wall.look(), IsColour(255, 255, 255));
 }
 
+// As packets on a shelf, seen from the front. Some joints lie exactly on the middles of pixels, but for the
+// rounding, which is different for each neighbour.
+TEST(TouchingThingsTest, HideWhatIsBehindThem)
+{
+    constexpr float Width = 0.1f;
+    Wall wall;
+    wall.picture = Picture24({33, 33});
+    wall.instance->setPosition({0, -9, 0});
+    for (int i = 0; i < 400; ++i) {
+        SO& tile = *wall.scene->createSO(wall.object);
+        tile.setMaterial(wall.material);
+        tile.setScales({1, Width / 2, Width / 2});
+        tile.setPosition({0, static_cast<float>(i % 20) * Width, static_cast<float>(i / 20) * Width});
+    }
+    wall.camera.setPerspective(false);
+    wall.camera.setScale(100);
+    for (int i = 2; i < 18; ++i) {
+        const float joint = (static_cast<float>(i) + 0.5f) * Width;
+        wall.camera.setPosition({10, joint, joint});
+        wall.draw();
+        for (int pixel = 0; pixel < 33 * 33; ++pixel)
+            ASSERT_EQ(wall.picture.getPixel({pixel % 33, pixel / 33}).red, 255) << i << ' ' << pixel;
+    }
+}
+
+// The edges between them lie on the middles of pixels.
+TEST(TouchingThingsTest, FacesOfAPaneAreSeenOnce)
+{
+    constexpr int Count = 16;
+    std::vector<Vect3> points;
+    std::vector<FaceRow> faces;
+    for (std::uint32_t i = 0; i < (Count + 1) * (Count + 1); ++i) {
+        const std::uint32_t column = i % (Count + 1), row = i / (Count + 1);
+        points.push_back(
+            {0, static_cast<float>(column) * 0.1f - 0.8f, static_cast<float>(row) * 0.1f - 0.8f});
+        if (column < Count && row < Count)
+            faces.push_back({i, i + 1, i + Count + 2, i + Count + 1});
+    }
+    Wall wall;
+    wall.picture = Picture24({33, 33});
+    QorMaterial& glass = wall.universe.materials.add("Glass");
+    glass.setAmbient(0);
+    glass.setDiffuse(0);
+    glass.setTransparency(0.5f);
+    SO& pane = *wall.scene->createSO(&buildMeshObject(wall.universe, "Pane", {points, faces}));
+    pane.setMaterial(&glass);
+    pane.setPosition({1, 0, 0});
+    wall.camera.setPerspective(false);
+    wall.camera.setScale(100);
+    for (int i = -5; i < 6; ++i) {
+        const float edge = static_cast<float>(i) * 0.1f, betweenPixels = edge + 0.005f;
+        wall.camera.setPosition(i % 2 ? Vect3{10, edge, betweenPixels} : Vect3{10, betweenPixels, edge});
+        wall.draw();
+        for (int pixel = 0; pixel < 33 * 33; ++pixel)
+            ASSERT_NEAR(wall.picture.getPixel({pixel % 33, pixel / 33}).red, 127, 1) << i << ' ' << pixel;
+    }
+}
+
 } // namespace
 } // namespace qorin

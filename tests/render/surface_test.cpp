@@ -233,6 +233,45 @@ TEST(SurfaceTest, BlendsWhatAPictureAndGlassShow)
     }
 }
 
+// As the top of a packet whose label ends there. Seen at a slant, rounding differs from pixel to pixel.
+TEST(SurfaceTest, FacesWhereTwoTilesMeetShowOneOfThem)
+{
+    const struct {
+        const char* what;
+        void (*change)(TexturedWall&);
+    } cases[] = {
+        {"on the mesh",
+         [](TexturedWall& wall) {
+             for (ShapeVertex& vertex : wall.object->getShape()->editVertices())
+                 vertex.texCoord = Vect2{1, 1};
+         }},
+        {"projected from the side",
+         [](TexturedWall& wall) {
+             wall.project("ParaY", {8, 8});
+             wall.material->setTiling(Texture, true);
+             wall.instance->setMaterialPosition({0, 0, -2});
+         }},
+        {"in layers of stone",
+         [](TexturedWall& wall) {
+             wall.material->setPicture(Texture, nullptr);
+             QorSolidTexture& layers = wall.universe.solidTextures.add("Layers");
+             layers.addComponent().setWaveform(findKind(waveforms(), "IncrRamp"));
+             wall.material->setSolidTexture(&layers);
+         }},
+    };
+    for (const Shading shading : {Shading::Textured, Shading::Realistic}) {
+        for (const auto& c : cases) {
+            TexturedWall wall;
+            c.change(wall);
+            wall.request.options.shading = shading;
+            wall.instance->setOrientation({0.4f, 0.3f, 0});
+            const Pixel24 first = wall.look({8, 8});
+            for (int i = 0; i < 256; ++i)
+                ASSERT_EQ(wall.picture.getPixel({8 + i % 16, 8 + i / 16}), first) << c.what << ' ' << i;
+        }
+    }
+}
+
 // The stripes of a bar code are much finer than pixels, but only across.
 TEST(SurfaceTest, StripesTurnGreyBeforeTheyFlicker)
 {

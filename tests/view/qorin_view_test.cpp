@@ -120,7 +120,7 @@ TEST_F(QorinViewTest, HighlightsWhatAToolWorksOn)
     settings.highlight = {{1, 0, 0}, 1};
     camera.setCurrentSO(wall.instance);
     EXPECT_THAT(lookAtMiddle(), IsColour(255, 255, 255));
-    view.setToolNeeds({.currentInstance = true});
+    view.getInput().setActivityByName("SOMoveY");
     EXPECT_THAT(lookAtMiddle(), IsColour(255, 0, 0));
     settings.highlightsCurrent = false;
     EXPECT_THAT(lookAtMiddle(), IsColour(255, 255, 255));
@@ -144,7 +144,7 @@ TEST_F(QorinViewTest, ShowsAPanoramaWhileTheCameraOnlyTurns)
     view.setUsePanoramas(true);
     EXPECT_FALSE(hasPanorama());
     EXPECT_FALSE(hasPanorama());
-    view.setToolNeeds({.panorama = true});
+    view.getInput().setActivityByName("ObsTurn");
     EXPECT_TRUE(getsPanorama());
     camera.setOrientation({0.1f, 0, 0});
     EXPECT_TRUE(hasPanorama());

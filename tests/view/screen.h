@@ -5,13 +5,14 @@
 
 namespace qorin {
 
-class Screen final : public Pane {
+class Screen : public Pane {
 public:
     void setListener(PaneListener*) override {}
     void setVisible(bool) override {}
     bool isVisible() const override { return true; }
     void setFocus() override {}
     PictureSize getPixelSize() const override { return size; }
+    PanePlace getPlace() const override { return {{}, size, 1}; }
     void showPicture(std::shared_ptr<const Picture24> shown) override { picture = std::move(shown); }
     void paintNow() override {}
     void setBackground(Color24) override {}

@@ -28,8 +28,7 @@ bool computeColours(SampleBlock& block)
 {
     alignas(32) SampleBlock::Values x, y, z;
     for (int i = 0; i < block.laneCount; i += 8)
-        store(x + i, y + i, z + i,
-              toTextureSpace(*block.shape->textureSpace, load(block.x + i, block.y + i, block.z + i)));
+        store(x + i, y + i, z + i, placeInTexture(block, i));
     return block.shape->look->computeColours(x, y, z, block.laneCount, block.surfaceR, block.surfaceG,
                                              block.surfaceB);
 }

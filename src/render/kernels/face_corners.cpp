@@ -98,10 +98,14 @@ CornerWeights::CornerWeights(const FaceCorners& corners)
 void CornerWeights::find(const Vector<F8>& point, F8 (&weights)[4]) const
 {
     const Vector<F8> fromFirst = point - first_, fromThird = point - third_;
+    // A sample may lie a little beside the face. Its weights add up to 1 all the same, or it would show what
+    // lies beyond the corners.
     const auto share = [](F8 value) { return clamp(value, 0, 1); };
     if (isTriangle_) {
-        weights[1] = share(dot(fromFirst, along_[0]));
-        weights[2] = share(dot(fromFirst, along_[1]));
+        const F8 second = share(dot(fromFirst, along_[0])), third = share(dot(fromFirst, along_[1])),
+                 whole = max(second + third, all(1));
+        weights[1] = second / whole;
+        weights[2] = third / whole;
         weights[0] = share(1.0f - weights[1] - weights[2]);
         weights[3] = all(0);
         return;
@@ -110,13 +114,13 @@ void CornerWeights::find(const Vector<F8>& point, F8 (&weights)[4]) const
     const Vector<F8> line = isParallel_ ? Vector<F8>{} + meeting_ : point - meeting_;
     const F8 toBottom = -dot(fromFirst, across_[0]) / dot(line, across_[0]),
              toTop = -dot(fromThird, across_[1]) / dot(line, across_[1]);
-    const F8 bottom = dot(fromFirst + line * toBottom, along_[0]),
-             top = dot(fromThird + line * toTop, along_[1]);
-    const F8 height = toBottom / (toBottom - toTop);
-    weights[0] = share((1.0f - height) * (1.0f - bottom));
-    weights[1] = share((1.0f - height) * bottom);
-    weights[2] = share(height * (1.0f - top));
-    weights[3] = share(height * top);
+    const F8 bottom = share(dot(fromFirst + line * toBottom, along_[0])),
+             top = share(dot(fromThird + line * toTop, along_[1])),
+             height = share(toBottom / (toBottom - toTop));
+    weights[0] = (1.0f - height) * (1.0f - bottom);
+    weights[1] = (1.0f - height) * bottom;
+    weights[2] = height * (1.0f - top);
+    weights[3] = height * top;
 }
 
 TextureScale::TextureScale(const FrameData& frame, const FaceRun& run, const FaceCorners& corners,

@@ -81,9 +81,7 @@ PicturePlace findPlace(const SampleBlock& block, const DrawnTexture& texture, in
     if (!texture.projection)
         return {(load(block.u + firstSample) - texture.offsets[0]) * scales[0],
                 (load(block.v + firstSample) - texture.offsets[1]) * scales[1]};
-    const Vector<F8> point = load(block.x + firstSample, block.y + firstSample, block.z + firstSample);
-    const PicturePlace place =
-        projectPoints(*texture.projection, toTextureSpace(*block.shape->textureSpace, point));
+    const PicturePlace place = projectPoints(*texture.projection, placeInTexture(block, firstSample));
     // Tiles begin at the origin of the texture space, and a single picture has its middle there.
     const float middle = texture.isTiled ? 0 : 0.5f;
     return {place.u * scales[0] + middle, place.v * scales[1] + middle};

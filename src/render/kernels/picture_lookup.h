@@ -24,6 +24,17 @@ QORIN_INLINE Vector<F8> toTextureSpace(const TextureSpace& space, const Vector<F
     return turned(point, space.fromCamera) + Vector<float>{space.origin[0], space.origin[1], space.origin[2]};
 }
 
+// Where a sample gets its pattern from, in the texture's space: a little below the surface. A face often lies
+// just where one tile or stripe ends and the next one begins, and rounding would show dots of both.
+QORIN_INLINE Vector<F8> placeInTexture(const SampleBlock& block, int firstSample)
+{
+    const Vector<F8> point = load(block.x + firstSample, block.y + firstSample, block.z + firstSample),
+                     normal = load(block.normalX + firstSample, block.normalY + firstSample,
+                                   block.normalZ + firstSample);
+    const F8 depth = (abs(point.x) + abs(point.y) + abs(point.z)) * 1e-5f;
+    return toTextureSpace(*block.shape->textureSpace, point - normal * depth);
+}
+
 // Whether the picture is there and one knows how it lies on the samples; then where eight of them are on it.
 bool liesOn(const SampleBlock& block, const DrawnTexture& texture);
 PicturePlace findPlace(const SampleBlock& block, const DrawnTexture& texture, int firstSample);

@@ -43,7 +43,11 @@ struct CornerPlanes {
 
     explicit CornerPlanes(const FrameView& view, const FaceRun& run, bool isTriangle)
     {
-        const auto edge = [&](int i) { return Vector<float>{run.edgeX[i], run.edgeY[i], run.edgeC[i]}; };
+        const auto edge = [&](int i) {
+            const float x = run.edgeX[i], y = run.edgeY[i];
+            return Vector<float>{x, y,
+                                 run.edgeC[i] - (__builtin_fabsf(x) + __builtin_fabsf(y)) * EdgeOverlap};
+        };
         // Each corner counts by the distance from the opposite edge. That of the second corner is no edge of
         // a quadrilateral, but follows from two.
         perCorner[0] = edge(1);

@@ -320,9 +320,10 @@ private:
             return;
 
         const F8 sign = side > 0.0f ? all(1) : all(-1), inverse = 1.0f / side;
+        const float overlap = shape.isTransparent ? 0 : EdgeOverlap;
         const auto edge = [&](const Columns& from, const Columns& to) {
-            return Columns{(from.y * to.w - from.w * to.y) * sign, (from.w * to.x - from.x * to.w) * sign,
-                           (from.x * to.y - from.y * to.x) * sign, F8{}};
+            const F8 x = (from.y * to.w - from.w * to.y) * sign, y = (from.w * to.x - from.x * to.w) * sign;
+            return Columns{x, y, (from.x * to.y - from.y * to.x) * sign + (abs(x) + abs(y)) * overlap, F8{}};
         };
         // The one that triangles do not have is the last.
         const Columns ab = edge(a, b), bc = edge(b, c), da = edge(d, a), cd = edge(c, d);
@@ -541,11 +542,15 @@ private:
         return true;
     }
 
+    // A sample on the edge between two faces belongs to one of them, or glass would have dark lines there.
     static I8 areInside(const FaceRun& run, F8 x, F8 y)
     {
         I8 inside = allInts(-1);
-        for (int i = 0; i < 4; ++i)
-            inside &= run.edgeX[i] * x + (run.edgeY[i] * y + run.edgeC[i]) >= 0.0f;
+        for (int i = 0; i < 4; ++i) {
+            const float edgeX = run.edgeX[i], edgeY = run.edgeY[i];
+            const F8 distance = edgeX * x + (edgeY * y + run.edgeC[i]);
+            inside &= edgeX > 0 || (edgeX == 0 && edgeY >= 0) ? distance >= 0.0f : distance > 0.0f;
+        }
         return inside;
     }
 

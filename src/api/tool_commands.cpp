@@ -1,0 +1,117 @@
+// The classes "Tool" and "ToolsPreferences".
+#include "api/command_classes.h"
+#include "api/commands.h"
+#include "tools/tool_table.h"
+#include "view/i_qorin_view.h"
+#include "view/view_input.h"
+
+namespace qorin {
+
+namespace {
+
+// A tool as an element that statements name.
+struct Tool : Node {
+    explicit Tool(const ToolEntry& tool) : Node(tool.name), entry(tool) {}
+    const ToolEntry& entry;
+};
+
+const List<Tool>& getTools()
+{
+    static const List<Tool>& tools = [&]() -> const List<Tool>& {
+        auto* const list = new List<Tool>; // for as long as the process lives, whatever goes first at its end
+        for (const ToolEntry& tool : allTools())
+            if (!tool.name.empty())
+                list->addTail(std::make_unique<Tool>(tool));
+        return *list;
+    }();
+    return tools;
+}
+
+ViewInput& inputOf(Call& call) { return call.player.getView().getInput(); }
+
+Tool* currentTool(Call& call)
+{
+    const ToolEntry* const current = inputOf(call).getTool();
+    for (Tool& tool : getTools())
+        if (&tool.entry == current)
+            return &tool;
+    return nullptr;
+}
+
+void chooseTool(Call& call, Tool* tool)
+{
+    if (!tool)
+        inputOf(call).releaseActivity();
+    else if (!inputOf(call).setActivityByName(tool->entry.activity))
+        call.report("Not available yet", tool->getName());
+}
+
+Str selectByName(Call& call)
+{
+    Tool* const tool = getTools().findName(as::text.parse(call).value_or(""));
+    if (tool)
+        chooseTool(call, tool);
+    return success(tool);
+}
+
+Str getChangeFlags(Call& call)
+{
+    if (const ToolEntry* const tool = inputOf(call).getTool())
+        return intToText(tool->changes);
+    call.reportNoCurrentElement();
+    return {};
+}
+
+const as::Choice<OrbitMode> orbitModes = {
+    {"ObjectCenter", OrbitMode::ObjectCenter}, {"Pick", OrbitMode::Pick}, {"Position", OrbitMode::Position}};
+
+constexpr Range OrbitCenters{-1e13f, 1e13f}; // each coordinate
+
+} // namespace
+
+const CommandClass& toolCommands()
+{
+    static const CommandClass commands =
+        ClassCommands<Tool>(
+            "Tool[index]", selectByPosition,
+            {
+                elementFunction(
+                    "GetName", "", [](Call&, Tool& tool) { return tool.getName(); },
+                    "By the name you choose a tool: `Tool SetCurrent 'CameraOrbit'`."),
+                function("GetChangeFlags", getChangeFlags,
+                         "What the current tool changes, as a sum: 1 focal length, 2 clip distance, 4 and 8 "
+                         "orientation and position of the camera, 16 its scale, 32, 64 and 128 orientation, "
+                         "position and size of an instance, 256 the distance of the eyes."),
+                deprecated(function("Select 'name'", selectByName)),
+            })
+            .withList([](Call&) -> const ListBase& { return getTools(); }, currentTool, chooseTool);
+    return commands;
+}
+
+const CommandClass& toolsPreferencesCommands()
+{
+    using S = PlayerSettings;
+    static const CommandClass commands = ClassCommands<PlayerSettings>(
+        "ToolsPreferences", [](Call& call) { return &call.player.getSettings(); },
+        {
+            property(
+                "Experiencing", as::boolean, &S::experiencing,
+                [](S& settings, bool on) { settings.experiencing = on; },
+                "Whether the mouse runs the scripts of the scene. 0 lets the user select what is not "
+                "`Selectable`, too."),
+            property(
+                "OrbitCenter", as::vector3, &S::orbitCenter,
+                [](S& settings, const Vect3& point) {
+                    settings.orbitCenter = clampEach(point, OrbitCenters);
+                },
+                "For the next property."),
+            property(
+                "OrbitMode", orbitModes, &S::orbitMode,
+                [](S& settings, OrbitMode mode) { settings.orbitMode = mode; },
+                "What the tool CameraOrbit turns around: the middle of the scene, what the user presses "
+                "on, or the point `OrbitCenter`."),
+        });
+    return commands;
+}
+
+} // namespace qorin

@@ -1,0 +1,51 @@
+// A mouse tool, as the view knows it: what a click does, and a drag. Each view has one at a time.
+//
+//     class Eraser : public Activity {
+//         bool takesClicks() const override { return true; }
+//         bool click(IQorinView& view, PixelPoint point) override;
+//     };
+//
+// A tool gets its names in tool_table.cpp. What a drag needs to remember stands in the Drag and goes with it,
+// so that most tools have no state at all. Anything may go while a tool runs scripts or tells the host
+// something: look up again afterwards what is needed, or hold it by a NodeWatch.
+//
+// Points are in the pane unless they are said to be on the screen.
+#pragma once
+
+#include "platform/input_devices.h"
+
+#include <memory>
+
+namespace qorin {
+
+class IQorinView;
+
+// From the moment when the pointer has moved with the button down to the button's release.
+class Drag {
+public:
+    virtual ~Drag() = default;
+
+    virtual void begin(IQorinView& /*view*/) {}
+
+    // Once a tick, also while the pointer stands still. The point is on the screen. What goes on by itself
+    // asks the player for the next tick.
+    virtual void moveTo(IQorinView& view, PixelPoint pointer) = 0;
+
+    // A cancelled drag puts back whatever it has changed.
+    enum Ending { Dropped, Cancelled };
+    virtual void end(IQorinView& view, Ending ending) = 0;
+};
+
+class Activity {
+public:
+    virtual ~Activity() = default;
+
+    // The host hears when a click begins, and its end only when `click` answers that something came of it.
+    virtual bool takesClicks() const { return false; }
+    virtual bool click(IQorinView& /*view*/, PixelPoint /*point*/) { return false; }
+
+    // Null refuses the drag.
+    virtual std::unique_ptr<Drag> beginDrag(IQorinView& /*view*/, PixelPoint /*press*/) { return nullptr; }
+};
+
+} // namespace qorin

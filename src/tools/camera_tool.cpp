@@ -1,0 +1,111 @@
+#include "tools/camera_tool.h"
+
+#include "objects/qor_object.h"
+#include "scene/rotation.h"
+#include "view/camera_animation.h"
+#include "view/i_qorin_view.h"
+#include "view/visu_params_x.h"
+
+namespace qorin {
+
+CameraDrag::CameraDrag(IQorinView& view, PixelPoint press, TravelUnit unit)
+    : TravelDrag(view, press, unit),
+      start_(view.getVisuParams()),
+      shown_(view.getVisuParams().getObject())
+{
+}
+
+bool CameraDrag::isOver(IQorinView& view) const { return view.getVisuParams().getObject() != shown_.get(); }
+
+void CameraDrag::travel(IQorinView& view, Vect2& way)
+{
+    VisuParamsX& camera = view.getVisuParams();
+    if (!isOver(view))
+        moveCamera(camera, [&] { move(camera, start_, way); });
+}
+
+void CameraDrag::putBack(IQorinView& view)
+{
+    if (isOver(view))
+        return;
+    VisuParamsX& camera = view.getVisuParams();
+    moveCamera(camera, [&] {
+        camera.setPosition(start_.getPosition());
+        camera.setOrientation(start_.getOrientation());
+        camera.setFocalLength(start_.getFocalLength());
+        camera.setScale(start_.getScale());
+        camera.setViewWidth(start_.getViewWidth());
+        camera.setEyesSeparation(start_.getEyesSeparation());
+        camera.setClipDistance(start_.getClipDistance());
+        camera.setFrontClip(start_.hasFrontClip());
+    });
+}
+
+namespace {
+
+class PlainCameraDrag final : public CameraDrag {
+public:
+    PlainCameraDrag(IQorinView& view, PixelPoint press, TravelUnit unit, CameraMove how)
+        : CameraDrag(view, press, unit),
+          move_(how)
+    {
+    }
+
+private:
+    void move(VisuParamsAttributes& camera, const VisuParamsAttributes& start, Vect2 way) override
+    {
+        move_(camera, start, way);
+    }
+
+    const CameraMove move_;
+};
+
+class CameraTool final : public Activity {
+public:
+    CameraTool(TravelUnit unit, CameraMove how, CameraClick onClick)
+        : unit_(unit),
+          move_(how),
+          click_(onClick)
+    {
+    }
+
+    bool takesClicks() const override { return click_; }
+
+    // A click into the void is over, too.
+    bool click(IQorinView& view, PixelPoint point) override
+    {
+        moveCamera(view.getVisuParams(), [&] { click_(view, point); });
+        return true;
+    }
+
+    std::unique_ptr<Drag> beginDrag(IQorinView& view, PixelPoint press) override
+    {
+        return std::make_unique<PlainCameraDrag>(view, press, unit_, move_);
+    }
+
+private:
+    const TravelUnit unit_;
+    const CameraMove move_;
+    const CameraClick click_;
+};
+
+} // namespace
+
+std::unique_ptr<Activity> makeCameraTool(TravelUnit unit, CameraMove move, CameraClick click)
+{
+    return std::make_unique<CameraTool>(unit, move, click);
+}
+
+void shiftPicture(VisuParamsAttributes& camera, Vect2 offset)
+{
+    const Mat3 axes = getAxes(camera);
+    const Vect2 way = offset / camera.getScale();
+    camera.setPosition(camera.getPosition() + axes.x * way.x + axes.y * way.y);
+}
+
+Mat3 getAxes(const VisuParamsAttributes& camera)
+{
+    return transposed(cameraEulerToMatrix(camera.getOrientation()));
+}
+
+} // namespace qorin

@@ -1,0 +1,52 @@
+// The tools that move or turn the camera. Most of them are a function or two, and a line in the table:
+//
+//     // Rolls to the right.
+//     void roll(VisuParamsAttributes& camera, const VisuParamsAttributes& start, Vect2 way);
+//
+//     {.activity = "ObsTilt", ..., .make = cameraTool<TravelUnit::Radians, roll>}
+#pragma once
+
+#include "scene/camera.h"
+#include "scene/node_ref.h"
+#include "tools/travel_drag.h"
+
+namespace qorin {
+
+class QorObject;
+
+// Every step starts from the camera at the press, so that nothing adds up.
+class CameraDrag : public TravelDrag {
+protected:
+    CameraDrag(IQorinView& view, PixelPoint press, TravelUnit unit);
+
+    virtual void move(VisuParamsAttributes& camera, const VisuParamsAttributes& start, Vect2 way) = 0;
+
+private:
+    void travel(IQorinView& view, Vect2& way) final;
+    void putBack(IQorinView& view) final;
+
+    // A script may show something else meanwhile. The camera that this came with is none of the drag's.
+    bool isOver(IQorinView& view) const;
+
+    const VisuParamsAttributes start_;
+    const NodeWatch<QorObject> shown_;
+};
+
+using CameraMove = void (*)(VisuParamsAttributes& camera, const VisuParamsAttributes& start, Vect2 way);
+using CameraClick = void (*)(IQorinView& view, PixelPoint point);
+
+std::unique_ptr<Activity> makeCameraTool(TravelUnit unit, CameraMove move, CameraClick click);
+
+template <TravelUnit unit, CameraMove move, CameraClick click = nullptr>
+std::unique_ptr<Activity> cameraTool()
+{
+    return makeCameraTool(unit, move, click);
+}
+
+// Without perspective: brings to the middle what is so many pixels away from it.
+void shiftPicture(VisuParamsAttributes& camera, Vect2 offset);
+
+// Of the camera, in the scene: to the right, up, and away from the eye.
+Mat3 getAxes(const VisuParamsAttributes& camera);
+
+} // namespace qorin

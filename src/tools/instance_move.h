@@ -1,0 +1,23 @@
+// Moves an instance along one or two axes of the scene, so that it follows the pointer in the picture. With
+// Control, a copy of it stays behind.
+#pragma once
+
+#include "core/vect_math.h"
+#include "tools/activity.h"
+
+namespace qorin {
+
+// Axes are 0 to 2; the same one twice allows no other.
+std::unique_ptr<Activity> makeInstanceMove(int firstAxis, int secondAxis);
+
+template <int firstAxis, int secondAxis = firstAxis>
+std::unique_ptr<Activity> instanceMove()
+{
+    return makeInstanceMove(firstAxis, secondAxis);
+}
+
+// How far to go along two axes to get somewhere in the picture. `first` and `second` are the ways in the
+// picture of a step along each. Of two that lie in one line there, the one with the longer steps does it all.
+Vect2 solveSteps(Vect2 first, Vect2 second, Vect2 way);
+
+} // namespace qorin

@@ -1,0 +1,126 @@
+#include "tools/instance_tool.h"
+
+#include "objects/qor_object.h"
+#include "scene/qor_universe.h"
+#include "tools/under_pointer.h"
+#include "view/i_qorin_view.h"
+#include "view/visu_params_x.h"
+
+namespace qorin {
+
+InstancePlace::InstancePlace(const SO& instance)
+    : position(instance.getPosition()),
+      orientation(instance.getOrientation()),
+      size(instance.getSize())
+{
+}
+
+// Only what differs, so that an animation gets no key for the rest.
+void InstancePlace::applyTo(SO& instance, QorAnimation* animation) const
+{
+    if (instance.getPosition() != position)
+        instance.setPosition(position, animation);
+    if (instance.getOrientation() != orientation)
+        instance.setOrientation(orientation, animation);
+    instance.setSize(size);
+}
+
+InstanceDrag::InstanceDrag(IQorinView& view, PixelPoint press, TravelUnit unit, SO& instance)
+    : TravelDrag(view, press, unit),
+      instance_(&instance),
+      start_(instance)
+{
+}
+
+void InstanceDrag::travel(IQorinView&, Vect2& way)
+{
+    if (instance_)
+        change(*instance_, start_, way);
+}
+
+// An animation that records gets its keys now: one for the whole drag, and none for a drag that is taken
+// back.
+bool InstanceDrag::drop(IQorinView& view)
+{
+    if (!instance_)
+        return true;
+    if (!canStay(view, *instance_))
+        return false;
+    const InstancePlace end(*instance_);
+    start_.applyTo(*instance_);
+    end.applyTo(*instance_, &instance_->getUniverse()->animation);
+    return true;
+}
+
+void InstanceDrag::putBack(IQorinView&)
+{
+    if (copy_)
+        copy_->getHolder().removeSO(*copy_);
+    if (!instance_)
+        return;
+    const bool isFrozen = instance_->isFrozen(); // by a script, since the press
+    instance_->setFrozen(false);
+    start_.applyTo(*instance_);
+    instance_->setFrozen(isFrozen);
+}
+
+bool InstanceTool::click(IQorinView& view, PixelPoint point)
+{
+    if (selectUnder(view, point))
+        return true;
+    view.getVisuParams().setCurrentSO(nullptr, VisuParamsX::ClearSelection);
+    return false;
+}
+
+std::unique_ptr<Drag> InstanceTool::beginDrag(IQorinView& view, PixelPoint press)
+{
+    SO* const instance = selectUnder(view, press);
+    if (!instance || instance->isFrozen())
+        return nullptr;
+    std::unique_ptr<InstanceDrag> drag = beginDragOf(view, press, *instance);
+    if (drag && inputDevices().isKeyDown(key::Control) && !instance->getHookParent())
+        drag->copy_ = instance->getHolder().duplicateSO(*instance);
+    return drag;
+}
+
+namespace {
+
+class PlainInstanceDrag final : public InstanceDrag {
+public:
+    PlainInstanceDrag(IQorinView& view, PixelPoint press, TravelUnit unit, SO& instance, InstanceChange how)
+        : InstanceDrag(view, press, unit, instance),
+          change_(how)
+    {
+    }
+
+private:
+    void change(SO& instance, const InstancePlace& start, Vect2 way) override
+    {
+        change_(instance, start, way);
+    }
+
+    const InstanceChange change_;
+};
+
+class PlainInstanceTool final : public InstanceTool {
+public:
+    PlainInstanceTool(TravelUnit unit, InstanceChange change) : unit_(unit), change_(change) {}
+
+private:
+    std::unique_ptr<InstanceDrag> beginDragOf(IQorinView& view, PixelPoint press, SO& instance) override
+    {
+        return std::make_unique<PlainInstanceDrag>(view, press, unit_, instance, change_);
+    }
+
+    const TravelUnit unit_;
+    const InstanceChange change_;
+};
+
+} // namespace
+
+std::unique_ptr<Activity> makeInstanceTool(TravelUnit unit, InstanceChange change)
+{
+    return std::make_unique<PlainInstanceTool>(unit, change);
+}
+
+} // namespace qorin

@@ -1,0 +1,70 @@
+// The tools that work on an instance. A click selects it, or nothing; a drag begins on one that is not
+// frozen, and leaves a copy behind when Control is held. A drag that is cancelled, or cannot end where it is
+// dropped, takes the copy away again and puts the instance back.
+//
+// Many of them are a function, and a line in the table:
+//
+//     void grow(SO& instance, const InstancePlace& start, Vect2 way);
+//
+//     {.activity = "SOSize", ..., .make = instanceTool<TravelUnit::Exponents, grow>}
+#pragma once
+
+#include "scene/node_ref.h"
+#include "tools/travel_drag.h"
+
+namespace qorin {
+
+class QorAnimation;
+class SO;
+
+// What drags change of an instance.
+struct InstancePlace {
+    explicit InstancePlace(const SO& instance);
+    void applyTo(SO& instance, QorAnimation* animation = nullptr) const;
+
+    Vect3 position, orientation;
+    float size;
+};
+
+// Every step starts from the place at the press. The drag ends by itself when the instance goes.
+class InstanceDrag : public TravelDrag {
+protected:
+    InstanceDrag(IQorinView& view, PixelPoint press, TravelUnit unit, SO& instance);
+
+    virtual void change(SO& instance, const InstancePlace& start, Vect2 way) = 0;
+    virtual bool canStay(IQorinView& /*view*/, const SO& /*instance*/) { return true; }
+
+private:
+    friend class InstanceTool;
+
+    void travel(IQorinView& view, Vect2& way) final;
+    bool drop(IQorinView& view) final;
+    void putBack(IQorinView& view) final;
+
+    const NodeWatch<SO> instance_;
+    const InstancePlace start_;
+    NodeWatch<SO> copy_;
+};
+
+class InstanceTool : public Activity {
+public:
+    bool takesClicks() const final { return true; }
+    bool click(IQorinView& view, PixelPoint point) final;
+    std::unique_ptr<Drag> beginDrag(IQorinView& view, PixelPoint press) final;
+
+private:
+    // Changes nothing yet. Null refuses the drag.
+    virtual std::unique_ptr<InstanceDrag> beginDragOf(IQorinView& view, PixelPoint press, SO& instance) = 0;
+};
+
+using InstanceChange = void (*)(SO& instance, const InstancePlace& start, Vect2 way);
+
+std::unique_ptr<Activity> makeInstanceTool(TravelUnit unit, InstanceChange change);
+
+template <TravelUnit unit, InstanceChange change>
+std::unique_ptr<Activity> instanceTool()
+{
+    return makeInstanceTool(unit, change);
+}
+
+} // namespace qorin

@@ -1,0 +1,26 @@
+// How far the pointer has gone since a press. The way does not end at the border of the screen: there the
+// pointer leaps back to the middle, which nobody sees, since a drag hides it.
+#pragma once
+
+#include "core/vect_math.h"
+#include "platform/input_devices.h"
+
+namespace qorin {
+
+class PointerTravel {
+public:
+    // On the screen.
+    explicit PointerTravel(PixelPoint press) : last_(press) {}
+
+    // Counts the way to where the pointer is now; a tenth of it while Space is held, for fine work.
+    void follow(PixelPoint pointer);
+
+    // To the right and up.
+    Vect2 way;
+
+private:
+    PixelPoint last_;
+    bool hasLeapt_ = false;
+};
+
+} // namespace qorin

@@ -1,0 +1,96 @@
+#include "tools/tool_table.h"
+
+#include "tools/camera_moves.h"
+#include "tools/camera_turns.h"
+#include "tools/instance_changes.h"
+#include "tools/instance_move.h"
+#include "tools/magnify.h"
+#include "tools/orbit.h"
+#include "tools/pan.h"
+#include "tools/pick_tools.h"
+
+#include <algorithm>
+
+namespace qorin {
+
+namespace {
+
+using Unit = TravelUnit;
+using enum ToolEntry::Change;
+
+constexpr auto PerspectiveOnly = ToolEntry::PerspectiveOnly;
+constexpr auto ParallelOnly = ToolEntry::ParallelOnly;
+constexpr auto Any = ToolEntry::Any;
+constexpr bool OnInstance = true;
+constexpr int CameraPlace = CameraOrientation | CameraPosition;
+
+// clang-format off
+constexpr ToolEntry Tools[] = {
+    {"ObsMove", "CameraMove", CameraPosition,
+        cameraTool<Unit::SceneSize, moveCameraAlong<false, false, true>, goHalfway>, PerspectiveOnly},
+    {"ObsNaturalMove", "CameraNaturalMove", CameraPosition},
+    {"ObsPan", "CameraPan", CameraPosition, makePan},
+    {"SmartPerspective", "CameraSmartPerspective", FocalLength | CameraPosition},
+    {"ObsFrontMove", "CameraFrontalMove", CameraPosition,
+        cameraTool<Unit::SceneSize, moveCameraAlong<true, true, false>, bringToMiddle<true, true>>},
+    {"ObsWalk", "CameraWalk", CameraPlace},
+    {"ObsFreeWalk", "CameraFreeWalk", CameraPlace},
+    {"ObsFly", "CameraFly", CameraPlace},
+    {"ObsHorizPlaneMove", "CameraPlaneMove", CameraPosition,
+        cameraTool<Unit::SceneSize, moveCameraAlong<true, false, true>, goHalfway>, PerspectiveOnly},
+    {"ObsHorizontalMove", "CameraHorizontalMove", CameraPosition,
+        cameraTool<Unit::SceneSize, moveCameraAlong<true, false, false>, bringToMiddle<true, false>>},
+    {"ObsVerticalMove", "CameraVerticalMove", CameraPosition,
+        cameraTool<Unit::SceneSize, moveCameraAlong<false, true, false>, bringToMiddle<false, true>>},
+    {"ObsOrbit", "CameraOrbit", CameraPlace, makeOrbit},
+    {"ObsOrbitCenter", "CameraOrbitCenter", CameraPlace, makeOrbitCenter},
+    {"ObsHTurn", "CameraLeftRight", CameraOrientation,
+        cameraTool<Unit::Radians, turnCamera<true, false>, lookAt<true, false>>},
+    {"ObsVTurn", "CameraUpDown", CameraOrientation,
+        cameraTool<Unit::Radians, turnCamera<false, true>, lookAt<false, true>>},
+    {"ObsTurn", "CameraLookAt", CameraOrientation,
+        cameraTool<Unit::Radians, turnCamera<true, true>, lookAt<true, true>>},
+    {"ObsTilt", "CameraRoll", CameraOrientation, cameraTool<Unit::Radians, rollCamera, levelCamera>},
+    {"FocalDist", "CameraZoom", FocalLength, cameraTool<Unit::Exponents, zoom>},
+    {"OrthoZoom", "CameraMagnify", Scale, makeMagnify, ParallelOnly},
+    {"ClipPlane", "CameraClip", ClipDistance},
+    {"EyesSeparationActivity", "CameraStereoStrength", EyesSeparation},
+    {"PickingActivity", "PickPoint", 0, makePickPoint},
+    {"PickObjectActivity", "PickObject", 0, makePickObject},
+    {"OrthoMeasure", "Measure", 0, nullptr, ParallelOnly},
+    {"SOMoveXY", "InstanceHorizontalPlaneMove", InstancePosition, instanceMove<0, 1>, Any, OnInstance},
+    {"SOMoveYZ", "InstanceFrontalPlaneMove", InstancePosition, instanceMove<1, 2>, Any, OnInstance},
+    {"SOMoveX", "InstanceDepthMove", InstancePosition, instanceMove<0>, Any, OnInstance},
+    {"SOMoveY", "InstanceHorizontalMove", InstancePosition, instanceMove<1>, Any, OnInstance},
+    {"SOMoveZ", "InstanceVerticalMove", InstancePosition, instanceMove<2>, Any, OnInstance},
+    {"SOMove1Axis", "InstanceMoveSingleAxis", InstancePosition, nullptr, Any, OnInstance},
+    {"SODragAndDrop", "InstanceDragDrop", 0, nullptr, Any, OnInstance},
+    {"SOTurn", "InstanceHorizontalRotate", InstanceOrientation,
+        instanceTool<Unit::Radians, turnInstance<true, false>>, Any, OnInstance},
+    {"SOVerticalTurn", "InstanceVerticalRotate", InstanceOrientation,
+        instanceTool<Unit::Radians, turnInstance<false, true>>, Any, OnInstance},
+    {"SOTurn2Axes", "InstanceRotate", InstanceOrientation,
+        instanceTool<Unit::Radians, turnInstance<true, true>>, Any, OnInstance},
+    {"SOSpin", "InstanceRotateSingleAxis", InstanceOrientation, nullptr, Any, OnInstance},
+    {"SOSize", "InstanceSizing", InstanceSize, instanceTool<Unit::Exponents, resizeInstance>, Any, OnInstance},
+    {"SOAimAt", "InstanceAimAt", InstanceOrientation, nullptr, Any, OnInstance},
+    {"CreateParentHookActivity", "ParentHookCreate"},
+    {"WorkLightingSaturation", "WorkLightingSaturation"},
+    {"WorkLightingOrbitLight", "WorkLightOrbit"},
+    {"NullActivity", "ExperienceStory", 0, makeStory},
+};
+// clang-format on
+
+} // namespace
+
+std::span<const ToolEntry> allTools() { return Tools; }
+
+const ToolEntry* findTool(std::string_view activity)
+{
+    const auto* const found = std::find_if(std::begin(Tools), std::end(Tools), [&](const ToolEntry& tool) {
+        return tool.activity == activity && tool.make;
+    });
+    return found == std::end(Tools) ? nullptr : found;
+}
+
+} // namespace qorin

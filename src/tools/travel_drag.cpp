@@ -1,0 +1,80 @@
+#include "tools/travel_drag.h"
+
+#include "objects/qor_object.h"
+#include "platform/cursor.h"
+#include "platform/pane.h"
+#include "player/i_qorin_application.h"
+#include "tools/under_pointer.h"
+#include "view/i_qorin_view.h"
+#include "view/visu_params_x.h"
+
+#include <utility>
+
+namespace qorin {
+
+namespace {
+
+float sizeOfStep(IQorinView& view, TravelUnit unit)
+{
+    switch (unit) {
+    case TravelUnit::Pixels:
+        return view.getPlace().pixelRatio;
+    case TravelUnit::SceneSize: {
+        const QorObject* const object = view.getVisuParams().getObject();
+        return object ? static_cast<float>(length(object->getBox().size()) * 0.0004) : 0;
+    }
+    case TravelUnit::Radians:
+        return 0.0075f;
+    case TravelUnit::Exponents:
+        return 0.005f;
+    }
+    return 1;
+}
+
+} // namespace
+
+TravelDrag::TravelDrag(IQorinView& view, PixelPoint press, TravelUnit unit)
+    : press_(toScreen(view, press)),
+      unit_(sizeOfStep(view, unit)),
+      travel_(press_)
+{
+}
+
+TravelDrag::~TravelDrag() { showPointer(); }
+
+void TravelDrag::showPointer()
+{
+    if (std::exchange(isHidden_, false))
+        showCursor(true);
+}
+
+void TravelDrag::begin(IQorinView& view)
+{
+    isHidden_ = true;
+    showCursor(false);
+    view.getApplication().fireEvent("ToolActionStarting", IQorinApplication::Synchronous);
+}
+
+void TravelDrag::moveTo(IQorinView& view, PixelPoint pointer)
+{
+    travel_.follow(pointer);
+    const Vect2 given = travel_.way * unit_;
+    Vect2 way = given;
+    travel(view, way);
+    if (way != given) // which takes a unit that is not 0
+        travel_.way = way / unit_;
+}
+
+void TravelDrag::end(IQorinView& view, Ending ending)
+{
+    const bool isDropped = ending == Dropped && drop(view);
+    if (!isDropped)
+        putBack(view);
+    if (isHidden_)
+        inputDevices().movePointer(press_);
+    showPointer();
+    if (isDropped)
+        view.getApplication().fireEvent("ToolActionFinished", IQorinApplication::Synchronous);
+}
+
+} // namespace qorin

@@ -1,0 +1,45 @@
+// A drag that only counts how far the pointer goes: it turns a camera, or moves an instance. The pointer is
+// hidden meanwhile, and comes back where it was pressed. The host hears of the beginning, and of the end
+// unless everything was put back.
+#pragma once
+
+#include "tools/activity.h"
+#include "tools/pointer_travel.h"
+
+namespace qorin {
+
+// What a way on the screen is worth to a tool.
+enum class TravelUnit {
+    Pixels,    // of the picture
+    SceneSize, // a distance: 2500 steps cross what the view shows
+    Radians,   // for turning
+    Exponents, // for what grows by a factor
+};
+
+class TravelDrag : public Drag {
+public:
+    void begin(IQorinView& view) final;
+    void moveTo(IQorinView& view, PixelPoint pointer) final;
+    void end(IQorinView& view, Ending ending) final;
+    ~TravelDrag() override;
+
+protected:
+    TravelDrag(IQorinView& view, PixelPoint press, TravelUnit unit);
+
+    // All the way since the press, to the right and up. What the tool takes away from it does not come again.
+    virtual void travel(IQorinView& view, Vect2& way) = 0;
+
+    // False where it cannot end. Everything is put back then.
+    virtual bool drop(IQorinView& /*view*/) { return true; }
+    virtual void putBack(IQorinView& view) = 0;
+
+private:
+    void showPointer();
+
+    const PixelPoint press_; // on the screen
+    const float unit_;
+    PointerTravel travel_;
+    bool isHidden_ = false;
+};
+
+} // namespace qorin

@@ -1,0 +1,68 @@
+#include "tools/under_pointer.h"
+
+#include "platform/pane.h"
+#include "player/i_qorin_application.h"
+#include "scene/qor_material.h"
+#include "scene/qor_universe.h"
+#include "view/i_qorin_view.h"
+#include "view/view_settings.h"
+#include "view/visu_params_x.h"
+
+#include <cmath>
+
+namespace qorin {
+
+PixelPoint toScreen(const IQorinView& view, PixelPoint point)
+{
+    const PixelPoint origin = view.getPlace().origin;
+    return {origin.x + point.x, origin.y + point.y};
+}
+
+PixelPoint toPane(const IQorinView& view, PixelPoint pointOnScreen)
+{
+    const PixelPoint origin = view.getPlace().origin;
+    return {pointOnScreen.x - origin.x, pointOnScreen.y - origin.y};
+}
+
+// Not the middle of the pixel but half of one to the left, and one and a half above: hosts know the numbers.
+Vect2 toViewPoint(const IQorinView& view, PixelPoint point)
+{
+    const PanePlace place = view.getPlace();
+    const double x = point.x * double(place.pixelRatio), y = point.y * double(place.pixelRatio);
+    return {static_cast<float>(x - 0.5 * place.size.width),
+            static_cast<float>(place.size.height - y + 1 - 0.5 * place.size.height)};
+}
+
+std::optional<Pick> pickUnder(IQorinView& view, PixelPoint point, const PickFilter& filter)
+{
+    const VisuParamsX& camera = view.getVisuParams();
+    if (!camera.getObject())
+        return std::nullopt;
+    const PanePlace place = view.getPlace();
+    const auto pixel = [&](int step) { return static_cast<int>(std::floor(float(step) * place.pixelRatio)); };
+    return pickAt({.object = camera.getObject(),
+                   .camera = &camera,
+                   .size = place.size,
+                   .pixel = {pixel(point.x), place.size.height - 1 - pixel(point.y)},
+                   .filter = filter,
+                   .showsLights = view.getSettings().showsLights});
+}
+
+Vect3 toScene(const VisuParamsAttributes& camera, const Pick& pick)
+{
+    return pick.point * inverse(camera.viewTransform());
+}
+
+SO* selectUnder(IQorinView& view, PixelPoint point)
+{
+    const std::optional<Pick> pick = pickUnder(view, point);
+    SO* const instance = pick ? pick->instance : nullptr;
+    if (!instance || (!instance->isSelectable() && view.getApplication().getSettings().experiencing))
+        return nullptr;
+    view.getVisuParams().setCurrentSO(instance, VisuParamsX::ClearSelection);
+    if (QorMaterial* const material = instance->getMaterial())
+        material->getUniverse()->materials.setCurrent(material);
+    return instance;
+}
+
+} // namespace qorin

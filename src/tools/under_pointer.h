@@ -1,0 +1,29 @@
+// What lies under the pointer. Points are in the pane.
+//
+//     if (const auto pick = pickUnder(view, point))
+//         goTo(toScene(view.getVisuParams(), *pick));
+#pragma once
+
+#include "platform/input_devices.h"
+#include "render/pick.h"
+
+namespace qorin {
+
+class IQorinView;
+
+PixelPoint toScreen(const IQorinView& view, PixelPoint point);
+PixelPoint toPane(const IQorinView& view, PixelPoint pointOnScreen);
+
+// In pixels from the middle of the picture, to the right and up.
+Vect2 toViewPoint(const IQorinView& view, PixelPoint point);
+
+std::optional<Pick> pickUnder(IQorinView& view, PixelPoint point, const PickFilter& filter = {});
+
+// Where in the scene the surface is that was picked.
+Vect3 toScene(const VisuParamsAttributes& camera, const Pick& pick);
+
+// Makes the instance there the current one, and its material that of the scene. Null when there is none, or
+// when the user must not select it; then nothing changes.
+SO* selectUnder(IQorinView& view, PixelPoint point);
+
+} // namespace qorin

@@ -1,0 +1,79 @@
+#include "view/hover.h"
+
+#include "platform/cursor.h"
+#include "player/i_qorin_application.h"
+#include "scene/qor_script.h"
+#include "scene/qor_universe.h"
+#include "view/i_qorin_view.h"
+#include "view/scene_events.h"
+#include "view/visu_params_x.h"
+
+#include <utility>
+
+namespace qorin {
+
+namespace {
+
+const std::vector<SceneEvent> HoverEvents{SceneEvent::MouseOver, SceneEvent::MouseOut};
+const std::vector<SceneEvent> MouseEvents{SceneEvent::Click, SceneEvent::MouseDown, SceneEvent::MouseOut,
+                                          SceneEvent::MouseOver, SceneEvent::MouseUp};
+
+bool hasMouseScript(const QorUniverse& universe)
+{
+    for (const SceneEvent event : MouseEvents)
+        if (universe.getScripts()[event].get())
+            return true;
+    return false;
+}
+
+} // namespace
+
+void Hover::update()
+{
+    IQorinApplication& player = view_.getApplication();
+    const Subject subject{point_, player.getSettings().experiencing, player.getUniverse()->getChangeId(),
+                          view_.getVisuParams()};
+    if (seen_ == subject)
+        return;
+    seen_ = subject; // before a script changes it, or runs the event loop
+    updateCursor(subject.runsScripts);
+    if (subject.runsScripts)
+        runScripts();
+}
+
+void Hover::updateCursor(bool runsScripts)
+{
+    if (!point_)
+        return;
+    const bool isHand = runsScripts && (hasMouseScript(*view_.getApplication().getUniverse()) ||
+                                        findScripted(view_, *point_, MouseEvents));
+    view_.setCursor(isHand ? Cursor::Hand : Cursor::Arrow);
+}
+
+void Hover::runScripts()
+{
+    IQorinApplication& player = view_.getApplication();
+    SO* const instance = point_ ? findScripted(view_, *point_, HoverEvents) : nullptr;
+    const bool isOnScene = point_ && !instance;
+    if (instance == instance_.get() && isOnScene == isOnScene_)
+        return;
+
+    // What is left comes first. All texts are fetched before one of the scripts deletes anything.
+    const EventScripts& scene = player.getUniverse()->getScripts();
+    std::vector<Str> scripts;
+    if (isOnScene_ && !isOnScene)
+        scripts.push_back(getScript(scene, SceneEvent::MouseOut));
+    if (instance_ && instance_ != instance)
+        scripts.push_back(getScript(instance_->getScripts(), SceneEvent::MouseOut));
+    if (instance && instance_ != instance)
+        scripts.push_back(getScript(instance->getScripts(), SceneEvent::MouseOver));
+    if (isOnScene && !isOnScene_)
+        scripts.push_back(getScript(scene, SceneEvent::MouseOver));
+    instance_ = instance;
+    isOnScene_ = isOnScene;
+    for (const Str& script : scripts)
+        if (!script.empty())
+            player.runScript(script);
+}
+
+} // namespace qorin

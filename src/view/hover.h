@@ -1,0 +1,47 @@
+// The pointer over a view while no button is down: it runs the scripts of what it comes onto and leaves, and
+// looks like a hand where a click would run one.
+//
+// Asked in every tick, it looks only when the pointer, the camera or the scene has changed.
+#pragma once
+
+#include "objects/so.h"
+#include "platform/input_devices.h"
+#include "scene/camera.h"
+
+#include <optional>
+
+namespace qorin {
+
+class IQorinView;
+
+class Hover {
+public:
+    explicit Hover(IQorinView& view) : view_(view) {}
+
+    void moveTo(PixelPoint point) { point_ = point; }
+    void leave() { point_.reset(); }
+
+    void update();
+
+private:
+    struct Subject {
+        std::optional<PixelPoint> point;
+        bool runsScripts = false;
+        std::uint32_t universe = 0; // its change stamp
+        VisuParamsAttributes camera;
+        bool operator==(const Subject&) const = default;
+    };
+
+    void updateCursor(bool runsScripts);
+    void runScripts();
+
+    IQorinView& view_;
+    std::optional<PixelPoint> point_; // in the pane; none beside it
+    std::optional<Subject> seen_;
+
+    // What the scripts have last heard: the pointer is on an instance that has some, or on anything else.
+    NodeWatch<SO> instance_;
+    bool isOnScene_ = false;
+};
+
+} // namespace qorin

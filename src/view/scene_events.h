@@ -1,0 +1,25 @@
+// The scripts that a scene runs when the user points at something in a view.
+#pragma once
+
+#include "core/str.h"
+#include "platform/input_devices.h"
+#include "scene/event_scripts.h"
+
+#include <vector>
+
+namespace qorin {
+
+class IQorinView;
+class SO;
+
+// The innermost instance under the point that has a script for one of the events. Null when there is none,
+// and when the player is told not to run any.
+SO* findScripted(IQorinView& view, PixelPoint point, const std::vector<SceneEvent>& events);
+
+// A copy, since a script may delete itself. Empty when there is none.
+Str getScript(const EventScripts& scripts, SceneEvent event);
+
+// The script of the instance under the point, or else that of the scene. Answers whether there was one.
+bool runSceneScript(IQorinView& view, PixelPoint point, SceneEvent event);
+
+} // namespace qorin

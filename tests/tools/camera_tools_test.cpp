@@ -1,0 +1,232 @@
+#include "core/angles.h"
+#include "tests/tools/tool_test.h"
+#include "tools/tool_table.h"
+
+#include <cmath>
+
+namespace qorin {
+namespace {
+
+void expectNear(const Vect3& actual, const Vect3& expected, const char* what)
+{
+    EXPECT_TRUE(vectorsNear(actual, expected, 1e-5f))
+        << what << ": " << vector3ToText(actual) << " instead of " << vector3ToText(expected);
+}
+
+class CameraToolsTest : public ToolTest {};
+
+// A way of 30 to the right and 50 up. It is only the way that counts.
+TEST_F(CameraToolsTest, MoveByTheWayOfThePointer)
+{
+    const float step = 0.0004f * std::sqrt(12.0f), turn = 0.0075f, growth = std::exp(0.25f);
+    enum { Both, Perspective, Parallel };
+    const struct {
+        const char* tool;
+        int projection;
+        Vect3 move, angles;
+        float focalLength = 1, scale = 1;
+    } cases[] = {
+        {"ObsMove", Perspective, {-50 * step, 0, 0}, {}},
+        {"ObsHorizPlaneMove", Perspective, {-50 * step, 30 * step, 0}, {}},
+        {"ObsFrontMove", Both, {0, 30 * step, 50 * step}, {}},
+        {"ObsHorizontalMove", Both, {0, 30 * step, 0}, {}},
+        {"ObsVerticalMove", Both, {0, 0, 50 * step}, {}},
+        {"ObsTurn", Both, {}, {-30 * turn, -50 * turn, 0}},
+        {"ObsHTurn", Both, {}, {-30 * turn, 0, 0}},
+        {"ObsVTurn", Both, {}, {0, -50 * turn, 0}},
+        {"ObsTilt", Both, {}, {0, 0, -30 * turn}},
+        {"FocalDist", Perspective, {}, {}, growth, 1},
+        {"FocalDist", Parallel, {}, {}, 1, growth},
+    };
+    for (const auto& c : cases)
+        for (const bool hasPerspective : {true, false}) {
+            if (c.projection == (hasPerspective ? Parallel : Perspective))
+                continue;
+            camera.setPerspective(hasPerspective);
+            const VisuParamsAttributes start = camera;
+            choose(c.tool);
+            press({10, 200});
+            move({300, 20});
+            tick();
+            move({40, 150});
+            tick();
+            expectNear(camera.getPosition() - start.getPosition(), c.move, c.tool);
+            expectNear(camera.getOrientation() - start.getOrientation(), c.angles, c.tool);
+            EXPECT_FLOAT_EQ(camera.getFocalLength(), start.getFocalLength() * c.focalLength) << c.tool;
+            EXPECT_FLOAT_EQ(camera.getScale(), start.getScale() * c.scale) << c.tool;
+
+            pressKey(key::Escape);
+            release({40, 150});
+            EXPECT_EQ(camera.getPosition(), start.getPosition()) << c.tool;
+            EXPECT_EQ(camera.getOrientation(), start.getOrientation()) << c.tool;
+            EXPECT_EQ(camera.getFocalLength(), start.getFocalLength()) << c.tool;
+            EXPECT_EQ(camera.getScale(), start.getScale()) << c.tool;
+        }
+}
+
+TEST_F(CameraToolsTest, GoToWhatIsClickedOn)
+{
+    instance.setPosition({0, 2, 1}); // the face towards the camera is at x = 1, nine away
+    const auto clickOnFace = [&](const char* tool) {
+        camera.setPosition({10, 0, 0});
+        camera.setOrientation({});
+        choose(tool);
+        // The pixel whose middle shows the point (1, 2, 1).
+        const float focal = camera.scaledFocalLength(400) / 9;
+        click({static_cast<int>(200 + 2 * focal), static_cast<int>(150 - focal)});
+    };
+    constexpr float Pixel = 9 / 280.0f;
+    const auto expectPosition = [&](const Vect3& expected) {
+        EXPECT_TRUE(vectorsNear(camera.getPosition(), expected, Pixel))
+            << vector3ToText(camera.getPosition());
+    };
+    clickOnFace("ObsMove");
+    expectPosition({5.5f, 1, 0.5f});
+    clickOnFace("ObsFrontMove");
+    expectPosition({10, 2, 1});
+    clickOnFace("ObsVerticalMove");
+    expectPosition({10, 0, 1});
+    clickOnFace("ObsTurn");
+    expectPosition({10, 0, 0});
+    const Vect3 seen = Vect3{1, 2, 1} * camera.viewTransform();
+    EXPECT_NEAR(seen.x, 0, Pixel);
+    EXPECT_NEAR(seen.y, 0, Pixel);
+
+    camera.setPerspective(false);
+    camera.setOrientation({});
+    camera.setPosition({10, 0, 0});
+    camera.setScale(20);
+    choose("ObsFrontMove");
+    click({260, 111});
+    EXPECT_EQ(camera.getPosition(), (Vect3{10, 3, 2}));
+}
+
+TEST_F(CameraToolsTest, KeepTheCentreOfAnOrbitInItsPlace)
+{
+    scene.createSO(&box)->setPosition({0, 4, 0}); // the middle of both is at y = 2
+    PlayerSettings& settings = player.settings;
+    settings.orbitCenter = {3, -5, 8};
+    const struct {
+        const char* tool;
+        OrbitMode mode;
+        PixelPoint press;
+        Vect3 centre;
+    } cases[] = {
+        {"ObsOrbit", OrbitMode::Pick, {200, 150}, {1, 0, 0}},
+        {"ObsOrbit", OrbitMode::Pick, {5, 5}, {0, 2, 0}}, // where nothing is
+        {"ObsOrbit", OrbitMode::Position, {200, 150}, {3, -5, 8}},
+        {"ObsOrbit", OrbitMode::ObjectCenter, {200, 150}, {0, 2, 0}},
+        {"ObsOrbitCenter", OrbitMode::Position, {200, 150}, {0, 2, 0}},
+    };
+    for (const auto& c : cases)
+        for (const bool hasPerspective : {true, false}) {
+            camera.resetToDefault();
+            camera.setPosition({10, 0, 0});
+            camera.setPerspective(hasPerspective);
+            camera.setScale(30);
+            settings.orbitMode = c.mode;
+            choose(c.tool);
+            const Vect3 before = c.centre * camera.viewTransform();
+            drag(c.press, {c.press.x + 40, c.press.y + 20});
+            expectNear(camera.getOrientation(), {-0.3f, 0.15f, 0}, c.tool);
+            const Vect3 after = c.centre * camera.viewTransform();
+            EXPECT_TRUE(vectorsNear(after, before, 0.02f)) << c.tool << ' ' << vector3ToText(after);
+        }
+
+    // On its head, the camera turns the other way.
+    camera.setOrientation({0, Pi, 0});
+    choose("ObsOrbitCenter");
+    drag({200, 150}, {240, 150});
+    EXPECT_FLOAT_EQ(camera.getOrientation().x, 0.3f);
+}
+
+TEST_F(CameraToolsTest, CarryAlongWhatIsPressedOn)
+{
+    for (const bool hasPerspective : {true, false}) {
+        camera.setPerspective(hasPerspective);
+        camera.setPosition({10, 0, 0});
+        camera.setScale(20);
+        camera.setViewWidth(400);
+        choose("ObsPan");
+        drag({200, 149}, {240, 129});
+        const Vect3 seen = Vect3{1, 0, 0} * camera.viewTransform(); // on the face of the box
+        const float factor = hasPerspective ? camera.scaledFocalLength(400) / seen.z : 20;
+        EXPECT_NEAR(seen.x * factor, 40, 0.01f);
+        EXPECT_NEAR(seen.y * factor, 20, 0.01f);
+    }
+    camera.setPerspective(true);
+    camera.setPosition({-10, 0, 0});
+    drag({200, 149}, {240, 129}); // all is behind the eye
+    EXPECT_EQ(camera.getPosition(), (Vect3{-10, 0, 0}));
+}
+
+TEST_F(CameraToolsTest, MagnifyAFrame)
+{
+    const auto scaleAfter = [&](PixelPoint from, PixelPoint to) {
+        camera.setScale(10);
+        camera.setPosition({10, 0, 0});
+        press(from);
+        move(to);
+        tick();
+        EXPECT_EQ(player.pane->figures.size(), 1u);
+        EXPECT_EQ(player.pane->figures.front().to, to);
+        release(to);
+        EXPECT_TRUE(player.pane->figures.empty());
+        return camera.getScale();
+    };
+    camera.setPerspective(false);
+    choose("OrthoZoom");
+    EXPECT_FLOAT_EQ(scaleAfter({220, 61}, {319, 160}), 30); // a third of the height
+    EXPECT_EQ(camera.getPosition(), (Vect3{10, 6.9f, 4.1f}));
+    EXPECT_FLOAT_EQ(scaleAfter({10, 50}, {18, 60}), 10);
+    click({10, 10});
+    EXPECT_FLOAT_EQ(camera.getScale(), 20);
+    devices.keys.insert(key::Shift);
+    click({10, 10});
+    EXPECT_FLOAT_EQ(camera.getScale(), 10);
+}
+
+TEST_F(CameraToolsTest, GoOnBeyondTheScreen)
+{
+    choose("ObsHTurn");
+    devices.screen = {400, 300};
+    press({200, 100});
+    move({210, 100});
+    tick();
+    devices.position.x = 399; // 129 from the press
+    tick();
+    EXPECT_EQ(devices.position, (PixelPoint{200, 150}));
+    devices.keys.insert(key::Space);
+    devices.position.x = 210;
+    tick();
+    EXPECT_FLOAT_EQ(camera.getOrientation().x, -130 * 0.0075f);
+    pressKey(key::Escape);
+    EXPECT_EQ(devices.position, (PixelPoint{270, 150})); // where it was pressed
+}
+
+TEST_F(CameraToolsTest, ComeWithTheirProjection)
+{
+    ViewInput& input = player.view.getInput();
+    const auto toolAfter = [&](bool hasPerspective) {
+        camera.setPerspective(hasPerspective);
+        tick();
+        return input.getTool()->activity;
+    };
+    input.setDefaultActivity();
+    EXPECT_EQ(toolAfter(true), "ObsMove");
+    EXPECT_EQ(toolAfter(false), "ObsFrontMove");
+    EXPECT_EQ(toolAfter(true), "ObsFrontMove");
+    choose("ObsOrbit");
+    EXPECT_EQ(toolAfter(false), "ObsOrbit");
+
+    camera.setPerspective(true);
+    player.view.renderPanorama();
+    input.setDefaultActivity();
+    EXPECT_EQ(input.getTool()->activity, "ObsTurn");
+    player.view.dropPanorama();
+    player.view.showObject(&box, IQorinView::KeepViewPoint);
+    EXPECT_EQ(input.getTool()->activity, "ObsMove");
+}
+
+} // namespace
+} // namespace qorin

@@ -1,0 +1,190 @@
+#include "scene/qor_animation.h"
+#include "scene/qor_material.h"
+#include "tests/tools/tool_test.h"
+#include "tools/instance_move.h"
+
+#include <gmock/gmock.h>
+
+namespace qorin {
+namespace {
+
+using testing::ElementsAre;
+
+class InstanceToolsTest : public ToolTest {
+protected:
+    // Of the box's middle, in pixels from that of the picture.
+    Vect2 look() const
+    {
+        const Vect3 seen = instance.getAbsolutePosition() * camera.viewTransform();
+        return Vect2{seen.x, seen.y} *
+               (camera.hasPerspective() ? camera.scaledFocalLength(400) / seen.z : camera.getScale());
+    }
+};
+
+TEST_F(InstanceToolsTest, LetTheInstanceFollowThePointer)
+{
+    const struct {
+        const char* tool;
+        Vect3 angles;
+        Vect2 way; // for a pointer that goes 30 to the right and 20 up
+        int fixedAxes;
+    } cases[] = {
+        {"SOMoveYZ", {}, {30, 20}, 1},
+        {"SOMoveY", {}, {30, 0}, 1 | 4},
+        {"SOMoveZ", {}, {0, 20}, 1 | 2},
+        {"SOMoveXY", {}, {30, 0}, 1 | 4}, // the camera looks along x, which nobody can see
+        {"SOMoveYZ", {0.6f, 0.4f, 0}, {30, 20}, 1},
+        {"SOMoveXY", {0.6f, 0.4f, 0}, {30, 20}, 4},
+    };
+    for (const auto& c : cases)
+        for (const bool hasPerspective : {true, false}) {
+            camera.setPerspective(hasPerspective);
+            camera.setScale(25);
+            camera.setOrientation(c.angles);
+            camera.setPosition(Vect3{0, 0, -10} * inverse(Mat4{camera.viewTransform().linear, {}}));
+            instance.setPosition({});
+            choose(c.tool);
+            press(Middle);
+            move({Middle.x + 100, Middle.y + 60});
+            tick();
+            move({Middle.x + 30, Middle.y - 20});
+            tick();
+            // Away from the eye, the way in the picture is that of the first step only.
+            const float tolerance = hasPerspective && c.angles != Vect3() ? 5 : 0.01f;
+            EXPECT_NEAR(look().x, c.way.x, tolerance) << c.tool << c.angles.x << hasPerspective;
+            EXPECT_NEAR(look().y, c.way.y, tolerance) << c.tool << c.angles.x << hasPerspective;
+            for (int axis = 0; axis < 3; ++axis)
+                EXPECT_TRUE(!(c.fixedAxes >> axis & 1) || instance.getPosition()[axis] == 0)
+                    << c.tool << axis;
+            move(Middle);
+            release(Middle);
+            EXPECT_EQ(instance.getPosition(), Vect3()) << c.tool;
+        }
+}
+
+TEST_F(InstanceToolsTest, TurnAndResize)
+{
+    const struct {
+        const char* tool;
+        Vect3 angles;
+        float size;
+    } cases[] = {
+        {"SOTurn", {0.75f, 0, 0}, 1},
+        {"SOVerticalTurn", {0, 0.3f, 0}, 1},
+        {"SOTurn2Axes", {0.75f, 0.3f, 0}, 1},
+        {"SOSize", {}, std::exp(0.5f)},
+    };
+    instance.setOrientation({0.2f, 0.1f, 0.4f});
+    for (const auto& c : cases) {
+        choose(c.tool);
+        press(Middle);
+        move({Middle.x + 100, Middle.y - 40});
+        tick();
+        const Vect3 turn = instance.getOrientation() - Vect3{0.2f, 0.1f, 0.4f};
+        EXPECT_TRUE(vectorsNear(turn, c.angles, 1e-6f)) << c.tool;
+        EXPECT_FLOAT_EQ(instance.getSize(), c.size) << c.tool;
+        release(Middle);
+        EXPECT_EQ(instance.getOrientation(), (Vect3{0.2f, 0.1f, 0.4f})) << c.tool;
+        EXPECT_EQ(instance.getSize(), 1) << c.tool;
+    }
+}
+
+TEST_F(InstanceToolsTest, MoveAlongTheHookThatTheInstanceHangsOn)
+{
+    SO& shelf = *scene.createSO(&scene.getUniverse()->objects.add("Shelf"));
+    shelf.setOrientation({Pi / 2, 0, 0}); // its x axis runs along the scene's y
+    ParentHookReference& place = shelf.getObject()->addParentHook(1, {}, {}, false);
+    ChildHookReference& back = box.addChildHook(1, {}, {}, true, false);
+    ASSERT_TRUE(instance.attachTo(shelf, place, back));
+    choose("SOMoveXY");
+    drag(Middle, {Middle.x + 30, Middle.y});
+    EXPECT_NEAR(look().x, 30, 0.01f);
+    EXPECT_EQ(instance.getPosition().y, 0);
+}
+
+TEST_F(InstanceToolsTest, RefuseWhatCannotBeMoved)
+{
+    const auto isMoved = [&](const char* tool) {
+        choose(tool);
+        player.heard.clear();
+        drag(Middle, {Middle.x + 30, Middle.y});
+        const bool moved = instance.getPosition() != Vect3();
+        EXPECT_EQ(player.heard.empty(), !moved) << tool;
+        instance.setPosition({});
+        return moved;
+    };
+    EXPECT_TRUE(isMoved("SOMoveY"));
+    EXPECT_FALSE(isMoved("SOMoveX")); // towards the eye
+    instance.setFrozen(true);
+    EXPECT_FALSE(isMoved("SOMoveY"));
+    instance.setFrozen(false);
+    instance.setSelectable(false);
+    EXPECT_FALSE(isMoved("SOMoveY"));
+    player.settings.experiencing = false;
+    EXPECT_TRUE(isMoved("SOMoveY"));
+}
+
+TEST_F(InstanceToolsTest, LeaveACopyAndTakeItBack)
+{
+    choose("SOMoveY");
+    devices.keys.insert(key::Control);
+    drag(Middle, {Middle.x + 30, Middle.y});
+    ASSERT_EQ(scene.getSOs().count(), 2u);
+    EXPECT_EQ(scene.getSOs().getLast()->getPosition(), Vect3());
+    EXPECT_EQ(camera.getCurrentSO(), &instance);
+    EXPECT_GT(instance.getPosition().y, 0);
+
+    // Dropped behind the eye, where it cannot be seen.
+    const Vect3 start = instance.getPosition();
+    camera.setPosition({3, 0, 0});
+    universe.animation.setRecording(true);
+    choose("SOMoveX");
+    scene.removeSO(*scene.getSOs().getLast());
+    drag({300, 149}, {500, 149});
+    EXPECT_THAT(player.heard, ElementsAre("ToolActionStarting"));
+    EXPECT_EQ(instance.getPosition(), start);
+    EXPECT_EQ(scene.getSOs().count(), 1u);
+    EXPECT_FALSE(instance.animatedPosition().getTrack());
+}
+
+TEST_F(InstanceToolsTest, SelectWhatIsClickedOn)
+{
+    QorMaterial& oak = universe.materials.add("Oak");
+    instance.setMaterial(&oak);
+    choose("SOMoveY");
+    click(Middle);
+    EXPECT_EQ(camera.getCurrentSO(), &instance);
+    EXPECT_EQ(universe.materials.getCurrent(), &oak);
+    EXPECT_THAT(player.heard, ElementsAre("ToolClickStarting", "ToolClickFinished"));
+    click({5, 5});
+    EXPECT_EQ(camera.getCurrentSO(), nullptr);
+    EXPECT_EQ(player.heard.size(), 3u);
+
+    click(Middle);
+    choose("SOMoveZ");
+    EXPECT_EQ(camera.getCurrentSO(), &instance);
+    choose("ObsOrbit");
+    EXPECT_EQ(camera.getCurrentSO(), nullptr);
+    camera.setCurrentSO(&instance);
+    tick();
+    EXPECT_EQ(camera.getCurrentSO(), nullptr);
+}
+
+TEST_F(InstanceToolsTest, TellTheHostWhatIsPicked)
+{
+    choose("PickObjectActivity");
+    click(Middle);
+    EXPECT_THAT(player.heard, ElementsAre("ToolClickStarting"));
+    box.setFlag(QorObject::Pickable, true);
+    scene.setFlag(QorObject::Pickable, true);
+    click(Middle);
+    EXPECT_EQ(player.heard[2], "PickObject Box");
+    choose("PickingActivity");
+    camera.setViewWidth(250);
+    click(Middle);
+    ASSERT_EQ(player.heard.size(), 3u);
+    EXPECT_TRUE(player.heard[1].starts_with("Pick 1,")) << player.heard[1];
+}
+
+} // namespace
+} // namespace qorin

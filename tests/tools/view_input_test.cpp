@@ -1,0 +1,207 @@
+// Who hears of what the user does, in which order, and what happens when something goes meanwhile.
+#include "core/numbers.h"
+#include "tests/tools/tool_test.h"
+
+#include <gmock/gmock.h>
+
+#include <random>
+
+namespace qorin {
+namespace {
+
+using testing::ElementsAre;
+using testing::ElementsAreArray;
+
+using Texts = std::vector<Str>;
+
+class ViewInputTest : public ToolTest {
+protected:
+    Texts take() { return std::exchange(player.heard, {}); }
+};
+
+TEST_F(ViewInputTest, TellsClicksFromDrags)
+{
+    addScript(universe, SceneEvent::MouseDown, "down");
+    addScript(universe, SceneEvent::MouseUp, "up");
+    addScript(instance, SceneEvent::MouseUp, "up on box");
+    const Texts clicked{"ToolClickStarting", "ToolClickFinished"},
+        dragged{"ToolActionStarting", "ToolActionFinished"};
+    const struct {
+        const char* tool;
+        PixelPoint from, to;
+        Texts heard;
+    } cases[] = {
+        {"ObsMove", {10, 10}, {14, 10}, {"down", "up", "ToolClickStarting", "ToolClickFinished"}},
+        {"ObsMove", {10, 10}, {13, 14}, {"down", "ToolActionStarting", "up", "ToolActionFinished"}},
+        {"ObsMove", Middle, {190, 149}, {"down", "ToolActionStarting", "up on box", "ToolActionFinished"}},
+        {"SOMoveY", {10, 10}, {20, 10}, {"down", "up"}}, // there is nothing to move
+        {"ObsOrbit", {10, 10}, {10, 10}, {"down", "up"}},
+        {"NullActivity", {10, 10}, {20, 10}, {"down", "up"}},
+    };
+    for (const auto& c : cases) {
+        choose(c.tool);
+        press(c.from);
+        release(c.to);
+        EXPECT_THAT(take(), ElementsAreArray(c.heard)) << c.tool << c.to.x;
+    }
+
+    choose("ObsMove");
+    press({10, 10});
+    move({20, 10});
+    EXPECT_THAT(take(), ElementsAre("down", "ToolActionStarting"));
+    pressKey(key::Escape);
+    release({20, 10});
+    EXPECT_THAT(take(), ElementsAre("up"));
+
+    addScript(universe, SceneEvent::Click, "clicked");
+    click({10, 10});
+    EXPECT_THAT(take(), ElementsAre("down", "up", "clicked"));
+    player.settings.experiencing = false;
+    click({10, 10});
+    EXPECT_THAT(take(), ElementsAreArray(clicked));
+}
+
+TEST_F(ViewInputTest, TellsWhatThePointerComesOntoAndLeaves)
+{
+    SO& other = *scene.createSO(&box);
+    other.setPosition({0, 2, 0});
+    const auto heardAfter = [&](PixelPoint point) {
+        move(point);
+        tick();
+        tick();
+        return take();
+    };
+    EXPECT_THAT(heardAfter({10, 10}), ElementsAre());
+    EXPECT_EQ(player.pane->cursor, Cursor::Arrow);
+    addScript(instance, SceneEvent::MouseOver, "onto box");
+    addScript(instance, SceneEvent::MouseOut, "off box");
+    addScript(other, SceneEvent::MouseOver, "onto other");
+    EXPECT_THAT(heardAfter(Middle), ElementsAre("onto box"));
+    EXPECT_EQ(player.pane->cursor, Cursor::Hand);
+    EXPECT_THAT(heardAfter({Middle.x + 3, Middle.y}), ElementsAre());
+    EXPECT_THAT(heardAfter({270, 149}), ElementsAre("off box", "onto other"));
+    EXPECT_THAT(heardAfter({10, 10}), ElementsAre());
+    EXPECT_EQ(player.pane->cursor, Cursor::Arrow);
+    addScript(universe, SceneEvent::MouseOver, "onto scene");
+    addScript(universe, SceneEvent::MouseOut, "off scene");
+    EXPECT_THAT(heardAfter(Middle), ElementsAre("off scene", "onto box"));
+    EXPECT_THAT(heardAfter({10, 10}), ElementsAre("off box", "onto scene"));
+    tell([](PaneListener& view) { view.pointerLeft(); });
+    tick();
+    EXPECT_THAT(take(), ElementsAre("off scene"));
+
+    // It comes to the pointer by itself.
+    EXPECT_THAT(heardAfter(Middle), ElementsAre("onto box"));
+    instance.setPosition({0, 0, 5});
+    tick();
+    EXPECT_THAT(take(), ElementsAre("off box", "onto scene"));
+}
+
+// Each of these happens in one script or event after the other.
+TEST(ViewInput, GoesOnWhateverScriptsAndTheHostDo)
+{
+    const std::function<void(ToolUser&)> surprises[] = {
+        [](ToolUser& user) { user.player.view.getInput().setActivityByName("ObsOrbit"); },
+        [](ToolUser& user) { user.player.view.getInput().releaseActivity(); },
+        [](ToolUser& user) { user.player.view.showObject(&user.box, IQorinView::InitViewPoint); },
+        [](ToolUser& user) { user.player.view.showObject(nullptr, IQorinView::InitViewPoint); },
+        [](ToolUser& user) { user.scene.releaseAllSOs(); },
+        [](ToolUser& user) { user.universe.scripts.clear(); },
+        [](ToolUser& user) { user.player.view.close(); },
+        [](ToolUser& user) { // a message box, over which the button comes up
+            user.devices.buttons.clear();
+            user.tick();
+        },
+        [](ToolUser& user) {
+            user.drag(user.Middle, {user.Middle.x + 9, user.Middle.y});
+        },
+    };
+    constexpr int Moments = 8;
+    for (const char* tool : {"SOMoveY", "ObsMove"})
+        for (const auto& surprise : surprises)
+            for (int moment = 0; moment < Moments; ++moment) {
+                ToolUser user;
+                for (const SceneEvent event : {SceneEvent::MouseDown, SceneEvent::MouseUp,
+                                               SceneEvent::ActionRefresh, SceneEvent::MouseOver})
+                    user.addScript(user.instance, event, "script");
+                user.choose(tool);
+                int count = 0;
+                user.player.onHeard = [&](const Str&) {
+                    if (count++ == moment)
+                        surprise(user);
+                };
+                user.move(user.Middle);
+                user.tick();
+                user.drag(user.Middle, {user.Middle.x + 40, user.Middle.y});
+                user.click(user.Middle);
+                EXPECT_GT(count, moment) << tool;
+
+                // Nothing sticks to the pointer.
+                const Vect3 eye = user.camera.getPosition();
+                user.move({10, 10});
+                user.tick();
+                EXPECT_EQ(user.camera.getPosition(), eye) << tool << moment;
+            }
+}
+
+// Thousands of things at random, also while scripts run and the host hears something.
+TEST(ViewInput, SurvivesAWildUser)
+{
+    ToolUser user;
+    std::mt19937 random(1);
+    const auto below = [&](int count) { return static_cast<int>(random() % static_cast<unsigned>(count)); };
+    const auto somewhere = [&] { return PixelPoint{150 + below(100), 100 + below(100)}; };
+    const std::function<void()> acts[] = {
+        [&] { user.press(somewhere()); },
+        [&] { user.press(somewhere()); },
+        [&] { user.move(somewhere()); },
+        [&] { user.move(somewhere()); },
+        [&] { user.move(somewhere()); },
+        [&] { user.release(somewhere()); },
+        [&] { user.tick(); },
+        [&] { user.tick(); },
+        [&] { user.tick(); },
+        [&] { user.pressKey(key::Escape); },
+        [&] { user.devices.keys = {below(2) ? key::Control : key::Space}; },
+        [&] { user.devices.buttons.clear(); },
+        [&] { user.player.run("Tool SetCurrent " + intToText(below(41))); },
+        [&] { user.player.run("Tool SetCurrent null"); },
+        [&] { user.camera.setPerspective(below(2)); },
+        [&] { user.player.run("Instance[" + intToText(below(5)) + "] Delete"); },
+        [&] { user.player.run("Instance[" + intToText(below(5)) + "] Frozen " + intToText(below(2))); },
+        [&] {
+            if (SO* const added = user.scene.createSO(&user.box); added && below(2))
+                user.addScript(*added, static_cast<SceneEvent>(1 + below(6)), "script");
+        },
+        [&] { user.player.run("Script[0] Delete"); },
+        [&] { user.player.view.showObject(below(9) ? &user.scene : nullptr, IQorinView::InitViewPoint); },
+    };
+    const auto act = [&] { acts[below(std::size(acts))](); };
+    int depth = 0;
+    user.player.onHeard = [&](const Str&) {
+        if (++depth < 4 && below(3) == 0)
+            act();
+        --depth;
+    };
+    for (int i = 0; i < 20'000; ++i) {
+        act();
+        if (user.scene.getSOs().count() > 10)
+            user.scene.releaseAllSOs();
+    }
+    EXPECT_GT(user.player.heard.size(), 500u);
+
+    user.player.onHeard = nullptr;
+    user.devices.keys.clear();
+    user.scene.releaseAllSOs();
+    const SO& box = *user.scene.createSO(&user.box);
+    user.camera.resetToDefault();
+    user.player.view.showObject(&user.scene, IQorinView::KeepViewPoint);
+    user.camera.setPosition({10, 0, 0});
+    user.choose("ObsOrbit");
+    user.choose("SOMoveY");
+    user.drag(user.Middle, {user.Middle.x + 28, user.Middle.y});
+    EXPECT_FLOAT_EQ(box.getPosition().y, 1);
+}
+
+} // namespace
+} // namespace qorin
