@@ -1,8 +1,8 @@
 #include "objects/preparation.h"
 #include "objects/qor_object.h"
 #include "pictures/picture24.h"
-#include "render/gamma_table.h"
 #include "render/render_frame.h"
+#include "render/render_options.h"
 #include "scene/lighting.h"
 #include "scene/qor_light_source.h"
 #include "shelves.h"
@@ -46,7 +46,7 @@ void drawFrames(benchmark::State& state, Shelves::Kind kind, bool isRefined, Set
         setLight(shelves);
         finishUniverseLoad(shelves.universe);
     }
-    const GammaTable tones;
+    const RenderOptions quality;
     Renderer renderer;
     Picture24 picture({1920, 1080});
     int frame = 0;
@@ -56,7 +56,7 @@ void drawFrames(benchmark::State& state, Shelves::Kind kind, bool isRefined, Set
         request.object = shelves.scene;
         request.camera = &camera;
         request.background = {0.80f, 0.85f, 0.90f};
-        request.tones = &tones;
+        request.setQuality(quality);
         request.isRefined = isRefined;
         if (setLight)
             request.options.shading = Shading::Realistic;
@@ -64,10 +64,15 @@ void drawFrames(benchmark::State& state, Shelves::Kind kind, bool isRefined, Set
     }
 }
 
+// The processor time is that of all workers.
 #define QORIN_FRAMES(kind)                                                                                   \
-    BENCHMARK_CAPTURE(drawFrames, kind, Shelves::kind, false)->Unit(benchmark::kMillisecond)->UseRealTime(); \
+    BENCHMARK_CAPTURE(drawFrames, kind, Shelves::kind, false)                                                \
+        ->Unit(benchmark::kMillisecond)                                                                      \
+        ->MeasureProcessCPUTime()                                                                            \
+        ->UseRealTime();                                                                                     \
     BENCHMARK_CAPTURE(drawFrames, kind##Refined, Shelves::kind, true)                                        \
         ->Unit(benchmark::kMillisecond)                                                                      \
+        ->MeasureProcessCPUTime()                                                                            \
         ->UseRealTime()
 QORIN_FRAMES(Bay);
 QORIN_FRAMES(Shop);
@@ -75,10 +80,12 @@ QORIN_FRAMES(Store);
 QORIN_FRAMES(Mesh);
 QORIN_FRAMES(RoundShop);
 QORIN_FRAMES(RoundStore);
+QORIN_FRAMES(SmoothShop);
 
 #define QORIN_LIT_FRAMES(kind, light)                                                                        \
     BENCHMARK_CAPTURE(drawFrames, kind##_##light, Shelves::kind, false, light)                               \
         ->Unit(benchmark::kMillisecond)                                                                      \
+        ->MeasureProcessCPUTime()                                                                            \
         ->UseRealTime()
 QORIN_LIT_FRAMES(Shop, addSun);
 QORIN_LIT_FRAMES(Shop, addLamps);

@@ -63,9 +63,9 @@ QorShape& buildProductBox(QorUniverse& universe)
     return shape;
 }
 
-QorShape& buildProductBall(QorUniverse& universe)
+QorShape& buildProductBall(QorUniverse& universe, std::optional<float> smoothingAngle)
 {
-    QorShape& ball = *buildSphereShape(universe, 0.5f, 29);
+    QorShape& ball = *buildSphereShape(universe, 0.5f, 29, smoothingAngle);
     ball.translate({0.5f, 0.5f, 0.5f});
     return ball;
 }
@@ -193,9 +193,10 @@ Shelves::Shelves(Kind kind) : scene(&universe.objects.add("Scene"))
     QorObject& box = universe.objects.add("Box");
     box.setShape(&buildProductBox(universe));
     QorObject* product = &box;
-    if (kind == RoundShop || kind == RoundStore) {
+    if (kind == RoundShop || kind == RoundStore || kind == SmoothShop) {
         product = &universe.objects.add("Ball");
-        product->setShape(&buildProductBall(universe));
+        product->setShape(
+            &buildProductBall(universe, kind == SmoothShop ? std::optional(1.0f) : std::nullopt));
     }
     BayBuilder builder(*scene, box, *product);
     switch (kind) {
@@ -206,6 +207,7 @@ Shelves::Shelves(Kind kind) : scene(&universe.objects.add("Scene"))
         break;
     case Shop:
     case RoundShop:
+    case SmoothShop:
         addAisles(builder, 1, 10);
         eye = {0.9f, 0.7f, 1.6f};
         target = {-2.4f, -1.4f, 1};

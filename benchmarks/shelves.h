@@ -17,6 +17,7 @@ struct Shelves {
         Mesh,      // 200,704 triangles
         RoundShop, // the shop and the store with products of 1,600 triangles
         RoundStore,
+        SmoothShop, // the same shop without edges on its products
     };
     explicit Shelves(Kind kind);
 

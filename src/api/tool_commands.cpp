@@ -64,6 +64,14 @@ Str getChangeFlags(Call& call)
     return {};
 }
 
+Str setAxis(Call& call)
+{
+    const std::optional<int> axis = as::axis.parse(call);
+    if (axis)
+        inputOf(call).setAxis(*axis);
+    return success(axis.has_value());
+}
+
 const as::Choice<OrbitMode> orbitModes = {
     {"ObjectCenter", OrbitMode::ObjectCenter}, {"Pick", OrbitMode::Pick}, {"Position", OrbitMode::Position}};
 
@@ -86,6 +94,13 @@ const CommandClass& toolCommands()
                          "What the current tool changes, as a sum: 1 focal length, 2 clip distance, 4 and 8 "
                          "orientation and position of the camera, 16 its scale, 32, 64 and 128 orientation, "
                          "position and size of an instance, 256 the distance of the eyes."),
+                function(
+                    "GetAxis", [](Call& call) { return as::axis.format(inputOf(call).getAxis()); },
+                    "Which of its own axes an instance is moved along or turned about by "
+                    "InstanceMoveSingleAxis and InstanceRotateSingleAxis: X, Y or Z."),
+                function("SetAxis axis", setAxis,
+                         "Chooses it, as the user does by a click on the axis while `View AxesStyle` is "
+                         "Reference."),
                 deprecated(function("Select 'name'", selectByName)),
             })
             .withList([](Call&) -> const ListBase& { return getTools(); }, currentTool, chooseTool);

@@ -78,6 +78,44 @@ private:
     }
 };
 
+// The last two corners of a triangle are one.
+FaceForm findForm(const Vect3 (&corners)[4], bool isTriangle, const FaceTexCoords* texCoords)
+{
+    const auto& [a, b, c, d] = corners;
+    FaceForm form;
+    const Vect3 middle = isTriangle ? (a + b + c) / 3 : (a + b + c + d) / 4;
+    form.middleX = middle.x;
+    form.middleY = middle.y;
+    form.middleZ = middle.z;
+    const auto across = [isTriangle](const auto(&values)[4]) {
+        return isTriangle ? values[1] - values[0] : (values[1] - values[0] + values[2] - values[3]) / 2;
+    };
+    const auto upwards = [isTriangle](const auto(&values)[4]) {
+        return isTriangle ? values[2] - values[0] : (values[3] - values[0] + values[2] - values[1]) / 2;
+    };
+    const Vect3 right = across(corners), up = upwards(corners), normal = cross(right, up);
+    const float scale = 1 / dot(normal, normal);
+    if (!isTriangle) {
+        const auto areaOf = [&](const Vect3& from, const Vect3& over, const Vect3& to) {
+            return dot(cross(over - from, to - over), normal) * scale;
+        };
+        const float first = areaOf(d, a, b), second = areaOf(a, b, c), third = areaOf(b, c, d),
+                    fourth = areaOf(c, d, a);
+        form.firstShare = first / (first + third);
+        form.secondShare = second / (second + fourth);
+        form.isTriangle = 0;
+    }
+    if (texCoords) {
+        const Vect2 placeRight = across(texCoords->corners), placeUp = upwards(texCoords->corners);
+        const Vect3 alongRight = cross(up, normal) * scale, alongUp = cross(normal, right) * scale;
+        const Vect3 u = alongRight * placeRight.x + alongUp * placeUp.x,
+                    v = alongRight * placeRight.y + alongUp * placeUp.y;
+        std::copy_n(&u.x, 3, form.uGrows);
+        std::copy_n(&v.x, 3, form.vGrows);
+    }
+    return form;
+}
+
 } // namespace
 
 class DrawnMesh::Builder {
@@ -242,6 +280,12 @@ private:
             for (int corner = 0; corner < 4; ++corner)
                 normals.corners[corner] = normals_[face.source][face.corners[corner]];
         }
+        if (hasTexCoords_ || !normals_.empty()) {
+            const auto corner = [&](int i) { return positionOf(face.source, face.corners[i]); };
+            mesh_.forms_.push_back(findForm({corner(0), corner(1), corner(2), corner(3)},
+                                            face.corners[3] == face.corners[2],
+                                            hasTexCoords_ ? &mesh_.texCoords_.back() : nullptr));
+        }
     }
 
     // Many faces end where the picture does, or lie there as a whole. Rounding must not take them to its
@@ -301,6 +345,8 @@ private:
             }
             if (!normals_.empty())
                 mesh_.normals_.emplace_back();
+            if (hasTexCoords_ || !normals_.empty())
+                mesh_.forms_.emplace_back();
         }
     }
 
@@ -329,6 +375,8 @@ DrawnMesh::DrawnMesh(const QorShape& shape)
     }
     if (!normals_.empty())
         arrays_.normals = normals_.data();
+    if (!forms_.empty())
+        arrays_.forms = forms_.data();
 }
 
 DrawnMesh::~DrawnMesh() = default;

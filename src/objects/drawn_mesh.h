@@ -44,6 +44,18 @@ struct FaceTangents {
     Vect3 corners[4]; // the directions in which u grows
 };
 
+// What else it takes to tell what a face shows at a point, without a look at its corners.
+struct FaceForm {
+    float uGrows[3] = {}; // so much, and into this direction. Nothing without texture coordinates
+    float middleX = 0;
+    float vGrows[3] = {};
+    float middleY = 0, middleZ = 0;
+    // The triangles that a diagonal cuts off at the first and at the second corner, as parts of the face. All
+    // of it for triangles.
+    float firstShare = 1, secondShare = 1;
+    float isTriangle = 1; // or 0
+};
+
 // All of it, as plain pointers.
 struct MeshArrays {
     const MeshCluster* clusters = nullptr;
@@ -57,6 +69,7 @@ struct MeshArrays {
     const FaceTexCoords* texCoords = nullptr; // null when the mesh has none
     const FaceTangents* tangents = nullptr;   // there with them
     const FaceNormals* normals = nullptr;     // null when nothing is smoothed
+    const FaceForm* forms = nullptr;          // there with either
 };
 
 class DrawnMesh {
@@ -81,9 +94,10 @@ private:
     std::vector<MeshCluster> clusters_;
     AlignedVector<float> x_, y_, z_;
     AlignedVector<std::uint16_t> corners_[4];
-    std::vector<FaceTexCoords> texCoords_;
+    AlignedVector<FaceTexCoords> texCoords_;
     std::vector<FaceTangents> tangents_;
-    std::vector<FaceNormals> normals_;
+    AlignedVector<FaceNormals> normals_;
+    AlignedVector<FaceForm> forms_;
     MeshArrays arrays_;
 
     mutable std::once_flag linesMade_;

@@ -30,15 +30,18 @@ struct SampleGrid {
     // it to the other.
     int stepBits = 0;
     float lowest = 0.5f, highest = 0.5f;
+
+    // All pixels have their samples at the same places.
+    bool isRegular = true;
 };
 
-// A refined frame draws a cell again where its samples differ by more than the threshold, with the samples
+// A refined frame draws a cell again where its samples differ by more than the thresholds, with the samples
 // moved, and takes the mean.
 struct Refinement {
     static constexpr int Passes = 3;
 
     bool isOn = false;
-    float threshold = 1; // of green; the eye sees less of red and blue
+    float thresholds[3] = {1, 1, 1}; // of red, green and blue
     SampleGrid samples[Passes];
 };
 

@@ -111,6 +111,8 @@ struct FaceRun : FacePlanes {
     std::uint32_t colour;      // where the tile keeps how it is coloured; 0 as long as nobody has asked
     bool isBack;               // seen from behind
     bool isSmall;              // at most two cells wide and high
+    // Of the part in the tile: its size in pixels, and its middle in half pixels from the lower left corner.
+    std::uint8_t size, middleX, middleY;
 };
 
 } // namespace qorin

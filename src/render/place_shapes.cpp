@@ -287,13 +287,18 @@ void ShapePlacer::divide(std::span<const PlacedRoot> roots, const Selection& sel
         isDivided = false;
         std::vector<Part> parts;
         for (const Part& part : parts_) {
+            const auto instances = [&] {
+                return part.branch->object->getPlacedInstances().subspan(part.first, part.count);
+            };
+            // What holds nothing but meshes is small enough.
             if (Walk::showsMesh(*part.branch->object) ||
-                (part.count == 1 && part.branch->object == nullptr)) {
+                std::ranges::all_of(instances(), [](const PlacedInstance& placed) {
+                    return Walk::showsMesh(*placed.object);
+                })) {
                 parts.push_back(part);
                 continue;
             }
-            for (const PlacedInstance& placed :
-                 part.branch->object->getPlacedInstances().subspan(part.first, part.count)) {
+            for (const PlacedInstance& placed : instances()) {
                 if (!selection.includes(*placed.object))
                     continue;
                 addBranch(Walk::follow(*part.branch, placed, selection.options), parts);

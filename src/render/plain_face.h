@@ -9,7 +9,9 @@
 namespace qorin {
 
 struct alignas(32) PlainFace {
-    bool isPlain = false; // else the general way colours it, and nothing of this holds
+    bool isPlain = false;     // else the general way colours it, and nothing of this holds
+    bool isDeep = false;      // so its picture is not simple
+    bool isOneOfMany = false; // coloured together with the others of its shape: only isPlain holds
     bool hasPicture = false;
     bool mayShine = false; // a highlight may reach it in this tile
 
@@ -28,6 +30,16 @@ struct alignas(32) PlainFace {
     DrawnPicture::Level picture = {};
     float u[3] = {}, v[3] = {};
     float lowestU = 0, highestU = 0, lowestV = 0, highestV = 0;
+};
+
+// What a face looks like that has the same colour everywhere. Where many faces meet, their samples only look
+// it up.
+struct alignas(16) FaceColour {
+    // Pixels are opaque, so there is room for two marks among them.
+    enum : std::uint32_t { Unknown = 0, Varies = 1 };
+
+    float light[3];      // red, green and blue
+    std::uint32_t pixel; // of the picture
 };
 
 } // namespace qorin

@@ -28,7 +28,9 @@ void setAntialiasing(FrameData& frame, const Antialiasing& antialiasing)
     const RefinedSamples samples = refinedSamples(antialiasing.isAdaptive, antialiasing.jitter);
     frame.samples = samples.first;
     frame.refinement.isOn = antialiasing.isAdaptive;
-    frame.refinement.threshold = antialiasing.threshold;
+    constexpr float Weights[] = {1.33f, 1, 2}; // the eye sees less of red and blue
+    for (int channel = 0; channel < 3; ++channel)
+        frame.refinement.thresholds[channel] = Weights[channel] * antialiasing.threshold;
     std::ranges::copy(samples.others, frame.refinement.samples);
     if (antialiasing.filter && antialiasing.filter->weights() != FilterKernel().weights()) {
         frame.filter = antialiasing.filter->weights().data();

@@ -62,6 +62,7 @@ RefinedSamples refinedSamples(bool isAdaptive, float jitter)
     RefinedSamples samples;
     for (int pass = 0; pass < Passes; ++pass) {
         SampleGrid& grid = pass ? samples.others[pass - 1] : samples.first;
+        grid.isRegular = jitter < LeastJitter;
         grid.groups = SampleGrid::RefinedGroups;
         for (int group = 0; group < SampleGrid::RefinedGroups; ++group) {
             for (int lane = 0; lane < 8; ++lane) {

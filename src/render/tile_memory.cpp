@@ -20,6 +20,7 @@ void grow(TileArray<T>& array, std::uint32_t more)
 void growMemory(TileArray<StripShape>& array, std::uint32_t more) { grow(array, more); }
 void growMemory(TileArray<FaceRun>& array, std::uint32_t more) { grow(array, more); }
 void growMemory(TileArray<PlainFace>& array, std::uint32_t more) { grow(array, more); }
+void growMemory(TileArray<FaceColour>& array, std::uint32_t more) { grow(array, more); }
 void growMemory(TileArray<SampleLayer>& array, std::uint32_t more) { grow(array, more); }
 void growMemory(TileArray<std::uint32_t>& array, std::uint32_t more) { grow(array, more); }
 void growMemory(TileArray<SampleEntry>& array, std::uint32_t more) { grow(array, more); }

@@ -21,6 +21,7 @@ struct TileCells {
     alignas(32) float farthest[CellsAcross][CellsAcross]; // no key of the cell is lower
     alignas(32) float nearest[CellsAcross][CellsAcross];  // and none is higher
     std::int32_t face[CellsAcross][CellsAcross];          // of the whole cell
+    std::uint8_t entries[CellsAcross][CellsAcross];       // how many faces got samples, up to 255
     std::uint8_t isStale[CellsAcross]; // a bit for each cell whose farthest key may be higher by now
     std::int32_t layer[CellsAcross][CellsAcross]; // the last of what one sees through, from 1 on
 };
@@ -97,6 +98,7 @@ struct TileMemory {
     std::uint32_t shapeCount = 0;
     TileArray<std::uint32_t> firstRuns; // of each shape, and behind the last one
     TileArray<PlainFace> plainFaces;    // number 0 stands for none, and 1 for the background
+    TileArray<FaceColour> faceColours;  // for each run
 
     // Samples by face. The colours are those of the tile's samples, then those of its layers, which also
     // have what they let through.
@@ -113,6 +115,7 @@ struct TileMemory {
 void growMemory(TileArray<StripShape>& array, std::uint32_t more);
 void growMemory(TileArray<FaceRun>& array, std::uint32_t more);
 void growMemory(TileArray<PlainFace>& array, std::uint32_t more);
+void growMemory(TileArray<FaceColour>& array, std::uint32_t more);
 void growMemory(TileArray<SampleLayer>& array, std::uint32_t more);
 void growMemory(TileArray<std::uint32_t>& array, std::uint32_t more);
 void growMemory(TileArray<SampleEntry>& array, std::uint32_t more);

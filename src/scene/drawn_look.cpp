@@ -68,6 +68,7 @@ HighlightTable highlightTable(float exponent)
                                 1e-6f, {0, 1});
     const float step = (1 - table.start) / (HighlightTable::Count - 1);
     table.inverseStep = 1 / step;
+    table.steepness = 0.61f * std::sqrt(exponent); // of a cosine to this power
     for (int i = 0; i < HighlightTable::Count; ++i)
         table.values[i] = highlight(std::min(table.start + static_cast<float>(i) * step, 1.0f));
     table.values[HighlightTable::Count] = table.values[HighlightTable::Count - 1];

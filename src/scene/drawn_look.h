@@ -45,6 +45,7 @@ struct HighlightTable {
     static constexpr int Count = 50;
 
     float start = 1, inverseStep = 0;
+    float steepness = 0;          // the most that it changes with the angle, which is in radians
     float values[Count + 1] = {}; // the last one twice
 };
 

@@ -58,7 +58,8 @@ Vect3 directionToEuler(const Vect3& direction)
 Vect3 frameToEuler(const Vect3& direction)
 {
     const Vect3 z = normalised(direction);
-    const Vect3 x = normalised(Vect3{-z.y, z.x, 0});
+    // Not -z.y: for a direction straight up, a negative zero would turn the frame half around.
+    const Vect3 x = normalised(Vect3{0 - z.y, z.x, 0});
     return frameMatrixToEuler({x, cross(z, x), z});
 }
 

@@ -12,6 +12,7 @@
 // Points are in the pane unless they are said to be on the screen.
 #pragma once
 
+#include "platform/cursor.h"
 #include "platform/input_devices.h"
 
 #include <memory>
@@ -43,6 +44,9 @@ public:
     // The host hears when a click begins, and its end only when `click` answers that something came of it.
     virtual bool takesClicks() const { return false; }
     virtual bool click(IQorinView& /*view*/, PixelPoint /*point*/) { return false; }
+
+    // Over the view, except where a click runs a script.
+    virtual Cursor getCursor() const { return Cursor::Arrow; }
 
     // Null refuses the drag.
     virtual std::unique_ptr<Drag> beginDrag(IQorinView& /*view*/, PixelPoint /*press*/) { return nullptr; }

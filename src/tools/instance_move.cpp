@@ -1,12 +1,7 @@
 #include "tools/instance_move.h"
 
 #include "objects/qor_object.h"
-#include "platform/pane.h"
-#include "scene/qor_universe.h"
-#include "tools/instance_tool.h"
-#include "tools/under_pointer.h"
-#include "view/i_qorin_view.h"
-#include "view/visu_params_x.h"
+#include "tools/picture_of.h"
 
 #include <cmath>
 
@@ -26,62 +21,37 @@ Vect2 solveSteps(Vect2 first, Vect2 second, Vect2 way)
 
 namespace {
 
-// Where a point of the scene is in the picture, in pixels from its middle, and how a direction looks there.
-class PictureOf {
-public:
-    PictureOf(IQorinView& view, const Vect3& point)
-        : toCamera_(view.getVisuParams().viewTransform()),
-          seen_(point * toCamera_),
-          isParallel_(!view.getVisuParams().hasPerspective()),
-          factor_(isParallel_ ? view.getVisuParams().getScale()
-                              : view.getVisuParams().scaledFocalLength(
-                                    static_cast<float>(view.getPlace().size.width)))
-    {
-    }
+Vect3 getMiddle(const SO& instance) { return instance.getObject()->getBox().centre() * instance.getMatrix(); }
 
-    // What lies behind the eye is nowhere.
-    bool isThere() const { return isParallel_ || seen_.z > 1e-20f; }
-
-    // Nothing for a direction that the camera looks along.
-    Vect2 wayOf(const Vect3& direction) const
-    {
-        const Vect3 step = direction * toCamera_.linear;
-        Vect2 way{step.x, step.y};
-        if (!isParallel_)
-            way -= Vect2{seen_.x, seen_.y} * (step.z / seen_.z);
-        return length(way) > 1e-4f * length(step) ? way * (isParallel_ ? factor_ : factor_ / seen_.z)
-                                                  : Vect2();
-    }
-
-private:
-    const Mat4 toCamera_;
-    const Vect3 seen_;
-    const bool isParallel_;
-    const float factor_;
+// A direction, in the coordinates of the position, and how a step that way looks in the picture.
+struct Way {
+    Vect3 step;
+    Vect2 seen;
 };
 
-Vect3 getMiddle(const SO& instance) { return instance.getObject()->getBox().centre() * instance.getMatrix(); }
+// A hook may hold its instance along some axes. A position that changed there would show once it lets go.
+Vect3 withoutHeldAxes(Vect3 step, const Mat3& positionAxes)
+{
+    for (int axis = 0; axis < 3; ++axis)
+        if (positionAxes[axis] == Vect3())
+            step[axis] = 0;
+    return step;
+}
 
 class InstanceMoveDrag final : public InstanceDrag {
 public:
-    InstanceMoveDrag(IQorinView& view, PixelPoint press, SO& instance, Vect2 first, Vect2 second,
-                     int firstAxis, int secondAxis)
+    InstanceMoveDrag(IQorinView& view, PixelPoint press, SO& instance, const Way& first, const Way& second)
         : InstanceDrag(view, press, TravelUnit::Pixels, instance),
           first_(first),
-          second_(second),
-          firstAxis_(firstAxis),
-          secondAxis_(secondAxis)
+          second_(second)
     {
     }
 
 private:
     void change(SO& instance, const InstancePlace& start, Vect2 way) override
     {
-        const Vect2 steps = solveSteps(first_, second_, way);
-        Vect3 position = start.position;
-        position[firstAxis_] += steps.x;
-        position[secondAxis_] += steps.y;
-        instance.setPosition(position);
+        const Vect2 steps = solveSteps(first_.seen, second_.seen, way);
+        instance.setPosition(start.position + first_.step * steps.x + second_.step * steps.y);
     }
 
     // Behind the eye is where nobody has dropped it.
@@ -90,8 +60,7 @@ private:
         return PictureOf(view, getMiddle(instance)).isThere();
     }
 
-    const Vect2 first_, second_; // pixels to a step along each axis
-    const int firstAxis_, secondAxis_;
+    const Way first_, second_;
 };
 
 class InstanceMove final : public InstanceTool {
@@ -101,22 +70,29 @@ public:
 private:
     std::unique_ptr<InstanceDrag> beginDragOf(IQorinView& view, PixelPoint press, SO& instance) override
     {
-        const PictureOf picture(view, getMiddle(instance));
-        if (!picture.isThere())
-            return nullptr;
-        const Mat3 axes = instance.getPositionAxes();
-        const Vect2 first = picture.wayOf(axes[firstAxis_]),
-                    second = firstAxis_ == secondAxis_ ? Vect2() : picture.wayOf(axes[secondAxis_]);
-        if (first == Vect2() && second == Vect2())
-            return nullptr;
-        return std::make_unique<InstanceMoveDrag>(view, press, instance, first, second, firstAxis_,
-                                                  secondAxis_);
+        const Mat3 axes;
+        return dragAlong(view, press, instance, axes[firstAxis_],
+                         firstAxis_ == secondAxis_ ? Vect3() : axes[secondAxis_]);
     }
 
     const int firstAxis_, secondAxis_;
 };
 
 } // namespace
+
+std::unique_ptr<InstanceDrag> dragAlong(IQorinView& view, PixelPoint press, SO& instance, const Vect3& first,
+                                        const Vect3& second)
+{
+    const PictureOf picture(view, getMiddle(instance));
+    if (!picture.isThere())
+        return nullptr;
+    const Mat3 axes = instance.getPositionAxes();
+    const Way ways[] = {{withoutHeldAxes(first, axes), picture.wayOf(first * axes)},
+                        {withoutHeldAxes(second, axes), picture.wayOf(second * axes)}};
+    if (ways[0].seen == Vect2() && ways[1].seen == Vect2())
+        return nullptr;
+    return std::make_unique<InstanceMoveDrag>(view, press, instance, ways[0], ways[1]);
+}
 
 std::unique_ptr<Activity> makeInstanceMove(int firstAxis, int secondAxis)
 {

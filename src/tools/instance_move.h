@@ -3,7 +3,7 @@
 #pragma once
 
 #include "core/vect_math.h"
-#include "tools/activity.h"
+#include "tools/instance_tool.h"
 
 namespace qorin {
 
@@ -15,6 +15,11 @@ std::unique_ptr<Activity> instanceMove()
 {
     return makeInstanceMove(firstAxis, secondAxis);
 }
+
+// A drag that moves an instance along one or two directions, which are those of its position. Null when
+// neither can be seen.
+std::unique_ptr<InstanceDrag> dragAlong(IQorinView& view, PixelPoint press, SO& instance, const Vect3& first,
+                                        const Vect3& second = {});
 
 // How far to go along two axes to get somewhere in the picture. `first` and `second` are the ways in the
 // picture of a step along each. Of two that lie in one line there, the one with the longer steps does it all.

@@ -25,6 +25,21 @@ void InstancePlace::applyTo(SO& instance, QorAnimation* animation) const
     instance.setSize(size);
 }
 
+void InstancePlace::keepChange(SO& instance) const
+{
+    const InstancePlace end(instance);
+    applyTo(instance);
+    end.applyTo(instance, &instance.getUniverse()->animation);
+}
+
+void InstancePlace::putBack(SO& instance) const
+{
+    const bool isFrozen = instance.isFrozen(); // by a script, since the press
+    instance.setFrozen(false);
+    applyTo(instance);
+    instance.setFrozen(isFrozen);
+}
+
 InstanceDrag::InstanceDrag(IQorinView& view, PixelPoint press, TravelUnit unit, SO& instance)
     : TravelDrag(view, press, unit),
       instance_(&instance),
@@ -38,17 +53,13 @@ void InstanceDrag::travel(IQorinView&, Vect2& way)
         change(*instance_, start_, way);
 }
 
-// An animation that records gets its keys now: one for the whole drag, and none for a drag that is taken
-// back.
 bool InstanceDrag::drop(IQorinView& view)
 {
     if (!instance_)
         return true;
     if (!canStay(view, *instance_))
         return false;
-    const InstancePlace end(*instance_);
-    start_.applyTo(*instance_);
-    end.applyTo(*instance_, &instance_->getUniverse()->animation);
+    start_.keepChange(*instance_);
     return true;
 }
 
@@ -56,12 +67,8 @@ void InstanceDrag::putBack(IQorinView&)
 {
     if (copy_)
         copy_->getHolder().removeSO(*copy_);
-    if (!instance_)
-        return;
-    const bool isFrozen = instance_->isFrozen(); // by a script, since the press
-    instance_->setFrozen(false);
-    start_.applyTo(*instance_);
-    instance_->setFrozen(isFrozen);
+    if (instance_)
+        start_.putBack(*instance_);
 }
 
 bool InstanceTool::click(IQorinView& view, PixelPoint point)

@@ -17,13 +17,20 @@ namespace qorin {
 class QorAnimation;
 class SO;
 
-// What drags change of an instance.
+// What tools change of an instance: taken before they do.
 struct InstancePlace {
     explicit InstancePlace(const SO& instance);
-    void applyTo(SO& instance, QorAnimation* animation = nullptr) const;
+
+    // An animation that records gets its keys now: one for a whole drag, and none for a drag that is taken
+    // back.
+    void keepChange(SO& instance) const;
+    void putBack(SO& instance) const;
 
     Vect3 position, orientation;
     float size;
+
+private:
+    void applyTo(SO& instance, QorAnimation* animation = nullptr) const;
 };
 
 // Every step starts from the place at the press. The drag ends by itself when the instance goes.
@@ -49,7 +56,7 @@ private:
 class InstanceTool : public Activity {
 public:
     bool takesClicks() const final { return true; }
-    bool click(IQorinView& view, PixelPoint point) final;
+    bool click(IQorinView& view, PixelPoint point) override;
     std::unique_ptr<Drag> beginDrag(IQorinView& view, PixelPoint press) final;
 
 private:

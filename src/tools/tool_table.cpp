@@ -1,10 +1,12 @@
 #include "tools/tool_table.h"
 
+#include "tools/aim.h"
 #include "tools/camera_moves.h"
 #include "tools/camera_turns.h"
 #include "tools/clip_plane.h"
 #include "tools/eyes_separation.h"
 #include "tools/fly.h"
+#include "tools/hook_tool.h"
 #include "tools/instance_changes.h"
 #include "tools/instance_move.h"
 #include "tools/magnify.h"
@@ -13,8 +15,10 @@
 #include "tools/orbit.h"
 #include "tools/pan.h"
 #include "tools/pick_tools.h"
+#include "tools/single_axis.h"
 #include "tools/smart_perspective.h"
 #include "tools/walk.h"
+#include "tools/work_light_tools.h"
 
 #include <algorithm>
 
@@ -70,7 +74,7 @@ constexpr ToolEntry Tools[] = {
     {"SOMoveX", "InstanceDepthMove", InstancePosition, instanceMove<0>, Any, OnInstance},
     {"SOMoveY", "InstanceHorizontalMove", InstancePosition, instanceMove<1>, Any, OnInstance},
     {"SOMoveZ", "InstanceVerticalMove", InstancePosition, instanceMove<2>, Any, OnInstance},
-    {"SOMove1Axis", "InstanceMoveSingleAxis", InstancePosition, nullptr, Any, OnInstance},
+    {"SOMove1Axis", "InstanceMoveSingleAxis", InstancePosition, makeSingleAxisMove, Any, OnInstance},
     {"SODragAndDrop", "InstanceDragDrop", 0, nullptr, Any, OnInstance},
     {"SOTurn", "InstanceHorizontalRotate", InstanceOrientation,
         instanceTool<Unit::Radians, turnInstance<true, false>>, Any, OnInstance},
@@ -78,12 +82,12 @@ constexpr ToolEntry Tools[] = {
         instanceTool<Unit::Radians, turnInstance<false, true>>, Any, OnInstance},
     {"SOTurn2Axes", "InstanceRotate", InstanceOrientation,
         instanceTool<Unit::Radians, turnInstance<true, true>>, Any, OnInstance},
-    {"SOSpin", "InstanceRotateSingleAxis", InstanceOrientation, nullptr, Any, OnInstance},
+    {"SOSpin", "InstanceRotateSingleAxis", InstanceOrientation, makeSpin, Any, OnInstance},
     {"SOSize", "InstanceSizing", InstanceSize, instanceTool<Unit::Exponents, resizeInstance>, Any, OnInstance},
-    {"SOAimAt", "InstanceAimAt", InstanceOrientation, nullptr, Any, OnInstance},
-    {"CreateParentHookActivity", "ParentHookCreate"},
-    {"WorkLightingSaturation", "WorkLightingSaturation"},
-    {"WorkLightingOrbitLight", "WorkLightOrbit"},
+    {"SOAimAt", "InstanceAimAt", InstanceOrientation, makeAim, Any, OnInstance},
+    {"CreateParentHookActivity", "ParentHookCreate", 0, makeHookTool},
+    {"WorkLightingSaturation", "WorkLightingSaturation", 0, makeWorkBrightness},
+    {"WorkLightingOrbitLight", "WorkLightOrbit", 0, makeWorkLightOrbit},
     {"NullActivity", "ExperienceStory", 0, makeStory},
 };
 // clang-format on

@@ -1,6 +1,5 @@
 #include "view/hover.h"
 
-#include "platform/cursor.h"
 #include "player/i_qorin_application.h"
 #include "scene/qor_script.h"
 #include "scene/qor_universe.h"
@@ -28,26 +27,26 @@ bool hasMouseScript(const QorUniverse& universe)
 
 } // namespace
 
-void Hover::update()
+void Hover::update(Cursor cursor)
 {
     IQorinApplication& player = view_.getApplication();
     const Subject subject{point_, player.getSettings().experiencing, player.getUniverse()->getChangeId(),
-                          view_.getVisuParams()};
+                          view_.getVisuParams(), cursor};
     if (seen_ == subject)
         return;
     seen_ = subject; // before a script changes it, or runs the event loop
-    updateCursor(subject.runsScripts);
+    updateCursor(subject);
     if (subject.runsScripts)
         runScripts();
 }
 
-void Hover::updateCursor(bool runsScripts)
+void Hover::updateCursor(const Subject& subject)
 {
     if (!point_)
         return;
-    const bool isHand = runsScripts && (hasMouseScript(*view_.getApplication().getUniverse()) ||
-                                        findScripted(view_, *point_, MouseEvents));
-    view_.setCursor(isHand ? Cursor::Hand : Cursor::Arrow);
+    const bool isHand = subject.runsScripts && (hasMouseScript(*view_.getApplication().getUniverse()) ||
+                                                findScripted(view_, *point_, MouseEvents));
+    view_.setCursor(isHand ? Cursor::Hand : subject.cursor);
 }
 
 void Hover::runScripts()

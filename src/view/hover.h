@@ -5,6 +5,7 @@
 #pragma once
 
 #include "objects/so.h"
+#include "platform/cursor.h"
 #include "platform/input_devices.h"
 #include "scene/camera.h"
 
@@ -21,7 +22,8 @@ public:
     void moveTo(PixelPoint point) { point_ = point; }
     void leave() { point_.reset(); }
 
-    void update();
+    // The cursor is that of the tool.
+    void update(Cursor cursor);
 
 private:
     struct Subject {
@@ -29,10 +31,11 @@ private:
         bool runsScripts = false;
         std::uint32_t universe = 0; // its change stamp
         VisuParamsAttributes camera;
+        Cursor cursor = Cursor::Arrow;
         bool operator==(const Subject&) const = default;
     };
 
-    void updateCursor(bool runsScripts);
+    void updateCursor(const Subject& subject);
     void runScripts();
 
     IQorinView& view_;

@@ -40,8 +40,7 @@ QorMaterial& addPaint(QorUniverse& universe, const Vect3& rgb)
 constexpr Vect3 Red{1, 0.333f, 0.333f}, Green{0.333f, 1, 0.333f}, Blue{0.333f, 0.333f, 1};
 
 // How large symbols are, as parts of what they belong to.
-constexpr float AxesSize = 1.5f, HookSize = 0.1f, JoinedHookSize = 0.5f, HotSpotSize = 0.012f,
-                HotSegmentSize = 0.006f;
+constexpr float HookSize = 0.1f, JoinedHookSize = 0.5f, HotSpotSize = 0.012f, HotSegmentSize = 0.006f;
 
 Mat4 scaled(float size, const Mat4& place) { return {place.linear * size, place.origin}; }
 

@@ -193,7 +193,7 @@ void ViewInput::tick()
     else if (gesture && gesture->drag)
         stepDrag(gesture, inputDevices().pointer());
     else if (!gesture)
-        hover_.update();
+        hover_.update(activity_ ? activity_->getCursor() : Cursor::Arrow);
 }
 
 void ViewInput::close()

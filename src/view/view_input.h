@@ -31,6 +31,10 @@ public:
     // Null when the view has no tool.
     const ToolEntry* getTool() const { return tool_; }
 
+    // Which of an instance's own axes the tools work along that need one: 0 to 2.
+    int getAxis() const { return axis_; }
+    void setAxis(int axis) { axis_ = axis; }
+
     // Another object is shown.
     void objectChanged();
 
@@ -73,6 +77,7 @@ private:
     std::shared_ptr<Activity> activity_;
     std::shared_ptr<Gesture> gesture_;
     bool mayHaveSelection_ = true;
+    int axis_ = 0;
     Hover hover_;
 };
 

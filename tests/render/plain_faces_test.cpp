@@ -21,7 +21,7 @@
 namespace qorin {
 namespace {
 
-// A heap of boxes and balls in all that a plain face may have, and a little that it may not.
+// A heap of boxes, balls and cans in all that a plain face may have, and a little that it may not.
 class Heap {
 public:
     // Refined frames read a picture only once for a pixel, so theirs has to be soft.
@@ -30,12 +30,19 @@ public:
         std::vector<QorMaterial*> materials;
         for (int i = 0; i < 8; ++i)
             materials.push_back(&addMaterial(i));
-        QorObject& box = universe.objects.add("Box");
-        box.setShape(&addBox());
-        QorObject& ball = universe.objects.add("Ball");
-        ball.setShape(buildSphereShape(universe, 0.5f, 12));
-        for (int i = 0; i < 60; ++i) {
-            SO& instance = *scene->createSO(i % 4 ? &box : &ball);
+        // Smooth all around, with edges, and of faces that are larger than a cell.
+        const PointList can{{}, {0.4f, 0}, {0.5f, 0.1f}, {0.5f, 0.8f}, {0.2f, 1}, {0, 1}};
+        QorShape* const shapes[]{&addBox(), buildSphereShape(universe, 0.5f, 12),
+                                 &addBox(), buildSphereShape(universe, 0.5f, 16, 1.0f),
+                                 &addBox(), buildRevolvedShape(universe, {can, 24, TwoPi, 0.8f, true}),
+                                 &addBox(), buildSphereShape(universe, 0.5f, 4, 2.0f)};
+        std::vector<QorObject*> objects;
+        for (QorShape* const shape : shapes) {
+            objects.push_back(&universe.objects.add("Thing"));
+            objects.back()->setShape(shape);
+        }
+        for (int i = 0; i < 72; ++i) {
+            SO& instance = *scene->createSO(objects[static_cast<std::size_t>(i / 3) % objects.size()]);
             instance.setMaterial(materials[static_cast<std::size_t>(i) % materials.size()]);
             instance.setPosition({random(-3, 3), random(-3, 3), random(-2, 2)});
             instance.setOrientation({random(0, TwoPi), random(0, 1), random(0, 1)});

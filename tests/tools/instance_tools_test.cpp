@@ -1,7 +1,11 @@
+#include "core/rounding.h"
 #include "scene/qor_animation.h"
 #include "scene/qor_material.h"
+#include "scene/rotation.h"
 #include "tests/tools/tool_test.h"
 #include "tools/instance_move.h"
+#include "tools/picture_of.h"
+#include "view/view_settings.h"
 
 #include <gmock/gmock.h>
 
@@ -18,6 +22,13 @@ protected:
         const Vect3 seen = instance.getAbsolutePosition() * camera.viewTransform();
         return Vect2{seen.x, seen.y} *
                (camera.hasPerspective() ? camera.scaledFocalLength(400) / seen.z : camera.getScale());
+    }
+
+    // In the pane, where a point of the scene is seen.
+    PixelPoint pixelOf(const Vect3& point)
+    {
+        const Vect2 place = PictureOf(player.view, point).place();
+        return {Middle.x + roundHalfUp(place.x), Middle.y - roundHalfUp(place.y)};
     }
 };
 
@@ -89,6 +100,99 @@ TEST_F(InstanceToolsTest, TurnAndResize)
     }
 }
 
+TEST_F(InstanceToolsTest, MoveAlongAndTurnAboutAnAxisOfTheInstance)
+{
+    camera.setPerspective(false);
+    camera.setScale(25);
+    instance.setOrientation({0.3f, 0.2f, 0.1f});
+    const Mat3 axes = eulerToFrameMatrix(instance.getOrientation());
+    for (int axis = 0; axis < 3; ++axis) {
+        player.view.getInput().setAxis(axis);
+        choose("SOMove1Axis");
+        press(Middle);
+        move({Middle.x + 10, Middle.y - 20});
+        tick();
+        EXPECT_NEAR(length(cross(instance.getPosition(), axes[axis])), 0, 1e-5f) << axis;
+        EXPECT_NEAR(dot(look(), look()), dot(look(), {10, 20}), 0.01f) << axis; // as near as it can come
+        EXPECT_GT(length(look()), 5) << axis;
+        pressKey(key::Escape);
+        release(Middle);
+
+        choose("SOSpin");
+        press(Middle);
+        move({Middle.x + 40, Middle.y - 50});
+        tick();
+        const Mat3 turned = eulerToFrameMatrix(instance.getOrientation());
+        const int next = (axis + 1) % 3, last = (axis + 2) % 3;
+        EXPECT_TRUE(vectorsNear(turned[axis], axes[axis], 1e-5f)) << axis;
+        EXPECT_TRUE(
+            vectorsNear(turned[next], axes[next] * std::cos(0.3f) + axes[last] * std::sin(0.3f), 1e-5f))
+            << axis;
+        pressKey(key::Escape);
+        release(Middle);
+    }
+}
+
+TEST_F(InstanceToolsTest, ChooseTheAxisThatIsClickedOn)
+{
+    // Seen from the front, y points to the right and z up. Both end within the box: a click beside it selects
+    // nothing.
+    choose("SOMove1Axis");
+    click({Middle.x + 20, Middle.y});
+    EXPECT_EQ(player.view.getInput().getAxis(), 0); // the axes are not shown
+    player.view.getSettings().symbols.axes = true;
+    click({Middle.x + 20, Middle.y + 3});
+    EXPECT_EQ(player.view.getInput().getAxis(), 1);
+    click({5, 5});
+    EXPECT_EQ(player.view.getInput().getAxis(), 1);
+    choose("SOSpin");
+    click({Middle.x - 3, Middle.y - 20});
+    EXPECT_EQ(player.view.getInput().getAxis(), 2);
+    click({Middle.x - 20, Middle.y + 20}); // away from all: nearest to the origin, where the first one wins
+    EXPECT_EQ(player.view.getInput().getAxis(), 0);
+}
+
+TEST_F(InstanceToolsTest, AimAtWhatIsPointedAt)
+{
+    SO& target = *scene.createSO(&box);
+    target.setPosition({0, 3, 0});
+    const PixelPoint there = pixelOf({1, 3, 0});
+    const auto aim = [&] { return eulerToFrameMatrix(instance.getOrientation()).z; };
+    const Vect3 expected = normalised(Vect3{1, 3, 0});
+
+    choose("SOAimAt");
+    drag(Middle, there);
+    EXPECT_EQ(instance.getOrientation(), Vect3()); // nothing has been selected
+    click(Middle);
+    EXPECT_EQ(camera.getCurrentSO(), &instance);
+    tick();
+    EXPECT_EQ(player.pane->cursor, Cursor::Cross);
+    click(there);
+    EXPECT_TRUE(vectorsNear(aim(), expected, 0.02f));
+    tick();
+    EXPECT_EQ(player.pane->cursor, Cursor::Arrow);
+    EXPECT_EQ(camera.getCurrentSO(), &instance);
+
+    instance.setOrientation({});
+    click(Middle);
+    press(Middle);
+    move(there);
+    tick();
+    EXPECT_TRUE(vectorsNear(aim(), expected, 0.02f));
+    pressKey(key::Escape);
+    EXPECT_EQ(instance.getOrientation(), Vect3());
+    release(there);
+
+    // On a hook of something that is turned.
+    SO& shelf = *scene.createSO(&scene.getUniverse()->objects.add("Shelf"));
+    shelf.setOrientation({0.7f, 0.3f, 0});
+    ParentHookReference& place = shelf.getObject()->addParentHook(1, {}, {}, false);
+    ASSERT_TRUE(instance.attachTo(shelf, place, box.addChildHook(1, {}, {}, true, false)));
+    click(Middle);
+    drag(Middle, there);
+    EXPECT_TRUE(vectorsNear(normalised(instance.getMatrix().linear.z), expected, 0.02f));
+}
+
 TEST_F(InstanceToolsTest, MoveAlongTheHookThatTheInstanceHangsOn)
 {
     SO& shelf = *scene.createSO(&scene.getUniverse()->objects.add("Shelf"));
@@ -99,6 +203,12 @@ TEST_F(InstanceToolsTest, MoveAlongTheHookThatTheInstanceHangsOn)
     choose("SOMoveXY");
     drag(Middle, {Middle.x + 30, Middle.y});
     EXPECT_NEAR(look().x, 30, 0.01f);
+    EXPECT_EQ(instance.getPosition().y, 0);
+
+    instance.setOrientation({0.3f, 0, 0});
+    choose("SOMove1Axis");
+    drag(Middle, {Middle.x - 30, Middle.y});
+    EXPECT_NEAR(look().x, 0, 0.01f);
     EXPECT_EQ(instance.getPosition().y, 0);
 }
 

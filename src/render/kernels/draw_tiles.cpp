@@ -21,7 +21,9 @@ public:
           memory_(memory),
           left_(column * frame.tileStep - frame.tileBorder),
           bottom_(row * frame.tileStep - frame.tileBorder),
-          place_(placeTile(frame.view, left_, bottom_))
+          place_(placeTile(frame.view, left_, bottom_)),
+          refiner_(frame, memory),
+          writer_(frame, memory, left_, bottom_)
     {
     }
 
@@ -32,7 +34,7 @@ public:
         if constexpr (Groups == SampleGrid::RefinedGroups)
             if (frame_.refinement.isOn)
                 refine();
-        PixelWriter<Groups>(frame_, memory_, left_, bottom_).write(arePainted_);
+        writer_.write(arePainted_);
     }
 
 private:
@@ -64,9 +66,12 @@ private:
                 const unsigned bit = 1u << column;
                 if (areDone[row] & bit)
                     continue;
-                const bool hasLayers = memory_.cells.layer[row][column],
-                           isPainted = canPaint && !hasLayers && paintCell(cells, row, column),
-                           isDone = isPainted || cells.colour(row, column);
+                const bool hasLayers = memory_.cells.layer[row][column], isOpen = canPaint && !hasLayers;
+                bool isPainted = isOpen && paintCell(cells, row, column);
+                const bool isDone = isPainted || cells.colour(row, column);
+                // As long as its colours are at hand.
+                if (isDone && !isPainted && isOpen)
+                    isPainted = finishCell(row, column);
                 arePainted_[row] = static_cast<std::uint8_t>(arePainted_[row] | (isPainted ? bit : 0));
                 areDone[row] = static_cast<std::uint8_t>(areDone[row] | (isDone ? bit : 0));
                 isAll &= isDone && !hasLayers;
@@ -85,14 +90,27 @@ private:
                            width < CellSize ? width : CellSize, height < CellSize ? height : CellSize);
     }
 
+    // Unless it is to be drawn again.
+    bool finishCell(int row, int column)
+    {
+        if constexpr (Groups == SampleGrid::RefinedGroups)
+            if (frame_.refinement.isOn && !refiner_.smooth(row, column))
+                return false;
+        writer_.writeCell(row, column);
+        return true;
+    }
+
     void refine()
     {
-        CellRefiner<Groups> refiner(frame_, memory_);
-        if (!refiner.findCells())
+        for (int row = 0; row < CellsAcross; ++row)
+            for (int column = 0; column < CellsAcross; ++column)
+                if ((refiner_.leftOut()[row] & ~arePainted_[row]) >> column & 1)
+                    refiner_.smooth(row, column);
+        if (!refiner_.isAnyLeft())
             return;
         for (const SampleGrid& samples : frame_.refinement.samples) {
-            draw(samples, refiner.leftOut(), &refiner.pixels());
-            refiner.addPass();
+            draw(samples, refiner_.leftOut(), &refiner_.pixels());
+            refiner_.addPass();
         }
     }
 
@@ -115,6 +133,8 @@ private:
     TileMemory& memory_;
     const int left_, bottom_;
     const TilePlace place_;
+    CellRefiner<Groups> refiner_;
+    PixelWriter<Groups> writer_;
     std::uint8_t arePainted_[CellsAcross] = {}; // cells that are finished, a bit for each of a row
 };
 

@@ -126,7 +126,7 @@ void CornerWeights::find(const Vector<F8>& point, F8 (&weights)[4]) const
 TextureScale::TextureScale(const FrameData& frame, const FaceRun& run, const FaceCorners& corners,
                            const DrawnTexture& texture)
     : view_(frame.view),
-      sharpness_(1.27f * frame.options.mipmapsScaling)
+      sharpness_(sharpnessOf(frame))
 {
     Vector<float> onPicture[4];
     findPicturePoints(run, corners, texture, onPicture);
@@ -142,29 +142,6 @@ TextureScale::TextureScale(const FrameData& frame, const FaceRun& run, const Fac
     rows_ = (alongFirst * picture.first.y + alongSecond * picture.second.y) * height;
     normal_ = normalised(normal_); // what follows takes its fourth power
 }
-
-template <class T>
-T TextureScale::find(const Vector<T>& point) const
-{
-    const T pixel = view_.isParallel ? T{} + 1.0f : point.z * (1 / view_.focalLength);
-    const Vector<T> sight = view_.isParallel ? Vector<T>{T{}, T{}, T{} + 1.0f} : point;
-    // One pixel further the eye meets the face a little further on. So many texels lie between, times the
-    // slope.
-    const T slope = dot(sight, normal_), columns = dot(sight, columns_), rows = dot(sight, rows_);
-    const T columnsRight = columns_.x * slope - columns * normal_.x,
-            columnsUp = columns_.y * slope - columns * normal_.y,
-            rowsRight = rows_.x * slope - rows * normal_.x, rowsUp = rows_.y * slope - rows * normal_.y;
-    // They are most in some direction between the two.
-    const T right = columnsRight * columnsRight + rowsRight * rowsRight,
-            up = columnsUp * columnsUp + rowsUp * rowsUp,
-            both = columnsRight * columnsUp + rowsRight * rowsUp;
-    const T most = (right + up + sqrt((right - up) * (right - up) + 4.0f * both * both)) * 0.5f;
-    const T square = slope * slope / (most * pixel * pixel);
-    return sharpness_ * sqrt(min(square, T{} + 1e18f));
-}
-
-F8 TextureScale::at(const Vector<F8>& point) const { return find(point); }
-float TextureScale::at(const Vector<float>& point) const { return find(point); }
 
 bool isDeep(const FrameView& view, const FaceCorners& corners)
 {
@@ -186,15 +163,30 @@ float findTextureScale(const FrameData& frame, const FaceRun& run, const FaceCor
     return TextureScale(frame, run, corners, texture).at(middle);
 }
 
+constexpr float Step = 0.57735026f; // each level is smaller than the one before by the root of 3
+
 int chooseLevel(const DrawnPicture& picture, float scale)
 {
-    constexpr float Step = 0.57735026f; // each level is smaller than the one before by the root of 3
     int level = 0;
     if (scale > 0.99f)
         return level;
     for (float size = 1; scale < size && level + 1 < picture.levelCount; size *= Step)
         ++level;
     return level;
+}
+
+I8 chooseLevels(const DrawnPicture& picture, F8 scales)
+{
+    I8 levels{};
+    float size = 0.99f;
+    for (int next = 1; next < picture.levelCount; ++next) {
+        const I8 isSmaller = scales < size;
+        if (!bits(isSmaller))
+            break;
+        levels = isSmaller ? allInts(next) : levels;
+        size = next == 1 ? Step : size * Step;
+    }
+    return levels;
 }
 
 } // namespace qorin::QORIN_LEVEL

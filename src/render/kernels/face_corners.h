@@ -39,6 +39,32 @@ private:
     bool isParallel_;
 };
 
+// A little more than a texel for each pixel: the next smaller form shows much less.
+QORIN_INLINE float sharpnessOf(const FrameData& frame) { return 1.27f * frame.options.mipmapsScaling; }
+
+// The size on the screen of a texel at a point of a face with this normal. The column and the row of the
+// texel change by so much along their vectors. T is float or F8.
+template <class T, class Normal, class Change>
+QORIN_INLINE T findTexelSize(const FrameView& view, const Normal& normal, const Change& columns,
+                             const Change& rows, const Vector<T>& point)
+{
+    const T pixel = view.isParallel ? T{} + 1.0f : point.z * (1 / view.focalLength);
+    const Vector<T> sight = view.isParallel ? Vector<T>{T{}, T{}, T{} + 1.0f} : point;
+    // One pixel further the eye meets the face a little further on. So many texels lie between, times the
+    // slope.
+    const T slope = dot(sight, normal), column = dot(sight, columns), row = dot(sight, rows);
+    const T columnsRight = columns.x * slope - column * normal.x,
+            columnsUp = columns.y * slope - column * normal.y, rowsRight = rows.x * slope - row * normal.x,
+            rowsUp = rows.y * slope - row * normal.y;
+    // They are most in some direction between the two.
+    const T right = columnsRight * columnsRight + rowsRight * rowsRight,
+            up = columnsUp * columnsUp + rowsUp * rowsUp,
+            both = columnsRight * columnsUp + rowsRight * rowsUp;
+    const T most = (right + up + sqrt((right - up) * (right - up) + 4.0f * both * both)) * 0.5f;
+    const T square = slope * slope / (most * pixel * pixel);
+    return sqrt(min(square, T{} + 1e18f));
+}
+
 // The size on the screen of a texel of the full picture, in pixels and along the direction in which they are
 // seen the smallest. By the other direction, a bar code on a slanted front would turn to moire.
 class TextureScale {
@@ -46,15 +72,15 @@ public:
     TextureScale(const FrameData& frame, const FaceRun& run, const FaceCorners& corners,
                  const DrawnTexture& texture);
 
-    F8 at(const Vector<F8>& point) const;
-    float at(const Vector<float>& point) const;
+    template <class T>
+    T at(const Vector<T>& point) const
+    {
+        return sharpness_ * findTexelSize(view_, normal_, columns_, rows_, point);
+    }
 
 private:
-    template <class T>
-    T find(const Vector<T>& point) const;
-
     const FrameView& view_;
-    float sharpness_; // a little more than a texel for each pixel: the next smaller form shows much less
+    float sharpness_;
     Vector<float> normal_, columns_, rows_; // how the texel changes along the face
 };
 
@@ -66,5 +92,6 @@ bool isDeep(const FrameView& view, const FaceCorners& corners);
 
 // Which of the picture's levels shows texels that are about as large as pixels.
 int chooseLevel(const DrawnPicture& picture, float scale);
+I8 chooseLevels(const DrawnPicture& picture, F8 scales);
 
 } // namespace qorin::QORIN_LEVEL

@@ -154,6 +154,15 @@ QORIN_INLINE I8 loadShorts(const std::uint16_t* from)
 
 #endif
 
+// An address that is worked out by itself. In vectors, where compilers like to put several, it takes longer
+// to get them out again than to find them.
+template <class T>
+QORIN_INLINE const T* apart(const T* address)
+{
+    asm("" : "+r"(address));
+    return address;
+}
+
 using Shorts = std::int16_t __attribute__((vector_size(32)));
 QORIN_INLINE I8 addShorts(I8 a, I8 b) { return (I8)((Shorts)a + (Shorts)b); }
 QORIN_INLINE I8 subtractShorts(I8 a, I8 b) { return (I8)((Shorts)a - (Shorts)b); }
@@ -179,12 +188,49 @@ QORIN_INLINE BytePairs loadPairs(const std::uint8_t* const (&from)[8])
 struct Columns {
     F8 x, y, z, w;
 };
+
+#ifdef __AVX2__
+
+// In both halves of the vectors at once. The same way leads back.
+QORIN_INLINE void transpose(__m256 (&rows)[4])
+{
+    const __m256 lowXY = _mm256_unpacklo_ps(rows[0], rows[1]), highXY = _mm256_unpackhi_ps(rows[0], rows[1]),
+                 lowZW = _mm256_unpacklo_ps(rows[2], rows[3]), highZW = _mm256_unpackhi_ps(rows[2], rows[3]);
+    rows[0] = _mm256_shuffle_ps(lowXY, lowZW, _MM_SHUFFLE(1, 0, 1, 0));
+    rows[1] = _mm256_shuffle_ps(lowXY, lowZW, _MM_SHUFFLE(3, 2, 3, 2));
+    rows[2] = _mm256_shuffle_ps(highXY, highZW, _MM_SHUFFLE(1, 0, 1, 0));
+    rows[3] = _mm256_shuffle_ps(highXY, highZW, _MM_SHUFFLE(3, 2, 3, 2));
+}
+
+QORIN_INLINE Columns toColumns(const float* const (&records)[8])
+{
+    __m256 rows[4];
+    for (int i = 0; i < 4; ++i)
+        rows[i] = _mm256_insertf128_ps(_mm256_castps128_ps256(_mm_loadu_ps(records[i])),
+                                       _mm_loadu_ps(records[i + 4]), 1);
+    transpose(rows);
+    return {(F8)rows[0], (F8)rows[1], (F8)rows[2], (F8)rows[3]};
+}
+
+// And back, each `stride` numbers after the one before.
+QORIN_INLINE void toRecords(const Columns& columns, float* records, int stride)
+{
+    __m256 rows[4]{(__m256)columns.x, (__m256)columns.y, (__m256)columns.z, (__m256)columns.w};
+    transpose(rows);
+    for (int i = 0; i < 4; ++i) {
+        _mm_store_ps(records + i * stride, _mm256_castps256_ps128(rows[i]));
+        _mm_store_ps(records + (i + 4) * stride, _mm256_extractf128_ps(rows[i], 1));
+    }
+}
+
+#else
+
 QORIN_INLINE Columns toColumns(const float* const (&records)[8])
 {
     __m128 low[4], high[4];
     for (int i = 0; i < 4; ++i) {
-        low[i] = _mm_load_ps(records[i]);
-        high[i] = _mm_load_ps(records[i + 4]);
+        low[i] = _mm_loadu_ps(records[i]);
+        high[i] = _mm_loadu_ps(records[i + 4]);
     }
     _MM_TRANSPOSE4_PS(low[0], low[1], low[2], low[3]);
     _MM_TRANSPOSE4_PS(high[0], high[1], high[2], high[3]);
@@ -192,22 +238,23 @@ QORIN_INLINE Columns toColumns(const float* const (&records)[8])
             joined(low[3], high[3])};
 }
 
-// And back, each `stride` numbers after the one before.
 QORIN_INLINE void toRecords(const Columns& columns, float* records, int stride)
 {
-    const F8 values[4]{columns.x, columns.y, columns.z, columns.w};
-    __m128 halves[2][4];
+    const Halves values[4]{halves(columns.x), halves(columns.y), halves(columns.z), halves(columns.w)};
+    __m128 low[4], high[4];
     for (int i = 0; i < 4; ++i) {
-        std::memcpy(&halves[0][i], &values[i], sizeof(__m128));
-        std::memcpy(&halves[1][i], reinterpret_cast<const char*>(&values[i]) + sizeof(__m128),
-                    sizeof(__m128));
+        low[i] = values[i].low;
+        high[i] = values[i].high;
     }
-    for (auto& half : halves) {
-        _MM_TRANSPOSE4_PS(half[0], half[1], half[2], half[3]);
-        for (int i = 0; i < 4; ++i, records += stride)
-            _mm_store_ps(records, half[i]);
+    _MM_TRANSPOSE4_PS(low[0], low[1], low[2], low[3]);
+    _MM_TRANSPOSE4_PS(high[0], high[1], high[2], high[3]);
+    for (int i = 0; i < 4; ++i) {
+        _mm_store_ps(records + i * stride, low[i]);
+        _mm_store_ps(records + (i + 4) * stride, high[i]);
     }
 }
+
+#endif
 
 QORIN_INLINE F8 abs(F8 values)
 {

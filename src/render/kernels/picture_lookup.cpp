@@ -7,14 +7,14 @@ namespace qorin::QORIN_LEVEL {
 
 namespace {
 
-struct LevelLanes {
+struct FoundLevels {
     const DrawnPicture::Level* levels[8];
     F8 width, height;
 };
 
-LevelLanes findLevels(const DrawnPicture& picture, F8 scales)
+FoundLevels findLevels(const DrawnPicture& picture, F8 scales)
 {
-    LevelLanes lanes;
+    FoundLevels lanes;
     for (int lane = 0; lane < 8; ++lane) {
         const bool isSame = lane > 0 && scales[lane] == scales[lane - 1];
         const DrawnPicture::Level* const level =
@@ -89,7 +89,7 @@ PicturePlace findPlace(const SampleBlock& block, const DrawnTexture& texture, in
 
 Texels readPicture(const DrawnPicture& picture, const PictureUse& use, F8 scales, const PicturePlace& place)
 {
-    const LevelLanes levels = findLevels(picture, scales);
+    const FoundLevels levels = findLevels(picture, scales);
     // Interpolated pictures go from the middle of the first texel to that of the last one.
     const float border = use.isInterpolated ? 1 : 0;
     const F8 width = levels.width - border, height = levels.height - border;

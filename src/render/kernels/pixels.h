@@ -31,14 +31,52 @@ QORIN_INLINE std::uint32_t toPixel(const FrameData& frame, float r, float g, flo
     return static_cast<std::uint32_t>(toPixels(frame, {all(r), all(g), all(b)})[0]);
 }
 
+// The level of a picture that eight samples show, or one for each. The last column and row repeat the first
+// ones, and do not count.
+struct LevelOfAll {
+    const std::uint8_t* from;
+    float columns, rows;
+    std::int32_t stride;
+
+    explicit LevelOfAll(const DrawnPicture::Level& level)
+        : from(level.pixels),
+          columns(static_cast<float>(level.width - 1)),
+          rows(static_cast<float>(level.height - 1)),
+          stride(static_cast<std::int32_t>(level.stride))
+    {
+    }
+    const std::uint8_t* pixels(int) const { return from; }
+    std::int32_t strideOf(int) const { return stride; }
+};
+struct LevelLanes {
+    const std::uint8_t* from[8];
+    F8 columns, rows;
+    I8 stride;
+
+    LevelLanes(const DrawnPicture& picture, I8 levels)
+    {
+        const float* sizes[8];
+        for (int lane = 0; lane < 8; ++lane) {
+            const DrawnPicture::Level& level = picture.levels[levels[lane]];
+            from[lane] = level.pixels;
+            sizes[lane] = reinterpret_cast<const float*>(&level.width);
+        }
+        const Columns found = toColumns(sizes);
+        columns = toFloats((I8)found.x - 1);
+        rows = toFloats((I8)found.y - 1);
+        stride = (I8)found.z;
+    }
+    const std::uint8_t* pixels(int lane) const { return from[lane]; }
+    std::int32_t strideOf(int lane) const { return stride[lane]; }
+};
+
 // Pictures on plain faces are interpolated and repeat themselves, and their places are small numbers. From 0
 // to 255.
-QORIN_INLINE Vector<F8> readTexels(const PlainFace& face, F8 u, F8 v)
+template <class Level>
+QORIN_INLINE Vector<F8> readTexels(const Level& picture, F8 u, F8 v)
 {
-    const DrawnPicture::Level& picture = face.picture;
     const auto fraction = [](F8 place) { return place - floor(place); };
-    const F8 x = fraction(u) * static_cast<float>(picture.width - 1),
-             y = fraction(v) * static_cast<float>(picture.height - 1);
+    const F8 x = fraction(u) * picture.columns, y = fraction(v) * picture.rows;
     const I8 column = truncate(x), row = truncate(y);
     // The way to the neighbours, as 16-bit numbers for two channels in a lane.
     const auto wayTo = [](F8 part) {
@@ -46,11 +84,11 @@ QORIN_INLINE Vector<F8> readTexels(const PlainFace& face, F8 u, F8 v)
         return way | way << 16;
     };
     const I8 right = wayTo(x - toFloats(column)), up = wayTo(y - toFloats(row));
-    const I8 offsets = row * static_cast<std::int32_t>(picture.stride) + column * 3;
+    const I8 offsets = row * picture.stride + column * 3;
     const std::uint8_t *low[8], *high[8];
     for (int lane = 0; lane < 8; ++lane) {
-        low[lane] = picture.pixels + offsets[lane];
-        high[lane] = low[lane] + picture.stride;
+        low[lane] = apart(picture.pixels(lane) + offsets[lane]);
+        high[lane] = apart(low[lane] + picture.strideOf(lane));
     }
     const BytePairs below = loadPairs(low), above = loadPairs(high);
     const auto blend = [](I8 from, I8 to, I8 way) {

@@ -6,6 +6,7 @@
 //         ...                                   // something in it takes the general way
 #pragma once
 
+#include "render/kernels/many_faces.h"
 #include "render/kernels/pixels.h"
 #include "render/kernels/plain_faces.h"
 #include "render/kernels/tile_visibility.h"
@@ -19,13 +20,19 @@ public:
         : frame_(frame),
           samples_(samples),
           place_(place),
-          memory_(memory)
+          memory_(memory),
+          manyFaces_(frame, place)
     {
         memory.plainFaces.count = 0;
-        makeRoom(memory.plainFaces, 2);
+        makeRoom(memory.plainFaces, FirstFace);
         memory.plainFaces.items[1] = describeBackground(frame);
-        memory.plainFaces.count = 2;
+        memory.plainFaces.items[OneOfMany] = {};
+        memory.plainFaces.items[OneOfMany].isPlain = memory.plainFaces.items[OneOfMany].isOneOfMany = true;
+        memory.plainFaces.count = FirstFace;
         memory.runs.items[TileCells::Empty].colour = 1;
+        memory.faceColours.count = 0;
+        makeRoom(memory.faceColours, memory.runs.count);
+        std::memset(memory.faceColours.items, 0, sizeof(FaceColour) * memory.runs.count);
         for (TileArray<float>& colours : memory.colours) {
             colours.count = 0;
             makeRoom(colours, CellsAcross * CellsAcross * Groups * 8);
@@ -38,9 +45,7 @@ public:
         const std::int32_t number = memory_.cells.face[row][column];
         if (number != TileCells::Mixed)
             return paintFace(number, row, column, {target, width, height});
-        if constexpr (GroupsAcross == 1)
-            return paintFaces(row, column, {target, width, height});
-        return false;
+        return paintFaces(row, column, {target, width, height});
     }
 
     // The samples of a cell, among the tile's colours.
@@ -49,24 +54,38 @@ public:
         const std::int32_t face = memory_.cells.face[row][column];
         const int firstGroup = (row * CellsAcross + column) * Groups;
         std::int32_t* const faces = memory_.faces + 8 * firstGroup;
-        if (face != TileCells::Mixed)
-            for (int group = 0; group < Groups; ++group)
+        unsigned left[Groups]; // samples that have no colour yet, a bit for each
+        const bool looksUp = face == TileCells::Mixed && showsMany(row, column);
+        for (int group = 0; group < Groups; ++group) {
+            left[group] = 0xFF;
+            if (face != TileCells::Mixed)
                 store(faces + 8 * group, allInts(face));
-        return visitFaces(faces, row, column, [&](const Seen& seen, int y, const I8(&lanes)[GroupsAcross]) {
-            const int first = y * GroupsAcross;
-            if (seen.face)
-                return putPixels(firstGroup + first, lanes, colourOf(seen, y));
-            for (int i = 0; i < GroupsAcross; ++i)
-                if (bits(lanes[i]))
-                    put(firstGroup + first + i, lanes[i],
-                        colourOfShape(load(faces + 8 * (first + i)), lanes[i], seen.run,
-                                      load(samples_.x[first + i]) + seen.left,
-                                      load(samples_.y[first + i]) + seen.bottom));
-        });
+            if (!looksUp)
+                continue;
+            const Columns colours = coloursOf(faces + 8 * group);
+            left[group] = ~bits((I8)colours.w) & 0xFF;
+            put(firstGroup + group, allInts(-1), {colours.x, colours.y, colours.z});
+        }
+        return visitFaces(
+            faces, left, row, column, [&](const Seen& seen, int y, const I8(&lanes)[GroupsAcross]) {
+                const int first = firstGroup + y * GroupsAcross;
+                if (!seen.face.isOneOfMany)
+                    return putPixels(first, lanes, colourOf(seen, y));
+                if constexpr (GroupsAcross > 1)
+                    if (!isSmooth(frame_, *seen.run.shape))
+                        return colourSamples(seen, y, first);
+                for (int i = 0; i < GroupsAcross; ++i)
+                    if (bits(lanes[i]))
+                        put(first + i, lanes[i],
+                            colourMany(seen.run, load(memory_.faces + 8 * (first + i)), lanes[i],
+                                       load(samples_.x[y * GroupsAcross + i]) + seen.left,
+                                       load(samples_.y[y * GroupsAcross + i]) + seen.bottom));
+            });
     }
 
 private:
-    static constexpr int GroupsAcross = Groups / CellSize; // of samples, in a row of pixels
+    static constexpr int GroupsAcross = Groups / CellSize;       // of samples, in a row of pixels
+    static constexpr std::uint32_t OneOfMany = 2, FirstFace = 3; // among the plain faces
 
     // The highlight in a cell, from its corners.
     struct CellShine {
@@ -98,24 +117,47 @@ private:
     bool paintFace(std::int32_t number, int row, int column, const Target& target)
     {
         const PlainFace& face = faceOf(number);
-        if (!face.isPlain)
+        const FaceRun& run = memory_.runs.items[number];
+        // What is round changes within a pixel, and needs the colours of all samples.
+        if (!isPlain(face, run) || (GroupsAcross > 1 && face.isOneOfMany && isSmooth(frame_, *run.shape)))
             return false;
-        const Seen seen = see(memory_.runs.items[number], &face, row, column);
+        const Seen seen = see(run, face, row, column);
         for (int y = 0; y < target.height; ++y)
-            write(target, y, pixelsOf(seen, y));
+            write(target, y,
+                  face.isOneOfMany ? pixelsOfMany(seen, y, allInts(number), allInts(-1)) : pixelsOf(seen, y));
         return true;
     }
 
-    // Where each pixel has one sample.
     bool paintFaces(int row, int column, const Target& target)
     {
         const std::int32_t* const faces = memory_.faces + (row * CellsAcross + column) * Groups * 8;
+        if constexpr (GroupsAcross == 1)
+            return paintSamples(faces, row, column, target);
+        else
+            return showsMany(row, column) && paintMeans(faces, target);
+    }
+
+    // Where each pixel has one sample.
+    bool paintSamples(const std::int32_t* faces, int row, int column, const Target& target)
+    {
         I8 pixels[CellSize];
-        const bool isPlain =
-            visitFaces(faces, row, column, [&](const Seen& seen, int y, const I8(&lanes)[GroupsAcross]) {
-                const I8 own = seen.face ? pixelsOf(seen, y)
-                                         : toPixels(frame_, colourOfShape(load(faces + 8 * y), lanes[0],
-                                                                          seen.run, seen.x(), seen.y(y)));
+        unsigned left[Groups]; // samples that have no colour yet, a bit for each
+        const bool looksUp = showsMany(row, column);
+        // The whole cell first: to read eight pixels that were just written one by one takes long.
+        alignas(32) std::int32_t found[CellSize * CellSize];
+        for (int i = 0; looksUp && i < CellSize * CellSize; ++i)
+            found[i] = static_cast<std::int32_t>(colourOf(faces[i]).pixel);
+        for (int y = 0; y < CellSize; ++y) {
+            left[y] = 0xFF;
+            if (looksUp) {
+                pixels[y] = load(found + CellSize * y);
+                left[y] = ~bits(pixels[y]) & 0xFF;
+            }
+        }
+        const bool isPlain = visitFaces(
+            faces, left, row, column, [&](const Seen& seen, int y, const I8(&lanes)[GroupsAcross]) {
+                const I8 own = seen.face.isOneOfMany ? pixelsOfMany(seen, y, load(faces + 8 * y), lanes[0])
+                                                     : pixelsOf(seen, y);
                 pixels[y] = lanes[0] ? own : pixels[y];
             });
         for (int y = 0; isPlain && y < target.height; ++y)
@@ -123,10 +165,144 @@ private:
         return isPlain;
     }
 
-    // One face in a cell, or all that are small of one shape.
+    // Where each pixel has four, all on faces of one colour, and none differ so much that more samples would
+    // show it.
+    bool paintMeans(const std::int32_t* faces, const Target& target)
+    {
+        I8 pixels[CellSize];
+        __m128 lowest = _mm_set1_ps(1), highest = _mm_setzero_ps();
+        for (int y = 0; y < CellSize; ++y) {
+            alignas(16) float means[CellSize][4];
+            __m128 areEven = _mm_castsi128_ps(_mm_set1_epi32(-1));
+            for (int x = 0; x < CellSize; ++x, faces += 4) {
+                __m128 samples[4];
+                for (int i = 0; i < 4; ++i) {
+                    const __m128 colour = _mm_load_ps(colourOf(faces[i]).light);
+                    areEven = _mm_and_ps(areEven, colour);
+                    samples[i] = _mm_min_ps(colour, _mm_set1_ps(1));
+                    lowest = _mm_min_ps(samples[i], lowest);
+                    highest = _mm_max_ps(samples[i], highest);
+                }
+                const __m128 sum =
+                    _mm_add_ps(_mm_add_ps(_mm_add_ps(samples[0], samples[1]), samples[2]), samples[3]);
+                _mm_store_ps(means[x], _mm_mul_ps(sum, _mm_set1_ps(0.25f)));
+            }
+            if (!(_mm_movemask_ps(areEven) & 8))
+                return false;
+            const Columns light =
+                toColumns({means[0], means[1], means[2], means[3], means[4], means[5], means[6], means[7]});
+            pixels[y] = toPixels(frame_, {light.x, light.y, light.z});
+        }
+        if (frame_.refinement.isOn) {
+            const float(&most)[3] = frame_.refinement.thresholds;
+            const __m128 isSharp =
+                _mm_cmpge_ps(_mm_sub_ps(highest, lowest), _mm_setr_ps(most[0], most[1], most[2], 0));
+            if (_mm_movemask_ps(isSharp) & 7)
+                return false;
+        }
+        for (int y = 0; y < target.height; ++y)
+            write(target, y, pixels[y]);
+        return true;
+    }
+
+    // Few faces are coloured sooner one by one, and there is nothing to look up where colours vary.
+    bool showsMany(int row, int column)
+    {
+        constexpr int Few = 4;
+        const std::int32_t* const faces = memory_.faces + (row * CellsAcross + column) * Groups * 8;
+        return memory_.cells.entries[row][column] > Few &&
+               colourOf(faces[Groups * 4 + 4]).pixel != FaceColour::Varies;
+    }
+
+    // Of eight samples, by their faces: the light, and as the fourth the pixels, which are negative only
+    // where the colour does not vary.
+    Columns coloursOf(const std::int32_t* faces)
+    {
+        const float* colours[8];
+        for (int lane = 0; lane < 8; ++lane)
+            colours[lane] = colourOf(faces[lane]).light;
+        return toColumns(colours);
+    }
+
+    const FaceColour& colourOf(std::int32_t number)
+    {
+        const FaceColour& colour = memory_.faceColours.items[number];
+        if (colour.pixel == FaceColour::Unknown)
+            findColour(number);
+        return colour;
+    }
+
+    void findColour(std::int32_t number)
+    {
+        const FaceRun& run = memory_.runs.items[number];
+        const PlainFace& face = faceOf(number);
+        if (face.isOneOfMany && run.isSmall && !isSmooth(frame_, *run.shape) &&
+            !showsPicture(frame_, *run.shape))
+            return findSmallColours(run);
+        const bool varies = !face.isPlain || face.isOneOfMany || face.hasPicture || face.mayShine;
+        const auto& [red, green, blue] = face.channels;
+        memory_.faceColours.items[number] = {{red.own, green.own, blue.own},
+                                             varies ? std::uint32_t{FaceColour::Varies} : face.pixel};
+    }
+
+    // Of all small faces of the shape. Each is so small that a highlight hardly changes on it.
+    void findSmallColours(const FaceRun& run)
+    {
+        const std::uint32_t* const runs = memory_.firstRuns.items + run.shapeNumber;
+        manyFaces_.choose(*run.shape);
+        const float mostSize = manyFaces_.arePlain() ? findEvenSize() : 0;
+        for (std::uint32_t first = runs[0]; first < runs[1]; first += 8) {
+            I8 numbers;
+            F8 x, y;
+            for (int lane = 0; lane < 8; ++lane) {
+                const std::uint32_t i = first + static_cast<std::uint32_t>(lane);
+                numbers[lane] = static_cast<std::int32_t>(i < runs[1] ? i : first);
+                const FaceRun& face = memory_.runs.items[numbers[lane]];
+                x[lane] = static_cast<float>(face.middleX);
+                y[lane] = static_cast<float>(face.middleY);
+            }
+            constexpr float HalfTile = TileSize / 2;
+            const Vector<F8> light =
+                manyFaces_.colourAt(memory_.runs.items, numbers, x * 0.5f - HalfTile, y * 0.5f - HalfTile);
+            alignas(32) FaceColour colours[8];
+            toRecords({light.x, light.y, light.z, (F8)toPixels(frame_, light)}, colours->light, 4);
+            for (std::uint32_t i = first; i < first + 8 && i < runs[1]; ++i) {
+                const FaceRun& face = memory_.runs.items[i];
+                if (!face.isSmall)
+                    continue;
+                FaceColour& colour = memory_.faceColours.items[i];
+                colour = colours[i - first];
+                if (face.size > mostSize)
+                    colour.pixel = FaceColour::Varies;
+            }
+        }
+    }
+
+    // How many pixels a face of the present surface may measure for that.
+    float findEvenSize() const
+    {
+        constexpr float Unseen = 0.004f, Everything = 255;
+        const PlainSurface& surface = manyFaces_.surface();
+        if (!surface.highlights)
+            return Everything;
+        if (frame_.view.isParallel)
+            return 0;
+        float strength = 0, shine = 0;
+        for (int i = 0; i < frame_.workLights.count; ++i)
+            strength += frame_.workLights.strengths[i];
+        for (int i = 0; i < 3; ++i)
+            shine = max(shine, surface.colour[i] * surface.shineOfSurface + surface.shine[i]);
+        // A highlight moves half as fast as the eye, and no sample is farther from the middle than 0.7 times
+        // the size.
+        const float change =
+            0.4f * surface.highlights->steepness * strength * shine / frame_.view.focalLength;
+        return change * Everything > Unseen ? Unseen / change : Everything;
+    }
+
+    // One face in a cell, or all of one shape.
     struct Seen {
         const FaceRun& run;
-        const PlainFace* face; // null for several
+        const PlainFace& face;
         CellShine shine;
         float left, bottom;
 
@@ -135,27 +311,25 @@ private:
         F8 y(int row) const { return all(bottom + 0.5f + static_cast<float>(row)); }
     };
 
-    Seen see(const FaceRun& run, const PlainFace* face, int row, int column) const
+    Seen see(const FaceRun& run, const PlainFace& face, int row, int column) const
     {
         const auto corner = TileVisibility<Groups>::placeOf(row, column);
-        return {run, face, face && face->mayShine ? findShine(*face, run, corner.x, corner.y) : CellShine{},
-                corner.x, corner.y};
+        return {run, face, face.mayShine ? findShine(face, run, corner.x, corner.y) : CellShine{}, corner.x,
+                corner.y};
     }
 
-    // Tells `visit` for each row of pixels which samples show a face. False when a face is not plain.
+    // Tells `visit` for each row of pixels which samples show a face, until none of those is left that have a
+    // bit. False when a face is not plain.
     template <class Visit>
-    bool visitFaces(const std::int32_t* faces, int row, int column, const Visit& visit)
+    bool visitFaces(const std::int32_t* faces, unsigned (&left)[Groups], int row, int column,
+                    const Visit& visit)
     {
-        unsigned left[Groups]; // samples that nobody has visited, a bit for each
-        for (unsigned& lanes : left)
-            lanes = 0xFF;
         for (int first = 0; first < Groups; ++first) {
             while (left[first]) {
                 const std::int32_t number = faces[8 * first + __builtin_ctz(left[first])];
                 const FaceRun& run = memory_.runs.items[number];
-                const bool areSmall = areManySmall(number, run);
-                const PlainFace* const face = areSmall ? nullptr : &faceOf(number);
-                if (!(areSmall ? isPlain(run) : face->isPlain))
+                const PlainFace& face = faceOf(number);
+                if (!isPlain(face, run))
                     return false;
                 const Seen seen = see(run, face, row, column);
                 for (int y = first / GroupsAcross; y < CellSize; ++y) {
@@ -163,7 +337,7 @@ private:
                     unsigned any = 0;
                     for (int i = 0; i < GroupsAcross; ++i) {
                         const I8 numbers = load(faces + 8 * (y * GroupsAcross + i));
-                        lanes[i] = areSmall ? lanesOfShape(numbers, run) : numbers == number;
+                        lanes[i] = face.isOneOfMany ? lanesOfShape(numbers, run) : numbers == number;
                         const unsigned found = bits(lanes[i]);
                         left[y * GroupsAcross + i] &= ~found;
                         any |= found;
@@ -176,17 +350,22 @@ private:
         return true;
     }
 
+    I8 pixelsOfMany(const Seen& seen, int row, I8 numbers, I8 lanes) const
+    {
+        return toPixels(frame_, colourMany(seen.run, numbers, lanes, seen.x(), seen.y(row)));
+    }
+
     I8 pixelsOf(const Seen& seen, int row) const
     {
-        if (!seen.face->hasPicture && !seen.shine.isAny)
-            return allInts(static_cast<std::int32_t>(seen.face->pixel));
+        if (!seen.face.hasPicture && !seen.shine.isAny)
+            return allInts(static_cast<std::int32_t>(seen.face.pixel));
         return toPixels(frame_, colourOf(seen, row));
     }
 
     // A row of pixels on one face.
     Vector<F8> colourOf(const Seen& seen, int row) const
     {
-        const PlainFace& face = *seen.face;
+        const PlainFace& face = seen.face;
         const F8 x = seen.x(), y = seen.y(row);
         const Vector<F8> texels = face.hasPicture ? texelsAt(face, seen.run, x, y) : Vector<F8>{};
         const F8 channels[3]{texels.x, texels.y, texels.z};
@@ -207,17 +386,23 @@ private:
         const auto place = [&](const float(&plane)[3], float lowest, float highest) {
             return clamp((plane[0] * x + (plane[1] * y + plane[2])) * depth, lowest, highest);
         };
-        return readTexels(face, place(face.u, face.lowestU, face.highestU),
+        return readTexels(LevelOfAll(face.picture), place(face.u, face.lowestU, face.highestU),
                           place(face.v, face.lowestV, face.highestV));
     }
 
     const PlainFace& faceOf(std::int32_t number)
     {
         FaceRun& run = memory_.runs.items[number];
+        if (!run.colour && isOneOfMany(run))
+            run.colour = OneOfMany;
         if (!run.colour) {
             makeRoom(memory_.plainFaces, 1);
             run.colour = memory_.plainFaces.count++;
-            memory_.plainFaces.items[run.colour] = describeFace(frame_, place_, run);
+            const PlainFace face = describeFace(frame_, place_, run);
+            memory_.plainFaces.items[run.colour] = face;
+            // Its colours do not follow from a few planes.
+            if (!face.isPlain && !face.isDeep)
+                run.colour = OneOfMany;
         }
         return memory_.plainFaces.items[run.colour];
     }
@@ -249,18 +434,22 @@ private:
     }
 
     // The small faces of a shape are coloured together, since each has only a few samples.
-    bool areManySmall(std::int32_t number, const FaceRun& run) const
+    bool isOneOfMany(const FaceRun& run) const
     {
-        return number != TileCells::Empty && run.isSmall && !showsPicture(frame_, *run.shape);
+        constexpr std::uint32_t FewFaces = 12;
+        const PlacedShape& shape = *run.shape;
+        const MeshArrays& mesh = *shape.mesh;
+        return isSmooth(frame_, shape) ||
+               (run.isSmall && (mesh.clusterCount > 1 || mesh.clusters->faceCount > FewFaces ||
+                                !showsPicture(frame_, shape)));
     }
 
-    bool isPlain(const FaceRun& run)
+    bool isPlain(const PlainFace& face, const FaceRun& run)
     {
-        if (shape_ != run.shape) {
-            shape_ = run.shape;
-            surface_ = PlainSurface(frame_, *shape_);
-        }
-        return surface_.isPlain;
+        if (!face.isOneOfMany)
+            return face.isPlain;
+        manyFaces_.choose(*run.shape);
+        return manyFaces_.arePlain();
     }
 
     I8 lanesOfShape(I8 numbers, const FaceRun& run) const
@@ -270,25 +459,62 @@ private:
                (numbers < static_cast<std::int32_t>(first[1]));
     }
 
-    Vector<F8> colourOfShape(I8 numbers, I8 lanes, const FaceRun& run, F8 x, F8 y) const
+    Vector<F8> colourMany(const FaceRun& run, I8 numbers, I8 lanes, F8 x, F8 y) const
     {
-        numbers =
-            lanes ? numbers : allInts(static_cast<std::int32_t>(memory_.firstRuns.items[run.shapeNumber]));
-        const float* planes[8];
-        for (int lane = 0; lane < 8; ++lane)
-            planes[lane] = &memory_.runs.items[numbers[lane]].keyX;
-        const Columns plane = toColumns(planes);
-        const Vector<F8> normal = findFlatNormal(frame_.view, place_, plane.x, plane.y, plane.z),
-                         view = viewFrom(frame_.view, x + place_.x, y + place_.y,
-                                         plane.x * x + (plane.y * y + plane.z));
-        const FaceLight light = lightAt(frame_.workLights, surface_.highlights, normal, view);
-        const auto channel = [&](int i) {
-            const F8 answer = surface_.colour[i] * (surface_.evenLight + surface_.diffuse * light.straight +
-                                                    surface_.shineOfSurface * light.shine) +
-                              surface_.own[i] + surface_.shine[i] * light.shine;
-            return answer * surface_.factor[i] + surface_.added[i];
+        // The others may show what has no place among the faces of the shape.
+        const std::uint32_t first = memory_.firstRuns.items[run.shapeNumber];
+        numbers = lanes ? numbers : allInts(static_cast<std::int32_t>(first));
+        return manyFaces_.colourAt(memory_.runs.items, numbers, x, y);
+    }
+
+    // A row of pixels with four samples each, of flat faces. Every one is coloured once for a pixel, in the
+    // middle of its samples there, and one of each pixel at a time.
+    void colourSamples(const Seen& seen, int row, int firstGroup) const
+    {
+        const auto columnsOf = [](const auto* samples) {
+            const auto* const from = reinterpret_cast<const float*>(samples);
+            return toColumns(
+                {from, from + 4, from + 8, from + 12, from + 16, from + 20, from + 24, from + 28});
         };
-        return {channel(0), channel(1), channel(2)};
+        const Columns columns = columnsOf(memory_.faces + 8 * firstGroup);
+        const I8 numbers[4]{(I8)columns.x, (I8)columns.y, (I8)columns.z, (I8)columns.w};
+        I8 left[4];
+        for (int i = 0; i < 4; ++i)
+            left[i] = lanesOfShape(numbers[i], seen.run);
+        Columns colours[3];
+        for (int i = 0; i < 3; ++i)
+            colours[i] = columnsOf(memory_.colours[i].items + 8 * firstGroup);
+        const Columns x = columnsOf(samples_.x[row * GroupsAcross]),
+                      y = columnsOf(samples_.y[row * GroupsAcross]);
+        const F8 places[4][2]{{x.x, y.x}, {x.y, y.y}, {x.z, y.z}, {x.w, y.w}};
+        while (bits(left[0] | left[1] | left[2] | left[3])) {
+            I8 next{};
+            for (int i = 0; i < 4; ++i)
+                next = left[i] ? numbers[i] : next;
+            I8 areNext[4];
+            F8 count{}, sumX{}, sumY{};
+            for (int i = 0; i < 4; ++i) {
+                areNext[i] = left[i] & (numbers[i] == next);
+                left[i] &= ~areNext[i];
+                count += areNext[i] ? all(1) : F8{};
+                sumX += areNext[i] ? places[i][0] : F8{};
+                sumY += areNext[i] ? places[i][1] : F8{};
+            }
+            const F8 share = 1.0f / max(count, all(1));
+            const Vector<F8> colour =
+                colourMany(seen.run, next, next != 0, seen.left + sumX * share, seen.bottom + sumY * share);
+            for (int i = 0; i < 4; ++i) {
+                const auto take = [&](Columns& channel, F8 light) {
+                    F8& sample = i == 0 ? channel.x : i == 1 ? channel.y : i == 2 ? channel.z : channel.w;
+                    sample = areNext[i] ? light : sample;
+                };
+                take(colours[0], colour.x);
+                take(colours[1], colour.y);
+                take(colours[2], colour.z);
+            }
+        }
+        for (int i = 0; i < 3; ++i)
+            toRecords(colours[i], memory_.colours[i].items + 8 * firstGroup, 4);
     }
 
     void put(int group, I8 lanes, const Vector<F8>& colour) const
@@ -327,8 +553,7 @@ private:
     const SampleGrid& samples_;
     const TilePlace place_;
     TileMemory& memory_;
-    const PlacedShape* shape_ = nullptr;
-    PlainSurface surface_; // of that shape
+    ManyFaces manyFaces_; // of the shape that was looked at last
 };
 
 } // namespace qorin::QORIN_LEVEL

@@ -124,7 +124,8 @@ bool layPicture(const FrameData& frame, const FaceRun& run, PlainFace& face)
         return true;
     }
     const FaceCorners corners = findCorners(frame.view, run);
-    if (!isEven(corners, u, v) || isDeep(frame.view, corners))
+    face.isDeep = isDeep(frame.view, corners);
+    if (face.isDeep || !isEven(corners, u, v))
         return false;
     const int level = chooseLevel(texture.picture, findTextureScale(frame, run, corners, texture));
     face.picture = texture.picture.levels[level];
@@ -140,8 +141,7 @@ PlainSurface::PlainSurface(const FrameData& frame, const PlacedShape& shape)
 {
     const DrawnLook& look = *shape.look;
     const bool isFlat = frame.options.shading == Shading::Flat;
-    isPlain = (look.isPlain || isFlat) && !shape.isTransparent && !frame.realLights &&
-              frame.fogDensity == 0 && !(shape.mesh->normals && frame.options.smoothShading);
+    isPlain = (look.isPlain || isFlat) && !shape.isTransparent && !frame.realLights && frame.fogDensity == 0;
     for (int channel = 0; channel < 3; ++channel) {
         factor[channel] = 1;
         added[channel] = 0;
@@ -181,7 +181,8 @@ PlainFace describeFace(const FrameData& frame, const TilePlace& tile, const Face
     const PlainSurface surface(frame, *run.shape);
     const DrawnLook& look = *run.shape->look;
     face.hasPicture = showsPicture(frame, *run.shape);
-    face.isPlain = surface.isPlain && (!face.hasPicture || layPicture(frame, run, face));
+    face.isPlain =
+        surface.isPlain && !isSmooth(frame, *run.shape) && (!face.hasPicture || layPicture(frame, run, face));
     if (!face.isPlain)
         return face;
 
@@ -207,7 +208,7 @@ PlainFace describeFace(const FrameData& frame, const TilePlace& tile, const Face
                             ofTexel * surface.shineOfSurface * factor};
     }
     if (face.hasPicture && showsOneTexel(face)) {
-        const Vector<F8> texel = readTexels(face, all(face.lowestU), all(face.lowestV));
+        const Vector<F8> texel = readTexels(LevelOfAll(face.picture), all(face.lowestU), all(face.lowestV));
         const float texels[3]{texel.x[0], texel.y[0], texel.z[0]};
         for (int i = 0; i < 3; ++i) {
             PlainFace::Channel& channel = face.channels[i];

@@ -14,6 +14,11 @@ QORIN_INLINE bool showsPicture(const FrameData& frame, const PlacedShape& shape)
            frame.options.shading != Shading::Flat;
 }
 
+QORIN_INLINE bool isSmooth(const FrameData& frame, const PlacedShape& shape)
+{
+    return shape.mesh->normals && frame.options.smoothShading;
+}
+
 // How the surface of a shape answers to light that comes evenly, straight, and as a highlight.
 struct PlainSurface {
     PlainSurface() = default;
@@ -49,7 +54,9 @@ QORIN_INLINE FaceLight lightAt(const WorkLights& lights, const HighlightTable* h
             continue;
         const Vector<F8> middle = view + direction;
         const F8 cosine = dot(normal, middle) / sqrt(max(dot(middle, middle), all(1e-20f)));
-        light.shine += readHighlight(*highlights, cosine + fadeBehind(facing)) * lights.strengths[i];
+        const F8 shown = cosine + fadeBehind(facing);
+        if (bits(shown > highlights->start))
+            light.shine += readHighlight(*highlights, shown) * lights.strengths[i];
     }
     return light;
 }

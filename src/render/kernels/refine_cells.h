@@ -3,7 +3,8 @@
 // sample becomes the mean of its four colours.
 //
 //     CellRefiner<Groups> refiner(frame, memory);
-//     if (refiner.findCells())
+//     ...                                       // refiner.smooth(row, column) for each cell
+//     if (refiner.isAnyLeft())
 //         for (const SampleGrid& samples : frame.refinement.samples) {
 //             draw(samples, refiner.leftOut(), refiner.pixels());
 //             refiner.addPass();
@@ -21,34 +22,31 @@ public:
     CellRefiner(const FrameData& frame, TileMemory& memory)
         : frame_(frame),
           refinement_(frame.refinement),
-          memory_(memory)
+          memory_(memory),
+          smoother_(frame, memory)
     {
+        std::memset(leftOut_, 0xFF, sizeof leftOut_);
     }
 
-    // Looks at a tile whose samples have their colours, and smooths what it can by itself. False when nothing
-    // is left to be drawn again.
-    bool findCells()
+    // Looks at a cell whose samples have their colours, and smooths it where that can be done by itself.
+    // False when it is to be drawn again.
+    bool smooth(int row, int column)
     {
-        EdgeSmoother<Groups> smoother(frame_, memory_);
-        bool isAny = false;
-        for (int row = 0; row < CellsAcross; ++row) {
-            leftOut_[row] = 0xFF;
-            for (int column = 0; column < CellsAcross; ++column) {
-                const bool isMixed = memory_.cells.face[row][column] == TileCells::Mixed,
-                           hasLayers = memory_.cells.layer[row][column];
-                std::uint8_t(&pixels)[CellSize] = pixels_.rows[row][column];
-                // What a single surface shows is smooth enough by itself.
-                if (!(isMixed || hasLayers) || !findSharpPixels(row, column, pixels) ||
-                    (!hasLayers &&
-                     (smoother.smooth(row, column, pixels) || !findOutlines(row, column, pixels))))
-                    continue;
-                changeColours(row, column, 1, [](F8 colour, F8) { return colour; });
-                leftOut_[row] = static_cast<std::uint8_t>(leftOut_[row] & ~(1u << column));
-                isAny = true;
-            }
-        }
-        return isAny;
+        const bool isMixed = memory_.cells.face[row][column] == TileCells::Mixed,
+                   hasLayers = memory_.cells.layer[row][column];
+        std::uint8_t(&pixels)[CellSize] = pixels_.rows[row][column];
+        // What a single surface shows is smooth enough by itself.
+        if (!(isMixed || hasLayers) || !findSharpPixels(row, column, pixels) ||
+            (!hasLayers && (smoother_.smooth(row, column, pixels) || !findOutlines(row, column, pixels))))
+            return true;
+        changeColours(row, column, 1, [](F8 colour, F8) { return colour; });
+        leftOut_[row] = static_cast<std::uint8_t>(leftOut_[row] & ~(1u << column));
+        isAnyLeft_ = true;
+        return false;
     }
+
+    // Whether there is a cell to be drawn again.
+    bool isAnyLeft() const { return isAnyLeft_; }
 
     // A bit for each cell of a row that is not drawn again.
     const std::uint8_t (&leftOut() const)[CellsAcross] { return leftOut_; }
@@ -73,11 +71,10 @@ private:
     // Those in a square of 2 x 2 pixels whose samples differ by more than the threshold.
     bool findSharpPixels(int row, int column, std::uint8_t (&pixels)[CellSize]) const
     {
-        constexpr float Weights[] = {1.33f, 1, 2};
         unsigned found[CellSize] = {};
         for (int channel = 0; channel < 3; ++channel) {
             const float* colours = memory_.colours[channel].items + firstGroupOf(row, column) * 8;
-            const float threshold = Weights[channel] * refinement_.threshold;
+            const float threshold = refinement_.thresholds[channel];
             Range8 below{};
             for (int y = 0; y < CellSize; ++y, colours += 4 * CellSize) {
                 const Range8 range = findRange(colours);
@@ -171,6 +168,8 @@ private:
     TileMemory& memory_;
     TilePixels pixels_;
     std::uint8_t leftOut_[CellsAcross];
+    EdgeSmoother<Groups> smoother_;
+    bool isAnyLeft_ = false;
     int passes_ = 0;
 };
 

@@ -20,6 +20,8 @@ public:
         if (!findFaces())
             return false;
         const auto corner = TileVisibility<Groups>::placeOf(row, column);
+        for (int i = 0; i < count_; ++i)
+            planes_[i] = takeEdges(runOf(faces_[i]), corner.x, corner.y);
         std::uint32_t smoothed = 0;
         for (int group = 0; group < Groups; ++group) {
             if (pixels[group / GroupsAcross] >> group % GroupsAcross * 2 & 3 && mayHaveEdge(group)) {
@@ -70,6 +72,30 @@ private:
             }
         }
         return true;
+    }
+
+    // A face with only those of its edges that go through the cell.
+    struct CellPlanes : FacePlanes {
+        int edgeCount;
+    };
+    static CellPlanes takeEdges(const FaceRun& run, float left, float bottom)
+    {
+        constexpr float HalfCell = CellSize / 2, Outside = HalfCell + 0.01f;
+        const auto size = [](float value) { return value < 0 ? -value : value; };
+        CellPlanes planes;
+        planes.keyX = run.keyX;
+        planes.keyY = run.keyY;
+        planes.keyC = run.keyC;
+        planes.edgeCount = 0;
+        for (int i = 0; i < 4; ++i) {
+            const float x = run.edgeX[i], y = run.edgeY[i], c = run.edgeC[i];
+            if (x * (left + HalfCell) + (y * (bottom + HalfCell) + c) >= (size(x) + size(y)) * Outside)
+                continue;
+            planes.edgeX[planes.edgeCount] = x;
+            planes.edgeY[planes.edgeCount] = y;
+            planes.edgeC[planes.edgeCount++] = c;
+        }
+        return planes;
     }
 
     // None when the samples of both pixels show one face, and the nearest ones beside them too.
@@ -136,12 +162,12 @@ private:
         I8 seen = allInts(seesBackground_ ? std::int32_t{TileCells::Empty} : None);
         F8 nearest = all(view.farthestKey);
         for (int i = 0; i < count_; ++i) {
-            const FaceRun& run = runOf(faces_[i]);
-            const F8 key = TileVisibility<Groups>::keyAt(run, x, y);
+            const CellPlanes& face = planes_[i];
+            const F8 key = TileVisibility<Groups>::keyAt(face, x, y);
             I8 wins =
                 (key > nearest + abs(nearest) * view.keyTolerance + view.keySlack) & (key < view.nearestKey);
-            for (int edge = 0; edge < 4; ++edge)
-                wins &= run.edgeX[edge] * x + (run.edgeY[edge] * y + run.edgeC[edge]) >= 0.0f;
+            for (int edge = 0; edge < face.edgeCount; ++edge)
+                wins &= face.edgeX[edge] * x + (face.edgeY[edge] * y + face.edgeC[edge]) >= 0.0f;
             nearest = wins ? key : nearest;
             seen = wins ? allInts(faces_[i]) : seen;
         }
@@ -212,6 +238,7 @@ private:
     TileMemory& memory_;
     int firstGroup_ = 0;
     std::int32_t faces_[MostFaces];
+    CellPlanes planes_[MostFaces];
     int count_ = 0;
     bool seesBackground_ = false;
 };

@@ -47,6 +47,7 @@ public:
             store(memory.cells.nearest[row], all(view.farthestKey));
             store(memory.cells.face[row], allInts(TileCells::Empty));
             memory.cells.isStale[row] = 0;
+            std::memset(memory.cells.entries[row], 0, sizeof memory.cells.entries[row]);
         }
     }
 
@@ -74,7 +75,7 @@ public:
     }
 
     // The key of a face at eight places.
-    static F8 keyAt(const FaceRun& run, F8 x, F8 y) { return run.keyX * x + (run.keyY * y + run.keyC); }
+    static F8 keyAt(const FacePlanes& run, F8 x, F8 y) { return run.keyX * x + (run.keyY * y + run.keyC); }
 
     // The lower left corner of a cell.
     struct CellPlace {
@@ -355,6 +356,10 @@ private:
                 return rect.right - rect.left < size && rect.top - rect.bottom < size;
             };
             run.isSmall = fitsIn(2 * CellSize);
+            const int width = rect.right - rect.left + 1, height = rect.top - rect.bottom + 1;
+            run.size = static_cast<std::uint8_t>(width > height ? width : height);
+            run.middleX = static_cast<std::uint8_t>(2 * rect.left + width);
+            run.middleY = static_cast<std::uint8_t>(2 * rect.bottom + height);
             if (fitsIn(CellSize) && !shape.isTransparent ? enterSmallFace(run, number, rect)
                                                          : enterFace(run, number, rect))
                 ++memory_.runs.count;
@@ -379,12 +384,20 @@ private:
     bool enterSmallFace(const FaceRun& run, std::int32_t number, const TileRect& rect)
     {
         const float limit = run.highestKey + toleranceOf(run.highestKey);
-        const unsigned edges = run.edgeX[3] == 0 && run.edgeY[3] == 0 ? 0x7 : 0xF;
+        const bool isTriangle = run.edgeX[3] == 0 && run.edgeY[3] == 0;
         bool isSeen = false;
-        for (int row = rect.bottom / CellSize; row <= rect.top / CellSize; ++row)
-            for (int column = rect.left / CellSize; column <= rect.right / CellSize; ++column)
-                if (limit >= memory_.cells.farthest[row][column])
-                    isSeen |= enterSamplesOf(run, number, row, column, rect, edges, run.highestKey);
+        for (int row = rect.bottom / CellSize; row <= rect.top / CellSize; ++row) {
+            for (int column = rect.left / CellSize; column <= rect.right / CellSize; ++column) {
+                if (!(limit >= memory_.cells.farthest[row][column]))
+                    continue;
+                const CellPart cell = openCell(row, column, rect, run.highestKey);
+                if (isTriangle ? enterSamples<3>(run, number, cell, run)
+                               : enterSamples<4>(run, number, cell, run)) {
+                    markEntered(cell);
+                    isSeen = true;
+                }
+            }
+        }
         return isSeen;
     }
 
@@ -423,10 +436,11 @@ private:
                 unsigned edges = 0;
                 for (int i = 0; i < 4; ++i)
                     edges |= (crossed[i] >> column & 1) << i;
-                isSeen |= (edges | (cut >> column & 1)) == 0 &&
-                                  enterWholeCell(number, row, column, lowest[column], highest[column])
-                              ? true
-                              : enterSamplesOf(run, number, row, column, rect, edges, highest[column]);
+                isSeen |=
+                    (edges | (cut >> column & 1)) == 0 &&
+                            enterWholeCell(number, row, column, lowest[column], highest[column])
+                        ? true
+                        : enterSamplesOf(run, number, openCell(row, column, rect, highest[column]), edges);
             }
         }
         return isSeen;
@@ -446,22 +460,62 @@ private:
         return true;
     }
 
-    // The samples of a cell within the rectangle. Only the given edges go through it.
-    bool enterSamplesOf(const FaceRun& run, std::int32_t number, int row, int column, const TileRect& rect,
-                        unsigned edges, float highest)
+    // The samples of a cell within a rectangle, of which a face is to get some.
+    struct CellPart {
+        int row, column;
+        TileRect part;
+        float highest; // key of the face in the cell
+    };
+    CellPart openCell(int row, int column, const TileRect& rect, float highest)
     {
-        TileCells& cells = memory_.cells;
-        if (cells.face[row][column] != TileCells::Mixed)
+        if (memory_.cells.face[row][column] != TileCells::Mixed)
             giveSamples(row, column);
         const int left = column * CellSize, bottom = row * CellSize;
         const auto inside = [](int place) { return place < 0 ? 0 : place < CellSize ? place : CellSize - 1; };
-        const TileRect part{inside(rect.left - left), inside(rect.bottom - bottom), inside(rect.right - left),
-                            inside(rect.top - bottom)};
-        if (!enterSamples(run, number, row, column, part, edges, highest))
+        return {row,
+                column,
+                {inside(rect.left - left), inside(rect.bottom - bottom), inside(rect.right - left),
+                 inside(rect.top - bottom)},
+                highest};
+    }
+    void markEntered(const CellPart& cell)
+    {
+        TileCells& cells = memory_.cells;
+        float& nearest = cells.nearest[cell.row][cell.column];
+        nearest = cell.highest > nearest ? cell.highest : nearest;
+        cells.isStale[cell.row] = static_cast<std::uint8_t>(cells.isStale[cell.row] | 1u << cell.column);
+        std::uint8_t& entries = cells.entries[cell.row][cell.column];
+        entries = static_cast<std::uint8_t>(entries + (entries < 255));
+    }
+
+    // Only the given edges go through the cell.
+    bool enterSamplesOf(const FaceRun& run, std::int32_t number, const CellPart& cell, unsigned edges)
+    {
+        FacePlanes planes;
+        int count = 0;
+        for (; edges; edges &= edges - 1, ++count) {
+            const int edge = __builtin_ctz(edges);
+            planes.edgeX[count] = run.edgeX[edge];
+            planes.edgeY[count] = run.edgeY[edge];
+            planes.edgeC[count] = run.edgeC[edge];
+        }
+        const auto enter = [&] {
+            switch (count) {
+            case 0:
+                return enterSamples<0>(run, number, cell, planes);
+            case 1:
+                return enterSamples<1>(run, number, cell, planes);
+            case 2:
+                return enterSamples<2>(run, number, cell, planes);
+            case 3:
+                return enterSamples<3>(run, number, cell, planes);
+            default:
+                return enterSamples<4>(run, number, cell, planes);
+            }
+        };
+        if (!enter())
             return false;
-        float& nearest = cells.nearest[row][column];
-        nearest = highest > nearest ? highest : nearest;
-        cells.isStale[row] = static_cast<std::uint8_t>(cells.isStale[row] | 1u << column);
+        markEntered(cell);
         return true;
     }
 
@@ -516,72 +570,66 @@ private:
         memory_.cells.face[row][column] = TileCells::Mixed;
     }
 
-    bool enterSamples(const FaceRun& run, std::int32_t number, int row, int column, const TileRect& part,
-                      unsigned edges, float highest)
+    template <int EdgeCount>
+    bool enterSamples(const FaceRun& run, std::int32_t number, const CellPart& cell, const FacePlanes& edges)
     {
-        FaceEdges inner;
-        int count = 0;
-        for (; edges; edges &= edges - 1, ++count) {
-            const int edge = __builtin_ctz(edges);
-            inner.x[count] = run.edgeX[edge];
-            inner.y[count] = run.edgeY[edge];
-            inner.c[count] = run.edgeC[edge];
-        }
-        const CellPart cell{row, column, part, highest};
-        switch (count) {
-        case 0:
-            return enterSamples<0>(run, number, cell, inner);
-        case 1:
-            return enterSamples<1>(run, number, cell, inner);
-        case 2:
-            return enterSamples<2>(run, number, cell, inner);
-        case 3:
-            return enterSamples<3>(run, number, cell, inner);
-        default:
-            return enterSamples<4>(run, number, cell, inner);
-        }
+        return samples_.isRegular ? enterSamples<EdgeCount, true>(run, number, cell, edges)
+                                  : enterSamples<EdgeCount, false>(run, number, cell, edges);
     }
 
-    struct FaceEdges {
-        float x[4], y[4], c[4];
-    };
-    struct CellPart {
-        int row, column;
-        TileRect part;
-        float highest; // key of the face in the cell
-    };
-
-    template <int EdgeCount>
-    bool enterSamples(const FaceRun& run, std::int32_t number, const CellPart& cell, const FaceEdges& edges)
+    template <int EdgeCount, bool IsRegular>
+    bool enterSamples(const FaceRun& run, std::int32_t number, const CellPart& cell, const FacePlanes& edges)
     {
-        constexpr int GroupsAcross = Groups / CellSize, GroupWidth = CellSize / GroupsAcross;
+        constexpr int GroupsAcross = Groups / CellSize, GroupWidth = CellSize / GroupsAcross,
+                      Key = EdgeCount; // the planes are those of the edges and this one
         const CellPlace place = placeOf(cell.row, cell.column);
-        float* const keys = keysOf(cell.row, cell.column);
-        std::int32_t* const faces = facesOf(cell.row, cell.column);
+        const int left = cell.part.left / GroupWidth, right = cell.part.right / GroupWidth;
+        F8 across[EdgeCount + 1][GroupsAcross], upwards[EdgeCount + 1];
+        const auto findAcross = [&](int column, int group) {
+            const F8 x = load(samples_.x[group]) + place.x;
+            for (int i = 0; i < EdgeCount; ++i)
+                across[i][column] = edges.edgeX[i] * x;
+            across[Key][column] = run.keyX * x;
+        };
+        const auto findUpwards = [&](int group) {
+            const F8 y = load(samples_.y[group]) + place.y;
+            for (int i = 0; i < EdgeCount; ++i)
+                upwards[i] = edges.edgeY[i] * y + edges.edgeC[i];
+            upwards[Key] = run.keyY * y + run.keyC;
+        };
+        if (IsRegular)
+            for (int column = left; column <= right; ++column)
+                findAcross(column, column);
+
         const float tolerance = toleranceOf(cell.highest);
         const bool reachesNear = !(cell.highest < view_.nearestKey);
-        unsigned any = 0;
-        const auto enterGroup = [&](int group) {
-            const F8 x = load(samples_.x[group]) + place.x, y = load(samples_.y[group]) + place.y;
-            const F8 key = keyAt(run, x, y), old = load(keys + 8 * group);
-            I8 inside = key + tolerance >= old;
-            for (int i = 0; i < EdgeCount; ++i)
-                inside &= edges.x[i] * x + (edges.y[i] * y + edges.c[i]) >= 0.0f;
-            if (reachesNear)
-                inside &= key < view_.nearestKey;
-            if (!bits(inside))
-                return;
-            I8 wins = inside & (key - tolerance > old);
-            if (const unsigned equal = bits(inside & ~wins))
-                wins |= comesFirst(run, faces + 8 * group, equal);
-            any |= bits(wins);
-            store(keys + 8 * group, wins ? key : old);
-            store(faces + 8 * group, wins ? allInts(number) : load(faces + 8 * group));
-        };
-        for (int y = cell.part.bottom; y <= cell.part.top; ++y)
-            for (int x = cell.part.left / GroupWidth; x <= cell.part.right / GroupWidth; ++x)
-                enterGroup(y * GroupsAcross + x);
-        return any;
+        I8 any{};
+        for (int y = cell.part.bottom; y <= cell.part.top; ++y) {
+            const int first = y * GroupsAcross;
+            float* const keys = keysOf(cell.row, cell.column) + 8 * first;
+            std::int32_t* const faces = facesOf(cell.row, cell.column) + 8 * first;
+            if (IsRegular)
+                findUpwards(first);
+            for (int column = left; column <= right; ++column) {
+                if (!IsRegular) {
+                    findAcross(column, first + column);
+                    findUpwards(first + column);
+                }
+                const F8 key = across[Key][column] + upwards[Key], old = load(keys + 8 * column);
+                I8 inside = key + tolerance >= old;
+                for (int i = 0; i < EdgeCount; ++i)
+                    inside &= across[i][column] + upwards[i] >= 0.0f;
+                if (reachesNear)
+                    inside &= key < view_.nearestKey;
+                I8 wins = inside & (key - tolerance > old);
+                if (const unsigned equal = bits(inside & ~wins))
+                    wins |= comesFirst(run, faces + 8 * column, equal);
+                any |= wins;
+                store(keys + 8 * column, wins ? key : old);
+                store(faces + 8 * column, wins ? allInts(number) : load(faces + 8 * column));
+            }
+        }
+        return bits(any);
     }
 
     // Where two things are equally near, the scene says which one is seen, so that nothing flickers.

@@ -31,7 +31,6 @@ public:
                     writeCell(row, column);
     }
 
-private:
     // A pixel is the mean of its samples.
     void writeCell(int row, int column) const
     {
@@ -52,11 +51,16 @@ private:
                        0.25f;
             };
             const I8 pixels = toPixels(frame_, {light(0), light(1), light(2)});
+            if (width == CellSize && frame_.eye == Eye::Only) {
+                std::memcpy(placeOf(left, bottom + y), &pixels, sizeof pixels);
+                continue;
+            }
             for (int x = 0; x < width; ++x)
                 put(left + x, bottom + y, static_cast<std::uint32_t>(pixels[x]));
         }
     }
 
+private:
     static constexpr int PixelSamples = Groups / CellSize;
 
     // For glasses that show each eye its own colours: both get the brightness. The right one sees green less
@@ -110,9 +114,14 @@ private:
         }
     }
 
+    std::uint8_t* placeOf(int x, int y) const
+    {
+        return frame_.target + frame_.stride * y + std::ptrdiff_t{4} * x;
+    }
+
     void put(int x, int y, std::uint32_t pixel) const
     {
-        std::uint8_t* const target = frame_.target + frame_.stride * y + std::ptrdiff_t{4} * x;
+        std::uint8_t* const target = placeOf(x, y);
         if (frame_.eye != Eye::Only) {
             const std::uint32_t mine = frame_.eye == Eye::LeftOfTwo ? 0x00FF0000 : 0xFF00FFFF;
             std::uint32_t old;

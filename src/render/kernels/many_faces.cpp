@@ -1,0 +1,207 @@
+#include "render/kernels/many_faces.h"
+
+#include "render/kernels/face_corners.h"
+#include "render/kernels/pixels.h"
+
+namespace qorin::QORIN_LEVEL {
+
+namespace {
+
+// Four numbers for each of eight lanes. `find` says where.
+template <class Find>
+QORIN_INLINE Columns findColumns(const Find& find)
+{
+    const float* numbers[8];
+    for (int lane = 0; lane < 8; ++lane)
+        numbers[lane] = find(lane);
+    return toColumns(numbers);
+}
+
+// Of what a mesh has for each face, the four numbers from the given one on.
+template <class T>
+QORIN_INLINE Columns readColumns(const T* records, const FaceRun* const (&runs)[8], int first)
+{
+    return findColumns(
+        [&](int lane) { return reinterpret_cast<const float*>(records + runs[lane]->face) + first; });
+}
+
+} // namespace
+
+// Eight samples, and what the planes of their faces say there.
+struct ManyFaces::Lanes {
+    const FaceRun* runs[8];
+    F8 x, y; // in the picture, from its middle
+    F8 key;
+    Vector<F8> flatNormal;
+    Columns form;  // the last four numbers
+    F8 weights[4]; // how much each corner counts, times what is the same for all
+
+    Lanes(const FaceRun* all, I8 numbers, F8 tileX, F8 tileY, const FrameView& view, const TilePlace& tile)
+        : x(tileX + tile.x),
+          y(tileY + tile.y)
+    {
+        for (int lane = 0; lane < 8; ++lane)
+            runs[lane] = apart(all + numbers[lane]);
+        const Columns plane = findColumns([&](int lane) { return &runs[lane]->keyX; });
+        key = plane.x * tileX + (plane.y * tileY + plane.z);
+        flatNormal = findFlatNormal(view, tile, plane.x, plane.y, plane.z);
+    }
+
+    // A corner counts by the distances from the sides that do not meet there, and by the area that it spans
+    // with its neighbours.
+    void weighCorners(const MeshArrays& mesh, F8 tileX, F8 tileY)
+    {
+        form = readColumns(mesh.forms, runs, 8);
+        const Columns edgeX = findColumns([&](int lane) { return runs[lane]->edgeX; }),
+                      edgeY = findColumns([&](int lane) { return runs[lane]->edgeY; }),
+                      edgeC = findColumns([&](int lane) { return runs[lane]->edgeC; });
+        // A sample may lie a little beside its face.
+        const auto distance = [&](F8 a, F8 b, F8 c) { return max(a * tileX + (b * tileY + c), all(1e-15f)); };
+        const F8 first = distance(edgeX.x, edgeY.x, edgeC.x), second = distance(edgeX.y, edgeY.y, edgeC.y),
+                 last = distance(edgeX.z, edgeY.z, edgeC.z);
+        const I8 isTriangle = form.w > 0.5f;
+        if (bits(isTriangle) == 0xFF) {
+            weights[0] = second;
+            weights[1] = last;
+            weights[2] = first;
+            weights[3] = F8{};
+            return;
+        }
+        const F8 third = isTriangle ? all(1) : distance(edgeX.w, edgeY.w, edgeC.w);
+        weights[0] = second * third * form.y;
+        weights[1] = last * third * form.z;
+        weights[2] = first * (isTriangle ? all(1) : last * (1.0f - form.y));
+        weights[3] = first * second * (1.0f - form.z);
+    }
+};
+
+void ManyFaces::choose(const PlacedShape& shape)
+{
+    if (shape_ == &shape)
+        return;
+    shape_ = &shape;
+    surface_ = PlainSurface(frame_, shape);
+    isSmooth_ = isSmooth(frame_, shape);
+    hasPicture_ = showsPicture(frame_, shape);
+    if (!isSmooth_ && !hasPicture_)
+        return;
+    const auto axis = [&](int i) {
+        return Vector<float>{shape.axes[i][0], shape.axes[i][1], shape.axes[i][2]};
+    };
+    const float focalLength = frame_.view.focalLength;
+    for (int i = 0; i < 3; ++i) {
+        const Vector<float> across = cross(axis((i + 1) % 3), axis((i + 2) % 3));
+        across_[i][0] = across.x * focalLength;
+        across_[i][1] = across.y * focalLength;
+        across_[i][2] = across.z;
+    }
+    inverseVolume_ = 1 / dot(axis(0), cross(axis(1), axis(2)));
+}
+
+// Those that each face would show by itself.
+inline __attribute__((always_inline)) I8 ManyFaces::findLevels(const Lanes& lanes) const
+{
+    const DrawnTexture& texture = shape_->look->texture;
+    const FaceForm* const forms = shape_->mesh->forms;
+    const Columns u = readColumns(forms, lanes.runs, 0), v = readColumns(forms, lanes.runs, 4);
+    const FrameView& view = frame_.view;
+    const float across = 1 / view.focalLength;
+    const Vector<F8> middle = turned(Vector<F8>{u.w, v.w, lanes.form.x}, shape_->axes) +
+                              Vector<float>{shape_->origin[0], shape_->origin[1], shape_->origin[2]};
+    Vector<F8> point{middle.x * across, middle.y * across, middle.z};
+    if (!view.isParallel) {
+        // A deep face shows smaller forms of the picture the farther away it is. Its middle is at least so
+        // many times as far as its nearest corner.
+        constexpr float LeastDepth = 1.125f;
+        F8 nearest;
+        for (int lane = 0; lane < 8; ++lane)
+            nearest[lane] = lanes.runs[lane]->highestKey;
+        const I8 isDeep = (middle.z * nearest >= LeastDepth) | (nearest >= view.nearestKey);
+        if (bits(isDeep)) {
+            const F8 z = 1.0f / lanes.key, wide = z * across;
+            point = {isDeep ? lanes.x * wide : point.x, isDeep ? lanes.y * wide : point.y,
+                     isDeep ? z : point.z};
+        }
+    }
+    const DrawnPicture::Level& full = texture.picture.levels[0];
+    const float width = static_cast<float>(full.width) * texture.inverseScales[0] * inverseVolume_,
+                height = static_cast<float>(full.height) * texture.inverseScales[1] * inverseVolume_;
+    const F8 scales =
+        findTexelSize(view, lanes.flatNormal, turned(Vector<F8>{u.x, u.y, u.z}, across_) * width,
+                      turned(Vector<F8>{v.x, v.y, v.z}, across_) * height, point) *
+        sharpnessOf(frame_);
+    return chooseLevels(texture.picture, scales);
+}
+
+inline __attribute__((always_inline)) Vector<F8> ManyFaces::findTexels(const Lanes& lanes) const
+{
+    const DrawnTexture& texture = shape_->look->texture;
+    const FaceTexCoords* const texCoords = shape_->mesh->texCoords;
+    const Columns first = readColumns(texCoords, lanes.runs, 0),
+                  second = readColumns(texCoords, lanes.runs, 4);
+    const auto& [a, b, c, d] = lanes.weights;
+    const F8 inverse = 1.0f / (a + b + c + d);
+    // Far from the first one, texels are smaller than the steps between numbers.
+    constexpr float Most = 1e6f;
+    const auto place = [&](F8 sum, int i) {
+        return clamp((sum * inverse - texture.offsets[i]) * texture.inverseScales[i], -Most, Most);
+    };
+    const F8 u = place(first.x * a + first.z * b + second.x * c + second.z * d, 0),
+             v = place(first.y * a + first.w * b + second.y * c + second.w * d, 1);
+
+    const I8 levels = findLevels(lanes);
+    return bits(levels != levels[0]) ? readTexels(LevelLanes(texture.picture, levels), u, v)
+                                     : readTexels(LevelOfAll(texture.picture.levels[levels[0]]), u, v);
+}
+
+inline __attribute__((always_inline)) Vector<F8> ManyFaces::findNormals(const Lanes& lanes) const
+{
+    // Stretched meshes have normals of different lengths, and each corner counts the same.
+    const auto corner = [&](int number) {
+        const Columns own = readColumns(shape_->mesh->normals, lanes.runs, 4 * number);
+        const Vector<F8> placed = turned(Vector<F8>{own.x, own.y, own.z}, across_);
+        return placed * (lanes.weights[number] / sqrt(max(dot(placed, placed), all(1e-30f))));
+    };
+    Vector<F8> sum = corner(0) + corner(1) + corner(2);
+    if (bits(lanes.form.w < 0.5f))
+        sum = sum + corner(3);
+    const Vector<F8> normal = normalised(sum) * (shape_->isMirrored ? 1.0f : -1.0f);
+    if (!shape_->isTwoSided)
+        return normal;
+    F8 side;
+    for (int lane = 0; lane < 8; ++lane)
+        side[lane] = lanes.runs[lane]->isBack ? -1 : 1;
+    return normal * side;
+}
+
+// Calls take as long as a part of the work: all of it becomes one function for each kind of surface.
+template <bool IsSmooth, bool HasPicture>
+Vector<F8> ManyFaces::find(const FaceRun* runs, I8 numbers, F8 x, F8 y) const
+{
+    Lanes lanes(runs, numbers, x, y, frame_.view, tile_);
+    if (IsSmooth || HasPicture)
+        lanes.weighCorners(*shape_->mesh, x, y);
+    const Vector<F8> normal = IsSmooth ? findNormals(lanes) : lanes.flatNormal;
+    const FaceLight light = lightAt(frame_.workLights, surface_.highlights, normal,
+                                    viewFrom(frame_.view, lanes.x, lanes.y, lanes.key));
+    const Vector<F8> texels = HasPicture ? findTexels(lanes) : Vector<F8>{};
+    const float amount = HasPicture ? shape_->look->textureAmount : 0;
+    const auto channel = [&](int i, F8 texel) {
+        const F8 colour =
+            HasPicture ? surface_.colour[i] * (1 - amount) + texel * (amount / 255) : all(surface_.colour[i]);
+        const F8 answer = colour * (surface_.evenLight + surface_.diffuse * light.straight +
+                                    surface_.shineOfSurface * light.shine) +
+                          surface_.own[i] + surface_.shine[i] * light.shine;
+        return answer * surface_.factor[i] + surface_.added[i];
+    };
+    return {channel(0, texels.x), channel(1, texels.y), channel(2, texels.z)};
+}
+
+Vector<F8> ManyFaces::colourAt(const FaceRun* runs, I8 numbers, F8 x, F8 y) const
+{
+    if (hasPicture_)
+        return isSmooth_ ? find<true, true>(runs, numbers, x, y) : find<false, true>(runs, numbers, x, y);
+    return isSmooth_ ? find<true, false>(runs, numbers, x, y) : find<false, false>(runs, numbers, x, y);
+}
+
+} // namespace qorin::QORIN_LEVEL
