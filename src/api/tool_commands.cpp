@@ -5,6 +5,8 @@
 #include "view/i_qorin_view.h"
 #include "view/view_input.h"
 
+#include <algorithm>
+
 namespace qorin {
 
 namespace {
@@ -74,6 +76,8 @@ const as::Choice<OrbitMode> orbitModes = {
     {"ObjectCenter", OrbitMode::ObjectCenter}, {"Pick", OrbitMode::Pick}, {"Position", OrbitMode::Position}};
 
 constexpr Range OrbitCenters{-1e13f, 1e13f}; // each coordinate
+constexpr Range WalkLengths{0, 1e12f};
+constexpr Range NaturalMoveDistances{1e-9f, 1e9f};
 
 } // namespace
 
@@ -115,6 +119,18 @@ const CommandClass& toolsPreferencesCommands()
                 "Whether the mouse runs the scripts of the scene. 0 lets the user select what is not "
                 "`Selectable`, too."),
             property(
+                "MaxWalkSpeed", as::real, &S::maxWalkSpeed,
+                [](S& settings, float speed) { settings.maxWalkSpeed = WalkLengths.clamp(speed); },
+                "How far the tools CameraWalk and CameraFreeWalk go in a millisecond at most. 0 suits the "
+                "size of the scene."),
+            property(
+                "NaturalMoveFBRange", as::vector2, &S::naturalMoveRange,
+                [](S& settings, Vect2 range) {
+                    const float near = NaturalMoveDistances.clamp(range.x);
+                    settings.naturalMoveRange = {near, std::max(near, NaturalMoveDistances.clamp(range.y))};
+                },
+                "How near the tool CameraNaturalMove comes to its target, and how far it goes back."),
+            property(
                 "OrbitCenter", as::vector3, &S::orbitCenter,
                 [](S& settings, const Vect3& point) {
                     settings.orbitCenter = clampEach(point, OrbitCenters);
@@ -125,6 +141,11 @@ const CommandClass& toolsPreferencesCommands()
                 [](S& settings, OrbitMode mode) { settings.orbitMode = mode; },
                 "What the tool CameraOrbit turns around: the middle of the scene, what the user presses "
                 "on, or the point `OrbitCenter`."),
+            property(
+                "WalkDistanceToGround", as::real, &S::walkDistanceToGround,
+                [](S& settings, float height) { settings.walkDistanceToGround = WalkLengths.clamp(height); },
+                "How high above the ground the tool CameraWalk keeps the camera. 0 suits the size of the "
+                "scene."),
         });
     return commands;
 }

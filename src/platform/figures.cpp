@@ -15,6 +15,19 @@ QRect areaOf(const Figure& figure)
     return QRect(QPoint(left, top), QPoint(right, bottom));
 }
 
+void paintLabel(QPainter& painter, const Figure& figure)
+{
+    const QString text = QString::fromStdString(figure.text);
+    QRect area = painter.fontMetrics().boundingRect(text).adjusted(-4, -2, 4, 2);
+    area.moveBottomLeft({figure.from.x + 10, figure.from.y - 10}); // the pointer covers what is below
+    const QRect picture = painter.window();
+    area.moveRight(std::min(area.right(), picture.right()));
+    area.moveTopLeft({std::max(area.left(), picture.left()), std::max(area.top(), picture.top())});
+    painter.fillRect(area, Qt::white);
+    painter.setPen(Qt::black);
+    painter.drawText(area, Qt::AlignCenter, text);
+}
+
 void paint(QPainter& painter, const Figure& figure, const QPen& pen)
 {
     painter.setPen(pen);
@@ -28,6 +41,9 @@ void paint(QPainter& painter, const Figure& figure, const QPen& pen)
         break;
     case Figure::Block:
         painter.fillRect(areaOf(figure), pen.color());
+        break;
+    case Figure::Label:
+        paintLabel(painter, figure);
         break;
     }
 }

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "core/color24.h"
+#include "core/str.h"
 #include "platform/input_devices.h"
 
 #include <optional>
@@ -18,6 +19,7 @@ struct Figure {
         Line,
         Frame, // the outline of a rectangle
         Block, // all of it
+        Label, // a text beside a point, inside the picture
     };
 
     Shape shape = Line;
@@ -25,6 +27,8 @@ struct Figure {
 
     // Lines and frames without one are black with white dashes, and can be seen on any picture.
     std::optional<Color24> colour;
+
+    Str text = {}; // of a label, which is always black on white
 };
 
 // The later ones lie on top.

@@ -35,6 +35,12 @@ struct PlayerSettings {
     bool experiencing = true;
     OrbitMode orbitMode = OrbitMode::Pick;
     Vect3 orbitCenter;
+
+    // At full deflection, in a millisecond, and of the eyes above the ground. 0 suits the size of the scene.
+    float maxWalkSpeed = 0, walkDistanceToGround = 0;
+
+    // Of the camera from its target: how near a natural move comes, and how far it goes back.
+    Vect2 naturalMoveRange{10, 10000};
 };
 
 class IQorinApplication {

@@ -19,9 +19,11 @@ bool CameraDrag::isOver(IQorinView& view) const { return view.getVisuParams().ge
 
 void CameraDrag::travel(IQorinView& view, Vect2& way)
 {
+    if (isOver(view))
+        return;
     VisuParamsX& camera = view.getVisuParams();
-    if (!isOver(view))
-        moveCamera(camera, [&] { move(camera, start_, way); });
+    way = limit(way);
+    moveCamera(camera, [&] { move(camera, start_, way); });
 }
 
 void CameraDrag::putBack(IQorinView& view)
@@ -99,7 +101,7 @@ std::unique_ptr<Activity> makeCameraTool(TravelUnit unit, CameraMove move, Camer
 void shiftPicture(VisuParamsAttributes& camera, Vect2 offset)
 {
     const Mat3 axes = getAxes(camera);
-    const Vect2 way = offset / camera.getScale();
+    const Vect2 way = offset * (camera.getViewWidth() / 500) / camera.getScale();
     camera.setPosition(camera.getPosition() + axes.x * way.x + axes.y * way.y);
 }
 

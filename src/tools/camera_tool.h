@@ -21,6 +21,9 @@ protected:
 
     virtual void move(VisuParamsAttributes& camera, const VisuParamsAttributes& start, Vect2 way) = 0;
 
+    // Where there is an end to the way, the pointer need not come back from beyond it.
+    virtual Vect2 limit(Vect2 way) const { return way; }
+
 private:
     void travel(IQorinView& view, Vect2& way) final;
     void putBack(IQorinView& view) final;

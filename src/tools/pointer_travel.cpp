@@ -12,7 +12,7 @@ int awayFromBorder(int position, int length)
 
 } // namespace
 
-void PointerTravel::follow(PixelPoint pointer)
+void PointerTravel::follow(PixelPoint pointer, float part)
 {
     InputDevices& devices = inputDevices();
     // An event may be older than the leap.
@@ -20,7 +20,6 @@ void PointerTravel::follow(PixelPoint pointer)
         pointer = devices.pointer();
     if (pointer == last_)
         return;
-    const float part = devices.isKeyDown(key::Space) ? 0.1f : 1;
     way += Vect2{static_cast<float>(pointer.x - last_.x), static_cast<float>(last_.y - pointer.y)} * part;
 
     const PixelPoint screen = devices.screenSize(),

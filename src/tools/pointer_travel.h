@@ -12,8 +12,8 @@ public:
     // On the screen.
     explicit PointerTravel(PixelPoint press) : last_(press) {}
 
-    // Counts the way to where the pointer is now; a tenth of it while Space is held, for fine work.
-    void follow(PixelPoint pointer);
+    // Counts the way to where the pointer is now, or so much of it.
+    void follow(PixelPoint pointer, float part = 1);
 
     // To the right and up.
     Vect2 way;

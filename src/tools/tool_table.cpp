@@ -3,14 +3,21 @@
 #include "tools/aim.h"
 #include "tools/camera_moves.h"
 #include "tools/camera_turns.h"
+#include "tools/clip_plane.h"
+#include "tools/eyes_separation.h"
+#include "tools/fly.h"
 #include "tools/hook_tool.h"
 #include "tools/instance_changes.h"
 #include "tools/instance_move.h"
 #include "tools/magnify.h"
+#include "tools/measure.h"
+#include "tools/natural_move.h"
 #include "tools/orbit.h"
 #include "tools/pan.h"
 #include "tools/pick_tools.h"
 #include "tools/single_axis.h"
+#include "tools/smart_perspective.h"
+#include "tools/walk.h"
 #include "tools/work_light_tools.h"
 
 #include <algorithm>
@@ -32,14 +39,14 @@ constexpr int CameraPlace = CameraOrientation | CameraPosition;
 constexpr ToolEntry Tools[] = {
     {"ObsMove", "CameraMove", CameraPosition,
         cameraTool<Unit::SceneSize, moveCameraAlong<false, false, true>, goHalfway>, PerspectiveOnly},
-    {"ObsNaturalMove", "CameraNaturalMove", CameraPosition},
+    {"ObsNaturalMove", "CameraNaturalMove", CameraPosition, makeNaturalMove},
     {"ObsPan", "CameraPan", CameraPosition, makePan},
-    {"SmartPerspective", "CameraSmartPerspective", FocalLength | CameraPosition},
+    {"SmartPerspective", "CameraSmartPerspective", FocalLength | CameraPosition, makeSmartPerspective},
     {"ObsFrontMove", "CameraFrontalMove", CameraPosition,
         cameraTool<Unit::SceneSize, moveCameraAlong<true, true, false>, bringToMiddle<true, true>>},
-    {"ObsWalk", "CameraWalk", CameraPlace},
-    {"ObsFreeWalk", "CameraFreeWalk", CameraPlace},
-    {"ObsFly", "CameraFly", CameraPlace},
+    {"ObsWalk", "CameraWalk", CameraPlace, makeWalk},
+    {"ObsFreeWalk", "CameraFreeWalk", CameraPlace, makeFreeWalk},
+    {"ObsFly", "CameraFly", CameraPlace, makeFly},
     {"ObsHorizPlaneMove", "CameraPlaneMove", CameraPosition,
         cameraTool<Unit::SceneSize, moveCameraAlong<true, false, true>, goHalfway>, PerspectiveOnly},
     {"ObsHorizontalMove", "CameraHorizontalMove", CameraPosition,
@@ -57,11 +64,11 @@ constexpr ToolEntry Tools[] = {
     {"ObsTilt", "CameraRoll", CameraOrientation, cameraTool<Unit::Radians, rollCamera, levelCamera>},
     {"FocalDist", "CameraZoom", FocalLength, cameraTool<Unit::Exponents, zoom>},
     {"OrthoZoom", "CameraMagnify", Scale, makeMagnify, ParallelOnly},
-    {"ClipPlane", "CameraClip", ClipDistance},
-    {"EyesSeparationActivity", "CameraStereoStrength", EyesSeparation},
+    {"ClipPlane", "CameraClip", ClipDistance, makeClipPlane},
+    {"EyesSeparationActivity", "CameraStereoStrength", EyesSeparation, makeEyesSeparation},
     {"PickingActivity", "PickPoint", 0, makePickPoint},
     {"PickObjectActivity", "PickObject", 0, makePickObject},
-    {"OrthoMeasure", "Measure", 0, nullptr, ParallelOnly},
+    {"OrthoMeasure", "Measure", 0, makeMeasure, ParallelOnly},
     {"SOMoveXY", "InstanceHorizontalPlaneMove", InstancePosition, instanceMove<0, 1>, Any, OnInstance},
     {"SOMoveYZ", "InstanceFrontalPlaneMove", InstancePosition, instanceMove<1, 2>, Any, OnInstance},
     {"SOMoveX", "InstanceDepthMove", InstancePosition, instanceMove<0>, Any, OnInstance},

@@ -57,7 +57,7 @@ void TravelDrag::begin(IQorinView& view)
 
 void TravelDrag::moveTo(IQorinView& view, PixelPoint pointer)
 {
-    travel_.follow(pointer);
+    travel_.follow(pointer, slowsWithSpace() && inputDevices().isKeyDown(key::Space) ? 0.1f : 1);
     const Vect2 given = travel_.way * unit_;
     Vect2 way = given;
     travel(view, way);

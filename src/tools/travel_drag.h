@@ -29,6 +29,9 @@ protected:
     // All the way since the press, to the right and up. What the tool takes away from it does not come again.
     virtual void travel(IQorinView& view, Vect2& way) = 0;
 
+    // For fine work. False for a tool that has another use for the key.
+    virtual bool slowsWithSpace() const { return true; }
+
     // False where it cannot end. Everything is put back then.
     virtual bool drop(IQorinView& /*view*/) { return true; }
     virtual void putBack(IQorinView& view) = 0;

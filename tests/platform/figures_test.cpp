@@ -1,5 +1,6 @@
 #include "core/str.h"
 #include "platform/figures.h"
+#include "tests/platform/events.h"
 
 #include <QImage>
 #include <QPainter>
@@ -54,6 +55,29 @@ TEST(Figures, ShowLightAndDarkWithoutAColour)
     EXPECT_NE(line.find('b'), line.npos);
     EXPECT_NE(line.find('w'), line.npos);
     EXPECT_EQ(line.find('.'), line.npos);
+}
+
+class LabelsTest : public DesktopTest {};
+
+TEST_F(LabelsTest, StayInsideThePicture)
+{
+    QImage image(100, 60, QImage::Format_RGB32);
+    for (const PixelPoint point : {PixelPoint{20, 50}, {99, 50}, {0, 0}, {99, 0}}) {
+        image.fill(Qt::gray);
+        QPainter painter(&image);
+        paintFigures(painter, {{Figure::Label, point, point, {}, "3.000 mm"}});
+        const QSize size = painter.fontMetrics().boundingRect("3.000 mm").size() + QSize(8, 4);
+        painter.end();
+        QRect label;
+        bool isWritten = false;
+        for (int y = 0; y < image.height(); ++y)
+            for (int x = 0; x < image.width(); ++x) {
+                label |= image.pixelColor(x, y) == Qt::white ? QRect(x, y, 1, 1) : QRect();
+                isWritten |= image.pixelColor(x, y) == Qt::black;
+            }
+        EXPECT_TRUE(isWritten);
+        EXPECT_EQ(label.size(), size) << point.x << ' ' << point.y;
+    }
 }
 
 } // namespace

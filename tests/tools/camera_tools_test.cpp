@@ -1,6 +1,7 @@
 #include "core/angles.h"
 #include "tests/tools/tool_test.h"
 #include "tools/tool_table.h"
+#include "tools/under_pointer.h"
 
 #include <cmath>
 
@@ -99,6 +100,9 @@ TEST_F(CameraToolsTest, GoToWhatIsClickedOn)
     choose("ObsFrontMove");
     click({260, 111});
     EXPECT_EQ(camera.getPosition(), (Vect3{10, 3, 2}));
+    camera.setViewWidth(1000); // a pixel shows twice as much
+    click({260, 111});
+    EXPECT_EQ(camera.getPosition(), (Vect3{10, 9, 6}));
 }
 
 TEST_F(CameraToolsTest, KeepTheCentreOfAnOrbitInItsPlace)
@@ -160,6 +164,129 @@ TEST_F(CameraToolsTest, CarryAlongWhatIsPressedOn)
     EXPECT_EQ(camera.getPosition(), (Vect3{-10, 0, 0}));
 }
 
+TEST_F(CameraToolsTest, GoNaturallyTowardsWhatIsPressedOn)
+{
+    instance.setPosition({0, 2, 1});
+    // On its face, which is at x = 1.
+    const Vect2 offset = Vect2{2, 1} * (camera.scaledFocalLength(400) / 9);
+    const PixelPoint onFace{200 + static_cast<int>(offset.x), 150 - static_cast<int>(offset.y)};
+    const struct {
+        const char* what;
+        PixelPoint press;
+        int up;
+        Vect2 range;
+        Vect3 position;
+    } cases[] = {
+        {"to before it", onFace, 2000, {3, 100}, {4, 2, 1}},
+        {"not sideways", onFace, 2000, {8.9f, 100}, {9.6f, 0.08f, 0.04f}},
+        {"not back to where it should have stayed", onFace, 2000, {9.9f, 100}, {10, 0, 0}},
+        {"no leap to a far target", onFace, 6, {1, 2}, {9.88f, 0.03f, 0.015f}},
+        {"to the middle of all", {5, 5}, 2000, {3, 100}, {0, 0, 0}},
+        {"ahead where nothing is deep enough", {5, 5}, 2000, {30, 100}, {-20, 0, 0}},
+        {"back from the middle", onFace, -2000, {3, 100}, {100, 0, 0}},
+    };
+    for (const auto& c : cases) {
+        player.settings.naturalMoveRange = c.range;
+        choose("ObsNaturalMove");
+        press(c.press);
+        move({c.press.x, c.press.y - c.up});
+        tick();
+        EXPECT_TRUE(vectorsNear(camera.getPosition(), c.position, 0.05f))
+            << c.what << ": " << vector3ToText(camera.getPosition());
+        pressKey(key::Escape);
+        release(c.press);
+    }
+
+    camera.setPerspective(false);
+    const auto expectAfter = [&](float scale, int up, float newScale, const Vect3& position) {
+        camera.setScale(scale);
+        press({200 + static_cast<int>(2 * scale), 151 - static_cast<int>(scale)});
+        move({200, 149 - up});
+        tick();
+        EXPECT_NEAR(camera.getScale(), newScale, 1e-5f);
+        EXPECT_TRUE(vectorsNear(camera.getPosition(), position, 0.5f / scale))
+            << vector3ToText(camera.getPosition());
+        pressKey(key::Escape);
+        release({200, 149});
+    };
+    expectAfter(5, 2000, 10, {10, 2, 1});
+    expectAfter(5, -2000, 0.1f, {10, 0, 0});
+    expectAfter(40, 2000, 40, {10, 0, 0});
+}
+
+TEST_F(CameraToolsTest, ChangeThePerspectiveAndKeepTheSize)
+{
+    choose("SmartPerspective");
+    const struct {
+        PixelPoint press;
+        float target; // its x
+        int way;
+        float focalLength;
+    } cases[] = {
+        {Middle, 1, 200, 731.077f}, {Middle, 1, -50, 280.975f}, {{5, 5}, 0, 200, 731.077f},
+        {Middle, 1, 0, 350},        {Middle, 1, 3000, 2500},    {Middle, 1, -3000, 125},
+    };
+    for (const auto& c : cases) {
+        press(c.press);
+        move({c.press.x + 10, c.press.y}); // which begins the drag
+        move({c.press.x + c.way / 2, c.press.y - (c.way - c.way / 2)});
+        tick();
+        const float focalLength = camera.getFocalLength(), factor = focalLength / 350;
+        EXPECT_NEAR(focalLength, c.focalLength, 0.001f);
+        expectNear((camera.getPosition() - Vect3{c.target, 0, 0}) / factor, {10 - c.target, 0, 0},
+                   "Distance");
+        pressKey(key::Escape);
+        release(c.press);
+        EXPECT_EQ(camera.getFocalLength(), 350);
+    }
+    camera.setPerspective(false);
+    player.heard.clear();
+    drag(Middle, {300, 149});
+    EXPECT_TRUE(player.heard.empty());
+}
+
+TEST_F(CameraToolsTest, CutAwayWhatIsInFront)
+{
+    SO& behind = *scene.createSO(&box);
+    behind.setPosition({-5, 0, 0});
+    choose("ClipPlane");
+    click({5, 5});
+    EXPECT_FALSE(camera.hasFrontClip());
+    EXPECT_EQ(player.heard, std::vector<Str>{"ToolClickStarting"});
+    click(Middle);
+    EXPECT_TRUE(camera.hasFrontClip());
+    const auto isSeen = [&](const SO& wanted) {
+        const std::optional<Pick> pick = pickUnder(player.view, Middle);
+        return pick && pick->instance == &wanted;
+    };
+    EXPECT_TRUE(isSeen(behind));
+
+    const float distance = camera.getClipDistance();
+    drag(Middle, {Middle.x + 70, Middle.y + 40});
+    EXPECT_FLOAT_EQ(camera.getClipDistance(), distance * std::exp(-0.2f));
+    EXPECT_TRUE(isSeen(instance));
+    camera.setClipDistance(0);
+    drag(Middle, {Middle.x, Middle.y - 100});
+    EXPECT_FLOAT_EQ(camera.getClipDistance(), 1e-6f * std::exp(0.5f));
+}
+
+TEST_F(CameraToolsTest, SetTheDistanceOfTheEyes)
+{
+    choose("EyesSeparationActivity");
+    press(Middle);
+    const auto after = [&](int right, int up) {
+        move({Middle.x + right, Middle.y - up});
+        tick();
+        return camera.getEyesSeparation();
+    };
+    EXPECT_FLOAT_EQ(after(100, 50), 0.05f);
+    EXPECT_FLOAT_EQ(after(1000, 50), 0.2f);
+    EXPECT_FLOAT_EQ(after(900, 50), 0.18f); // at once
+    release({Middle.x + 900, Middle.y - 50});
+    click(Middle);
+    EXPECT_FLOAT_EQ(camera.getEyesSeparation(), 0.02f);
+}
+
 TEST_F(CameraToolsTest, MagnifyAFrame)
 {
     const auto scaleAfter = [&](PixelPoint from, PixelPoint to) {
@@ -184,6 +311,27 @@ TEST_F(CameraToolsTest, MagnifyAFrame)
     devices.keys.insert(key::Shift);
     click({10, 10});
     EXPECT_FLOAT_EQ(camera.getScale(), 10);
+}
+
+TEST_F(CameraToolsTest, MeasureALine)
+{
+    camera.setPerspective(false);
+    choose("OrthoMeasure");
+    const auto measured = [&](float scale, float viewWidth) {
+        camera.setScale(scale);
+        camera.setViewWidth(viewWidth);
+        press({100, 100});
+        move({130, 140});
+        tick();
+        const Str text = player.pane->figures.back().text;
+        EXPECT_EQ(player.pane->figures.front().to, (PixelPoint{130, 140}));
+        release({130, 140});
+        EXPECT_TRUE(player.pane->figures.empty());
+        return text;
+    };
+    EXPECT_EQ(measured(1, 500), "50.000 mm");
+    EXPECT_EQ(measured(0.02f, 500), "2.500 m");
+    EXPECT_EQ(measured(1, 1000), "100.000 mm");
 }
 
 TEST_F(CameraToolsTest, GoOnBeyondTheScreen)

@@ -44,6 +44,7 @@ struct ToolPlayer : FakePlayer {
     IQorinView& getView() override { return view; }
     void fireEvent(std::string_view text, EventMode) override { note(text); }
     void runScript(std::string_view text) override { note(text); }
+    void requestTickWithin(int) override { ++ticksAsked; }
     void note(std::string_view text)
     {
         heard.emplace_back(text);
@@ -51,6 +52,7 @@ struct ToolPlayer : FakePlayer {
             onHeard(heard.back());
     }
 
+    int ticksAsked = 0;
     std::vector<Str> heard;
     std::function<void(Str)> onHeard;
     ToolPane* pane = nullptr;

@@ -1,0 +1,46 @@
+#include "tools/measure.h"
+
+#include "core/units.h"
+#include "platform/pane.h"
+#include "tools/under_pointer.h"
+#include "view/i_qorin_view.h"
+#include "view/visu_params_x.h"
+
+namespace qorin {
+
+namespace {
+
+class MeasureDrag final : public Drag {
+public:
+    explicit MeasureDrag(PixelPoint press) : from_(press) {}
+
+    void moveTo(IQorinView& view, PixelPoint pointer) override
+    {
+        const PixelPoint to = toPane(view, pointer);
+        const VisuParamsX& camera = view.getVisuParams();
+        const float steps =
+                        length(Vect2{static_cast<float>(to.x - from_.x), static_cast<float>(to.y - from_.y)}),
+                    step = view.getPlace().pixelRatio * camera.getViewWidth() / 500 / camera.getScale();
+        view.setFigures(
+            {{Figure::Line, from_, to, {}}, {Figure::Label, to, to, {}, formatLength(steps * step)}});
+    }
+
+    void end(IQorinView& view, Ending) override { view.setFigures({}); }
+
+private:
+    const PixelPoint from_;
+};
+
+class Measure final : public Activity {
+public:
+    std::unique_ptr<Drag> beginDrag(IQorinView&, PixelPoint press) override
+    {
+        return std::make_unique<MeasureDrag>(press);
+    }
+};
+
+} // namespace
+
+std::unique_ptr<Activity> makeMeasure() { return std::make_unique<Measure>(); }
+
+} // namespace qorin
