@@ -11,7 +11,7 @@
 
 namespace qorin {
 
-class RenderOptions {
+class RenderOptions : public CountedRecord {
 public:
     enum AntialiasingMethod { FourSamples, Adaptive };
     enum AntialiasingFilter { Box, Gaussian, Lanczos2, Lanczos3, RaisedCosine };
@@ -61,17 +61,7 @@ public:
     const GammaTable& getToneTable() const { return toneTable_; }
     const FilterKernel& getFilterKernel() const { return filterKernel_; }
 
-    // Goes up with every change.
-    int getChangeCount() const { return changeCount_; }
-
 private:
-    template <class T>
-    bool set(T& stored, const T& value)
-    {
-        const bool changed = store(stored, value);
-        changeCount_ += changed;
-        return changed;
-    }
     void rebuildFilterKernel();
 
     float gamma_ = 1, brightness_ = 1;
@@ -83,7 +73,6 @@ private:
     float antialiasingFilterRadius_ = 2.5f;
     GammaTable toneTable_;
     FilterKernel filterKernel_;
-    int changeCount_ = 0;
 };
 
 } // namespace qorin

@@ -9,7 +9,7 @@
 
 namespace qorin {
 
-class VisuParamsAttributes {
+class VisuParamsAttributes : public CountedRecord {
 public:
     enum StereoMode { CentreEye, LeftEye, RightEye, BothEyes };
 
@@ -57,20 +57,9 @@ public:
     // From the scene to the camera, where the view's width is 500.
     Mat4 viewTransform() const;
 
-    // Goes up with every change.
-    int getChangeCount() const { return changeCount_; }
-
     bool operator==(const VisuParamsAttributes&) const = default;
 
 private:
-    template <class T>
-    bool set(T& stored, const T& value)
-    {
-        const bool changed = store(stored, value);
-        changeCount_ += changed;
-        return changed;
-    }
-
     Vect3 position_{200, 0, 0}, orientation_;
     float focalLength_ = 350, defaultFocalLength_ = 350;
     float scale_ = 1, viewWidth_ = 500;
@@ -78,7 +67,6 @@ private:
     float eyesSeparation_ = 0.02f;
     int stereoMode_ = CentreEye;
     bool frontClip_ = false, perspective_ = true;
-    int changeCount_ = 0;
 };
 
 } // namespace qorin

@@ -40,4 +40,23 @@ bool store(T& stored, const Value& value)
     return true;
 }
 
+// A plain record whose setters count, so that whoever reads it sees by one number that it is another one.
+class CountedRecord {
+public:
+    int getChangeCount() const { return changeCount_; }
+
+    bool operator==(const CountedRecord&) const = default;
+
+protected:
+    template <class T>
+    bool set(T& stored, const T& value)
+    {
+        const bool changed = store(stored, value);
+        changeCount_ += changed;
+        return changed;
+    }
+
+    int changeCount_ = 0;
+};
+
 } // namespace qorin

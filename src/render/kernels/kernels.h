@@ -28,7 +28,8 @@ struct Kernels {
     bool (*pickSurface)(const FrameData& frame, int x, int y, TileMemory& memory, PickedSurface& surface);
 };
 
-// The best for this processor, unless players were told to do without vector extensions.
+// The best for this processor. Without vector extensions they are those for all: so tests see that both draw
+// the same.
 const Kernels& getKernels();
 void allowVectorExtensions(bool allowed);
 
