@@ -1,13 +1,9 @@
 #include "render/kernels/kernels.h"
-#include "render/kernels/lanes.h"
+#include "render/kernels/vectors.h"
 
 namespace qorin::QORIN_LEVEL {
 
 namespace {
-
-// What the corners of a box have from its high end: x, y and z in the lowest bits.
-constexpr I8 HasHighX{0, -1, 0, -1, 0, -1, 0, -1}, HasHighY{0, 0, -1, -1, 0, 0, -1, -1},
-    HasHighZ{0, 0, 0, 0, -1, -1, -1, -1};
 
 struct Extent {
     F8 left = all(1e30f), bottom = left, right = all(-1e30f), top = right;
@@ -34,12 +30,10 @@ void addCuts(Extent& extent, F8 x, F8 y, F8 z, F8 otherX, F8 otherY, F8 otherZ, 
 bool findRectangle(const FrameView& view, const PlacedShape& shape, const Box3& box,
                    PixelRectangle& rectangle)
 {
-    const F8 boxX = HasHighX ? all(box.max.x) : all(box.min.x),
-             boxY = HasHighY ? all(box.max.y) : all(box.min.y),
-             boxZ = HasHighZ ? all(box.max.z) : all(box.min.z);
+    const Vector<F8> corners = findBoxCorners(box);
     const auto place = [&](int part) {
-        return boxX * shape.axes[0][part] +
-               (boxY * shape.axes[1][part] + (boxZ * shape.axes[2][part] + shape.origin[part]));
+        return corners.x * shape.axes[0][part] +
+               (corners.y * shape.axes[1][part] + (corners.z * shape.axes[2][part] + shape.origin[part]));
     };
     const F8 x = place(0), y = place(1), z = place(2);
     Extent extent;

@@ -16,7 +16,11 @@ QORIN_INLINE F8 readHighlight(const HighlightTable& table, F8 cosine)
 
 // Without this a wide highlight would reach round to where the light does not. `facing` is the cosine between
 // the light and the surface.
-QORIN_INLINE F8 fadeBehind(F8 facing) { return min(1.2f * facing, all(0)); }
+template <class T>
+QORIN_INLINE T fadeBehind(T facing)
+{
+    return min(1.2f * facing, T{});
+}
 
 // Light from a direction (of length 1) on eight samples: how strong their highlight is. Only for looks that
 // have highlights.

@@ -25,10 +25,8 @@ void lightFlat(const WorkLights& lights, SampleBlock& block)
     for (int i = 0; i < block.laneCount; i += 8) {
         const Vector<F8> normal = load(block.normalX + i, block.normalY + i, block.normalZ + i);
         F8 light = all(lights.ambient);
-        for (int number = 0; number < lights.count; ++number) {
-            const float(&vector)[3] = lights.vectors[number];
-            light += max(dot(normal, Vector<float>{vector[0], vector[1], vector[2]}), all(0));
-        }
+        for (int number = 0; number < lights.count; ++number)
+            light += max(dot(normal, vectorOf(lights.vectors[number])), all(0));
         for (int channel = 0; channel < 3; ++channel)
             store(channels.items[channel].light + i,
                   light * (block.shape->look->flatColour[channel] * share));

@@ -15,7 +15,7 @@ public:
         : frame_(frame),
           own_(*block.shape),
           light_(light),
-          lightPlace_{light.position[0], light.position[1], light.position[2]},
+          lightPlace_(vectorOf(light.position)),
           groupCount_(block.laneCount / 8),
           rays_(lightPlace_, block, asked),
           visibility_(visibility)
@@ -68,11 +68,11 @@ private:
         for (int axis = 0; axis < 3; ++axis) {
             origin_[axis] = shape.origin[axis] - light_.position[axis];
             const float across = axis < 2 ? frame_.view.focalLength : 1;
-            isOwn_ &= sizeOf(shape.origin[axis] - own_.origin[axis] / across) <= rays_.slack();
+            isOwn_ &= abs(shape.origin[axis] - own_.origin[axis] / across) <= rays_.slack();
         }
         if (isOwn_ && shape.mesh->isConvex && !shape.isTwoSided)
             return true;
-        isOwnCurve_ = isOwn_ && shape.mesh->normals && frame_.options.smoothShading;
+        isOwnCurve_ = isOwn_ && isSmooth(frame_, shape);
         const MeshCluster* const clusters = shape.mesh->clusters + shape.firstCluster;
         if (shape.clusterCount == 1) {
             enterCluster(shape, *clusters);
@@ -88,13 +88,9 @@ private:
 
     Vector<float> findLightInMesh(const PlacedShape& shape) const
     {
-        const auto axis = [&](int i) {
-            return Vector<float>{shape.axes[i][0], shape.axes[i][1], shape.axes[i][2]};
-        };
+        const auto axis = [&](int i) { return vectorOf(shape.axes[i]); };
         const Vector<float> x = cross(axis(1), axis(2)), y = cross(axis(2), axis(0)),
-                            z = cross(axis(0), axis(1)),
-                            light =
-                                Vector<float>{origin_[0], origin_[1], origin_[2]} * (-1 / dot(x, axis(0)));
+                            z = cross(axis(0), axis(1)), light = vectorOf(origin_) * (-1 / dot(x, axis(0)));
         return {dot(light, x), dot(light, y), dot(light, z)};
     }
 
