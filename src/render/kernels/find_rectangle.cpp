@@ -1,5 +1,5 @@
 #include "render/kernels/kernels.h"
-#include "render/kernels/vectors.h"
+#include "render/kernels/tile_visibility.h"
 
 namespace qorin::QORIN_LEVEL {
 
@@ -82,26 +82,26 @@ bool findRectangle(const FrameView& view, const PlacedShape& shape, const Box3& 
 }
 
 // The normals lie in a cone, and the points in a ball around the middle of the box.
-bool looksAway(const PlacedShape& shape, const MeshCluster& cluster)
+bool looksAway(const MeshCluster& cluster, const Vector<float>& eye, bool isDirection)
 {
     const float spread = cluster.spread;
     if (spread >= 1)
         return false;
-    const Box3& box = cluster.box;
-    float x = shape.eye[0], y = shape.eye[1], z = shape.eye[2], radius = 0;
-    if (!shape.isSeenInParallel) {
-        x -= (box.min.x + box.max.x) / 2;
-        y -= (box.min.y + box.max.y) / 2;
-        z -= (box.min.z + box.max.z) / 2;
-        const float width = box.max.x - box.min.x, depth = box.max.y - box.min.y,
-                    height = box.max.z - box.min.z;
-        radius = __builtin_sqrtf(width * width + depth * depth + height * height) / 2;
+    Vector<float> way = eye;
+    float radius = 0;
+    if (!isDirection) {
+        const Vector<float> low = vectorOf(cluster.box.min), high = vectorOf(cluster.box.max),
+                            size = high - low;
+        way = way - (low + high) * 0.5f;
+        radius = sqrt(dot(size, size)) / 2;
     }
-    const Vect3& axis = cluster.axis;
-    const float along = x * axis.x + y * axis.y + z * axis.z;
-    const float across = x * x + y * y + z * z - along * along;
-    return along * __builtin_sqrtf(1 - spread * spread) + __builtin_sqrtf(across > 0 ? across : 0) * spread <
-           -radius;
+    const float along = dot(way, vectorOf(cluster.axis)), across = dot(way, way) - along * along;
+    return along * sqrt(1 - spread * spread) + sqrt(max(across, 0.0f)) * spread < -radius;
+}
+
+bool looksAway(const PlacedShape& shape, const MeshCluster& cluster)
+{
+    return looksAway(cluster, vectorOf(shape.eye), shape.isSeenInParallel);
 }
 
 } // namespace qorin::QORIN_LEVEL

@@ -42,6 +42,20 @@ QORIN_INLINE F8 highlightAt(const SampleBlock& block, int first, const Vector<F8
     return readHighlight(look.highlights, cosine);
 }
 
+// What a surface shows in one channel wherever the lights are: so many times its own colour, and something
+// of its own.
+struct EvenLight {
+    float ofSurface, own;
+
+    EvenLight(const DrawnLook& look, float ambient, int channel)
+    {
+        const bool hasOwnColour = look.hasAmbientColour && look.texture.picture.levelCount == 0;
+        const float light = ambient * look.ambient;
+        ofSurface = look.emissive + (hasOwnColour ? 0 : light);
+        own = hasOwnColour ? light * look.ambientColour[channel] : 0;
+    }
+};
+
 // How a surface answers to light: with its own colour, and in its highlights with white or a colour of
 // theirs.
 struct Gloss {

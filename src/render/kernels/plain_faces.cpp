@@ -160,15 +160,14 @@ PlainSurface::PlainSurface(const FrameData& frame, const PlacedShape& shape)
         }
         return;
     }
-    const bool hasOwnAmbient = look.hasAmbientColour && look.texture.picture.levelCount == 0;
     const Gloss gloss(look, frame.options.specularLighting);
-    evenLight = look.emissive + (hasOwnAmbient ? 0 : ambient * look.ambient);
+    evenLight = EvenLight(look, ambient, 0).ofSurface;
     diffuse = gloss.diffuse;
     shineOfSurface = gloss.ofSurface;
     highlights = gloss.hasHighlights ? &look.highlights : nullptr;
     for (int channel = 0; channel < 3; ++channel) {
         colour[channel] = look.diffuseColour[channel];
-        own[channel] = hasOwnAmbient ? ambient * look.ambient * look.ambientColour[channel] : 0;
+        own[channel] = EvenLight(look, ambient, channel).own;
         shine[channel] = gloss.colour[channel];
     }
 }

@@ -7,6 +7,8 @@
 
 namespace qorin::QORIN_LEVEL {
 
+// Whether none of the faces is seen from its front. The eye, or the direction to it, lies in the mesh.
+bool looksAway(const MeshCluster& cluster, const Vector<float>& eye, bool isDirection);
 bool looksAway(const PlacedShape& shape, const MeshCluster& cluster);
 
 // The pixels of a tile that something touches, from its lower left corner, both ends included.
