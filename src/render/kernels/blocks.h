@@ -24,6 +24,12 @@ QORIN_INLINE Vector<T> findFlatNormal(const FrameView& view, const TilePlace& ti
                                 view.isParallel ? T{} - 1.0f : keyX * tile.x + keyY * tile.y - keyC});
 }
 
+// Whether the normals at the corners count in place of that.
+QORIN_INLINE bool isSmooth(const FrameData& frame, const PlacedShape& shape)
+{
+    return shape.mesh->normals && frame.options.smoothShading;
+}
+
 // Where the samples lie in the scene, and how their faces are turned.
 // `x` and `y` are where they lie in the tile.
 void placeBlock(const FrameData& frame, const TilePlace& tile, const FaceRun* runs, SampleBlock& block);

@@ -15,8 +15,6 @@ struct Corners {
     }
 };
 
-Vector<float> vectorOf(const Vect3& v) { return {v.x, v.y, v.z}; }
-
 // Goes through the faces of a block, each of which has a few samples in a row.
 class CornerValues {
 public:
@@ -27,7 +25,7 @@ public:
           shape_(*block.shape),
           mesh_(*shape_.mesh),
           look_(*shape_.look),
-          isSmooth_(mesh_.normals && frame.options.smoothShading),
+          isSmooth_(isSmooth(frame, shape_)),
           hasTexture_(look_.texture.picture.levelCount > 0),
           hasBumps_(look_.bumpMap.picture.levelCount > 0 && frame.options.bumpMapping)
     {
@@ -116,9 +114,7 @@ private:
     // Towards the eye, also on the inner side of a face and on what is mirrored.
     Corners findNormals(const FaceRun& run) const
     {
-        const auto axis = [&](int i) {
-            return Vector<float>{shape_.axes[i][0], shape_.axes[i][1], shape_.axes[i][2]};
-        };
+        const auto axis = [&](int i) { return vectorOf(shape_.axes[i]); };
         const Vector<float> acrossX = cross(axis(1), axis(2)), acrossY = cross(axis(2), axis(0)),
                             acrossZ = cross(axis(0), axis(1));
         const float side = shape_.isMirrored != run.isBack ? 1 : -1, across = side * frame_.view.focalLength;

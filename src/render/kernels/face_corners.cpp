@@ -61,7 +61,7 @@ FaceCorners findCorners(const FrameView& view, const FaceRun& run)
         const std::uint32_t point = run.firstPoint + mesh.corners[i][run.face];
         const Vector<float> placed =
             turned(Vector<float>{mesh.x[point], mesh.y[point], mesh.z[point]}, shape.axes) +
-            Vector<float>{shape.origin[0], shape.origin[1], shape.origin[2]};
+            vectorOf(shape.origin);
         corners.points[i] = {placed.x * across, placed.y * across, placed.z};
     }
     corners.isTriangle = mesh.corners[2][run.face] == mesh.corners[3][run.face];
@@ -163,20 +163,9 @@ float findTextureScale(const FrameData& frame, const FaceRun& run, const FaceCor
     return TextureScale(frame, run, corners, texture).at(middle);
 }
 
-constexpr float Step = 0.57735026f; // each level is smaller than the one before by the root of 3
-
-int chooseLevel(const DrawnPicture& picture, float scale)
-{
-    int level = 0;
-    if (scale > 0.99f)
-        return level;
-    for (float size = 1; scale < size && level + 1 < picture.levelCount; size *= Step)
-        ++level;
-    return level;
-}
-
 I8 chooseLevels(const DrawnPicture& picture, F8 scales)
 {
+    constexpr float Step = 0.57735026f; // each level is smaller than the one before by the root of 3
     I8 levels{};
     float size = 0.99f;
     for (int next = 1; next < picture.levelCount; ++next) {

@@ -3,8 +3,7 @@
 // Whoever colours faces takes the form of a picture from here, so that all ways of drawing show the same one:
 //
 //     const float scale = findTextureScale(frame, run, findCorners(frame.view, run), look.texture);
-//     const DrawnPicture::Level& level = look.texture.picture.levels[chooseLevel(look.texture.picture,
-//     scale)];
+//     const I8 levels = chooseLevels(look.texture.picture, all(scale));
 #pragma once
 
 #include "render/frame_data.h"
@@ -91,7 +90,6 @@ float findTextureScale(const FrameData& frame, const FaceRun& run, const FaceCor
 bool isDeep(const FrameView& view, const FaceCorners& corners);
 
 // Which of the picture's levels shows texels that are about as large as pixels.
-int chooseLevel(const DrawnPicture& picture, float scale);
 I8 chooseLevels(const DrawnPicture& picture, F8 scales);
 
 } // namespace qorin::QORIN_LEVEL

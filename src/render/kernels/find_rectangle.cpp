@@ -1,13 +1,9 @@
 #include "render/kernels/kernels.h"
-#include "render/kernels/lanes.h"
+#include "render/kernels/tile_visibility.h"
 
 namespace qorin::QORIN_LEVEL {
 
 namespace {
-
-// What the corners of a box have from its high end: x, y and z in the lowest bits.
-constexpr I8 HasHighX{0, -1, 0, -1, 0, -1, 0, -1}, HasHighY{0, 0, -1, -1, 0, 0, -1, -1},
-    HasHighZ{0, 0, 0, 0, -1, -1, -1, -1};
 
 struct Extent {
     F8 left = all(1e30f), bottom = left, right = all(-1e30f), top = right;
@@ -34,12 +30,10 @@ void addCuts(Extent& extent, F8 x, F8 y, F8 z, F8 otherX, F8 otherY, F8 otherZ, 
 bool findRectangle(const FrameView& view, const PlacedShape& shape, const Box3& box,
                    PixelRectangle& rectangle)
 {
-    const F8 boxX = HasHighX ? all(box.max.x) : all(box.min.x),
-             boxY = HasHighY ? all(box.max.y) : all(box.min.y),
-             boxZ = HasHighZ ? all(box.max.z) : all(box.min.z);
+    const Vector<F8> corners = findBoxCorners(box);
     const auto place = [&](int part) {
-        return boxX * shape.axes[0][part] +
-               (boxY * shape.axes[1][part] + (boxZ * shape.axes[2][part] + shape.origin[part]));
+        return corners.x * shape.axes[0][part] +
+               (corners.y * shape.axes[1][part] + (corners.z * shape.axes[2][part] + shape.origin[part]));
     };
     const F8 x = place(0), y = place(1), z = place(2);
     Extent extent;
@@ -88,26 +82,26 @@ bool findRectangle(const FrameView& view, const PlacedShape& shape, const Box3& 
 }
 
 // The normals lie in a cone, and the points in a ball around the middle of the box.
-bool looksAway(const PlacedShape& shape, const MeshCluster& cluster)
+bool looksAway(const MeshCluster& cluster, const Vector<float>& eye, bool isDirection)
 {
     const float spread = cluster.spread;
     if (spread >= 1)
         return false;
-    const Box3& box = cluster.box;
-    float x = shape.eye[0], y = shape.eye[1], z = shape.eye[2], radius = 0;
-    if (!shape.isSeenInParallel) {
-        x -= (box.min.x + box.max.x) / 2;
-        y -= (box.min.y + box.max.y) / 2;
-        z -= (box.min.z + box.max.z) / 2;
-        const float width = box.max.x - box.min.x, depth = box.max.y - box.min.y,
-                    height = box.max.z - box.min.z;
-        radius = __builtin_sqrtf(width * width + depth * depth + height * height) / 2;
+    Vector<float> way = eye;
+    float radius = 0;
+    if (!isDirection) {
+        const Vector<float> low = vectorOf(cluster.box.min), high = vectorOf(cluster.box.max),
+                            size = high - low;
+        way = way - (low + high) * 0.5f;
+        radius = sqrt(dot(size, size)) / 2;
     }
-    const Vect3& axis = cluster.axis;
-    const float along = x * axis.x + y * axis.y + z * axis.z;
-    const float across = x * x + y * y + z * z - along * along;
-    return along * __builtin_sqrtf(1 - spread * spread) + __builtin_sqrtf(across > 0 ? across : 0) * spread <
-           -radius;
+    const float along = dot(way, vectorOf(cluster.axis)), across = dot(way, way) - along * along;
+    return along * sqrt(1 - spread * spread) + sqrt(max(across, 0.0f)) * spread < -radius;
+}
+
+bool looksAway(const PlacedShape& shape, const MeshCluster& cluster)
+{
+    return looksAway(cluster, vectorOf(shape.eye), shape.isSeenInParallel);
 }
 
 } // namespace qorin::QORIN_LEVEL

@@ -16,7 +16,11 @@ QORIN_INLINE F8 readHighlight(const HighlightTable& table, F8 cosine)
 
 // Without this a wide highlight would reach round to where the light does not. `facing` is the cosine between
 // the light and the surface.
-QORIN_INLINE F8 fadeBehind(F8 facing) { return min(1.2f * facing, all(0)); }
+template <class T>
+QORIN_INLINE T fadeBehind(T facing)
+{
+    return min(1.2f * facing, T{});
+}
 
 // Light from a direction (of length 1) on eight samples: how strong their highlight is. Only for looks that
 // have highlights.
@@ -37,6 +41,20 @@ QORIN_INLINE F8 highlightAt(const SampleBlock& block, int first, const Vector<F8
     }
     return readHighlight(look.highlights, cosine);
 }
+
+// What a surface shows in one channel wherever the lights are: so many times its own colour, and something
+// of its own.
+struct EvenLight {
+    float ofSurface, own;
+
+    EvenLight(const DrawnLook& look, float ambient, int channel)
+    {
+        const bool hasOwnColour = look.hasAmbientColour && look.texture.picture.levelCount == 0;
+        const float light = ambient * look.ambient;
+        ofSurface = look.emissive + (hasOwnColour ? 0 : light);
+        own = hasOwnColour ? light * look.ambientColour[channel] : 0;
+    }
+};
 
 // How a surface answers to light: with its own colour, and in its highlights with white or a colour of
 // theirs.

@@ -154,6 +154,13 @@ QORIN_INLINE I8 loadShorts(const std::uint16_t* from)
 
 #endif
 
+// And back: the lanes that have a bit.
+QORIN_INLINE I8 lanesOf(unsigned set)
+{
+    constexpr I8 Bits{1, 2, 4, 8, 16, 32, 64, 128};
+    return (allInts(static_cast<std::int32_t>(set)) & Bits) != 0;
+}
+
 // An address that is worked out by itself. In vectors, where compilers like to put several, it takes longer
 // to get them out again than to find them.
 template <class T>
@@ -256,6 +263,13 @@ QORIN_INLINE void toRecords(const Columns& columns, float* records, int stride)
 
 #endif
 
+// Of records that follow one another.
+QORIN_INLINE Columns toColumns(const float* records)
+{
+    return toColumns({records, records + 4, records + 8, records + 12, records + 16, records + 20,
+                      records + 24, records + 28});
+}
+
 QORIN_INLINE F8 abs(F8 values)
 {
     I8 asInts;
@@ -278,6 +292,7 @@ QORIN_INLINE F8 clamp(F8 values, float low, float high) { return min(max(values,
 QORIN_INLINE float min(float a, float b) { return a < b ? a : b; }
 QORIN_INLINE float max(float a, float b) { return a > b ? a : b; }
 QORIN_INLINE float sqrt(float value) { return __builtin_sqrtf(value); }
+QORIN_INLINE float abs(float value) { return __builtin_fabsf(value); }
 
 // Of all lanes.
 QORIN_INLINE float smallest(F8 v)

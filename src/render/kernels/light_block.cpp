@@ -25,29 +25,22 @@ void lightFlat(const WorkLights& lights, SampleBlock& block)
     for (int i = 0; i < block.laneCount; i += 8) {
         const Vector<F8> normal = load(block.normalX + i, block.normalY + i, block.normalZ + i);
         F8 light = all(lights.ambient);
-        for (int number = 0; number < lights.count; ++number) {
-            const float(&vector)[3] = lights.vectors[number];
-            light += max(dot(normal, Vector<float>{vector[0], vector[1], vector[2]}), all(0));
-        }
+        for (int number = 0; number < lights.count; ++number)
+            light += max(dot(normal, vectorOf(lights.vectors[number])), all(0));
         for (int channel = 0; channel < 3; ++channel)
             store(channels.items[channel].light + i,
                   light * (block.shape->look->flatColour[channel] * share));
     }
 }
 
-// What a surface shows wherever the lights are.
 void lightEvenly(const float (&ambient)[3], SampleBlock& block)
 {
     const Channels channels(block);
-    const DrawnLook& look = *block.shape->look;
-    const bool hasOwnColour = look.hasAmbientColour && look.texture.picture.levelCount == 0;
     for (int channel = 0; channel < 3; ++channel) {
-        const float light = ambient[channel] * look.ambient,
-                    ofSurface = look.emissive + (hasOwnColour ? 0 : light),
-                    own = hasOwnColour ? light * look.ambientColour[channel] : 0;
+        const EvenLight light(*block.shape->look, ambient[channel], channel);
         const auto [surface, result] = channels.items[channel];
         for (int i = 0; i < block.laneCount; i += 8)
-            store(result + i, load(surface + i) * ofSurface + own);
+            store(result + i, load(surface + i) * light.ofSurface + light.own);
     }
 }
 

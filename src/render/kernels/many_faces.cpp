@@ -85,9 +85,7 @@ void ManyFaces::choose(const PlacedShape& shape)
     hasPicture_ = showsPicture(frame_, shape);
     if (!isSmooth_ && !hasPicture_)
         return;
-    const auto axis = [&](int i) {
-        return Vector<float>{shape.axes[i][0], shape.axes[i][1], shape.axes[i][2]};
-    };
+    const auto axis = [&](int i) { return vectorOf(shape.axes[i]); };
     const float focalLength = frame_.view.focalLength;
     for (int i = 0; i < 3; ++i) {
         const Vector<float> across = cross(axis((i + 1) % 3), axis((i + 2) % 3));
@@ -106,8 +104,8 @@ inline __attribute__((always_inline)) I8 ManyFaces::findLevels(const Lanes& lane
     const Columns u = readColumns(forms, lanes.runs, 0), v = readColumns(forms, lanes.runs, 4);
     const FrameView& view = frame_.view;
     const float across = 1 / view.focalLength;
-    const Vector<F8> middle = turned(Vector<F8>{u.w, v.w, lanes.form.x}, shape_->axes) +
-                              Vector<float>{shape_->origin[0], shape_->origin[1], shape_->origin[2]};
+    const Vector<F8> middle =
+        turned(Vector<F8>{u.w, v.w, lanes.form.x}, shape_->axes) + vectorOf(shape_->origin);
     Vector<F8> point{middle.x * across, middle.y * across, middle.z};
     if (!view.isParallel) {
         // A deep face shows smaller forms of the picture the farther away it is. Its middle is at least so

@@ -14,11 +14,10 @@ struct FoundLevels {
 
 FoundLevels findLevels(const DrawnPicture& picture, F8 scales)
 {
+    const I8 numbers = chooseLevels(picture, scales);
     FoundLevels lanes;
     for (int lane = 0; lane < 8; ++lane) {
-        const bool isSame = lane > 0 && scales[lane] == scales[lane - 1];
-        const DrawnPicture::Level* const level =
-            isSame ? lanes.levels[lane - 1] : picture.levels + chooseLevel(picture, scales[lane]);
+        const DrawnPicture::Level* const level = picture.levels + numbers[lane];
         lanes.levels[lane] = level;
         lanes.width[lane] = static_cast<float>(level->width);
         lanes.height[lane] = static_cast<float>(level->height);

@@ -21,7 +21,7 @@ PicturePlace projectPoints(const ProjectionParmizer& projection, const Vector<F8
 // From the camera's space to that of the texture.
 QORIN_INLINE Vector<F8> toTextureSpace(const TextureSpace& space, const Vector<F8>& point)
 {
-    return turned(point, space.fromCamera) + Vector<float>{space.origin[0], space.origin[1], space.origin[2]};
+    return turned(point, space.fromCamera) + vectorOf(space.origin);
 }
 
 // Where a sample gets its pattern from, in the texture's space: a little below the surface. A face often lies
@@ -46,7 +46,7 @@ struct PictureUse {
     bool showsAngles = false;
 };
 
-// `scales` says how large the full picture's texels are seen: see chooseLevel.
+// `scales` says how large the full picture's texels are seen: see chooseLevels.
 Texels readPicture(const DrawnPicture& picture, const PictureUse& use, F8 scales, const PicturePlace& place);
 
 } // namespace qorin::QORIN_LEVEL

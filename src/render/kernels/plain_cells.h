@@ -189,8 +189,7 @@ private:
             }
             if (!(_mm_movemask_ps(areEven) & 8))
                 return false;
-            const Columns light =
-                toColumns({means[0], means[1], means[2], means[3], means[4], means[5], means[6], means[7]});
+            const Columns light = toColumns(means[0]);
             pixels[y] = toPixels(frame_, {light.x, light.y, light.z});
         }
         if (frame_.refinement.isOn) {
@@ -471,21 +470,16 @@ private:
     // middle of its samples there, and one of each pixel at a time.
     void colourSamples(const Seen& seen, int row, int firstGroup) const
     {
-        const auto columnsOf = [](const auto* samples) {
-            const auto* const from = reinterpret_cast<const float*>(samples);
-            return toColumns(
-                {from, from + 4, from + 8, from + 12, from + 16, from + 20, from + 24, from + 28});
-        };
-        const Columns columns = columnsOf(memory_.faces + 8 * firstGroup);
+        const Columns columns = toColumns(reinterpret_cast<const float*>(memory_.faces + 8 * firstGroup));
         const I8 numbers[4]{(I8)columns.x, (I8)columns.y, (I8)columns.z, (I8)columns.w};
         I8 left[4];
         for (int i = 0; i < 4; ++i)
             left[i] = lanesOfShape(numbers[i], seen.run);
         Columns colours[3];
         for (int i = 0; i < 3; ++i)
-            colours[i] = columnsOf(memory_.colours[i].items + 8 * firstGroup);
-        const Columns x = columnsOf(samples_.x[row * GroupsAcross]),
-                      y = columnsOf(samples_.y[row * GroupsAcross]);
+            colours[i] = toColumns(memory_.colours[i].items + 8 * firstGroup);
+        const Columns x = toColumns(samples_.x[row * GroupsAcross]),
+                      y = toColumns(samples_.y[row * GroupsAcross]);
         const F8 places[4][2]{{x.x, y.x}, {x.y, y.y}, {x.z, y.z}, {x.w, y.w}};
         while (bits(left[0] | left[1] | left[2] | left[3])) {
             I8 next{};

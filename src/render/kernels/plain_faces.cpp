@@ -20,10 +20,9 @@ bool mayShine(const FrameData& frame, const TilePlace& tile, const HighlightTabl
     const float distance = __builtin_sqrtf(dot(middle, middle));
     const float sine = TileRadius / distance, cosine = __builtin_sqrtf(sine < 1 ? 1 - sine * sine : 0);
     for (int i = 0; i < frame.workLights.count; ++i) {
-        const float(&from)[3] = frame.workLights.directions[i];
-        const Vector<float> light{from[0], from[1], from[2]};
+        const Vector<float> light = vectorOf(frame.workLights.directions[i]);
         const float facing = dot(normal, light);
-        const float least = table.start - (facing < 0 ? 1.2f * facing : 0);
+        const float least = table.start - fadeBehind(facing);
         if (least >= 1)
             continue;
         // The eye turns twice as far from the mirrored light as the middle of both does from the normal.
@@ -45,8 +44,7 @@ struct CornerPlanes {
     {
         const auto edge = [&](int i) {
             const float x = run.edgeX[i], y = run.edgeY[i];
-            return Vector<float>{x, y,
-                                 run.edgeC[i] - (__builtin_fabsf(x) + __builtin_fabsf(y)) * EdgeOverlap};
+            return Vector<float>{x, y, run.edgeC[i] - (abs(x) + abs(y)) * EdgeOverlap};
         };
         // Each corner counts by the distance from the opposite edge. That of the second corner is no edge of
         // a quadrilateral, but follows from two.
@@ -127,8 +125,8 @@ bool layPicture(const FrameData& frame, const FaceRun& run, PlainFace& face)
     face.isDeep = isDeep(frame.view, corners);
     if (face.isDeep || !isEven(corners, u, v))
         return false;
-    const int level = chooseLevel(texture.picture, findTextureScale(frame, run, corners, texture));
-    face.picture = texture.picture.levels[level];
+    const F8 scale = all(findTextureScale(frame, run, corners, texture));
+    face.picture = texture.picture.levels[chooseLevels(texture.picture, scale)[0]];
     const CornerPlanes planes(frame.view, run, corners.isTriangle);
     planes.find(u, face.u);
     planes.find(v, face.v);
@@ -162,15 +160,14 @@ PlainSurface::PlainSurface(const FrameData& frame, const PlacedShape& shape)
         }
         return;
     }
-    const bool hasOwnAmbient = look.hasAmbientColour && look.texture.picture.levelCount == 0;
     const Gloss gloss(look, frame.options.specularLighting);
-    evenLight = look.emissive + (hasOwnAmbient ? 0 : ambient * look.ambient);
+    evenLight = EvenLight(look, ambient, 0).ofSurface;
     diffuse = gloss.diffuse;
     shineOfSurface = gloss.ofSurface;
     highlights = gloss.hasHighlights ? &look.highlights : nullptr;
     for (int channel = 0; channel < 3; ++channel) {
         colour[channel] = look.diffuseColour[channel];
-        own[channel] = hasOwnAmbient ? ambient * look.ambient * look.ambientColour[channel] : 0;
+        own[channel] = EvenLight(look, ambient, channel).own;
         shine[channel] = gloss.colour[channel];
     }
 }
@@ -192,8 +189,7 @@ PlainFace describeFace(const FrameData& frame, const TilePlace& tile, const Face
     face.normal[2] = normal.z;
     float light = surface.evenLight;
     for (int i = 0; i < frame.workLights.count; ++i) {
-        const float(&from)[3] = frame.workLights.directions[i];
-        const float facing = dot(normal, Vector<float>{from[0], from[1], from[2]});
+        const float facing = dot(normal, vectorOf(frame.workLights.directions[i]));
         light += facing > 0 ? facing * frame.workLights.strengths[i] * surface.diffuse : 0;
     }
     face.mayShine = surface.highlights && mayShine(frame, tile, *surface.highlights, normal);

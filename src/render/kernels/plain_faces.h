@@ -14,11 +14,6 @@ QORIN_INLINE bool showsPicture(const FrameData& frame, const PlacedShape& shape)
            frame.options.shading != Shading::Flat;
 }
 
-QORIN_INLINE bool isSmooth(const FrameData& frame, const PlacedShape& shape)
-{
-    return shape.mesh->normals && frame.options.smoothShading;
-}
-
 // How the surface of a shape answers to light that comes evenly, straight, and as a highlight.
 struct PlainSurface {
     PlainSurface() = default;

@@ -53,8 +53,7 @@ private:
     // What the light brings to eight samples when nothing stands in its way, as colours.
     Vector<F8> lightOn(const RealLight& light, int i) const
     {
-        const Vector<F8> way = Vector<float>{light.position[0], light.position[1], light.position[2]} -
-                               load(block_.x + i, block_.y + i, block_.z + i);
+        const Vector<F8> way = vectorOf(light.position) - load(block_.x + i, block_.y + i, block_.z + i);
         const F8 distance = sqrt(max(dot(way, way), all(1e-30f)));
         const Vector<F8> direction = way * (1.0f / distance);
         const F8 left = min((light.range - distance) * light.inverseFade, all(1));
@@ -74,7 +73,7 @@ private:
 
     F8 coneShare(const RealLight& light, const Vector<F8>& direction) const
     {
-        const F8 cosine = dot(direction, Vector<float>{light.axis[0], light.axis[1], light.axis[2]});
+        const F8 cosine = dot(direction, vectorOf(light.axis));
         if (!light.hasFalloff)
             return cosine > 0.0f ? all(1) : all(0);
         constexpr float Last = RealLights::AngleCount - 1;

@@ -20,8 +20,7 @@ template <int Groups>
 class CellRefiner {
 public:
     CellRefiner(const FrameData& frame, TileMemory& memory)
-        : frame_(frame),
-          refinement_(frame.refinement),
+        : refinement_(frame.refinement),
           memory_(memory),
           smoother_(frame, memory)
     {
@@ -138,8 +137,7 @@ private:
     // Of eight pixels in a row, each with its right neighbour.
     static Range8 findRange(const float* colours)
     {
-        const Columns four = toColumns({colours, colours + 4, colours + 8, colours + 12, colours + 16,
-                                        colours + 20, colours + 24, colours + 28});
+        const Columns four = toColumns(colours);
         const Range8 own{min(min(four.x, four.y), min(four.z, four.w)),
                          max(max(four.x, four.y), max(four.z, four.w))};
         const auto right = [](F8 v) { return __builtin_shufflevector(v, v, 1, 2, 3, 4, 5, 6, 7, 7); };
@@ -163,7 +161,6 @@ private:
         }
     }
 
-    const FrameData& frame_;
     const Refinement& refinement_;
     TileMemory& memory_;
     TilePixels pixels_;

@@ -23,12 +23,6 @@ struct ShadowFace {
 
 QORIN_INLINE F8 reach(const Vector<F8>& v) { return abs(v.x) + abs(v.y) + abs(v.z); }
 
-QORIN_INLINE I8 lanesOf(unsigned samples)
-{
-    constexpr I8 Bits{1, 2, 4, 8, 16, 32, 64, 128};
-    return (allInts(static_cast<std::int32_t>(samples)) & Bits) != 0;
-}
-
 class ShadowRays {
 public:
     static constexpr int GroupCount = SampleBlock::Most / 8;

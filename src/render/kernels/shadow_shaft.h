@@ -6,8 +6,6 @@
 
 namespace qorin::QORIN_LEVEL {
 
-QORIN_INLINE float sizeOf(float value) { return value < 0 ? -value : value; }
-
 // Eight boxes along the axes.
 struct Boxes {
     F8 low[3], high[3];
@@ -62,7 +60,7 @@ private:
                 for (int other = 0; other < 4; ++other)
                     isOutermost &= other == corner || cornersU[other] * u + cornersV[other] * v >= 0;
                 if (isOutermost && sideCount_ < MostSides)
-                    sides_[sideCount_++] = {axisU, axisV, u, v, -slack_ * (sizeOf(u) + sizeOf(v))};
+                    sides_[sideCount_++] = {axisU, axisV, u, v, -slack_ * (abs(u) + abs(v))};
             }
         }
     }

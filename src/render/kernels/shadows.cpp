@@ -3,6 +3,7 @@
 #include "render/kernels/real_light.h"
 #include "render/kernels/shadow_rays.h"
 #include "render/kernels/shadow_shaft.h"
+#include "render/kernels/tile_visibility.h"
 
 namespace qorin::QORIN_LEVEL {
 
@@ -15,7 +16,7 @@ public:
         : frame_(frame),
           own_(*block.shape),
           light_(light),
-          lightPlace_{light.position[0], light.position[1], light.position[2]},
+          lightPlace_(vectorOf(light.position)),
           groupCount_(block.laneCount / 8),
           rays_(lightPlace_, block, asked),
           visibility_(visibility)
@@ -68,18 +69,18 @@ private:
         for (int axis = 0; axis < 3; ++axis) {
             origin_[axis] = shape.origin[axis] - light_.position[axis];
             const float across = axis < 2 ? frame_.view.focalLength : 1;
-            isOwn_ &= sizeOf(shape.origin[axis] - own_.origin[axis] / across) <= rays_.slack();
+            isOwn_ &= abs(shape.origin[axis] - own_.origin[axis] / across) <= rays_.slack();
         }
         if (isOwn_ && shape.mesh->isConvex && !shape.isTwoSided)
             return true;
-        isOwnCurve_ = isOwn_ && shape.mesh->normals && frame_.options.smoothShading;
+        isOwnCurve_ = isOwn_ && isSmooth(frame_, shape);
         const MeshCluster* const clusters = shape.mesh->clusters + shape.firstCluster;
         if (shape.clusterCount == 1) {
             enterCluster(shape, *clusters);
         } else {
             const Vector<float> light = findLightInMesh(shape);
             for (std::uint32_t i = 0; i < shape.clusterCount; ++i)
-                if ((shape.isTwoSided || !looksAway(clusters[i], light)) &&
+                if ((shape.isTwoSided || !looksAway(clusters[i], light, false)) &&
                     shaft.touched(boxOf(shape, clusters[i].box)))
                     enterCluster(shape, clusters[i]);
         }
@@ -88,30 +89,10 @@ private:
 
     Vector<float> findLightInMesh(const PlacedShape& shape) const
     {
-        const auto axis = [&](int i) {
-            return Vector<float>{shape.axes[i][0], shape.axes[i][1], shape.axes[i][2]};
-        };
+        const auto axis = [&](int i) { return vectorOf(shape.axes[i]); };
         const Vector<float> x = cross(axis(1), axis(2)), y = cross(axis(2), axis(0)),
-                            z = cross(axis(0), axis(1)),
-                            light =
-                                Vector<float>{origin_[0], origin_[1], origin_[2]} * (-1 / dot(x, axis(0)));
+                            z = cross(axis(0), axis(1)), light = vectorOf(origin_) * (-1 / dot(x, axis(0)));
         return {dot(light, x), dot(light, y), dot(light, z)};
-    }
-
-    // Whether the light sees none of the faces from their front.
-    static bool looksAway(const MeshCluster& cluster, const Vector<float>& light)
-    {
-        if (cluster.spread >= 1)
-            return false;
-        const Vector<float> low{cluster.box.min.x, cluster.box.min.y, cluster.box.min.z},
-            high{cluster.box.max.x, cluster.box.max.y, cluster.box.max.z},
-            size = high - low, way = light - (low + high) * 0.5f,
-            normal{cluster.axis.x, cluster.axis.y, cluster.axis.z};
-        // From the middle of the box and for the normal that turns the farthest towards the light. Anywhere
-        // else in the box it can be more by half a diagonal.
-        const float most = dot(way, normal) * __builtin_sqrtf(1 - cluster.spread * cluster.spread) +
-                           __builtin_sqrtf(dot(way, way)) * cluster.spread;
-        return most + __builtin_sqrtf(dot(size, size)) / 2 < 0;
     }
 
     // The same box eight times.

@@ -81,7 +81,6 @@ private:
     static CellPlanes takeEdges(const FaceRun& run, float left, float bottom)
     {
         constexpr float HalfCell = CellSize / 2, Outside = HalfCell + 0.01f;
-        const auto size = [](float value) { return value < 0 ? -value : value; };
         CellPlanes planes;
         planes.keyX = run.keyX;
         planes.keyY = run.keyY;
@@ -89,7 +88,7 @@ private:
         planes.edgeCount = 0;
         for (int i = 0; i < 4; ++i) {
             const float x = run.edgeX[i], y = run.edgeY[i], c = run.edgeC[i];
-            if (x * (left + HalfCell) + (y * (bottom + HalfCell) + c) >= (size(x) + size(y)) * Outside)
+            if (x * (left + HalfCell) + (y * (bottom + HalfCell) + c) >= (abs(x) + abs(y)) * Outside)
                 continue;
             planes.edgeX[planes.edgeCount] = x;
             planes.edgeY[planes.edgeCount] = y;

@@ -173,12 +173,6 @@ private:
         array.count += CellSamples;
     }
 
-    static I8 lanesOf(unsigned samples)
-    {
-        constexpr I8 Bits{1, 2, 4, 8, 16, 32, 64, 128};
-        return (allInts(static_cast<std::int32_t>(samples)) & Bits) != 0;
-    }
-
     // By face, so that each is looked at once. The faces of a shape follow one another.
     void sortEntries()
     {

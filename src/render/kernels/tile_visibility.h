@@ -2,11 +2,13 @@
 // most are turned away by a look at the cells that they touch, before any of their faces exist.
 #pragma once
 
-#include "render/kernels/lanes.h"
+#include "render/kernels/vectors.h"
 #include "render/tile_memory.h"
 
 namespace qorin::QORIN_LEVEL {
 
+// Whether none of the faces is seen from its front. The eye, or the direction to it, lies in the mesh.
+bool looksAway(const MeshCluster& cluster, const Vector<float>& eye, bool isDirection);
 bool looksAway(const PlacedShape& shape, const MeshCluster& cluster);
 
 // The pixels of a tile that something touches, from its lower left corner, both ends included.
@@ -109,11 +111,11 @@ public:
 private:
     static constexpr float LeftOut = 3e38f; // a key nearer than any
 
-    float toleranceOf(float key) const
+    template <class T>
+    T toleranceOf(T key) const
     {
-        return (key < 0 ? -key : key) * view_.keyTolerance + view_.keySlack;
+        return abs(key) * view_.keyTolerance + view_.keySlack;
     }
-    F8 toleranceOf(F8 key) const { return abs(key) * view_.keyTolerance + view_.keySlack; }
 
     static I8 columns(int first, int last)
     {
@@ -178,13 +180,8 @@ private:
             return false;
         if (shape.reachesNear)
             return true;
-        constexpr I8 HasHighX{0, -1, 0, -1, 0, -1, 0, -1}, HasHighY{0, 0, -1, -1, 0, 0, -1, -1},
-            HasHighZ{0, 0, 0, 0, -1, -1, -1, -1};
-        const Box3& box = cluster.box;
-        const Columns corners =
-            place(HasHighX ? all(box.max.x) : all(box.min.x), HasHighY ? all(box.max.y) : all(box.min.y),
-                  HasHighZ ? all(box.max.z) : all(box.min.z));
-        const Columns seen = project(corners);
+        const Vector<F8> corners = findBoxCorners(cluster.box);
+        const Columns seen = project(place(corners.x, corners.y, corners.z));
         const Reach x = findReach(all(smallest(seen.x)), all(largest(seen.x))),
                     y = findReach(all(smallest(seen.y)), all(largest(seen.y)));
         const TileRect rect{x.first[0], y.first[0], x.last[0], y.last[0]};
@@ -406,9 +403,8 @@ private:
     {
         constexpr float HalfCell = CellSize / 2, Outside = HalfCell + 0.01f, HalfTile = TileSize / 2;
         const F8 middleX = LaneNumbers * float{CellSize} + (HalfCell - HalfTile);
-        const auto size = [](float value) { return value < 0 ? -value : value; };
         const I8 touched = columns(rect.left / CellSize, rect.right / CellSize);
-        const float keyReach = (size(run.keyX) + size(run.keyY)) * Outside;
+        const float keyReach = (abs(run.keyX) + abs(run.keyY)) * Outside;
 
         bool isSeen = false;
         for (int row = rect.bottom / CellSize; row <= rect.top / CellSize; ++row) {
@@ -417,7 +413,7 @@ private:
             unsigned crossed[4];
             for (int i = 0; i < 4; ++i) {
                 const F8 edge = run.edgeX[i] * middleX + (run.edgeY[i] * middleY + run.edgeC[i]);
-                const float reach = (size(run.edgeX[i]) + size(run.edgeY[i])) * Outside;
+                const float reach = (abs(run.edgeX[i]) + abs(run.edgeY[i])) * Outside;
                 cells &= edge >= -reach;
                 crossed[i] = ~bits(edge >= reach);
             }

@@ -2,6 +2,7 @@
 // follows.
 #pragma once
 
+#include "core/box3.h"
 #include "render/kernels/lanes.h"
 
 namespace qorin::QORIN_LEVEL {
@@ -51,6 +52,17 @@ QORIN_INLINE Vector<T> turned(const Vector<T>& v, const float (&axes)[3][3])
     return {v.x * axes[0][0] + v.y * axes[1][0] + v.z * axes[2][0],
             v.x * axes[0][1] + v.y * axes[1][1] + v.z * axes[2][1],
             v.x * axes[0][2] + v.y * axes[1][2] + v.z * axes[2][2]};
+}
+
+QORIN_INLINE Vector<float> vectorOf(const float (&v)[3]) { return {v[0], v[1], v[2]}; }
+QORIN_INLINE Vector<float> vectorOf(const Vect3& v) { return {v.x, v.y, v.z}; }
+
+// The number of a corner has a bit for each of x, y and z that is at the high end.
+QORIN_INLINE Vector<F8> findBoxCorners(const Box3& box)
+{
+    return {lanesOf(0b10101010) ? all(box.max.x) : all(box.min.x),
+            lanesOf(0b11001100) ? all(box.max.y) : all(box.min.y),
+            lanesOf(0b11110000) ? all(box.max.z) : all(box.min.z)};
 }
 
 QORIN_INLINE Vector<F8> load(const float* x, const float* y, const float* z)

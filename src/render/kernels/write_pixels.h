@@ -44,8 +44,7 @@ public:
                     memory_.colours[channel].items + first + y * CellSize * PixelSamples;
                 if constexpr (PixelSamples == 1)
                     return load(samples);
-                const Columns four = toColumns({samples, samples + 4, samples + 8, samples + 12, samples + 16,
-                                                samples + 20, samples + 24, samples + 28});
+                const Columns four = toColumns(samples);
                 return (min(four.x, all(1)) + min(four.y, all(1)) + min(four.z, all(1)) +
                         min(four.w, all(1))) *
                        0.25f;
