@@ -62,15 +62,6 @@ Str showDefaultView(Call& call, Camera* camera)
     return "1";
 }
 
-template <class Take>
-auto deprecatedSetter(const char* usage, Take take)
-{
-    return deprecated(elementFunction(usage, "", [take](Call& call, Camera& camera) {
-        take(call, camera);
-        return Str();
-    }));
-}
-
 void setPosition(Call& call, Camera& camera)
 {
     if (const std::optional<Vect3> position = as::vector3.parse(call))
