@@ -15,19 +15,14 @@ namespace {
 
 using Background = QorBackgroundSettings;
 
-Str showColor(Call& call, Background& background)
+void showColor(Call& call, Background& background)
 {
     const Vect3 color = textToVect3(restOfStatement(call));
     background.showColor(color);
     call.player.getView().getSettings().background = color;
-    return {};
 }
 
-Str showPicture(Call& call, Background& background)
-{
-    background.showPicture(restOfStatement(call));
-    return {};
-}
+void showPicture(Call& call, Background& background) { background.showPicture(restOfStatement(call)); }
 
 } // namespace
 
@@ -41,8 +36,8 @@ const CommandClass& backgroundCommands()
     static const CommandClass commands = ClassCommands<Background>(
         "Background", [](Call& call) { return &call.universe().background; },
         {
-            deprecated(elementFunction("SetColor red,green,blue", "", showColor)),
-            deprecated(elementFunction("SetPicture file", "", showPicture)),
+            deprecatedSetter("SetColor red,green,blue", showColor),
+            deprecatedSetter("SetPicture file", showPicture),
             property("BackPlane", as::boolean, &Background::hasBackPlane, &Background::setBackPlane,
                      "Puts the background on a plane that hides what is behind it and catches shadows."),
             property("BackPlaneDepth", as::real, &Background::getBackPlaneDepth,

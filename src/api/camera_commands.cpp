@@ -22,9 +22,9 @@ auto moving(Change change)
 }
 
 // The angle is the same for windows of every size.
-constexpr float ImageSize = 500;
-float getFieldOfView(const Camera& camera) { return camera.fieldOfView(ImageSize); }
-void setFieldOfView(Camera& camera, float angle) { camera.setFieldOfView(ImageSize, angle); }
+using camera_limits::ImageWidth;
+float getFieldOfView(const Camera& camera) { return camera.fieldOfView(ImageWidth); }
+void setFieldOfView(Camera& camera, float angle) { camera.setFieldOfView(ImageWidth, angle); }
 
 bool isStereo(const Camera& camera) { return camera.getStereoMode() == Camera::BothEyes; }
 void setStereo(Camera& camera, bool on) { camera.setStereoMode(on ? Camera::BothEyes : Camera::CentreEye); }
@@ -60,15 +60,6 @@ Str showDefaultView(Call& call, Camera* camera)
 {
     moveCamera(*camera, [&] { call.player.getView().initViewPoint(); });
     return "1";
-}
-
-template <class Take>
-auto deprecatedSetter(const char* usage, Take take)
-{
-    return deprecated(elementFunction(usage, "", [take](Call& call, Camera& camera) {
-        take(call, camera);
-        return Str();
-    }));
 }
 
 void setPosition(Call& call, Camera& camera)

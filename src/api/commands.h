@@ -159,6 +159,16 @@ Entry deprecated(Entry old)
     return old;
 }
 
+// A setter that properties have replaced. It takes the call and the element, and the result is always empty.
+template <class Take>
+auto deprecatedSetter(const char* usage, Take take)
+{
+    return deprecated(elementFunction(usage, "", [take](Call& call, auto& element) {
+        take(call, element);
+        return Str();
+    }));
+}
+
 // An entry that deletes its element. It never takes the current one in place of one that it does not find.
 template <class Entry>
 Entry deleting(Entry deletion)

@@ -119,19 +119,16 @@ Str setPlanoEnabled(Call& call)
 // A switch of the view that takes "0" and "1", and ignores all else.
 auto deprecatedSwitch(const char* usage, void (IQorinView::*change)(bool))
 {
-    const auto set = [change](Call& call) {
+    return deprecatedSetter(usage, [change](Call& call, IQorinApplication& player) {
         const std::string_view on = restOfStatement(call);
         if (on == "0" || on == "1")
-            (call.player.getView().*change)(on == "1");
-        return Str();
-    };
-    return deprecated(function(usage, set));
+            (player.getView().*change)(on == "1");
+    });
 }
 
-Str setRefreshPeriodByNumber(Call& call)
+void setRefreshPeriodByNumber(Call& call, IQorinApplication& player)
 {
-    setRefreshPeriod(call.player, textToInt(restOfStatement(call)));
-    return {};
+    setRefreshPeriod(player, textToInt(restOfStatement(call)));
 }
 
 } // namespace
@@ -177,7 +174,7 @@ const CommandClass& playerCommands()
             function("SetUndoEnabled 0 or 1", setUndoEnabled),
             function("SetPlanoEnabled 0 or 1", setPlanoEnabled),
             deprecatedSwitch("SetFullScreen 0 or 1", &IQorinView::setFullScreen),
-            deprecated(function("SetRefreshPeriod milliseconds", setRefreshPeriodByNumber)),
+            deprecatedSetter("SetRefreshPeriod milliseconds", setRefreshPeriodByNumber),
             deprecatedSwitch("SetUsePanoramas 0 or 1", &IQorinView::setUsePanoramas),
         });
     return commands;

@@ -57,18 +57,14 @@ auto deprecatedChoice(const char* usage, const as::Choice<T>& choice, void (*set
             if (const Str word = choice->format(static_cast<T>(value));
                 word != "Unknown" && (text == word || text == intToText(value)))
                 set(view, static_cast<T>(value));
-        return Str();
     };
-    return deprecated(elementFunction(usage, "", take));
+    return deprecatedSetter(usage, take);
 }
 
 auto deprecatedReal(const char* usage, void (*set)(IQorinView&, float))
 {
-    const auto take = [set](Call& call, IQorinView& view) {
-        set(view, textToFloat(restOfStatement(call)));
-        return Str();
-    };
-    return deprecated(elementFunction(usage, "", take));
+    return deprecatedSetter(
+        usage, [set](Call& call, IQorinView& view) { set(view, textToFloat(restOfStatement(call))); });
 }
 
 } // namespace

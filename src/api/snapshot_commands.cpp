@@ -46,17 +46,15 @@ void setQuality(IQorinApplication& player, int quality)
     player.getSettings().snapshotQuality = std::clamp(quality, 0, MaxQuality);
 }
 
-Str setDimensionsWithoutAnswer(Call& call)
+void setDimensionsWithoutAnswer(Call& call, IQorinApplication& player)
 {
     if (const std::optional<PictureSize> size = parseSize(call))
-        setDimensions(call.player, *size);
-    return {};
+        setDimensions(player, *size);
 }
 
-Str setQualityByNumber(Call& call)
+void setQualityByNumber(Call& call, IQorinApplication& player)
 {
-    setQuality(call.player, textToInt(restOfStatement(call)));
-    return {};
+    setQuality(player, textToInt(restOfStatement(call)));
 }
 
 std::unique_ptr<Picture24> render(Call& call)
@@ -161,8 +159,8 @@ const CommandClass& snapshotCommands()
                                       "The picture as text: width/height/, and six hexadecimal digits for "
                                       "each pixel, the lowest row first. Empty when it would be larger than "
                                       "67 million pixels.")),
-            deprecated(function("SetDimensions width,height", setDimensionsWithoutAnswer)),
-            deprecated(function("SetQuality integer", setQualityByNumber)),
+            deprecatedSetter("SetDimensions width,height", setDimensionsWithoutAnswer),
+            deprecatedSetter("SetQuality integer", setQualityByNumber),
         });
     return commands;
 }

@@ -7,14 +7,8 @@
 
 namespace qorin {
 
-namespace {
-
-// The picture for which a focal length is told.
-constexpr float ImageWidth = 500;
-
-float imageFactor(float imageSize) { return std::max(imageSize, 0.1f) / ImageWidth; }
-
-} // namespace
+using camera_limits::imageFactor;
+using camera_limits::ImageWidth;
 
 bool VisuParamsAttributes::setPosition(const Vect3& position)
 {
@@ -65,6 +59,8 @@ float VisuParamsAttributes::nearDistance(float sceneSize) const
     const float nearest = sceneSize * 1e-5f;
     return frontClip_ ? std::max(clipDistance_, nearest) : nearest;
 }
+
+float VisuParamsAttributes::unitInScene() const { return viewWidth_ / ImageWidth; }
 
 Mat4 VisuParamsAttributes::viewTransform() const
 {

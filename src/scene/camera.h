@@ -56,6 +56,8 @@ public:
 
     // From the scene to the camera, where the view's width is 500.
     Mat4 viewTransform() const;
+    // How long a step there is in the scene.
+    float unitInScene() const;
 
     bool operator==(const VisuParamsAttributes&) const = default;
 

@@ -10,16 +10,20 @@ namespace qorin::camera_limits {
 
 inline constexpr Range Position{-1e13f, 1e13f};              // each coordinate
 inline constexpr Range Orientation{-17453.293f, 17453.293f}; // each angle: a million degrees in radians
-inline constexpr Range FocalLength{125, 2500};               // for a picture 500 pixels wide
+inline constexpr Range FocalLength{125, 2500};               // for a picture of ImageWidth
 inline constexpr Range Scale{1e-8f, 1e8f};
 inline constexpr Range ClipDistance{0, 1e13f};
 inline constexpr Range EyesSeparation{0, 0.2f};
 inline constexpr Range ViewWidth{1e-6f, 1e6f};
 
+// The picture for which a focal length is told, whatever the real one, and how much larger another one is.
+inline constexpr float ImageWidth = 500;
+constexpr float imageFactor(float imageSize) { return std::max(imageSize, 0.1f) / ImageWidth; }
+
 // The focal lengths in pixels for a picture of this width.
 constexpr Range focalLengthRange(float imageSize)
 {
-    const float scale = std::max(0.1f, imageSize) / 500;
+    const float scale = imageFactor(imageSize);
     return {FocalLength.low * scale, FocalLength.high * scale};
 }
 

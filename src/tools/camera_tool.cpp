@@ -101,7 +101,7 @@ std::unique_ptr<Activity> makeCameraTool(TravelUnit unit, CameraMove move, Camer
 void shiftPicture(VisuParamsAttributes& camera, Vect2 offset)
 {
     const Mat3 axes = getAxes(camera);
-    const Vect2 way = offset * (camera.getViewWidth() / 500) / camera.getScale();
+    const Vect2 way = offset * camera.unitInScene() / camera.getScale();
     camera.setPosition(camera.getPosition() + axes.x * way.x + axes.y * way.y);
 }
 

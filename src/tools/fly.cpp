@@ -1,11 +1,8 @@
 #include "tools/fly.h"
 
 #include "core/angles.h"
-#include "objects/qor_object.h"
 #include "tools/growth.h"
 #include "tools/steered_drag.h"
-#include "view/i_qorin_view.h"
-#include "view/visu_params_x.h"
 
 #include <cmath>
 
@@ -19,10 +16,10 @@ constexpr float DriftingSpeed = 0.002f;            // of the full one; what is i
 
 class FlyDrag final : public SteeredDrag {
 public:
-    FlyDrag(IQorinView& view, PixelPoint press) : SteeredDrag(view, press)
+    FlyDrag(IQorinView& view, PixelPoint press)
+        : SteeredDrag(view, press),
+          fullSpeed_(sizeOfScene(view) / 2 * 0.0005f)
     {
-        if (const QorObject* const object = view.getVisuParams().getObject())
-            fullSpeed_ = length(object->getBox().size()) / 2 * 0.0005f;
     }
 
 private:
@@ -40,7 +37,7 @@ private:
         camera.setPosition(camera.getPosition() + getAxes(camera).z * (speed * fullSpeed_ * elapsed));
     }
 
-    float fullSpeed_ = 0; // in a millisecond
+    const float fullSpeed_; // in a millisecond
     float sideways_ = 0, up_ = 0, throttle_ = 0;
 };
 

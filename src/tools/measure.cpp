@@ -18,11 +18,9 @@ public:
     {
         const PixelPoint to = toPane(view, pointer);
         const VisuParamsX& camera = view.getVisuParams();
-        const float steps =
-                        length(Vect2{static_cast<float>(to.x - from_.x), static_cast<float>(to.y - from_.y)}),
-                    step = view.getPlace().pixelRatio * camera.getViewWidth() / 500 / camera.getScale();
-        view.setFigures(
-            {{Figure::Line, from_, to, {}}, {Figure::Label, to, to, {}, formatLength(steps * step)}});
+        const float step = view.getPlace().pixelRatio * camera.unitInScene() / camera.getScale();
+        view.setFigures({{Figure::Line, from_, to, {}},
+                         {Figure::Label, to, to, {}, formatLength(distance(from_, to) * step)}});
     }
 
     void end(IQorinView& view, Ending) override { view.setFigures({}); }

@@ -44,7 +44,7 @@ public:
     std::unique_ptr<Drag> beginDrag(IQorinView& view, PixelPoint press) override
     {
         const VisuParamsX& camera = view.getVisuParams();
-        const float unit = camera.getViewWidth() / 500; // of the camera, in the scene
+        const float unit = camera.unitInScene();
         if (!camera.hasPerspective())
             return std::make_unique<PanDrag>(view, press, unit / camera.getScale());
         const float depth = findDepth(view, press);

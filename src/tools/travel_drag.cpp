@@ -19,10 +19,8 @@ float sizeOfStep(IQorinView& view, TravelUnit unit)
     switch (unit) {
     case TravelUnit::Pixels:
         return view.getPlace().pixelRatio;
-    case TravelUnit::SceneSize: {
-        const QorObject* const object = view.getVisuParams().getObject();
-        return object ? static_cast<float>(length(object->getBox().size()) * 0.0004) : 0;
-    }
+    case TravelUnit::SceneSize:
+        return static_cast<float>(sizeOfScene(view) * 0.0004);
     case TravelUnit::Radians:
         return 0.0075f;
     case TravelUnit::Exponents:
@@ -32,6 +30,12 @@ float sizeOfStep(IQorinView& view, TravelUnit unit)
 }
 
 } // namespace
+
+float sizeOfScene(IQorinView& view)
+{
+    const QorObject* const object = view.getVisuParams().getObject();
+    return object ? length(object->getBox().size()) : 0;
+}
 
 TravelDrag::TravelDrag(IQorinView& view, PixelPoint press, TravelUnit unit)
     : press_(toScreen(view, press)),

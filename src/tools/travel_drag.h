@@ -16,6 +16,9 @@ enum class TravelUnit {
     Exponents, // for what grows by a factor
 };
 
+// Across what the view shows, from corner to corner. 0 when it shows nothing.
+float sizeOfScene(IQorinView& view);
+
 class TravelDrag : public Drag {
 public:
     void begin(IQorinView& view) final;

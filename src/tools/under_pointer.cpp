@@ -24,6 +24,11 @@ PixelPoint toPane(const IQorinView& view, PixelPoint pointOnScreen)
     return {pointOnScreen.x - origin.x, pointOnScreen.y - origin.y};
 }
 
+float distance(PixelPoint a, PixelPoint b)
+{
+    return std::hypot(static_cast<float>(a.x - b.x), static_cast<float>(a.y - b.y));
+}
+
 // Not the middle of the pixel but half of one to the left, and one and a half above: hosts know the numbers.
 Vect2 toViewPoint(const IQorinView& view, PixelPoint point)
 {

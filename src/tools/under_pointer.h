@@ -13,6 +13,7 @@ class IQorinView;
 
 PixelPoint toScreen(const IQorinView& view, PixelPoint point);
 PixelPoint toPane(const IQorinView& view, PixelPoint pointOnScreen);
+float distance(PixelPoint a, PixelPoint b);
 
 // In pixels from the middle of the picture, to the right and up.
 Vect2 toViewPoint(const IQorinView& view, PixelPoint point);

@@ -33,12 +33,6 @@ std::optional<float> findDepth(const QorObject& scene, const Vect3& point)
     return pick ? std::optional(pick->point.z) : std::nullopt;
 }
 
-float sizeOfScene(IQorinView& view)
-{
-    const QorObject* const object = view.getVisuParams().getObject();
-    return object ? length(object->getBox().size()) : 0;
-}
-
 class WalkDrag final : public SteeredDrag {
 public:
     WalkDrag(IQorinView& view, PixelPoint press, bool followsGround)

@@ -8,7 +8,7 @@ namespace qorin {
 namespace {
 
 // Animations know the focal length as a part of the picture's width.
-constexpr float ImageWidth = 500;
+using camera_limits::ImageWidth;
 
 Vect3 focalValue(const VisuParamsAttributes& camera)
 {

@@ -9,7 +9,6 @@
 #include "view/scene_events.h"
 #include "view/visu_params_x.h"
 
-#include <cmath>
 #include <utility>
 
 namespace qorin {
@@ -19,11 +18,6 @@ namespace {
 // In steps of the pane: where a drag begins, and how far away a release still makes a click.
 constexpr float DragThreshold = 5;
 constexpr float ClickTolerance = 20;
-
-float distance(PixelPoint a, PixelPoint b)
-{
-    return std::hypot(static_cast<float>(a.x - b.x), static_cast<float>(a.y - b.y));
-}
 
 } // namespace
 
