@@ -159,9 +159,11 @@ void QorPicture::setPicture(std::unique_ptr<TruePicture> picture)
 
 bool QorPicture::releaseCache()
 {
-    if (mips_)
-        mips_->releaseChains();
-    return mips_ != nullptr;
+    if (!mips_)
+        return false;
+    mips_->releaseChains();
+    touch(); // materials remember where the pixels were
+    return true;
 }
 
 void QorPicture::newFrame(std::span<const std::uint8_t> pixels, PictureSize size)

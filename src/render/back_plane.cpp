@@ -23,7 +23,6 @@ BackPlane::BackPlane()
     object_.createSO(&square)->setMaterial(&material_);
     material_.setTwoSided(true);
     material_.setAmbient(0);
-    material_.setSampleWeight(0);
     material_.setColor(QorMaterial::Diffuse, &colour_);
     material_.setProjected(QorMaterial::Texture, false);
     material_.setTiling(QorMaterial::Texture, false);

@@ -101,7 +101,6 @@ DrawnLook::DrawnLook(const QorMaterial& material)
     faceColourBias = values.faceColorBias;
     transparency = values.transparency;
     edgesTransparency = values.edgesTransparency;
-    sampleWeight = values.sampleWeight;
 
     texture = drawnTexture(material.getSlot(QorMaterial::Texture), &QorPicture::getMipLevel);
     bumpMap = drawnTexture(material.getSlot(QorMaterial::BumpMap), &QorPicture::getMipLevel2);

@@ -59,7 +59,6 @@ struct DrawnLook {
     float ambient, diffuse, specular, emissive, reflection;
     float faceColourBias;
     float transparency, edgesTransparency;
-    float sampleWeight;
 
     float flatColour[3]; // where a face has only one; never too dark to be seen
 

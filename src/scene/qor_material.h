@@ -43,7 +43,6 @@ struct MaterialValues {
     float scale = 1;                                 // 1e-10 to 1e10
     float turbulenceAmplitude = 1;                   // 0 to 10,000
     Vect3 turbulenceFrequencies{1, 1, 1};
-    float sampleWeight = 1; // of its samples in a smoothed edge; what stands for the background has none
     bool twoSided = false;
     float storedLevel = 0, storedAngle = 0; // kept for model files
 
@@ -84,7 +83,6 @@ public:
         set(values_.turbulenceFrequencies, frequencies);
     }
     void setTwoSided(bool twoSided) { set(values_.twoSided, twoSided); }
-    void setSampleWeight(float weight) { setFactor(values_.sampleWeight, weight); }
     void setStoredLevel(float level) { setFactor(values_.storedLevel, level, {0, 1000}); }
     void setStoredAngle(float angle) { setFactor(values_.storedAngle, angle, {0, TwoPi}); }
 

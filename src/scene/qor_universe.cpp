@@ -147,12 +147,13 @@ void QorUniverse::noteWorn(QorMaterial& material)
         parts_->foreignMaterials[&material] = &material;
 }
 
-std::vector<QorMaterial*> QorUniverse::getForeignMaterials() const
+std::vector<QorMaterial*> QorUniverse::getForeignMaterials()
 {
+    // Frames ask again and again, and should not look at what has long gone.
+    std::erase_if(parts_->foreignMaterials, [](const auto& worn) { return !worn.second; });
     std::vector<QorMaterial*> present;
     for (const auto& [place, material] : parts_->foreignMaterials)
-        if (material)
-            present.push_back(material);
+        present.push_back(material);
     return present;
 }
 

@@ -95,7 +95,7 @@ public:
     // Materials of other universes that instances here wear, or have worn. Who draws these needs their
     // pictures, and nobody else may have.
     void noteWorn(QorMaterial& material);
-    std::vector<QorMaterial*> getForeignMaterials() const;
+    std::vector<QorMaterial*> getForeignMaterials();
 
     // Where a universe inside another one was loaded from.
     const Str& getRemoteFileName() const { return remoteFileName_; }
