@@ -1,7 +1,5 @@
 #include "objects/preparation.h"
 #include "objects/qor_object.h"
-#include "pictures/picture24.h"
-#include "render/render_frame.h"
 #include "render/render_options.h"
 #include "scene/lighting.h"
 #include "scene/qor_light_source.h"
@@ -38,7 +36,6 @@ void addLamps(Shelves& shelves)
     }
 }
 
-// One frame after the other while the visitor turns.
 void drawFrames(benchmark::State& state, Shelves::Kind kind, bool isRefined, SetLight setLight = nullptr)
 {
     Shelves shelves(kind);
@@ -47,21 +44,13 @@ void drawFrames(benchmark::State& state, Shelves::Kind kind, bool isRefined, Set
         finishUniverseLoad(shelves.universe);
     }
     const RenderOptions quality;
-    Renderer renderer;
-    Picture24 picture({1920, 1080});
-    int frame = 0;
-    for (auto _ : state) {
-        const VisuParamsAttributes camera = shelves.cameraOf(frame++);
-        FrameRequest request;
-        request.object = shelves.scene;
-        request.camera = &camera;
-        request.background = {0.80f, 0.85f, 0.90f};
-        request.setQuality(quality);
-        request.isRefined = isRefined;
-        if (setLight)
-            request.options.shading = Shading::Realistic;
-        renderer.draw(request, picture);
-    }
+    FrameRequest request;
+    request.background = {0.80f, 0.85f, 0.90f};
+    request.setQuality(quality);
+    request.isRefined = isRefined;
+    if (setLight)
+        request.options.shading = Shading::Realistic;
+    drawWhileTurning(state, shelves, request);
 }
 
 // The processor time is that of all workers.

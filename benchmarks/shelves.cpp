@@ -244,4 +244,17 @@ VisuParamsAttributes Shelves::cameraOf(int frame) const
     return camera;
 }
 
+void drawWhileTurning(benchmark::State& state, const Shelves& shelves, FrameRequest request)
+{
+    Renderer renderer;
+    Picture24 picture({1920, 1080});
+    int frame = 0;
+    for (auto _ : state) {
+        const VisuParamsAttributes camera = shelves.cameraOf(frame++);
+        request.object = shelves.scene;
+        request.camera = &camera;
+        renderer.draw(request, picture);
+    }
+}
+
 } // namespace qorin

@@ -2,10 +2,11 @@
 // always the same. Metres; z points up, and the fronts of the shelves look towards x.
 #pragma once
 
+#include "render/render_frame.h"
 #include "scene/camera.h"
 #include "scene/qor_universe.h"
 
-#include <memory>
+#include <benchmark/benchmark.h>
 
 namespace qorin {
 
@@ -28,5 +29,8 @@ struct Shelves {
     QorObject* scene;
     Vect3 eye, target;
 };
+
+// One frame after the other while the visitor turns. The request says all but what is seen, and from where.
+void drawWhileTurning(benchmark::State& state, const Shelves& shelves, FrameRequest request);
 
 } // namespace qorin

@@ -1,7 +1,6 @@
 // What a view asks for beside its frames.
 #include "objects/preparation.h"
 #include "render/pick.h"
-#include "render/render_frame.h"
 #include "shelves.h"
 #include "view/fit_view.h"
 
@@ -14,18 +13,9 @@ constexpr PictureSize Size{1920, 1080};
 
 void drawWireframe(benchmark::State& state, Shelves::Kind kind)
 {
-    const Shelves shelves(kind);
-    Renderer renderer;
-    Picture24 picture(Size);
-    int frame = 0;
-    for (auto _ : state) {
-        const VisuParamsAttributes camera = shelves.cameraOf(frame++);
-        FrameRequest request;
-        request.object = shelves.scene;
-        request.camera = &camera;
-        request.options.shading = Shading::Wireframe;
-        renderer.draw(request, picture);
-    }
+    FrameRequest request;
+    request.options.shading = Shading::Wireframe;
+    drawWhileTurning(state, Shelves(kind), request);
 }
 
 void pick(benchmark::State& state, Shelves::Kind kind)

@@ -294,8 +294,6 @@ public:
             widget_->takeFocus();
     }
 
-    PictureSize getPixelSize() const override { return widget_ ? widget_->pixelSize() : PictureSize{1, 1}; }
-
     PanePlace getPlace() const override { return widget_ ? widget_->place() : PanePlace{{}, {1, 1}, 1}; }
 
     void showPicture(std::shared_ptr<const Picture24> picture) override

@@ -31,7 +31,7 @@ public:
 // How the points of the screen, those of the pane and the pixels of its picture belong together.
 struct PanePlace {
     PixelPoint origin; // on the screen, when the pointer was last in the pane
-    PictureSize size;  // in pixels
+    PictureSize size;  // in pixels, of which a fine screen has several for a point; never less than 1 x 1
     float pixelRatio = 1;
 };
 
@@ -51,10 +51,6 @@ public:
 
     // Brings the keys here.
     virtual void setFocus() = 0;
-
-    // In pixels of the screen, of which a step in the pane's coordinates has several on a fine one. Never
-    // less than 1 x 1.
-    virtual PictureSize getPixelSize() const = 0;
 
     virtual PanePlace getPlace() const = 0;
 

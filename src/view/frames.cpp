@@ -20,7 +20,7 @@ double now() { return inputDevices().milliseconds(); }
 
 std::optional<int> Frames::update(Pane& pane, const RenderContext& context)
 {
-    const Subject subject{context.getState(), context.camera, context.panorama, pane.getPixelSize(),
+    const Subject subject{context.getState(), context.camera, context.panorama, pane.getPlace().size,
                           downloadProgress_};
     const bool isChanged = shown_ != subject;
     const double untilRest = lastChange_ + RestAfter - now();
@@ -42,7 +42,7 @@ std::optional<int> Frames::update(Pane& pane, const RenderContext& context)
 void Frames::draw(Pane& pane, const RenderContext& context, bool isRefined)
 {
     const double start = now();
-    const PictureSize size = pane.getPixelSize();
+    const PictureSize size = pane.getPlace().size;
     if (!picture_ || picture_->getSize() != size)
         picture_ = createPicture(size);
     if (!picture_)

@@ -70,7 +70,7 @@ private:
     RenderContext prepareContext();
     void updatePanorama(RenderContext& context);
 
-    PictureSize getSize() const { return pane_ ? pane_->getPixelSize() : PictureSize{800, 600}; }
+    PictureSize getSize() const { return pane_ ? pane_->getPlace().size : PictureSize{800, 600}; }
 
     std::unique_ptr<Pane> pane_; // null once closed
     IQorinApplication& application_;

@@ -1,7 +1,6 @@
-#include "core/str.h"
-#include "core/trace.h"
 #include "os/flag.h"
 #include "os/job_queue.h"
+#include "tests/trace_recorder.h"
 
 #include <gmock/gmock.h>
 
@@ -15,21 +14,6 @@
 
 namespace qorin {
 namespace {
-
-// What the trace is told while this lives. Jobs fail on any thread, but the trace speaks to one at a time.
-class TraceRecorder {
-public:
-    TraceRecorder()
-    {
-        before_ = setTraceListener([this](std::string_view message) { messages.emplace_back(message); });
-    }
-    ~TraceRecorder() { setTraceListener(before_); }
-
-    std::vector<Str> messages;
-
-private:
-    TraceListener before_;
-};
 
 // Notes which jobs of a loop run, and when two that are under way have the same worker index.
 struct LoopRecord {

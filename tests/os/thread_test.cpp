@@ -1,9 +1,9 @@
 #include "core/str.h"
-#include "core/trace.h"
 #include "os/clock_timer.h"
 #include "os/event.h"
 #include "os/flag.h"
 #include "os/thread.h"
+#include "tests/trace_recorder.h"
 
 #include <gtest/gtest.h>
 #include <signal.h>
@@ -47,13 +47,11 @@ TEST(Thread, LeavesTheSignalsToTheHost)
 
 TEST(Thread, TellsWhatACommandThrows)
 {
-    Str told;
-    const TraceListener before = setTraceListener([&](std::string_view message) { told = message; });
+    const TraceRecorder trace;
     Thread("a thread with a long name",
            std::make_unique<FunctionCommand>([] { throw std::runtime_error("no paper"); }))
         .join();
-    setTraceListener(before);
-    EXPECT_EQ(told, "The thread 'a thread with a' has failed: no paper");
+    EXPECT_EQ(trace.messages, std::vector<Str>{"The thread 'a thread with a' has failed: no paper"});
 }
 
 struct UntilStopped : StopableCommand {

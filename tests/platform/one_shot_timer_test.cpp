@@ -1,6 +1,6 @@
-#include "core/trace.h"
 #include "platform/one_shot_timer.h"
 #include "tests/platform/events.h"
+#include "tests/trace_recorder.h"
 
 #include <optional>
 #include <stdexcept>
@@ -79,13 +79,11 @@ TEST_F(OneShotTimerTest, MayBeRestartedAndDestroyedByItsOwnAction)
 
 TEST_F(OneShotTimerTest, TellsTheTraceWhatItsActionThrows)
 {
-    std::string told;
-    const TraceListener before = setTraceListener([&](std::string_view message) { told = message; });
+    const TraceRecorder trace;
     OneShotTimer timer([] { throw std::runtime_error("no such model"); });
     timer.start(1);
-    EXPECT_TRUE(waitFor([&] { return !told.empty(); }));
-    setTraceListener(before);
-    EXPECT_EQ(told, "A timer has failed: no such model");
+    EXPECT_TRUE(waitFor([&] { return !trace.messages.empty(); }));
+    EXPECT_EQ(trace.messages, std::vector<Str>{"A timer has failed: no such model"});
 }
 
 } // namespace

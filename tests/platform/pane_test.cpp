@@ -1,11 +1,11 @@
 // The pane in a widget of a Qt host, and in a window that only the X server knows. The second kind needs a
 // real server and real input, so it is skipped offscreen and run by a test of its own.
 #include "core/str.h"
-#include "core/trace.h"
 #include "platform/message_box.h"
 #include "platform/pane.h"
 #include "tests/platform/events.h"
 #include "tests/platform/user.h"
+#include "tests/trace_recorder.h"
 
 #include <QApplication>
 #include <QImage>
@@ -152,12 +152,10 @@ TEST_F(PaneInWidget, KeepsExceptionsFromTheEventLoop)
     class Thrower : public PaneListener {
         void buttonPressed(Button, PixelPoint) override { throw std::runtime_error("lost"); }
     } thrower;
-    Str told;
-    const TraceListener before = setTraceListener([&](std::string_view message) { told = message; });
+    const TraceRecorder trace;
     pane->setListener(&thrower);
     press(Qt::LeftButton, {1, 1});
-    setTraceListener(before);
-    EXPECT_EQ(told, "An event of the pane has failed: lost");
+    EXPECT_EQ(trace.messages, std::vector<Str>{"An event of the pane has failed: lost"});
 }
 
 TEST_F(DesktopTest, ThereIsNoPaneInAWindowThatDoesNotExist)

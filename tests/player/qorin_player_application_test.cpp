@@ -196,8 +196,9 @@ TEST_F(PlayerTest, WakesUpForWhatHappens)
         news();
         EXPECT_TRUE(waitFor([&] { return seen.frames > before; }));
     };
-    isWokenBy([&] { player->doCommand("Player RefreshPeriod 10000"); }); // from here on it sleeps for long
-    isWokenBy([&] { player->requestTick(); });
+    player->getSettings().refreshPeriod = 1e6f;
+    isWokenBy([&] { player->requestTick(); }); // from here on it sleeps for longer than this test waits
+    isWokenBy([&] { player->doCommand("Player GetVersion"); });
     isWokenBy([] { std::thread(wakePlayers).join(); });
     isWokenBy([&] { player->queueDBCommand("a"); });
     player->openModelAsync("http://127.0.0.1:1/nobody.qmo");

@@ -1,4 +1,3 @@
-#include "core/trace.h"
 #include "pictures/qor_picture.h"
 #include "render/kernels/kernels.h"
 #include "render/panorama.h"
@@ -8,6 +7,7 @@
 #include "scene/rotation.h"
 #include "tests/render/is_colour.h"
 #include "tests/render/stored_pictures.h"
+#include "tests/trace_recorder.h"
 #include "wall.h"
 
 #include <atomic>
@@ -244,15 +244,13 @@ TEST_F(BackgroundTest, IsSeenWhereAPartOfThePictureFails)
     picture = Picture24({300, 100});
     picture.fillRect({0, 0, 300, 100}, {1, 2, 3}); // what must not be seen any more
 
-    int told = 0;
-    const TraceListener listener = setTraceListener([&](std::string_view) { ++told; });
+    const TraceRecorder trace;
     failures = 1000000;
     for (const PicturePoint point : {PicturePoint{0, 0}, {160, 50}, {299, 99}})
         EXPECT_THAT(look(point), IsColour(0, 0, 255)) << point.x;
-    EXPECT_EQ(told, 3); // once a frame
+    EXPECT_EQ(trace.messages.size(), 3u); // once a frame
     failures = 1;
     EXPECT_THAT(look({160, 50}), IsColour(255, 255, 255)); // the second try succeeds
-    setTraceListener(listener);
 }
 
 TEST_F(BackgroundTest, PicturesMayBeWiderThanAnyScreen)

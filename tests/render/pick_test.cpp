@@ -8,9 +8,8 @@
 #include "scene/qor_light_source.h"
 #include "scene/qor_material.h"
 #include "scene/qor_script.h"
+#include "tests/dice.h"
 #include "tests/objects/scene_fixture.h"
-
-#include <random>
 
 namespace qorin {
 namespace {
@@ -44,12 +43,9 @@ protected:
 // picked.
 TEST_F(PickTest, FindsWhatTheFrameShows)
 {
-    std::mt19937 random(1);
-    const auto number = [&](float from, float to) {
-        return from + (to - from) * static_cast<float>(random()) / 4294967296.0f;
-    };
+    Dice dice(1);
     const auto point = [&](float size) {
-        return Vect3{number(-size, size), number(-size, size), number(-size, size)};
+        return Vect3{dice.between(-size, size), dice.between(-size, size), dice.between(-size, size)};
     };
     std::vector<const SO*> instances{nullptr};
     for (int i = 0; i < 40; ++i) {
@@ -80,8 +76,8 @@ TEST_F(PickTest, FindsWhatTheFrameShows)
         request.tones = &tones;
         renderer.draw(request, picture);
         for (int i = 0; i < 500; ++i) {
-            const PicturePoint pixel{static_cast<int>(random() % Size.width),
-                                     static_cast<int>(random() % Size.height)};
+            const PicturePoint pixel{static_cast<int>(dice.below(Size.width)),
+                                     static_cast<int>(dice.below(Size.height))};
             const Pixel24 seen = picture.getPixel(pixel);
             const std::size_t shown = seen.red / 17u + seen.green / 17u * 16u + seen.blue / 17u * 256u;
             const std::optional<Pick> found = pick(pixel, leaves);

@@ -13,10 +13,9 @@
 #include "scene/qor_material.h"
 #include "scene/qor_universe.h"
 #include "scene/rotation.h"
+#include "tests/dice.h"
 
 #include <gtest/gtest.h>
-
-#include <random>
 
 namespace qorin {
 namespace {
@@ -44,9 +43,10 @@ public:
         for (int i = 0; i < 72; ++i) {
             SO& instance = *scene->createSO(objects[static_cast<std::size_t>(i / 3) % objects.size()]);
             instance.setMaterial(materials[static_cast<std::size_t>(i) % materials.size()]);
-            instance.setPosition({random(-3, 3), random(-3, 3), random(-2, 2)});
-            instance.setOrientation({random(0, TwoPi), random(0, 1), random(0, 1)});
-            instance.setScales({random(0.3f, 1.5f), random(0.3f, 1.5f), i % 7 ? random(0.3f, 1.5f) : -1});
+            instance.setPosition({dice_.between(-3, 3), dice_.between(-3, 3), dice_.between(-2, 2)});
+            instance.setOrientation({dice_.between(0, TwoPi), dice_.between(0, 1), dice_.between(0, 1)});
+            instance.setScales({dice_.between(0.3f, 1.5f), dice_.between(0.3f, 1.5f),
+                                i % 7 ? dice_.between(0.3f, 1.5f) : -1});
             instance.setSelected(i % 9 == 0);
         }
         universe.workLighting.addLight().setSunDirection({0.6f, 0.4f, 0.7f});
@@ -77,15 +77,10 @@ public:
     Renderer renderer;
 
 private:
-    float random(float from, float to)
-    {
-        return from + (to - from) * (static_cast<float>(engine_()) / 4294967296.f);
-    }
-
     QorColor& addColour()
     {
         QorColor& colour = universe.colors.add("Colour");
-        colour.setRGB({random(0, 1), random(0, 1), random(0, 1)});
+        colour.setRGB({dice_.between(0, 1), dice_.between(0, 1), dice_.between(0, 1)});
         return colour;
     }
 
@@ -135,7 +130,7 @@ private:
     }
 
     const float contrast_;
-    std::mt19937 engine_;
+    Dice dice_;
 };
 
 struct Look {
@@ -156,7 +151,6 @@ TEST_P(PlainFacesTest, LookAsOnTheGeneralWay)
     int different = 0;
     for (int y = 0; y < fast.getSize().height; ++y) {
         for (int x = 0; x < fast.getSize().width; ++x) {
-
             const Pixel24 a = fast.getPixel({x, y}), b = general.getPixel({x, y});
             different += std::abs(a.red - b.red) > 2 || std::abs(a.green - b.green) > 2 ||
                          std::abs(a.blue - b.blue) > 2;

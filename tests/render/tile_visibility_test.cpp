@@ -2,31 +2,14 @@
 #include "os/job_queue.h"
 #include "render/kernels/kernels.h"
 #include "scene/rotation.h"
+#include "tests/dice.h"
 #include "tests/render/is_colour.h"
 #include "wall.h"
 
 #include <gmock/gmock.h>
 
-#include <random>
-
 namespace qorin {
 namespace {
-
-class Dice {
-public:
-    float between(float low, float high)
-    {
-        return low + (high - low) * (static_cast<float>(engine_()) / 4294967296.f);
-    }
-    std::uint32_t below(std::uint32_t end) { return static_cast<std::uint32_t>(engine_()) % end; }
-    Vect3 direction()
-    {
-        return normalised(Vect3{between(-1, 1), between(-1, 1), between(-1, 1)} + Vect3{1e-3f, 0, 0});
-    }
-
-private:
-    std::mt19937 engine_;
-};
 
 void lookAt(VisuParamsAttributes& camera, const Vect3& eye, const Vect3& target)
 {
@@ -85,15 +68,10 @@ TEST(TileVisibilityTest, AtEqualDepthTheFirstInTheSceneIsSeen)
 {
     for (const float size : {0.7f, 1.0f, 1.6f}) {
         Wall wall;
-        QorMaterial& red = wall.universe.materials.add("Red");
-        red.setAmbient(0);
-        red.setDiffuse(0);
-        red.setEmissive(1);
-        QorColor& colour = wall.universe.colors.add("Red");
-        colour.setRGB({1, 0, 0});
-        red.setColor(QorMaterial::Diffuse, &colour);
+        QorColor& red = wall.universe.colors.add("Red");
+        red.setRGB({1, 0, 0});
         SO& other = *wall.scene->createSO(wall.object);
-        other.setMaterial(&red);
+        other.setMaterial(&makeUnlitMaterial(wall.universe, &red));
         other.setScales({1, size, size});
         for (const Vect3 eye : {Vect3{10, 0, 0}, {7, 5, 1}, {3, -9, 4}, {2, 1, 11}}) {
             lookAt(wall.camera, eye, {});

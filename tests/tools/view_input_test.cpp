@@ -53,6 +53,13 @@ TEST_F(ViewInputTest, TellsClicksFromDrags)
     release({20, 10});
     EXPECT_THAT(take(), ElementsAre("up"));
 
+    press({10, 10});
+    move({20, 10});
+    take();
+    devices.buttons.clear(); // where the pane does not hear it
+    tick();
+    EXPECT_THAT(take(), ElementsAre("ToolActionFinished"));
+
     addScript(universe, SceneEvent::Click, "clicked");
     click({10, 10});
     EXPECT_THAT(take(), ElementsAre("down", "up", "clicked"));

@@ -11,7 +11,6 @@ public:
     void setVisible(bool) override {}
     bool isVisible() const override { return true; }
     void setFocus() override {}
-    PictureSize getPixelSize() const override { return size; }
     PanePlace getPlace() const override { return {{}, size, 1}; }
     void showPicture(std::shared_ptr<const Picture24> shown) override { picture = std::move(shown); }
     void paintNow() override {}
