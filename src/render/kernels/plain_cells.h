@@ -6,6 +6,7 @@
 //         ...                                   // something in it takes the general way
 #pragma once
 
+#include "render/kernels/blend_faces.h"
 #include "render/kernels/many_faces.h"
 #include "render/kernels/pixels.h"
 #include "render/kernels/plain_faces.h"
@@ -21,7 +22,8 @@ public:
           samples_(samples),
           place_(place),
           memory_(memory),
-          manyFaces_(frame, place)
+          manyFaces_(frame, place),
+          blender_(frame, memory)
     {
         memory.plainFaces.count = 0;
         makeRoom(memory.plainFaces, FirstFace);
@@ -134,7 +136,49 @@ private:
         if constexpr (GroupsAcross == 1)
             return paintSamples(faces, row, column, target);
         else
-            return showsMany(row, column) && paintMeans(faces, target);
+            return (showsMany(row, column) && paintMeans(faces, target)) || paintBlended(row, column, target);
+    }
+
+    // Where each pixel has four, of few faces.
+    bool paintBlended(int row, int column, const Target& target)
+    {
+        if (!blender_.choose(row, column))
+            return false;
+        for (int i = 0; i < blender_.count(); ++i) {
+            const std::int32_t number = blender_.number(i);
+            const PlainFace& face = faceOf(number);
+            if (!isPlain(face, memory_.runs.items[number]) ||
+                (face.isOneOfMany && colourOf(number).pixel == FaceColour::Varies))
+                return false;
+        }
+        struct Face {
+            const FaceRun* run;
+            const PlainFace* face;
+            const FaceColour* even; // if it has only one colour
+            CellShine shine;
+        } faces[FaceBlender::MostFaces];
+        const auto corner = TileVisibility<Groups>::placeOf(row, column);
+        for (int i = 0; i < blender_.count(); ++i) {
+            const std::int32_t number = blender_.number(i);
+            const FaceRun& run = memory_.runs.items[number];
+            const PlainFace& face = faceOf(number);
+            const FaceColour& colour = colourOf(number);
+            faces[i] = {&run, &face, colour.pixel == FaceColour::Varies ? nullptr : &colour, {}};
+            if (face.mayShine)
+                faces[i].shine = findShine(face, run, corner.x, corner.y);
+        }
+        Vector<F8> light[CellSize];
+        blender_.blend(
+            [&](int i, int y) -> Vector<F8> {
+                const Face& face = faces[i];
+                if (face.even)
+                    return {all(face.even->light[0]), all(face.even->light[1]), all(face.even->light[2])};
+                return colourOf(Seen{*face.run, *face.face, face.shine, corner.x, corner.y}, y);
+            },
+            light);
+        for (int y = 0; y < target.height; ++y)
+            write(target, y, toPixels(frame_, light[y]));
+        return true;
     }
 
     // Where each pixel has one sample.
@@ -548,6 +592,7 @@ private:
     const TilePlace place_;
     TileMemory& memory_;
     ManyFaces manyFaces_; // of the shape that was looked at last
+    FaceBlender blender_;
 };
 
 } // namespace qorin::QORIN_LEVEL

@@ -24,8 +24,11 @@ public:
             planes_[i] = takeEdges(runOf(faces_[i]), corner.x, corner.y);
         std::uint32_t smoothed = 0;
         for (int group = 0; group < Groups; ++group) {
-            if (pixels[group / GroupsAcross] >> group % GroupsAcross * 2 & 3 && mayHaveEdge(group)) {
-                smoothGroup(group, corner.x, corner.y);
+            const unsigned both = pixels[group / GroupsAcross] >> group % GroupsAcross * 2 & 3,
+                           found = (both & 1 && isAtEdge(2 * group) ? 0x0F : 0) |
+                                   (both & 2 && isAtEdge(2 * group + 1) ? 0xF0 : 0);
+            if (found) {
+                smoothGroup(group, lanesOf(found), corner.x, corner.y);
                 smoothed |= 1u << group;
             }
         }
@@ -65,13 +68,19 @@ private:
                 if (count_ == MostFaces)
                     return false;
                 int place = count_++;
-                for (; place > 0 && runOf(faces_[place - 1]).shape->order > runOf(face).shape->order; --place)
+                for (; place > 0 && isBefore(face, faces_[place - 1]); --place)
                     faces_[place] = faces_[place - 1];
                 faces_[place] = face;
                 isNew &= faces != face;
             }
         }
         return true;
+    }
+
+    bool isBefore(std::int32_t face, std::int32_t other) const
+    {
+        const std::uint64_t order = runOf(face).shape->order, otherOrder = runOf(other).shape->order;
+        return order < otherOrder || (order == otherOrder && face < other);
     }
 
     // A face with only those of its edges that go through the cell.
@@ -97,21 +106,16 @@ private:
         return planes;
     }
 
-    // None when the samples of both pixels show one face, and the nearest ones beside them too.
-    bool mayHaveEdge(int group) const
+    // Whether the samples of a pixel, with the nearest ones of its neighbours, show more than one face.
+    bool isAtEdge(int pixel) const
     {
-        const std::int32_t* const faces = memory_.faces + (firstGroup_ + group) * 8;
-        const std::int32_t face = faces[0];
-        if (bits(load(faces) != face))
-            return true;
-        constexpr int Row = GroupsAcross * 8;
-        const int column = group % GroupsAcross, row = group / GroupsAcross;
-        return (column > 0 && (faces[-3] != face || faces[-1] != face)) ||
-               (column < GroupsAcross - 1 && (faces[8] != face || faces[10] != face)) ||
-               (row > 0 && (faces[2 - Row] != face || faces[3 - Row] != face || faces[6 - Row] != face ||
-                            faces[7 - Row] != face)) ||
-               (row < CellSize - 1 && (faces[Row] != face || faces[Row + 1] != face ||
-                                       faces[Row + 4] != face || faces[Row + 5] != face));
+        constexpr int Row = CellSize * 4;
+        const std::int32_t* const faces = memory_.faces + firstGroup_ * 8 + pixel * 4;
+        const int column = pixel % CellSize, row = pixel / CellSize;
+        const auto differ = [&](int a, int b) { return faces[a] != faces[0] || faces[b] != faces[0]; };
+        return differ(1, 2) || differ(3, 3) || (column > 0 && differ(-3, -1)) ||
+               (column < CellSize - 1 && differ(4, 6)) || (row > 0 && differ(2 - Row, 3 - Row)) ||
+               (row < CellSize - 1 && differ(Row, Row + 1));
     }
 
     const FaceRun& runOf(std::int32_t face) const { return memory_.runs.items[face]; }
@@ -142,7 +146,7 @@ private:
         return neighbours;
     }
 
-    void smoothGroup(int group, float left, float bottom)
+    void smoothGroup(int group, I8 lanes, float left, float bottom)
     {
         constexpr float Share = 1.0f / (1 + Refinement::Passes);
         const Neighbours neighbours = findNeighbours(group);
@@ -152,7 +156,8 @@ private:
             addColours(group, neighbours, findSeen(x, y), sums);
         }
         for (int channel = 0; channel < 3; ++channel)
-            store(memory_.sums[channel] + (firstGroup_ + group) * 8, sums[channel] * Share);
+            store(memory_.sums[channel] + (firstGroup_ + group) * 8,
+                  lanes ? sums[channel] * Share : neighbours.colours[0][channel]);
     }
 
     I8 findSeen(F8 x, F8 y) const

@@ -390,7 +390,7 @@ private:
                 const CellPart cell = openCell(row, column, rect, run.highestKey);
                 if (isTriangle ? enterSamples<3>(run, number, cell, run)
                                : enterSamples<4>(run, number, cell, run)) {
-                    markEntered(cell);
+                    markEntered(cell, number);
                     isSeen = true;
                 }
             }
@@ -474,7 +474,7 @@ private:
                  inside(rect.top - bottom)},
                 highest};
     }
-    void markEntered(const CellPart& cell)
+    void markEntered(const CellPart& cell, std::int32_t number)
     {
         TileCells& cells = memory_.cells;
         float& nearest = cells.nearest[cell.row][cell.column];
@@ -482,6 +482,8 @@ private:
         cells.isStale[cell.row] = static_cast<std::uint8_t>(cells.isStale[cell.row] | 1u << cell.column);
         std::uint8_t& entries = cells.entries[cell.row][cell.column];
         entries = static_cast<std::uint8_t>(entries + (entries < 255));
+        if (entries < TileCells::MostEntered)
+            cells.entered[cell.row][cell.column][entries] = number;
     }
 
     // Only the given edges go through the cell.
@@ -511,7 +513,7 @@ private:
         };
         if (!enter())
             return false;
-        markEntered(cell);
+        markEntered(cell, number);
         return true;
     }
 
@@ -564,6 +566,8 @@ private:
             store(faces + 8 * group, allInts(face));
         }
         memory_.cells.face[row][column] = TileCells::Mixed;
+        memory_.cells.entries[row][column] = 0;
+        memory_.cells.entered[row][column][0] = face;
     }
 
     template <int EdgeCount>
