@@ -24,7 +24,7 @@ struct TileCells {
     std::uint8_t entries[CellsAcross][CellsAcross];       // how many faces got samples, up to 255
 
     // What a mixed cell showed as a whole before, and then the first faces that got samples.
-    static constexpr int MostEntered = 16;
+    static constexpr int MostEntered = 64;
     std::int32_t entered[CellsAcross][CellsAcross][MostEntered];
     std::uint8_t isStale[CellsAcross]; // a bit for each cell whose farthest key may be higher by now
     std::int32_t layer[CellsAcross][CellsAcross]; // the last of what one sees through, from 1 on

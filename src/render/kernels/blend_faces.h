@@ -1,5 +1,5 @@
-// The pixels of a refined frame's cell in which several faces are seen. Each face is coloured once for a pixel
-// and counts by its part of it: four samples tell that, and sixteen where the colours differ much.
+// The pixels of a refined frame's cell in which several faces are seen. Each face is coloured once for a
+// pixel and counts by its part of it: four samples tell that, and sixteen where the colours differ much.
 //
 //     FaceBlender blender(frame, memory);
 //     if (blender.choose(row, column))          // few enough faces
@@ -22,7 +22,7 @@ public:
     {
         // Samples that lie elsewhere in each pixel are left to those who look at them one by one.
         const int entries = memory_.cells.entries[row][column];
-        if (entries >= MostFaces || !frame_.samples.isRegular)
+        if (entries >= TileCells::MostEntered || !frame_.samples.isRegular)
             return false;
         place_ = TileVisibility<SampleGrid::RefinedGroups>::placeOf(row, column);
         const float* faces = reinterpret_cast<const float*>(memory_.faces) +
@@ -36,11 +36,12 @@ public:
         }
         count_ = 0;
         for (int i = 0; i <= entries; ++i)
-            addFace(memory_.cells.entered[row][column][i]);
+            if (!addFace(memory_.cells.entered[row][column][i]))
+                return false;
         return true;
     }
 
-    static constexpr int MostFaces = TileCells::MostEntered;
+    static constexpr int MostFaces = 16;
     int count() const { return count_; }
     std::int32_t number(int i) const { return numbers_[i]; }
 
@@ -70,8 +71,10 @@ private:
     static constexpr int Samples = 4; // of a pixel
     static constexpr int MoreSamples = Refinement::Passes * Samples;
 
-    void addFace(std::int32_t number)
+    bool addFace(std::int32_t number)
     {
+        if (count_ == MostFaces)
+            return false;
         unsigned rows = 0;
         for (int y = 0; y < CellSize; ++y) {
             const auto& [a, b, c, d] = seen_[y];
@@ -79,10 +82,10 @@ private:
             store(shares_[count_][y], toFloats(-count));
             rows |= (bits(count) ? 1u : 0u) << y;
         }
-        if (!rows) // hidden by what came later
-            return;
         rows_[count_] = rows;
-        numbers_[count_++] = number;
+        numbers_[count_] = number;
+        count_ += rows ? 1 : 0; // else hidden by what came later
+        return true;
     }
 
     template <class ColourOf>
@@ -120,7 +123,8 @@ private:
         return {fromRight(v.x), fromRight(v.y), fromRight(v.z)};
     }
 
-    // Lists the pixels at edges that lie in a square of 2 x 2 whose colours differ by more than the threshold.
+    // Lists the pixels at edges that lie in a square of 2 x 2 whose colours differ by more than the
+    // threshold.
     bool findSharpPixels()
     {
         unsigned sharp[CellSize] = {};

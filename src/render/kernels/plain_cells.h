@@ -136,7 +136,8 @@ private:
         if constexpr (GroupsAcross == 1)
             return paintSamples(faces, row, column, target);
         else
-            return (showsMany(row, column) && paintMeans(faces, target)) || paintBlended(row, column, target);
+            return (showsMany(row, column) && paintMeans(faces, row, column, target)) ||
+                   paintBlended(row, column, target);
     }
 
     // Where each pixel has four, of few faces.
@@ -211,41 +212,51 @@ private:
 
     // Where each pixel has four, all on faces of one colour, and none differ so much that more samples would
     // show it.
-    bool paintMeans(const std::int32_t* faces, const Target& target)
+    bool paintMeans(const std::int32_t* faces, int row, int column, const Target& target)
     {
-        I8 pixels[CellSize];
-        __m128 lowest = _mm_set1_ps(1), highest = _mm_setzero_ps();
-        for (int y = 0; y < CellSize; ++y) {
-            alignas(16) float means[CellSize][4];
-            __m128 areEven = _mm_castsi128_ps(_mm_set1_epi32(-1));
-            for (int x = 0; x < CellSize; ++x, faces += 4) {
-                __m128 samples[4];
-                for (int i = 0; i < 4; ++i) {
-                    const __m128 colour = _mm_load_ps(colourOf(faces[i]).light);
-                    areEven = _mm_and_ps(areEven, colour);
-                    samples[i] = _mm_min_ps(colour, _mm_set1_ps(1));
-                    lowest = _mm_min_ps(samples[i], lowest);
-                    highest = _mm_max_ps(samples[i], highest);
-                }
-                const __m128 sum =
-                    _mm_add_ps(_mm_add_ps(_mm_add_ps(samples[0], samples[1]), samples[2]), samples[3]);
-                _mm_store_ps(means[x], _mm_mul_ps(sum, _mm_set1_ps(0.25f)));
+        if (!areAlike(faces, row, column))
+            return false;
+        const FaceColour* const colours = memory_.faceColours.items;
+        // No sample counts as more than white.
+        const auto lightOf = [&](std::int32_t face) {
+            return _mm_min_ps(_mm_load_ps(colours[face].light), _mm_set1_ps(1));
+        };
+        for (int y = 0; y < target.height; ++y) {
+            alignas(16) float sums[CellSize][4];
+            for (int x = 0; x < CellSize; ++x) {
+                const std::int32_t* const own = faces + (y * CellSize + x) * 4;
+                _mm_store_ps(sums[x], _mm_add_ps(_mm_add_ps(lightOf(own[0]), lightOf(own[1])),
+                                                 _mm_add_ps(lightOf(own[2]), lightOf(own[3]))));
             }
-            if (!(_mm_movemask_ps(areEven) & 8))
-                return false;
-            const Columns light = toColumns(means[0]);
-            pixels[y] = toPixels(frame_, {light.x, light.y, light.z});
+            const Columns light = toColumns(sums[0]);
+            write(target, y, toPixels(frame_, {light.x * 0.25f, light.y * 0.25f, light.z * 0.25f}));
         }
-        if (frame_.refinement.isOn) {
-            const float(&most)[3] = frame_.refinement.thresholds;
-            const __m128 isSharp =
-                _mm_cmpge_ps(_mm_sub_ps(highest, lowest), _mm_setr_ps(most[0], most[1], most[2], 0));
-            if (_mm_movemask_ps(isSharp) & 7)
-                return false;
-        }
-        for (int y = 0; y < target.height; ++y)
-            write(target, y, pixels[y]);
         return true;
+    }
+
+    // Whether all faces of a mixed cell have one colour each, and those hardly differ.
+    bool areAlike(const std::int32_t* faces, int row, int column)
+    {
+        const int entries = memory_.cells.entries[row][column];
+        if (entries >= TileCells::MostEntered)
+            return false;
+        const std::int32_t* const entered = memory_.cells.entered[row][column];
+        // What was there first is often hidden by the others.
+        I8 showsFirst{};
+        for (int group = 0; group < Groups; ++group)
+            showsFirst |= load(faces + 8 * group) == entered[0];
+        __m128 lowest = _mm_set1_ps(1), highest = _mm_setzero_ps();
+        for (int i = bits(showsFirst) ? 0 : 1; i <= entries; ++i) {
+            const FaceColour& colour = colourOf(entered[i]);
+            if (colour.pixel == FaceColour::Varies)
+                return false;
+            lowest = _mm_min_ps(lowest, _mm_load_ps(colour.light));
+            highest = _mm_max_ps(highest, _mm_load_ps(colour.light));
+        }
+        const float(&most)[3] = frame_.refinement.thresholds;
+        const __m128 difference = _mm_sub_ps(_mm_min_ps(highest, _mm_set1_ps(1)), lowest),
+                     isSharp = _mm_cmpge_ps(difference, _mm_setr_ps(most[0], most[1], most[2], 0));
+        return !frame_.refinement.isOn || !(_mm_movemask_ps(isSharp) & 7);
     }
 
     // Few faces are coloured sooner one by one, and there is nothing to look up where colours vary.
