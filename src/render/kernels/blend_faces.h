@@ -2,8 +2,11 @@
 // pixel and counts by its part of it: four samples tell that, and sixteen where the colours differ much.
 //
 //     FaceBlender blender(frame, memory);
-//     if (blender.choose(row, column))          // few enough faces
-//         blender.blend(colourOf, pixels);      // colourOf(i, y): a row of pixels on the face number(i)
+//     if (blender.choose(row, column))           // few enough faces
+//         blender.blend(findColours, pixels);
+//
+// `findColours(i, first, last, colours)` fills rows of pixels with the colours of the face number(i), from
+// the first row to before the last one.
 #pragma once
 
 #include "render/kernels/tile_visibility.h"
@@ -12,6 +15,8 @@ namespace qorin::QORIN_LEVEL {
 
 class FaceBlender {
 public:
+    static constexpr int MostFaces = 16;
+
     FaceBlender(const FrameData& frame, const TileMemory& memory) : frame_(frame), memory_(memory)
     {
         // Colours of rows where a face is not seen count nothing, but they have to be numbers.
@@ -41,19 +46,18 @@ public:
         return true;
     }
 
-    static constexpr int MostFaces = 16;
     int count() const { return count_; }
     std::int32_t number(int i) const { return numbers_[i]; }
 
-    template <class ColourOf>
-    void blend(const ColourOf& colourOf, Vector<F8> (&pixels)[CellSize])
+    template <class FindColours>
+    void blend(const FindColours& findColours, Vector<F8> (&pixels)[CellSize])
     {
         for (int i = 0; i < count_; ++i)
-            addColours(i, rows_[i], colourOf);
+            addColours(i, rows_[i], findColours);
         if (frame_.refinement.isOn && findSharpPixels()) {
             addSamples();
             for (int i = 0; i < count_; ++i)
-                addColours(i, newRows_[i], colourOf);
+                addColours(i, newRows_[i], findColours);
         }
         for (int y = 0; y < CellSize; ++y) {
             F8 total{};
@@ -88,14 +92,16 @@ private:
         return true;
     }
 
-    template <class ColourOf>
-    void addColours(int i, unsigned rows, const ColourOf& colourOf)
+    template <class FindColours>
+    void addColours(int i, unsigned rows, const FindColours& findColours)
     {
-        for (; rows; rows &= rows - 1) {
-            const int y = __builtin_ctz(rows);
-            const Vector<F8> colour = colourOf(i, y);
-            colours_[i][y] = {clamp(colour.x, 0, 1), clamp(colour.y, 0, 1), clamp(colour.z, 0, 1)};
-        }
+        if (!rows)
+            return;
+        const int first = __builtin_ctz(rows), last = 32 - __builtin_clz(rows);
+        Vector<F8>(&colours)[CellSize] = colours_[i];
+        findColours(i, first, last, colours);
+        for (int y = first; y < last; ++y)
+            colours[y] = {clamp(colours[y].x, 0, 1), clamp(colours[y].y, 0, 1), clamp(colours[y].z, 0, 1)};
     }
 
     struct Range {
@@ -183,42 +189,52 @@ private:
         return bits(others);
     }
 
-    // A plane at the lower left corners of eight pixels, and how much it changes from there to each sample.
-    struct PixelPlane {
-        F8 corners;
-        alignas(32) float steps[MoreSamples + 4];
-    };
-    struct PixelFace {
-        int number, edgeCount;
-        float tolerance;
-        PixelPlane key, edges[4];
-    };
-
-    // The plane in the cell.
-    struct Plane {
+    // A plane in the cell, and how much it falls from the lower left corner of a pixel to each new sample, at
+    // the least and at the most.
+    struct SteppedPlane {
         float x, y, c;
+        float least, most;
+        alignas(32) float falls[MoreSamples + 4];
+
+        F8 at(F8 columns, F8 rows) const { return x * columns + (y * rows + c); }
+    };
+    struct SteppedFace {
+        int number, edgeCount;
+        std::uint64_t order;
+        float tolerance;
+        SteppedPlane key, edges[4]; // only those that go through the cell
     };
 
-    // In the order of the scene, which decides where two are equally near.
     void addSamples()
     {
-        alignas(32) float stepX[MoreSamples + 4] = {}, stepY[MoreSamples + 4] = {};
-        for (int i = 0; i < MoreSamples; ++i) {
-            const SampleGrid& samples = frame_.refinement.samples[i / Samples];
-            stepX[i] = samples.x[0][i % Samples];
-            stepY[i] = samples.y[0][i % Samples];
-        }
-        takePlanes(stepX, stepY);
+        takePlanes();
         for (int i = 0; i < count_; ++i)
             newRows_[i] = 0;
         for (int first = 0; first < pixelCount_; first += 8)
             addSamplesOf(first, pixelCount_ - first < 8 ? pixelCount_ - first : 8);
     }
 
-    void takePlanes(const float* stepX, const float* stepY)
+    // In the order of the scene, which decides where two are equally near.
+    void takePlanes()
     {
+        alignas(32) float right[MoreSamples + 4] = {}, up[MoreSamples + 4] = {};
+        for (int i = 0; i < MoreSamples; ++i) {
+            const SampleGrid& samples = frame_.refinement.samples[i / Samples];
+            right[i] = samples.x[0][i % Samples];
+            up[i] = samples.y[0][i % Samples];
+        }
+        const auto step = [&](float x, float y, float c, SteppedPlane& plane) {
+            plane.x = x;
+            plane.y = y;
+            plane.c = c + (x * place_.x + y * place_.y);
+            plane.least = -(max(x, 0) + max(y, 0));
+            plane.most = -(min(x, 0) + min(y, 0));
+            for (int i = 0; i < MoreSamples + 4; i += 8)
+                store(plane.falls + i, load(right + i) * -x - load(up + i) * y);
+        };
         constexpr float HalfCell = CellSize / 2, Outside = HalfCell + 0.01f;
-        planeCount_ = 0;
+        const float middleX = place_.x + HalfCell, middleY = place_.y + HalfCell;
+        faceCount_ = 0;
         background_ = -1;
         for (int i = 0; i < count_; ++i) {
             if (numbers_[i] == TileCells::Empty) {
@@ -226,84 +242,115 @@ private:
                 continue;
             }
             const FaceRun& run = memory_.runs.items[numbers_[i]];
-            int place = planeCount_++;
-            for (; place > 0 && orderOf(order_[place - 1]) > run.shape->order; --place)
-                order_[place] = order_[place - 1];
-            order_[place] = i;
-            PixelFace& face = faces_[i];
-            const auto take = [&](float x, float y, float c, Plane& plane, PixelPlane& pixels) {
-                plane = {x, y, c + (x * place_.x + y * place_.y)};
-                for (int step = 0; step < MoreSamples + 4; step += 8)
-                    store(pixels.steps + step, load(stepX + step) * x + load(stepY + step) * y);
-            };
-            take(run.keyX, run.keyY, run.keyC, keys_[i], face.key);
-            const float key = run.keyX * HalfCell + (run.keyY * HalfCell + keys_[i].c);
+            SteppedFace& face = faces_[i];
+            face.number = i;
+            face.order = run.shape->order;
+            int place = faceCount_++;
+            for (; place > 0 && sorted_[place - 1]->order > face.order; --place)
+                sorted_[place] = sorted_[place - 1];
+            sorted_[place] = &face;
+
+            const float key = run.keyX * middleX + (run.keyY * middleY + run.keyC);
             face.tolerance = abs(key) * frame_.view.keyTolerance + frame_.view.keySlack;
+            step(run.keyX, run.keyY, run.keyC, face.key);
             face.edgeCount = 0;
             for (int edge = 0; edge < 4; ++edge) {
                 const float x = run.edgeX[edge], y = run.edgeY[edge], c = run.edgeC[edge];
-                if (x * (place_.x + HalfCell) + (y * (place_.y + HalfCell) + c) >=
-                    (abs(x) + abs(y)) * Outside)
-                    continue;
-                take(x, y, c, edges_[i][face.edgeCount], face.edges[face.edgeCount]);
-                ++face.edgeCount;
+                if (x * middleX + (y * middleY + c) < (abs(x) + abs(y)) * Outside)
+                    step(x, y, c, face.edges[face.edgeCount++]);
             }
         }
     }
-    std::uint64_t orderOf(int i) const { return memory_.runs.items[numbers_[i]].shape->order; }
+
+    // A face at the lower left corners of eight pixels, with those of its edges that go through some of them.
+    struct NearFace {
+        const SteppedFace* face;
+        F8 key;
+        int edgeCount;
+        F8 edges[4];
+        const float* falls[4];
+        I8 count; // of the new samples that show it
+    };
+    static bool approach(const SteppedFace& face, F8 columns, F8 rows, NearFace& near)
+    {
+        near.edgeCount = 0;
+        for (int i = 0; i < face.edgeCount; ++i) {
+            const SteppedPlane& edge = face.edges[i];
+            const F8 corners = edge.at(columns, rows);
+            if (!bits(corners >= edge.least))
+                return false;
+            if (bits(corners >= edge.most) == 0xFF)
+                continue;
+            near.edges[near.edgeCount] = corners;
+            near.falls[near.edgeCount++] = edge.falls;
+        }
+        near.face = &face;
+        near.key = face.key.at(columns, rows);
+        near.count = I8{};
+        return true;
+    }
 
     void addSamplesOf(int first, int pixelCount)
     {
         const I8 pixels = load(pixels_ + first);
-        const F8 x = toFloats(pixels & (CellSize - 1)), y = toFloats(pixels >> 3);
-        const auto at = [&](const Plane& plane) { return plane.x * x + (plane.y * y + plane.c); };
-        for (int i = 0; i < planeCount_; ++i) {
-            PixelFace& face = faces_[order_[i]];
-            face.key.corners = at(keys_[order_[i]]);
-            for (int edge = 0; edge < face.edgeCount; ++edge)
-                face.edges[edge].corners = at(edges_[order_[i]][edge]);
-        }
-        I8 counts[MostFaces] = {};
+        const F8 columns = toFloats(pixels & (CellSize - 1)), rows = toFloats(pixels >> 3);
+        NearFace faces[MostFaces];
+        int faceCount = 0;
+        for (int i = 0; i < faceCount_; ++i)
+            faceCount += approach(*sorted_[i], columns, rows, faces[faceCount]);
+        I8 backgroundCount{};
         for (int sample = 0; sample < MoreSamples; ++sample) {
-            I8 seen = allInts(background_);
+            I8 seen = allInts(-1);
             F8 nearest = all(frame_.view.farthestKey);
-            for (int i = 0; i < planeCount_; ++i) {
-                const PixelFace& face = faces_[order_[i]];
-                const F8 key = face.key.corners + face.key.steps[sample];
-                I8 wins = (key - face.tolerance > nearest) & (key < frame_.view.nearestKey);
+            for (int i = 0; i < faceCount; ++i) {
+                const NearFace& face = faces[i];
+                const F8 key = face.key - face.face->key.falls[sample];
+                I8 wins = (key - face.face->tolerance > nearest) & (key < frame_.view.nearestKey);
                 for (int edge = 0; edge < face.edgeCount; ++edge)
-                    wins &= face.edges[edge].corners + face.edges[edge].steps[sample] >= 0.0f;
+                    wins &= face.edges[edge] >= face.falls[edge][sample];
                 nearest = wins ? key : nearest;
-                seen = wins ? allInts(order_[i]) : seen;
+                seen = wins ? allInts(i) : seen;
             }
-            for (int i = 0; i < count_; ++i)
-                counts[i] -= seen == i;
+            for (int i = 0; i < faceCount; ++i)
+                faces[i].count -= seen == i;
+            backgroundCount -= seen == -1;
         }
-        for (int i = 0; i < count_; ++i) {
-            alignas(32) float found[8];
-            store(found, toFloats(counts[i]));
-            for (int lane = 0; lane < pixelCount; ++lane) {
-                const int pixel = pixels_[first + lane], row = pixel / CellSize;
-                shares_[i][row][pixel % CellSize] += found[lane];
-                newRows_[i] |= (found[lane] > 0 ? 1u : 0u) << row;
-            }
-            newRows_[i] &= ~rows_[i];
+        for (int i = 0; i < faceCount; ++i)
+            addShares(faces[i].face->number, faces[i].count, first, pixelCount);
+        if (background_ >= 0)
+            addShares(background_, backgroundCount, first, pixelCount);
+    }
+
+    void addShares(int number, I8 counts, int first, int pixelCount)
+    {
+        alignas(32) float found[8];
+        store(found, toFloats(counts));
+        unsigned rows = 0;
+        for (int i = 0; i < pixelCount; ++i) {
+            const int pixel = pixels_[first + i], row = pixel / CellSize;
+            shares_[number][row][pixel % CellSize] += found[i];
+            rows |= (found[i] > 0 ? 1u : 0u) << row;
         }
+        newRows_[number] |= rows & ~rows_[number];
     }
 
     const FrameData& frame_;
     const TileMemory& memory_;
     TileVisibility<SampleGrid::RefinedGroups>::CellPlace place_;
-    int count_ = 0, planeCount_ = 0, pixelCount_ = 0, background_ = -1;
+
+    int count_ = 0;
     std::int32_t numbers_[MostFaces];
-    int order_[MostFaces];
-    unsigned rows_[MostFaces], newRows_[MostFaces]; // where the face is seen, a bit for each
+    unsigned rows_[MostFaces],
+        newRows_[MostFaces]; // where four samples show the face, and where only more do
     I8 seen_[CellSize][Samples];
     alignas(32) float shares_[MostFaces][CellSize][CellSize]; // samples of each pixel
     Vector<F8> colours_[MostFaces][CellSize];
-    PixelFace faces_[MostFaces];
-    Plane keys_[MostFaces], edges_[MostFaces][4];
-    std::int32_t pixels_[CellSize * CellSize + 8]; // that get more samples
+
+    int pixelCount_ = 0;
+    std::int32_t pixels_[CellSize * CellSize + 8] = {}; // that get more samples
+    int faceCount_ = 0, background_ = -1;
+    SteppedFace faces_[MostFaces];
+    const SteppedFace* sorted_[MostFaces];
 };
 
 } // namespace qorin::QORIN_LEVEL

@@ -140,6 +140,13 @@ private:
                    paintBlended(row, column, target);
     }
 
+    struct BlendedFace {
+        const FaceRun* run;
+        const PlainFace* face;
+        const FaceColour* even; // if it has only one colour
+        CellShine shine;
+    };
+
     // Where each pixel has four, of few faces.
     bool paintBlended(int row, int column, const Target& target)
     {
@@ -152,33 +159,31 @@ private:
                 (face.isOneOfMany && colourOf(number).pixel == FaceColour::Varies))
                 return false;
         }
-        struct Face {
-            const FaceRun* run;
-            const PlainFace* face;
-            const FaceColour* even; // if it has only one colour
-            CellShine shine;
-        } faces[FaceBlender::MostFaces];
-        const auto corner = TileVisibility<Groups>::placeOf(row, column);
+        // Only now, since describing a face may move the others.
         for (int i = 0; i < blender_.count(); ++i) {
             const std::int32_t number = blender_.number(i);
             const FaceRun& run = memory_.runs.items[number];
             const PlainFace& face = faceOf(number);
             const FaceColour& colour = colourOf(number);
-            faces[i] = {&run, &face, colour.pixel == FaceColour::Varies ? nullptr : &colour, {}};
-            if (face.mayShine)
-                faces[i].shine = findShine(face, run, corner.x, corner.y);
+            const bool isEven = colour.pixel != FaceColour::Varies;
+            blended_[i] = {&run, &face, isEven ? &colour : nullptr,
+                           isEven ? CellShine{} : see(run, face, row, column).shine};
         }
-        Vector<F8> light[CellSize];
+        const auto corner = TileVisibility<Groups>::placeOf(row, column);
+        Vector<F8> pixels[CellSize];
         blender_.blend(
-            [&](int i, int y) -> Vector<F8> {
-                const Face& face = faces[i];
-                if (face.even)
-                    return {all(face.even->light[0]), all(face.even->light[1]), all(face.even->light[2])};
-                return colourOf(Seen{*face.run, *face.face, face.shine, corner.x, corner.y}, y);
+            [&](int i, int first, int last, Vector<F8>(&colours)[CellSize]) {
+                const BlendedFace& face = blended_[i];
+                if (!face.even)
+                    return findColours({*face.run, *face.face, face.shine, corner.x, corner.y}, first, last,
+                                       colours);
+                const auto& [red, green, blue] = face.even->light;
+                for (int y = first; y < last; ++y)
+                    colours[y] = {all(red), all(green), all(blue)};
             },
-            light);
+            pixels);
         for (int y = 0; y < target.height; ++y)
-            write(target, y, toPixels(frame_, light[y]));
+            write(target, y, toPixels(frame_, pixels[y]));
         return true;
     }
 
@@ -416,6 +421,13 @@ private:
         return toPixels(frame_, colourOf(seen, row));
     }
 
+    // From the first row of a cell to before the last one.
+    void findColours(const Seen& seen, int first, int last, Vector<F8> (&colours)[CellSize]) const
+    {
+        for (int y = first; y < last; ++y)
+            colours[y] = colourOf(seen, y);
+    }
+
     // A row of pixels on one face.
     Vector<F8> colourOf(const Seen& seen, int row) const
     {
@@ -604,6 +616,7 @@ private:
     TileMemory& memory_;
     ManyFaces manyFaces_; // of the shape that was looked at last
     FaceBlender blender_;
+    BlendedFace blended_[FaceBlender::MostFaces];
 };
 
 } // namespace qorin::QORIN_LEVEL
