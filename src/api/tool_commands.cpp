@@ -119,6 +119,10 @@ const CommandClass& toolsPreferencesCommands()
                 "Whether the mouse runs the scripts of the scene. 0 lets the user select what is not "
                 "`Selectable`, too."),
             property(
+                "DebugExperiencing", as::boolean, &S::debugExperiencing,
+                [](S& settings, bool on) { settings.debugExperiencing = on; },
+                "1 lets tooltips also show the scripts that the mouse would run under the pointer."),
+            property(
                 "MaxWalkSpeed", as::real, &S::maxWalkSpeed,
                 [](S& settings, float speed) { settings.maxWalkSpeed = WalkLengths.clamp(speed); },
                 "How far the tools CameraWalk and CameraFreeWalk go in a millisecond at most. 0 suits the "

@@ -33,6 +33,7 @@ struct PlayerSettings {
 
     // The mouse runs the scripts of the scene, and selects only what may be selected.
     bool experiencing = true;
+    bool debugExperiencing = false; // tooltips tell of these scripts
     OrbitMode orbitMode = OrbitMode::Pick;
     Vect3 orbitCenter;
 
@@ -101,6 +102,9 @@ public:
     // The same for a dialog that asks for a file to write. Empty when there is to be none, and when the
     // player has ended meanwhile.
     virtual Str askForNewFile(const FileDialog& dialog) = 0;
+
+    // The menu of the right button. Nothing happens where the host wants none.
+    virtual void showContextMenu() = 0;
 
     // The player sleeps while nothing happens. After a tick was asked for, the view gets to make a frame
     // soon, or within so many milliseconds. Statements and input in the pane bring one by themselves; other

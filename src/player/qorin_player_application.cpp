@@ -14,6 +14,7 @@
 #include "platform/input_devices.h"
 #include "platform/loop_bell.h"
 #include "platform/message_box.h"
+#include "player/context_menu.h"
 #include "player/model_files.h"
 #include "player/nesting.h"
 #include "player/script_runner.h"
@@ -201,6 +202,7 @@ Answer QorinPlayerApplication::showMessageBox(const MessageBox& message)
 {
     const auto self = shared_from_this();
     const Replaced<unsigned*> apart(scriptStatements_, nullptr);
+    view_->setFullScreen(false); // it could hide the box
     return qorin::showMessageBox(message, host_->getWindow());
 }
 
@@ -208,8 +210,16 @@ Str QorinPlayerApplication::askForNewFile(const FileDialog& dialog)
 {
     const auto self = shared_from_this();
     const Replaced<unsigned*> apart(scriptStatements_, nullptr);
+    view_->setFullScreen(false);
     Str path = qorin::askForNewFile(dialog, host_->getWindow());
     return isClosed_ ? Str() : path;
+}
+
+void QorinPlayerApplication::showContextMenu()
+{
+    const auto self = shared_from_this();
+    if (settings_.contextMenu)
+        qorin::showContextMenu(*this, log_, host_->getWindow());
 }
 
 // The tick.

@@ -1,6 +1,8 @@
 // The view as the player and its commands see it.
 #pragma once
 
+#include "core/str.h"
+
 #include <memory>
 #include <string_view>
 #include <vector>
@@ -70,7 +72,10 @@ public:
     // Hidden at first.
     virtual void setVisible(bool visible) = 0;
     virtual void setFocus() = 0;
+
+    // The view covers the screen until it loses the keys, or the user presses Escape.
     virtual void setFullScreen(bool fullScreen) = 0;
+    virtual bool isFullScreen() const = 0;
 
     // A change brings a new frame.
     virtual ViewSettings& getSettings() = 0;
@@ -98,6 +103,9 @@ public:
     virtual RenderOptions& getRenderOptions() = 0;
     virtual AntialiasingMode getAntialiasing() const = 0;
     virtual void setAntialiasing(AntialiasingMode mode) = 0;
+    // The user's own choice: refines all frames, whatever that mode is.
+    virtual bool hasHighQuality() const = 0;
+    virtual void setHighQuality(bool high) = 0;
 
     virtual int getFrameCount() const = 0;              // so far
     virtual float getAverageRenderingDelay() const = 0; // milliseconds
@@ -108,6 +116,7 @@ public:
     virtual IQorinApplication& getApplication() = 0;
     virtual PanePlace getPlace() const = 0;
     virtual void setCursor(Cursor cursor) = 0;
+    virtual void setTooltip(const Str& text) = 0;
     virtual void setFigures(std::vector<Figure> figures) = 0;
 };
 

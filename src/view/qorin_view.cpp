@@ -7,6 +7,8 @@
 #include "view/camera_animation.h"
 #include "view/fit_view.h"
 
+#include <cmath>
+
 namespace qorin {
 
 QorinView::QorinView(std::unique_ptr<Pane> pane, IQorinApplication& application)
@@ -85,6 +87,7 @@ RenderContext QorinView::prepareContext()
 
 void QorinView::runFrame()
 {
+    updateFullScreen();
     if (!pane_ || !pane_->isVisible() || !isRendering_ || !isRefreshing_)
         return;
     RenderContext context = prepareContext();
@@ -141,12 +144,41 @@ void QorinView::setFocus()
         pane_->setFocus();
 }
 
+void QorinView::setFullScreen(bool fullScreen)
+{
+    if (pane_)
+        pane_->setFullScreen(fullScreen);
+    endOfFullScreen_.reset(); // the pane may have lost the keys by this
+}
+
+void QorinView::leaveFullScreenWithin(int milliseconds)
+{
+    endOfFullScreen_ = inputDevices().milliseconds() + milliseconds;
+}
+
+void QorinView::updateFullScreen()
+{
+    if (!endOfFullScreen_ || !isFullScreen())
+        return;
+    const double left = *endOfFullScreen_ - inputDevices().milliseconds();
+    if (left <= 0)
+        setFullScreen(false);
+    else
+        application_.requestTickWithin(static_cast<int>(std::ceil(left)));
+}
+
 PanePlace QorinView::getPlace() const { return pane_ ? pane_->getPlace() : PanePlace{{}, getSize(), 1}; }
 
 void QorinView::setCursor(Cursor cursor)
 {
     if (pane_)
         pane_->setCursor(cursor);
+}
+
+void QorinView::setTooltip(const Str& text)
+{
+    if (pane_)
+        pane_->setTooltip(text);
 }
 
 void QorinView::setFigures(std::vector<Figure> figures)
@@ -160,6 +192,8 @@ void QorinView::buttonPressed(Button button, PixelPoint point)
 {
     if (button == Button::Left)
         input_.buttonPressed(point);
+    else if (!inputDevices().isDown(Button::Left)) // else it belongs to the tool
+        application_.showContextMenu();
 }
 
 void QorinView::buttonReleased(Button button, PixelPoint point)
@@ -170,10 +204,17 @@ void QorinView::buttonReleased(Button button, PixelPoint point)
 
 void QorinView::keyPressed(int key)
 {
-    if (!input_.keyPressed(key))
+    if (input_.keyPressed(key))
+        return;
+    if (key == key::Escape && isFullScreen())
+        leaveFullScreenWithin(0);
+    else
         application_.keyEvent(key, true);
 }
 void QorinView::keyReleased(int key) { application_.keyEvent(key, false); }
+
+// A window manager that arranges its windows may take the keys and give them back.
+void QorinView::focusLost() { leaveFullScreenWithin(200); }
 
 void QorinView::paneUsed() { application_.requestTick(); }
 

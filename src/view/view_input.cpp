@@ -83,6 +83,7 @@ void ViewInput::buttonPressed(PixelPoint point)
 {
     const auto player = view_.getApplication().hold();
     endDrag(Drag::Dropped); // of a release that nobody has heard
+    hover_.interrupt();
     const auto gesture = std::make_shared<Gesture>(Gesture{point, nullptr});
     gesture_ = gesture;
     runSceneScript(view_, point, SceneEvent::MouseDown);

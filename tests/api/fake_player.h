@@ -55,6 +55,7 @@ public:
     void clearRefreshDelays() override {}
     void keyEvent(int, bool) override {}
     Answer showMessageBox(const MessageBox&) override { return Answer::No; }
+    void showContextMenu() override {}
     void requestTickWithin(int) override {}
     void setUndoEnabled(bool) override {}
     void setPlanoEnabled(bool) override {}

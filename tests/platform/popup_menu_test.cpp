@@ -40,7 +40,7 @@ TEST_F(PopupMenuTest, ShowsItsItems)
         text = seen(*qobject_cast<QMenu*>(&menu));
         menu.close();
     });
-    EXPECT_EQ(showPopupMenu(Sample), 0);
+    EXPECT_EQ(showPopupMenu(Sample, nullptr), 0);
     EXPECT_EQ(text, "Full Screen x; ---; Tool {Orbit\tO o; Zoom\tZ; }; (Error Log); ");
 }
 
@@ -50,7 +50,7 @@ TEST_F(PopupMenuTest, AnswersTheChoice)
         for (const Qt::Key key : {Qt::Key_Down, Qt::Key_Down, Qt::Key_Right, Qt::Key_Down, Qt::Key_Return})
             pressInDialog(key);
     });
-    EXPECT_EQ(showPopupMenu(Sample), 3);
+    EXPECT_EQ(showPopupMenu(Sample, nullptr), 3);
 }
 
 } // namespace

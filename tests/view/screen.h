@@ -17,8 +17,12 @@ public:
     void setBackground(Color24) override {}
     void setFigures(std::vector<Figure>) override {}
     void setCursor(Cursor) override {}
+    void setTooltip(const Str&) override {}
+    void setFullScreen(bool whole) override { isWhole = whole; }
+    bool isFullScreen() const override { return isWhole; }
 
     PictureSize size{40, 30};
+    bool isWhole = false;
     std::shared_ptr<const Picture24> picture;
 };
 
