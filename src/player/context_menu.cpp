@@ -18,10 +18,7 @@ enum Choice { HighQuality = 1, FullScreen, Information, About, ErrorLog };
 
 MenuItem::Mark checkedWhen(bool on) { return on ? MenuItem::Check : MenuItem::Unmarked; }
 
-Str playerVersion()
-{
-    return "Qorin 3D Player v" + intToText(MajorVersion) + '.' + intToText(MinorVersion);
-}
+Str playerVersion() { return "Qorin 3D Player v" + intToText(MajorVersion) + '.' + intToText(MinorVersion); }
 
 Str buildText() { return &getKernels() == &avx2::kernels ? "  ( 64-bit AVX2 )" : "  ( 64-bit )"; }
 
@@ -44,9 +41,10 @@ Str describe(const QorUniverse& universe)
 {
     using U = QorUniverse;
     Str text;
-    for (const auto& [name, key] : {std::pair("Title", U::Title), std::pair("Date", U::Date),
-                                    std::pair("Creator", U::Creator), std::pair("Description", U::Description),
-                                    std::pair("Publisher", U::Publisher), std::pair("Rights", U::Rights)})
+    for (const auto& [name, key] :
+         {std::pair("Title", U::Title), std::pair("Date", U::Date), std::pair("Creator", U::Creator),
+          std::pair("Description", U::Description), std::pair("Publisher", U::Publisher),
+          std::pair("Rights", U::Rights)})
         if (const Str& value = universe.getMetadata(key); !value.empty())
             text.append(name).append(": ").append(value).append("\n");
     return text;

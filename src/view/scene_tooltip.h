@@ -8,8 +8,8 @@ namespace qorin {
 
 class IQorinView;
 
-// Of the innermost instance there that has a tooltip, or else of the whole scene. Empty when there is none. An
-// author who debugs the scene sees which of them it is, and the scripts that the mouse would run here.
+// Of the innermost instance there that has a tooltip, or else of the whole scene. Empty when there is none.
+// An author who debugs the scene sees which of them it is, and the scripts that the mouse would run here.
 Str findTooltip(IQorinView& view, PixelPoint point);
 
 } // namespace qorin

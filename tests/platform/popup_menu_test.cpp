@@ -1,3 +1,4 @@
+#include "platform/message_box.h"
 #include "platform/popup_menu.h"
 #include "tests/platform/events.h"
 #include "tests/platform/user.h"
@@ -51,6 +52,15 @@ TEST_F(PopupMenuTest, AnswersTheChoice)
             pressInDialog(key);
     });
     EXPECT_EQ(showPopupMenu(Sample, nullptr), 3);
+}
+
+// Nobody is there any more who wants the answer.
+TEST_F(PopupMenuTest, ClosesWithItsPlayer)
+{
+    QWidget host;
+    void* const window = reinterpret_cast<void*>(host.winId());
+    const User user([&](QWidget& /*menu*/) { closeDialogs(window); });
+    EXPECT_EQ(showPopupMenu(Sample, window), 0);
 }
 
 } // namespace
