@@ -3,6 +3,7 @@
 #include "player/i_qorin_application.h"
 #include "scene/qor_script.h"
 #include "scene/qor_universe.h"
+#include "view/drag_and_drop.h"
 #include "view/i_qorin_view.h"
 #include "view/scene_events.h"
 #include "view/scene_tooltip.h"
@@ -39,7 +40,7 @@ void Hover::update(Cursor cursor)
     updateCursor(subject);
     if (subject.runsScripts)
         runScripts();
-    view_.setTooltip(point_ ? findTooltip(view_, *point_) : Str());
+    view_.setTooltip(point_ && !dragAndDrop().isDragging() ? findTooltip(view_, *point_) : Str());
 }
 
 void Hover::interrupt()

@@ -4,6 +4,7 @@
 #include "core/str.h"
 
 #include <memory>
+#include <optional>
 #include <string_view>
 #include <vector>
 
@@ -14,6 +15,7 @@ struct Figure;
 class IQorinApplication;
 class Picture24;
 struct PanePlace;
+struct PixelPoint;
 struct PictureSize;
 class QorObject;
 class RenderOptions;
@@ -115,6 +117,7 @@ public:
     virtual ViewInput& getInput() = 0;
     virtual IQorinApplication& getApplication() = 0;
     virtual PanePlace getPlace() const = 0;
+    virtual std::optional<PixelPoint> findPoint(PixelPoint onScreen) const = 0; // see Pane
     virtual void setCursor(Cursor cursor) = 0;
     virtual void setTooltip(const Str& text) = 0;
     virtual void setFigures(std::vector<Figure> figures) = 0;

@@ -4,7 +4,9 @@
 #include "player/i_qorin_application.h"
 #include "scene/qor_universe.h"
 #include "tools/tool_table.h"
+#include "tools/under_pointer.h"
 #include "view/camera_animation.h"
+#include "view/drag_and_drop.h"
 #include "view/fit_view.h"
 
 #include <cmath>
@@ -169,6 +171,11 @@ void QorinView::updateFullScreen()
 
 PanePlace QorinView::getPlace() const { return pane_ ? pane_->getPlace() : PanePlace{{}, getSize(), 1}; }
 
+std::optional<PixelPoint> QorinView::findPoint(PixelPoint onScreen) const
+{
+    return pane_ ? pane_->findPoint(onScreen) : std::nullopt;
+}
+
 void QorinView::setCursor(Cursor cursor)
 {
     if (pane_)
@@ -192,14 +199,21 @@ void QorinView::buttonPressed(Button button, PixelPoint point)
 {
     if (button == Button::Left)
         input_.buttonPressed(point);
+    else if (dragAndDrop().isDragging())
+        dragAndDrop().dropAt(toScreen(*this, point));
     else if (!inputDevices().isDown(Button::Left)) // else it belongs to the tool
         application_.showContextMenu();
 }
 
 void QorinView::buttonReleased(Button button, PixelPoint point)
 {
-    if (button == Button::Left)
-        input_.buttonReleased(point);
+    if (button != Button::Left)
+        return;
+    const PixelPoint pointer = toScreen(*this, point);
+    const bool wasDragging = dragAndDrop().isDragging(); // a click may begin a drag, which then goes on
+    input_.buttonReleased(point);
+    if (wasDragging)
+        dragAndDrop().endDrag(pointer);
 }
 
 void QorinView::keyPressed(int key)
