@@ -24,6 +24,7 @@ std::span<const CommandClass* const> commandClasses()
         &scriptCommands(),         &snapshotCommands(),
         &solidTextureCommands(),   &solidTextureComponentCommands(),
         &toolCommands(),           &toolsPreferencesCommands(),
+        &uiCommands(),
         &vertexCommands(),         &viewCommands(),
         &workLightCommands(),      &workLightingCommands(),
     };
