@@ -26,7 +26,8 @@ struct Host : IQorinPlayerControl {
 // Holds the left button down.
 class Mouse final : public InputDevices {
 public:
-    ~Mouse() override { replaceInputDevices(&real_); }
+    Mouse() { replaceInputDevices(this); }
+    ~Mouse() override { replaceInputDevices(nullptr); }
 
     PixelPoint pointer() const override { return position; }
     PixelPoint screenSize() const override { return {1920, 1080}; }
@@ -39,7 +40,6 @@ public:
 
 private:
     InputDevices& real_ = inputDevices();
-    InputDevices* const replaced_ = replaceInputDevices(this);
 };
 
 class Visitor : public QObject {
@@ -50,7 +50,8 @@ public:
         window_.show();
         player_ = std::make_shared<QorinPlayerApplication>(
             std::make_unique<Host>(), [&](IQorinApplication& player) {
-                return std::make_unique<QorinView>(openPane(reinterpret_cast<void*>(window_.winId())), player);
+                return std::make_unique<QorinView>(openPane(reinterpret_cast<void*>(window_.winId())),
+                                                   player);
             });
         player_->getUniverse()->mergeFrom(shelves_.universe);
         IQorinView& view = player_->getView();

@@ -69,10 +69,10 @@ const CommandClass& animationCommands()
             keyFunction("LastKey", &Animation::goToLastKey, "The same for the last one."),
             keyFunction("NextKey", &Animation::goToNextKey,
                         "The same for the next one after the current frame."),
-            withoutArguments("0",
-                             elementFunction("Play", "0", play,
-                                             "Shows all frames from the first to the last, and then fires the "
-                                             "event `AnimationFinished`.")),
+            withoutArguments(
+                "0", elementFunction("Play", "0", play,
+                                     "Shows all frames from the first to the last, and then fires the "
+                                     "event `AnimationFinished`.")),
             keyFunction("PreviousKey", &Animation::goToPreviousKey, "The same for the one before it."),
             withoutArguments("0", elementFunction("Stop", "0", stop)),
         });

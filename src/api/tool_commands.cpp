@@ -179,9 +179,8 @@ const CommandClass& toolsPreferencesCommands()
                 "MaxWalkSpeed", as::real, &S::maxWalkSpeed, setMaxWalkSpeed,
                 "How far the tools CameraWalk and CameraFreeWalk go in a millisecond at most. 0 suits the "
                 "size of the scene."),
-            property(
-                "NaturalMoveFBRange", as::vector2, &S::naturalMoveRange, setNaturalMoveRange,
-                "How near the tool CameraNaturalMove comes to its target, and how far it goes back."),
+            property("NaturalMoveFBRange", as::vector2, &S::naturalMoveRange, setNaturalMoveRange,
+                     "How near the tool CameraNaturalMove comes to its target, and how far it goes back."),
             property(
                 "OrbitCenter", as::vector3, &S::orbitCenter,
                 [](S& settings, const Vect3& point) {
@@ -208,12 +207,12 @@ const CommandClass& uiCommands()
         {
             deprecated(function("GetActivity", getActivity)),
             deprecatedSetter("SetActivity name", setActivity),
-            deprecatedSetter("SetAxesStyle style", setStyle("Reference", [](ViewSettings& view) -> bool& {
-                                 return view.symbols.axes;
-                             })),
-            deprecatedSetter("SetSelectionStyle style", setStyle("Highlight", [](ViewSettings& view) -> bool& {
-                                 return view.highlightsCurrent;
-                             })),
+            deprecatedSetter(
+                "SetAxesStyle style",
+                setStyle("Reference", [](ViewSettings& view) -> bool& { return view.symbols.axes; })),
+            deprecatedSetter(
+                "SetSelectionStyle style",
+                setStyle("Highlight", [](ViewSettings& view) -> bool& { return view.highlightsCurrent; })),
             formerSetter("SetMaxWalkSpeed real", as::real, setMaxWalkSpeed),
             formerSetter("SetWalkDistanceToGround real", as::real, setWalkDistanceToGround),
             formerSetter("SetNaturalMoveFBRange real,real", as::vector2, setNaturalMoveRange),

@@ -45,7 +45,10 @@ Str runCommand(Call& call)
 {
     const std::optional<Str> name = as::text.parse(call);
     const auto mode = call.isInquiryOnly() ? IQorinView::Ask : IQorinView::Run;
-    return success(name && call.player.getView().runCommandByName(*name, mode));
+    const bool isKnown = name && call.player.getView().runCommandByName(*name, mode);
+    if (name && !isKnown)
+        call.report("Unknown command", *name);
+    return success(isKnown);
 }
 
 } // namespace

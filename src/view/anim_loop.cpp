@@ -20,8 +20,8 @@ bool AnimLoop::step()
 {
     QorAnimation& animation = getAnimation();
     const double seconds = (inputDevices().milliseconds() - start_) / 1000;
-    const double frame =
-        animation.getFirstFrame() + (animation.isFixedTimeStep() ? steps_++ : seconds * animation.getFrameRate());
+    const double frame = animation.getFirstFrame() +
+                         (animation.isFixedTimeStep() ? steps_++ : seconds * animation.getFrameRate());
     const int last = animation.getLastFrame();
     animation.showFrame(std::min<double>(frame, last));
     followAnimation(view_.getVisuParams());

@@ -28,8 +28,8 @@ float keepFromTurningOver(float pitch)
 void turn(VisuParamsX& camera, Vect2 angles)
 {
     const Vect3& now = camera.getOrientation();
-    camera.setOrientation({wrapAngle(now.x + angles.x), keepFromTurningOver(wrapAngle(now.y + angles.y)),
-                           wrapAngle(now.z)});
+    camera.setOrientation(
+        {wrapAngle(now.x + angles.x), keepFromTurningOver(wrapAngle(now.y + angles.y)), wrapAngle(now.z)});
 }
 
 } // namespace
