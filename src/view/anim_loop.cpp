@@ -11,19 +11,37 @@
 
 namespace qorin {
 
-AnimLoop::AnimLoop(IQorinView& view) : view_(view), start_(inputDevices().milliseconds()) {}
-AnimLoop::~AnimLoop() { getAnimation().refreshAll(); }
+namespace {
 
-QorAnimation& AnimLoop::getAnimation() const { return view_.getApplication().getUniverse()->animation; }
+// Nobody has to save a scene because its animation was played.
+template <class Show>
+void showUnsaved(QorUniverse& universe, Show show)
+{
+    const bool isModified = universe.isModified();
+    show();
+    if (!isModified)
+        universe.setModified(false);
+}
+
+} // namespace
+
+AnimLoop::AnimLoop(IQorinView& view) : view_(view), start_(inputDevices().milliseconds()) {}
+
+AnimLoop::~AnimLoop()
+{
+    showUnsaved(getUniverse(), [&] { getUniverse().animation.refreshAll(); });
+}
+
+QorUniverse& AnimLoop::getUniverse() const { return *view_.getApplication().getUniverse(); }
 
 bool AnimLoop::step()
 {
-    QorAnimation& animation = getAnimation();
+    QorAnimation& animation = getUniverse().animation;
     const double seconds = (inputDevices().milliseconds() - start_) / 1000;
     const double frame = animation.getFirstFrame() +
                          (animation.isFixedTimeStep() ? steps_++ : seconds * animation.getFrameRate());
     const int last = animation.getLastFrame();
-    animation.showFrame(std::min<double>(frame, last));
+    showUnsaved(getUniverse(), [&] { animation.showFrame(std::min<double>(frame, last)); });
     followAnimation(view_.getVisuParams());
     if (frame <= last)
         return true;

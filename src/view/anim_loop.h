@@ -7,7 +7,7 @@
 namespace qorin {
 
 class IQorinView;
-class QorAnimation;
+class QorUniverse;
 
 class AnimLoop final : public Procedure {
 public:
@@ -17,7 +17,7 @@ public:
     bool step() override;
 
 private:
-    QorAnimation& getAnimation() const;
+    QorUniverse& getUniverse() const;
 
     IQorinView& view_;
     const double start_;

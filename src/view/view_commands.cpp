@@ -66,7 +66,7 @@ void togglePerspective(IQorinView& view)
 template <int direction>
 void move(IQorinView& view)
 {
-    if (!view.hasPanorama())
+    if (direction == 0 || !view.hasPanorama())
         view.getObserver().setObsMover(direction);
 }
 

@@ -95,6 +95,7 @@ protected:
         player.run("Animation Recording 0");
         camera.setPosition({10, 0, 0});
         player.heard.clear();
+        universe.setModified(false);
     }
 
     float place() const { return instance.getPosition().y; }
@@ -122,6 +123,7 @@ TEST_F(PlaybackTest, KeepsItsTimeAndPutsTheSceneBack)
     EXPECT_EQ(player.run("Animation Stop"), "1");
     EXPECT_EQ(place(), 0);
     EXPECT_EQ(player.heard.size(), 1);
+    EXPECT_FALSE(universe.isModified());
 }
 
 TEST_F(PlaybackTest, LeavesOutNoFrameWithAFixedTimeStep)
