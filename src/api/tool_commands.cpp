@@ -81,22 +81,23 @@ constexpr Range OrbitCenters{-1e13f, 1e13f}; // each coordinate
 constexpr Range WalkLengths{0, 1e12f};
 constexpr Range NaturalMoveDistances{1e-9f, 1e9f};
 
-using Settings = PlayerSettings;
+void setMaxWalkSpeed(PlayerSettings& settings, float speed)
+{
+    settings.maxWalkSpeed = WalkLengths.clamp(speed);
+}
 
-void setMaxWalkSpeed(Settings& settings, float speed) { settings.maxWalkSpeed = WalkLengths.clamp(speed); }
-
-void setWalkDistanceToGround(Settings& settings, float height)
+void setWalkDistanceToGround(PlayerSettings& settings, float height)
 {
     settings.walkDistanceToGround = WalkLengths.clamp(height);
 }
 
-void setNaturalMoveRange(Settings& settings, Vect2 range)
+void setNaturalMoveRange(PlayerSettings& settings, Vect2 range)
 {
     const float near = NaturalMoveDistances.clamp(range.x);
     settings.naturalMoveRange = {near, std::max(near, NaturalMoveDistances.clamp(range.y))};
 }
 
-// The functions of the class "UI", which answer nothing.
+// The functions of the class "UI".
 
 Str getActivity(Call& call)
 {
@@ -104,7 +105,7 @@ Str getActivity(Call& call)
     return tool ? formerActivityName(tool->activity) : Str();
 }
 
-void setActivity(Call& call, Settings&)
+void setActivity(Call& call, PlayerSettings&)
 {
     inputOf(call).setActivityByName(activityClass(restOfStatement(call)));
 }
@@ -112,7 +113,7 @@ void setActivity(Call& call, Settings&)
 // By its word or its number. Others change nothing.
 auto setStyle(std::string_view shown, bool& (*style)(ViewSettings&))
 {
-    return [=](Call& call, Settings&) {
+    return [=](Call& call, PlayerSettings&) {
         const std::string_view word = restOfStatement(call);
         if (word == shown || word == "1")
             style(call.player.getView().getSettings()) = true;
@@ -122,9 +123,9 @@ auto setStyle(std::string_view shown, bool& (*style)(ViewSettings&))
 }
 
 template <class Type, class Value>
-auto formerSetter(const char* usage, const Type& type, void (*set)(Settings&, Value))
+auto formerSetter(const char* usage, const Type& type, void (*set)(PlayerSettings&, Value))
 {
-    return deprecatedSetter(usage, [set, type = &type](Call& call, Settings& settings) {
+    return deprecatedSetter(usage, [set, type = &type](Call& call, PlayerSettings& settings) {
         if (const auto value = type->parse(call))
             set(settings, *value);
     });
@@ -166,7 +167,7 @@ const CommandClass& toolCommands()
 
 const CommandClass& toolsPreferencesCommands()
 {
-    using S = Settings;
+    using S = PlayerSettings;
     static const CommandClass commands = ClassCommands<PlayerSettings>(
         "ToolsPreferences", [](Call& call) { return &call.player.getSettings(); },
         {
@@ -202,7 +203,7 @@ const CommandClass& toolsPreferencesCommands()
 
 const CommandClass& uiCommands()
 {
-    static const CommandClass commands = ClassCommands<Settings>(
+    static const CommandClass commands = ClassCommands<PlayerSettings>(
         "UI", [](Call& call) { return &call.player.getSettings(); },
         {
             deprecated(function("GetActivity", getActivity)),
