@@ -38,6 +38,7 @@ const CommandClass& solidTextureCommands();
 const CommandClass& solidTextureComponentCommands();
 const CommandClass& toolCommands();
 const CommandClass& toolsPreferencesCommands();
+const CommandClass& uiCommands();
 const CommandClass& vertexCommands();
 const CommandClass& viewCommands();
 const CommandClass& workLightCommands();

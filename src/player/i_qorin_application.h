@@ -125,6 +125,9 @@ public:
     // The menu of the right button. Nothing happens where the host wants none.
     virtual void showContextMenu() = 0;
 
+    // Tells the user to wait, until the host has done what takes it so long.
+    virtual void showBusy(bool busy) = 0;
+
     // The player sleeps while nothing happens. After a tick was asked for, the view gets to make a frame
     // soon, or within so many milliseconds. Statements and input in the pane bring one by themselves; other
     // threads call wakePlayers.

@@ -25,6 +25,7 @@
 #include "scene/qor_script.h"
 #include "scene/qor_universe.h"
 #include "view/i_qorin_view.h"
+#include "view/procedure.h"
 #include "view/view_input.h"
 
 #include <algorithm>
@@ -111,6 +112,7 @@ void QorinPlayerApplication::close()
     leavePlayers();
     timer_.stop();
     asyncLoad_.reset();
+    waitCursor_.reset();
     events_.clear();
     view_->close();
     closeDialogs(host_->getWindow());
@@ -221,6 +223,13 @@ void QorinPlayerApplication::showContextMenu()
     const auto self = shared_from_this();
     if (settings_.contextMenu)
         qorin::showContextMenu(*this, log_, host_->getWindow());
+}
+
+void QorinPlayerApplication::showBusy(bool busy)
+{
+    waitCursor_.reset();
+    if (busy && !isClosed_)
+        waitCursor_.emplace();
 }
 
 // The tick.
@@ -452,6 +461,7 @@ void QorinPlayerApplication::finishAsyncLoad()
 
 void QorinPlayerApplication::setUniverse(std::unique_ptr<QorUniverse> universe)
 {
+    view_->setRunningCommand(nullptr); // it plays the old one
     universe_ = std::move(universe);
     view_->showObject(universe_->firstTopObject(), IQorinView::InitViewPoint);
     universe_->setModified(false);

@@ -4,6 +4,8 @@
 #include "platform/pane.h"
 #include "render/render_options.h"
 #include "view/frames.h"
+#include "view/observer_motion.h"
+#include "view/procedure.h"
 #include "view/view_input.h"
 #include "view/view_panorama.h"
 #include "view/visu_params_x.h"
@@ -26,6 +28,10 @@ public:
     void fitToScene(Fit fit) override;
     void initViewPoint() override;
     SO* addSO(QorObject& object) override;
+    bool runCommandByName(std::string_view name, CommandMode mode) override;
+    const Procedure* getRunningCommand() const override { return runningCommand_.get(); }
+    void setRunningCommand(std::unique_ptr<Procedure> command) override;
+    ObserverMotion& getObserver() override { return observer_; }
     void runFrame() override;
     std::unique_ptr<Picture24> renderPicture(PictureSize size) override;
     void setDownloadProgress(float fraction) override { frames_.setDownloadProgress(fraction); }
@@ -79,6 +85,8 @@ private:
     void leaveFullScreenWithin(int milliseconds);
     void updateFullScreen();
 
+    void goOn();
+
     // Brings the scene and the camera up to date.
     RenderContext prepareContext();
     void updatePanorama(RenderContext& context);
@@ -94,6 +102,8 @@ private:
     bool usesPanoramas_ = false;
     Frames frames_;
     ViewInput input_{*this};
+    ObserverMotion observer_;
+    std::unique_ptr<Procedure> runningCommand_;
     bool isRendering_ = true, isRefreshing_ = true;
     std::optional<double> endOfFullScreen_; // on the devices' clock, once something has ended it
 };

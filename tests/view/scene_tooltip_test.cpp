@@ -42,7 +42,8 @@ TEST_F(SceneTooltipTest, ShowsScriptsToWhoDebugsThem)
     player.settings.debugExperiencing = true;
     addScript(instance, SceneEvent::Click, "Camera Move");
     addScript(universe, SceneEvent::MouseUp, "Camera Stop");
-    EXPECT_EQ(shownAt(Middle), "Instance OnClickScript:\nCamera Move\n\nModel OnMouseUpScript:\nCamera Stop\n");
+    EXPECT_EQ(shownAt(Middle),
+              "Instance OnClickScript:\nCamera Move\n\nModel OnMouseUpScript:\nCamera Stop\n");
     instance.setTooltip("A box");
     EXPECT_EQ(shownAt(Middle).substr(0, 25), "Instance Tooltip:\nA box\n\n");
     EXPECT_EQ(shownAt(Beside), "Model OnMouseUpScript:\nCamera Stop\n");
