@@ -14,12 +14,14 @@
 #include "platform/input_devices.h"
 #include "platform/loop_bell.h"
 #include "platform/message_box.h"
+#include "player/context_menu.h"
 #include "player/model_files.h"
 #include "player/nesting.h"
 #include "player/script_runner.h"
 #include "player/version.h"
 #include "scene/background.h"
 #include "scene/lighting.h"
+#include "scene/multiverse.h"
 #include "scene/qor_script.h"
 #include "scene/qor_universe.h"
 #include "view/i_qorin_view.h"
@@ -203,6 +205,7 @@ Answer QorinPlayerApplication::showMessageBox(const MessageBox& message)
 {
     const auto self = shared_from_this();
     const Replaced<unsigned*> apart(scriptStatements_, nullptr);
+    view_->setFullScreen(false); // it could hide the box
     return qorin::showMessageBox(message, host_->getWindow());
 }
 
@@ -210,6 +213,7 @@ Str QorinPlayerApplication::askForNewFile(const FileDialog& dialog)
 {
     const auto self = shared_from_this();
     const Replaced<unsigned*> apart(scriptStatements_, nullptr);
+    view_->setFullScreen(false);
     Str path = qorin::askForNewFile(dialog, host_->getWindow());
     return isClosed_ ? Str() : path;
 }
@@ -219,6 +223,13 @@ void QorinPlayerApplication::showBusy(bool busy)
     waitCursor_.reset();
     if (busy && !isClosed_)
         waitCursor_.emplace();
+}
+
+void QorinPlayerApplication::showContextMenu()
+{
+    const auto self = shared_from_this();
+    if (settings_.contextMenu)
+        qorin::showContextMenu(*this, log_, host_->getWindow());
 }
 
 // The tick.
@@ -397,6 +408,14 @@ QorinPlayerApplication::LoadStatus QorinPlayerApplication::openModelFromString(s
 QorinPlayerApplication::LoadStatus QorinPlayerApplication::addModel(std::string_view path)
 {
     return mergeModel(fetchModel(path));
+}
+
+QorUniverse* QorinPlayerApplication::getModelInside(std::string_view path)
+{
+    if (const QorUniRef* const known = universe_->multiverse.findByName(path))
+        return known->universe.get();
+    auto model = fetchModel(path);
+    return model ? universe_->multiverse.add(std::move(model), path, 0).universe.get() : nullptr;
 }
 
 QorinPlayerApplication::LoadStatus QorinPlayerApplication::showModel(std::unique_ptr<QorUniverse> universe)

@@ -62,6 +62,7 @@ public:
     LoadStatus openModel(std::string_view path) override;
     LoadStatus openModelFromString(std::string_view base64) override;
     LoadStatus addModel(std::string_view path) override;
+    QorUniverse* getModelInside(std::string_view path) override;
     void openModelAsync(std::string_view path) override { loadModelAsync(path, AsyncModelLoad::Open); }
     void addModelAsync(std::string_view path) override { loadModelAsync(path, AsyncModelLoad::Add); }
     Str resolvePath(std::string_view path) const override;
@@ -72,6 +73,7 @@ public:
     Answer showMessageBox(const MessageBox& message) override;
     Str askForNewFile(const FileDialog& dialog) override;
     void showBusy(bool busy) override;
+    void showContextMenu() override;
     void requestTickWithin(int milliseconds) override;
     float getAverageRefreshDelay() const override { return refreshDelays_.getAverage(); }
     void clearRefreshDelays() override { refreshDelays_.clear(); }

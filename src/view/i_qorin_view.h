@@ -1,7 +1,10 @@
 // The view as the player and its commands see it.
 #pragma once
 
+#include "core/str.h"
+
 #include <memory>
+#include <optional>
 #include <string_view>
 #include <vector>
 
@@ -13,6 +16,7 @@ class IQorinApplication;
 class ObserverMotion;
 class Picture24;
 struct PanePlace;
+struct PixelPoint;
 struct PictureSize;
 class Procedure;
 class QorObject;
@@ -83,7 +87,10 @@ public:
     // Hidden at first.
     virtual void setVisible(bool visible) = 0;
     virtual void setFocus() = 0;
+
+    // The view covers the screen until it loses the keys, or the user presses Escape.
     virtual void setFullScreen(bool fullScreen) = 0;
+    virtual bool isFullScreen() const = 0;
 
     // A change brings a new frame.
     virtual ViewSettings& getSettings() = 0;
@@ -111,6 +118,9 @@ public:
     virtual RenderOptions& getRenderOptions() = 0;
     virtual AntialiasingMode getAntialiasing() const = 0;
     virtual void setAntialiasing(AntialiasingMode mode) = 0;
+    // The user's own choice: refines all frames, whatever that mode is.
+    virtual bool hasHighQuality() const = 0;
+    virtual void setHighQuality(bool high) = 0;
 
     virtual int getFrameCount() const = 0;              // so far
     virtual float getAverageRenderingDelay() const = 0; // milliseconds
@@ -120,7 +130,9 @@ public:
     virtual ViewInput& getInput() = 0;
     virtual IQorinApplication& getApplication() = 0;
     virtual PanePlace getPlace() const = 0;
+    virtual std::optional<PixelPoint> findPoint(PixelPoint onScreen) const = 0; // see Pane
     virtual void setCursor(Cursor cursor) = 0;
+    virtual void setTooltip(const Str& text) = 0;
     virtual void setFigures(std::vector<Figure> figures) = 0;
 };
 

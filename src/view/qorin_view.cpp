@@ -4,9 +4,13 @@
 #include "player/i_qorin_application.h"
 #include "scene/qor_universe.h"
 #include "tools/tool_table.h"
+#include "tools/under_pointer.h"
 #include "view/camera_animation.h"
+#include "view/drag_and_drop.h"
 #include "view/fit_view.h"
 #include "view/view_commands.h"
+
+#include <cmath>
 
 namespace qorin {
 
@@ -113,6 +117,7 @@ RenderContext QorinView::prepareContext()
 void QorinView::runFrame()
 {
     goOn();
+    updateFullScreen();
     if (!pane_ || !pane_->isVisible() || !isRendering_ || !isRefreshing_)
         return;
     RenderContext context = prepareContext();
@@ -169,12 +174,46 @@ void QorinView::setFocus()
         pane_->setFocus();
 }
 
+void QorinView::setFullScreen(bool fullScreen)
+{
+    if (pane_)
+        pane_->setFullScreen(fullScreen);
+    endOfFullScreen_.reset(); // the pane may have lost the keys by this
+}
+
+void QorinView::leaveFullScreenWithin(int milliseconds)
+{
+    endOfFullScreen_ = inputDevices().milliseconds() + milliseconds;
+}
+
+void QorinView::updateFullScreen()
+{
+    if (!endOfFullScreen_ || !isFullScreen())
+        return;
+    const double left = *endOfFullScreen_ - inputDevices().milliseconds();
+    if (left <= 0)
+        setFullScreen(false);
+    else
+        application_.requestTickWithin(static_cast<int>(std::ceil(left)));
+}
+
 PanePlace QorinView::getPlace() const { return pane_ ? pane_->getPlace() : PanePlace{{}, getSize(), 1}; }
+
+std::optional<PixelPoint> QorinView::findPoint(PixelPoint onScreen) const
+{
+    return pane_ ? pane_->findPoint(onScreen) : std::nullopt;
+}
 
 void QorinView::setCursor(Cursor cursor)
 {
     if (pane_)
         pane_->setCursor(cursor);
+}
+
+void QorinView::setTooltip(const Str& text)
+{
+    if (pane_)
+        pane_->setTooltip(text);
 }
 
 void QorinView::setFigures(std::vector<Figure> figures)
@@ -188,12 +227,21 @@ void QorinView::buttonPressed(Button button, PixelPoint point)
 {
     if (button == Button::Left)
         input_.buttonPressed(point);
+    else if (dragAndDrop().isDragging())
+        dragAndDrop().dropAt(toScreen(*this, point));
+    else if (!inputDevices().isDown(Button::Left)) // else it belongs to the tool
+        application_.showContextMenu();
 }
 
 void QorinView::buttonReleased(Button button, PixelPoint point)
 {
-    if (button == Button::Left)
-        input_.buttonReleased(point);
+    if (button != Button::Left)
+        return;
+    const PixelPoint pointer = toScreen(*this, point);
+    const bool wasDragging = dragAndDrop().isDragging(); // a click may begin a drag, which then goes on
+    input_.buttonReleased(point);
+    if (wasDragging)
+        dragAndDrop().endDrag(pointer);
 }
 
 void QorinView::keyPressed(int key)
@@ -202,8 +250,12 @@ void QorinView::keyPressed(int key)
         return;
     if (observer_.isFlyby())
         handleNavigationKey(*this, key, true);
-    application_.keyEvent(key, true);
+    if (key == key::Escape && isFullScreen())
+        leaveFullScreenWithin(0);
+    else
+        application_.keyEvent(key, true);
 }
+
 void QorinView::keyReleased(int key)
 {
     if (observer_.isFlyby())
@@ -211,11 +263,13 @@ void QorinView::keyReleased(int key)
     application_.keyEvent(key, false);
 }
 
-// Nobody will hear the release of the key that turns the camera.
 void QorinView::focusLost()
 {
+    // Nobody will hear the release of the key that turns the camera.
     if (observer_.isFlyby())
         observer_.setObsRotater({});
+    // A window manager that arranges its windows may take the keys and give them back.
+    leaveFullScreenWithin(200);
 }
 
 void QorinView::paneUsed() { application_.requestTick(); }

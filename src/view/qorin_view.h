@@ -1,5 +1,4 @@
-// The player's view: a pane in the host's window that shows the scene. It does not fill the screen yet: what
-// asks for that changes nothing.
+// The player's view: a pane in the host's window that shows the scene, or on the whole screen.
 #pragma once
 
 #include "platform/pane.h"
@@ -10,6 +9,8 @@
 #include "view/view_input.h"
 #include "view/view_panorama.h"
 #include "view/visu_params_x.h"
+
+#include <optional>
 
 namespace qorin {
 
@@ -41,7 +42,8 @@ public:
     }
     void setVisible(bool visible) override;
     void setFocus() override;
-    void setFullScreen(bool) override {}
+    void setFullScreen(bool fullScreen) override;
+    bool isFullScreen() const override { return pane_ && pane_->isFullScreen(); }
     ViewSettings& getSettings() override { return settings_; }
     void setUsePanoramas(bool use) override { usesPanoramas_ = use; }
     void renderPanorama() override;
@@ -54,13 +56,17 @@ public:
     RenderOptions& getRenderOptions() override { return renderOptions_; }
     AntialiasingMode getAntialiasing() const override { return frames_.getAntialiasing(); }
     void setAntialiasing(AntialiasingMode mode) override { frames_.setAntialiasing(mode); }
+    bool hasHighQuality() const override { return frames_.hasHighQuality(); }
+    void setHighQuality(bool high) override { frames_.setHighQuality(high); }
     int getFrameCount() const override { return frames_.getCount(); }
     float getAverageRenderingDelay() const override { return frames_.getAverageDelay(); }
     void clearRenderingDelays() override { frames_.clearDelays(); }
     ViewInput& getInput() override { return input_; }
     IQorinApplication& getApplication() override { return application_; }
     PanePlace getPlace() const override;
+    std::optional<PixelPoint> findPoint(PixelPoint onScreen) const override;
     void setCursor(Cursor cursor) override;
+    void setTooltip(const Str& text) override;
     void setFigures(std::vector<Figure> figures) override;
 
 private:
@@ -70,8 +76,14 @@ private:
     void pointerLeft() override { input_.pointerLeft(); }
     void keyPressed(int key) override;
     void keyReleased(int key) override;
+    void focusGained() override { endOfFullScreen_.reset(); }
     void focusLost() override;
+    void closeAsked() override { leaveFullScreenWithin(0); }
     void paneUsed() override;
+
+    // Never at once, since the window is busy telling why.
+    void leaveFullScreenWithin(int milliseconds);
+    void updateFullScreen();
 
     void goOn();
 
@@ -93,6 +105,7 @@ private:
     ObserverMotion observer_;
     std::unique_ptr<Procedure> runningCommand_;
     bool isRendering_ = true, isRefreshing_ = true;
+    std::optional<double> endOfFullScreen_; // on the devices' clock, once something has ended it
 };
 
 } // namespace qorin

@@ -62,6 +62,8 @@ void togglePerspective(IQorinView& view)
     camera.setPerspective(!camera.hasPerspective());
 }
 
+void toggleFullScreen(IQorinView& view) { view.setFullScreen(!view.isFullScreen()); }
+
 // A panorama shows the scene from one place only.
 template <int direction>
 void move(IQorinView& view)
@@ -181,6 +183,7 @@ constexpr struct {
     {"Pi3ViewPt", movingCamera<lookAlong<1>>},
     {"CenterView", movingCamera<level>},
     {"TogglePerspOrtho", togglePerspective},
+    {"ToggleFullScreen", toggleFullScreen},
 
     {"SetForwardMove", move<1>},
     {"SetBackwardMove", move<-1>},

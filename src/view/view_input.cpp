@@ -5,6 +5,7 @@
 #include "scene/qor_script.h"
 #include "tools/tool_table.h"
 #include "tools/under_pointer.h"
+#include "view/drag_and_drop.h"
 #include "view/i_qorin_view.h"
 #include "view/scene_events.h"
 #include "view/visu_params_x.h"
@@ -83,6 +84,7 @@ void ViewInput::buttonPressed(PixelPoint point)
 {
     const auto player = view_.getApplication().hold();
     endDrag(Drag::Dropped); // of a release that nobody has heard
+    hover_.interrupt();
     const auto gesture = std::make_shared<Gesture>(Gesture{point, nullptr});
     gesture_ = gesture;
     runSceneScript(view_, point, SceneEvent::MouseDown);
@@ -103,7 +105,8 @@ void ViewInput::beginDrag(const std::shared_ptr<Gesture>& gesture)
     const auto player = view_.getApplication().hold();
     const auto activity = activity_;
     gesture_ = nullptr; // until the tool has agreed
-    gesture->drag = activity ? activity->beginDrag(view_, gesture->press) : nullptr;
+    if (activity && !dragAndDrop().isDragging())
+        gesture->drag = activity->beginDrag(view_, gesture->press);
     if (!gesture->drag)
         return;
     gesture_ = gesture;
@@ -188,11 +191,13 @@ void ViewInput::tick()
         stepDrag(gesture, inputDevices().pointer());
     else if (!gesture)
         hover_.update(activity_ ? activity_->getCursor() : Cursor::Arrow);
+    dragAndDrop().tick(view_);
 }
 
 void ViewInput::close()
 {
     endDrag(Drag::Cancelled);
+    dragAndDrop().viewCloses(view_);
     tool_ = nullptr;
     activity_ = nullptr;
 }
