@@ -18,6 +18,10 @@ struct MessageBox;
 // What the camera turns around: the middle of what is shown, the place under the pointer, or a fixed one.
 enum class OrbitMode { ObjectCenter, Pick, Position };
 
+// Where an object may be dropped: where it can hang on a hook; there or, when it has no hooks of its own,
+// anywhere; or anywhere, on a hook if possible.
+enum class DragDropMode { Hooks, Auto, Versatile };
+
 // What a host sets with statements of the classes "Player", "Snapshot" and "ToolsPreferences".
 struct PlayerSettings {
     Str name;                 // by which the statements of other players refer to this one's elements
@@ -41,6 +45,16 @@ struct PlayerSettings {
 
     // Of the camera from its target: how near a natural move comes, and how far it goes back.
     Vect2 naturalMoveRange{10, 10000};
+
+    // What is dropped on the scene. An instance goes on to a hot spot that is as near as the distance.
+    DragDropMode dragDropMode = DragDropMode::Hooks;
+    bool dragDropDefaultPosition = false; // right at the hook, and not at the pointer
+    bool snapDragDrop = true;
+    float snapDistance = 200;
+
+    // How the textures of a dropped material come to lie.
+    bool assignMaterialAutoOrientation = true;
+    bool assignMaterialGlobalReference = false;
 };
 
 class IQorinApplication {
