@@ -42,10 +42,10 @@ Tool* currentTool(Call& call)
 
 void chooseTool(Call& call, Tool* tool)
 {
-    if (!tool)
+    if (tool)
+        inputOf(call).setActivityByName(tool->entry.activity);
+    else
         inputOf(call).releaseActivity();
-    else if (!inputOf(call).setActivityByName(tool->entry.activity))
-        call.report("Not available yet", tool->getName());
 }
 
 Str selectByName(Call& call)

@@ -28,6 +28,7 @@ public:
     }
 
     void focusPane() override { pane_.setFocus(); }
+    bool showsPaneAt(QPoint onScreen) const override { return QApplication::widgetAt(onScreen) == &pane_; }
 
 protected:
     bool eventFilter(QObject* host, QEvent* event) override
@@ -113,6 +114,12 @@ public:
         xcb_set_input_focus(xConnection(), XCB_INPUT_FOCUS_PARENT, static_cast<xcb_window_t>(pane_.winId()),
                             XCB_CURRENT_TIME);
         xcb_flush(xConnection());
+    }
+
+    // Qt finds the host's window, which the pane fills.
+    bool showsPaneAt(QPoint onScreen) const override
+    {
+        return pane_.isVisible() && QGuiApplication::topLevelAt(onScreen) == qtHost_.get();
     }
 
 private:

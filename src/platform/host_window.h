@@ -15,6 +15,9 @@ public:
 
     // Brings the keys to the pane.
     virtual void focusPane() = 0;
+
+    // Whether the pane is what the user sees at a point of the screen.
+    virtual bool showsPaneAt(QPoint onScreen) const = 0;
 };
 
 // Puts the pane into the window, and lets it follow the window's size for as long as the answer lives. Null

@@ -126,6 +126,14 @@ public:
 
     PanePlace place() const { return {origin_, pixelSize(), static_cast<float>(devicePixelRatioF())}; }
 
+    std::optional<PixelPoint> findPoint(QPoint onScreen) const
+    {
+        if (!host_->showsPaneAt(onScreen))
+            return std::nullopt;
+        const QPoint point = mapFromGlobal(onScreen);
+        return PixelPoint{point.x(), point.y()};
+    }
+
     // The owner is done with it. Inside one of its own events, which Qt goes on with afterwards, the widget
     // only disappears, and is deleted later.
     void retire()
@@ -297,6 +305,11 @@ public:
     }
 
     PanePlace getPlace() const override { return widget_ ? widget_->place() : PanePlace{{}, {1, 1}, 1}; }
+
+    std::optional<PixelPoint> findPoint(PixelPoint onScreen) const override
+    {
+        return widget_ ? widget_->findPoint({onScreen.x, onScreen.y}) : std::nullopt;
+    }
 
     void showPicture(std::shared_ptr<const Picture24> picture) override
     {

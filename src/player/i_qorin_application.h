@@ -14,6 +14,7 @@ class QorUniverse;
 enum class Answer;
 struct FileDialog;
 struct MessageBox;
+struct PixelPoint;
 
 // What the camera turns around: the middle of what is shown, the place under the pointer, or a fixed one.
 enum class OrbitMode { ObjectCenter, Pick, Position };
@@ -87,8 +88,12 @@ public:
     virtual LoadStatus openModelFromString(std::string_view base64) = 0;
     virtual LoadStatus addModel(std::string_view path) = 0; // into the scene that is there
 
-    // The same for a model on a slow server. The host hears the outcome as an event. A new one takes the
-    // place of one that is still under way.
+    // Another model, to take things from into the scene that is there. It is read once, and stays with the
+    // scene. Null when there is none.
+    virtual QorUniverse* getModelInside(std::string_view path) = 0;
+
+    // The same as the first for a model on a slow server. The host hears the outcome as an event. A new one
+    // takes the place of one that is still under way.
     virtual void openModelAsync(std::string_view path) = 0;
     virtual void addModelAsync(std::string_view path) = 0;
 
@@ -142,5 +147,6 @@ int countPlayers();
 void requestTicks(); // for all of them
 IQorinApplication* findPlayer(std::string_view name);
 IQorinApplication* findOwner(const QorUniverse& universe);
+IQorinApplication* findPlayerAt(PixelPoint onScreen); // whose view the user sees there
 
 } // namespace qorin
