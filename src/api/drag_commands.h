@@ -18,13 +18,9 @@ MoveSODAD findObjectOfFile(Call& call, std::string_view file, std::string_view n
 
 // "DragDrop" and "Drop" of nodes that are carried as they are.
 template <class Payload>
-inline constexpr auto dragNode = [](Call& call, auto& node) {
-    return startDrag(call, Payload(&node));
-};
+inline constexpr auto dragNode = [](Call& call, auto& node) { return startDrag(call, Payload(&node)); };
 template <class Payload>
-inline constexpr auto dropNode = [](Call& call, auto& node) {
-    return dropOnView(call, Payload(&node));
-};
+inline constexpr auto dropNode = [](Call& call, auto& node) { return dropOnView(call, Payload(&node)); };
 
 // "DragDropPath": the same for what `find` finds by the names of a model file and of something in it.
 template <class Find>

@@ -1,7 +1,7 @@
 // The classes "Scene" and "Stage", which older hosts use. What they do can be done with the classes "Object"
 // and "Instance", but for the picking. They take their arguments as they stand, without quotes.
 #include "api/command_classes.h"
-#include "api/commands.h"
+#include "api/drag_commands.h"
 #include "api/viewed_items.h"
 #include "core/angles.h"
 #include "core/value_text.h"
@@ -44,13 +44,18 @@ Str pickObject(Call& call, const QorObject& object)
     camera.setOrientation({toRadians(angles.x), toRadians(angles.y), toRadians(angles.z)});
     camera.setViewWidth(shownIn(call).getViewWidth());
     constexpr int Size = 1001; // odd, so that there is a pixel in the middle
-    const std::optional<Pick> pick = pickAt(
-        {.object = &object, .camera = &camera, .size = {Size, Size}, .pixel = {Size / 2, Size / 2}});
+    const std::optional<Pick> pick =
+        pickAt({.object = &object, .camera = &camera, .size = {Size, Size}, .pixel = {Size / 2, Size / 2}});
     return pick ? pick->object->getName() : Str();
 }
 
-// No model can be read yet.
-Str createNothing(Call&) { return "0"; }
+// Of the first object in a model file.
+Str createInstance(Call& call)
+{
+    QorObject* const object = findObjectOfFile(call, restOfStatement(call)).getObject();
+    const SO* const instance = object ? call.player.getView().addSO(*object) : nullptr;
+    return formatCount(instance ? viewedObject(call)->getSOs().position(*instance) : 0);
+}
 
 Str selectInstance(Call& call)
 {
@@ -77,7 +82,7 @@ const CommandClass& sceneCommands()
     static const CommandClass commands =
         ClassCommands<IQorinView>("Scene", getView,
                                   {
-                                      deprecated(function("CreateSOFromFile file", createNothing)),
+                                      deprecated(function("CreateSOFromFile file", createInstance)),
                                       aboutScene("GetCenter", getCenter),
                                       aboutScene("GetNumberOfPolygons", countPolygons),
                                       aboutScene("PickObject x,y,z,degrees,degrees,degrees", pickObject),

@@ -53,10 +53,8 @@ void showBox(IQorinView& view, int activeCorner)
         figures.push_back({Figure::Line, placeOf(view, corner), placeOf(view, (corner + 1) % 4), Blue});
     for (int corner = 0; corner < 4; ++corner) {
         const auto [x, y] = placeOf(view, corner);
-        figures.push_back({Figure::Block,
-                           {x - 3, y - 3},
-                           {x + 3, y + 3},
-                           corner == activeCorner ? Black : Blue});
+        figures.push_back(
+            {Figure::Block, {x - 3, y - 3}, {x + 3, y + 3}, corner == activeCorner ? Black : Blue});
     }
     view.setFigures(std::move(figures));
 }

@@ -39,7 +39,8 @@ Vect2 anglesOfSurface(const Pick& pick)
     return {level > 1e-6f ? std::atan2(normal.y, normal.x) : 0, std::atan2(normal.z, level)};
 }
 
-void layTextures(SO& instance, const MaterialValues& material, const Pick& pick, const PlayerSettings& settings)
+void layTextures(SO& instance, const MaterialValues& material, const Pick& pick,
+                 const PlayerSettings& settings)
 {
     instance.setMaterialGlobalReference(settings.assignMaterialGlobalReference);
     if (settings.assignMaterialGlobalReference)

@@ -3,8 +3,8 @@
 //     if (drop(view, MaterialDAD(&oak), point, DropMode::Check))
 //         showThatItCanBeDropped();
 //
-// A drop that is refused changes nothing. What belongs to another player is taken where a statement would take
-// it: as a material of an instance, and behind the scene.
+// A drop that is refused changes nothing. What belongs to another player is taken where a statement would
+// take it: as a material of an instance, and behind the scene.
 #pragma once
 
 #include "view/object_drop.h"

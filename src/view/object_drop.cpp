@@ -117,8 +117,7 @@ private:
     {
         const Vect2 seen = toViewPoint(view_, point);
         const float scale = camera_.getScale(),
-                    focalLength =
-                        camera_.scaledFocalLength(static_cast<float>(view_.getPlace().size.width));
+                    focalLength = camera_.scaledFocalLength(static_cast<float>(view_.getPlace().size.width));
         const Mat4 toScene = inverse(camera_.viewTransform());
         const bool hasPerspective = camera_.hasPerspective();
         const Vect3 eye = (hasPerspective ? Vect3() : Vect3{seen.x / scale, seen.y / scale, 0}) * toScene,

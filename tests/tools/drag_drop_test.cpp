@@ -56,7 +56,8 @@ protected:
 
     SO& wall = *scene.createSO(&universe.objects.add("Wall"));
     ToolPlayer other;
-    QorObject &otherBox = other.universe.objects.add("Box"), &otherScene = other.universe.objects.add("Scene");
+    QorObject &otherBox = other.universe.objects.add("Box"),
+              &otherScene = other.universe.objects.add("Scene");
 };
 
 TEST_F(DragDropTest, HangAnInstanceWhereItIsDropped)
@@ -104,10 +105,10 @@ TEST_F(DragDropTest, PutObjectsWhereTheModeAllows)
         bool hasHooks, isOnWall;
         int outcome; // 0 refused, 1 stands, 2 hangs
     } cases[] = {
-        {Hooks, false, true, 0},     {Hooks, false, false, 0},   {Auto, false, true, 1},
-        {Auto, false, false, 1},     {Versatile, false, true, 1}, {Versatile, false, false, 1},
-        {Hooks, true, true, 2},      {Hooks, true, false, 0},    {Auto, true, true, 2},
-        {Auto, true, false, 0},      {Versatile, true, true, 2}, {Versatile, true, false, 1},
+        {Hooks, false, true, 0}, {Hooks, false, false, 0},    {Auto, false, true, 1},
+        {Auto, false, false, 1}, {Versatile, false, true, 1}, {Versatile, false, false, 1},
+        {Hooks, true, true, 2},  {Hooks, true, false, 0},     {Auto, true, true, 2},
+        {Auto, true, false, 0},  {Versatile, true, true, 2},  {Versatile, true, false, 1},
     };
     // Looks down on the floor, past the wall.
     camera.setOrientation({0, 0.5f, 0});

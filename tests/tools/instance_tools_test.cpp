@@ -220,6 +220,41 @@ TEST_F(InstanceToolsTest, MoveAlongTheHookThatTheInstanceHangsOn)
     EXPECT_EQ(instance.getPosition().y, 0);
 }
 
+TEST_F(InstanceToolsTest, SnapToTheHotSpotsOfNeighbours)
+{
+    camera.setPerspective(false);
+    camera.setScale(20);
+    QorObject& shelf = universe.objects.add("Shelf");
+    SO& neighbour = *scene.createSO(&shelf);
+    shelf.newHotSpot().setPosition({0, 2, 0.5f});
+    box.newHotSpot();
+    PlayerSettings& settings = player.settings;
+    settings.snapDistance = 1;
+    const auto placeAt = [&](int pixels) {
+        move({Middle.x + pixels, Middle.y});
+        tick();
+        return instance.getPosition();
+    };
+    for (const char* tool : {"SOMoveY", "SOMove1Axis"}) {
+        choose(tool);
+        player.view.getInput().setAxis(1);
+        press(Middle);
+        EXPECT_TRUE(vectorsNear(placeAt(16), {0, 0.8f, 0}, 1e-5f)) << tool;
+        EXPECT_TRUE(vectorsNear(placeAt(30), {0, 2, 0.5f}, 1e-5f)) << tool;
+        EXPECT_TRUE(vectorsNear(placeAt(60), {0, 3, 0}, 1e-5f)) << tool;
+        settings.snapMoves = false;
+        EXPECT_TRUE(vectorsNear(placeAt(30), {0, 1.5f, 0}, 1e-5f)) << tool;
+        settings.snapMoves = true;
+
+        // Only what is dragged does, whatever a script makes the current one.
+        camera.setCurrentSO(&neighbour);
+        EXPECT_TRUE(vectorsNear(placeAt(31), {0, 1.55f, 0}, 1e-5f)) << tool;
+        EXPECT_EQ(neighbour.getPosition(), Vect3()) << tool;
+        release(Middle);
+        EXPECT_EQ(instance.getPosition(), Vect3()) << tool;
+    }
+}
+
 TEST_F(InstanceToolsTest, RefuseWhatCannotBeMoved)
 {
     const auto isMoved = [&](const char* tool) {
