@@ -41,6 +41,7 @@ std::span<const CommandClass* const> commandClasses()
         &stageCommands(),
         &toolCommands(),
         &toolsPreferencesCommands(),
+        &uiCommands(),
         &vertexCommands(),
         &viewCommands(),
         &workLightCommands(),

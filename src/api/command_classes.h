@@ -40,6 +40,7 @@ const CommandClass& solidTextureComponentCommands();
 const CommandClass& stageCommands();
 const CommandClass& toolCommands();
 const CommandClass& toolsPreferencesCommands();
+const CommandClass& uiCommands();
 const CommandClass& vertexCommands();
 const CommandClass& viewCommands();
 const CommandClass& workLightCommands();

@@ -41,6 +41,16 @@ auto symbolSwitch(const char* word, const auto& type, bool ShownSymbols::*symbol
         [symbol](ViewSettings& settings, bool on) { settings.symbols.*symbol = on; }, sentence);
 }
 
+Str runCommand(Call& call)
+{
+    const std::optional<Str> name = as::text.parse(call);
+    const auto mode = call.isInquiryOnly() ? IQorinView::Ask : IQorinView::Run;
+    const bool isKnown = name && call.player.getView().runCommandByName(*name, mode);
+    if (name && !isKnown)
+        call.report("Unknown command", *name);
+    return success(isKnown);
+}
+
 } // namespace
 
 const CommandClass& viewCommands()
@@ -68,6 +78,8 @@ const CommandClass& viewCommands()
                          "The same for its hot spots, as balls."),
             symbolSwitch("HotSegmentsVisible", as::boolean, &ShownSymbols::hotSegments,
                          "The same for its hot segments, as bars."),
+            function("RunCommand 'name'", runCommand,
+                     "Does what users want of keys and menus: see [the commands](#commands-of-the-view)."),
         });
     return commands;
 }

@@ -122,6 +122,9 @@ public:
     // player has ended meanwhile.
     virtual Str askForNewFile(const FileDialog& dialog) = 0;
 
+    // Tells the user to wait, until the host has done what takes it so long.
+    virtual void showBusy(bool busy) = 0;
+
     // The player sleeps while nothing happens. After a tick was asked for, the view gets to make a frame
     // soon, or within so many milliseconds. Statements and input in the pane bring one by themselves; other
     // threads call wakePlayers.

@@ -24,6 +24,7 @@
 #include "scene/qor_script.h"
 #include "scene/qor_universe.h"
 #include "view/i_qorin_view.h"
+#include "view/procedure.h"
 #include "view/view_input.h"
 
 #include <algorithm>
@@ -110,6 +111,7 @@ void QorinPlayerApplication::close()
     leavePlayers();
     timer_.stop();
     asyncLoad_.reset();
+    waitCursor_.reset();
     events_.clear();
     view_->close();
     closeDialogs(host_->getWindow());
@@ -211,6 +213,13 @@ Str QorinPlayerApplication::askForNewFile(const FileDialog& dialog)
     const Replaced<unsigned*> apart(scriptStatements_, nullptr);
     Str path = qorin::askForNewFile(dialog, host_->getWindow());
     return isClosed_ ? Str() : path;
+}
+
+void QorinPlayerApplication::showBusy(bool busy)
+{
+    waitCursor_.reset();
+    if (busy && !isClosed_)
+        waitCursor_.emplace();
 }
 
 // The tick.
@@ -442,6 +451,7 @@ void QorinPlayerApplication::finishAsyncLoad()
 
 void QorinPlayerApplication::setUniverse(std::unique_ptr<QorUniverse> universe)
 {
+    view_->setRunningCommand(nullptr); // it plays the old one
     universe_ = std::move(universe);
     view_->showObject(universe_->firstTopObject(), IQorinView::InitViewPoint);
     universe_->setModified(false);

@@ -11,10 +11,12 @@ namespace qorin {
 enum class Cursor;
 struct Figure;
 class IQorinApplication;
+class ObserverMotion;
 class Picture24;
 struct PanePlace;
 struct PixelPoint;
 struct PictureSize;
+class Procedure;
 class QorObject;
 class RenderOptions;
 class SO;
@@ -53,6 +55,17 @@ public:
     // A new instance in the object that is shown; the current one, unless it is the first there. Null when
     // that object is a mesh, or would come to contain itself.
     virtual SO* addSO(QorObject& object) = 0;
+
+    // False when there is no such command. With Ask it does not run.
+    enum CommandMode { Run, Ask };
+    virtual bool runCommandByName(std::string_view name, CommandMode mode) = 0;
+
+    // What the view does until it is done, or gets something else to do. Null for nothing.
+    virtual const Procedure* getRunningCommand() const = 0;
+    virtual void setRunningCommand(std::unique_ptr<Procedure> command) = 0;
+
+    // Moves the camera by itself.
+    virtual ObserverMotion& getObserver() = 0;
 
     // Brings what is seen up to date. Costs nothing while nothing has changed. A view that is not done with
     // it asks the player for another tick.

@@ -8,6 +8,7 @@
 #include "view/camera_animation.h"
 #include "view/drag_and_drop.h"
 #include "view/fit_view.h"
+#include "view/view_commands.h"
 
 namespace qorin {
 
@@ -22,6 +23,7 @@ QorinView::QorinView(std::unique_ptr<Pane> pane, IQorinApplication& application)
 void QorinView::close()
 {
     input_.close();
+    runningCommand_.reset();
     pane_.reset();
 }
 
@@ -29,6 +31,7 @@ void QorinView::showObject(QorObject* object, ViewPoint viewPoint)
 {
     camera_.setObject(object);
     input_.objectChanged();
+    observer_.restart();
     if (viewPoint == InitViewPoint)
         initViewPoint();
 }
@@ -74,6 +77,30 @@ SO* QorinView::addSO(QorObject& object)
     return instance;
 }
 
+bool QorinView::runCommandByName(std::string_view name, CommandMode mode)
+{
+    const ViewCommand command = findViewCommand(name);
+    if (command && mode == Run)
+        command(*this);
+    return command;
+}
+
+void QorinView::setRunningCommand(std::unique_ptr<Procedure> command)
+{
+    runningCommand_ = std::move(command);
+    application_.requestTick();
+}
+
+// What needs nobody in front of the view, and no window.
+void QorinView::goOn()
+{
+    constexpr int ShortestStep = 5; // milliseconds
+    if (runningCommand_ && !runningCommand_->step())
+        runningCommand_.reset();
+    if (observer_.step(camera_) || runningCommand_)
+        application_.requestTickWithin(ShortestStep);
+}
+
 RenderContext QorinView::prepareContext()
 {
     QorUniverse& universe = *application_.getUniverse();
@@ -87,6 +114,7 @@ RenderContext QorinView::prepareContext()
 
 void QorinView::runFrame()
 {
+    goOn();
     if (!pane_ || !pane_->isVisible() || !isRendering_ || !isRefreshing_)
         return;
     RenderContext context = prepareContext();
@@ -184,10 +212,25 @@ void QorinView::buttonReleased(Button button, PixelPoint point)
 
 void QorinView::keyPressed(int key)
 {
-    if (!input_.keyPressed(key))
-        application_.keyEvent(key, true);
+    if (input_.keyPressed(key))
+        return;
+    if (observer_.isFlyby())
+        handleNavigationKey(*this, key, true);
+    application_.keyEvent(key, true);
 }
-void QorinView::keyReleased(int key) { application_.keyEvent(key, false); }
+void QorinView::keyReleased(int key)
+{
+    if (observer_.isFlyby())
+        handleNavigationKey(*this, key, false);
+    application_.keyEvent(key, false);
+}
+
+// Nobody will hear the release of the key that turns the camera.
+void QorinView::focusLost()
+{
+    if (observer_.isFlyby())
+        observer_.setObsRotater({});
+}
 
 void QorinView::paneUsed() { application_.requestTick(); }
 

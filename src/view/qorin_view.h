@@ -5,6 +5,8 @@
 #include "platform/pane.h"
 #include "render/render_options.h"
 #include "view/frames.h"
+#include "view/observer_motion.h"
+#include "view/procedure.h"
 #include "view/view_input.h"
 #include "view/view_panorama.h"
 #include "view/visu_params_x.h"
@@ -25,6 +27,10 @@ public:
     void fitToScene(Fit fit) override;
     void initViewPoint() override;
     SO* addSO(QorObject& object) override;
+    bool runCommandByName(std::string_view name, CommandMode mode) override;
+    const Procedure* getRunningCommand() const override { return runningCommand_.get(); }
+    void setRunningCommand(std::unique_ptr<Procedure> command) override;
+    ObserverMotion& getObserver() override { return observer_; }
     void runFrame() override;
     std::unique_ptr<Picture24> renderPicture(PictureSize size) override;
     void setDownloadProgress(float fraction) override { frames_.setDownloadProgress(fraction); }
@@ -65,7 +71,10 @@ private:
     void pointerLeft() override { input_.pointerLeft(); }
     void keyPressed(int key) override;
     void keyReleased(int key) override;
+    void focusLost() override;
     void paneUsed() override;
+
+    void goOn();
 
     // Brings the scene and the camera up to date.
     RenderContext prepareContext();
@@ -82,6 +91,8 @@ private:
     bool usesPanoramas_ = false;
     Frames frames_;
     ViewInput input_{*this};
+    ObserverMotion observer_;
+    std::unique_ptr<Procedure> runningCommand_;
     bool isRendering_ = true, isRefreshing_ = true;
 };
 

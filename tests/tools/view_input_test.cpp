@@ -180,6 +180,10 @@ TEST(ViewInput, SurvivesAWildUser)
             if (SO* const added = user.scene.createSO(&user.box); added && below(2))
                 user.addScript(*added, static_cast<SceneEvent>(1 + below(6)), "script");
         },
+        [&] {
+            const char* const commands[] = {"CopySO", "DeleteSO", "SOAccess"};
+            user.player.view.runCommandByName(commands[below(3)], IQorinView::Run);
+        },
         [&] { user.player.run("Script[0] Delete"); },
         [&] { user.player.view.showObject(below(9) ? &user.scene : nullptr, IQorinView::InitViewPoint); },
     };
