@@ -28,7 +28,6 @@ public:
     }
 
     void focusPane() override { pane_.setFocus(); }
-    bool showsPaneAt(QPoint onScreen) const override { return QApplication::widgetAt(onScreen) == &pane_; }
 
 protected:
     bool eventFilter(QObject* host, QEvent* event) override
@@ -116,12 +115,6 @@ public:
         xcb_flush(xConnection());
     }
 
-    // Qt finds the host's window, which the pane fills.
-    bool showsPaneAt(QPoint onScreen) const override
-    {
-        return pane_.isVisible() && QGuiApplication::topLevelAt(onScreen) == qtHost_.get();
-    }
-
 private:
     // Where the window is one of Qt's own after all, Qt's choice of events must stay.
     void askForChanges()
@@ -177,6 +170,17 @@ void flushToServer()
 {
     if (xcb_connection_t* const connection = xConnection())
         xcb_flush(connection);
+}
+
+bool isDownOnServer(Button button)
+{
+    xcb_connection_t* const connection = xConnection();
+    if (!connection)
+        return false;
+    const xcb_window_t root = xcb_setup_roots_iterator(xcb_get_setup(connection)).data->root;
+    const XReply<xcb_query_pointer_reply_t> pointer(
+        xcb_query_pointer_reply(connection, xcb_query_pointer(connection, root), nullptr), &std::free);
+    return pointer && (pointer->mask & (button == Button::Left ? XCB_BUTTON_MASK_1 : XCB_BUTTON_MASK_3));
 }
 
 namespace {

@@ -2,6 +2,8 @@
 // any time.
 #pragma once
 
+#include "platform/input_devices.h"
+
 #include <QDialog>
 #include <QWidget>
 
@@ -15,9 +17,6 @@ public:
 
     // Brings the keys to the pane.
     virtual void focusPane() = 0;
-
-    // Whether the pane is what the user sees at a point of the screen.
-    virtual bool showsPaneAt(QPoint onScreen) const = 0;
 };
 
 // Puts the pane into the window, and lets it follow the window's size for as long as the answer lives. Null
@@ -26,6 +25,9 @@ std::unique_ptr<HostWindow> enterHostWindow(WId window, QWidget& pane);
 
 // What was painted otherwise reaches an X server with the next round of the event loop.
 void flushToServer();
+
+// Whether the X server says so. False without one.
+bool isDownOnServer(Button button);
 
 // Shows a dialog that stays above the host's window, whatever toolkit that belongs to.
 void showAboveHost(QDialog& dialog, WId hostWindow);

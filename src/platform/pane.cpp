@@ -6,7 +6,7 @@
 #include "platform/keyboard.h"
 #include "platform/qt_images.h"
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QFocusEvent>
 #include <QKeyEvent>
 #include <QMouseEvent>
@@ -128,7 +128,7 @@ public:
 
     std::optional<PixelPoint> findPoint(QPoint onScreen) const
     {
-        if (!host_->showsPaneAt(onScreen))
+        if (QApplication::widgetAt(onScreen) != this)
             return std::nullopt;
         const QPoint point = mapFromGlobal(onScreen);
         return PixelPoint{point.x(), point.y()};

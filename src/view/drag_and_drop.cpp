@@ -11,7 +11,7 @@ namespace qorin {
 namespace {
 
 // Milliseconds between two looks at the pointer and its buttons, where nothing else brings a tick.
-constexpr int LookPeriod = 40;
+constexpr int LookPeriod = 20;
 
 bool dropOnViewAt(const DragAndDropAble& payload, PixelPoint pointer, DropMode mode)
 {
@@ -28,7 +28,7 @@ bool dropOnViewAt(const DragAndDropAble& payload, PixelPoint pointer, DropMode m
 void DragAndDrop::startDrag(IQorinView& source, const DragAndDropAble& payload)
 {
     carried_ = std::make_shared<Carried>(Carried{&source, payload});
-    isLeftDown_ = inputDevices().isDown(Button::Left);
+    isLeftDown_ = inputDevices().isDownAnywhere(Button::Left);
     isRightDown_ = inputDevices().isDown(Button::Right);
     source.getApplication().requestTick();
 }
@@ -59,7 +59,7 @@ void DragAndDrop::tick(IQorinView& view)
     if (!carried_ || carried_->source != &view)
         return;
     const PixelPoint pointer = inputDevices().pointer();
-    const bool wasLeftDown = std::exchange(isLeftDown_, inputDevices().isDown(Button::Left));
+    const bool wasLeftDown = std::exchange(isLeftDown_, inputDevices().isDownAnywhere(Button::Left));
     const bool wasRightDown = std::exchange(isRightDown_, inputDevices().isDown(Button::Right));
     if (isGone(carried_->payload))
         return cancelDrag();
