@@ -233,6 +233,10 @@ const CommandClass& toolsPreferencesCommands()
                 [](S& settings, bool on) { settings.snapDragDrop = on; },
                 "Whether it does so when it is dropped."),
             property(
+                "SnapMoves", as::boolean, &S::snapMoves,
+                [](S& settings, bool on) { settings.snapMoves = on; },
+                "Whether it does so while a tool moves it."),
+            property(
                 "WalkDistanceToGround", as::real, &S::walkDistanceToGround, setWalkDistanceToGround,
                 "How high above the ground the tool CameraWalk keeps the camera. 0 suits the size of the "
                 "scene."),

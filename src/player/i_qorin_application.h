@@ -52,6 +52,7 @@ struct PlayerSettings {
     DragDropMode dragDropMode = DragDropMode::Hooks;
     bool dragDropDefaultPosition = false; // right at the hook, and not at the pointer
     bool snapDragDrop = true;
+    bool snapMoves = true; // also while it is moved
     float snapDistance = 200;
 
     // How the textures of a dropped material come to lie.
