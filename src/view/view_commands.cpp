@@ -165,6 +165,8 @@ void enterInstance(IQorinView& view)
         view.showObject(instance->getObject(), IQorinView::InitViewPoint);
 }
 
+void toggleFullScreen(IQorinView& view) { view.setFullScreen(!view.isFullScreen()); }
+
 // What takes many frames.
 
 void playAnimation(IQorinView& view) { view.setRunningCommand(std::make_unique<AnimLoop>(view)); }
