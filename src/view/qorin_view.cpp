@@ -248,12 +248,11 @@ void QorinView::keyPressed(int key)
 {
     if (input_.keyPressed(key))
         return;
+    if (key == key::Escape && isFullScreen())
+        return leaveFullScreenWithin(0);
     if (observer_.isFlyby())
         handleNavigationKey(*this, key, true);
-    if (key == key::Escape && isFullScreen())
-        leaveFullScreenWithin(0);
-    else
-        application_.keyEvent(key, true);
+    application_.keyEvent(key, true);
 }
 
 void QorinView::keyReleased(int key)

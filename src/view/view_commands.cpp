@@ -165,8 +165,6 @@ void enterInstance(IQorinView& view)
         view.showObject(instance->getObject(), IQorinView::InitViewPoint);
 }
 
-void toggleFullScreen(IQorinView& view) { view.setFullScreen(!view.isFullScreen()); }
-
 // What takes many frames.
 
 void playAnimation(IQorinView& view) { view.setRunningCommand(std::make_unique<AnimLoop>(view)); }
