@@ -226,6 +226,19 @@ const CommandClass& toolsPreferencesCommands()
                 [](S& settings, OrbitMode mode) { settings.orbitMode = mode; },
                 "What the tool CameraOrbit turns around: the middle of the scene, what the user presses "
                 "on, or the point `OrbitCenter`."),
+            property(
+                "PanoramaFixedsize", as::boolean, &S::panoramaFixedSize,
+                [](S& settings, bool on) { settings.panoramaFixedSize = on; },
+                "1 makes panoramas as large as `PanoramaSize` says. Else their size suits the "
+                "window."),
+            property(
+                "PanoramaMaxQuality", as::boolean, &S::panoramaMaxQuality,
+                [](S& settings, bool on) { settings.panoramaMaxQuality = on; },
+                "1 smooths them as well as can be, which takes longer."),
+            property(
+                "PanoramaSize", as::integer, &S::panoramaSize,
+                [](S& settings, int pixels) { settings.panoramaSize = std::clamp(pixels, 100, 4000); },
+                "How many pixels each of the six sides of a panorama is wide and high."),
             property("SnapDistance", as::real, &S::snapDistance, setSnapDistance,
                      "How far an instance goes by itself for one of its hot spots to meet another one."),
             property(

@@ -42,6 +42,10 @@ struct PlayerSettings {
     OrbitMode orbitMode = OrbitMode::Pick;
     Vect3 orbitCenter;
 
+    // Of the panoramas that views make for themselves. Without a size of their own, theirs suits the window.
+    bool panoramaMaxQuality = false, panoramaFixedSize = false;
+    int panoramaSize = 512; // pixels of each of the six sides
+
     // At full deflection, in a millisecond, and of the eyes above the ground. 0 suits the size of the scene.
     float maxWalkSpeed = 0, walkDistanceToGround = 0;
 

@@ -2,6 +2,7 @@
 
 #include "objects/preparation.h"
 #include "player/i_qorin_application.h"
+#include "render/panorama.h"
 #include "scene/qor_universe.h"
 #include "tools/tool_table.h"
 #include "tools/under_pointer.h"
@@ -131,12 +132,20 @@ void QorinView::updatePanorama(RenderContext& context)
     const ToolEntry* const tool = input_.getTool();
     if (!usesPanoramas_ || !tool || !tool->onlyTurnsCamera())
         panorama_.drop();
-    else if (panorama_.update(context, getSize()))
+    else if (panorama_.update(context, choosePanoramaQuality()))
         application_.requestTick();
     context.panorama = panorama_.get();
 }
 
-void QorinView::renderPanorama() { panorama_.make(prepareContext(), getSize()); }
+PanoramaQuality QorinView::choosePanoramaQuality() const
+{
+    const PlayerSettings& settings = application_.getSettings();
+    return {settings.panoramaFixedSize ? settings.panoramaSize
+                                       : choosePanoramaSize(getSize(), camera_.getFocalLength()),
+            settings.panoramaMaxQuality};
+}
+
+void QorinView::renderPanorama() { panorama_.make(prepareContext(), choosePanoramaQuality()); }
 
 void QorinView::stampPanorama() { panorama_.stamp(prepareContext().universe); }
 

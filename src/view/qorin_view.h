@@ -90,6 +90,7 @@ private:
     // Brings the scene and the camera up to date.
     RenderContext prepareContext();
     void updatePanorama(RenderContext& context);
+    PanoramaQuality choosePanoramaQuality() const;
 
     PictureSize getSize() const { return pane_ ? pane_->getPlace().size : PictureSize{800, 600}; }
 
