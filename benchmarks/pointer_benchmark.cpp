@@ -33,6 +33,7 @@ public:
     PixelPoint screenSize() const override { return {1920, 1080}; }
     bool movePointer(PixelPoint) override { return false; }
     bool isDown(Button button) const override { return button == Button::Left; }
+    bool isDownAnywhere(Button button) const override { return isDown(button); }
     bool isKeyDown(int) const override { return false; }
     double milliseconds() const override { return real_.milliseconds(); }
 

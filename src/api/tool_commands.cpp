@@ -90,6 +90,11 @@ void setMaxWalkSpeed(PlayerSettings& settings, float speed)
     settings.maxWalkSpeed = WalkLengths.clamp(speed);
 }
 
+void setSnapDistance(PlayerSettings& settings, float distance)
+{
+    settings.snapDistance = SnapDistances.clamp(distance);
+}
+
 void setWalkDistanceToGround(PlayerSettings& settings, float height)
 {
     settings.walkDistanceToGround = WalkLengths.clamp(height);
@@ -234,14 +239,16 @@ const CommandClass& toolsPreferencesCommands()
                 "PanoramaSize", as::integer, &S::panoramaSize,
                 [](S& settings, int pixels) { settings.panoramaSize = std::clamp(pixels, 100, 4000); },
                 "How many pixels each of the six sides of a panorama is wide and high."),
-            property(
-                "SnapDistance", as::real, &S::snapDistance,
-                [](S& settings, float distance) { settings.snapDistance = SnapDistances.clamp(distance); },
-                "How far an instance goes by itself for one of its hot spots to meet another one."),
+            property("SnapDistance", as::real, &S::snapDistance, setSnapDistance,
+                     "How far an instance goes by itself for one of its hot spots to meet another one."),
             property(
                 "SnapDragDrop", as::boolean, &S::snapDragDrop,
                 [](S& settings, bool on) { settings.snapDragDrop = on; },
                 "Whether it does so when it is dropped."),
+            property(
+                "SnapMoves", as::boolean, &S::snapMoves,
+                [](S& settings, bool on) { settings.snapMoves = on; },
+                "Whether it does so while a tool moves it."),
             property(
                 "WalkDistanceToGround", as::real, &S::walkDistanceToGround, setWalkDistanceToGround,
                 "How high above the ground the tool CameraWalk keeps the camera. 0 suits the size of the "
@@ -264,6 +271,7 @@ const CommandClass& uiCommands()
                 "SetSelectionStyle style",
                 setStyle("Highlight", [](ViewSettings& view) -> bool& { return view.highlightsCurrent; })),
             formerSetter("SetMaxWalkSpeed real", as::real, setMaxWalkSpeed),
+            formerSetter("SetSnapDistance real", as::real, setSnapDistance),
             formerSetter("SetWalkDistanceToGround real", as::real, setWalkDistanceToGround),
             formerSetter("SetNaturalMoveFBRange real,real", as::vector2, setNaturalMoveRange),
             function("SetWaitCursor 0 or 1", setWaitCursor,

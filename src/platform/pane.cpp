@@ -146,6 +146,8 @@ public:
 
     void setFigures(std::vector<Figure> figures)
     {
+        if (figures == figures_)
+            return;
         figures_ = std::move(figures);
         update();
     }

@@ -56,6 +56,7 @@ struct PlayerSettings {
     DragDropMode dragDropMode = DragDropMode::Hooks;
     bool dragDropDefaultPosition = false; // right at the hook, and not at the pointer
     bool snapDragDrop = true;
+    bool snapMoves = true; // also while it is moved
     float snapDistance = 200;
 
     // How the textures of a dropped material come to lie.
@@ -126,11 +127,11 @@ public:
     // player has ended meanwhile.
     virtual Str askForNewFile(const FileDialog& dialog) = 0;
 
-    // The menu of the right button. Nothing happens where the host wants none.
-    virtual void showContextMenu() = 0;
-
     // Tells the user to wait, until the host has done what takes it so long.
     virtual void showBusy(bool busy) = 0;
+
+    // The menu of the right button. Nothing happens where the host wants none.
+    virtual void showContextMenu() = 0;
 
     // The player sleeps while nothing happens. After a tick was asked for, the view gets to make a frame
     // soon, or within so many milliseconds. Statements and input in the pane bring one by themselves; other

@@ -218,18 +218,18 @@ Str QorinPlayerApplication::askForNewFile(const FileDialog& dialog)
     return isClosed_ ? Str() : path;
 }
 
-void QorinPlayerApplication::showContextMenu()
-{
-    const auto self = shared_from_this();
-    if (settings_.contextMenu)
-        qorin::showContextMenu(*this, log_, host_->getWindow());
-}
-
 void QorinPlayerApplication::showBusy(bool busy)
 {
     waitCursor_.reset();
     if (busy && !isClosed_)
         waitCursor_.emplace();
+}
+
+void QorinPlayerApplication::showContextMenu()
+{
+    const auto self = shared_from_this();
+    if (settings_.contextMenu)
+        qorin::showContextMenu(*this, log_, host_->getWindow());
 }
 
 // The tick.

@@ -72,8 +72,8 @@ public:
     void runScript(std::string_view text) override;
     Answer showMessageBox(const MessageBox& message) override;
     Str askForNewFile(const FileDialog& dialog) override;
-    void showContextMenu() override;
     void showBusy(bool busy) override;
+    void showContextMenu() override;
     void requestTickWithin(int milliseconds) override;
     float getAverageRefreshDelay() const override { return refreshDelays_.getAverage(); }
     void clearRefreshDelays() override { refreshDelays_.clear(); }

@@ -117,8 +117,8 @@ RenderContext QorinView::prepareContext()
 
 void QorinView::runFrame()
 {
-    updateFullScreen();
     goOn();
+    updateFullScreen();
     if (!pane_ || !pane_->isVisible() || !isRendering_ || !isRefreshing_)
         return;
     RenderContext context = prepareContext();
@@ -263,6 +263,7 @@ void QorinView::keyPressed(int key)
         handleNavigationKey(*this, key, true);
     application_.keyEvent(key, true);
 }
+
 void QorinView::keyReleased(int key)
 {
     if (observer_.isFlyby())
@@ -272,9 +273,11 @@ void QorinView::keyReleased(int key)
 
 void QorinView::focusLost()
 {
+    // Nobody will hear the release of the key that turns the camera.
     if (observer_.isFlyby())
-        observer_.setObsRotater({}); // nobody will hear the release of the key that turns the camera
-    leaveFullScreenWithin(200);      // a window manager that arranges its windows may give the keys back
+        observer_.setObsRotater({});
+    // A window manager that arranges its windows may take the keys and give them back.
+    leaveFullScreenWithin(200);
 }
 
 void QorinView::paneUsed() { application_.requestTick(); }

@@ -62,6 +62,8 @@ void togglePerspective(IQorinView& view)
     camera.setPerspective(!camera.hasPerspective());
 }
 
+void toggleFullScreen(IQorinView& view) { view.setFullScreen(!view.isFullScreen()); }
+
 // A panorama shows the scene from one place only.
 template <int direction>
 void move(IQorinView& view)
@@ -162,8 +164,6 @@ void enterInstance(IQorinView& view)
     if (const SO* const instance = view.getVisuParams().getCurrentSO(); instance && instance->getObject())
         view.showObject(instance->getObject(), IQorinView::InitViewPoint);
 }
-
-void toggleFullScreen(IQorinView& view) { view.setFullScreen(!view.isFullScreen()); }
 
 // What takes many frames.
 

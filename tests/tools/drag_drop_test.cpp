@@ -29,7 +29,6 @@ protected:
         otherScene.createSO(&otherBox);
         otherBox.setShape(box.getShape());
     }
-    ~DragDropTest() override { dragAndDrop().cancelDrag(); }
 
     void addHooks()
     {

@@ -70,6 +70,7 @@ public:
         player.view.showObject(&scene, IQorinView::KeepViewPoint);
         camera.setPosition({10, 0, 0}); // and looks at the box
     }
+    ~ToolUser() { player.view.close(); }
 
     void choose(std::string_view activity)
     {
