@@ -1,10 +1,13 @@
 #include "view/drops.h"
 
 #include "objects/preparation.h"
+#include "pictures/qor_picture.h"
 #include "player/i_qorin_application.h"
 #include "scene/background.h"
 #include "scene/multiverse.h"
 #include "scene/qor_light_source.h"
+#include "scene/qor_material.h"
+#include "scene/qor_script.h"
 #include "scene/qor_universe.h"
 #include "tools/under_pointer.h"
 #include "view/i_qorin_view.h"
