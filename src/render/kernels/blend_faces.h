@@ -262,31 +262,36 @@ private:
         }
     }
 
-    // A face at the lower left corners of eight pixels, with those of its edges that go through some of them.
-    struct NearFace {
-        const SteppedFace* face;
-        F8 key;
-        int edgeCount;
-        F8 edges[4];
-        const float* falls[4];
-        I8 count; // of the new samples that show it
+    // What the new samples of eight pixels show: the number of a face, and its key.
+    struct NewSamples {
+        F8 nearest[MoreSamples];
+        I8 seen[MoreSamples];
     };
-    static bool approach(const SteppedFace& face, F8 columns, F8 rows, NearFace& near)
+
+    // False when the face comes near none of the pixels.
+    bool enter(const SteppedFace& face, F8 columns, F8 rows, NewSamples& samples) const
     {
-        near.edgeCount = 0;
+        I8 wins[MoreSamples];
+        for (I8& isInside : wins)
+            isInside = allInts(-1);
         for (int i = 0; i < face.edgeCount; ++i) {
             const SteppedPlane& edge = face.edges[i];
             const F8 corners = edge.at(columns, rows);
             if (!bits(corners >= edge.least))
                 return false;
-            if (bits(corners >= edge.most) == 0xFF)
-                continue;
-            near.edges[near.edgeCount] = corners;
-            near.falls[near.edgeCount++] = edge.falls;
+            if (bits(corners >= edge.most) != 0xFF)
+                for (int sample = 0; sample < MoreSamples; ++sample)
+                    wins[sample] &= corners >= edge.falls[sample];
         }
-        near.face = &face;
-        near.key = face.key.at(columns, rows);
-        near.count = I8{};
+        const F8 corners = face.key.at(columns, rows);
+        for (int sample = 0; sample < MoreSamples; ++sample) {
+            const F8 key = corners - face.key.falls[sample];
+            F8& nearest = samples.nearest[sample];
+            const I8 isSeen =
+                wins[sample] & (key - face.tolerance > nearest) & (key < frame_.view.nearestKey);
+            nearest = isSeen ? key : nearest;
+            samples.seen[sample] = isSeen ? allInts(face.number) : samples.seen[sample];
+        }
         return true;
     }
 
@@ -294,31 +299,23 @@ private:
     {
         const I8 pixels = load(pixels_ + first);
         const F8 columns = toFloats(pixels & (CellSize - 1)), rows = toFloats(pixels >> 3);
-        NearFace faces[MostFaces];
-        int faceCount = 0;
-        for (int i = 0; i < faceCount_; ++i)
-            faceCount += approach(*sorted_[i], columns, rows, faces[faceCount]);
-        I8 backgroundCount{};
-        for (int sample = 0; sample < MoreSamples; ++sample) {
-            I8 seen = allInts(-1);
-            F8 nearest = all(frame_.view.farthestKey);
-            for (int i = 0; i < faceCount; ++i) {
-                const NearFace& face = faces[i];
-                const F8 key = face.key - face.face->key.falls[sample];
-                I8 wins = (key - face.face->tolerance > nearest) & (key < frame_.view.nearestKey);
-                for (int edge = 0; edge < face.edgeCount; ++edge)
-                    wins &= face.edges[edge] >= face.falls[edge][sample];
-                nearest = wins ? key : nearest;
-                seen = wins ? allInts(i) : seen;
-            }
-            for (int i = 0; i < faceCount; ++i)
-                faces[i].count -= seen == i;
-            backgroundCount -= seen == -1;
+        NewSamples samples;
+        for (int i = 0; i < MoreSamples; ++i) {
+            samples.nearest[i] = all(frame_.view.farthestKey);
+            samples.seen[i] = allInts(background_);
         }
-        for (int i = 0; i < faceCount; ++i)
-            addShares(faces[i].face->number, faces[i].count, first, pixelCount);
+        int near[MostFaces], nearCount = 0;
         if (background_ >= 0)
-            addShares(background_, backgroundCount, first, pixelCount);
+            near[nearCount++] = background_;
+        for (int i = 0; i < faceCount_; ++i)
+            if (enter(*sorted_[i], columns, rows, samples))
+                near[nearCount++] = sorted_[i]->number;
+        for (int i = 0; i < nearCount; ++i) {
+            I8 count{};
+            for (const I8& seen : samples.seen)
+                count -= seen == near[i];
+            addShares(near[i], count, first, pixelCount);
+        }
     }
 
     void addShares(int number, I8 counts, int first, int pixelCount)
