@@ -104,6 +104,11 @@ struct TileMemory {
     TileArray<PlainFace> plainFaces;    // number 0 stands for none, and 1 for the background
     TileArray<FaceColour> faceColours;  // for each run
 
+    // For the faces that are seen in a cell: red, green and blue of its rows of pixels. Rows where a face is
+    // not seen keep what they had, and count nothing, but all are numbers.
+    static constexpr int MostBlendedFaces = 16;
+    alignas(32) float blendedColours[MostBlendedFaces][CellSize][3][CellSize] = {};
+
     // Samples by face. The colours are those of the tile's samples, then those of its layers, which also
     // have what they let through.
     TileArray<std::uint32_t> faceEnds;

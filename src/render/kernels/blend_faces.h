@@ -15,12 +15,13 @@ namespace qorin::QORIN_LEVEL {
 
 class FaceBlender {
 public:
-    static constexpr int MostFaces = 16;
+    static constexpr int MostFaces = TileMemory::MostBlendedFaces;
 
-    FaceBlender(const FrameData& frame, const TileMemory& memory) : frame_(frame), memory_(memory)
+    FaceBlender(const FrameData& frame, TileMemory& memory)
+        : frame_(frame),
+          memory_(memory),
+          colours_(reinterpret_cast<Vector<F8> (*)[CellSize]>(memory.blendedColours))
     {
-        // Colours of rows where a face is not seen count nothing, but they have to be numbers.
-        std::memset(colours_, 0, sizeof colours_);
     }
 
     bool choose(int row, int column)
@@ -337,11 +338,11 @@ private:
 
     int count_ = 0;
     std::int32_t numbers_[MostFaces];
-    unsigned rows_[MostFaces],
-        newRows_[MostFaces]; // where four samples show the face, and where only more do
+    unsigned rows_[MostFaces];    // where four samples show the face, a bit for each
+    unsigned newRows_[MostFaces]; // and where only more samples do
     I8 seen_[CellSize][Samples];
     alignas(32) float shares_[MostFaces][CellSize][CellSize]; // samples of each pixel
-    Vector<F8> colours_[MostFaces][CellSize];
+    Vector<F8> (*const colours_)[CellSize];
 
     int pixelCount_ = 0;
     std::int32_t pixels_[CellSize * CellSize + 8] = {}; // that get more samples
