@@ -1,5 +1,6 @@
 #include "api/drag_commands.h"
 
+#include "scene/qor_material.h"
 #include "view/i_qorin_view.h"
 
 #include <cmath>

@@ -71,7 +71,7 @@ Str dropObject(Call& call)
 {
     std::string_view place = restOfStatement(call);
     const MoveSODAD object = findObjectOfFile(call, cutAt(place, ','));
-    dropSOPayload(call.player.getView(), object, textToVect3(place), DropMode::Drop);
+    dropSOPayload(call.player.getView(), object, textToVect3(place));
     return {};
 }
 

@@ -2,14 +2,15 @@
 #pragma once
 
 #include "objects/qor_object.h"
-#include "pictures/qor_picture.h"
-#include "scene/qor_color.h"
-#include "scene/qor_material.h"
-#include "scene/qor_script.h"
 
 #include <variant>
 
 namespace qorin {
+
+class QorColor;
+class QorMaterial;
+class QorPicture;
+class QorScript;
 
 template <class T>
 struct UniNodeDAD {

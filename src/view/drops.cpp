@@ -1,14 +1,16 @@
 #include "view/drops.h"
 
 #include "objects/preparation.h"
+#include "pictures/qor_picture.h"
 #include "player/i_qorin_application.h"
 #include "scene/background.h"
 #include "scene/multiverse.h"
 #include "scene/qor_light_source.h"
+#include "scene/qor_material.h"
+#include "scene/qor_script.h"
 #include "scene/qor_universe.h"
 #include "tools/under_pointer.h"
 #include "view/i_qorin_view.h"
-#include "view/object_drop.h"
 
 #include <algorithm>
 #include <cmath>
@@ -17,7 +19,7 @@ namespace qorin {
 
 namespace {
 
-// Or to a model that came with the scene.
+// Models that have come with the scene count as its own.
 bool belongsTo(IQorinView& view, const Refresher& item)
 {
     const QorUniverse &own = *view.getApplication().getUniverse(), &other = *item.getUniverse();
@@ -88,19 +90,25 @@ struct Drop {
     bool operator()(const ColorDAD& payload) const
     {
         QorColor& color = *payload.node;
-        const bool isOwn = belongsTo(view, color);
         QorObject* const lamp = findLamp(view, point);
-        if (isCheck() || (lamp && !isOwn))
-            return isOwn || !lamp;
+        if (lamp && !belongsTo(view, color))
+            return false;
+        if (isCheck())
+            return true;
         if (lamp)
             colourLamp(*lamp, color);
-        else if (isOwn)
-            background().setColor(&color);
         else
-            background().showColor(color.getRGB()); // one like it
-        if (!lamp)
-            background().setStyle(QorBackgroundSettings::PlainColor);
+            colourBackground(color);
         return true;
+    }
+
+    // Another player's colour is not shared, as a picture is, but gets its like here.
+    void colourBackground(QorColor& color) const
+    {
+        if (!belongsTo(view, color))
+            return background().showColor(color.getRGB());
+        background().setColor(&color);
+        background().setStyle(QorBackgroundSettings::PlainColor);
     }
 
     bool operator()(const DPictureDAD& payload) const

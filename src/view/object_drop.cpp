@@ -16,6 +16,24 @@ namespace qorin {
 
 namespace {
 
+// How much the instance enlarges its object along the axes of a hook, which are those of its scales while it
+// hangs there.
+Vect3 getExtent(const SO& instance, const ChildHookReference& hook)
+{
+    const Mat3 axes = hook.frameMatrix().linear * instance.getMatrix().linear;
+    return {length(axes.x), length(axes.y), length(axes.z)};
+}
+
+void setExtent(SO& instance, const ChildHookReference& hook, const Vect3& extent)
+{
+    const Vect3 now = getExtent(instance, hook);
+    Vect3 scales = instance.getScales();
+    for (int axis = 0; axis < 3; ++axis)
+        if (now[axis] > 0)
+            scales[axis] *= extent[axis] / now[axis];
+    instance.setScales(scales);
+}
+
 class ObjectDrop {
 public:
     ObjectDrop(IQorinView& view, const MoveSODAD& payload, DropMode mode)
@@ -60,10 +78,9 @@ public:
         SO* parent = nullptr;
         std::optional<HookPair> nearest;
         for (SO& neighbour : holder_->getSOs()) {
-            if (neighbour.getObject() == object_ || (payload_.so && neighbour.hangsOn(*payload_.so)))
-                continue;
             const auto hooks = findSnapTarget(neighbour, *object_, place, {1, 1, 1});
-            if (hooks && (!nearest || hooks->distance < nearest->distance)) {
+            if (neighbour.getObject() != object_ && hooks &&
+                (!nearest || hooks->distance < nearest->distance)) {
                 parent = &neighbour;
                 nearest = hooks;
             }
@@ -86,15 +103,15 @@ private:
         if (isCheck_)
             return true;
         SO& instance = takeInstance();
+        const Vect3 extent = getExtent(instance, *hooks.childHook);
         instance.attachTo(parent, *hooks.parentHook, *hooks.childHook);
-        instance.setScales({1, 1, 1});
         instance.setOrientation({});
-        if (settings_.dragDropDefaultPosition) {
+        if (payload_.so)
+            setExtent(instance, *hooks.childHook, extent);
+        if (settings_.dragDropDefaultPosition)
             instance.setPosition({});
-            instance.setSize(1);
-        } else {
+        else
             layOnHook(instance, place, true);
-        }
         finish(instance);
         return true;
     }
@@ -149,23 +166,18 @@ private:
     const bool isCheck_;
 };
 
-template <class Place>
-bool dropAnywhere(IQorinView& view, const MoveSODAD& payload, const Place& place, DropMode mode)
-{
-    ObjectDrop drop(view, payload, mode);
-    return drop.isPossible() && drop.dropAt(place);
-}
-
 } // namespace
 
 bool dropObjectAt(IQorinView& view, const MoveSODAD& payload, PixelPoint point, DropMode mode)
 {
-    return dropAnywhere(view, payload, point, mode);
+    ObjectDrop drop(view, payload, mode);
+    return drop.isPossible() && drop.dropAt(point);
 }
 
-bool dropSOPayload(IQorinView& view, const MoveSODAD& payload, const Vect3& place, DropMode mode)
+bool dropSOPayload(IQorinView& view, const MoveSODAD& payload, const Vect3& place)
 {
-    return dropAnywhere(view, payload, place, mode);
+    ObjectDrop drop(view, payload, DropMode::Drop);
+    return drop.isPossible() && drop.dropAt(place);
 }
 
 } // namespace qorin

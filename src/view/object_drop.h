@@ -17,6 +17,6 @@ enum class DropMode { Check, Drop };
 bool dropObjectAt(IQorinView& view, const MoveSODAD& payload, PixelPoint point, DropMode mode);
 
 // At a point of the scene: on the nearest hook that fits, or else right there.
-bool dropSOPayload(IQorinView& view, const MoveSODAD& payload, const Vect3& place, DropMode mode);
+bool dropSOPayload(IQorinView& view, const MoveSODAD& payload, const Vect3& place);
 
 } // namespace qorin

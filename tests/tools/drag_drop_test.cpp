@@ -96,6 +96,26 @@ TEST_F(DragDropTest, HangAnInstanceWhereItIsDropped)
     EXPECT_EQ(instance.getPosition(), place);
 }
 
+TEST_F(DragDropTest, LeaveAnInstanceAsLargeAsItIs)
+{
+    addHooks();
+    wall.setSize(1.5f);
+    instance.setScales({1, 0.5f, 0.8f});
+    instance.setSize(1.2f);
+    const Vect3 size = instance.getBox().size();
+    choose("SODragAndDrop");
+    for (const bool isAtHook : {false, true}) {
+        player.settings.dragDropDefaultPosition = isAtHook;
+        instance.detachFromParent();
+        instance.setPosition({});
+        drag(Middle, {Middle.x + 70, Middle.y});
+        EXPECT_EQ(instance.getHookParent(), &wall);
+        EXPECT_EQ(instance.getPosition() == Vect3(), isAtHook);
+        EXPECT_TRUE(vectorsNear(instance.getBox().size(), size, 1e-4f))
+            << vector3ToText(instance.getBox().size());
+    }
+}
+
 TEST_F(DragDropTest, PutObjectsWhereTheModeAllows)
 {
     using enum DragDropMode;
