@@ -98,6 +98,7 @@ constexpr ToolEntry Tools[] = {
     {"SORotateXAxis", "", InstanceOrientation, spin<0>, Any, OnInstance},
     {"SORotateYAxis", "", InstanceOrientation, spin<1>, Any, OnInstance},
     {"SORotateZAxis", "", InstanceOrientation, spin<2>, Any, OnInstance},
+    {"ViewWidthActivity", "", 0, cameraTool<Unit::Pixels, narrowView, resetViewWidth>},
     {"EditSelectionBox", "", 0, makeSelectionBoxTool},
 };
 // clang-format on
