@@ -262,11 +262,11 @@ constexpr const char* HostProperty = "qorinHostWindow";
 
 } // namespace
 
-void markDialogOf(QWidget& dialog, WId hostWindow) { dialog.setProperty(HostProperty, hostWindow); }
+void assignToHost(QWidget& dialog, WId hostWindow) { dialog.setProperty(HostProperty, hostWindow); }
 
 void showAboveHost(QDialog& dialog, WId hostWindow)
 {
-    markDialogOf(dialog, hostWindow);
+    assignToHost(dialog, hostWindow);
     // Not as a child of the host's widget, which may be destroyed while the dialog is open.
     if (const QWidget* host = QWidget::find(hostWindow)) {
         dialog.winId(); // makes the native window

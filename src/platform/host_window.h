@@ -39,8 +39,8 @@ bool isDownOnServer(Button button);
 // Shows a dialog that stays above the host's window, whatever toolkit that belongs to.
 void showAboveHost(QDialog& dialog, WId hostWindow);
 
-// For a menu, which is above everything by itself.
-void markDialogOf(QWidget& menu, WId hostWindow);
+// For a menu, which is above everything by itself: it closes together with the dialogs.
+void assignToHost(QWidget& menu, WId hostWindow);
 
 // As if the user had closed them.
 void closeDialogsAbove(WId hostWindow);

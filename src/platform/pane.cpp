@@ -92,13 +92,14 @@ public:
         return host_ != nullptr;
     }
 
-    // Does on the whole screen what the other one does in the host's window, or the other way round.
     void coverScreenOf(const PaneWidget& other)
     {
         QScreen& screen = other.host_->screen();
         host_ = enterScreen(screen, *this);
         origin_ = {screen.geometry().x(), screen.geometry().y()};
     }
+
+    // Shows from now on what the other one has shown, and has its listener.
     void takeOver(PaneWidget& other)
     {
         listener_ = other.listener_;

@@ -49,7 +49,7 @@ void fill(QMenu& qtMenu, const Menu& menu)
 int run(const Menu& menu, void* hostWindow)
 {
     QMenu qtMenu;
-    markDialogOf(qtMenu, reinterpret_cast<WId>(hostWindow));
+    assignToHost(qtMenu, reinterpret_cast<WId>(hostWindow));
     fill(qtMenu, menu);
     const DialogCursor cursor;
     const QAction* chosen = qtMenu.exec(QCursor::pos());
