@@ -20,9 +20,7 @@ public:
         firstGroup_ = (row * CellsAcross + column) * Groups;
         findFaces();
         const auto corner = TileVisibility<Groups>::placeOf(row, column);
-        // Among many faces some lie between all samples. Those beside them reach into their place, so far
-        // that on average shapes keep their size.
-        const float overlap = count_ > ManyFaces ? BetweenSamples : 0;
+        const float overlap = count_ > ManyFaces ? findOverlap() : 0;
         for (int i = 0; i < count_; ++i)
             planes_[i] = takeEdges(runOf(faces_[i]), corner.x, corner.y, overlap);
         std::uint32_t smoothed = 0;
@@ -46,7 +44,6 @@ public:
 private:
     static constexpr int GroupsAcross = 4; // each holds two pixels
     static constexpr int MostFaces = Groups * 8;
-    static constexpr float BetweenSamples = 0.07f;
     static constexpr std::int32_t None = -1;
 
     float* coloursOf(int channel, int group) const
@@ -60,12 +57,16 @@ private:
     {
         constexpr std::int32_t Done = TileCells::Empty;
         I8 left[Groups];
-        count_ = 0;
-        seesBackground_ = false;
+        I8 covered{};
         for (int group = 0; group < Groups; ++group) {
             left[group] = facesOf(group);
-            seesBackground_ |= bits(left[group] == std::int32_t{TileCells::Empty}) != 0;
+            covered -= left[group] != std::int32_t{TileCells::Empty};
         }
+        covered_ = 0;
+        for (int lane = 0; lane < 8; ++lane)
+            covered_ += covered[lane];
+        seesBackground_ = covered_ < Groups * 8;
+        count_ = 0;
         for (int first = 0; first < Groups; ++first) {
             while (const unsigned lanes = bits(left[first] != Done)) {
                 const std::int32_t face = left[first][__builtin_ctz(lanes)];
@@ -83,6 +84,14 @@ private:
     {
         const std::uint64_t order = runOf(face).shape->order, otherOrder = runOf(other).shape->order;
         return order < otherOrder || (order == otherOrder && face < other);
+    }
+
+    // Among many faces some lie between all samples. Those beside them reach into their place: the farther
+    // the fewer samples each has, so that on average shapes keep their size. In pixels, and measured on shops
+    // and fine meshes.
+    float findOverlap() const
+    {
+        return 0.03f + 0.17f * static_cast<float>(count_) / static_cast<float>(covered_);
     }
 
     // A face with only those of its edges that go through the cell.
@@ -266,7 +275,7 @@ private:
     int firstGroup_ = 0;
     std::int32_t faces_[MostFaces];
     CellPlanes planes_[MostFaces];
-    int count_ = 0;
+    int count_ = 0, covered_ = 0; // faces, and samples that show one
     bool seesBackground_ = false;
 };
 
