@@ -15,8 +15,8 @@ struct alignas(32) PlainFace {
     bool hasPicture = false;
     bool mayShine = false; // a highlight may reach it in this tile
 
-    // What comes to the eye is own + texel * ofTexel, with a texel from 0 to 255; and for a highlight of
-    // strength 1, as much more as the other two say.
+    // What comes to the eye is own + texel * ofTexel, with a texel as it is read (see WholeTexel); and for a
+    // highlight of strength 1, as much more as the other two say.
     struct Channel {
         float own, ofTexel, shine, ofTexelShine;
     };

@@ -12,14 +12,13 @@ QORIN_INLINE I8 toLevels(F8 light) { return truncate(clamp(light, 0, 1) * 4095.0
 
 QORIN_INLINE I8 toPixels(const FrameData& frame, const Vector<F8>& light)
 {
-    const I8 levels[3]{toLevels(light.x), toLevels(light.y), toLevels(light.z)};
-    I8 pixels = allInts(static_cast<std::int32_t>(0xFF000000));
+    constexpr auto Opaque = static_cast<std::int32_t>(0xFF000000);
     if (frame.hasPlainTones) {
-        // What the table would give.
-        for (int i = 0; i < 3; ++i)
-            pixels |= truncate(toFloats(levels[i]) * (255.0f / 4095) + 0.5f) << (16 - 8 * i);
-        return pixels;
+        const auto bytes = [](F8 channel) { return truncate(clamp(channel, 0, 1) * 255.0f + 0.5f); };
+        return bytes(light.x) << 16 | bytes(light.y) << 8 | bytes(light.z) | Opaque;
     }
+    const I8 levels[3]{toLevels(light.x), toLevels(light.y), toLevels(light.z)};
+    I8 pixels = allInts(Opaque);
     for (int lane = 0; lane < 8; ++lane)
         for (int i = 0; i < 3; ++i)
             pixels[lane] |= frame.tones[levels[i][lane]] << (16 - 8 * i);
@@ -34,19 +33,18 @@ QORIN_INLINE std::uint32_t toPixel(const FrameData& frame, float r, float g, flo
 // The level of a picture that eight samples show, or one for each. The last column and row repeat the first
 // ones, and do not count.
 struct LevelOfAll {
-    const std::uint8_t* from;
+    const std::uint8_t* from[2]; // the first row and the next one
     float columns, rows;
     std::int32_t stride;
 
     explicit LevelOfAll(const DrawnPicture::Level& level)
-        : from(level.pixels),
+        : from{level.pixels, level.pixels + level.stride},
           columns(static_cast<float>(level.width - 1)),
           rows(static_cast<float>(level.height - 1)),
           stride(static_cast<std::int32_t>(level.stride))
     {
     }
-    const std::uint8_t* pixels(int) const { return from; }
-    std::int32_t strideOf(int) const { return stride; }
+    const std::uint8_t* at(int, int row) const { return from[row]; }
 };
 struct LevelLanes {
     const std::uint8_t* from[8];
@@ -66,45 +64,49 @@ struct LevelLanes {
         rows = toFloats((I8)found.y - 1);
         stride = (I8)found.z;
     }
-    const std::uint8_t* pixels(int lane) const { return from[lane]; }
-    std::int32_t strideOf(int lane) const { return stride[lane]; }
+    const std::uint8_t* at(int lane, int row) const { return from[lane] + row * stride[lane]; }
 };
 
-// Pictures on plain faces are interpolated and repeat themselves, and their places are small numbers. From 0
-// to 255.
+// Where eight samples lie on a picture, and how much the neighbours of their texels count.
+struct TexelPlaces {
+    I8 offsets;
+    I8 right, up; // two 16-bit numbers in a lane: bytes for the texel and the next one; 32768ths
+};
+
+constexpr int WholeWeight = 127;
+constexpr float WholeTexel = 255 * WholeWeight; // what is read for a texel of 255
+
+// Pictures on plain faces are interpolated and repeat themselves, and their places are small numbers.
 template <class Level>
-QORIN_INLINE Vector<F8> readTexels(const Level& picture, F8 u, F8 v)
+QORIN_INLINE TexelPlaces placeTexels(const Level& picture, F8 u, F8 v)
 {
-    const auto fraction = [](F8 place) { return place - floor(place); };
-    const F8 x = fraction(u) * picture.columns, y = fraction(v) * picture.rows;
+    const F8 x = (u - floor(u)) * picture.columns, y = (v - floor(v)) * picture.rows;
     const I8 column = truncate(x), row = truncate(y);
-    // The way to the neighbours, as 16-bit numbers for two channels in a lane.
-    const auto wayTo = [](F8 part) {
-        const I8 way = truncate(part * 32767.0f);
-        return way | way << 16;
+    const I8 next = truncate((x - toFloats(column)) * float{WholeWeight} + 0.5f),
+             right = next * 255 + WholeWeight, up = truncate((y - toFloats(row)) * 32767.0f);
+    return {row * picture.stride + column * 3, right | right << 16, up | up << 16};
+}
+
+template <class Level>
+QORIN_INLINE Vector<F8> readTexels(const Level& picture, const TexelPlaces& places)
+{
+    // Two 16-bit numbers in a lane, and two lanes a pixel: blue and green, then red.
+    const auto four = [&](int first, I8 right, I8 up) {
+        const auto row = [&](int number) {
+            const auto at = [&](int lane) { return picture.at(lane, number) + places.offsets[lane]; };
+            return weighPairs(loadPairs(at(first), at(first + 1), at(first + 4), at(first + 5)), right);
+        };
+        const I8 below = row(0);
+        return addShorts(below, multiplyParts(subtractShorts(row(1), below), up));
     };
-    const I8 right = wayTo(x - toFloats(column)), up = wayTo(y - toFloats(row));
-    const I8 offsets = row * picture.stride + column * 3;
-    const std::uint8_t *low[8], *high[8];
-    for (int lane = 0; lane < 8; ++lane) {
-        low[lane] = apart(picture.pixels(lane) + offsets[lane]);
-        high[lane] = apart(low[lane] + picture.strideOf(lane));
-    }
-    const BytePairs below = loadPairs(low), above = loadPairs(high);
-    const auto blend = [](I8 from, I8 to, I8 way) {
-        const I8 half = highProducts(subtractShorts(to, from), way);
-        return addShorts(from, addShorts(half, half));
-    };
-    // Blue and red, or green alone. In 128 steps a level, which leaves room for a sign.
-    const auto channels = [&](int shift) {
-        const auto steps = [shift](I8 texels) { return (texels >> shift & 0x00FF00FF) << 7; };
-        return blend(blend(steps(below.first), steps(below.next), right),
-                     blend(steps(above.first), steps(above.next), right), up);
-    };
-    constexpr float Step = 1 / 128.0f;
-    const I8 blueAndRed = channels(0), green = channels(8);
-    return {toFloats(blueAndRed >> 16) * Step, toFloats(green & 0xFFFF) * Step,
-            toFloats(blueAndRed & 0xFFFF) * Step};
+    const I8 right = places.right, up = places.up,
+             a = four(0, __builtin_shufflevector(right, right, 0, 0, 1, 1, 4, 4, 5, 5),
+                      __builtin_shufflevector(up, up, 0, 0, 1, 1, 4, 4, 5, 5)),
+             b = four(2, __builtin_shufflevector(right, right, 2, 2, 3, 3, 6, 6, 7, 7),
+                      __builtin_shufflevector(up, up, 2, 2, 3, 3, 6, 6, 7, 7));
+    const I8 blueAndGreen = __builtin_shufflevector(a, b, 0, 2, 8, 10, 4, 6, 12, 14),
+             red = __builtin_shufflevector(a, b, 1, 3, 9, 11, 5, 7, 13, 15);
+    return {toFloats(red & 0xFFFF), toFloats(blueAndGreen >> 16), toFloats(blueAndGreen & 0xFFFF)};
 }
 
 } // namespace qorin::QORIN_LEVEL

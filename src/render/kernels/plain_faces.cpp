@@ -194,7 +194,7 @@ PlainFace describeFace(const FrameData& frame, const TilePlace& tile, const Face
     }
     face.mayShine = surface.highlights && mayShine(frame, tile, *surface.highlights, normal);
 
-    const float ofTexel = face.hasPicture ? look.textureAmount / 255 : 0,
+    const float ofTexel = face.hasPicture ? look.textureAmount / WholeTexel : 0,
                 ofColour = face.hasPicture ? 1 - look.textureAmount : 1;
     for (int i = 0; i < 3; ++i) {
         const float colour = surface.colour[i] * ofColour, factor = surface.factor[i];
@@ -204,7 +204,8 @@ PlainFace describeFace(const FrameData& frame, const TilePlace& tile, const Face
                             ofTexel * surface.shineOfSurface * factor};
     }
     if (face.hasPicture && showsOneTexel(face)) {
-        const Vector<F8> texel = readTexels(LevelOfAll(face.picture), all(face.lowestU), all(face.lowestV));
+        const LevelOfAll level(face.picture);
+        const Vector<F8> texel = readTexels(level, placeTexels(level, all(face.lowestU), all(face.lowestV)));
         const float texels[3]{texel.x[0], texel.y[0], texel.z[0]};
         for (int i = 0; i < 3; ++i) {
             PlainFace::Channel& channel = face.channels[i];
