@@ -8,6 +8,13 @@
 
 namespace qorin {
 
+// The highlight on a square of pixels.
+struct SquareShine {
+    bool isAny = false;
+    bool isEven = false; // so these tell all of it: its lower corners, and the changes from row to row
+    float left = 0, right = 0, leftStep = 0, rightStep = 0;
+};
+
 struct alignas(32) PlainFace {
     bool isPlain = false;     // else the general way colours it, and nothing of this holds
     bool isDeep = false;      // so its picture is not simple
@@ -21,6 +28,8 @@ struct alignas(32) PlainFace {
         float own, ofTexel, shine, ofTexelShine;
     };
     Channel channels[3]; // red, green and blue
+    float mostShine = 0; // the most that a highlight of strength 1 adds to a channel
+    SquareShine shine;   // in the tile
 
     std::uint32_t pixel = 0; // of the picture, without texels and highlights
     float normal[3] = {};

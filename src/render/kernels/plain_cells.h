@@ -109,18 +109,13 @@ private:
     static constexpr int GroupsAcross = Groups / CellSize;       // of samples, in a row of pixels
     static constexpr std::uint32_t OneOfMany = 2, FirstFace = 3; // among the plain faces
 
-    // The highlight in a cell, from its corners.
-    struct CellShine {
-        bool isAny = false, isEven = true;
-        float left = 0, right = 0, leftStep = 0, rightStep = 0; // in the lowest row, and upwards
-
-        F8 at(int row) const
-        {
-            const float height = static_cast<float>(row) + 0.5f, low = left + leftStep * height,
-                        high = right + rightStep * height;
-            return low + (LaneNumbers + 0.5f) * ((high - low) / CellSize);
-        }
-    };
+    // How a highlight lies on a row of pixels of a cell.
+    static F8 shineOf(const SquareShine& cell, int row)
+    {
+        const float height = static_cast<float>(row) + 0.5f, low = cell.left + cell.leftStep * height,
+                    high = cell.right + cell.rightStep * height;
+        return low + (LaneNumbers + 0.5f) * ((high - low) / CellSize);
+    }
 
     void write(const PicturePart& part, int row, I8 pixels) const
     {
@@ -330,7 +325,7 @@ private:
     struct Seen {
         const FaceRun& run;
         const PlainFace& face;
-        CellShine shine;
+        SquareShine shine;
         float left, bottom;
 
         // The middles of a row of pixels.
@@ -341,8 +336,11 @@ private:
     Seen see(const FaceRun& run, const PlainFace& face, int row, int column) const
     {
         const auto corner = TileVisibility<Groups>::placeOf(row, column);
-        return {run, face, face.mayShine ? findShine(face, run, corner.x, corner.y) : CellShine{}, corner.x,
-                corner.y};
+        const auto findCellShine = [&] {
+            return face.shine.isEven ? cellShine(face.shine, row, column)
+                                     : findShine(face, run, corner.x, corner.y, CellSize);
+        };
+        return {run, face, face.mayShine ? findCellShine() : SquareShine{}, corner.x, corner.y};
     }
 
     // The rows of pixels from the first one that shows a face to the last, and which samples do.
@@ -433,7 +431,7 @@ private:
                 light[i] = face.channels[i].own + channels[i] * face.channels[i].ofTexel;
             if (seen.shine.isAny) {
                 const F8 shine =
-                    seen.shine.isEven ? seen.shine.at(y) : shineAt(face, seen.run, seen.x(), seen.y(y));
+                    seen.shine.isEven ? shineOf(seen.shine, y) : shineAt(face, seen.run, seen.x(), seen.y(y));
                 for (int i = 0; i < 3; ++i)
                     light[i] +=
                         (face.channels[i].shine + channels[i] * face.channels[i].ofTexelShine) * shine;
@@ -472,7 +470,8 @@ private:
         if (!run.colour) {
             makeRoom(memory_.plainFaces, 1);
             run.colour = memory_.plainFaces.count++;
-            const PlainFace face = describeFace(frame_, place_, run);
+            PlainFace face = describeFace(frame_, place_, run);
+            findTileShine(run, face);
             memory_.plainFaces.items[run.colour] = face;
             // Its colours do not follow from a few planes.
             if (!face.isPlain && !face.isDeep)
@@ -490,21 +489,47 @@ private:
             .shine;
     }
 
-    // Where the corners tell how bright the cell is elsewhere, nobody looks at its pixels.
-    CellShine findShine(const PlainFace& face, const FaceRun& run, float left, float bottom) const
+    // Where the corners of a square tell how bright it is elsewhere, nobody looks at its pixels.
+    SquareShine findShine(const PlainFace& face, const FaceRun& run, float left, float bottom,
+                          float size) const
     {
         constexpr F8 X{0, 1, 0, 1, 0.5f, 0.5f, 0, 0.75f}, Y{0, 0, 1, 1, 0.5f, 0, 0.5f, 0.75f};
         constexpr float Unseen = 0.003f;
-        const F8 shine = shineAt(face, run, X * float{CellSize} + left, Y * float{CellSize} + bottom);
+        const F8 shine = shineAt(face, run, X * size + left, Y * size + bottom);
         const F8 low = shine[0] + X * (shine[1] - shine[0]), high = shine[2] + X * (shine[3] - shine[2]);
-        CellShine cell;
-        cell.isAny = bits(shine > 0.0f);
-        cell.isEven = !bits(abs(shine - (low + Y * (high - low))) > Unseen);
-        cell.left = shine[0];
-        cell.right = shine[1];
-        cell.leftStep = (shine[2] - shine[0]) / CellSize;
-        cell.rightStep = (shine[3] - shine[1]) / CellSize;
-        return cell;
+        SquareShine square;
+        square.isAny = bits(shine > 0.0f);
+        square.isEven = !bits(abs(shine - (low + Y * (high - low))) * face.mostShine > Unseen);
+        square.left = shine[0];
+        square.right = shine[1];
+        square.leftStep = (shine[2] - shine[0]) / size;
+        square.rightStep = (shine[3] - shine[1]) / size;
+        return square;
+    }
+
+    static SquareShine cellShine(const SquareShine& tile, int row, int column)
+    {
+        const float bottom = static_cast<float>(row * CellSize), left = tile.left + tile.leftStep * bottom,
+                    right = tile.right + tile.rightStep * bottom, across = (right - left) / CellsAcross,
+                    stepAcross = (tile.rightStep - tile.leftStep) / CellsAcross,
+                    columns = static_cast<float>(column);
+        return {true,
+                true,
+                left + across * columns,
+                left + across * (columns + 1),
+                tile.leftStep + stepAcross * columns,
+                tile.leftStep + stepAcross * (columns + 1)};
+    }
+
+    // All of the tile, if no highlight is small enough to hide between the places that are looked at.
+    void findTileShine(const FaceRun& run, PlainFace& face) const
+    {
+        constexpr float HalfTile = TileSize / 2, Wide = 0.25f;
+        if (!face.mayShine || frame_.view.isParallel ||
+            run.shape->look->highlights.steepness * HalfTile > Wide * frame_.view.focalLength)
+            return;
+        face.shine = findShine(face, run, -HalfTile, -HalfTile, TileSize);
+        face.mayShine = face.shine.isAny || !face.shine.isEven;
     }
 
     // The small faces of a shape are coloured together, since each has only a few samples.

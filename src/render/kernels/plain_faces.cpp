@@ -203,6 +203,8 @@ PlainFace describeFace(const FrameData& frame, const TilePlace& tile, const Face
                             (colour * surface.shineOfSurface + surface.shine[i]) * factor,
                             ofTexel * surface.shineOfSurface * factor};
     }
+    for (const PlainFace::Channel& channel : face.channels)
+        face.mostShine = max(face.mostShine, channel.shine + channel.ofTexelShine * WholeTexel);
     if (face.hasPicture && showsOneTexel(face)) {
         const LevelOfAll level(face.picture);
         const Vector<F8> texel = readTexels(level, placeTexels(level, all(face.lowestU), all(face.lowestV)));
