@@ -11,8 +11,8 @@ namespace qorin {
 // The highlight on a square of pixels.
 struct SquareShine {
     bool isAny = false;
-    bool isEven = false; // so these tell all of it: its lower corners, and the changes from row to row
-    float left = 0, right = 0, leftStep = 0, rightStep = 0;
+    bool isEven = false; // so the corners tell all of it: the lower ones, and the upper ones
+    float corners[4] = {};
 };
 
 struct alignas(32) PlainFace {

@@ -76,15 +76,23 @@ struct TexelPlaces {
 constexpr int WholeWeight = 127;
 constexpr float WholeTexel = 255 * WholeWeight; // what is read for a texel of 255
 
+// From places in so many steps a texel.
+constexpr int TexelBits = 12, TexelSteps = 1 << TexelBits;
+template <class Level>
+QORIN_INLINE TexelPlaces placeTexels(const Level& picture, I8 x, I8 y)
+{
+    const I8 part = x & (TexelSteps - 1),
+             next = (part - (part >> 7) + 16) >> 5; // of the whole weight, rounded
+    return {(y >> TexelBits) * picture.stride + (x >> TexelBits) * 3,
+            next * 0x00FF00FF + WholeWeight * 0x00010001, (y & (TexelSteps - 1)) * 0x00080008};
+}
+
 // Pictures on plain faces are interpolated and repeat themselves, and their places are small numbers.
 template <class Level>
 QORIN_INLINE TexelPlaces placeTexels(const Level& picture, F8 u, F8 v)
 {
-    const F8 x = (u - floor(u)) * picture.columns, y = (v - floor(v)) * picture.rows;
-    const I8 column = truncate(x), row = truncate(y);
-    const I8 next = truncate((x - toFloats(column)) * float{WholeWeight} + 0.5f),
-             right = next * 255 + WholeWeight, up = truncate((y - toFloats(row)) * 32767.0f);
-    return {row * picture.stride + column * 3, right | right << 16, up | up << 16};
+    return placeTexels(picture, truncate((u - floor(u)) * (picture.columns * float{TexelSteps})),
+                       truncate((v - floor(v)) * (picture.rows * float{TexelSteps})));
 }
 
 template <class Level>
@@ -104,8 +112,8 @@ QORIN_INLINE Vector<F8> readTexels(const Level& picture, const TexelPlaces& plac
                       __builtin_shufflevector(up, up, 0, 0, 1, 1, 4, 4, 5, 5)),
              b = four(2, __builtin_shufflevector(right, right, 2, 2, 3, 3, 6, 6, 7, 7),
                       __builtin_shufflevector(up, up, 2, 2, 3, 3, 6, 6, 7, 7));
-    const I8 blueAndGreen = __builtin_shufflevector(a, b, 0, 2, 8, 10, 4, 6, 12, 14),
-             red = __builtin_shufflevector(a, b, 1, 3, 9, 11, 5, 7, 13, 15);
+    const I8 blueAndGreen = (I8)__builtin_shufflevector((F8)a, (F8)b, 0, 2, 8, 10, 4, 6, 12, 14),
+             red = (I8)__builtin_shufflevector((F8)a, (F8)b, 1, 3, 9, 11, 5, 7, 13, 15);
     return {toFloats(red & 0xFFFF), toFloats(blueAndGreen >> 16), toFloats(blueAndGreen & 0xFFFF)};
 }
 

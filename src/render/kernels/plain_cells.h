@@ -19,6 +19,36 @@ struct PicturePart {
     int width, height;
 };
 
+// Places in a square that tell what lies between: its corners, and some more to see whether that is true.
+constexpr F8 SquareX{0, 1, 0, 1, 0.5f, 0.5f, 0, 0.75f}, SquareY{0, 0, 1, 1, 0.5f, 0, 0.5f, 0.75f};
+
+// How far the values there are from what the corners tell.
+QORIN_INLINE F8 findBend(F8 values)
+{
+    const F8 low = values[0] + SquareX * (values[1] - values[0]),
+             high = values[2] + SquareX * (values[3] - values[2]);
+    return abs(values - (low + SquareY * (high - low)));
+}
+
+// What changes evenly across a cell. The corners are the middles of the outermost pixels of a square, and the
+// cell's lower left pixel is any pixel of it.
+struct EvenRows {
+    F8 lowest, step;
+
+    EvenRows() = default;
+    template <class Corners>
+    EvenRows(const Corners& corners, int size, int x, int y)
+    {
+        const float part = 1 / static_cast<float>(size - 1);
+        const F8 across = (LaneNumbers + static_cast<float>(x)) * part,
+                 low = corners[0] + across * (corners[1] - corners[0]),
+                 high = corners[2] + across * (corners[3] - corners[2]);
+        step = (high - low) * part;
+        lowest = low + step * static_cast<float>(y);
+    }
+    F8 at(int row) const { return lowest + step * static_cast<float>(row); }
+};
+
 template <int Groups>
 class PlainCells {
 public:
@@ -109,13 +139,10 @@ private:
     static constexpr int GroupsAcross = Groups / CellSize;       // of samples, in a row of pixels
     static constexpr std::uint32_t OneOfMany = 2, FirstFace = 3; // among the plain faces
 
-    // How a highlight lies on a row of pixels of a cell.
-    static F8 shineOf(const SquareShine& cell, int row)
-    {
-        const float height = static_cast<float>(row) + 0.5f, low = cell.left + cell.leftStep * height,
-                    high = cell.right + cell.rightStep * height;
-        return low + (LaneNumbers + 0.5f) * ((high - low) / CellSize);
-    }
+    struct CellShine {
+        bool isAny = false, isEven = true;
+        EvenRows rows;
+    };
 
     void write(const PicturePart& part, int row, I8 pixels) const
     {
@@ -325,7 +352,7 @@ private:
     struct Seen {
         const FaceRun& run;
         const PlainFace& face;
-        SquareShine shine;
+        CellShine shine;
         float left, bottom;
 
         // The middles of a row of pixels.
@@ -336,11 +363,15 @@ private:
     Seen see(const FaceRun& run, const PlainFace& face, int row, int column) const
     {
         const auto corner = TileVisibility<Groups>::placeOf(row, column);
-        const auto findCellShine = [&] {
-            return face.shine.isEven ? cellShine(face.shine, row, column)
-                                     : findShine(face, run, corner.x, corner.y, CellSize);
-        };
-        return {run, face, face.mayShine ? findCellShine() : SquareShine{}, corner.x, corner.y};
+        CellShine shine;
+        if (face.shine.isEven) {
+            shine = {
+                face.shine.isAny, true, {face.shine.corners, TileSize, column * CellSize, row * CellSize}};
+        } else if (face.mayShine) {
+            const SquareShine cell = findShine(face, run, corner.x, corner.y, CellSize);
+            shine = {cell.isAny, cell.isEven, {cell.corners, CellSize, 0, 0}};
+        }
+        return {run, face, shine, corner.x, corner.y};
     }
 
     // The rows of pixels from the first one that shows a face to the last, and which samples do.
@@ -417,21 +448,21 @@ private:
     void findColours(const Seen& seen, int first, int last, Vector<F8> (&colours)[CellSize]) const
     {
         const PlainFace& face = seen.face;
-        if (face.hasPicture)
-            findTexels(seen, first, last, colours);
+        const LevelOfAll level(face.picture);
+        // First all places and then all texels: to go from one to the other takes long, and rows need not
+        // wait for each other.
+        TexelPlaces places[CellSize];
+        if (face.hasPicture && !placeEvenly(seen, level, first, last, places))
+            placeExactly(seen, level, first, last, places);
         for (int y = first; y < last; ++y) {
-            F8 channels[3]{};
-            if (face.hasPicture) {
-                channels[0] = colours[y].x;
-                channels[1] = colours[y].y;
-                channels[2] = colours[y].z;
-            }
+            const Vector<F8> texels = face.hasPicture ? readTexels(level, places[y]) : Vector<F8>{};
+            const F8 channels[3]{texels.x, texels.y, texels.z};
             F8 light[3];
             for (int i = 0; i < 3; ++i)
                 light[i] = face.channels[i].own + channels[i] * face.channels[i].ofTexel;
             if (seen.shine.isAny) {
                 const F8 shine =
-                    seen.shine.isEven ? shineOf(seen.shine, y) : shineAt(face, seen.run, seen.x(), seen.y(y));
+                    seen.shine.isEven ? seen.shine.rows.at(y) : shineAt(face, seen.run, seen.x(), seen.y(y));
                 for (int i = 0; i < 3; ++i)
                     light[i] +=
                         (face.channels[i].shine + channels[i] * face.channels[i].ofTexelShine) * shine;
@@ -440,26 +471,50 @@ private:
         }
     }
 
-    // First all places and then all texels: to go from one to the other takes long, and rows need not wait
-    // for each other.
-    void findTexels(const Seen& seen, int first, int last, Vector<F8> (&texels)[CellSize]) const
+    F8 depthAt(const FaceRun& run, F8 x, F8 y) const
+    {
+        return frame_.view.isParallel ? all(1) : 1.0f / TileVisibility<Groups>::keyAt(run, x, y);
+    }
+
+    void placeExactly(const Seen& seen, const LevelOfAll& level, int first, int last,
+                      TexelPlaces (&places)[CellSize]) const
     {
         const PlainFace& face = seen.face;
-        const LevelOfAll level(face.picture);
         const F8 x = seen.x();
-        TexelPlaces places[CellSize];
         for (int row = first; row < last; ++row) {
-            const F8 y = seen.y(row);
-            const F8 depth =
-                frame_.view.isParallel ? all(1) : 1.0f / TileVisibility<Groups>::keyAt(seen.run, x, y);
+            const F8 y = seen.y(row), depth = depthAt(seen.run, x, y);
             const auto place = [&](const float(&plane)[3], float lowest, float highest) {
                 return clamp((plane[0] * x + (plane[1] * y + plane[2])) * depth, lowest, highest);
             };
             places[row] = placeTexels(level, place(face.u, face.lowestU, face.highestU),
                                       place(face.v, face.lowestV, face.highestV));
         }
+    }
+
+    // From the corners of the cell, as most faces are so flat in it that this shows no difference. Else
+    // false.
+    bool placeEvenly(const Seen& seen, const LevelOfAll& level, int first, int last,
+                     TexelPlaces (&places)[CellSize]) const
+    {
+        constexpr float Unseen = TexelSteps / 16.0f, Across = CellSize - 1;
+        const PlainFace& face = seen.face;
+        if (face.highestU > 1 || face.highestV > 1)
+            return false;
+        const F8 x = SquareX * Across + (seen.left + 0.5f), y = SquareY * Across + (seen.bottom + 0.5f),
+                 depth = depthAt(seen.run, x, y);
+        const float columns = level.columns * TexelSteps, rows = level.rows * TexelSteps;
+        const F8 u = (face.u[0] * x + (face.u[1] * y + face.u[2])) * depth * columns,
+                 v = (face.v[0] * x + (face.v[1] * y + face.v[2])) * depth * rows;
+        // Also no number is a reason.
+        if (bits((findBend(u) < Unseen) & (findBend(v) < Unseen)) != 0xFF)
+            return false;
+        const EvenRows right(u, CellSize, 0, 0), up(v, CellSize, 0, 0);
+        const float left = face.lowestU * columns, rightmost = face.highestU * columns,
+                    lowest = face.lowestV * rows, highest = face.highestV * rows;
         for (int row = first; row < last; ++row)
-            texels[row] = readTexels(level, places[row]);
+            places[row] = placeTexels(level, truncate(clamp(right.at(row), left, rightmost)),
+                                      truncate(clamp(up.at(row), lowest, highest)));
+        return true;
     }
 
     const PlainFace& faceOf(std::int32_t number)
@@ -490,35 +545,15 @@ private:
     }
 
     // Where the corners of a square tell how bright it is elsewhere, nobody looks at its pixels.
-    SquareShine findShine(const PlainFace& face, const FaceRun& run, float left, float bottom,
-                          float size) const
+    SquareShine findShine(const PlainFace& face, const FaceRun& run, float left, float bottom, int size) const
     {
-        constexpr F8 X{0, 1, 0, 1, 0.5f, 0.5f, 0, 0.75f}, Y{0, 0, 1, 1, 0.5f, 0, 0.5f, 0.75f};
         constexpr float Unseen = 0.003f;
-        const F8 shine = shineAt(face, run, X * size + left, Y * size + bottom);
-        const F8 low = shine[0] + X * (shine[1] - shine[0]), high = shine[2] + X * (shine[3] - shine[2]);
-        SquareShine square;
-        square.isAny = bits(shine > 0.0f);
-        square.isEven = !bits(abs(shine - (low + Y * (high - low))) * face.mostShine > Unseen);
-        square.left = shine[0];
-        square.right = shine[1];
-        square.leftStep = (shine[2] - shine[0]) / size;
-        square.rightStep = (shine[3] - shine[1]) / size;
-        return square;
-    }
-
-    static SquareShine cellShine(const SquareShine& tile, int row, int column)
-    {
-        const float bottom = static_cast<float>(row * CellSize), left = tile.left + tile.leftStep * bottom,
-                    right = tile.right + tile.rightStep * bottom, across = (right - left) / CellsAcross,
-                    stepAcross = (tile.rightStep - tile.leftStep) / CellsAcross,
-                    columns = static_cast<float>(column);
-        return {true,
-                true,
-                left + across * columns,
-                left + across * (columns + 1),
-                tile.leftStep + stepAcross * columns,
-                tile.leftStep + stepAcross * (columns + 1)};
+        const float across = static_cast<float>(size - 1);
+        const F8 shine =
+            shineAt(face, run, SquareX * across + (left + 0.5f), SquareY * across + (bottom + 0.5f));
+        return {bits(shine > 0.0f) != 0,
+                !bits(findBend(shine) * face.mostShine > Unseen),
+                {shine[0], shine[1], shine[2], shine[3]}};
     }
 
     // All of the tile, if no highlight is small enough to hide between the places that are looked at.
