@@ -97,6 +97,12 @@ QORIN_INLINE I8 weighPairs(I8 pairs, I8 weights)
 // Of 16-bit numbers: so many 32768ths, rounded.
 QORIN_INLINE I8 multiplyParts(I8 a, I8 b) { return (I8)_mm256_mulhrs_epi16((__m256i)a, (__m256i)b); }
 
+// The sum, or the highest or lowest number.
+QORIN_INLINE I8 addWithin(I8 a, I8 b) { return (I8)_mm256_adds_epi16((__m256i)a, (__m256i)b); }
+
+// As bytes, or the highest or lowest one: four from each half of the first, then of the second.
+QORIN_INLINE I8 toBytes(I8 a, I8 b) { return (I8)_mm256_packus_epi16((__m256i)a, (__m256i)b); }
+
 #else
 
 struct Halves {
@@ -182,20 +188,34 @@ QORIN_INLINE I8 weighPairs(I8 pairs, I8 weights)
                 (Shorts)(pairs >> 8 & 0x00FF00FF) * (Shorts)(weights >> 8 & 0x00FF00FF));
 }
 
-QORIN_INLINE I8 multiplyParts(I8 a, I8 b)
+// An operation on each half of two vectors.
+template <class Operation>
+QORIN_INLINE I8 byHalves(I8 a, I8 b, const Operation& operation)
 {
     __m128i x[2], y[2];
     std::memcpy(x, &a, sizeof x);
     std::memcpy(y, &b, sizeof y);
-    for (int i = 0; i < 2; ++i) {
-        const __m128i high = _mm_mulhi_epi16(x[i], y[i]),
-                      low = _mm_srli_epi16(_mm_mullo_epi16(x[i], y[i]), 14);
-        x[i] = _mm_add_epi16(_mm_add_epi16(high, high),
-                             _mm_srli_epi16(_mm_add_epi16(low, _mm_set1_epi16(1)), 1));
-    }
+    const __m128i both[2]{operation(x[0], y[0]), operation(x[1], y[1])};
     I8 result;
-    std::memcpy(&result, x, sizeof result);
+    std::memcpy(&result, both, sizeof result);
     return result;
+}
+
+QORIN_INLINE I8 multiplyParts(I8 a, I8 b)
+{
+    return byHalves(a, b, [](__m128i x, __m128i y) {
+        const __m128i high = _mm_mulhi_epi16(x, y), low = _mm_srli_epi16(_mm_mullo_epi16(x, y), 14);
+        return _mm_add_epi16(_mm_add_epi16(high, high),
+                             _mm_srli_epi16(_mm_add_epi16(low, _mm_set1_epi16(1)), 1));
+    });
+}
+QORIN_INLINE I8 addWithin(I8 a, I8 b)
+{
+    return byHalves(a, b, [](__m128i x, __m128i y) { return _mm_adds_epi16(x, y); });
+}
+QORIN_INLINE I8 toBytes(I8 a, I8 b)
+{
+    return byHalves(a, b, [](__m128i x, __m128i y) { return _mm_packus_epi16(x, y); });
 }
 
 QORIN_INLINE I8 loadShorts(const std::uint16_t* from)
@@ -225,6 +245,14 @@ QORIN_INLINE const T* apart(const T* address)
 }
 
 QORIN_INLINE I8 addShorts(I8 a, I8 b) { return (I8)((Shorts)a + (Shorts)b); }
+// The same four in each 64 bits.
+QORIN_INLINE I8 repeat(const std::int16_t (&numbers)[4])
+{
+    using Quads = std::int64_t __attribute__((vector_size(32)));
+    std::int64_t all;
+    std::memcpy(&all, numbers, sizeof all);
+    return (I8)(Quads{} + all);
+}
 QORIN_INLINE I8 subtractShorts(I8 a, I8 b) { return (I8)((Shorts)a - (Shorts)b); }
 
 // Eight records of four numbers: from each an eighth of the four vectors.

@@ -148,7 +148,9 @@ inline __attribute__((always_inline)) Vector<F8> ManyFaces::findTexels(const Lan
              v = place(first.y * a + first.w * b + second.y * c + second.w * d, 1);
 
     const I8 levels = findLevels(lanes);
-    const auto read = [&](const auto& level) { return readTexels(level, placeTexels(level, u, v)); };
+    const auto read = [&](const auto& level) {
+        return readTexels(level, placeTexels(level, u, v)).channels();
+    };
     return bits(levels != levels[0]) ? read(LevelLanes(texture.picture, levels))
                                      : read(LevelOfAll(texture.picture.levels[levels[0]]));
 }

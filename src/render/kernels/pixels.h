@@ -70,7 +70,7 @@ struct LevelLanes {
 // Where eight samples lie on a picture, and how much the neighbours of their texels count.
 struct TexelPlaces {
     I8 offsets;
-    I8 right, up; // two 16-bit numbers in a lane: bytes for the texel and the next one; 32768ths
+    I8 right, up; // two bytes, for the texel and the next one; 32768ths
 };
 
 constexpr int WholeWeight = 127;
@@ -83,8 +83,8 @@ QORIN_INLINE TexelPlaces placeTexels(const Level& picture, I8 x, I8 y)
 {
     const I8 part = x & (TexelSteps - 1),
              next = (part - (part >> 7) + 16) >> 5; // of the whole weight, rounded
-    return {(y >> TexelBits) * picture.stride + (x >> TexelBits) * 3,
-            next * 0x00FF00FF + WholeWeight * 0x00010001, (y & (TexelSteps - 1)) * 0x00080008};
+    return {(y >> TexelBits) * picture.stride + (x >> TexelBits) * 3, next * 255 + WholeWeight,
+            (y & (TexelSteps - 1)) << 3};
 }
 
 // Pictures on plain faces are interpolated and repeat themselves, and their places are small numbers.
@@ -95,26 +95,59 @@ QORIN_INLINE TexelPlaces placeTexels(const Level& picture, F8 u, F8 v)
                        truncate((v - floor(v)) * (picture.rows * float{TexelSteps})));
 }
 
+// Eight samples as 16-bit numbers, in two vectors: blue, green, red and opacity of samples 0, 1, 4 and 5, and
+// of the others.
+struct SampleQuads {
+    I8 low, high;
+
+    // Of numbers for each sample, the same for all channels.
+    static SampleQuads spread(I8 numbers)
+    {
+        const I8 twice = (numbers & 0xFFFF) | numbers << 16;
+        return {__builtin_shufflevector(twice, twice, 0, 0, 1, 1, 4, 4, 5, 5),
+                __builtin_shufflevector(twice, twice, 2, 2, 3, 3, 6, 6, 7, 7)};
+    }
+    template <class Change>
+    SampleQuads changed(const Change& change) const
+    {
+        return {change(low), change(high)};
+    }
+    // Those of light are so many for a light of 1.
+    Vector<F8> channels() const
+    {
+        const I8 blueAndGreen = (I8)__builtin_shufflevector((F8)low, (F8)high, 0, 2, 8, 10, 4, 6, 12, 14),
+                 red = (I8)__builtin_shufflevector((F8)low, (F8)high, 1, 3, 9, 11, 5, 7, 13, 15);
+        return {toFloats(red & 0xFFFF), toFloats(blueAndGreen >> 16), toFloats(blueAndGreen & 0xFFFF)};
+    }
+};
+
 template <class Level>
-QORIN_INLINE Vector<F8> readTexels(const Level& picture, const TexelPlaces& places)
+QORIN_INLINE SampleQuads readTexels(const Level& picture, const TexelPlaces& places)
 {
-    // Two 16-bit numbers in a lane, and two lanes a pixel: blue and green, then red.
-    const auto four = [&](int first, I8 right, I8 up) {
+    const SampleQuads right = SampleQuads::spread(places.right), up = SampleQuads::spread(places.up);
+    const auto four = [&](int first, I8 weights, I8 way) {
         const auto row = [&](int number) {
             const auto at = [&](int lane) { return picture.at(lane, number) + places.offsets[lane]; };
-            return weighPairs(loadPairs(at(first), at(first + 1), at(first + 4), at(first + 5)), right);
+            return weighPairs(loadPairs(at(first), at(first + 1), at(first + 4), at(first + 5)), weights);
         };
         const I8 below = row(0);
-        return addShorts(below, multiplyParts(subtractShorts(row(1), below), up));
+        return addShorts(below, multiplyParts(subtractShorts(row(1), below), way));
     };
-    const I8 right = places.right, up = places.up,
-             a = four(0, __builtin_shufflevector(right, right, 0, 0, 1, 1, 4, 4, 5, 5),
-                      __builtin_shufflevector(up, up, 0, 0, 1, 1, 4, 4, 5, 5)),
-             b = four(2, __builtin_shufflevector(right, right, 2, 2, 3, 3, 6, 6, 7, 7),
-                      __builtin_shufflevector(up, up, 2, 2, 3, 3, 6, 6, 7, 7));
-    const I8 blueAndGreen = (I8)__builtin_shufflevector((F8)a, (F8)b, 0, 2, 8, 10, 4, 6, 12, 14),
-             red = (I8)__builtin_shufflevector((F8)a, (F8)b, 1, 3, 9, 11, 5, 7, 13, 15);
-    return {toFloats(red & 0xFFFF), toFloats(blueAndGreen >> 16), toFloats(blueAndGreen & 0xFFFF)};
+    return {four(0, right.low, up.low), four(2, right.high, up.high)};
+}
+
+QORIN_INLINE Vector<F8> toLight(const SampleQuads& light)
+{
+    return light.channels() * (1 / float{PlainFace::LightSteps});
+}
+
+QORIN_INLINE I8 toPixels(const FrameData& frame, const SampleQuads& light)
+{
+    if (!frame.hasPlainTones)
+        return toPixels(frame, toLight(light));
+    constexpr std::int16_t ToByte = 255 * 32768 / PlainFace::LightSteps;
+    const I8 factor = repeat({ToByte, ToByte, ToByte, ToByte});
+    return toBytes(multiplyParts(light.low, factor), multiplyParts(light.high, factor));
 }
 
 } // namespace qorin::QORIN_LEVEL

@@ -122,7 +122,7 @@ public:
             put(firstGroup + group, allInts(-1), {colours.x, colours.y, colours.z});
         }
         return visitFaces(faces, left, row, column, [&](const Seen& seen, const SeenRows& rows) {
-            Vector<F8> colours[CellSize];
+            SampleQuads colours[CellSize];
             if (!seen.face.isOneOfMany)
                 findColours(seen, rows.first, rows.last, colours);
             for (int y = rows.first; y < rows.last; ++y) {
@@ -130,7 +130,7 @@ public:
                 if (seen.face.isOneOfMany)
                     colourRowOfMany(seen, y, first, rows.lanes[y]);
                 else
-                    putPixels(first, rows.lanes[y], colours[y]);
+                    putPixels(first, rows.lanes[y], toLight(colours[y]));
             }
         });
     }
@@ -439,13 +439,13 @@ private:
                 pixels[y] = allInts(static_cast<std::int32_t>(seen.face.pixel));
             return;
         }
-        Vector<F8> colours[CellSize];
+        SampleQuads colours[CellSize];
         findColours(seen, first, last, colours);
         for (int y = first; y < last; ++y)
             pixels[y] = toPixels(frame_, colours[y]);
     }
 
-    void findColours(const Seen& seen, int first, int last, Vector<F8> (&colours)[CellSize]) const
+    void findColours(const Seen& seen, int first, int last, SampleQuads (&colours)[CellSize]) const
     {
         const PlainFace& face = seen.face;
         const LevelOfAll level(face.picture);
@@ -454,20 +454,23 @@ private:
         TexelPlaces places[CellSize];
         if (face.hasPicture && !placeEvenly(seen, level, first, last, places))
             placeExactly(seen, level, first, last, places);
+        const PlainFace::Steps& steps = face.steps;
+        const I8 own = repeat(steps.own), ofTexel = repeat(steps.ofTexel), shine = repeat(steps.shine),
+                 ofTexelShine = repeat(steps.ofTexelShine);
         for (int y = first; y < last; ++y) {
-            const Vector<F8> texels = face.hasPicture ? readTexels(level, places[y]) : Vector<F8>{};
-            const F8 channels[3]{texels.x, texels.y, texels.z};
-            F8 light[3];
-            for (int i = 0; i < 3; ++i)
-                light[i] = face.channels[i].own + channels[i] * face.channels[i].ofTexel;
-            if (seen.shine.isAny) {
-                const F8 shine =
-                    seen.shine.isEven ? seen.shine.rows.at(y) : shineAt(face, seen.run, seen.x(), seen.y(y));
-                for (int i = 0; i < 3; ++i)
-                    light[i] +=
-                        (face.channels[i].shine + channels[i] * face.channels[i].ofTexelShine) * shine;
-            }
-            colours[y] = {light[0], light[1], light[2]};
+            const SampleQuads texels = face.hasPicture ? readTexels(level, places[y]) : SampleQuads{};
+            SampleQuads& colour = colours[y];
+            colour = texels.changed([&](I8 texel) { return addWithin(own, multiplyParts(texel, ofTexel)); });
+            if (!seen.shine.isAny)
+                continue;
+            const F8 strength =
+                seen.shine.isEven ? seen.shine.rows.at(y) : shineAt(face, seen.run, seen.x(), seen.y(y));
+            const SampleQuads shown = SampleQuads::spread(truncate(strength * float{PlainFace::LightSteps}));
+            const auto add = [&](I8 light, I8 texel, I8 part) {
+                const I8 answer = addWithin(shine, multiplyParts(texel, ofTexelShine));
+                return addWithin(light, multiplyParts(answer, part));
+            };
+            colour = {add(colour.low, texels.low, shown.low), add(colour.high, texels.high, shown.high)};
         }
     }
 
