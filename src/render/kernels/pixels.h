@@ -107,12 +107,14 @@ struct SampleQuads {
         return {__builtin_shufflevector(twice, twice, 0, 0, 1, 1, 4, 4, 5, 5),
                 __builtin_shufflevector(twice, twice, 2, 2, 3, 3, 6, 6, 7, 7)};
     }
+
     template <class Change>
     SampleQuads changed(const Change& change) const
     {
         return {change(low), change(high)};
     }
-    // Those of light are so many for a light of 1.
+
+    // Red, green and blue, as large as they are here.
     Vector<F8> channels() const
     {
         const I8 blueAndGreen = (I8)__builtin_shufflevector((F8)low, (F8)high, 0, 2, 8, 10, 4, 6, 12, 14),

@@ -82,14 +82,6 @@ bool isEven(const FaceCorners& corners, const float (&u)[4], const float (&v)[4]
     return dot(bend, bend) < 1e-7f * dot(across, across) && isSame(u) && isSame(v);
 }
 
-// The picture repeats itself, so any may be the first one.
-void beginAtFirst(float (&values)[4])
-{
-    const float first = floor(all(min(min(values[0], values[1]), min(values[2], values[3]))))[0];
-    for (float& value : values)
-        value -= first;
-}
-
 // Keeps a place that lies a little beside the face away from the other end of the picture.
 void findEnds(const float (&values)[4], float& lowest, float& highest)
 {
@@ -101,6 +93,16 @@ void findEnds(const float (&values)[4], float& lowest, float& highest)
     const float inset = (highest - lowest) * 1e-5f;
     lowest += inset;
     highest -= inset;
+}
+
+// The picture repeats itself, so any may be the first one.
+void beginAtFirst(float (&values)[4], float& lowest, float& highest)
+{
+    const float first = floor(all(lowest))[0];
+    for (float& value : values)
+        value -= first;
+    lowest -= first;
+    highest -= first;
 }
 
 // As most sides of a box do.
@@ -119,14 +121,14 @@ bool layPicture(const FrameData& frame, const FaceRun& run, PlainFace& face)
         u[i] = (place.x - texture.offsets[0]) * texture.inverseScales[0];
         v[i] = (place.y - texture.offsets[1]) * texture.inverseScales[1];
     }
-    beginAtFirst(u);
-    beginAtFirst(v);
     findEnds(u, face.lowestU, face.highestU);
     findEnds(v, face.lowestV, face.highestV);
     // Also no number is a reason.
     constexpr float Most = 1e6f;
     if (!(face.lowestU > -Most && face.highestU < Most && face.lowestV > -Most && face.highestV < Most))
         return false;
+    beginAtFirst(u, face.lowestU, face.highestU);
+    beginAtFirst(v, face.lowestV, face.highestV);
     if (showsOneTexel(face)) {
         face.picture = texture.picture.levels[0];
         return true;
