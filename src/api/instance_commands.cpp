@@ -47,7 +47,11 @@ CommandFor<SO> materialPlace(const char* word, const Type& type, Value MaterialI
 
 Str copyInstance(Call& call, SO& instance)
 {
-    return formatElement(viewedObject(call)->duplicateSO(instance), viewedInstances(call));
+    SO* const copy = viewedObject(call)->duplicateSO(instance);
+    // It hangs on nothing, where the same position would mean another place.
+    if (copy && instance.getHookParent())
+        copy->setFrame(instance.getMatrix());
+    return formatElement(copy, viewedInstances(call));
 }
 
 bool deleteInstance(Call& call, SO& instance)
