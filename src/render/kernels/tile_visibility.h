@@ -276,18 +276,24 @@ private:
         return count;
     }
 
-    // A small face often lies in one cell, where it is hidden. To see that costs less than its planes do.
+    // A small face lies in one cell or in a few, and is often hidden there. To see that costs less than its
+    // planes do.
     int leaveOutHidden(int count)
     {
         int kept = 0;
         for (int i = 0; i < count; ++i) {
             const FaceCandidate candidate = memory_.candidates[i];
             const TileRect rect = rectOf(candidate.range);
-            const int row = rect.bottom / CellSize, column = rect.left / CellSize;
-            const bool isInOneCell = row == rect.top / CellSize && column == rect.right / CellSize;
+            const int bottom = rect.bottom / CellSize, top = rect.top / CellSize, left = rect.left / CellSize,
+                      right = rect.right / CellSize;
             const float limit = candidate.highestKey + toleranceOf(candidate.highestKey);
+            const auto isHidden = [&](int row, int column) {
+                return !(limit >= memory_.cells.farthest[row][column]);
+            };
+            const bool hasOnlyCorners = (top - bottom <= 1) & (right - left <= 1);
             memory_.candidates[kept] = candidate;
-            kept += !isInOneCell | (limit >= memory_.cells.farthest[row][column]);
+            kept += !(hasOnlyCorners & isHidden(bottom, left) & isHidden(bottom, right) &
+                      isHidden(top, left) & isHidden(top, right));
         }
         return kept;
     }
