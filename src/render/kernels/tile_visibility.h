@@ -233,7 +233,8 @@ private:
         }
         makeRoom(memory_.runs, cluster.faceCount);
         int count = shape.reachesNear ? takeFaces(cluster) : selectFaces(shape, cluster);
-        if (cluster.faceCount > DrawnMesh::LaneCount)
+        // The parts of large meshes came in by themselves, the nearest first: few of their faces are hidden.
+        if (shape.clusterCount > 1)
             count = leaveOutHidden(count);
         for (int first = 0; first < count; first += 8)
             enterFaces(shape, cluster, first, count - first < 8 ? count - first : 8);
