@@ -1,0 +1,90 @@
+// What the records of a model file share while they are read: the universe that they fill, and the tables by
+// which they find each other.
+#pragma once
+
+#include "files/load_session.h"
+#include "files/stream_items.h"
+#include "scene/uni_list.h"
+
+#include <tuple>
+#include <vector>
+
+namespace qorin {
+
+class AnimTrack;
+class QorColor;
+class QorColorMap;
+class QorLightSource;
+class QorMaterial;
+class QorNoiseGenerator;
+class QorObject;
+class QorPicture;
+class QorScript;
+class QorShape;
+class QorSolidTexture;
+
+class ModelReader {
+public:
+    ModelReader(QorUniverse& filledUniverse, LoadSession& loadSession)
+        : universe(filledUniverse),
+          session(loadSession)
+    {
+    }
+
+    QorUniverse& universe;
+    LoadSession& session;
+
+    // Of the file's numbers and pictures.
+    int fileVersion = 1, floatArrayVersion = 1, intArrayVersion = 1;
+
+    // Reads a list: each chunk of the tag becomes a node, which `read` gets with its record.
+    template <class T, class Read>
+    void nodes(const StreamItem& list, std::uint16_t nodeTag, UniList<T>& nodes, Read read)
+    {
+        for (const StreamItem& record : list.items()) {
+            if (record.id != nodeTag)
+                continue;
+            T& node = nodes.add(nameIn(record));
+            read(node, record);
+            add(node);
+        }
+    }
+
+    static Str nameIn(const StreamItem& record)
+    {
+        Str name;
+        for (const StreamItem& item : record.items())
+            if (item.id == 0x8000)
+                name = item.text();
+        return name;
+    }
+
+    // From here on, others find the node under the next number of its kind.
+    template <class T>
+    void add(T& node)
+    {
+        std::get<std::vector<T*>>(tables_).push_back(&node);
+    }
+
+    // Null for a number that no node of the kind has, or none has yet.
+    template <class T>
+    T* find(std::int64_t number) const
+    {
+        const auto& table = std::get<std::vector<T*>>(tables_);
+        return number >= 0 && number < static_cast<std::int64_t>(table.size()) ? table[number] : nullptr;
+    }
+    template <class T>
+    T* find(const StreamItem& item) const
+    {
+        return find<T>(item.as<std::int32_t>().value_or(-1));
+    }
+
+private:
+    std::tuple<std::vector<QorColor*>, std::vector<QorScript*>, std::vector<QorColorMap*>,
+               std::vector<QorNoiseGenerator*>, std::vector<QorSolidTexture*>, std::vector<QorPicture*>,
+               std::vector<QorMaterial*>, std::vector<QorShape*>, std::vector<QorLightSource*>,
+               std::vector<QorObject*>, std::vector<AnimTrack*>>
+        tables_;
+};
+
+} // namespace qorin

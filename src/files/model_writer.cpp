@@ -1,0 +1,15 @@
+#include "files/model_writer.h"
+
+#include "scene/uni_node.h"
+
+namespace qorin {
+
+void ModelWriter::number(const UniNode& node) { numbers_[&node] = counts_[node.getList()]++; }
+
+std::optional<std::int32_t> ModelWriter::numberOf(const UniNode* node) const
+{
+    const auto found = numbers_.find(node);
+    return found == numbers_.end() ? std::nullopt : std::optional(found->second);
+}
+
+} // namespace qorin

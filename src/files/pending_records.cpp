@@ -1,0 +1,71 @@
+// What is still to be written. Take each out of here into a file of its own; in the end this one goes.
+#include "files/node_records.h"
+#include "files/packing.h"
+
+namespace qorin {
+
+void writeNoiseGenerators(ModelWriter&) {}
+void readNoiseGenerators(ModelReader&, const StreamItem&) {}
+
+void writeSolidTextures(ModelWriter&) {}
+void readSolidTextures(ModelReader&, const StreamItem&) {}
+
+void writePictures(ModelWriter&) {}
+void readPictures(ModelReader&, const StreamItem&) {}
+
+void writeMaterials(ModelWriter&) {}
+void readMaterials(ModelReader&, const StreamItem&) {}
+
+void writeLightSources(ModelWriter&) {}
+void readLightSources(ModelReader&, const StreamItem&) {}
+
+void writeShapes(ModelWriter&) {}
+void readShapes(ModelReader&, const StreamItem&) {}
+
+void writeObjects(ModelWriter&) {}
+void readObjects(ModelReader&, const StreamItem&) {}
+
+void writeHookAssociations(ModelWriter&) {}
+void readHookAssociations(ModelReader&, const StreamItem&) {}
+
+void writeVersions(ModelWriter&) {}
+void readVersions(ModelReader&, const StreamItem&) {}
+
+void writeSubUniverses(ModelWriter&) {}
+void readSubUniverses(ModelReader&, const StreamItem&) {}
+
+void writeAnimation(ModelWriter&) {}
+void readAnimation(ModelReader&, const StreamItem&) {}
+
+void writeWorkLighting(ModelWriter&) {}
+void readWorkLighting(ModelReader&, const StreamItem&) {}
+
+void writeRealLighting(ModelWriter&) {}
+void readRealLighting(ModelReader&, const StreamItem&) {}
+
+void writeCameraTracks(ModelWriter&) {}
+void readCameraTracks(ModelReader&, const StreamItem&) {}
+
+void writeUniverseEvents(ModelWriter&) {}
+void readUniverseEvents(ModelReader&, const StreamItem&) {}
+
+void writeMetadata(ModelWriter&) {}
+void readMetadata(ModelReader&, const StreamItem&) {}
+
+void writeBackground(ModelWriter&) {}
+void readBackground(ModelReader&, const StreamItem&) {}
+
+void writeSelectionBox(ModelWriter&) {}
+void readSelectionBox(ModelReader&, const StreamItem&) {}
+
+void writePictureSettings(ModelWriter&) {}
+void readPictureSettings(ModelReader&, const StreamItem&) {}
+
+std::optional<std::vector<std::uint8_t>> unpack(Packing, std::span<const std::uint8_t>, std::uint32_t, LoadSession&)
+{
+    return {};
+}
+
+std::vector<std::uint8_t> pack(Packing, std::span<const std::uint8_t>) { return {}; }
+
+} // namespace qorin
