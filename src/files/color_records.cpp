@@ -28,10 +28,18 @@ void readStrip(ModelReader& reader, const StreamItem& record, QorColorMap& map, 
     QorColor *startColor = nullptr, *endColor = nullptr;
     for (const StreamItem& item : record.items()) {
         switch (item.id) {
-        case 6: start = item.as<float>().value_or(start); break;
-        case 7: end = item.as<float>().value_or(end); break;
-        case 8: startColor = reader.find<QorColor>(item); break;
-        case 9: endColor = reader.find<QorColor>(item); break;
+        case 6:
+            start = item.as<float>().value_or(start);
+            break;
+        case 7:
+            end = item.as<float>().value_or(end);
+            break;
+        case 8:
+            startColor = reader.find<QorColor>(item);
+            break;
+        case 9:
+            endColor = reader.find<QorColor>(item);
+            break;
         }
     }
     map.addStrip(start, end, startColor ? startColor : commonColor, endColor ? endColor : commonColor);

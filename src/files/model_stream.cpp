@@ -1,5 +1,6 @@
 #include "files/model_stream.h"
 
+#include "files/lznib.h"
 #include "files/stream_header.h"
 
 #include <limits>
@@ -70,19 +71,15 @@ StreamItems ModelStream::items() const
     return {body.subspan(sizeof *count + *count), body.subspan(sizeof *count, *count)};
 }
 
-std::optional<std::vector<std::uint8_t>> packModelStream(ChunkWriter& body, Packing method)
+std::optional<std::vector<std::uint8_t>> packModelStream(ChunkWriter& body)
 {
     const std::vector<std::uint8_t>& plain = body.bytes().bytes();
     if (plain.size() > std::numeric_limits<std::int32_t>::max())
         return {};
     ByteWriter stream;
-    stream.append(makeStreamHeader(Name, 1, static_cast<std::uint8_t>(method), Kind));
-    if (method == Packing::None) {
-        stream.append(plain);
-    } else {
-        stream.write(static_cast<std::uint32_t>(plain.size()));
-        stream.append(pack(method, plain));
-    }
+    stream.append(makeStreamHeader(Name, 1, static_cast<std::uint8_t>(Packing::Lznib), Kind));
+    stream.write(static_cast<std::uint32_t>(plain.size()));
+    stream.append(packLznib(plain));
     return stream.take();
 }
 

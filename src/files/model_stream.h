@@ -25,6 +25,6 @@ private:
 bool isModelStream(std::span<const std::uint8_t> bytes);
 
 // Nothing when the body is longer than a stream can say.
-std::optional<std::vector<std::uint8_t>> packModelStream(ChunkWriter& body, Packing method = Packing::Lznib);
+std::optional<std::vector<std::uint8_t>> packModelStream(ChunkWriter& body);
 
 } // namespace qorin

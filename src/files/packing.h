@@ -17,6 +17,4 @@ enum class Packing : std::uint8_t { None = 0, Lzo = 1, LzoBlocks = 2, Lznib = 3 
 std::optional<std::vector<std::uint8_t>> unpack(Packing method, std::span<const std::uint8_t> packed,
                                                 std::uint32_t plainSize, LoadSession& session);
 
-std::vector<std::uint8_t> pack(Packing method, std::span<const std::uint8_t> plain);
-
 } // namespace qorin

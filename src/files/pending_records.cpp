@@ -1,6 +1,5 @@
 // What is still to be written. Take each out of here into a file of its own; in the end this one goes.
 #include "files/node_records.h"
-#include "files/packing.h"
 
 namespace qorin {
 
@@ -60,12 +59,5 @@ void readSelectionBox(ModelReader&, const StreamItem&) {}
 
 void writePictureSettings(ModelWriter&) {}
 void readPictureSettings(ModelReader&, const StreamItem&) {}
-
-std::optional<std::vector<std::uint8_t>> unpack(Packing, std::span<const std::uint8_t>, std::uint32_t, LoadSession&)
-{
-    return {};
-}
-
-std::vector<std::uint8_t> pack(Packing, std::span<const std::uint8_t>) { return {}; }
 
 } // namespace qorin

@@ -36,10 +36,10 @@ struct ValueField {
     template <class Node>
     operator RecordField<Node>() const
     {
-        return {Id, [get = get](ModelWriter& writer, const Node& node) {
-                    writer.value<Id>(std::invoke(get, node));
-                },
-                reading<Node>()};
+        return {
+            Id,
+            [get = get](ModelWriter& writer, const Node& node) { writer.value<Id>(std::invoke(get, node)); },
+            reading<Node>()};
     }
 
     template <class Node>
@@ -59,7 +59,8 @@ struct ValueField {
         template <class Node>
         operator RecordField<Node>() const
         {
-            return {Id, [get = field.get, usual = usual](ModelWriter& writer, const Node& node) {
+            return {Id,
+                    [get = field.get, usual = usual](ModelWriter& writer, const Node& node) {
                         const auto& value = std::invoke(get, node);
                         if (!(value == usual))
                             writer.value<Id>(value);
@@ -91,7 +92,8 @@ struct ReferenceField {
     template <class Node>
     operator RecordField<Node>() const
     {
-        return {Id, [get = get](ModelWriter& writer, const Node& node) {
+        return {Id,
+                [get = get](ModelWriter& writer, const Node& node) {
                     writer.reference<Id>(std::invoke(get, node));
                 },
                 [set = set](ModelReader& reader, const StreamItem& item, Node& node) {

@@ -45,10 +45,7 @@ struct StreamItem {
         return value;
     }
 
-    Str text() const
-    {
-        return textFromOutside({reinterpret_cast<const char*>(data.data()), data.size()});
-    }
+    Str text() const { return textFromOutside({reinterpret_cast<const char*>(data.data()), data.size()}); }
 
     // What a chunk holds.
     StreamItems items() const;
