@@ -78,15 +78,10 @@ void writeColorMaps(ModelWriter& writer)
 void readColorMaps(ModelReader& reader, const StreamItem& list)
 {
     reader.nodes(list, MapRecord, reader.universe.colorMaps, [&](QorColorMap& map, const StreamItem& record) {
-        QorColor* commonColor = nullptr;
-        for (const StreamItem& item : record.items())
-            if (item.id == CommonColor)
-                commonColor = reader.find<QorColor>(item);
-        for (const StreamItem& item : record.items())
-            if (item.id == Strips)
-                for (const StreamItem& strip : item.items())
-                    if (strip.id == StripRecord)
-                        readStrip(reader, strip, map, commonColor);
+        QorColor* const commonColor = reader.find<QorColor>(record.find(CommonColor));
+        for (const StreamItem& strip : record.find(Strips).items())
+            if (strip.id == StripRecord)
+                readStrip(reader, strip, map, commonColor);
     });
 }
 

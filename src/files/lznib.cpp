@@ -8,8 +8,8 @@ namespace qorin {
 
 namespace {
 
-// How far back a match lies is told in one of these forms, the nearest in the shortest. The lowest bits of the
-// number say which one it is.
+// How far back a match lies is told in one of these forms, the nearest in the shortest. The lowest bits of
+// the number say which one it is.
 struct OffsetForm {
     unsigned nibbles;
     std::uint32_t nearest; // less one
@@ -78,7 +78,9 @@ private:
 
 class Unpacker {
 public:
-    Unpacker(std::span<const std::uint8_t> packed, std::size_t plainSize) : in_(packed), plainSize_(plainSize) {}
+    Unpacker(std::span<const std::uint8_t> packed, std::size_t plainSize) : in_(packed), plainSize_(plainSize)
+    {
+    }
 
     std::optional<std::vector<std::uint8_t>> run()
     {
@@ -310,7 +312,8 @@ private:
         // Before that, announcing them costs more than it saves.
         constexpr std::size_t FewestWorthwhile = 8;
         if (plainUnits_ < FewestWorthwhile) {
-            constexpr std::array<Match, PlainUnit> Bytes{{{0, 1}, {0, 1}, {0, 1}, {0, 1}, {0, 1}, {0, 1}, {0, 1}, {0, 1}}};
+            constexpr std::array<Match, PlainUnit> Bytes{
+                {{0, 1}, {0, 1}, {0, 1}, {0, 1}, {0, 1}, {0, 1}, {0, 1}, {0, 1}}};
             for (std::size_t i = 0; i < plainUnits_; ++i)
                 writeGroup(Bytes, plainStart_ + i * PlainUnit);
         } else {
@@ -390,7 +393,8 @@ std::vector<std::uint8_t> packLznib(std::span<const std::uint8_t> plain)
     return plain.empty() ? std::vector<std::uint8_t>() : Packer(plain).run();
 }
 
-std::optional<std::vector<std::uint8_t>> unpackLznib(std::span<const std::uint8_t> packed, std::size_t plainSize)
+std::optional<std::vector<std::uint8_t>> unpackLznib(std::span<const std::uint8_t> packed,
+                                                     std::size_t plainSize)
 {
     return Unpacker(packed, plainSize).run();
 }

@@ -15,6 +15,7 @@ namespace qorin {
 std::vector<std::uint8_t> packLznib(std::span<const std::uint8_t> plain);
 
 // Exactly so many bytes, or nothing. Memory grows with what comes out, never with what is claimed.
-std::optional<std::vector<std::uint8_t>> unpackLznib(std::span<const std::uint8_t> packed, std::size_t plainSize);
+std::optional<std::vector<std::uint8_t>> unpackLznib(std::span<const std::uint8_t> packed,
+                                                     std::size_t plainSize);
 
 } // namespace qorin

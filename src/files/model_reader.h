@@ -3,6 +3,7 @@
 #pragma once
 
 #include "files/load_session.h"
+#include "files/model_writer.h"
 #include "files/stream_items.h"
 #include "scene/uni_list.h"
 
@@ -44,19 +45,10 @@ public:
         for (const StreamItem& record : list.items()) {
             if (record.id != nodeTag)
                 continue;
-            T& node = nodes.add(nameIn(record));
+            T& node = nodes.add(record.find(ModelWriter::Name).text());
             read(node, record);
             add(node);
         }
-    }
-
-    static Str nameIn(const StreamItem& record)
-    {
-        Str name;
-        for (const StreamItem& item : record.items())
-            if (item.id == 0x8000)
-                name = item.text();
-        return name;
     }
 
     // From here on, others find the node under the next number of its kind.

@@ -42,22 +42,28 @@ public:
             text(Name, name);
     }
 
-    // Writes the nodes of a list that are marked, each as a chunk with what `write` puts into it. Nothing for
-    // a list without nodes.
+    // Writes the nodes of a list that are marked, each as a chunk with what `write` puts into it.
+    template <class List, class Write>
+    void nodes(std::uint16_t nodeTag, const List& list, Write write)
+    {
+        for (const auto& node : list) {
+            if (!node.mark)
+                continue;
+            number(node);
+            const Chunk record = open(nodeTag);
+            name(node.getName());
+            write(node);
+        }
+    }
+
+    // The same in a chunk of their own, unless the list is empty.
     template <class List, class Write>
     void nodes(std::uint16_t listTag, std::uint16_t nodeTag, const List& list, Write write)
     {
         if (list.isEmpty())
             return;
         const Chunk all = open(listTag);
-        for (const auto& node : list) {
-            if (!node.mark)
-                continue;
-            number(node);
-            const Chunk one = open(nodeTag);
-            name(node.getName());
-            write(node);
-        }
+        nodes(nodeTag, list, write);
     }
 
     // Gives a node the next number of its kind.

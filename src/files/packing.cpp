@@ -27,7 +27,8 @@ bool appendLzo(ByteSpan packed, std::size_t size, Bytes& plain)
     const std::size_t start = plain.size();
     plain.resize(start + size);
     lzo_uint length = size;
-    return lzo1x_decompress_safe(packed.data(), packed.size(), plain.data() + start, &length, nullptr) == LZO_E_OK &&
+    return lzo1x_decompress_safe(packed.data(), packed.size(), plain.data() + start, &length, nullptr) ==
+               LZO_E_OK &&
            length == size;
 }
 
@@ -72,8 +73,10 @@ std::optional<Bytes> unpack(Packing method, ByteSpan packed, std::uint32_t plain
         if (unpackLzoBlocks(packed, plainSize, plain))
             return plain;
         return {};
-    case Packing::Lznib: return unpackLznib(packed, plainSize);
-    case Packing::None: break;
+    case Packing::Lznib:
+        return unpackLznib(packed, plainSize);
+    case Packing::None:
+        break;
     }
     return {};
 }

@@ -18,9 +18,6 @@ void readMaterials(ModelReader&, const StreamItem&) {}
 void writeLightSources(ModelWriter&) {}
 void readLightSources(ModelReader&, const StreamItem&) {}
 
-void writeShapes(ModelWriter&) {}
-void readShapes(ModelReader&, const StreamItem&) {}
-
 void writeObjects(ModelWriter&) {}
 void readObjects(ModelReader&, const StreamItem&) {}
 

@@ -20,12 +20,9 @@ void writeScripts(ModelWriter& writer)
 
 void readScripts(ModelReader& reader, const StreamItem& list)
 {
-    reader.nodes(list, ScriptRecord, reader.universe.scripts,
-                 [&](QorScript& script, const StreamItem& record) {
-                     for (const StreamItem& item : record.items())
-                         if (item.id == Code)
-                             script.setCode(item.text());
-                 });
+    reader.nodes(
+        list, ScriptRecord, reader.universe.scripts,
+        [](QorScript& script, const StreamItem& record) { script.setCode(record.find(Code).text()); });
 }
 
 } // namespace qorin

@@ -49,6 +49,9 @@ struct StreamItem {
 
     // What a chunk holds.
     StreamItems items() const;
+
+    // The last item of this id in there: nothing, with no data, when there is none.
+    StreamItem find(std::uint16_t itemId) const;
 };
 
 // A byte may hold anything, and is true unless it is 0.
@@ -95,6 +98,15 @@ private:
 inline StreamItems StreamItem::items() const
 {
     return id >= FirstChunk ? StreamItems(data, valueSizes) : StreamItems();
+}
+
+inline StreamItem StreamItem::find(std::uint16_t itemId) const
+{
+    StreamItem found;
+    for (const StreamItem& item : items())
+        if (item.id == itemId)
+            found = item;
+    return found;
 }
 
 } // namespace qorin

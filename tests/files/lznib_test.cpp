@@ -1,6 +1,4 @@
 #include "files/lznib.h"
-
-
 #include "tests/dice.h"
 
 #include <gtest/gtest.h>
