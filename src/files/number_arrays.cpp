@@ -33,7 +33,8 @@ enum Width : std::uint16_t { Byte, Short, Long };
 template <class Number>
 bool hold(std::span<const std::int32_t> values)
 {
-    return std::ranges::all_of(values, [](std::int32_t value) { return value == static_cast<Number>(value); });
+    return std::ranges::all_of(values,
+                               [](std::int32_t value) { return value == static_cast<Number>(value); });
 }
 
 template <class Number>
@@ -67,9 +68,12 @@ std::vector<std::int32_t> readDifferences(ByteReader& reader)
 {
     const auto count = reader.read<std::uint32_t>();
     switch (reader.read<std::uint16_t>()) {
-    case Byte: return sumDifferences<std::int8_t>(reader, count);
-    case Short: return sumDifferences<std::int16_t>(reader, count);
-    case Long: return sumDifferences<std::int32_t>(reader, count);
+    case Byte:
+        return sumDifferences<std::int8_t>(reader, count);
+    case Short:
+        return sumDifferences<std::int16_t>(reader, count);
+    case Long:
+        return sumDifferences<std::int32_t>(reader, count);
     }
     return {};
 }
@@ -97,7 +101,8 @@ std::optional<std::vector<float>> readCodes(ByteReader reader, std::size_t count
 }
 
 // Differences that are missing at the end are 0.
-std::optional<std::vector<float>> readCodedCodes(ByteReader reader, std::size_t count, Quantization quantization)
+std::optional<std::vector<float>> readCodedCodes(ByteReader reader, std::size_t count,
+                                                 Quantization quantization)
 {
     const BitStream stream(reader);
     if (stream.left() == 0 && count > 0)
@@ -139,15 +144,20 @@ void writeInts(ModelWriter& writer, std::uint16_t tag, std::span<const std::int3
                                                    static_cast<std::uint32_t>(previous));
         previous = values[i];
     }
-    const Width width = hold<std::int8_t>(differences) ? Byte : hold<std::int16_t>(differences) ? Short : Long;
+    const Width width = hold<std::int8_t>(differences)    ? Byte
+                        : hold<std::int16_t>(differences) ? Short
+                                                          : Long;
     const auto chunk = writer.open(tag);
     ByteWriter& bytes = writer.bytes();
     bytes.write(static_cast<std::uint32_t>(values.size()));
     bytes.write(static_cast<std::uint16_t>(width));
     switch (width) {
-    case Byte: return append<std::int8_t>(bytes, differences);
-    case Short: return append<std::int16_t>(bytes, differences);
-    case Long: return append<std::int32_t>(bytes, differences);
+    case Byte:
+        return append<std::int8_t>(bytes, differences);
+    case Short:
+        return append<std::int16_t>(bytes, differences);
+    case Long:
+        return append<std::int32_t>(bytes, differences);
     }
 }
 
@@ -165,8 +175,10 @@ try {
     if (!quantization || !codes)
         return {};
     switch (reader.floatArrayVersion) {
-    case 1: return readCodedCodes(*codes, count, *quantization);
-    case 2: return readCodes(*codes, count, *quantization);
+    case 1:
+        return readCodedCodes(*codes, count, *quantization);
+    case 2:
+        return readCodes(*codes, count, *quantization);
     }
     return {};
 } catch (const Exception&) { // the data ends too early
@@ -177,8 +189,10 @@ std::vector<std::int32_t> readInts(const ModelReader& reader, const StreamItem& 
 try {
     ByteReader bytes(chunk.data);
     switch (reader.intArrayVersion) {
-    case 1: return readCodedDifferences(bytes);
-    case 2: return readDifferences(bytes);
+    case 1:
+        return readCodedDifferences(bytes);
+    case 2:
+        return readDifferences(bytes);
     }
     return {};
 } catch (const Exception&) { // the data ends too early

@@ -3,20 +3,8 @@
 
 namespace qorin {
 
-void writeNoiseGenerators(ModelWriter&) {}
-void readNoiseGenerators(ModelReader&, const StreamItem&) {}
-
-void writeSolidTextures(ModelWriter&) {}
-void readSolidTextures(ModelReader&, const StreamItem&) {}
-
 void writePictures(ModelWriter&) {}
 void readPictures(ModelReader&, const StreamItem&) {}
-
-void writeMaterials(ModelWriter&) {}
-void readMaterials(ModelReader&, const StreamItem&) {}
-
-void writeLightSources(ModelWriter&) {}
-void readLightSources(ModelReader&, const StreamItem&) {}
 
 void writeObjects(ModelWriter&) {}
 void readObjects(ModelReader&, const StreamItem&) {}

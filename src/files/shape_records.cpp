@@ -27,8 +27,7 @@ enum : std::uint16_t {
 
 // The rows of numbers that a mesh has for all of its vertices.
 enum Row { X, Y, Z, U, V, NormalX, NormalY, NormalZ, RowCount };
-constexpr std::uint16_t RowTags[RowCount] = {0x8021, 0x8022, 0x8023, 0x8024,
-                                             0x8025, 0x8051, 0x8052, 0x8053};
+constexpr std::uint16_t RowTags[RowCount] = {0x8021, 0x8022, 0x8023, 0x8024, 0x8025, 0x8051, 0x8052, 0x8053};
 
 // What a vertex may have besides its place.
 enum VertexPart : std::uint8_t { TexCoordPart = 1, NormalPart = 2 };
@@ -78,7 +77,8 @@ void readVertices(const ModelReader& reader, const StreamItem& record, std::vect
         rows[row] = readFloats(reader, record.find(RowTags[row]), count);
     if (!rows[X] || !rows[Y] || !rows[Z])
         return;
-    const bool haveTexCoords = rows[U] && rows[V], haveNormals = rows[NormalX] && rows[NormalY] && rows[NormalZ];
+    const bool haveTexCoords = rows[U] && rows[V],
+               haveNormals = rows[NormalX] && rows[NormalY] && rows[NormalZ];
     const std::span<const std::uint8_t> parts = record.find(VertexParts).data;
     const auto has = [&](std::size_t vertex, VertexPart part) {
         return parts.size() != count || parts[vertex] & part;
@@ -86,13 +86,15 @@ void readVertices(const ModelReader& reader, const StreamItem& record, std::vect
     vertices.resize(count);
     for (std::size_t i = 0; i < count; ++i) {
         ShapeVertex& vertex = vertices[i];
-        store(vertex.position, clampEach(Vect3{(*rows[X])[i], (*rows[Y])[i], (*rows[Z])[i]}, QorShape::Coordinates));
+        store(vertex.position,
+              clampEach(Vect3{(*rows[X])[i], (*rows[Y])[i], (*rows[Z])[i]}, QorShape::Coordinates));
         // Older files have this for a vertex without.
         constexpr float NoTexCoord = 1e20f, ShortestNormal = 0.001f;
         if (const Vect2 uv = haveTexCoords ? Vect2{(*rows[U])[i], (*rows[V])[i]} : Vect2{NoTexCoord, 0};
             uv.x < NoTexCoord && stored_values::isFinite(uv) && has(i, TexCoordPart))
             vertex.texCoord = uv;
-        if (const Vect3 normal = haveNormals ? Vect3{(*rows[NormalX])[i], (*rows[NormalY])[i], (*rows[NormalZ])[i]} : Vect3();
+        if (const Vect3 normal =
+                haveNormals ? Vect3{(*rows[NormalX])[i], (*rows[NormalY])[i], (*rows[NormalZ])[i]} : Vect3();
             length(normal) >= ShortestNormal && stored_values::isFinite(normal) && has(i, NormalPart))
             vertex.normal = normal;
     }
@@ -171,7 +173,8 @@ void readNeighbours(const ModelReader& reader, const StreamItem& chunk, std::vec
             const std::int32_t neighbour = lists[next++];
             if (!isFace(face) || !isFace(neighbour) || face == neighbour)
                 continue;
-            const auto a = static_cast<std::uint32_t>(face - 1), b = static_cast<std::uint32_t>(neighbour - 1);
+            const auto a = static_cast<std::uint32_t>(face - 1),
+                       b = static_cast<std::uint32_t>(neighbour - 1);
             faces[a].neighbours.push_back(b);
             faces[b].neighbours.push_back(a);
         }
