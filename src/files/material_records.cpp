@@ -34,8 +34,9 @@ auto number(float MaterialValues::*value, void (QorMaterial::*set)(float))
 template <std::uint16_t Id>
 auto color(QorMaterial::ColorUse use)
 {
-    return reference<Id, QorColor>([use](const QorMaterial& material) { return material.getColor(use); },
-                                   [use](QorMaterial& material, QorColor* to) { material.setColor(use, to); });
+    return reference<Id, QorColor>(
+        [use](const QorMaterial& material) { return material.getColor(use); },
+        [use](QorMaterial& material, QorColor* to) { material.setColor(use, to); });
 }
 
 const RecordField<QorMaterial> MaterialFields[] = {
@@ -57,7 +58,8 @@ const RecordField<QorMaterial> MaterialFields[] = {
     color<15>(QorMaterial::Diffuse),
     color<16>(QorMaterial::Specular),
     color<143>(QorMaterial::Reflected),
-    field<58>([](const QorMaterial& material) { return material.values().twoSided; }, &QorMaterial::setTwoSided),
+    field<58>([](const QorMaterial& material) { return material.values().twoSided; },
+              &QorMaterial::setTwoSided),
     number<26>(&MaterialValues::bumpiness, &QorMaterial::setBumpiness),
     reference<23, QorSolidTexture>(&QorMaterial::getSolidTexture, &QorMaterial::setSolidTexture),
     reference<24, QorColorMap>(&QorMaterial::getColorMap, &QorMaterial::setColorMap),
@@ -69,10 +71,12 @@ constexpr std::uint16_t SlotTags[QorMaterial::SlotCount] = {0x8020, 0x803F, 0x80
 
 // Only the texture itself has these.
 const RecordField<QorMaterial> TextureFields[] = {
-    field<163>([](const QorMaterial& material) { return material.getSlot(QorMaterial::Texture).offsets; },
-               [](QorMaterial& material, Vect2 offsets) { material.setOffsets(QorMaterial::Texture, offsets); }),
-    field<35>([](const QorMaterial& material) { return material.getSlot(QorMaterial::Texture).interpolation; },
-              [](QorMaterial& material, bool on) { material.setInterpolation(QorMaterial::Texture, on); }),
+    field<163>(
+        [](const QorMaterial& material) { return material.getSlot(QorMaterial::Texture).offsets; },
+        [](QorMaterial& material, Vect2 offsets) { material.setOffsets(QorMaterial::Texture, offsets); }),
+    field<35>(
+        [](const QorMaterial& material) { return material.getSlot(QorMaterial::Texture).interpolation; },
+        [](QorMaterial& material, bool on) { material.setInterpolation(QorMaterial::Texture, on); }),
     field<36>([](const QorMaterial& material) { return material.getSlot(QorMaterial::Texture).tiling; },
               [](QorMaterial& material, bool on) { material.setTiling(QorMaterial::Texture, on); }),
     number<145>(&MaterialValues::textureAmount, &QorMaterial::setTextureAmount),
@@ -126,7 +130,8 @@ void writeMaterials(ModelWriter& writer)
 {
     writer.nodes(MaterialList, MaterialRecord, writer.universe.materials, [&](const QorMaterial& material) {
         writeFields(writer, MaterialFields, material);
-        for (const auto use : {QorMaterial::Texture, QorMaterial::BumpMap, QorMaterial::AnisotropyOrientationMap})
+        for (const auto use :
+             {QorMaterial::Texture, QorMaterial::BumpMap, QorMaterial::AnisotropyOrientationMap})
             writeSlot(writer, material, use);
         if (writer.numberOf(material.getReflectionMap())) {
             const auto record = writer.open(ReflectionMap);

@@ -5,14 +5,15 @@
 #include "files/load_session.h"
 #include "files/model_writer.h"
 #include "files/stream_items.h"
+#include "scene/anim_value.h"
 #include "scene/uni_list.h"
 
+#include <map>
 #include <tuple>
 #include <vector>
 
 namespace qorin {
 
-class AnimTrack;
 class QorColor;
 class QorColorMap;
 class QorLightSource;
@@ -71,11 +72,21 @@ public:
         return find<T>(item.as<std::int32_t>().value_or(-1));
     }
 
+    // What an animation does to a value, before that is known.
+    struct Track {
+        Vect3 restValue;
+        std::map<int, Vect3> keys;
+    };
+    std::vector<Track> tracks; // others count them from 1
+
+    // Gives a value the track whose number the item has.
+    void animate(AnimValue& value, const StreamItem& item);
+
 private:
     std::tuple<std::vector<QorColor*>, std::vector<QorScript*>, std::vector<QorColorMap*>,
                std::vector<QorNoiseGenerator*>, std::vector<QorSolidTexture*>, std::vector<QorPicture*>,
                std::vector<QorMaterial*>, std::vector<QorShape*>, std::vector<QorLightSource*>,
-               std::vector<QorObject*>, std::vector<AnimTrack*>>
+               std::vector<QorObject*>>
         tables_;
 };
 

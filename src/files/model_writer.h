@@ -7,6 +7,7 @@
 
 #include "core/str.h"
 #include "files/chunk_writer.h"
+#include "scene/anim_value.h"
 
 #include <optional>
 #include <unordered_map>
@@ -15,6 +16,7 @@ namespace qorin {
 
 class QorObject;
 class QorUniverse;
+class SO;
 class UniNode;
 
 // Files are small and can be read by older programs. A snapshot gives back exactly what was there, and lives
@@ -78,6 +80,18 @@ public:
         if (const auto number = numberOf(node))
             value<Id>(*number);
     }
+
+    // The track of a value that is animated, when the animation is written as well.
+    template <std::uint16_t Id>
+    void track(const AnimValue& animated)
+    {
+        if (const auto number = trackNumbers.find(animated.getTrack()); number != trackNumbers.end())
+            value<Id>(number->second);
+    }
+    std::unordered_map<const AnimTrack*, std::int32_t> trackNumbers; // from 1
+
+    // Of the instances that are written, among those of their object.
+    std::unordered_map<const SO*, std::int32_t> instancePlaces;
 
 private:
     std::unordered_map<const UniNode*, std::int32_t> numbers_;

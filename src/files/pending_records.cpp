@@ -6,12 +6,6 @@ namespace qorin {
 void writePictures(ModelWriter&) {}
 void readPictures(ModelReader&, const StreamItem&) {}
 
-void writeObjects(ModelWriter&) {}
-void readObjects(ModelReader&, const StreamItem&) {}
-
-void writeHookAssociations(ModelWriter&) {}
-void readHookAssociations(ModelReader&, const StreamItem&) {}
-
 void writeVersions(ModelWriter&) {}
 void readVersions(ModelReader&, const StreamItem&) {}
 

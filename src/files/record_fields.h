@@ -25,6 +25,14 @@ struct RecordField {
     SmallFunction<void(ModelReader&, const StreamItem&, Node&)> read;
 };
 
+// Of a vector, each number is compared.
+template <class T>
+bool isUsual(const T& value, T usual)
+{
+    return value == usual;
+}
+inline bool isUsual(const Vect3& value, float usual) { return value == Vect3{usual, usual, usual}; }
+
 template <std::uint16_t Id, class Get, class Set>
 struct ValueField {
     Get get;
@@ -62,7 +70,7 @@ struct ValueField {
             return {Id,
                     [get = field.get, usual = usual](ModelWriter& writer, const Node& node) {
                         const auto& value = std::invoke(get, node);
-                        if (!(value == usual))
+                        if (!isUsual(value, usual))
                             writer.value<Id>(value);
                     },
                     field.template reading<Node>()};

@@ -22,7 +22,8 @@ enum : std::uint16_t {
 const RecordField<QorNoiseGenerator> NoiseFields[] = {
     field<78>([](const QorNoiseGenerator& noise) { return static_cast<float>(noise.getHarmonicCount()); },
               &QorNoiseGenerator::setHarmonicCount),
-    field<79>(&QorNoiseGenerator::getHarmonicsFrequencyFactor, &QorNoiseGenerator::setHarmonicsFrequencyFactor),
+    field<79>(&QorNoiseGenerator::getHarmonicsFrequencyFactor,
+              &QorNoiseGenerator::setHarmonicsFrequencyFactor),
     field<80>(&QorNoiseGenerator::getHarmonicsDecay, &QorNoiseGenerator::setHarmonicsDecay),
     field<81>(&QorNoiseGenerator::getFMRange, &QorNoiseGenerator::setFMRange),
     field<82>(&QorNoiseGenerator::getFMFrequency, &QorNoiseGenerator::setFMFrequency),
@@ -70,10 +71,11 @@ void readNoiseGenerators(ModelReader& reader, const StreamItem& list)
 
 void writeSolidTextures(ModelWriter& writer)
 {
-    writer.nodes(TextureList, TextureRecord, writer.universe.solidTextures, [&](const QorSolidTexture& texture) {
-        for (const WaveSTC& wave : texture.getComponents())
-            writeWave(writer, wave);
-    });
+    writer.nodes(TextureList, TextureRecord, writer.universe.solidTextures,
+                 [&](const QorSolidTexture& texture) {
+                     for (const WaveSTC& wave : texture.getComponents())
+                         writeWave(writer, wave);
+                 });
 }
 
 void readSolidTextures(ModelReader& reader, const StreamItem& list)
