@@ -67,8 +67,10 @@ void writeAssociation(ModelWriter& writer, const SO& child, const HooksAssociati
     const auto record = writer.open(AssociationRecord);
     writeEnd<98, 0x8054>(writer, {&parentHolder, *parentPlace});
     writeEnd<99, 0x8055>(writer, {&child.getHolder(), *childPlace});
-    writeEnd<100, 0x8056>(writer, {&parentObject, placeIn(parentObject.getParentHooks(), *association.parentHook.get())});
-    writeEnd<101, 0x8057>(writer, {&childObject, placeIn(childObject.getChildHooks(), *association.childHook.get())});
+    writeEnd<100, 0x8056>(
+        writer, {&parentObject, placeIn(parentObject.getParentHooks(), *association.parentHook.get())});
+    writeEnd<101, 0x8057>(writer,
+                          {&childObject, placeIn(childObject.getChildHooks(), *association.childHook.get())});
 }
 
 End readEnd(const ModelReader& reader, const StreamItem& record, std::uint16_t id, std::uint16_t foreignTag)
@@ -76,19 +78,24 @@ End readEnd(const ModelReader& reader, const StreamItem& record, std::uint16_t i
     if (const auto stored = record.find(id).as<StoredEnd>())
         return {reader.find<QorObject>(stored->object), stored->place};
     const StreamItem foreign = record.find(foreignTag);
-    const auto number = [&](std::uint16_t which) { return foreign.find(which).as<std::int32_t>().value_or(-1); };
+    const auto number = [&](std::uint16_t which) {
+        return foreign.find(which).as<std::int32_t>().value_or(-1);
+    };
     const auto& models = reader.universe.multiverse.getUniRefs();
     const int place = number(ModelPlace);
     if (place < 0 || static_cast<std::size_t>(place) >= models.size())
         return {};
-    return {std::next(models.begin(), place)->universe->findObjectByNumber(number(NumberInModel)), number(PlaceInObject)};
+    return {std::next(models.begin(), place)->universe->findObjectByNumber(number(NumberInModel)),
+            number(PlaceInObject)};
 }
 
 // Null when there is no such object, or nothing in that place.
 template <class Item>
 Item* itemAt(const End& end, const List<Item>& (QorObject::*list)() const)
 {
-    return end.object && end.place >= 0 ? (end.object->*list)().nodeAt(static_cast<std::size_t>(end.place) + 1) : nullptr;
+    return end.object && end.place >= 0
+               ? (end.object->*list)().nodeAt(static_cast<std::size_t>(end.place) + 1)
+               : nullptr;
 }
 
 } // namespace
@@ -112,7 +119,8 @@ void readHookAssociations(ModelReader& reader, const StreamItem& list)
         SO* const child = itemAt(readEnd(reader, record, 99, 0x8055), &QorObject::getSOs);
         ParentHookReference* const parentHook =
             itemAt(readEnd(reader, record, 100, 0x8056), &QorObject::getParentHooks);
-        ChildHookReference* const childHook = itemAt(readEnd(reader, record, 101, 0x8057), &QorObject::getChildHooks);
+        ChildHookReference* const childHook =
+            itemAt(readEnd(reader, record, 101, 0x8057), &QorObject::getChildHooks);
         if (parent && child && parentHook && childHook)
             child->attachAsStored(*parent, *parentHook, *childHook);
     }

@@ -4,6 +4,8 @@
 #include "files/model_stream.h"
 #include "files/node_records.h"
 #include "objects/qor_object.h"
+#include "scene/background.h"
+#include "scene/lighting.h"
 #include "scene/qor_universe.h"
 
 namespace qorin {
@@ -44,6 +46,22 @@ constexpr ModelRecord Records[] = {
     {0x8050, writePictureSettings, readPictureSettings},
 };
 
+// Marks what is to be written.
+void select(QorUniverse& universe, QorObject* object)
+{
+    for (UniListBase* const list : universe.lists())
+        list->setAllMarks(!object);
+    if (!object)
+        return;
+    object->markUsed();
+    const LinkVisitor mark = [](const NodeLink& link) {
+        if (auto* const node = static_cast<UniNode*>(link.getItem()))
+            node->markUsed();
+    };
+    universe.background.visitReferences(mark);
+    universe.realLighting.visitReferences(mark);
+}
+
 void readUniverseChunk(ModelReader& reader, const StreamItem& chunk)
 {
     for (const StreamItem& item : chunk.items()) {
@@ -57,6 +75,7 @@ void readUniverseChunk(ModelReader& reader, const StreamItem& chunk)
 
 void writeModel(ModelWriter& writer)
 {
+    select(writer.universe, writer.object);
     const auto universe = writer.open(UniverseChunk);
     for (const ModelRecord& record : Records)
         record.write(writer);

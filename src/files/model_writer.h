@@ -48,7 +48,7 @@ public:
     template <class List, class Write>
     void nodes(std::uint16_t nodeTag, const List& list, Write write)
     {
-        for (const auto& node : list) {
+        for (auto& node : list) {
             if (!node.mark)
                 continue;
             number(node);

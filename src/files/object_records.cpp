@@ -80,12 +80,20 @@ struct PointKind {
     Point& (QorObject::*add)(const Point*);
     std::array<std::span<const RecordField<Point>>, 2> fields{};
 };
-const PointKind<ParentHookReference> ParentHooks{0x8035, 0x8031, &QorObject::getParentHooks, &QorObject::newParentHook,
+const PointKind<ParentHookReference> ParentHooks{0x8035,
+                                                 0x8031,
+                                                 &QorObject::getParentHooks,
+                                                 &QorObject::newParentHook,
                                                  {HookFields<ParentHookReference>, ParentHookFields}};
-const PointKind<ChildHookReference> ChildHooks{0x8036, 0x8032, &QorObject::getChildHooks, &QorObject::newChildHook,
+const PointKind<ChildHookReference> ChildHooks{0x8036,
+                                               0x8032,
+                                               &QorObject::getChildHooks,
+                                               &QorObject::newChildHook,
                                                {HookFields<ChildHookReference>, ChildHookFields}};
-const PointKind<HotSpot> HotSpots{0x8037, 0x8033, &QorObject::getHotSpots, &QorObject::newHotSpot, {HotSpotFields}};
-const PointKind<HotSegment> HotSegments{0x8038, 0x8034, &QorObject::getHotSegments, &QorObject::newHotSegment, {HotSegmentFields}};
+const PointKind<HotSpot> HotSpots{
+    0x8037, 0x8033, &QorObject::getHotSpots, &QorObject::newHotSpot, {HotSpotFields}};
+const PointKind<HotSegment> HotSegments{
+    0x8038, 0x8034, &QorObject::getHotSegments, &QorObject::newHotSegment, {HotSegmentFields}};
 
 template <class Point>
 void writePoints(ModelWriter& writer, const PointKind<Point>& kind, const QorObject& object)
@@ -152,7 +160,8 @@ const RecordField<SO> FrozenField[] = {field<162>(&SO::isFrozen, &SO::setFrozen)
 // Without these, the textures lie in the world.
 const RecordField<SO> MaterialPlaceFields[] = {
     field<72>([](const SO& instance) { return instance.getMaterialInfo()->scale; }, &SO::setMaterialScale),
-    field<73>([](const SO& instance) { return instance.getMaterialInfo()->position; }, &SO::setMaterialPosition),
+    field<73>([](const SO& instance) { return instance.getMaterialInfo()->position; },
+              &SO::setMaterialPosition),
     field<74>([](const SO& instance) { return instance.getMaterialInfo()->orientation; },
               &SO::setMaterialOrientation),
 };
@@ -174,8 +183,10 @@ void readMaterialPlacement(ModelReader& reader, const StreamItem& record, SO& in
     if (!instance.getMaterial())
         return;
     readFields(reader, MaterialPlaceFields, record, instance);
-    instance.setMaterialGlobalReference(std::ranges::none_of(
-        MaterialPlaceFields, [&](const RecordField<SO>& field) { return record.find(field.id).id == field.id; }));
+    instance.setMaterialGlobalReference(
+        std::ranges::none_of(MaterialPlaceFields, [&](const RecordField<SO>& field) {
+            return record.find(field.id).id == field.id;
+        }));
 }
 
 // The objects of a model inside this one are known by the model's place among these, and show its first one.
@@ -229,12 +240,18 @@ void readInstance(ModelReader& reader, const StreamItem& record, SO& instance)
     instance.setName(record.find(ModelWriter::Name).text());
     readFields(reader, InstanceFields, record, instance, [&](const StreamItem& item) {
         switch (item.id) {
-        case ForeignObject: return readForeignObject(reader, item, instance);
-        case 126: return reader.animate(instance.animatedPosition(), item);
-        case 132: return reader.animate(instance.animatedOrientation(), item);
-        case 133: return reader.animate(instance.animatedScales(), item);
-        case MaterialPlacement: return readMaterialPlacement(reader, item, instance);
-        case Tooltip: return instance.setTooltip(item.text());
+        case ForeignObject:
+            return readForeignObject(reader, item, instance);
+        case 126:
+            return reader.animate(instance.animatedPosition(), item);
+        case 132:
+            return reader.animate(instance.animatedOrientation(), item);
+        case 133:
+            return reader.animate(instance.animatedScales(), item);
+        case MaterialPlacement:
+            return readMaterialPlacement(reader, item, instance);
+        case Tooltip:
+            return instance.setTooltip(item.text());
         }
     });
     readFields(reader, FrozenField, record, instance);
@@ -324,26 +341,27 @@ void writeObjects(ModelWriter& writer)
 
 void readObjects(ModelReader& reader, const StreamItem& list)
 {
-    reader.nodes(list, ObjectRecord, reader.universe.objects, [&](QorObject& object, const StreamItem& record) {
-        if (const auto number = record.find(ObjectNumber).as<std::int32_t>()) {
-            object.setNumber(*number);
-            reader.universe.objectNumberIsTaken(*number);
-        }
-        readFields(reader, ObjectFields, record, object, [&](const StreamItem& item) {
-            if (item.id == UserData)
-                object.setUserData(item.text());
-            else if (item.id == LightReference)
-                readLightReference(reader, item, object);
-            else if (item.id == InstanceList)
-                for (const StreamItem& instance : item.items())
-                    if (instance.id == InstanceRecord)
-                        readInstance(reader, instance, *object.createSO(nullptr));
-            readPoints(reader, ParentHooks, item, object);
-            readPoints(reader, ChildHooks, item, object);
-            readPoints(reader, HotSpots, item, object);
-            readPoints(reader, HotSegments, item, object);
-        });
-    });
+    reader.nodes(list, ObjectRecord, reader.universe.objects,
+                 [&](QorObject& object, const StreamItem& record) {
+                     if (const auto number = record.find(ObjectNumber).as<std::int32_t>()) {
+                         object.setNumber(*number);
+                         reader.universe.objectNumberIsTaken(*number);
+                     }
+                     readFields(reader, ObjectFields, record, object, [&](const StreamItem& item) {
+                         if (item.id == UserData)
+                             object.setUserData(item.text());
+                         else if (item.id == LightReference)
+                             readLightReference(reader, item, object);
+                         else if (item.id == InstanceList)
+                             for (const StreamItem& instance : item.items())
+                                 if (instance.id == InstanceRecord)
+                                     readInstance(reader, instance, *object.createSO(nullptr));
+                         readPoints(reader, ParentHooks, item, object);
+                         readPoints(reader, ChildHooks, item, object);
+                         readPoints(reader, HotSpots, item, object);
+                         readPoints(reader, HotSegments, item, object);
+                     });
+                 });
 }
 
 } // namespace qorin

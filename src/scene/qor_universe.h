@@ -158,11 +158,11 @@ public:
     // and objects stay.
     void purgeUnused() { purgeUnused(UniListBase::InThisUniverse); }
 
-private:
-    void purgeUnused(UniListBase::Users users);
-
     // The lists of all nodes, in the order in which model files hold them.
     std::vector<UniListBase*> lists();
+
+private:
+    void purgeUnused(UniListBase::Users users);
 
     const Str name_;
     UniList<QorColor> defaultColors_{*this};
