@@ -47,9 +47,15 @@ Str makeNew(Call& call)
     return "1";
 }
 
-// No model can be written yet. So none is saved, and no earlier state was kept to go back to.
+// No model can be written yet, so none is saved.
 Str refuse(Call&) { return "0"; }
 Str answerNothing(Call&) { return {}; }
+
+Str undo(Call& call)
+{
+    call.player.undo();
+    return {};
+}
 
 // These take their arguments without quotes, and answer nothing.
 
@@ -154,7 +160,10 @@ const CommandClass& modelCommands()
             loadAsync("AddAsync 'file'", &Player::addModelAsync),
             function("Save 'file'", refuse),
             function("SaveToString", answerNothing),
-            function("Undo", answerNothing),
+            function(
+                "Undo", undo,
+                "Takes back the latest change that the user has made to the scene with the mouse, or you "
+                "with \"SO Destroy\". The player must keep an eye on them: see \"Player SetUndoEnabled\"."),
 
             elementFunction("GetMetadata Creator or Date or Description or Publisher or Rights or Title", "",
                             getMetadata, "A text about the model, for people and catalogues."),

@@ -44,6 +44,7 @@ constexpr ModelRecord Records[] = {
     {0x803C, writeBackground, readBackground},
     {0x8059, writeSelectionBox, readSelectionBox},
     {0x8050, writePictureSettings, readPictureSettings},
+    {0x8F03, writeUnsaid, readUnsaid},
 };
 
 // Marks what is to be written.
@@ -71,6 +72,19 @@ void readUniverseChunk(ModelReader& reader, const StreamItem& chunk)
     }
 }
 
+// Answers whether there is a universe.
+bool readBody(ModelReader& reader, const StreamItems& body)
+{
+    bool isModel = false;
+    for (const StreamItem& item : body) {
+        if (item.id != UniverseChunk)
+            continue;
+        readUniverseChunk(reader, item);
+        isModel = true;
+    }
+    return isModel;
+}
+
 } // namespace
 
 void writeModel(ModelWriter& writer)
@@ -78,7 +92,8 @@ void writeModel(ModelWriter& writer)
     select(writer.universe, writer.object);
     const auto universe = writer.open(UniverseChunk);
     for (const ModelRecord& record : Records)
-        record.write(writer);
+        if (writer.form == ModelForm::File || record.write != writeSubUniverses) // which it keeps as they are
+            record.write(writer);
 }
 
 std::unique_ptr<QorUniverse> readModel(const ModelStream& stream, std::string_view folder,
@@ -86,14 +101,17 @@ std::unique_ptr<QorUniverse> readModel(const ModelStream& stream, std::string_vi
 {
     auto universe = std::make_unique<QorUniverse>(folder);
     ModelReader reader(*universe, session);
-    bool isModel = false;
-    for (const StreamItem& item : stream.items()) {
-        if (item.id != UniverseChunk)
-            continue;
-        readUniverseChunk(reader, item);
-        isModel = true;
-    }
-    return isModel ? std::move(universe) : nullptr;
+    return readBody(reader, stream.items()) ? std::move(universe) : nullptr;
+}
+
+std::unique_ptr<QorUniverse> readSnapshot(std::span<const std::uint8_t> body, SnapshotParts& parts,
+                                          std::string_view folder)
+{
+    auto universe = std::make_unique<QorUniverse>(folder);
+    LoadSession session;
+    ModelReader reader(*universe, session, &parts);
+    readBody(reader, itemsOf(body));
+    return universe;
 }
 
 } // namespace qorin

@@ -173,8 +173,9 @@ void writeMaterialPlacement(ModelWriter& writer, const SO& instance)
         return;
     const auto record = writer.open(MaterialPlacement);
     writer.reference<21>(placement->material);
-    if (!placement->globalReference)
+    if (!placement->globalReference || writer.form == ModelForm::Snapshot)
         writeFields(writer, MaterialPlaceFields, instance);
+    writer.unsaid(placement->globalReference);
 }
 
 void readMaterialPlacement(ModelReader& reader, const StreamItem& record, SO& instance)
@@ -183,10 +184,10 @@ void readMaterialPlacement(ModelReader& reader, const StreamItem& record, SO& in
     if (!instance.getMaterial())
         return;
     readFields(reader, MaterialPlaceFields, record, instance);
-    instance.setMaterialGlobalReference(
-        std::ranges::none_of(MaterialPlaceFields, [&](const RecordField<SO>& field) {
-            return record.find(field.id).id == field.id;
-        }));
+    const bool hasNoPlace = std::ranges::none_of(MaterialPlaceFields, [&](const RecordField<SO>& field) {
+        return record.find(field.id).id == field.id;
+    });
+    instance.setMaterialGlobalReference(reader.unsaid<bool>(record).value_or(hasNoPlace));
 }
 
 // The objects of a model inside this one are known by the model's place among these, and show its first one.
@@ -199,7 +200,7 @@ int placeOfModel(const ModelWriter& writer, const QorObject& object)
 
 void writeForeignObject(ModelWriter& writer, const SO& instance)
 {
-    if (writer.numberOf(instance.getObject()))
+    if (!instance.getObject() || writer.numberOf(instance.getObject()))
         return;
     const auto reference = writer.open(ForeignObject);
     writer.value<ModelPlace>(std::int32_t{placeOfModel(writer, *instance.getObject())});
@@ -217,6 +218,8 @@ void readForeignObject(ModelReader& reader, const StreamItem& reference, SO& ins
 bool isStored(const ModelWriter& writer, const SO& instance)
 {
     const QorObject* const object = instance.getObject();
+    if (writer.form == ModelForm::Snapshot)
+        return true;
     return object && (writer.numberOf(object) || placeOfModel(writer, *object) >= 0);
 }
 
@@ -301,6 +304,36 @@ std::vector<const QorObject*> inOrder(const ModelWriter& writer)
     return ordered;
 }
 
+// Marks of hosts, which files do not keep.
+struct HostMarks {
+    bool hiddenByName, tagged;
+};
+
+// Files have the objects in another order than the scene. A snapshot says how they stood there, by the places
+// of their records.
+constexpr std::uint16_t ListOrder = 0x8F06;
+
+void writeListOrder(ModelWriter& writer)
+{
+    if (writer.form == ModelForm::File)
+        return;
+    const auto order = writer.open(ListOrder);
+    for (const QorObject& object : writer.universe.objects)
+        writer.bytes().write(*writer.numberOf(&object));
+}
+
+// A new object for each record of a snapshot; none for a file.
+std::vector<QorObject*> makeObjects(const ModelReader& reader, const StreamItem& order)
+{
+    std::vector<QorObject*> objects(reader.kept ? order.data.size() / sizeof(std::int32_t) : 0);
+    for (std::size_t place = 0; place < objects.size(); ++place) {
+        std::int32_t record;
+        std::memcpy(&record, order.data.data() + place * sizeof record, sizeof record);
+        objects[static_cast<std::size_t>(record)] = &reader.universe.objects.add({});
+    }
+    return objects;
+}
+
 // Older files give the light its strength and colour here.
 void readLightReference(ModelReader& reader, const StreamItem& record, QorObject& object)
 {
@@ -312,6 +345,33 @@ void readLightReference(ModelReader& reader, const StreamItem& record, QorObject
         light->setIntensity(*intensity);
     if (QorColor* const color = reader.find<QorColor>(record.find(29)))
         light->setColor(color);
+}
+
+void readObject(ModelReader& reader, const StreamItem& record, QorObject& object)
+{
+    object.setName(record.find(ModelWriter::Name).text());
+    if (const auto number = record.find(ObjectNumber).as<std::int32_t>()) {
+        object.setNumber(*number);
+        reader.universe.objectNumberIsTaken(*number);
+    }
+    readFields(reader, ObjectFields, record, object, [&](const StreamItem& item) {
+        if (item.id == UserData)
+            object.setUserData(item.text());
+        else if (item.id == LightReference)
+            readLightReference(reader, item, object);
+        else if (item.id == InstanceList)
+            for (const StreamItem& instance : item.items())
+                if (instance.id == InstanceRecord)
+                    readInstance(reader, instance, *object.createSO(nullptr));
+        readPoints(reader, ParentHooks, item, object);
+        readPoints(reader, ChildHooks, item, object);
+        readPoints(reader, HotSpots, item, object);
+        readPoints(reader, HotSegments, item, object);
+    });
+    if (const auto marks = reader.unsaid<HostMarks>(record)) {
+        object.setFlag(QorObject::HiddenByName, marks->hiddenByName);
+        object.setFlag(QorObject::Tagged, marks->tagged);
+    }
 }
 
 } // namespace
@@ -335,33 +395,24 @@ void writeObjects(ModelWriter& writer)
         writePoints(writer, ChildHooks, *object);
         writePoints(writer, HotSpots, *object);
         writePoints(writer, HotSegments, *object);
+        writer.unsaid(
+            HostMarks{object->hasFlag(QorObject::HiddenByName), object->hasFlag(QorObject::Tagged)});
         writer.number(*object);
     }
+    writeListOrder(writer);
 }
 
 void readObjects(ModelReader& reader, const StreamItem& list)
 {
-    reader.nodes(list, ObjectRecord, reader.universe.objects,
-                 [&](QorObject& object, const StreamItem& record) {
-                     if (const auto number = record.find(ObjectNumber).as<std::int32_t>()) {
-                         object.setNumber(*number);
-                         reader.universe.objectNumberIsTaken(*number);
-                     }
-                     readFields(reader, ObjectFields, record, object, [&](const StreamItem& item) {
-                         if (item.id == UserData)
-                             object.setUserData(item.text());
-                         else if (item.id == LightReference)
-                             readLightReference(reader, item, object);
-                         else if (item.id == InstanceList)
-                             for (const StreamItem& instance : item.items())
-                                 if (instance.id == InstanceRecord)
-                                     readInstance(reader, instance, *object.createSO(nullptr));
-                         readPoints(reader, ParentHooks, item, object);
-                         readPoints(reader, ChildHooks, item, object);
-                         readPoints(reader, HotSpots, item, object);
-                         readPoints(reader, HotSegments, item, object);
-                     });
-                 });
+    const std::vector<QorObject*> made = makeObjects(reader, list.find(ListOrder));
+    auto next = made.begin();
+    for (const StreamItem& record : list.items()) {
+        if (record.id != ObjectRecord)
+            continue;
+        QorObject& object = next == made.end() ? reader.universe.objects.add({}) : **next++;
+        readObject(reader, record, object);
+        reader.add(object);
+    }
 }
 
 } // namespace qorin
