@@ -24,8 +24,8 @@
 #include "scene/qor_script.h"
 #include "scene/qor_universe.h"
 #include "view/i_qorin_view.h"
-#include "view/visu_params_x.h"
 #include "view/view_input.h"
+#include "view/visu_params_x.h"
 
 #include <algorithm>
 #include <cmath>
@@ -498,10 +498,12 @@ void QorinPlayerApplication::undo()
         return;
     VisuParamsX& camera = view_->getVisuParams();
     const QorObject* const shown = camera.getObject();
-    QorObject* const same = shown ? universe->findObjectByNumber(shown->getNumber()) : nullptr;
-    universe_ = std::move(universe);
     // The user goes on with the same tool, so the view does not hear of another object.
-    camera.setObject(same ? same : universe_->firstTopObject());
+    if (QorObject* const same = shown ? universe->findObjectByNumber(shown->getNumber()) : nullptr)
+        camera.setCounterpart(*same);
+    else
+        camera.setObject(universe->firstTopObject());
+    universe_ = std::move(universe);
     SO* const instance = universe_->getCurrentSO();
     if (instance && &instance->getHolder() == camera.getObject())
         camera.setCurrentSO(instance);
