@@ -105,10 +105,9 @@ std::unique_ptr<QorUniverse> readModel(const ModelStream& stream, std::string_vi
 }
 
 std::unique_ptr<QorUniverse> readSnapshot(std::span<const std::uint8_t> body, SnapshotParts& parts,
-                                          std::string_view folder)
+                                          std::string_view folder, LoadSession& session)
 {
     auto universe = std::make_unique<QorUniverse>(folder);
-    LoadSession session;
     ModelReader reader(*universe, session, &parts);
     readBody(reader, itemsOf(body));
     return universe;

@@ -1,13 +1,24 @@
 #include "files/qor_uni_history.h"
-
 #include "objects/mesh_shapes.h"
 #include "objects/qor_object.h"
 #include "scene/qor_universe.h"
 
 #include <gtest/gtest.h>
 
+#include <random>
+
 namespace qorin {
 namespace {
+
+// Which cannot be packed well.
+Str noise(std::size_t length)
+{
+    std::minstd_rand dice;
+    Str text(length, 'a');
+    for (char& letter : text)
+        letter = static_cast<char>('a' + dice() % 26);
+    return text;
+}
 
 class HistoryTest : public testing::Test {
 protected:
@@ -33,7 +44,7 @@ TEST_F(HistoryTest, ForgetsTheOldestSnapshotsFirst)
     EXPECT_FALSE(history.pop());
 
     push("D");
-    push(Str(3 * size, 'E'));
+    push(noise(4 * size));
     EXPECT_EQ(history.count(), 0u);
 }
 

@@ -74,8 +74,9 @@ struct User {
     ManualDevices devices;
     ToolPane* pane = nullptr;
     std::shared_ptr<QorinPlayerApplication> player = std::make_shared<QorinPlayerApplication>(
-        std::make_unique<SilentHost>(),
-        [this](IQorinApplication& made) { return std::make_unique<QorinView>(std::make_unique<ToolPane>(pane), made); });
+        std::make_unique<SilentHost>(), [this](IQorinApplication& made) {
+            return std::make_unique<QorinView>(std::make_unique<ToolPane>(pane), made);
+        });
 };
 
 class UndoTest : public DesktopTest {
@@ -108,9 +109,11 @@ TEST_F(UndoTest, GivesBackAllThatStatementsCanAsk)
             const Str answer = undone.run(statement);
             const Str expected = plain.run(statement);
             // Each change has a number of its own, and an undo is one.
-            const bool isAboutChanges = statement.find("Version") != statement.npos || statement.ends_with("Modified");
+            const bool isAboutChanges =
+                statement.find("Version") != statement.npos || statement.ends_with("Modified");
             EXPECT_TRUE(answer == expected || isAboutChanges)
-                << file.path().filename() << ": " << statement << " => " << answer << " instead of " << expected;
+                << file.path().filename() << ": " << statement << " => " << answer << " instead of "
+                << expected;
             answers += !expected.empty();
 
             if (!undone.camera().getObject())
@@ -221,7 +224,8 @@ TEST_F(UndoTest, GoesOnWithTheSamePicturesAndModels)
     picture.setPicture(std::make_unique<TruePicture>(PictureSize{3, 2}));
     const TruePicture* const pixels = picture.getPicture();
     const std::vector<ShapeVertex>* const vertices = &user.scene().shapes.getFirst()->getVertices();
-    QorUniverse& goods = *user.scene().multiverse.add(std::make_unique<QorUniverse>(), "goods.qmo", 0).universe;
+    QorUniverse& goods =
+        *user.scene().multiverse.add(std::make_unique<QorUniverse>(), "goods.qmo", 0).universe;
     QorObject& vase = goods.objects.add("Vase");
     user.scene().objects.getFirst()->createSO(&vase);
     QorMaterial &oak = other.scene().materials.add("Oak"), &elm = other.scene().materials.add("Elm");
