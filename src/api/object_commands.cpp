@@ -5,6 +5,7 @@
 #include "api/viewed_items.h"
 #include "core/value_text.h"
 #include "scene/qor_light_source.h"
+#include "view/view_commands.h"
 
 namespace qorin {
 
@@ -35,7 +36,7 @@ auto removal(void (*remove)(O&))
     return [=](Call& call, O& object) {
         const bool isFree = !object.getFirstInstance();
         if (isFree && !call.isInquiryOnly())
-            deleteInScene(call, [&] { remove(object); });
+            deleteInScene(call.player.getView(), [&] { remove(object); });
         return isFree;
     };
 }
