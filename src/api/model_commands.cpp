@@ -160,10 +160,8 @@ const CommandClass& modelCommands()
             loadAsync("AddAsync 'file'", &Player::addModelAsync),
             function("Save 'file'", refuse),
             function("SaveToString", answerNothing),
-            function(
-                "Undo", undo,
-                "Takes back the latest change that the user has made to the scene with the mouse, or you "
-                "with \"SO Destroy\". The player must keep an eye on them: see \"Player SetUndoEnabled\"."),
+            function("Undo", undo,
+                     "Takes back what the user has dragged or dropped last: see \"The mouse\"."),
 
             elementFunction("GetMetadata Creator or Date or Description or Publisher or Rights or Title", "",
                             getMetadata, "A text about the model, for people and catalogues."),
