@@ -47,9 +47,15 @@ Str makeNew(Call& call)
     return "1";
 }
 
-// No model can be written yet. So none is saved, and no earlier state was kept to go back to.
+// No model can be written yet, so none is saved.
 Str refuse(Call&) { return "0"; }
 Str answerNothing(Call&) { return {}; }
+
+Str undo(Call& call)
+{
+    call.player.undo();
+    return {};
+}
 
 // These take their arguments without quotes, and answer nothing.
 
@@ -154,7 +160,8 @@ const CommandClass& modelCommands()
             loadAsync("AddAsync 'file'", &Player::addModelAsync),
             function("Save 'file'", refuse),
             function("SaveToString", answerNothing),
-            function("Undo", answerNothing),
+            function("Undo", undo,
+                     "Takes back what the user has dragged or dropped last: see \"The mouse\"."),
 
             elementFunction("GetMetadata Creator or Date or Description or Publisher or Rights or Title", "",
                             getMetadata, "A text about the model, for people and catalogues."),

@@ -27,6 +27,7 @@
 #include "view/i_qorin_view.h"
 #include "view/procedure.h"
 #include "view/view_input.h"
+#include "view/visu_params_x.h"
 
 #include <algorithm>
 #include <cmath>
@@ -461,6 +462,8 @@ void QorinPlayerApplication::finishAsyncLoad()
 
 void QorinPlayerApplication::setUniverse(std::unique_ptr<QorUniverse> universe)
 {
+    if (undoHistory_)
+        undoHistory_->clear();
     view_->setRunningCommand(nullptr); // it plays the old one
     universe_ = std::move(universe);
     view_->showObject(universe_->firstTopObject(), IQorinView::InitViewPoint);
@@ -479,6 +482,55 @@ void QorinPlayerApplication::modelOpened()
         loadScripts_.pop_back();
     }
     queueEvent("ModelOpened", true);
+}
+
+// Undo.
+
+void QorinPlayerApplication::setUndoEnabled(bool enabled)
+{
+    constexpr std::size_t Budget = 10'000'000; // bytes
+    if (!enabled)
+        undoHistory_.reset();
+    else if (!undoHistory_)
+        undoHistory_.emplace(Budget);
+}
+
+std::shared_ptr<QorUniMemento> QorinPlayerApplication::takeSnapshot()
+{
+    if (!undoHistory_)
+        return nullptr;
+    universe_->setCurrentSO(view_->getVisuParams().getCurrentSO());
+    return std::make_shared<QorUniMemento>(*universe_);
+}
+
+void QorinPlayerApplication::pushUndo(std::shared_ptr<QorUniMemento> before)
+{
+    if (undoHistory_ && before && before->isOutdated(*universe_))
+        undoHistory_->push(std::move(before));
+}
+
+void QorinPlayerApplication::undo()
+{
+    if (!undoHistory_ || view_->getInput().cancelDrag())
+        return;
+    const AutoWaitCursor waiting;
+    std::shared_ptr<QorUniverse> universe = undoHistory_->pop();
+    if (!universe)
+        return;
+    VisuParamsX& camera = view_->getVisuParams();
+    const QorObject* const shown = camera.getObject();
+    // The user goes on with the same tool, so the view does not hear of another object.
+    if (QorObject* const same = shown ? universe->findObjectByNumber(shown->getNumber()) : nullptr)
+        camera.setCounterpart(*same);
+    else
+        camera.setObject(universe->firstTopObject());
+    view_->setRunningCommand(nullptr);
+    universe_ = std::move(universe);
+    SO* const instance = universe_->getCurrentSO();
+    if (instance && &instance->getHolder() == camera.getObject())
+        camera.setCurrentSO(instance);
+    if (settings_.planogram)
+        flushDBCommands();
 }
 
 Str QorinPlayerApplication::resolvePath(std::string_view path) const

@@ -130,6 +130,7 @@ public:
     // one.
     const Str& getOwnerPasswordHash() const { return ownerPasswordHash_; }
     void setOwnerPassword(std::string_view password);
+    void setOwnerPasswordHash(std::string_view hash) { set(ownerPasswordHash_, hash); }
 
     const Str& getTooltip() const { return tooltip_; }
     void setTooltip(std::string_view text) { set(tooltip_, text); }
@@ -158,11 +159,12 @@ public:
     // and objects stay.
     void purgeUnused() { purgeUnused(UniListBase::InThisUniverse); }
 
+    // The lists of all nodes, in the order in which model files hold them.
+    static constexpr std::size_t ListCount = 12;
+    std::array<UniListBase*, ListCount> lists();
+
 private:
     void purgeUnused(UniListBase::Users users);
-
-    // The lists of all nodes, in the order in which model files hold them.
-    std::vector<UniListBase*> lists();
 
     const Str name_;
     UniList<QorColor> defaultColors_{*this};

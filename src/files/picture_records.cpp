@@ -1,0 +1,68 @@
+#include "files/node_records.h"
+#include "files/record_fields.h"
+#include "pictures/picture_codec.h"
+#include "pictures/qor_picture.h"
+#include "scene/qor_universe.h"
+
+namespace qorin {
+
+namespace {
+
+enum : std::uint16_t {
+    PictureList = 0x800F,
+    PictureRecord = 0x8006,
+    FileName = 0x801A,
+    PictureData = 0x803D,
+    Video = 0x8079,
+    RepeatVideo = 175
+};
+
+void writePixels(ModelWriter& writer, QorPicture& picture)
+{
+    // A picture that nobody has looked at yet may still be a file.
+    picture.load(false, false);
+    const TruePicture* const pixels = picture.getPicture();
+    if (!pixels)
+        return;
+    const auto chunk = writer.open(PictureData);
+    encodePicture(pixels->pixels(), writer.universe.getPicturesQuality() / 10, PictureCodecLevel,
+                  writer.bytes());
+}
+
+std::unique_ptr<TruePicture> readPixels(const ModelReader& reader, const StreamItem& chunk)
+try {
+    return chunk.data.empty() ? nullptr : decodePicture(ByteReader(chunk.data), reader.fileVersion);
+} catch (const Exception&) { // damaged
+    return nullptr;
+}
+
+} // namespace
+
+void writePictures(ModelWriter& writer)
+{
+    writer.nodes(PictureList, PictureRecord, writer.universe.pictures, [&](QorPicture& picture) {
+        if (!picture.getFileName().empty())
+            writer.text(FileName, picture.getFileName());
+        if (writer.form == ModelForm::Snapshot)
+            writer.kept.pictures.push_back(picture.getContent());
+        else if (writer.universe.getSavePictures())
+            writePixels(writer, picture);
+        const auto video = writer.open(Video);
+        writer.value<RepeatVideo>(picture.getRepeatVideo());
+    });
+}
+
+void readPictures(ModelReader& reader, const StreamItem& list)
+{
+    reader.nodes(list, PictureRecord, reader.universe.pictures,
+                 [&](QorPicture& picture, const StreamItem& record) {
+                     picture.setFileName(record.find(FileName).text());
+                     if (reader.kept)
+                         picture.setContent(takeFirst(reader.kept->pictures));
+                     else if (auto pixels = readPixels(reader, record.find(PictureData)))
+                         picture.setPicture(std::move(pixels));
+                     picture.setRepeatVideo(record.find(Video).find(RepeatVideo).as<bool>().value_or(false));
+                 });
+}
+
+} // namespace qorin
