@@ -1,9 +1,11 @@
-// The classes "Tool" and "ToolsPreferences".
+// The classes "Tool" and "ToolsPreferences", and "UI", which is older than both.
 #include "api/command_classes.h"
 #include "api/commands.h"
+#include "player/activity_renames.h"
 #include "tools/tool_table.h"
 #include "view/i_qorin_view.h"
 #include "view/view_input.h"
+#include "view/view_settings.h"
 
 #include <algorithm>
 
@@ -42,10 +44,10 @@ Tool* currentTool(Call& call)
 
 void chooseTool(Call& call, Tool* tool)
 {
-    if (!tool)
+    if (tool)
+        inputOf(call).setActivityByName(tool->entry.activity);
+    else
         inputOf(call).releaseActivity();
-    else if (!inputOf(call).setActivityByName(tool->entry.activity))
-        call.report("Not available yet", tool->getName());
 }
 
 Str selectByName(Call& call)
@@ -75,9 +77,74 @@ Str setAxis(Call& call)
 const as::Choice<OrbitMode> orbitModes = {
     {"ObjectCenter", OrbitMode::ObjectCenter}, {"Pick", OrbitMode::Pick}, {"Position", OrbitMode::Position}};
 
+const as::Choice<DragDropMode> dragDropModes = {
+    {"Hooks", DragDropMode::Hooks}, {"Auto", DragDropMode::Auto}, {"Versatile", DragDropMode::Versatile}};
+
+constexpr Range SnapDistances{0, 1e12f};
 constexpr Range OrbitCenters{-1e13f, 1e13f}; // each coordinate
 constexpr Range WalkLengths{0, 1e12f};
 constexpr Range NaturalMoveDistances{1e-9f, 1e9f};
+
+void setMaxWalkSpeed(PlayerSettings& settings, float speed)
+{
+    settings.maxWalkSpeed = WalkLengths.clamp(speed);
+}
+
+void setSnapDistance(PlayerSettings& settings, float distance)
+{
+    settings.snapDistance = SnapDistances.clamp(distance);
+}
+
+void setWalkDistanceToGround(PlayerSettings& settings, float height)
+{
+    settings.walkDistanceToGround = WalkLengths.clamp(height);
+}
+
+void setNaturalMoveRange(PlayerSettings& settings, Vect2 range)
+{
+    const float near = NaturalMoveDistances.clamp(range.x);
+    settings.naturalMoveRange = {near, std::max(near, NaturalMoveDistances.clamp(range.y))};
+}
+
+// The functions of the class "UI".
+
+Str getActivity(Call& call)
+{
+    const ToolEntry* const tool = inputOf(call).getTool();
+    return tool ? formerActivityName(tool->activity) : Str();
+}
+
+void setActivity(Call& call, PlayerSettings&)
+{
+    inputOf(call).setActivityByName(activityClass(restOfStatement(call)));
+}
+
+// By its word or its number. Others change nothing.
+auto setStyle(std::string_view shown, bool& (*style)(ViewSettings&))
+{
+    return [=](Call& call, PlayerSettings&) {
+        const std::string_view word = restOfStatement(call);
+        if (word == shown || word == "1")
+            style(call.player.getView().getSettings()) = true;
+        else if (word == "None" || word == "0")
+            style(call.player.getView().getSettings()) = false;
+    };
+}
+
+template <class Type, class Value>
+auto formerSetter(const char* usage, const Type& type, void (*set)(PlayerSettings&, Value))
+{
+    return deprecatedSetter(usage, [set, type = &type](Call& call, PlayerSettings& settings) {
+        if (const auto value = type->parse(call))
+            set(settings, *value);
+    });
+}
+
+Str setWaitCursor(Call& call)
+{
+    call.player.showBusy(textToInt(restOfStatement(call)) == 1);
+    return {};
+}
 
 } // namespace
 
@@ -114,22 +181,40 @@ const CommandClass& toolsPreferencesCommands()
         "ToolsPreferences", [](Call& call) { return &call.player.getSettings(); },
         {
             property(
+                "AssignMaterialAutoOrientation", as::boolean, &S::assignMaterialAutoOrientation,
+                [](S& settings, bool on) { settings.assignMaterialAutoOrientation = on; },
+                "Whether the textures of a material that is dropped on an instance lie along the surface "
+                "there. 0 fits them to the size of the object."),
+            property(
+                "AssignMaterialGlobalReference", as::boolean, &S::assignMaterialGlobalReference,
+                [](S& settings, bool on) { settings.assignMaterialGlobalReference = on; },
+                "Whether they keep their place in the scene when the instance moves. The property above then "
+                "means nothing."),
+            property(
+                "DragDropDefaultPosition", as::boolean, &S::dragDropDefaultPosition,
+                [](S& settings, bool on) { settings.dragDropDefaultPosition = on; },
+                "Puts what is dropped right at the hook that it hangs on. With 0 it stays where the pointer "
+                "is."),
+            property(
+                "DragDropMode", dragDropModes, &S::dragDropMode,
+                [](S& settings, DragDropMode mode) { settings.dragDropMode = mode; },
+                "Where objects and instances may be dropped: on fitting hooks only; also anywhere else when "
+                "they have no child hooks; or anywhere, on a hook where there is one."),
+            property(
                 "Experiencing", as::boolean, &S::experiencing,
                 [](S& settings, bool on) { settings.experiencing = on; },
                 "Whether the mouse runs the scripts of the scene. 0 lets the user select what is not "
                 "`Selectable`, too."),
             property(
-                "MaxWalkSpeed", as::real, &S::maxWalkSpeed,
-                [](S& settings, float speed) { settings.maxWalkSpeed = WalkLengths.clamp(speed); },
+                "DebugExperiencing", as::boolean, &S::debugExperiencing,
+                [](S& settings, bool on) { settings.debugExperiencing = on; },
+                "1 lets tooltips also show the scripts that the mouse would run under the pointer."),
+            property(
+                "MaxWalkSpeed", as::real, &S::maxWalkSpeed, setMaxWalkSpeed,
                 "How far the tools CameraWalk and CameraFreeWalk go in a millisecond at most. 0 suits the "
                 "size of the scene."),
-            property(
-                "NaturalMoveFBRange", as::vector2, &S::naturalMoveRange,
-                [](S& settings, Vect2 range) {
-                    const float near = NaturalMoveDistances.clamp(range.x);
-                    settings.naturalMoveRange = {near, std::max(near, NaturalMoveDistances.clamp(range.y))};
-                },
-                "How near the tool CameraNaturalMove comes to its target, and how far it goes back."),
+            property("NaturalMoveFBRange", as::vector2, &S::naturalMoveRange, setNaturalMoveRange,
+                     "How near the tool CameraNaturalMove comes to its target, and how far it goes back."),
             property(
                 "OrbitCenter", as::vector3, &S::orbitCenter,
                 [](S& settings, const Vect3& point) {
@@ -142,10 +227,55 @@ const CommandClass& toolsPreferencesCommands()
                 "What the tool CameraOrbit turns around: the middle of the scene, what the user presses "
                 "on, or the point `OrbitCenter`."),
             property(
-                "WalkDistanceToGround", as::real, &S::walkDistanceToGround,
-                [](S& settings, float height) { settings.walkDistanceToGround = WalkLengths.clamp(height); },
+                "PanoramaFixedsize", as::boolean, &S::panoramaFixedSize,
+                [](S& settings, bool on) { settings.panoramaFixedSize = on; },
+                "1 makes panoramas as large as `PanoramaSize` says. Else their size suits the "
+                "window."),
+            property(
+                "PanoramaMaxQuality", as::boolean, &S::panoramaMaxQuality,
+                [](S& settings, bool on) { settings.panoramaMaxQuality = on; },
+                "1 smooths them as well as can be, which takes longer."),
+            property(
+                "PanoramaSize", as::integer, &S::panoramaSize,
+                [](S& settings, int pixels) { settings.panoramaSize = std::clamp(pixels, 100, 4000); },
+                "How many pixels each of the six sides of a panorama is wide and high."),
+            property("SnapDistance", as::real, &S::snapDistance, setSnapDistance,
+                     "How far an instance goes by itself for one of its hot spots to meet another one."),
+            property(
+                "SnapDragDrop", as::boolean, &S::snapDragDrop,
+                [](S& settings, bool on) { settings.snapDragDrop = on; },
+                "Whether it does so when it is dropped."),
+            property(
+                "SnapMoves", as::boolean, &S::snapMoves,
+                [](S& settings, bool on) { settings.snapMoves = on; },
+                "Whether it does so while a tool moves it."),
+            property(
+                "WalkDistanceToGround", as::real, &S::walkDistanceToGround, setWalkDistanceToGround,
                 "How high above the ground the tool CameraWalk keeps the camera. 0 suits the size of the "
                 "scene."),
+        });
+    return commands;
+}
+
+const CommandClass& uiCommands()
+{
+    static const CommandClass commands = ClassCommands<PlayerSettings>(
+        "UI", [](Call& call) { return &call.player.getSettings(); },
+        {
+            deprecated(function("GetActivity", getActivity)),
+            deprecatedSetter("SetActivity name", setActivity),
+            deprecatedSetter(
+                "SetAxesStyle style",
+                setStyle("Reference", [](ViewSettings& view) -> bool& { return view.symbols.axes; })),
+            deprecatedSetter(
+                "SetSelectionStyle style",
+                setStyle("Highlight", [](ViewSettings& view) -> bool& { return view.highlightsCurrent; })),
+            formerSetter("SetMaxWalkSpeed real", as::real, setMaxWalkSpeed),
+            formerSetter("SetSnapDistance real", as::real, setSnapDistance),
+            formerSetter("SetWalkDistanceToGround real", as::real, setWalkDistanceToGround),
+            formerSetter("SetNaturalMoveFBRange real,real", as::vector2, setNaturalMoveRange),
+            function("SetWaitCursor 0 or 1", setWaitCursor,
+                     "1 shows the user that your program is busy, until it says 0."),
         });
     return commands;
 }

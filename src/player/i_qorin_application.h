@@ -14,9 +14,14 @@ class QorUniverse;
 enum class Answer;
 struct FileDialog;
 struct MessageBox;
+struct PixelPoint;
 
 // What the camera turns around: the middle of what is shown, the place under the pointer, or a fixed one.
 enum class OrbitMode { ObjectCenter, Pick, Position };
+
+// Where an object may be dropped: where it can hang on a hook; there or, when it has no hooks of its own,
+// anywhere; or anywhere, on a hook if possible.
+enum class DragDropMode { Hooks, Auto, Versatile };
 
 // What a host sets with statements of the classes "Player", "Snapshot" and "ToolsPreferences".
 struct PlayerSettings {
@@ -33,14 +38,30 @@ struct PlayerSettings {
 
     // The mouse runs the scripts of the scene, and selects only what may be selected.
     bool experiencing = true;
+    bool debugExperiencing = false; // tooltips tell of these scripts
     OrbitMode orbitMode = OrbitMode::Pick;
     Vect3 orbitCenter;
+
+    // Of the panoramas that views make for themselves. Without a size of their own, theirs suits the window.
+    bool panoramaMaxQuality = false, panoramaFixedSize = false;
+    int panoramaSize = 512; // pixels of each of the six sides
 
     // At full deflection, in a millisecond, and of the eyes above the ground. 0 suits the size of the scene.
     float maxWalkSpeed = 0, walkDistanceToGround = 0;
 
     // Of the camera from its target: how near a natural move comes, and how far it goes back.
     Vect2 naturalMoveRange{10, 10000};
+
+    // What is dropped on the scene. An instance goes on to a hot spot that is as near as the distance.
+    DragDropMode dragDropMode = DragDropMode::Hooks;
+    bool dragDropDefaultPosition = false; // right at the hook, and not at the pointer
+    bool snapDragDrop = true;
+    bool snapMoves = true; // also while it is moved
+    float snapDistance = 200;
+
+    // How the textures of a dropped material come to lie.
+    bool assignMaterialAutoOrientation = true;
+    bool assignMaterialGlobalReference = false;
 };
 
 class IQorinApplication {
@@ -73,8 +94,12 @@ public:
     virtual LoadStatus openModelFromString(std::string_view base64) = 0;
     virtual LoadStatus addModel(std::string_view path) = 0; // into the scene that is there
 
-    // The same for a model on a slow server. The host hears the outcome as an event. A new one takes the
-    // place of one that is still under way.
+    // Another model, to take things from into the scene that is there. It is read once, and stays with the
+    // scene. Null when there is none.
+    virtual QorUniverse* getModelInside(std::string_view path) = 0;
+
+    // The same as the first for a model on a slow server. The host hears the outcome as an event. A new one
+    // takes the place of one that is still under way.
     virtual void openModelAsync(std::string_view path) = 0;
     virtual void addModelAsync(std::string_view path) = 0;
 
@@ -102,6 +127,12 @@ public:
     // player has ended meanwhile.
     virtual Str askForNewFile(const FileDialog& dialog) = 0;
 
+    // Tells the user to wait, until the host has done what takes it so long.
+    virtual void showBusy(bool busy) = 0;
+
+    // The menu of the right button. Nothing happens where the host wants none.
+    virtual void showContextMenu() = 0;
+
     // The player sleeps while nothing happens. After a tick was asked for, the view gets to make a frame
     // soon, or within so many milliseconds. Statements and input in the pane bring one by themselves; other
     // threads call wakePlayers.
@@ -128,5 +159,6 @@ int countPlayers();
 void requestTicks(); // for all of them
 IQorinApplication* findPlayer(std::string_view name);
 IQorinApplication* findOwner(const QorUniverse& universe);
+IQorinApplication* findPlayerAt(PixelPoint onScreen); // whose view the user sees there
 
 } // namespace qorin

@@ -14,15 +14,18 @@
 #include "platform/input_devices.h"
 #include "platform/loop_bell.h"
 #include "platform/message_box.h"
+#include "player/context_menu.h"
 #include "player/model_files.h"
 #include "player/nesting.h"
 #include "player/script_runner.h"
 #include "player/version.h"
 #include "scene/background.h"
 #include "scene/lighting.h"
+#include "scene/multiverse.h"
 #include "scene/qor_script.h"
 #include "scene/qor_universe.h"
 #include "view/i_qorin_view.h"
+#include "view/procedure.h"
 #include "view/view_input.h"
 
 #include <algorithm>
@@ -109,6 +112,7 @@ void QorinPlayerApplication::close()
     leavePlayers();
     timer_.stop();
     asyncLoad_.reset();
+    waitCursor_.reset();
     events_.clear();
     view_->close();
     closeDialogs(host_->getWindow());
@@ -201,6 +205,7 @@ Answer QorinPlayerApplication::showMessageBox(const MessageBox& message)
 {
     const auto self = shared_from_this();
     const Replaced<unsigned*> apart(scriptStatements_, nullptr);
+    view_->setFullScreen(false); // it could hide the box
     return qorin::showMessageBox(message, host_->getWindow());
 }
 
@@ -208,8 +213,23 @@ Str QorinPlayerApplication::askForNewFile(const FileDialog& dialog)
 {
     const auto self = shared_from_this();
     const Replaced<unsigned*> apart(scriptStatements_, nullptr);
+    view_->setFullScreen(false);
     Str path = qorin::askForNewFile(dialog, host_->getWindow());
     return isClosed_ ? Str() : path;
+}
+
+void QorinPlayerApplication::showBusy(bool busy)
+{
+    waitCursor_.reset();
+    if (busy && !isClosed_)
+        waitCursor_.emplace();
+}
+
+void QorinPlayerApplication::showContextMenu()
+{
+    const auto self = shared_from_this();
+    if (settings_.contextMenu)
+        qorin::showContextMenu(*this, log_, host_->getWindow());
 }
 
 // The tick.
@@ -390,6 +410,14 @@ QorinPlayerApplication::LoadStatus QorinPlayerApplication::addModel(std::string_
     return mergeModel(fetchModel(path));
 }
 
+QorUniverse* QorinPlayerApplication::getModelInside(std::string_view path)
+{
+    if (const QorUniRef* const known = universe_->multiverse.findByName(path))
+        return known->universe.get();
+    auto model = fetchModel(path);
+    return model ? universe_->multiverse.add(std::move(model), path, 0).universe.get() : nullptr;
+}
+
 QorinPlayerApplication::LoadStatus QorinPlayerApplication::showModel(std::unique_ptr<QorUniverse> universe)
 {
     if (!universe)
@@ -433,6 +461,7 @@ void QorinPlayerApplication::finishAsyncLoad()
 
 void QorinPlayerApplication::setUniverse(std::unique_ptr<QorUniverse> universe)
 {
+    view_->setRunningCommand(nullptr); // it plays the old one
     universe_ = std::move(universe);
     view_->showObject(universe_->firstTopObject(), IQorinView::InitViewPoint);
     universe_->setModified(false);

@@ -16,6 +16,7 @@
 #pragma once
 
 #include "core/chrono.h"
+#include "platform/cursor.h"
 #include "platform/one_shot_timer.h"
 #include "player/async_model_load.h"
 #include "player/db_command_sequence.h"
@@ -61,6 +62,7 @@ public:
     LoadStatus openModel(std::string_view path) override;
     LoadStatus openModelFromString(std::string_view base64) override;
     LoadStatus addModel(std::string_view path) override;
+    QorUniverse* getModelInside(std::string_view path) override;
     void openModelAsync(std::string_view path) override { loadModelAsync(path, AsyncModelLoad::Open); }
     void addModelAsync(std::string_view path) override { loadModelAsync(path, AsyncModelLoad::Add); }
     Str resolvePath(std::string_view path) const override;
@@ -70,6 +72,8 @@ public:
     void runScript(std::string_view text) override;
     Answer showMessageBox(const MessageBox& message) override;
     Str askForNewFile(const FileDialog& dialog) override;
+    void showBusy(bool busy) override;
+    void showContextMenu() override;
     void requestTickWithin(int milliseconds) override;
     float getAverageRefreshDelay() const override { return refreshDelays_.getAverage(); }
     void clearRefreshDelays() override { refreshDelays_.clear(); }
@@ -127,6 +131,7 @@ private:
     unsigned* scriptStatements_ = nullptr; // those that the running script has led to; null when none runs
 
     std::optional<AsyncModelLoad> asyncLoad_;
+    std::optional<AutoWaitCursor> waitCursor_; // while the host is busy
 
     EventsQueue events_;
     DBCommandSequence dbCommands_;

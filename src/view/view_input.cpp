@@ -1,10 +1,12 @@
 #include "view/view_input.h"
 
 #include "objects/qor_object.h"
+#include "platform/figures.h"
 #include "player/i_qorin_application.h"
 #include "scene/qor_script.h"
 #include "tools/tool_table.h"
 #include "tools/under_pointer.h"
+#include "view/drag_and_drop.h"
 #include "view/i_qorin_view.h"
 #include "view/scene_events.h"
 #include "view/visu_params_x.h"
@@ -46,6 +48,7 @@ void ViewInput::setTool(const ToolEntry* tool)
     endDrag(Drag::Dropped);
     tool_ = tool;
     activity_ = tool ? tool->make() : nullptr;
+    view_.setFigures({}); // of the tool before
     mayHaveSelection_ = true;
     clearUnusedSelection();
 }
@@ -83,6 +86,7 @@ void ViewInput::buttonPressed(PixelPoint point)
 {
     const auto player = view_.getApplication().hold();
     endDrag(Drag::Dropped); // of a release that nobody has heard
+    hover_.interrupt();
     const auto gesture = std::make_shared<Gesture>(Gesture{point, nullptr});
     gesture_ = gesture;
     runSceneScript(view_, point, SceneEvent::MouseDown);
@@ -103,7 +107,8 @@ void ViewInput::beginDrag(const std::shared_ptr<Gesture>& gesture)
     const auto player = view_.getApplication().hold();
     const auto activity = activity_;
     gesture_ = nullptr; // until the tool has agreed
-    gesture->drag = activity ? activity->beginDrag(view_, gesture->press) : nullptr;
+    if (activity && !dragAndDrop().isDragging())
+        gesture->drag = activity->beginDrag(view_, gesture->press);
     if (!gesture->drag)
         return;
     gesture_ = gesture;
@@ -182,17 +187,21 @@ void ViewInput::tick()
 {
     dropUnfittingTool();
     clearUnusedSelection();
+    if (activity_)
+        activity_->update(view_);
     if (const auto gesture = gesture_; gesture && isReleaseLost())
         endDrag(Drag::Dropped);
     else if (gesture && gesture->drag)
         stepDrag(gesture, inputDevices().pointer());
     else if (!gesture)
         hover_.update(activity_ ? activity_->getCursor() : Cursor::Arrow);
+    dragAndDrop().tick(view_);
 }
 
 void ViewInput::close()
 {
     endDrag(Drag::Cancelled);
+    dragAndDrop().viewCloses(view_);
     tool_ = nullptr;
     activity_ = nullptr;
 }

@@ -27,10 +27,11 @@ public:
     ~ToolPane() override { place_ = nullptr; }
 
     void setListener(PaneListener* user) override { listener = user; }
-    PanePlace getPlace() const override { return {{70, 50}, size, 1}; }
+    PanePlace getPlace() const override { return {origin, size, 1}; }
     void setFigures(std::vector<Figure> shown) override { figures = std::move(shown); }
     void setCursor(Cursor shape) override { cursor = shape; }
 
+    PixelPoint origin{70, 50};
     PaneListener* listener = nullptr;
     std::vector<Figure> figures;
     Cursor cursor = Cursor::Arrow;
@@ -39,11 +40,13 @@ private:
     ToolPane*& place_;
 };
 
-// Remembers events and scripts in their order.
+// Remembers events, scripts and menus in their order.
 struct ToolPlayer : FakePlayer {
     IQorinView& getView() override { return view; }
     void fireEvent(std::string_view text, EventMode) override { note(text); }
     void runScript(std::string_view text) override { note(text); }
+    void keyEvent(int key, bool isDown) override { note((isDown ? "down " : "up ") + std::to_string(key)); }
+    void showContextMenu() override { note("menu"); }
     void requestTickWithin(int) override { ++ticksAsked; }
     void note(std::string_view text)
     {
@@ -67,6 +70,7 @@ public:
         player.view.showObject(&scene, IQorinView::KeepViewPoint);
         camera.setPosition({10, 0, 0}); // and looks at the box
     }
+    ~ToolUser() { player.view.close(); }
 
     void choose(std::string_view activity)
     {

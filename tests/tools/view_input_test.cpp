@@ -1,6 +1,7 @@
 // Who hears of what the user does, in which order, and what happens when something goes meanwhile.
 #include "core/numbers.h"
 #include "tests/tools/tool_test.h"
+#include "tools/tool_table.h"
 
 #include <gmock/gmock.h>
 
@@ -155,6 +156,8 @@ TEST(ViewInput, GoesOnWhateverScriptsAndTheHostDo)
 TEST(ViewInput, SurvivesAWildUser)
 {
     ToolUser user;
+    user.box.addParentHook(1, {1, 0, 0}, {}, false);
+    user.box.addChildHook(1, {-1, 0, 0}, {}, true, true);
     std::mt19937 random(1);
     const auto below = [&](int count) { return static_cast<int>(random() % static_cast<unsigned>(count)); };
     const auto somewhere = [&] { return PixelPoint{150 + below(100), 100 + below(100)}; };
@@ -171,7 +174,10 @@ TEST(ViewInput, SurvivesAWildUser)
         [&] { user.pressKey(key::Escape); },
         [&] { user.devices.keys = {below(2) ? key::Control : key::Space}; },
         [&] { user.devices.buttons.clear(); },
-        [&] { user.player.run("Tool SetCurrent " + intToText(below(41))); },
+        [&] {
+            const auto tools = allTools();
+            user.player.view.getInput().setActivityByName(tools[below(std::size(tools))].activity);
+        },
         [&] { user.player.run("Tool SetCurrent null"); },
         [&] { user.camera.setPerspective(below(2)); },
         [&] { user.player.run("Instance[" + intToText(below(5)) + "] Delete"); },
@@ -180,7 +186,17 @@ TEST(ViewInput, SurvivesAWildUser)
             if (SO* const added = user.scene.createSO(&user.box); added && below(2))
                 user.addScript(*added, static_cast<SceneEvent>(1 + below(6)), "script");
         },
+        [&] {
+            const char* const commands[] = {"CopySO", "DeleteSO", "SOAccess"};
+            user.player.view.runCommandByName(commands[below(3)], IQorinView::Run);
+        },
         [&] { user.player.run("Script[0] Delete"); },
+        [&] {
+            if (below(5) == 0) // until it is dropped, the tools wait
+                user.player.run("Object['Box'] DragDrop");
+        },
+        [&] { user.player.settings.dragDropMode = static_cast<DragDropMode>(below(3)); },
+        [&] { user.tell([&](PaneListener& view) { view.buttonPressed(Button::Right, somewhere()); }); },
         [&] { user.player.view.showObject(below(9) ? &user.scene : nullptr, IQorinView::InitViewPoint); },
     };
     const auto act = [&] { acts[below(std::size(acts))](); };
@@ -190,7 +206,7 @@ TEST(ViewInput, SurvivesAWildUser)
             act();
         --depth;
     };
-    for (int i = 0; i < 20'000; ++i) {
+    for (int i = 0; i < 30'000; ++i) {
         act();
         if (user.scene.getSOs().count() > 10)
             user.scene.releaseAllSOs();
@@ -199,6 +215,7 @@ TEST(ViewInput, SurvivesAWildUser)
 
     user.player.onHeard = nullptr;
     user.devices.keys.clear();
+    user.release(somewhere()); // of what is in hand
     user.scene.releaseAllSOs();
     const SO& box = *user.scene.createSO(&user.box);
     user.camera.resetToDefault();
