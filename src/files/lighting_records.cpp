@@ -101,8 +101,9 @@ void writeRealLighting(ModelWriter& writer)
 void readRealLighting(ModelReader& reader, const StreamItem& record)
 {
     RealLighting& lighting = reader.universe.realLighting;
-    readLighting(reader, record, lighting, RealFields,
-                 [&](const StreamItem& light) { readFields(reader, RealLightFields, light, lighting.addLight()); });
+    readLighting(reader, record, lighting, RealFields, [&](const StreamItem& light) {
+        readFields(reader, RealLightFields, light, lighting.addLight());
+    });
 }
 
 } // namespace qorin

@@ -113,7 +113,8 @@ void readMetadata(ModelReader& reader, const StreamItem& record)
 {
     for (const StreamItem& item : record.items())
         if (item.id >= FirstText && item.id < FirstText + QorUniverse::MetadataCount)
-            reader.universe.setMetadata(static_cast<QorUniverse::MetadataText>(item.id - FirstText), item.text());
+            reader.universe.setMetadata(static_cast<QorUniverse::MetadataText>(item.id - FirstText),
+                                        item.text());
 }
 
 void writeBackground(ModelWriter& writer)
@@ -144,7 +145,8 @@ void writeSelectionBox(ModelWriter& writer)
 
 void readSelectionBox(ModelReader& reader, const StreamItem& record)
 {
-    const auto x = readFloats(reader, record.find(CornersX), 4), y = readFloats(reader, record.find(CornersY), 4);
+    const auto x = readFloats(reader, record.find(CornersX), 4),
+               y = readFloats(reader, record.find(CornersY), 4);
     if (!x || !y)
         return;
     SelectionBox& box = reader.universe.makeSelectionBox();
