@@ -1,5 +1,5 @@
-// What statements can set, a file must keep. No property is named here: a new one is found in the tables of the
-// statements.
+// What statements can set, a file must keep. No property is named here: a new one is found in the tables of
+// the statements.
 #include "tests/files/read_player.h"
 #include "tests/files/scene_text.h"
 
@@ -12,15 +12,52 @@ namespace {
 
 // Two elements of most classes. The first ones have what others need to count at all.
 constexpr const char* Scene[] = {
-    "Color New", "Color New", "Script New", "Script New", "NoiseGenerator New", "NoiseGenerator New",
-    "ColorMap New", "ColorMap New", "ColorMap SetCurrent 0", "ColorMapStrip New", "ColorMapStrip New",
-    "SolidTexture New", "SolidTexture New", "SolidTexture SetCurrent 0", "SolidTextureComponent New",
-    "Picture New", "Picture New", "Material New", "Material New", "Material[0] Texture 0",
-    "LightSource New", "LightSource New", "WorkLight New", "RealisticLight New",
-    "Mesh New", "Mesh New", "Mesh SetCurrent 0", "Vertex New", "Vertex New", "Vertex New", "Vertex New",
-    "Face New", "Face[0] A 0", "Face[0] B 1", "Face[0] C 2",
-    "Object New", "Object New", "Object New", "Object SetCurrent 2", "Instance New 0", "Instance New 0",
-    "Instance[0] Material 0", "ParentHook New", "ChildHook New", "HotSpot New", "HotSegment New",
+    "Color New",
+    "Color New",
+    "Script New",
+    "Script New",
+    "NoiseGenerator New",
+    "NoiseGenerator New",
+    "ColorMap New",
+    "ColorMap New",
+    "ColorMap SetCurrent 0",
+    "ColorMapStrip New",
+    "ColorMapStrip New",
+    "SolidTexture New",
+    "SolidTexture New",
+    "SolidTexture SetCurrent 0",
+    "SolidTextureComponent New",
+    "Picture New",
+    "Picture New",
+    "Material New",
+    "Material New",
+    "Material[0] Texture 0",
+    "LightSource New",
+    "LightSource New",
+    "WorkLight New",
+    "RealisticLight New",
+    "Mesh New",
+    "Mesh New",
+    "Mesh SetCurrent 0",
+    "Vertex New",
+    "Vertex New",
+    "Vertex New",
+    "Vertex New",
+    "Face New",
+    "Face[0] A 0",
+    "Face[0] B 1",
+    "Face[0] C 2",
+    "Object New",
+    "Object New",
+    "Object New",
+    "Object SetCurrent 2",
+    "Instance New 0",
+    "Instance New 0",
+    "Instance[0] Material 0",
+    "ParentHook New",
+    "ChildHook New",
+    "HotSpot New",
+    "HotSegment New",
 };
 
 struct SceneOfAll : FakePlayer {

@@ -27,12 +27,9 @@ constexpr Part Parts[] = {{"Vertex", "Mesh"},
                           {"ParentHook", "Object"}};
 
 // What functions tell.
-constexpr Part Facts[] = {{"GetMetadata Creator", "Model"},
-                          {"GetMetadata Title", "Model"},
-                          {"GetAbsolutePosition", "Instance"},
-                          {"GetAbsoluteOrientation", "Instance"},
-                          {"GetStats PolygonCount", "Object"},
-                          {"GetUID", "Object"}};
+constexpr Part Facts[] = {{"GetMetadata Creator", "Model"},    {"GetMetadata Title", "Model"},
+                          {"GetAbsolutePosition", "Instance"}, {"GetAbsoluteOrientation", "Instance"},
+                          {"GetStats PolygonCount", "Object"}, {"GetUID", "Object"}};
 
 using Visit = std::function<void(const ToldElement&)>;
 
