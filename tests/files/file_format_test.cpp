@@ -1,6 +1,4 @@
 // Files go to other programs, so what is written is held against bytes that stand here.
-#include "tests/files/read_player.h"
-
 #include "objects/qor_object.h"
 #include "pictures/qor_picture.h"
 #include "scene/qor_color.h"
@@ -10,6 +8,7 @@
 #include "scene/qor_noise_generator.h"
 #include "scene/qor_script.h"
 #include "scene/qor_solid_texture.h"
+#include "tests/files/read_player.h"
 
 #include <gmock/gmock.h>
 
@@ -103,8 +102,9 @@ TEST(FileFormat, HasItsRecordsInOrder)
     universe.lightSources.add("");
     universe.makeSelectionBox();
     EXPECT_THAT(tagsIn(bodyOf(universe)),
-                ElementsAre(0x804F, 0x8045, 0x800B, 0x806C, 0x800C, 0x800D, 0x800E, 0x800F, 0x8010, 0x8013, 0x802E,
-                            0x802F, 0x8044, 0x8011, 0x807B, 0x8075, 0x8012, 0x8039, 0x803C, 0x8059, 0x8050));
+                ElementsAre(0x804F, 0x8045, 0x800B, 0x806C, 0x800C, 0x800D, 0x800E, 0x800F, 0x8010, 0x8013,
+                            0x802E, 0x802F, 0x8044, 0x8011, 0x807B, 0x8075, 0x8012, 0x8039, 0x803C, 0x8059,
+                            0x8050));
 }
 
 TEST(FileFormat, HoldsAMesh)
@@ -133,11 +133,12 @@ TEST(FileFormat, LeavesOutWhatInstancesHaveFromTheBeginning)
     instance.setName("i");
     instance.setPosition({0, 0, 0.5f});
     instance.setFrozen(true);
-    EXPECT_THAT(hex(bodyOf(universe)), HasSubstr(withoutBlanks("1E80 28000000 "
-                                                               "1D80 22000000 0080 05000000 69 "
-                                                               "1400 00000000 "                   // the first object
-                                                               "0100 00000000 00000000 0000003F " // where it stands
-                                                               "A200 01")));                      // frozen
+    EXPECT_THAT(hex(bodyOf(universe)),
+                HasSubstr(withoutBlanks("1E80 28000000 "
+                                        "1D80 22000000 0080 05000000 69 "
+                                        "1400 00000000 "                   // the first object
+                                        "0100 00000000 00000000 0000003F " // where it stands
+                                        "A200 01")));                      // frozen
 }
 
 } // namespace
