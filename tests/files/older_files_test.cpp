@@ -1,4 +1,5 @@
-// Files as older programs have written them, and other programs may: made by hand, since none are written here.
+// Files as older programs have written them, and other programs may: made by hand, since none are written
+// here.
 #include "tests/bit_text.h"
 #include "tests/files/read_player.h"
 
@@ -99,14 +100,16 @@ const OlderForm Forms[] = {
       {"LightSource[1] Attenuation0", "2"}}},
 
     {"a work light is one vector, away from the sun",
-     chunk(0x802E, chunk(0x802D, chunk(0x8019, value(32, 0.0f, -2.0f, 0.0f)) + chunk(0x8019, value(32, 0.0f, 0.0f, 0.0f)))),
+     chunk(0x802E, chunk(0x802D, chunk(0x8019, value(32, 0.0f, -2.0f, 0.0f)) +
+                                     chunk(0x8019, value(32, 0.0f, 0.0f, 0.0f)))),
      {{"WorkLight GetCount", "2"},
       {"WorkLight[0] Intensity", "2"},
       {"WorkLight[0] SunDirection", "0,100,0"},
       {"WorkLight[1] Intensity", "0"}}},
 
     {"all strips of a colour map have a colour in common",
-     Colors + chunk(0x800C, chunk(0x8003, chunk(0x8014, chunk(0x8015, value(7, 1.0f) + value(8, 1))) + value(5, 0))),
+     Colors + chunk(0x800C,
+                    chunk(0x8003, chunk(0x8014, chunk(0x8015, value(7, 1.0f) + value(8, 1))) + value(5, 0))),
      {{"ColorMap SetCurrent 0", "1"},
       {"ColorMapStrip[0] Range", "0,1"},
       {"ColorMapStrip[0] MinColor", "1"},
@@ -133,9 +136,12 @@ const OlderForm Forms[] = {
 
     {"a texture has its scales for each pixel",
      chunk(0x800F, chunk(0x8006, {})) +
-         chunk(0x8010, chunk(0x8007, chunk(0x8020, value(22, 0) + value(34, 0.5f, 1.5f) + value(181, 9.0f, 9.0f) +
-                                                       chunk(0x8029, "PerpZ") + value(38, 4.0f, 2.0f)))),
-     {{"Material[0] Texture", "0"}, {"Material[0] TextureScales", "2,3"}, {"Material[0] TextureProjection", "WrapZ"}}},
+         chunk(0x8010,
+               chunk(0x8007, chunk(0x8020, value(22, 0) + value(34, 0.5f, 1.5f) + value(181, 9.0f, 9.0f) +
+                                               chunk(0x8029, "PerpZ") + value(38, 4.0f, 2.0f)))),
+     {{"Material[0] Texture", "0"},
+      {"Material[0] TextureScales", "2,3"},
+      {"Material[0] TextureProjection", "WrapZ"}}},
 
     {"texts are in Windows-1252, and some end early",
      chunk(0x800B, chunk(0x8002, name("Caf\xE9 \x80")) + chunk(0x8002, name("Tin\0rest"s))),
@@ -143,7 +149,8 @@ const OlderForm Forms[] = {
 
     {"what nobody knows stands between the rest",
      value(137, 1) + chunk(0x803E, "??") + chunk(0x8FFF, "") +
-         chunk(0x800B, value(137, 1) + chunk(0x8002, chunk(0x8FFF, "?") + value(137, 1) + value(33, 0.5f, 0.5f, 0.5f))),
+         chunk(0x800B, value(137, 1) +
+                           chunk(0x8002, chunk(0x8FFF, "?") + value(137, 1) + value(33, 0.5f, 0.5f, 0.5f))),
      {{"Color GetCount", "1"}, {"Color[0] RGB", "0.5,0.5,0.5"}}},
 };
 
