@@ -1,5 +1,6 @@
 // The classes "Color", "ColorMap" and "ColorMapStrip".
 #include "api/command_classes.h"
+#include "api/drag_commands.h"
 #include "api/node_commands.h"
 #include "api/part_commands.h"
 #include "scene/qor_color_map.h"
@@ -23,8 +24,12 @@ const CommandClass& colorCommands()
         {
             property("RGB", as::vector3, &QorColor::getRGB, &QorColor::setRGB,
                      "Red, green and blue: 1,1,1 is white. Whatever has the colour changes with it."),
-            elementFunction("DragDrop", "0", refuseDrag),
-            elementFunction("Drop x,y", "0", refuseDrag),
+            elementFunction(
+                "DragDrop", "0", dragNode<ColorDAD>,
+                "Puts the colour in the user's hand, who drops it on a lamp or, anywhere else, on "
+                "the background."),
+            elementFunction("Drop x,y", "0", dropNode<ColorDAD>,
+                            "Drops it there, in pixels from the view's upper left corner."),
         });
     return commands;
 }

@@ -1,5 +1,6 @@
 // The class "Material".
 #include "api/command_classes.h"
+#include "api/drag_commands.h"
 #include "api/node_commands.h"
 #include "pictures/qor_picture.h"
 #include "scene/qor_color_map.h"
@@ -147,9 +148,11 @@ const CommandClass& materialCommands()
                 "Diffuse and Ambient."),
             value("TwoSided", as::boolean, &V::twoSided, &M::setTwoSided,
                   "Shows the surface from behind, too."),
-            elementFunction("DragDrop", "0", refuseDrag),
-            function("DragDropPath 'model file','material'", refuseDrag),
-            elementFunction("Drop x,y", "0", refuseDrag),
+            elementFunction("DragDrop", "0", dragNode<MaterialDAD>,
+                            "Puts the material in the user's hand, who drops it on an instance."),
+            dragFromFile("DragDropPath 'model file','material'", findMaterialOfFile),
+            elementFunction("Drop x,y", "0", dropNode<MaterialDAD>,
+                            "Drops it there, in pixels from the view's upper left corner."),
         });
     return commands;
 }

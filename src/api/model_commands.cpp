@@ -1,6 +1,8 @@
 // The class "Model": the scene as a whole, and the files that it comes from and goes to.
 #include "api/command_classes.h"
+#include "api/drag_commands.h"
 #include "api/node_commands.h"
+#include "core/value_text.h"
 #include "pictures/true_picture.h"
 #include "scene/event_scripts.h"
 #include "scene/qor_script.h"
@@ -45,10 +47,33 @@ Str makeNew(Call& call)
     return "1";
 }
 
-// No model can be written yet. So none is saved, no earlier state was kept to go back to, and nothing can be
-// dragged out of a file either.
+// No model can be written yet. So none is saved, and no earlier state was kept to go back to.
 Str refuse(Call&) { return "0"; }
 Str answerNothing(Call&) { return {}; }
+
+// These take their arguments without quotes, and answer nothing.
+
+Str dragObject(Call& call)
+{
+    startDrag(call, findObjectOfFile(call, restOfStatement(call)));
+    return {};
+}
+
+Str dragMaterial(Call& call)
+{
+    std::string_view name = restOfStatement(call);
+    const std::string_view file = cutAt(name, ',');
+    startDrag(call, findMaterialOfFile(call, file, name));
+    return {};
+}
+
+Str dropObject(Call& call)
+{
+    std::string_view place = restOfStatement(call);
+    const MoveSODAD object = findObjectOfFile(call, cutAt(place, ','));
+    dropSOPayload(call.player.getView(), object, textToVect3(place));
+    return {};
+}
 
 // About the model.
 
@@ -153,9 +178,11 @@ const CommandClass& modelCommands()
             withoutArguments("", function("GetPicturesMemory", countPictureBytes,
                                           "Bytes that the pictures of all players take.")),
 
-            function("DragDropMaterial file,material", answerNothing),
-            function("DragDropObject file", answerNothing),
-            function("DropObject file,x,y,z", answerNothing),
+            function("DragDropMaterial file,material", dragMaterial,
+                     "Puts a material of another model in the user's hand."),
+            function("DragDropObject file", dragObject, "The same for the first object of a model."),
+            function("DropObject file,x,y,z", dropObject,
+                     "Puts it at a point of the scene, or on the nearest hook that fits."),
             function("PlanoDragDropObject file", answerNothing),
             function("PlanoDragDropRow", answerNothing),
         });

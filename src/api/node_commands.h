@@ -57,7 +57,4 @@ inline auto eventScript(const char* word, SceneEvent event, const char* sentence
         [=](auto& element, QorScript* script) { element.setScript(event, script); }, sentence);
 }
 
-// Drags and drops wait for a view that takes them. Until then none begins, and the answer says so.
-inline constexpr auto refuseDrag = [](Call&, auto&...) { return Str("0"); };
-
 } // namespace qorin

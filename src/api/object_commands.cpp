@@ -1,5 +1,6 @@
 // The class "Object". The object that the view shows is its current element.
 #include "api/command_classes.h"
+#include "api/drag_commands.h"
 #include "api/node_commands.h"
 #include "api/viewed_items.h"
 #include "core/value_text.h"
@@ -115,6 +116,21 @@ Str scale(Call& call, O& object)
     return success(isUsable);
 }
 
+// The user's tool stays.
+MoveSODAD toBeDragged(MoveSODAD payload)
+{
+    payload.switchToMoveTool = false;
+    return payload;
+}
+
+Str startDragOfObject(Call& call, O& object) { return startDrag(call, toBeDragged(MoveSODAD(&object))); }
+MoveSODAD findToDrag(Call& call, std::string_view file, std::string_view name)
+{
+    return toBeDragged(findObjectOfFile(call, file, name));
+}
+
+Str dropObject(Call& call, O& object) { return dropOnView(call, MoveSODAD(&object)); }
+
 // Objects cannot be written to files yet.
 Str refuseToSave(Call&, O&) { return "0"; }
 
@@ -161,9 +177,12 @@ const CommandClass& objectCommands()
                 elementFunction(
                     "Center", "0", centre,
                     "Moves the mesh or the instances of the object so that their middle is at its origin."),
-                elementFunction("DragDrop", "0", refuseDrag),
-                function("DragDropPath 'model file','object'", refuseDrag),
-                elementFunction("Drop x,y", "0", refuseDrag),
+                elementFunction("DragDrop", "0", startDragOfObject,
+                                "Puts the object in the user's hand, who drops a new instance of it where "
+                                "`ToolsPreferences DragDropMode` allows."),
+                dragFromFile("DragDropPath 'model file','object'", findToDrag),
+                elementFunction("Drop x,y", "0", dropObject,
+                                "Drops it there, in pixels from the view's upper left corner."),
                 boxFunction("GetCenter", &Box3::centre, "The middle of the box that just holds the object."),
                 boxFunction("GetDimensions", &Box3::size, "The size of that box along x, y and z."),
                 function(getStatsUsage.c_str(), getStats,

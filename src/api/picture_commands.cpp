@@ -1,5 +1,6 @@
 // The class "Picture".
 #include "api/command_classes.h"
+#include "api/drag_commands.h"
 #include "api/node_commands.h"
 #include "pictures/qor_picture.h"
 
@@ -33,8 +34,10 @@ const CommandClass& pictureCommands()
             elementFunction("PauseVideo", "0", refuseVideo),
             elementFunction("PlayVideo", "0", refuseVideo),
             elementFunction("StopVideo", "0", refuseVideo),
-            elementFunction("DragDrop", "0", refuseDrag),
-            elementFunction("Drop x,y", "0", refuseDrag),
+            elementFunction("DragDrop", "0", dragNode<DPictureDAD>,
+                            "Puts the picture in the user's hand. Dropped on a view, it becomes its "
+                            "background."),
+            elementFunction("Drop x,y", "0", dropNode<DPictureDAD>, "Drops it on this one."),
         });
     return commands;
 }

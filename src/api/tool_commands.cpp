@@ -42,10 +42,10 @@ Tool* currentTool(Call& call)
 
 void chooseTool(Call& call, Tool* tool)
 {
-    if (!tool)
+    if (tool)
+        inputOf(call).setActivityByName(tool->entry.activity);
+    else
         inputOf(call).releaseActivity();
-    else if (!inputOf(call).setActivityByName(tool->entry.activity))
-        call.report("Not available yet", tool->getName());
 }
 
 Str selectByName(Call& call)
@@ -75,6 +75,10 @@ Str setAxis(Call& call)
 const as::Choice<OrbitMode> orbitModes = {
     {"ObjectCenter", OrbitMode::ObjectCenter}, {"Pick", OrbitMode::Pick}, {"Position", OrbitMode::Position}};
 
+const as::Choice<DragDropMode> dragDropModes = {
+    {"Hooks", DragDropMode::Hooks}, {"Auto", DragDropMode::Auto}, {"Versatile", DragDropMode::Versatile}};
+
+constexpr Range SnapDistances{0, 1e12f};
 constexpr Range OrbitCenters{-1e13f, 1e13f}; // each coordinate
 constexpr Range WalkLengths{0, 1e12f};
 constexpr Range NaturalMoveDistances{1e-9f, 1e9f};
@@ -114,6 +118,26 @@ const CommandClass& toolsPreferencesCommands()
         "ToolsPreferences", [](Call& call) { return &call.player.getSettings(); },
         {
             property(
+                "AssignMaterialAutoOrientation", as::boolean, &S::assignMaterialAutoOrientation,
+                [](S& settings, bool on) { settings.assignMaterialAutoOrientation = on; },
+                "Whether the textures of a material that is dropped on an instance lie along the surface "
+                "there. 0 fits them to the size of the object."),
+            property(
+                "AssignMaterialGlobalReference", as::boolean, &S::assignMaterialGlobalReference,
+                [](S& settings, bool on) { settings.assignMaterialGlobalReference = on; },
+                "Whether they keep their place in the scene when the instance moves. The property above then "
+                "means nothing."),
+            property(
+                "DragDropDefaultPosition", as::boolean, &S::dragDropDefaultPosition,
+                [](S& settings, bool on) { settings.dragDropDefaultPosition = on; },
+                "Puts what is dropped right at the hook that it hangs on. With 0 it stays where the pointer "
+                "is."),
+            property(
+                "DragDropMode", dragDropModes, &S::dragDropMode,
+                [](S& settings, DragDropMode mode) { settings.dragDropMode = mode; },
+                "Where objects and instances may be dropped: on fitting hooks only; also anywhere else when "
+                "they have no child hooks; or anywhere, on a hook where there is one."),
+            property(
                 "Experiencing", as::boolean, &S::experiencing,
                 [](S& settings, bool on) { settings.experiencing = on; },
                 "Whether the mouse runs the scripts of the scene. 0 lets the user select what is not "
@@ -141,6 +165,14 @@ const CommandClass& toolsPreferencesCommands()
                 [](S& settings, OrbitMode mode) { settings.orbitMode = mode; },
                 "What the tool CameraOrbit turns around: the middle of the scene, what the user presses "
                 "on, or the point `OrbitCenter`."),
+            property(
+                "SnapDistance", as::real, &S::snapDistance,
+                [](S& settings, float distance) { settings.snapDistance = SnapDistances.clamp(distance); },
+                "How far an instance goes by itself for one of its hot spots to meet another one."),
+            property(
+                "SnapDragDrop", as::boolean, &S::snapDragDrop,
+                [](S& settings, bool on) { settings.snapDragDrop = on; },
+                "Whether it does so when it is dropped."),
             property(
                 "WalkDistanceToGround", as::real, &S::walkDistanceToGround,
                 [](S& settings, float height) { settings.walkDistanceToGround = WalkLengths.clamp(height); },

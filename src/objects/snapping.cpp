@@ -105,8 +105,7 @@ bool snapToNearestParent(SO& moved, const Vect3& weights, const LinkCondition& m
     const Vect3 place = moved.getPosition();
     if (!parent || !moved.attachTo(*parent, *hooks->parentHook, *hooks->childHook))
         return false;
-    setPositionAt(moved, place, true);
-    moved.setPosition({moved.getPosition().x, moved.getPosition().y, RestingHeight});
+    layOnHook(moved, place, true);
     return true;
 }
 
@@ -125,6 +124,12 @@ void setPositionAt(SO& instance, const Vect3& point, bool byItsHook)
         position += hooks->childHook->getPosition() * toHook.linear;
     }
     instance.setPosition(position);
+}
+
+void layOnHook(SO& instance, const Vect3& point, bool byItsHook)
+{
+    setPositionAt(instance, point, byItsHook);
+    instance.setPosition({instance.getPosition().x, instance.getPosition().y, RestingHeight});
 }
 
 namespace {

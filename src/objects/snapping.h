@@ -44,6 +44,9 @@ bool snapToNearestParent(SO& moved, const Vect3& weights, const LinkCondition& m
 // hook comes to lie there.
 void setPositionAt(SO& instance, const Vect3& point, bool byItsHook);
 
+// The same for an instance that hangs on another one, and then onto the plane of its hook.
+void layOnHook(SO& instance, const Vect3& point, bool byItsHook);
+
 // How `moved` has to be shifted for one of its hot spots to meet one of a neighbour, or else to lie on a hot
 // segment. The tolerance counts for the spots only.
 std::optional<Vect3> snapToHotSpots(const SO& moved, float tolerance);

@@ -24,9 +24,9 @@ public:
         dialogs_ += by;
         apply();
     }
-    void setHidden(bool hidden)
+    void setDragShape(std::optional<Qt::CursorShape> shape)
     {
-        hidden_ = hidden;
+        dragShape_ = shape;
         apply();
     }
 
@@ -37,9 +37,7 @@ private:
             return std::nullopt;
         if (waits_ > 0)
             return Qt::WaitCursor;
-        if (hidden_)
-            return Qt::BlankCursor;
-        return std::nullopt;
+        return dragShape_;
     }
 
     void apply()
@@ -55,7 +53,7 @@ private:
 
     int waits_ = 0;
     int dialogs_ = 0;
-    bool hidden_ = false;
+    std::optional<Qt::CursorShape> dragShape_;
     std::optional<Qt::CursorShape> shown_;
 };
 
@@ -63,7 +61,15 @@ PointerLook look;
 
 } // namespace
 
-void showCursor(bool show) { look.setHidden(!show); }
+void showCursor(bool show) { look.setDragShape(show ? std::nullopt : std::optional(Qt::BlankCursor)); }
+
+void showDropCursor(DropCursor cursor)
+{
+    if (cursor == DropCursor::None)
+        look.setDragShape(std::nullopt);
+    else
+        look.setDragShape(cursor == DropCursor::Possible ? Qt::PointingHandCursor : Qt::OpenHandCursor);
+}
 
 AutoWaitCursor::AutoWaitCursor() { look.changeWaits(1); }
 AutoWaitCursor::~AutoWaitCursor() { look.changeWaits(-1); }

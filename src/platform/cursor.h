@@ -10,6 +10,11 @@ enum class Cursor { Arrow, Hand, Cross, Invisible };
 // again. This does not count its calls: the last one holds.
 void showCursor(bool show);
 
+// The same for something that the user carries from one window to another: a pointing hand where it can be
+// dropped, and an open one elsewhere.
+enum class DropCursor { None, Possible, Impossible };
+void showDropCursor(DropCursor cursor);
+
 // Tells the user to wait, for as long as it lives. Several may live at once. Does nothing without a desktop.
 class AutoWaitCursor {
 public:

@@ -172,6 +172,17 @@ void flushToServer()
         xcb_flush(connection);
 }
 
+bool isDownOnServer(Button button)
+{
+    xcb_connection_t* const connection = xConnection();
+    if (!connection)
+        return false;
+    const xcb_window_t root = xcb_setup_roots_iterator(xcb_get_setup(connection)).data->root;
+    const XReply<xcb_query_pointer_reply_t> pointer(
+        xcb_query_pointer_reply(connection, xcb_query_pointer(connection, root), nullptr), &std::free);
+    return pointer && (pointer->mask & (button == Button::Left ? XCB_BUTTON_MASK_1 : XCB_BUTTON_MASK_3));
+}
+
 namespace {
 
 constexpr const char* HostProperty = "qorinHostWindow";

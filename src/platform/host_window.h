@@ -2,6 +2,8 @@
 // any time.
 #pragma once
 
+#include "platform/input_devices.h"
+
 #include <QDialog>
 #include <QWidget>
 
@@ -23,6 +25,9 @@ std::unique_ptr<HostWindow> enterHostWindow(WId window, QWidget& pane);
 
 // What was painted otherwise reaches an X server with the next round of the event loop.
 void flushToServer();
+
+// Whether the X server says so. False without one.
+bool isDownOnServer(Button button);
 
 // Shows a dialog that stays above the host's window, whatever toolkit that belongs to.
 void showAboveHost(QDialog& dialog, WId hostWindow);

@@ -1,6 +1,7 @@
 #include "platform/input_devices.h"
 
 #include "core/chrono.h"
+#include "platform/host_window.h"
 #include "platform/keyboard.h"
 
 #include <QCursor>
@@ -38,6 +39,8 @@ public:
         return QGuiApplication::mouseButtons().testFlag(button == Button::Left ? Qt::LeftButton
                                                                                : Qt::RightButton);
     }
+
+    bool isDownAnywhere(Button button) const override { return isDown(button) || isDownOnServer(button); }
 
     bool isKeyDown(int key) const override
     {

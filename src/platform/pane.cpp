@@ -6,7 +6,7 @@
 #include "platform/keyboard.h"
 #include "platform/qt_images.h"
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QFocusEvent>
 #include <QKeyEvent>
 #include <QMouseEvent>
@@ -123,6 +123,14 @@ public:
     }
 
     PanePlace place() const { return {origin_, pixelSize(), static_cast<float>(devicePixelRatioF())}; }
+
+    std::optional<PixelPoint> findPoint(QPoint onScreen) const
+    {
+        if (QApplication::widgetAt(onScreen) != this)
+            return std::nullopt;
+        const QPoint point = mapFromGlobal(onScreen);
+        return PixelPoint{point.x(), point.y()};
+    }
 
     // The owner is done with it. Inside one of its own events, which Qt goes on with afterwards, the widget
     // only disappears, and is deleted later.
@@ -295,6 +303,11 @@ public:
     }
 
     PanePlace getPlace() const override { return widget_ ? widget_->place() : PanePlace{{}, {1, 1}, 1}; }
+
+    std::optional<PixelPoint> findPoint(PixelPoint onScreen) const override
+    {
+        return widget_ ? widget_->findPoint({onScreen.x, onScreen.y}) : std::nullopt;
+    }
 
     void showPicture(std::shared_ptr<const Picture24> picture) override
     {

@@ -8,6 +8,7 @@
 #include "platform/input_devices.h"
 
 #include <memory>
+#include <optional>
 
 namespace qorin {
 
@@ -53,6 +54,10 @@ public:
     virtual void setFocus() = 0;
 
     virtual PanePlace getPlace() const = 0;
+
+    // Where in the pane a point of the screen is. Nothing where the user sees another window, or another part
+    // of the host's.
+    virtual std::optional<PixelPoint> findPoint(PixelPoint onScreen) const = 0;
 
     // What it shows from now on, pixel by pixel. It is painted later, and again whenever the desktop wants
     // it, but only while the event loop runs: until then the owner may draw into it, and then shows it anew.

@@ -1,5 +1,8 @@
 #include "player/i_qorin_application.h"
 
+#include "platform/input_devices.h"
+#include "view/i_qorin_view.h"
+
 #include <algorithm>
 #include <vector>
 
@@ -45,6 +48,12 @@ IQorinApplication* findPlayer(std::string_view name)
 IQorinApplication* findOwner(const QorUniverse& universe)
 {
     return firstPlayer([&](IQorinApplication* player) { return player->getUniverse() == &universe; });
+}
+
+IQorinApplication* findPlayerAt(PixelPoint onScreen)
+{
+    return firstPlayer(
+        [&](IQorinApplication* player) { return player->getView().findPoint(onScreen).has_value(); });
 }
 
 } // namespace qorin

@@ -14,9 +14,14 @@ class QorUniverse;
 enum class Answer;
 struct FileDialog;
 struct MessageBox;
+struct PixelPoint;
 
 // What the camera turns around: the middle of what is shown, the place under the pointer, or a fixed one.
 enum class OrbitMode { ObjectCenter, Pick, Position };
+
+// Where an object may be dropped: where it can hang on a hook; there or, when it has no hooks of its own,
+// anywhere; or anywhere, on a hook if possible.
+enum class DragDropMode { Hooks, Auto, Versatile };
 
 // What a host sets with statements of the classes "Player", "Snapshot" and "ToolsPreferences".
 struct PlayerSettings {
@@ -41,6 +46,16 @@ struct PlayerSettings {
 
     // Of the camera from its target: how near a natural move comes, and how far it goes back.
     Vect2 naturalMoveRange{10, 10000};
+
+    // What is dropped on the scene. An instance goes on to a hot spot that is as near as the distance.
+    DragDropMode dragDropMode = DragDropMode::Hooks;
+    bool dragDropDefaultPosition = false; // right at the hook, and not at the pointer
+    bool snapDragDrop = true;
+    float snapDistance = 200;
+
+    // How the textures of a dropped material come to lie.
+    bool assignMaterialAutoOrientation = true;
+    bool assignMaterialGlobalReference = false;
 };
 
 class IQorinApplication {
@@ -73,8 +88,12 @@ public:
     virtual LoadStatus openModelFromString(std::string_view base64) = 0;
     virtual LoadStatus addModel(std::string_view path) = 0; // into the scene that is there
 
-    // The same for a model on a slow server. The host hears the outcome as an event. A new one takes the
-    // place of one that is still under way.
+    // Another model, to take things from into the scene that is there. It is read once, and stays with the
+    // scene. Null when there is none.
+    virtual QorUniverse* getModelInside(std::string_view path) = 0;
+
+    // The same as the first for a model on a slow server. The host hears the outcome as an event. A new one
+    // takes the place of one that is still under way.
     virtual void openModelAsync(std::string_view path) = 0;
     virtual void addModelAsync(std::string_view path) = 0;
 
@@ -128,5 +147,6 @@ int countPlayers();
 void requestTicks(); // for all of them
 IQorinApplication* findPlayer(std::string_view name);
 IQorinApplication* findOwner(const QorUniverse& universe);
+IQorinApplication* findPlayerAt(PixelPoint onScreen); // whose view the user sees there
 
 } // namespace qorin

@@ -20,6 +20,7 @@
 #include "player/version.h"
 #include "scene/background.h"
 #include "scene/lighting.h"
+#include "scene/multiverse.h"
 #include "scene/qor_script.h"
 #include "scene/qor_universe.h"
 #include "view/i_qorin_view.h"
@@ -388,6 +389,14 @@ QorinPlayerApplication::LoadStatus QorinPlayerApplication::openModelFromString(s
 QorinPlayerApplication::LoadStatus QorinPlayerApplication::addModel(std::string_view path)
 {
     return mergeModel(fetchModel(path));
+}
+
+QorUniverse* QorinPlayerApplication::getModelInside(std::string_view path)
+{
+    if (const QorUniRef* const known = universe_->multiverse.findByName(path))
+        return known->universe.get();
+    auto model = fetchModel(path);
+    return model ? universe_->multiverse.add(std::move(model), path, 0).universe.get() : nullptr;
 }
 
 QorinPlayerApplication::LoadStatus QorinPlayerApplication::showModel(std::unique_ptr<QorUniverse> universe)

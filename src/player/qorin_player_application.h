@@ -61,6 +61,7 @@ public:
     LoadStatus openModel(std::string_view path) override;
     LoadStatus openModelFromString(std::string_view base64) override;
     LoadStatus addModel(std::string_view path) override;
+    QorUniverse* getModelInside(std::string_view path) override;
     void openModelAsync(std::string_view path) override { loadModelAsync(path, AsyncModelLoad::Open); }
     void addModelAsync(std::string_view path) override { loadModelAsync(path, AsyncModelLoad::Add); }
     Str resolvePath(std::string_view path) const override;

@@ -93,7 +93,9 @@ private:
     void addInstance(const Step& above, const PlacedInstance& placed)
     {
         const QorObject& object = *placed.object;
-        if (!canBeMeant(object) || (object.hasFlag(QorObject::AlwaysHidden) && !request_.filter.pickableOnly))
+        const SO* const ignored = request_.filter.ignored;
+        if (!canBeMeant(object) || (ignored && placed.instance->hangsOn(*ignored)) ||
+            (object.hasFlag(QorObject::AlwaysHidden) && !request_.filter.pickableOnly))
             return;
         const Step step{&above, &placed, &object, placed.matrix * above.toPicture,
                         placed.material ? placed.material : above.material};

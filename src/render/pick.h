@@ -33,6 +33,9 @@ struct PickFilter {
     // Passes through all objects that are not marked as pickable, and finds those that are also when they are
     // hidden. Otherwise the mark means nothing, and helpers of the program are passed through.
     bool pickableOnly = false;
+
+    // Passes through this one and all that hangs on it.
+    const SO* ignored = nullptr;
 };
 
 struct PickRequest {

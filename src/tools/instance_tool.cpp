@@ -71,7 +71,7 @@ void InstanceDrag::putBack(IQorinView&)
         start_.putBack(*instance_);
 }
 
-bool InstanceTool::click(IQorinView& view, PixelPoint point)
+bool SelectingTool::click(IQorinView& view, PixelPoint point)
 {
     if (selectUnder(view, point))
         return true;

@@ -53,10 +53,14 @@ private:
     NodeWatch<SO> copy_;
 };
 
-class InstanceTool : public Activity {
+class SelectingTool : public Activity {
 public:
     bool takesClicks() const final { return true; }
     bool click(IQorinView& view, PixelPoint point) override;
+};
+
+class InstanceTool : public SelectingTool {
+public:
     std::unique_ptr<Drag> beginDrag(IQorinView& view, PixelPoint press) final;
 
 private:

@@ -8,6 +8,7 @@
 #include "tools/fly.h"
 #include "tools/hook_tool.h"
 #include "tools/instance_changes.h"
+#include "tools/instance_drag_drop.h"
 #include "tools/instance_move.h"
 #include "tools/magnify.h"
 #include "tools/measure.h"
@@ -75,7 +76,7 @@ constexpr ToolEntry Tools[] = {
     {"SOMoveY", "InstanceHorizontalMove", InstancePosition, instanceMove<1>, Any, OnInstance},
     {"SOMoveZ", "InstanceVerticalMove", InstancePosition, instanceMove<2>, Any, OnInstance},
     {"SOMove1Axis", "InstanceMoveSingleAxis", InstancePosition, makeSingleAxisMove, Any, OnInstance},
-    {"SODragAndDrop", "InstanceDragDrop", 0, nullptr, Any, OnInstance},
+    {"SODragAndDrop", "InstanceDragDrop", 0, makeInstanceDragDrop, Any, OnInstance},
     {"SOTurn", "InstanceHorizontalRotate", InstanceOrientation,
         instanceTool<Unit::Radians, turnInstance<true, false>>, Any, OnInstance},
     {"SOVerticalTurn", "InstanceVerticalRotate", InstanceOrientation,
@@ -98,9 +99,8 @@ std::span<const ToolEntry> allTools() { return Tools; }
 
 const ToolEntry* findTool(std::string_view activity)
 {
-    const auto* const found = std::find_if(std::begin(Tools), std::end(Tools), [&](const ToolEntry& tool) {
-        return tool.activity == activity && tool.make;
-    });
+    const auto* const found = std::find_if(std::begin(Tools), std::end(Tools),
+                                           [&](const ToolEntry& tool) { return tool.activity == activity; });
     return found == std::end(Tools) ? nullptr : found;
 }
 

@@ -29,7 +29,6 @@ struct ToolEntry {
     };
     int changes = 0;
 
-    // Null for a tool that is still to be written.
     std::unique_ptr<Activity> (*make)() = nullptr;
 
     // A view that changes its projection gives up a tool that does not fit.
@@ -45,7 +44,7 @@ struct ToolEntry {
 // Those with a name are in the order in which statements count them.
 std::span<const ToolEntry> allTools();
 
-// By its activity, in exactly these letters. Null when there is none, or none yet.
+// By its activity, in exactly these letters. Null when there is none.
 const ToolEntry* findTool(std::string_view activity);
 
 } // namespace qorin

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string_view>
 #include <vector>
 
@@ -12,6 +13,7 @@ struct Figure;
 class IQorinApplication;
 class Picture24;
 struct PanePlace;
+struct PixelPoint;
 struct PictureSize;
 class QorObject;
 class RenderOptions;
@@ -107,6 +109,7 @@ public:
     virtual ViewInput& getInput() = 0;
     virtual IQorinApplication& getApplication() = 0;
     virtual PanePlace getPlace() const = 0;
+    virtual std::optional<PixelPoint> findPoint(PixelPoint onScreen) const = 0; // see Pane
     virtual void setCursor(Cursor cursor) = 0;
     virtual void setFigures(std::vector<Figure> figures) = 0;
 };

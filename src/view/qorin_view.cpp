@@ -4,7 +4,9 @@
 #include "player/i_qorin_application.h"
 #include "scene/qor_universe.h"
 #include "tools/tool_table.h"
+#include "tools/under_pointer.h"
 #include "view/camera_animation.h"
+#include "view/drag_and_drop.h"
 #include "view/fit_view.h"
 
 namespace qorin {
@@ -143,6 +145,11 @@ void QorinView::setFocus()
 
 PanePlace QorinView::getPlace() const { return pane_ ? pane_->getPlace() : PanePlace{{}, getSize(), 1}; }
 
+std::optional<PixelPoint> QorinView::findPoint(PixelPoint onScreen) const
+{
+    return pane_ ? pane_->findPoint(onScreen) : std::nullopt;
+}
+
 void QorinView::setCursor(Cursor cursor)
 {
     if (pane_)
@@ -160,12 +167,19 @@ void QorinView::buttonPressed(Button button, PixelPoint point)
 {
     if (button == Button::Left)
         input_.buttonPressed(point);
+    else
+        dragAndDrop().dropAt(toScreen(*this, point));
 }
 
 void QorinView::buttonReleased(Button button, PixelPoint point)
 {
-    if (button == Button::Left)
-        input_.buttonReleased(point);
+    if (button != Button::Left)
+        return;
+    const PixelPoint pointer = toScreen(*this, point);
+    const bool wasDragging = dragAndDrop().isDragging(); // a click may begin a drag, which then goes on
+    input_.buttonReleased(point);
+    if (wasDragging)
+        dragAndDrop().endDrag(pointer);
 }
 
 void QorinView::keyPressed(int key)

@@ -54,6 +54,7 @@ public:
     ViewInput& getInput() override { return input_; }
     IQorinApplication& getApplication() override { return application_; }
     PanePlace getPlace() const override;
+    std::optional<PixelPoint> findPoint(PixelPoint onScreen) const override;
     void setCursor(Cursor cursor) override;
     void setFigures(std::vector<Figure> figures) override;
 

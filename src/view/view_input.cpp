@@ -5,6 +5,7 @@
 #include "scene/qor_script.h"
 #include "tools/tool_table.h"
 #include "tools/under_pointer.h"
+#include "view/drag_and_drop.h"
 #include "view/i_qorin_view.h"
 #include "view/scene_events.h"
 #include "view/visu_params_x.h"
@@ -103,7 +104,8 @@ void ViewInput::beginDrag(const std::shared_ptr<Gesture>& gesture)
     const auto player = view_.getApplication().hold();
     const auto activity = activity_;
     gesture_ = nullptr; // until the tool has agreed
-    gesture->drag = activity ? activity->beginDrag(view_, gesture->press) : nullptr;
+    if (activity && !dragAndDrop().isDragging())
+        gesture->drag = activity->beginDrag(view_, gesture->press);
     if (!gesture->drag)
         return;
     gesture_ = gesture;
@@ -188,11 +190,13 @@ void ViewInput::tick()
         stepDrag(gesture, inputDevices().pointer());
     else if (!gesture)
         hover_.update(activity_ ? activity_->getCursor() : Cursor::Arrow);
+    dragAndDrop().tick(view_);
 }
 
 void ViewInput::close()
 {
     endDrag(Drag::Cancelled);
+    dragAndDrop().viewCloses(view_);
     tool_ = nullptr;
     activity_ = nullptr;
 }

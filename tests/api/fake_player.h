@@ -39,6 +39,7 @@ public:
     LoadStatus openModel(std::string_view) override { return NoModel; }
     LoadStatus openModelFromString(std::string_view) override { return NoModel; }
     LoadStatus addModel(std::string_view) override { return NoModel; }
+    QorUniverse* getModelInside(std::string_view) override { return nullptr; }
     void openModelAsync(std::string_view) override {}
     void addModelAsync(std::string_view) override {}
     Str resolvePath(std::string_view path) const override { return Str(path); }

@@ -34,6 +34,11 @@ TEST_F(DesktopTest, PointerSuitsWhatGoesOnInWhateverOrderItEnds)
         showCursor(true);
     }
     EXPECT_EQ(shown(), Qt::SizeAllCursor);
+    showDropCursor(DropCursor::Impossible);
+    showDropCursor(DropCursor::Possible);
+    EXPECT_EQ(shown(), Qt::PointingHandCursor);
+    showDropCursor(DropCursor::None);
+    EXPECT_EQ(shown(), Qt::SizeAllCursor);
     QGuiApplication::restoreOverrideCursor();
     EXPECT_EQ(shown(), std::nullopt);
 }

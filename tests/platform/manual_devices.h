@@ -22,6 +22,7 @@ public:
         return true;
     }
     bool isDown(Button button) const override { return buttons.count(button) > 0; }
+    bool isDownAnywhere(Button button) const override { return isDown(button); }
     bool isKeyDown(int key) const override { return keys.count(key) > 0; }
     double milliseconds() const override { return time; }
 

@@ -101,6 +101,20 @@ TEST_F(PaneInWidget, TellsWhatTheUserDoes)
     EXPECT_EQ(recorder.heard, (std::vector<Str>{"press left 10,20", "key 65", "key up 65", "key 116"}));
 }
 
+TEST_F(PaneInWidget, KnowsWhereTheUserSeesIt)
+{
+    QWidget menu(host.get());
+    menu.setGeometry(0, 0, 100, 50);
+    menu.show();
+    const auto find = [&](QPoint inWindow) {
+        const QPoint point = host->mapToGlobal(inWindow);
+        return pane->findPoint({point.x(), point.y()});
+    };
+    EXPECT_EQ(find({120, 60}), (PixelPoint{120, 60}));
+    EXPECT_FALSE(find({60, 20}));
+    EXPECT_FALSE(find({310, 20}));
+}
+
 TEST_F(PaneInWidget, ShowsFiguresWithoutATrace)
 {
     const QImage before = host->grab().toImage();
@@ -200,6 +214,8 @@ TEST_F(DesktopTest, ForeignWindowBringsClicksAndKeys)
     const QWindow* native = QApplication::topLevelWidgets().constFirst()->windowHandle();
     ASSERT_TRUE(waitFor([&] { return native->isExposed(); }));
 
+    EXPECT_EQ(pane->findPoint({90, 90}), (PixelPoint{50, 60})); // before any event has told
+    EXPECT_FALSE(pane->findPoint({30, 90}));
     ASSERT_EQ(std::system("xdotool mousemove 90 90 click 1"), 0);
     ASSERT_TRUE(waitFor([&] { return recorder.heard.size() == 2; }));
     EXPECT_EQ(pane->getPlace().origin, (PixelPoint{40, 30}));
@@ -207,6 +223,20 @@ TEST_F(DesktopTest, ForeignWindowBringsClicksAndKeys)
     ASSERT_TRUE(waitFor([&] { return recorder.heard.size() == 4; }));
     EXPECT_EQ(recorder.heard,
               (std::vector<Str>{"press left 50,60", "release left 50,60", "key 66", "key up 66"}));
+}
+
+// Its toolkit hears of the button, and Qt does not.
+TEST_F(DesktopTest, ForeignWindowDoesNotHideAButtonThatIsDown)
+{
+    if (QGuiApplication::platformName() != "xcb")
+        GTEST_SKIP() << "needs an X server";
+
+    const ForeignWindow window;
+    ASSERT_EQ(std::system("xdotool mousemove 90 90 mousedown 1"), 0);
+    EXPECT_TRUE(waitFor([] { return inputDevices().isDownAnywhere(Button::Left); }));
+    EXPECT_FALSE(inputDevices().isDown(Button::Left));
+    ASSERT_EQ(std::system("xdotool mouseup 1"), 0);
+    EXPECT_TRUE(waitFor([] { return !inputDevices().isDownAnywhere(Button::Left); }));
 }
 
 xcb_atom_t atomOf(xcb_connection_t* connection, std::string_view name)

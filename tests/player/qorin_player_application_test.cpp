@@ -7,6 +7,8 @@
 #include "platform/file_dialog.h"
 #include "platform/message_box.h"
 #include "player/qorin_player_application.h"
+#include "scene/multiverse.h"
+#include "scene/qor_material.h"
 #include "scene/qor_script.h"
 #include "scene/qor_universe.h"
 #include "tests/pictures/scratch_folder.h"
@@ -324,6 +326,27 @@ TEST_F(PlayerTest, ShowsTheOnlyObjectOfANewModel)
     ASSERT_EQ(scene.objects.count(), 1u);
     EXPECT_EQ(scene.objects.getFirst()->getName(), "DUMMY");
     EXPECT_EQ(player->getView().getVisuParams().getObject(), scene.objects.getFirst());
+}
+
+TEST_F(PlayerTest, TakesThingsOutOfModelsInsideTheScene)
+{
+    player->doCommand("Model New");
+    QorUniverse& scene = *player->getUniverse();
+    QorUniverse& goods = *scene.multiverse.add(std::make_unique<QorUniverse>(), "goods.qmo", 0).universe;
+    goods.materials.add("Oak");
+    QorObject &shelf = goods.objects.add("Shelf"), &vase = goods.objects.add("Vase");
+    shelf.createSO(&vase);
+    player->doCommand("Model DropObject goods.qmo,1,2,3");
+    player->doCommand("Model DropObject other.qmo,1,2,3");
+    const List<SO>& instances = scene.objects.getFirst()->getSOs();
+    ASSERT_EQ(instances.count(), 1u);
+    EXPECT_EQ(instances.getFirst()->getObject(), &shelf);
+    EXPECT_EQ(instances.getFirst()->getPosition(), (Vect3{1, 2, 3}));
+
+    EXPECT_EQ(player->doCommand("Object DragDropPath 'goods.qmo','Vase'"), "1");
+    EXPECT_EQ(player->doCommand("Object DragDropPath 'goods.qmo','Jug'"), "0");
+    EXPECT_EQ(player->doCommand("Material DragDropPath 'goods.qmo','Oak'"), "1");
+    player->close();
 }
 
 TEST_F(PlayerTest, FindsPicturesInTheFolderOfTheHost)

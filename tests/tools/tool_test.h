@@ -27,10 +27,11 @@ public:
     ~ToolPane() override { place_ = nullptr; }
 
     void setListener(PaneListener* user) override { listener = user; }
-    PanePlace getPlace() const override { return {{70, 50}, size, 1}; }
+    PanePlace getPlace() const override { return {origin, size, 1}; }
     void setFigures(std::vector<Figure> shown) override { figures = std::move(shown); }
     void setCursor(Cursor shape) override { cursor = shape; }
 
+    PixelPoint origin{70, 50};
     PaneListener* listener = nullptr;
     std::vector<Figure> figures;
     Cursor cursor = Cursor::Arrow;
@@ -67,6 +68,7 @@ public:
         player.view.showObject(&scene, IQorinView::KeepViewPoint);
         camera.setPosition({10, 0, 0}); // and looks at the box
     }
+    ~ToolUser() { player.view.close(); }
 
     void choose(std::string_view activity)
     {

@@ -155,6 +155,8 @@ TEST(ViewInput, GoesOnWhateverScriptsAndTheHostDo)
 TEST(ViewInput, SurvivesAWildUser)
 {
     ToolUser user;
+    user.box.addParentHook(1, {1, 0, 0}, {}, false);
+    user.box.addChildHook(1, {-1, 0, 0}, {}, true, true);
     std::mt19937 random(1);
     const auto below = [&](int count) { return static_cast<int>(random() % static_cast<unsigned>(count)); };
     const auto somewhere = [&] { return PixelPoint{150 + below(100), 100 + below(100)}; };
@@ -181,6 +183,12 @@ TEST(ViewInput, SurvivesAWildUser)
                 user.addScript(*added, static_cast<SceneEvent>(1 + below(6)), "script");
         },
         [&] { user.player.run("Script[0] Delete"); },
+        [&] {
+            if (below(5) == 0) // until it is dropped, the tools wait
+                user.player.run("Object['Box'] DragDrop");
+        },
+        [&] { user.player.settings.dragDropMode = static_cast<DragDropMode>(below(3)); },
+        [&] { user.tell([&](PaneListener& view) { view.buttonPressed(Button::Right, somewhere()); }); },
         [&] { user.player.view.showObject(below(9) ? &user.scene : nullptr, IQorinView::InitViewPoint); },
     };
     const auto act = [&] { acts[below(std::size(acts))](); };
@@ -190,7 +198,7 @@ TEST(ViewInput, SurvivesAWildUser)
             act();
         --depth;
     };
-    for (int i = 0; i < 20'000; ++i) {
+    for (int i = 0; i < 30'000; ++i) {
         act();
         if (user.scene.getSOs().count() > 10)
             user.scene.releaseAllSOs();
@@ -199,6 +207,7 @@ TEST(ViewInput, SurvivesAWildUser)
 
     user.player.onHeard = nullptr;
     user.devices.keys.clear();
+    user.release(somewhere()); // of what is in hand
     user.scene.releaseAllSOs();
     const SO& box = *user.scene.createSO(&user.box);
     user.camera.resetToDefault();

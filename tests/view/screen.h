@@ -12,6 +12,14 @@ public:
     bool isVisible() const override { return true; }
     void setFocus() override {}
     PanePlace getPlace() const override { return {{}, size, 1}; }
+    std::optional<PixelPoint> findPoint(PixelPoint onScreen) const override
+    {
+        const PanePlace place = getPlace();
+        const PixelPoint point{onScreen.x - place.origin.x, onScreen.y - place.origin.y};
+        const bool isInside =
+            point.x >= 0 && point.y >= 0 && point.x < place.size.width && point.y < place.size.height;
+        return isInside ? std::optional(point) : std::nullopt;
+    }
     void showPicture(std::shared_ptr<const Picture24> shown) override { picture = std::move(shown); }
     void paintNow() override {}
     void setBackground(Color24) override {}

@@ -1,0 +1,48 @@
+#include "api/drag_commands.h"
+
+#include "scene/qor_material.h"
+#include "view/i_qorin_view.h"
+
+#include <cmath>
+
+namespace qorin {
+
+namespace {
+
+// Points far away are as far away as any, and can be counted.
+int toPixel(float coordinate) { return static_cast<int>(std::floor(Range{-1e6f, 1e6f}.clamp(coordinate))); }
+
+} // namespace
+
+Str startDrag(Call& call, const DragAndDropAble& payload)
+{
+    if (isGone(payload))
+        return "0";
+    dragAndDrop().startDrag(call.player.getView(), payload);
+    return "1";
+}
+
+Str dropOnView(Call& call, const DragAndDropAble& payload)
+{
+    const std::optional<Vect2> point = as::vector2.parse(call);
+    const DropMode mode = call.isInquiryOnly() ? DropMode::Check : DropMode::Drop;
+    return success(point &&
+                   drop(call.player.getView(), payload, {toPixel(point->x), toPixel(point->y)}, mode));
+}
+
+MaterialDAD findMaterialOfFile(Call& call, std::string_view file, std::string_view name)
+{
+    QorUniverse* const model = call.player.getModelInside(file);
+    return MaterialDAD(model ? model->materials.findName(name) : nullptr);
+}
+
+MoveSODAD findObjectOfFile(Call& call, std::string_view file, std::string_view name)
+{
+    QorUniverse* const model = call.player.getModelInside(file);
+    QorObject* object = nullptr;
+    if (model)
+        object = name.empty() ? model->firstTopObject() : model->objects.findName(name);
+    return MoveSODAD(object);
+}
+
+} // namespace qorin

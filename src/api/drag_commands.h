@@ -1,0 +1,39 @@
+// What the classes have in common whose elements can be dropped on a view.
+#pragma once
+
+#include "api/commands.h"
+#include "view/drag_and_drop.h"
+
+namespace qorin {
+
+// Puts it in the user's hand. Answers "0" when there is no such thing.
+Str startDrag(Call& call, const DragAndDropAble& payload);
+
+// At the point that the statement says.
+Str dropOnView(Call& call, const DragAndDropAble& payload);
+
+// What another model has of this name. An object without a name is the first one at the top.
+MaterialDAD findMaterialOfFile(Call& call, std::string_view file, std::string_view name);
+MoveSODAD findObjectOfFile(Call& call, std::string_view file, std::string_view name = {});
+
+// "DragDrop" and "Drop" of nodes that are carried as they are.
+template <class Payload>
+inline constexpr auto dragNode = [](Call& call, auto& node) { return startDrag(call, Payload(&node)); };
+template <class Payload>
+inline constexpr auto dropNode = [](Call& call, auto& node) { return dropOnView(call, Payload(&node)); };
+
+// "DragDropPath": the same for what `find` finds by the names of a model file and of something in it.
+template <class Find>
+auto dragFromFile(const char* usage, Find find)
+{
+    return function(
+        usage,
+        [=](Call& call) -> Str {
+            const std::optional<Str> file = as::text.parse(call);
+            const std::optional<Str> name = file && expectComma(call) ? as::text.parse(call) : std::nullopt;
+            return name ? startDrag(call, find(call, *file, *name)) : "0";
+        },
+        "The same for one out of another model.");
+}
+
+} // namespace qorin

@@ -1,0 +1,10 @@
+// Carries an instance through the picture to where it is dropped: see view/object_drop.h.
+#pragma once
+
+#include "tools/activity.h"
+
+namespace qorin {
+
+std::unique_ptr<Activity> makeInstanceDragDrop();
+
+} // namespace qorin

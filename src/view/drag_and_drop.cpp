@@ -1,0 +1,92 @@
+#include "view/drag_and_drop.h"
+
+#include "platform/cursor.h"
+#include "player/i_qorin_application.h"
+#include "view/i_qorin_view.h"
+
+#include <utility>
+
+namespace qorin {
+
+namespace {
+
+// Milliseconds between two looks at the pointer and its buttons, where nothing else brings a tick.
+constexpr int LookPeriod = 20;
+
+bool dropOnViewAt(const DragAndDropAble& payload, PixelPoint pointer, DropMode mode)
+{
+    IQorinApplication* const player = findPlayerAt(pointer);
+    if (!player)
+        return false;
+    const auto held = player->hold();
+    const auto point = player->getView().findPoint(pointer);
+    return point && drop(player->getView(), payload, *point, mode);
+}
+
+} // namespace
+
+void DragAndDrop::startDrag(IQorinView& source, const DragAndDropAble& payload)
+{
+    carried_ = std::make_shared<Carried>(Carried{&source, payload});
+    isLeftDown_ = inputDevices().isDownAnywhere(Button::Left);
+    isRightDown_ = inputDevices().isDown(Button::Right);
+    source.getApplication().requestTick();
+}
+
+void DragAndDrop::dropAt(PixelPoint pointer)
+{
+    isRightDown_ = true;
+    const auto carried = carried_; // the host may start another drag meanwhile
+    if (carried && dropOnViewAt(carried->payload, pointer, DropMode::Drop))
+        carried->isDropped = true;
+}
+
+bool DragAndDrop::endDrag(PixelPoint pointer)
+{
+    const auto carried = carried_;
+    cancelDrag();
+    return carried && (carried->isDropped || dropOnViewAt(carried->payload, pointer, DropMode::Drop));
+}
+
+void DragAndDrop::cancelDrag()
+{
+    if (std::exchange(carried_, nullptr))
+        showDropCursor(DropCursor::None);
+}
+
+void DragAndDrop::tick(IQorinView& view)
+{
+    if (!carried_ || carried_->source != &view)
+        return;
+    const PixelPoint pointer = inputDevices().pointer();
+    const bool wasLeftDown = std::exchange(isLeftDown_, inputDevices().isDownAnywhere(Button::Left));
+    const bool wasRightDown = std::exchange(isRightDown_, inputDevices().isDown(Button::Right));
+    if (isGone(carried_->payload))
+        return cancelDrag();
+    if (wasLeftDown && !isLeftDown_) {
+        endDrag(pointer);
+        return;
+    }
+    if (!wasRightDown && isRightDown_)
+        dropAt(pointer);
+    if (!carried_)
+        return;
+    showDropCursor(dropOnViewAt(carried_->payload, pointer, DropMode::Check) ? DropCursor::Possible
+                                                                             : DropCursor::Impossible);
+    view.getApplication().requestTickWithin(LookPeriod);
+}
+
+void DragAndDrop::viewCloses(const IQorinView& view)
+{
+    if (carried_ && carried_->source == &view)
+        cancelDrag();
+}
+
+DragAndDrop& dragAndDrop()
+{
+    // Never destroyed: it may watch a scene that a host leaves behind at its end.
+    static DragAndDrop& instance = *new DragAndDrop;
+    return instance;
+}
+
+} // namespace qorin
