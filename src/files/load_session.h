@@ -5,15 +5,18 @@
 #include "core/str.h"
 
 #include <cstddef>
+#include <map>
+#include <memory>
 #include <set>
 
 namespace qorin {
 
 class QorMultiverse;
+class QorUniverse;
 
 // Where the models inside a model are looked for, and those that are there already.
 struct ModelSource {
-    Str folder, address;
+    Str folder; // or an address
     const QorMultiverse* multiverse = nullptr;
 };
 
@@ -32,8 +35,22 @@ public:
         return true;
     }
 
+    // Null when the file holds no model. `folder` is where the relative file names in it start from.
+    std::unique_ptr<QorUniverse> readFile(const Str& path);
+    std::unique_ptr<QorUniverse> readText(std::string_view base64, std::string_view folder);
+
+    // A model inside another one, by the name that it has there. Each file is read once, and null while that
+    // goes on: a model may hold itself.
+    std::shared_ptr<QorUniverse> readInside(std::string_view name);
+
 private:
+    std::unique_ptr<QorUniverse> readBytes(std::string_view bytes, std::string_view folder);
+    Str fetch(const Str& address);
+
     std::size_t budget_ = std::size_t{16} << 30;
+    std::map<Str, std::shared_ptr<QorUniverse>> models_; // by file
+    int depth_ = 0;
+    std::set<Str> silentServers_;
 };
 
 } // namespace qorin

@@ -72,6 +72,22 @@ public:
         return find<T>(item.as<std::int32_t>().value_or(-1));
     }
 
+    // The models inside this one, in the order in which others count them from 0. What shows an object of such
+    // a model shows its first one.
+    struct Inside {
+        QorUniverse* universe;
+        QorObject* shown;
+    };
+    std::vector<Inside> modelsInside;
+
+    // Nothing for a place where no model is.
+    Inside insideAt(const StreamItem& place) const
+    {
+        const std::int64_t number = place.as<std::int32_t>().value_or(-1);
+        const auto count = static_cast<std::int64_t>(modelsInside.size());
+        return number >= 0 && number < count ? modelsInside[static_cast<std::size_t>(number)] : Inside{};
+    }
+
     // What an animation does to a value, before that is known.
     struct Track {
         Vect3 restValue;

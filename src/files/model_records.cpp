@@ -8,6 +8,8 @@
 #include "scene/lighting.h"
 #include "scene/qor_universe.h"
 
+#include <unordered_map>
+
 namespace qorin {
 
 namespace {
@@ -71,6 +73,53 @@ void readUniverseChunk(ModelReader& reader, const StreamItem& chunk)
     }
 }
 
+// How many instances an object holds at any depth, each as often as it is seen there. Forty objects that each
+// show the one before twice are a small file, and more than anybody can draw.
+class HeldInstances {
+public:
+    bool areTooMany(const QorUniverse& universe)
+    {
+        return std::any_of(universe.objects.begin(), universe.objects.end(),
+                           [this](const QorObject& object) { return count(object) > Most; });
+    }
+
+private:
+    static constexpr std::uint64_t Most = 1 << 24;
+
+    // In a file, what is shown comes first. In the models inside it may be anywhere.
+    std::uint64_t count(const QorObject& object)
+    {
+        for (const SO& instance : object.getSOs())
+            if (instance.getObject() && !counts_.contains(instance.getObject()))
+                for (const QorObject* held : instance.getObject()->getContents())
+                    counts_[held] = sum(*held);
+        return counts_[&object] = sum(object);
+    }
+
+    std::uint64_t sum(const QorObject& object) const
+    {
+        std::uint64_t sum = 0;
+        for (const SO& instance : object.getSOs())
+            if (instance.getObject() && sum <= Most)
+                sum += 1 + counts_.at(instance.getObject());
+        return sum;
+    }
+
+    std::unordered_map<const QorObject*, std::uint64_t> counts_;
+};
+
+// Those whose objects are not in the file. They were needed until now: others count their places with them.
+void removeEmptyInstances(QorUniverse& universe)
+{
+    std::vector<SO*> empty;
+    for (const QorObject& object : universe.objects)
+        for (SO& instance : object.getSOs())
+            if (!instance.getObject())
+                empty.push_back(&instance);
+    for (SO* const instance : empty)
+        instance->releaseHookAssociations();
+}
+
 } // namespace
 
 void writeModel(ModelWriter& writer)
@@ -93,7 +142,11 @@ std::unique_ptr<QorUniverse> readModel(const ModelStream& stream, std::string_vi
         readUniverseChunk(reader, item);
         isModel = true;
     }
-    return isModel ? std::move(universe) : nullptr;
+    if (!isModel || HeldInstances().areTooMany(*universe))
+        return nullptr;
+    removeEmptyInstances(*universe);
+    universe->numberObjects();
+    return universe;
 }
 
 } // namespace qorin

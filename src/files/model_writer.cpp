@@ -1,6 +1,6 @@
 #include "files/model_writer.h"
 
-#include "scene/uni_node.h"
+#include "objects/qor_object.h"
 
 namespace qorin {
 
@@ -10,6 +10,11 @@ std::optional<std::int32_t> ModelWriter::numberOf(const UniNode* node) const
 {
     const auto found = numbers_.find(node);
     return found == numbers_.end() ? std::nullopt : std::optional(found->second);
+}
+
+bool ModelWriter::isStored(const QorObject& shown) const
+{
+    return numberOf(&shown) || modelPlaces.contains(shown.getUniverse());
 }
 
 } // namespace qorin

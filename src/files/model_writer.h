@@ -90,6 +90,12 @@ public:
     }
     std::unordered_map<const AnimTrack*, std::int32_t> trackNumbers; // from 1
 
+    // Of the models inside this one that are written, from 0.
+    std::unordered_map<const QorUniverse*, std::int32_t> modelPlaces;
+
+    // Whether others can refer to the object, here or in a model inside this one.
+    bool isStored(const QorObject& shown) const;
+
     // Of the instances that are written, among those of their object.
     std::unordered_map<const SO*, std::int32_t> instancePlaces;
 

@@ -2,7 +2,6 @@
 #include "files/node_records.h"
 #include "files/record_fields.h"
 #include "objects/qor_object.h"
-#include "scene/multiverse.h"
 #include "scene/qor_animation.h"
 #include "scene/qor_light_source.h"
 #include "scene/qor_material.h"
@@ -189,42 +188,23 @@ void readMaterialPlacement(ModelReader& reader, const StreamItem& record, SO& in
         }));
 }
 
-// The objects of a model inside this one are known by the model's place among these, and show its first one.
+// The objects of a model inside this one are known by the model's place among these.
 enum : std::uint16_t { ModelPlace = 147, NumberInModel = 148 };
 
-int placeOfModel(const ModelWriter& writer, const QorObject& object)
+void writeForeignObject(ModelWriter& writer, const QorObject& object)
 {
-    return writer.universe.multiverse.indexOf(*object.getUniverse());
-}
-
-void writeForeignObject(ModelWriter& writer, const SO& instance)
-{
-    if (writer.numberOf(instance.getObject()))
+    if (writer.numberOf(&object))
         return;
     const auto reference = writer.open(ForeignObject);
-    writer.value<ModelPlace>(std::int32_t{placeOfModel(writer, *instance.getObject())});
-    writer.value<NumberInModel>(std::int32_t{instance.getObject()->getNumber()});
-}
-
-void readForeignObject(ModelReader& reader, const StreamItem& reference, SO& instance)
-{
-    const auto& models = reader.universe.multiverse.getUniRefs();
-    const int place = reference.find(ModelPlace).as<std::int32_t>().value_or(-1);
-    if (place >= 0 && static_cast<std::size_t>(place) < models.size())
-        instance.setObject(std::next(models.begin(), place)->universe->firstTopObject());
-}
-
-bool isStored(const ModelWriter& writer, const SO& instance)
-{
-    const QorObject* const object = instance.getObject();
-    return object && (writer.numberOf(object) || placeOfModel(writer, *object) >= 0);
+    writer.value<ModelPlace>(writer.modelPlaces.at(object.getUniverse()));
+    writer.value<NumberInModel>(std::int32_t{object.getNumber()});
 }
 
 void writeInstance(ModelWriter& writer, SO& instance)
 {
     const auto record = writer.open(InstanceRecord);
     writer.name(instance.getName());
-    writeForeignObject(writer, instance);
+    writeForeignObject(writer, *instance.getObject());
     writeFields(writer, InstanceFields, instance);
     writer.track<126>(instance.animatedPosition());
     writer.track<132>(instance.animatedOrientation());
@@ -241,7 +221,7 @@ void readInstance(ModelReader& reader, const StreamItem& record, SO& instance)
     readFields(reader, InstanceFields, record, instance, [&](const StreamItem& item) {
         switch (item.id) {
         case ForeignObject:
-            return readForeignObject(reader, item, instance);
+            return void(instance.setObject(reader.insideAt(item.find(ModelPlace)).shown));
         case 126:
             return reader.animate(instance.animatedPosition(), item);
         case 132:
@@ -264,7 +244,7 @@ void writeInstances(ModelWriter& writer, const QorObject& object)
     const auto list = writer.open(InstanceList);
     std::int32_t place = 0;
     for (SO& instance : object.getSOs()) {
-        if (!isStored(writer, instance))
+        if (!instance.getObject() || !writer.isStored(*instance.getObject()))
             continue;
         writer.instancePlaces[&instance] = place++;
         writeInstance(writer, instance);
@@ -314,6 +294,14 @@ void readLightReference(ModelReader& reader, const StreamItem& record, QorObject
         light->setColor(color);
 }
 
+// 0 for one that is to get a number, and where the next ones would not fit.
+int readNumber(const StreamItem& record)
+{
+    constexpr std::int32_t Largest = 2'000'000'000;
+    const std::int32_t number = record.find(ObjectNumber).as<std::int32_t>().value_or(0);
+    return number <= Largest ? std::max(number, 0) : 0;
+}
+
 } // namespace
 
 void writeObjects(ModelWriter& writer)
@@ -343,10 +331,7 @@ void readObjects(ModelReader& reader, const StreamItem& list)
 {
     reader.nodes(list, ObjectRecord, reader.universe.objects,
                  [&](QorObject& object, const StreamItem& record) {
-                     if (const auto number = record.find(ObjectNumber).as<std::int32_t>()) {
-                         object.setNumber(*number);
-                         reader.universe.objectNumberIsTaken(*number);
-                     }
+                     object.setNumber(readNumber(record));
                      readFields(reader, ObjectFields, record, object, [&](const StreamItem& item) {
                          if (item.id == UserData)
                              object.setUserData(item.text());

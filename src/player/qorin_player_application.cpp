@@ -7,6 +7,7 @@
 #include "core/file_names.h"
 #include "core/numbers.h"
 #include "core/wake.h"
+#include "files/model_files.h"
 #include "objects/preparation.h"
 #include "objects/qor_object.h"
 #include "os/download.h"
@@ -14,7 +15,6 @@
 #include "platform/input_devices.h"
 #include "platform/loop_bell.h"
 #include "platform/message_box.h"
-#include "player/model_files.h"
 #include "player/nesting.h"
 #include "player/script_runner.h"
 #include "player/version.h"
@@ -46,6 +46,9 @@ constexpr double LongestStill = 100;
 // What a script may run, with all scripts that it runs. Where each runs the next one twice, forty of them
 // would take for days, and need not be deep for that.
 constexpr unsigned MaxScriptStatements = 200'000;
+
+// Load scripts that open models with load scripts.
+constexpr std::size_t MaxLoadScripts = 16;
 
 constexpr std::string_view RefreshEvent = "Refresh";
 
@@ -354,6 +357,9 @@ void QorinPlayerApplication::newModel()
     setUniverse(std::move(universe));
 }
 
+// Where the models inside a model are.
+ModelSource QorinPlayerApplication::getModelSource() const { return {resolvePath({})}; }
+
 std::unique_ptr<QorUniverse> QorinPlayerApplication::fetchModel(std::string_view path)
 {
     Str file = resolvePath(path);
@@ -373,7 +379,7 @@ std::unique_ptr<QorUniverse> QorinPlayerApplication::fetchModel(std::string_view
     } progress(*this);
     if (isAddress(file) && !downloadToCache(&progress, file, {}, file))
         return nullptr;
-    return readModelFile(file);
+    return openModelFile(file, getModelSource());
 }
 
 QorinPlayerApplication::LoadStatus QorinPlayerApplication::openModel(std::string_view path)
@@ -383,7 +389,7 @@ QorinPlayerApplication::LoadStatus QorinPlayerApplication::openModel(std::string
 
 QorinPlayerApplication::LoadStatus QorinPlayerApplication::openModelFromString(std::string_view base64)
 {
-    return showModel(readModelText(base64));
+    return showModel(loadModelFromBase64(base64, getModelSource()));
 }
 
 QorinPlayerApplication::LoadStatus QorinPlayerApplication::addModel(std::string_view path)
@@ -435,7 +441,7 @@ void QorinPlayerApplication::finishAsyncLoad()
     // Gone before the model's script runs, which may begin the next one.
     const bool isAdded = asyncLoad_->getPurpose() == AsyncModelLoad::Add;
     asyncLoad_.reset();
-    auto universe = file->empty() ? nullptr : readModelFile(*file);
+    auto universe = file->empty() ? nullptr : openModelFile(*file, getModelSource());
     if ((isAdded ? mergeModel(std::move(universe)) : showModel(std::move(universe))) != ModelLoaded)
         queueEvent("ModelLoadAsyncFailed");
 }
@@ -452,7 +458,7 @@ void QorinPlayerApplication::modelOpened()
     const auto self = shared_from_this();
     const QorScript* const script = universe_->getScripts()[SceneEvent::Load];
     // A script that opens its own model again would never end.
-    if (script &&
+    if (script && settings_.experiencing && loadScripts_.size() < MaxLoadScripts &&
         std::find(loadScripts_.begin(), loadScripts_.end(), script->getCode()) == loadScripts_.end()) {
         loadScripts_.push_back(script->getCode());
         attempt("A load script", [&] { runScript(loadScripts_.back()); });

@@ -33,6 +33,8 @@
 
 namespace qorin {
 
+struct ModelSource;
+
 class QorinPlayerApplication final :
     public IQorinApplication,
     public std::enable_shared_from_this<QorinPlayerApplication> {
@@ -104,6 +106,7 @@ private:
     void signal(std::string_view manner, const Str& text);
     void updateDisplay();
     void flushDBCommands();
+    ModelSource getModelSource() const;
     std::unique_ptr<QorUniverse> fetchModel(std::string_view path);
     LoadStatus showModel(std::unique_ptr<QorUniverse> universe);
     LoadStatus mergeModel(std::unique_ptr<QorUniverse> universe);

@@ -1,0 +1,76 @@
+#include "files/model_files.h"
+
+#include "core/attempt.h"
+#include "core/base64.h"
+#include "core/file_names.h"
+#include "files/model_records.h"
+#include "files/model_stream.h"
+#include "objects/preparation.h"
+#include "objects/qor_object.h"
+#include "os/files.h"
+#include "platform/cursor.h"
+#include "scene/qor_universe.h"
+
+namespace qorin {
+
+namespace {
+
+template <class Read>
+std::unique_ptr<QorUniverse> open(const ModelSource& source, Read read)
+{
+    const AutoWaitCursor cursor;
+    std::unique_ptr<QorUniverse> universe;
+    const bool isWhole = attempt("Reading a model", [&] {
+        LoadSession session(source);
+        universe = read(session);
+        if (universe)
+            finishUniverseLoad(*universe);
+    });
+    return isWhole ? std::move(universe) : nullptr;
+}
+
+// Of the whole universe, or of one object. Empty when they are too many.
+Str modelBytes(QorUniverse& universe, QorObject* object)
+{
+    ModelWriter writer(universe, object, ModelForm::File);
+    writeModel(writer);
+    const auto stream = packModelStream(writer);
+    return stream ? Str(stream->begin(), stream->end()) : Str();
+}
+
+bool save(QorUniverse& universe, QorObject* object, const Str& path)
+{
+    const AutoWaitCursor cursor;
+    bool isSaved = false;
+    attempt("Writing a model", [&] {
+        const Str bytes = modelBytes(universe, object);
+        const bool isText = hasExtension(path, "qmo_b64");
+        isSaved = !bytes.empty() && writeWholeFile(path, isText ? base64Encode(bytes) : bytes);
+    });
+    return isSaved;
+}
+
+} // namespace
+
+std::unique_ptr<QorUniverse> openModelFile(const Str& path, const ModelSource& source)
+{
+    return open(source, [&](LoadSession& session) { return session.readFile(path); });
+}
+
+std::unique_ptr<QorUniverse> loadModelFromBase64(std::string_view text, const ModelSource& source)
+{
+    return open(source, [&](LoadSession& session) { return session.readText(text, source.folder); });
+}
+
+bool saveModelFile(QorUniverse& universe, const Str& path) { return save(universe, nullptr, path); }
+
+bool saveToFile(QorObject& object, const Str& path) { return save(*object.getUniverse(), &object, path); }
+
+Str saveModelToBase64(QorUniverse& universe)
+{
+    Str text;
+    attempt("Writing a model", [&] { text = base64Encode(modelBytes(universe, nullptr)); });
+    return text;
+}
+
+} // namespace qorin
