@@ -90,9 +90,10 @@ void setMaterialByName(Call& call, SO& instance)
         instance.setMaterial(material);
 }
 
-// Takes the selected instances with the current one. There are no snapshots yet that could bring them back.
+// Takes the selected instances with the current one.
 Str destroySelection(Call& call)
 {
+    const auto before = call.player.takeSnapshot();
     std::vector<NodeWatch<SO>> selection{NodeWatch<SO>(currentInstance(call))};
     if (viewedObject(call))
         for (SO& instance : viewedInstances(call))
@@ -104,6 +105,7 @@ Str destroySelection(Call& call)
                 destroySOTree(*instance);
     });
     call.universe().multiverse.removeEmpty();
+    call.player.pushUndo(before);
     return {};
 }
 

@@ -66,8 +66,13 @@ Str saveToString(Call& call, Model& model)
     return saveModelToBase64(model, call.player.getSettings().planogram ? viewedObject(call) : nullptr);
 }
 
-// No earlier state is kept to go back to.
 Str answerNothing(Call&) { return {}; }
+
+Str undo(Call& call)
+{
+    call.player.undo();
+    return {};
+}
 
 // These take their arguments without quotes, and answer nothing.
 
@@ -182,7 +187,10 @@ const CommandClass& modelCommands()
                             "When that fails, the file stays as it was."),
             elementFunction("SaveToString", "", saveToString,
                             "Answers the scene as Base64 text, for `Model OpenFromString`."),
-            function("Undo", answerNothing),
+            function(
+                "Undo", undo,
+                "Takes back the latest change that the user has made to the scene with the mouse, or you "
+                "with \"SO Destroy\". The player must keep an eye on them: see \"Player SetUndoEnabled\"."),
 
             elementFunction("GetMetadata Creator or Date or Description or Publisher or Rights or Title", "",
                             getMetadata, "A text about the model, for people and catalogues."),

@@ -55,8 +55,8 @@ void writeAssociation(ModelWriter& writer, const SO& child, const HooksAssociati
     const QorObject &parentHolder = parent.getHolder(), &parentObject = association.parentHook->getObject(),
                     &childObject = association.childHook->getObject();
     const auto parentPlace = placeOf(writer, parent), childPlace = placeOf(writer, child);
-    if (!parentPlace || !childPlace || !writer.isStored(parentHolder) || !writer.isStored(parentObject) ||
-        !writer.isStored(childObject))
+    if (!parentPlace || !childPlace || !writer.isStored(&parentHolder) || !writer.isStored(&parentObject) ||
+        !writer.isStored(&childObject))
         return;
     const auto record = writer.open(AssociationRecord);
     writeEnd<98, 0x8054>(writer, {&parentHolder, *parentPlace});

@@ -79,7 +79,7 @@ void writeLightSources(ModelWriter& writer)
     writer.nodes(LightList, LightRecord, writer.universe.lightSources, [&](const QorLightSource& light) {
         writeStrength(writer, light);
         writeFields(writer, LightFields, light);
-        if (light.isDirectional()) {
+        if (light.isDirectional() || writer.form == ModelForm::Snapshot) {
             writeFields(writer, SpotFields, light);
             writer.text(FallOffName, light.getFallOffFunction().name);
         }

@@ -8,7 +8,6 @@
 #include "objects/preparation.h"
 #include "os/download.h"
 #include "os/files.h"
-#include "scene/multiverse.h"
 #include "scene/qor_universe.h"
 
 #include <filesystem>
@@ -50,6 +49,11 @@ std::unique_ptr<QorUniverse> LoadSession::readFile(const Str& path)
     return isBase64(*bytes) ? readText(*bytes, directoryOf(path)) : readBytes(*bytes, directoryOf(path));
 }
 
+std::unique_ptr<QorUniverse> LoadSession::readText(std::string_view base64)
+{
+    return readText(base64, folder_);
+}
+
 std::unique_ptr<QorUniverse> LoadSession::readText(std::string_view base64, std::string_view folder)
 {
     const std::optional<Str> bytes = base64Decode(base64);
@@ -70,11 +74,9 @@ std::unique_ptr<QorUniverse> LoadSession::readBytes(std::string_view bytes, std:
 
 std::shared_ptr<QorUniverse> LoadSession::readInside(std::string_view name)
 {
-    if (const QorUniRef* const known = source.multiverse ? source.multiverse->findByName(name) : nullptr)
-        return known->universe;
     if (depth_ == MaxDepth || models_.size() >= MaxModels)
         return nullptr;
-    const Str path = resolveStoredPath(name, source.folder);
+    const Str path = resolveStoredPath(name, folder_);
     const auto [model, isNew] = models_.try_emplace(canonicalName(path));
     if (isNew) {
         ++depth_;

@@ -16,12 +16,12 @@ namespace qorin {
 namespace {
 
 template <class Read>
-std::unique_ptr<QorUniverse> open(const ModelSource& source, Read read)
+std::unique_ptr<QorUniverse> open(std::string_view folder, Read read)
 {
     const AutoWaitCursor cursor;
     std::unique_ptr<QorUniverse> universe;
     const bool isWhole = attempt("Reading a model", [&] {
-        LoadSession session(source);
+        LoadSession session(folder);
         universe = read(session);
         if (universe)
             finishUniverseLoad(*universe);
@@ -29,10 +29,9 @@ std::unique_ptr<QorUniverse> open(const ModelSource& source, Read read)
     return isWhole ? std::move(universe) : nullptr;
 }
 
-// Of the whole universe, or of one object. Empty when they are too many.
-Str modelBytes(QorUniverse& universe, QorObject* object)
+// Empty when they are too many.
+Str bytesOf(ModelWriter& writer)
 {
-    ModelWriter writer(universe, object, ModelForm::File);
     writeModel(writer);
     const auto stream = packModelStream(writer);
     return stream ? Str(stream->begin(), stream->end()) : Str();
@@ -43,7 +42,8 @@ bool save(QorUniverse& universe, QorObject* object, const Str& path)
     const AutoWaitCursor cursor;
     bool isSaved = false;
     attempt("Writing a model", [&] {
-        const Str bytes = modelBytes(universe, object);
+        ModelWriter writer(universe, object, ModelForm::File);
+        const Str bytes = bytesOf(writer);
         const bool isText = hasExtension(path, "qmo_b64");
         isSaved = !bytes.empty() && writeWholeFile(path, isText ? base64Encode(bytes) : bytes);
     });
@@ -52,24 +52,28 @@ bool save(QorUniverse& universe, QorObject* object, const Str& path)
 
 } // namespace
 
-std::unique_ptr<QorUniverse> openModelFile(const Str& path, const ModelSource& source)
+std::unique_ptr<QorUniverse> openModelFile(const Str& path, std::string_view folder)
 {
-    return open(source, [&](LoadSession& session) { return session.readFile(path); });
+    return open(folder, [&](LoadSession& session) { return session.readFile(path); });
 }
 
-std::unique_ptr<QorUniverse> loadModelFromBase64(std::string_view text, const ModelSource& source)
+std::unique_ptr<QorUniverse> loadModelFromBase64(std::string_view text, std::string_view folder)
 {
-    return open(source, [&](LoadSession& session) { return session.readText(text, source.folder); });
+    return open(folder, [&](LoadSession& session) { return session.readText(text); });
 }
 
 bool saveModelFile(QorUniverse& universe, const Str& path) { return save(universe, nullptr, path); }
 
 bool saveToFile(QorObject& object, const Str& path) { return save(*object.getUniverse(), &object, path); }
 
-Str saveModelToBase64(QorUniverse& universe)
+Str saveModelToBase64(QorUniverse& universe, QorObject* onlyShown)
 {
     Str text;
-    attempt("Writing a model", [&] { text = base64Encode(modelBytes(universe, nullptr)); });
+    attempt("Writing a model", [&] {
+        ModelWriter writer(universe, nullptr, ModelForm::File);
+        writer.onlyShown = onlyShown;
+        text = base64Encode(bytesOf(writer));
+    });
     return text;
 }
 

@@ -1,6 +1,6 @@
 // Opens and saves models: as files, and as Base64 texts for hosts that keep them elsewhere.
 //
-//     const auto shop = openModelFile("/models/shop.qmo", {"/models"});   // null when that is no model
+//     const auto shop = openModelFile("/models/shop.qmo", "/models");   // null when that is no model
 //     const bool isSaved = saveModelFile(*shop, "/models/shop.qmo");
 //
 // A file that cannot be written leaves the old one as it was. Neither throws.
@@ -12,8 +12,8 @@ namespace qorin {
 
 class QorObject;
 
-std::unique_ptr<QorUniverse> openModelFile(const Str& path, const ModelSource& source);
-std::unique_ptr<QorUniverse> loadModelFromBase64(std::string_view text, const ModelSource& source);
+std::unique_ptr<QorUniverse> openModelFile(const Str& path, std::string_view folder);
+std::unique_ptr<QorUniverse> loadModelFromBase64(std::string_view text, std::string_view folder);
 
 // With the extension qmo_b64 the file gets Base64 text.
 bool saveModelFile(QorUniverse& universe, const Str& path);

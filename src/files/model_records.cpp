@@ -46,22 +46,33 @@ constexpr ModelRecord Records[] = {
     {0x803C, writeBackground, readBackground},
     {0x8059, writeSelectionBox, readSelectionBox},
     {0x8050, writePictureSettings, readPictureSettings},
+    {0x8F03, writeUnsaid, readUnsaid},
 };
 
-// Marks what is to be written.
-void select(QorUniverse& universe, QorObject* object)
+void selectObject(QorUniverse& universe, QorObject& object)
 {
-    for (UniListBase* const list : universe.lists())
-        list->setAllMarks(!object);
-    if (!object)
-        return;
-    object->markUsed();
+    object.markUsed();
     const LinkVisitor mark = [](const NodeLink& link) {
         if (auto* const node = static_cast<UniNode*>(link.getItem()))
             node->markUsed();
     };
     universe.background.visitReferences(mark);
     universe.realLighting.visitReferences(mark);
+}
+
+// Marks what is to be written.
+void select(const ModelWriter& writer)
+{
+    QorUniverse& universe = writer.universe;
+    for (UniListBase* const list : universe.lists())
+        list->setAllMarks(!writer.object);
+    if (writer.object)
+        selectObject(universe, *writer.object);
+    if (!writer.onlyShown)
+        return;
+    universe.objects.setAllMarks(false);
+    for (QorObject* const object : writer.onlyShown->getContents())
+        object->mark = true;
 }
 
 void readUniverseChunk(ModelReader& reader, const StreamItem& chunk)
@@ -120,14 +131,28 @@ void removeEmptyInstances(QorUniverse& universe)
         instance->releaseHookAssociations();
 }
 
+// Answers whether there is a universe.
+bool readBody(ModelReader& reader, const StreamItems& body)
+{
+    bool isModel = false;
+    for (const StreamItem& item : body) {
+        if (item.id != UniverseChunk)
+            continue;
+        readUniverseChunk(reader, item);
+        isModel = true;
+    }
+    return isModel;
+}
+
 } // namespace
 
 void writeModel(ModelWriter& writer)
 {
-    select(writer.universe, writer.object);
+    select(writer);
     const auto universe = writer.open(UniverseChunk);
     for (const ModelRecord& record : Records)
-        record.write(writer);
+        if (writer.form == ModelForm::File || record.write != writeSubUniverses) // which it keeps as they are
+            record.write(writer);
 }
 
 std::unique_ptr<QorUniverse> readModel(const ModelStream& stream, std::string_view folder,
@@ -135,16 +160,20 @@ std::unique_ptr<QorUniverse> readModel(const ModelStream& stream, std::string_vi
 {
     auto universe = std::make_unique<QorUniverse>(folder);
     ModelReader reader(*universe, session);
-    bool isModel = false;
-    for (const StreamItem& item : stream.items()) {
-        if (item.id != UniverseChunk)
-            continue;
-        readUniverseChunk(reader, item);
-        isModel = true;
-    }
-    if (!isModel || HeldInstances().areTooMany(*universe))
+    if (!readBody(reader, stream.items()) || HeldInstances().areTooMany(*universe))
         return nullptr;
     removeEmptyInstances(*universe);
+    universe->numberObjects();
+    return universe;
+}
+
+std::unique_ptr<QorUniverse> readSnapshot(std::span<const std::uint8_t> body, SnapshotParts& parts,
+                                          std::string_view folder)
+{
+    auto universe = std::make_unique<QorUniverse>(folder);
+    LoadSession session;
+    ModelReader reader(*universe, session, &parts);
+    readBody(reader, itemsOf(body));
     universe->numberObjects();
     return universe;
 }

@@ -24,6 +24,7 @@
 #include "scene/qor_script.h"
 #include "scene/qor_universe.h"
 #include "view/i_qorin_view.h"
+#include "view/visu_params_x.h"
 #include "view/view_input.h"
 
 #include <algorithm>
@@ -357,9 +358,6 @@ void QorinPlayerApplication::newModel()
     setUniverse(std::move(universe));
 }
 
-// Where the models inside a model are.
-ModelSource QorinPlayerApplication::getModelSource() const { return {resolvePath({})}; }
-
 std::unique_ptr<QorUniverse> QorinPlayerApplication::fetchModel(std::string_view path)
 {
     Str file = resolvePath(path);
@@ -379,7 +377,7 @@ std::unique_ptr<QorUniverse> QorinPlayerApplication::fetchModel(std::string_view
     } progress(*this);
     if (isAddress(file) && !downloadToCache(&progress, file, {}, file))
         return nullptr;
-    return openModelFile(file, getModelSource());
+    return openModelFile(file, resolvePath({}));
 }
 
 QorinPlayerApplication::LoadStatus QorinPlayerApplication::openModel(std::string_view path)
@@ -389,7 +387,7 @@ QorinPlayerApplication::LoadStatus QorinPlayerApplication::openModel(std::string
 
 QorinPlayerApplication::LoadStatus QorinPlayerApplication::openModelFromString(std::string_view base64)
 {
-    return showModel(loadModelFromBase64(base64, getModelSource()));
+    return showModel(loadModelFromBase64(base64, resolvePath({})));
 }
 
 QorinPlayerApplication::LoadStatus QorinPlayerApplication::addModel(std::string_view path)
@@ -441,13 +439,15 @@ void QorinPlayerApplication::finishAsyncLoad()
     // Gone before the model's script runs, which may begin the next one.
     const bool isAdded = asyncLoad_->getPurpose() == AsyncModelLoad::Add;
     asyncLoad_.reset();
-    auto universe = file->empty() ? nullptr : openModelFile(*file, getModelSource());
+    auto universe = file->empty() ? nullptr : openModelFile(*file, resolvePath({}));
     if ((isAdded ? mergeModel(std::move(universe)) : showModel(std::move(universe))) != ModelLoaded)
         queueEvent("ModelLoadAsyncFailed");
 }
 
 void QorinPlayerApplication::setUniverse(std::unique_ptr<QorUniverse> universe)
 {
+    if (undoHistory_)
+        undoHistory_->clear();
     universe_ = std::move(universe);
     view_->showObject(universe_->firstTopObject(), IQorinView::InitViewPoint);
     universe_->setModified(false);
@@ -465,6 +465,51 @@ void QorinPlayerApplication::modelOpened()
         loadScripts_.pop_back();
     }
     queueEvent("ModelOpened", true);
+}
+
+// Undo.
+
+void QorinPlayerApplication::setUndoEnabled(bool enabled)
+{
+    constexpr std::size_t Budget = 10'000'000; // bytes
+    if (!enabled)
+        undoHistory_.reset();
+    else if (!undoHistory_)
+        undoHistory_.emplace(Budget);
+}
+
+std::shared_ptr<QorUniMemento> QorinPlayerApplication::takeSnapshot()
+{
+    if (!undoHistory_)
+        return nullptr;
+    universe_->setCurrentSO(view_->getVisuParams().getCurrentSO());
+    return std::make_shared<QorUniMemento>(*universe_);
+}
+
+void QorinPlayerApplication::pushUndo(std::shared_ptr<QorUniMemento> before)
+{
+    if (undoHistory_ && before && before->isOutdated(*universe_))
+        undoHistory_->push(std::move(before));
+}
+
+void QorinPlayerApplication::undo()
+{
+    if (!undoHistory_ || view_->getInput().cancelDrag())
+        return;
+    std::shared_ptr<QorUniverse> universe = undoHistory_->pop();
+    if (!universe)
+        return;
+    VisuParamsX& camera = view_->getVisuParams();
+    const QorObject* const shown = camera.getObject();
+    QorObject* const same = shown ? universe->findObjectByNumber(shown->getNumber()) : nullptr;
+    universe_ = std::move(universe);
+    // The user goes on with the same tool, so the view does not hear of another object.
+    camera.setObject(same ? same : universe_->firstTopObject());
+    SO* const instance = universe_->getCurrentSO();
+    if (instance && &instance->getHolder() == camera.getObject())
+        camera.setCurrentSO(instance);
+    if (settings_.planogram)
+        flushDBCommands();
 }
 
 Str QorinPlayerApplication::resolvePath(std::string_view path) const

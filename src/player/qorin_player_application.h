@@ -16,6 +16,7 @@
 #pragma once
 
 #include "core/chrono.h"
+#include "files/qor_uni_history.h"
 #include "platform/one_shot_timer.h"
 #include "player/async_model_load.h"
 #include "player/db_command_sequence.h"
@@ -32,8 +33,6 @@
 #include <vector>
 
 namespace qorin {
-
-struct ModelSource;
 
 class QorinPlayerApplication final :
     public IQorinApplication,
@@ -76,7 +75,10 @@ public:
     void requestTickWithin(int milliseconds) override;
     float getAverageRefreshDelay() const override { return refreshDelays_.getAverage(); }
     void clearRefreshDelays() override { refreshDelays_.clear(); }
-    void setUndoEnabled(bool enabled) override { settings_.undo = enabled; }
+    void setUndoEnabled(bool enabled) override;
+    std::shared_ptr<QorUniMemento> takeSnapshot() override;
+    void pushUndo(std::shared_ptr<QorUniMemento> before) override;
+    void undo() override;
     void setPlanoEnabled(bool enabled) override { settings_.planogram = enabled; }
 
     const Log& getLog() const { return log_; }
@@ -106,7 +108,6 @@ private:
     void signal(std::string_view manner, const Str& text);
     void updateDisplay();
     void flushDBCommands();
-    ModelSource getModelSource() const;
     std::unique_ptr<QorUniverse> fetchModel(std::string_view path);
     LoadStatus showModel(std::unique_ptr<QorUniverse> universe);
     LoadStatus mergeModel(std::unique_ptr<QorUniverse> universe);
@@ -130,6 +131,7 @@ private:
     std::vector<Str> loadScripts_;         // those that run at this moment
     unsigned* scriptStatements_ = nullptr; // those that the running script has led to; null when none runs
 
+    std::optional<QorUniHistory> undoHistory_; // while the host wants one
     std::optional<AsyncModelLoad> asyncLoad_;
 
     EventsQueue events_;

@@ -66,7 +66,7 @@ QorUniverse::~QorUniverse()
         list->releaseReferences();
 }
 
-std::vector<UniListBase*> QorUniverse::lists()
+std::array<UniListBase*, QorUniverse::ListCount> QorUniverse::lists()
 {
     return {&colors,    &scripts, &colorMaps,    &noiseGenerators, &solidTextures,  &pictures,
             &materials, &shapes,  &lightSources, &objects,         &defaultColors_, &defaultMaterials_};
@@ -131,7 +131,7 @@ void QorUniverse::setModified(bool modified)
 
 void QorUniverse::setOwnerPassword(std::string_view password)
 {
-    set(ownerPasswordHash_, password.empty() ? Str() : sha256(password));
+    setOwnerPasswordHash(password.empty() ? Str() : sha256(password));
 }
 
 SO* QorUniverse::getCurrentSO() const { return currentSO_; }
@@ -193,7 +193,7 @@ void QorUniverse::mergeFrom(QorUniverse& other)
     other.getDefaultColor().replaceBy(&getDefaultColor());
     other.getDefaultMaterial().replaceBy(&getDefaultMaterial());
 
-    const std::vector<UniListBase*> from = other.lists(), to = lists();
+    const auto from = other.lists(), to = lists();
     for (std::size_t i = 0; i + 2 < from.size(); ++i) // the last two are the default ones
         to[i]->adoptNodes(*from[i]);
     animation.adoptTracks(other.animation);

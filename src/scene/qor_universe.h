@@ -133,6 +133,7 @@ public:
     // one.
     const Str& getOwnerPasswordHash() const { return ownerPasswordHash_; }
     void setOwnerPassword(std::string_view password);
+    void setOwnerPasswordHash(std::string_view hash) { set(ownerPasswordHash_, hash); }
 
     const Str& getTooltip() const { return tooltip_; }
     void setTooltip(std::string_view text) { set(tooltip_, text); }
@@ -162,7 +163,8 @@ public:
     void purgeUnused();
 
     // The lists of all nodes, in the order in which model files hold them.
-    std::vector<UniListBase*> lists();
+    static constexpr std::size_t ListCount = 12;
+    std::array<UniListBase*, ListCount> lists();
 
 private:
     void purgeLists(UniListBase::Users users);

@@ -58,6 +58,9 @@ public:
     Answer showMessageBox(const MessageBox&) override { return Answer::No; }
     void requestTickWithin(int) override {}
     void setUndoEnabled(bool) override {}
+    std::shared_ptr<QorUniMemento> takeSnapshot() override { return nullptr; }
+    void pushUndo(std::shared_ptr<QorUniMemento>) override {}
+    void undo() override {}
     void setPlanoEnabled(bool) override {}
 
 private:

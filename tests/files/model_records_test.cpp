@@ -1,5 +1,4 @@
 #include "files/model_records.h"
-
 #include "files/model_stream.h"
 #include "objects/mesh_shapes.h"
 #include "objects/qor_object.h"
