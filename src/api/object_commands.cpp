@@ -4,6 +4,7 @@
 #include "api/node_commands.h"
 #include "api/viewed_items.h"
 #include "core/value_text.h"
+#include "files/model_files.h"
 #include "scene/qor_light_source.h"
 #include "view/view_commands.h"
 
@@ -132,8 +133,11 @@ MoveSODAD findToDrag(Call& call, std::string_view file, std::string_view name)
 
 Str dropObject(Call& call, O& object) { return dropOnView(call, MoveSODAD(&object)); }
 
-// Objects cannot be written to files yet.
-Str refuseToSave(Call&, O&) { return "0"; }
+Str save(Call& call, O& object)
+{
+    const std::optional<Str> path = as::text.parse(call);
+    return success(path && saveToFile(object, call.player.resolvePath(*path)));
+}
 
 } // namespace
 
@@ -196,7 +200,8 @@ const CommandClass& objectCommands()
                 elementFunction(rotateUsage.c_str(), "0", rotate,
                                 "Turns the mesh or the instances by 90 degrees, counter-clockwise when the "
                                 "axis points at you."),
-                elementFunction("Save 'file'", "0", refuseToSave),
+                elementFunction("Save 'file'", "0", save,
+                                "Writes a model with this object and all that it needs."),
                 elementFunction("Scale factor", "0", scale,
                                 "Enlarges the mesh, or the instances and their distances from the origin."),
             })

@@ -10,6 +10,7 @@ namespace {
 
 enum : std::uint16_t {
     AnimationRecord = 0x8045,
+    Recording = 127,
     CurrentFrame = 128,
     TrackList = 0x8048,
     TrackRecord = 0x8046,
@@ -68,6 +69,9 @@ constexpr CameraTrack CameraValues[] = {
     {189, &QorUniverse::cameraViewWidth, &ModelWriter::track<189>},
 };
 
+// Where the keys have put the camera.
+using CameraPlace = std::array<Vect3, std::size(CameraValues)>;
+
 } // namespace
 
 void writeAnimation(ModelWriter& writer)
@@ -76,7 +80,7 @@ void writeAnimation(ModelWriter& writer)
         return;
     const QorAnimation& animation = writer.universe.animation;
     const auto record = writer.open(AnimationRecord);
-    writer.value<127>(animation.isRecording());
+    writer.value<Recording>(animation.isRecording());
     writeFields(writer, AnimationFields, animation);
     writer.value<CurrentFrame>(std::int32_t{animation.getCurrentFrame()});
     const auto tracks = writer.open(TrackList);
@@ -90,6 +94,9 @@ void writeAnimation(ModelWriter& writer)
 void readAnimation(ModelReader& reader, const StreamItem& record)
 {
     QorAnimation& animation = reader.universe.animation;
+    // A model from a file shows its values at rest.
+    if (reader.kept)
+        animation.setRecording(record.find(Recording).as<bool>().value_or(false));
     readFields(reader, AnimationFields, record, animation);
     animation.setCurrentFrame(record.find(CurrentFrame).as<std::int32_t>().value_or(0));
     for (const StreamItem& track : record.find(TrackList).items())
@@ -102,12 +109,18 @@ void writeCameraTracks(ModelWriter& writer)
     const auto record = writer.open(CameraTracks);
     for (const CameraTrack& track : CameraValues)
         (writer.*track.write)(writer.universe.*track.value);
+    const QorUniverse& universe = writer.universe;
+    writer.unsaid(CameraPlace{universe.cameraPosition.get(), universe.cameraOrientation.get(),
+                              universe.cameraFocal.get(), universe.cameraViewWidth.get()});
 }
 
 void readCameraTracks(ModelReader& reader, const StreamItem& record)
 {
     for (const CameraTrack& track : CameraValues)
         reader.animate(reader.universe.*track.value, record.find(track.id));
+    if (const auto place = reader.unsaid<CameraPlace>(record))
+        for (std::size_t i = 0; i < place->size(); ++i)
+            (reader.universe.*CameraValues[i].value).set((*place)[i]);
 }
 
 } // namespace qorin

@@ -72,6 +72,7 @@ void writeColorMaps(ModelWriter& writer)
             writer.reference<8>(strip.getStartColor());
             writer.reference<9>(strip.getEndColor());
         }
+        writer.unsaid(placeOf(map.getCurrentStrip(), map.getStrips()));
     });
 }
 
@@ -82,6 +83,8 @@ void readColorMaps(ModelReader& reader, const StreamItem& list)
         for (const StreamItem& strip : record.find(Strips).items())
             if (strip.id == StripRecord)
                 readStrip(reader, strip, map, commonColor);
+        if (const auto current = reader.unsaid<Place>(record))
+            map.setCurrentStrip(map.getStrips().nodeAt(*current));
     });
 }
 

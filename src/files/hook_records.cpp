@@ -2,7 +2,6 @@
 #include "files/node_records.h"
 #include "files/record_fields.h"
 #include "objects/qor_object.h"
-#include "scene/multiverse.h"
 #include "scene/qor_universe.h"
 
 namespace qorin {
@@ -30,14 +29,9 @@ void writeEnd(ModelWriter& writer, const End& end)
         return;
     }
     const auto record = writer.open(ForeignTag);
-    writer.value<ModelPlace>(std::int32_t{writer.universe.multiverse.indexOf(*end.object->getUniverse())});
+    writer.value<ModelPlace>(writer.modelPlaces.at(end.object->getUniverse()));
     writer.value<NumberInModel>(std::int32_t{end.object->getNumber()});
     writer.value<PlaceInObject>(end.place);
-}
-
-bool isStored(const ModelWriter& writer, const QorObject& object)
-{
-    return writer.numberOf(&object) || writer.universe.multiverse.indexOf(*object.getUniverse()) >= 0;
 }
 
 template <class Item>
@@ -61,8 +55,8 @@ void writeAssociation(ModelWriter& writer, const SO& child, const HooksAssociati
     const QorObject &parentHolder = parent.getHolder(), &parentObject = association.parentHook->getObject(),
                     &childObject = association.childHook->getObject();
     const auto parentPlace = placeOf(writer, parent), childPlace = placeOf(writer, child);
-    if (!parentPlace || !childPlace || !isStored(writer, parentHolder) || !isStored(writer, parentObject) ||
-        !isStored(writer, childObject))
+    if (!parentPlace || !childPlace || !writer.isStored(&parentHolder) || !writer.isStored(&parentObject) ||
+        !writer.isStored(&childObject))
         return;
     const auto record = writer.open(AssociationRecord);
     writeEnd<98, 0x8054>(writer, {&parentHolder, *parentPlace});
@@ -78,15 +72,11 @@ End readEnd(const ModelReader& reader, const StreamItem& record, std::uint16_t i
     if (const auto stored = record.find(id).as<StoredEnd>())
         return {reader.find<QorObject>(stored->object), stored->place};
     const StreamItem foreign = record.find(foreignTag);
+    QorUniverse* const model = reader.insideAt(foreign.find(ModelPlace)).universe;
     const auto number = [&](std::uint16_t which) {
         return foreign.find(which).as<std::int32_t>().value_or(-1);
     };
-    const auto& models = reader.universe.multiverse.getUniRefs();
-    const int place = number(ModelPlace);
-    if (place < 0 || static_cast<std::size_t>(place) >= models.size())
-        return {};
-    return {std::next(models.begin(), place)->universe->findObjectByNumber(number(NumberInModel)),
-            number(PlaceInObject)};
+    return {model ? model->findObjectByNumber(number(NumberInModel)) : nullptr, number(PlaceInObject)};
 }
 
 // Null when there is no such object, or nothing in that place.

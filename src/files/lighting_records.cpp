@@ -54,6 +54,7 @@ void writeLighting(ModelWriter& writer, std::uint16_t tag, const Kind& lighting,
         const auto chunk = writer.open(LightRecord);
         writeFields(writer, lightFields, light);
     }
+    writer.unsaid(placeOf(lighting.getCurrentLight(), lighting.getLights()));
 }
 
 // `readLight` makes a light of each record.
@@ -66,6 +67,8 @@ void readLighting(ModelReader& reader, const StreamItem& record, Kind& lighting,
     for (const StreamItem& light : record.find(LightList).items())
         if (light.id == LightRecord)
             readLight(light);
+    if (const auto current = reader.unsaid<Place>(record.find(LightList)))
+        lighting.setCurrentLight(lighting.getLights().nodeAt(*current));
 }
 
 // Older files have one vector for both: away from the sun, and as long as the light is strong.

@@ -5,23 +5,18 @@
 #include "core/str.h"
 
 #include <cstddef>
+#include <map>
+#include <memory>
 #include <set>
 
 namespace qorin {
 
-class QorMultiverse;
-
-// Where the models inside a model are looked for, and those that are there already.
-struct ModelSource {
-    Str folder, address;
-    const QorMultiverse* multiverse = nullptr;
-};
+class QorUniverse;
 
 class LoadSession {
 public:
-    explicit LoadSession(const ModelSource& modelSource = {}) : source(modelSource) {}
-
-    const ModelSource source;
+    // The models inside a model are looked for in the folder, which may be an address.
+    explicit LoadSession(std::string_view folder = {}) : folder_(folder) {}
 
     // Call it before memory is made for what a file unpacks to. False when there is none left.
     [[nodiscard]] bool spend(std::size_t bytes)
@@ -32,8 +27,25 @@ public:
         return true;
     }
 
+    // Null when there is no model.
+    std::unique_ptr<QorUniverse> readFile(const Str& path);
+    std::unique_ptr<QorUniverse> readText(std::string_view base64);
+
+    // A model inside another one, by the name that it has there. Each file is read once, and null while that
+    // goes on: a model may hold itself.
+    std::shared_ptr<QorUniverse> readInside(std::string_view name);
+
 private:
+    // Here the folder is where the names of pictures start from.
+    std::unique_ptr<QorUniverse> readText(std::string_view base64, std::string_view folder);
+    std::unique_ptr<QorUniverse> readBytes(std::string_view bytes, std::string_view folder);
+    Str fetch(const Str& address);
+
+    const Str folder_;
     std::size_t budget_ = std::size_t{16} << 30;
+    std::map<Str, std::shared_ptr<QorUniverse>> models_; // by file
+    int depth_ = 0;
+    std::set<Str> silentServers_;
 };
 
 } // namespace qorin

@@ -190,13 +190,15 @@ public:
         std::size_t distance = 0, length = 0;
     };
 
-    // The longest one, and of equal ones the nearest. Near ones are tried first.
-    Match find(std::size_t position, int mostTries) const
+    // The longest one, and of equal ones the nearest.
+    Match find(std::size_t position) const
     {
+        // Near matches come first, and after so many a better one is seldom found.
+        constexpr int MostTries = 64;
         Match best;
         const std::size_t most = std::min(LongestMatch, plain_.size() - position);
         std::int64_t candidate = latest_[hashAt(position)];
-        for (int i = 0; i < mostTries && candidate != None; ++i) {
+        for (int i = 0; i < MostTries && candidate != None; ++i) {
             const std::size_t distance = position - static_cast<std::size_t>(candidate);
             if (distance > FarForms[3].behind)
                 break;
@@ -274,10 +276,7 @@ private:
     // Answers how many bytes it stands for.
     std::size_t addToken(std::size_t position)
     {
-        // After so many a better match is seldom found. Where nothing has repeated for long, as in pictures,
-        // nothing much will.
-        constexpr int MostTries = 64, FewTries = 4;
-        Match match = finder_.find(position, plainUnits_ < FewestWorthwhile ? MostTries : FewTries);
+        Match match = finder_.find(position);
         if (match.length < ShortestMatch || nibblesOf(match, position) >= 2 * match.length)
             match = {0, 1};
         if (groupSize_ == 0)
@@ -310,6 +309,8 @@ private:
 
     void writePlainBytes()
     {
+        // Before that, announcing them costs more than it saves.
+        constexpr std::size_t FewestWorthwhile = 8;
         if (plainUnits_ < FewestWorthwhile) {
             constexpr std::array<Match, PlainUnit> Bytes{
                 {{0, 1}, {0, 1}, {0, 1}, {0, 1}, {0, 1}, {0, 1}, {0, 1}, {0, 1}}};
@@ -374,9 +375,6 @@ private:
             isHalfByteFree_ = !isHalfByteFree_;
         }
     }
-
-    // With fewer groups of plain bytes, announcing them costs more than it saves.
-    static constexpr std::size_t FewestWorthwhile = 8;
 
     std::span<const std::uint8_t> plain_;
     MatchFinder finder_;

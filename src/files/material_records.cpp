@@ -86,6 +86,29 @@ const RecordField<QorMaterial> TextureFields[] = {
               &QorMaterial::setTextureTurbulenceFrequencies),
 };
 
+// Files tell some of this only of the texture, and a projection only where it is in use.
+struct SlotState {
+    Vect2 offsets;
+    std::int32_t projection;
+    bool projected, interpolation, tiling, clampToEdge;
+};
+
+SlotState stateOf(const TextureSlot& slot)
+{
+    const auto projection = static_cast<std::int32_t>(slot.projection - textureProjections().data());
+    return {slot.offsets, projection, slot.projected, slot.interpolation, slot.tiling, slot.clampToEdge};
+}
+
+void setState(QorMaterial& material, QorMaterial::SlotUse use, const SlotState& state)
+{
+    material.setOffsets(use, state.offsets);
+    material.setProjection(use, textureProjections()[static_cast<std::size_t>(state.projection)]);
+    material.setProjected(use, state.projected);
+    material.setInterpolation(use, state.interpolation);
+    material.setTiling(use, state.tiling);
+    material.setClampToEdge(use, state.clampToEdge);
+}
+
 void writeSlot(ModelWriter& writer, const QorMaterial& material, QorMaterial::SlotUse use)
 {
     const TextureSlot& slot = material.getSlot(use);
@@ -98,6 +121,7 @@ void writeSlot(ModelWriter& writer, const QorMaterial& material, QorMaterial::Sl
         writer.text(ProjectionName, slot.projection->name);
     if (use == QorMaterial::Texture)
         writeFields(writer, TextureFields, material);
+    writer.unsaid(stateOf(slot));
 }
 
 void readSlot(ModelReader& reader, const StreamItem& record, QorMaterial& material, QorMaterial::SlotUse use)
@@ -120,6 +144,8 @@ void readSlot(ModelReader& reader, const StreamItem& record, QorMaterial& materi
     if (isProjected)
         material.setProjection(use, *projection);
     material.setProjected(use, isProjected);
+    if (const auto state = reader.unsaid<SlotState>(record))
+        setState(material, use, *state);
 }
 
 } // namespace

@@ -5,6 +5,13 @@
 
 namespace qorin {
 
+// Null when it has gone since.
+UniNode* ModelReader::findStranger(std::int64_t number) const
+{
+    const auto place = static_cast<std::size_t>(SnapshotParts::FirstStranger - number);
+    return place < kept->strangers.size() ? kept->strangers[place].get() : nullptr;
+}
+
 void ModelReader::animate(AnimValue& value, const StreamItem& item)
 {
     const std::int64_t number = item.as<std::int32_t>().value_or(0);

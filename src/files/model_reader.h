@@ -27,14 +27,31 @@ class QorSolidTexture;
 
 class ModelReader {
 public:
-    ModelReader(QorUniverse& filledUniverse, LoadSession& loadSession)
+    ModelReader(QorUniverse& filledUniverse, LoadSession& loadSession, SnapshotParts* keptParts = nullptr)
         : universe(filledUniverse),
-          session(loadSession)
+          session(loadSession),
+          kept(keptParts)
     {
     }
 
     QorUniverse& universe;
     LoadSession& session;
+
+    // Of a snapshot; null for a file.
+    SnapshotParts* const kept;
+
+    // See ModelWriter. No file is believed here.
+    template <class T>
+    std::optional<T> unsaid(const StreamItem& record) const
+    {
+        const std::span<const std::uint8_t> bytes =
+            kept ? record.find(ModelWriter::Unsaid).data : std::span<const std::uint8_t>();
+        if (bytes.size() != sizeof(T))
+            return {};
+        T value{};
+        std::memcpy(static_cast<void*>(&value), bytes.data(), sizeof value);
+        return value;
+    }
 
     // Of the file's numbers and pictures.
     int fileVersion = 1, floatArrayVersion = 1, intArrayVersion = 1;
@@ -63,6 +80,8 @@ public:
     template <class T>
     T* find(std::int64_t number) const
     {
+        if (kept && number <= SnapshotParts::FirstStranger)
+            return dynamic_cast<T*>(findStranger(number));
         const auto& table = std::get<std::vector<T*>>(tables_);
         return number >= 0 && number < static_cast<std::int64_t>(table.size()) ? table[number] : nullptr;
     }
@@ -70,6 +89,22 @@ public:
     T* find(const StreamItem& item) const
     {
         return find<T>(item.as<std::int32_t>().value_or(-1));
+    }
+
+    // The models inside this one, in the order in which others count them from 0. What shows an object of
+    // such a model shows its first one.
+    struct Inside {
+        QorUniverse* universe;
+        QorObject* shown;
+    };
+    std::vector<Inside> modelsInside;
+
+    // Nothing for a place where no model is.
+    Inside insideAt(const StreamItem& place) const
+    {
+        const std::int64_t number = place.as<std::int32_t>().value_or(-1);
+        const auto count = static_cast<std::int64_t>(modelsInside.size());
+        return number >= 0 && number < count ? modelsInside[static_cast<std::size_t>(number)] : Inside{};
     }
 
     // What an animation does to a value, before that is known.
@@ -83,6 +118,8 @@ public:
     void animate(AnimValue& value, const StreamItem& item);
 
 private:
+    UniNode* findStranger(std::int64_t number) const;
+
     std::tuple<std::vector<QorColor*>, std::vector<QorScript*>, std::vector<QorColorMap*>,
                std::vector<QorNoiseGenerator*>, std::vector<QorSolidTexture*>, std::vector<QorPicture*>,
                std::vector<QorMaterial*>, std::vector<QorShape*>, std::vector<QorLightSource*>,

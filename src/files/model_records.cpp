@@ -8,6 +8,8 @@
 #include "scene/lighting.h"
 #include "scene/qor_universe.h"
 
+#include <unordered_map>
+
 namespace qorin {
 
 namespace {
@@ -44,22 +46,33 @@ constexpr ModelRecord Records[] = {
     {0x803C, writeBackground, readBackground},
     {0x8059, writeSelectionBox, readSelectionBox},
     {0x8050, writePictureSettings, readPictureSettings},
+    {0x8F03, writeUnsaid, readUnsaid},
 };
 
-// Marks what is to be written.
-void select(QorUniverse& universe, QorObject* object)
+void selectObject(QorUniverse& universe, QorObject& object)
 {
-    for (UniListBase* const list : universe.lists())
-        list->setAllMarks(!object);
-    if (!object)
-        return;
-    object->markUsed();
+    object.markUsed();
     const LinkVisitor mark = [](const NodeLink& link) {
         if (auto* const node = static_cast<UniNode*>(link.getItem()))
             node->markUsed();
     };
     universe.background.visitReferences(mark);
     universe.realLighting.visitReferences(mark);
+}
+
+// Marks what is to be written.
+void select(const ModelWriter& writer)
+{
+    QorUniverse& universe = writer.universe;
+    for (UniListBase* const list : universe.lists())
+        list->setAllMarks(!writer.object);
+    if (writer.object)
+        selectObject(universe, *writer.object);
+    if (!writer.onlyShown)
+        return;
+    universe.objects.setAllMarks(false);
+    for (QorObject* const object : writer.onlyShown->getContents())
+        object->mark = true;
 }
 
 void readUniverseChunk(ModelReader& reader, const StreamItem& chunk)
@@ -71,14 +84,75 @@ void readUniverseChunk(ModelReader& reader, const StreamItem& chunk)
     }
 }
 
+// How many instances an object holds at any depth, each as often as it is seen there. Forty objects that each
+// show the one before twice are a small file, and more than anybody can draw.
+class HeldInstances {
+public:
+    bool areTooMany(const QorUniverse& universe)
+    {
+        return std::any_of(universe.objects.begin(), universe.objects.end(),
+                           [this](const QorObject& object) { return count(object) > Most; });
+    }
+
+private:
+    static constexpr std::uint64_t Most = 1 << 24;
+
+    // In a file, what is shown comes first. In the models inside it may be anywhere.
+    std::uint64_t count(const QorObject& object)
+    {
+        for (const SO& instance : object.getSOs())
+            if (instance.getObject() && !counts_.contains(instance.getObject()))
+                for (const QorObject* held : instance.getObject()->getContents())
+                    counts_[held] = sum(*held);
+        return counts_[&object] = sum(object);
+    }
+
+    std::uint64_t sum(const QorObject& object) const
+    {
+        std::uint64_t sum = 0;
+        for (const SO& instance : object.getSOs())
+            if (instance.getObject() && sum <= Most)
+                sum += 1 + counts_.at(instance.getObject());
+        return sum;
+    }
+
+    std::unordered_map<const QorObject*, std::uint64_t> counts_;
+};
+
+// Those whose objects are not in the file. They were needed until now: others count their places with them.
+void removeEmptyInstances(QorUniverse& universe)
+{
+    std::vector<SO*> empty;
+    for (const QorObject& object : universe.objects)
+        for (SO& instance : object.getSOs())
+            if (!instance.getObject())
+                empty.push_back(&instance);
+    for (SO* const instance : empty)
+        instance->releaseHookAssociations();
+}
+
+// Answers whether there is a universe.
+bool readBody(ModelReader& reader, const StreamItems& body)
+{
+    bool isModel = false;
+    for (const StreamItem& item : body) {
+        if (item.id != UniverseChunk)
+            continue;
+        readUniverseChunk(reader, item);
+        isModel = true;
+    }
+    return isModel;
+}
+
 } // namespace
 
 void writeModel(ModelWriter& writer)
 {
-    select(writer.universe, writer.object);
+    select(writer);
     const auto universe = writer.open(UniverseChunk);
     for (const ModelRecord& record : Records)
-        record.write(writer);
+        if (writer.form == ModelForm::File || record.write != writeSubUniverses) // which it keeps as they are
+            record.write(writer);
 }
 
 std::unique_ptr<QorUniverse> readModel(const ModelStream& stream, std::string_view folder,
@@ -86,14 +160,22 @@ std::unique_ptr<QorUniverse> readModel(const ModelStream& stream, std::string_vi
 {
     auto universe = std::make_unique<QorUniverse>(folder);
     ModelReader reader(*universe, session);
-    bool isModel = false;
-    for (const StreamItem& item : stream.items()) {
-        if (item.id != UniverseChunk)
-            continue;
-        readUniverseChunk(reader, item);
-        isModel = true;
-    }
-    return isModel ? std::move(universe) : nullptr;
+    if (!readBody(reader, stream.items()) || HeldInstances().areTooMany(*universe))
+        return nullptr;
+    removeEmptyInstances(*universe);
+    universe->numberObjects();
+    return universe;
+}
+
+std::unique_ptr<QorUniverse> readSnapshot(std::span<const std::uint8_t> body, SnapshotParts& parts,
+                                          std::string_view folder)
+{
+    auto universe = std::make_unique<QorUniverse>(folder);
+    LoadSession session;
+    ModelReader reader(*universe, session, &parts);
+    readBody(reader, itemsOf(body));
+    universe->numberObjects();
+    return universe;
 }
 
 } // namespace qorin

@@ -62,9 +62,8 @@ std::optional<ModelStream> ModelStream::open(std::span<const std::uint8_t> bytes
     return stream;
 }
 
-StreamItems ModelStream::items() const
+StreamItems itemsOf(std::span<const std::uint8_t> body)
 {
-    const std::span<const std::uint8_t> body = body_;
     const auto count = numberAt<std::uint32_t>(body, 0);
     if (!count || *count > body.size() - sizeof *count)
         return {};

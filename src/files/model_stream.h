@@ -8,13 +8,16 @@
 
 namespace qorin {
 
+// What is in a body that is not packed.
+StreamItems itemsOf(std::span<const std::uint8_t> body);
+
 class ModelStream {
 public:
     // Nothing when the bytes are no model, or damaged. They may be gone afterwards.
     static std::optional<ModelStream> open(std::span<const std::uint8_t> bytes, LoadSession& session);
 
     Packing getPacking() const { return packing_; }
-    StreamItems items() const;
+    StreamItems items() const { return itemsOf(body_); }
 
 private:
     std::vector<std::uint8_t> body_;

@@ -1,6 +1,7 @@
 #include "files/model_writer.h"
 
-#include "scene/uni_node.h"
+#include "objects/qor_object.h"
+#include "scene/qor_universe.h"
 
 namespace qorin {
 
@@ -8,8 +9,19 @@ void ModelWriter::number(const UniNode& node) { numbers_[&node] = counts_[node.g
 
 std::optional<std::int32_t> ModelWriter::numberOf(const UniNode* node) const
 {
-    const auto found = numbers_.find(node);
-    return found == numbers_.end() ? std::nullopt : std::optional(found->second);
+    if (const auto found = numbers_.find(node); found != numbers_.end())
+        return found->second;
+    if (form == ModelForm::File || !node || node->getUniverse() == &universe)
+        return {};
+    const auto stranger = static_cast<std::int32_t>(kept.strangers.size());
+    kept.strangers.emplace_back(const_cast<UniNode*>(node)); // to refer to it again, as the scene does
+    return numbers_[node] = SnapshotParts::FirstStranger - stranger;
+}
+
+bool ModelWriter::isStored(const QorObject* shown) const
+{
+    return form == ModelForm::Snapshot ||
+           (shown && (numberOf(shown) || modelPlaces.contains(shown->getUniverse())));
 }
 
 } // namespace qorin

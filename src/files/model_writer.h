@@ -7,6 +7,7 @@
 
 #include "core/str.h"
 #include "files/chunk_writer.h"
+#include "files/snapshot_parts.h"
 #include "scene/anim_value.h"
 
 #include <optional>
@@ -36,6 +37,23 @@ public:
     QorUniverse& universe;
     QorObject* const object;
     const ModelForm form;
+
+    // With one, the universe is written without pictures, and without the objects that this one does not
+    // hold.
+    QorObject* onlyShown = nullptr;
+
+    // Beside the records of a snapshot.
+    mutable SnapshotParts kept;
+
+    // What a file does not say, or not exactly. Records of snapshots have one such value at most.
+    static constexpr std::uint16_t Unsaid = 0x8F02;
+    template <class T>
+    void unsaid(const T& value)
+    {
+        static_assert(std::is_trivially_copyable_v<T>);
+        if (form == ModelForm::Snapshot)
+            data(Unsaid, {reinterpret_cast<const std::uint8_t*>(&value), sizeof value});
+    }
 
     static constexpr std::uint16_t Name = 0x8000;
     void name(const Str& name)
@@ -71,7 +89,7 @@ public:
     // Gives a node the next number of its kind.
     void number(const UniNode& node);
 
-    // Nothing for null, and for what is not written.
+    // Nothing for null, and for what is not written. A snapshot knows nodes of other models as well.
     std::optional<std::int32_t> numberOf(const UniNode* node) const;
 
     template <std::uint16_t Id>
@@ -90,11 +108,18 @@ public:
     }
     std::unordered_map<const AnimTrack*, std::int32_t> trackNumbers; // from 1
 
+    // Of the models inside this one that are written, from 0.
+    std::unordered_map<const QorUniverse*, std::int32_t> modelPlaces;
+
+    // Whether others can refer to the object, here or in a model inside this one. Null is nothing to refer
+    // to, but a snapshot knows it again.
+    bool isStored(const QorObject* shown) const;
+
     // Of the instances that are written, among those of their object.
     std::unordered_map<const SO*, std::int32_t> instancePlaces;
 
 private:
-    std::unordered_map<const UniNode*, std::int32_t> numbers_;
+    mutable std::unordered_map<const UniNode*, std::int32_t> numbers_;
     std::unordered_map<const void*, std::int32_t> counts_; // by list
 };
 

@@ -75,4 +75,8 @@ void readSelectionBox(ModelReader& reader, const StreamItem& record);
 void writePictureSettings(ModelWriter& writer);
 void readPictureSettings(ModelReader& reader, const StreamItem& record);
 
+// What a scene has and no file says. Only snapshots have such a record.
+void writeUnsaid(ModelWriter& writer);
+void readUnsaid(ModelReader& reader, const StreamItem& record);
+
 } // namespace qorin

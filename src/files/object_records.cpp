@@ -2,7 +2,6 @@
 #include "files/node_records.h"
 #include "files/record_fields.h"
 #include "objects/qor_object.h"
-#include "scene/multiverse.h"
 #include "scene/qor_animation.h"
 #include "scene/qor_light_source.h"
 #include "scene/qor_material.h"
@@ -173,8 +172,9 @@ void writeMaterialPlacement(ModelWriter& writer, const SO& instance)
         return;
     const auto record = writer.open(MaterialPlacement);
     writer.reference<21>(placement->material);
-    if (!placement->globalReference)
+    if (!placement->globalReference || writer.form == ModelForm::Snapshot)
         writeFields(writer, MaterialPlaceFields, instance);
+    writer.unsaid(placement->globalReference);
 }
 
 void readMaterialPlacement(ModelReader& reader, const StreamItem& record, SO& instance)
@@ -183,48 +183,29 @@ void readMaterialPlacement(ModelReader& reader, const StreamItem& record, SO& in
     if (!instance.getMaterial())
         return;
     readFields(reader, MaterialPlaceFields, record, instance);
-    instance.setMaterialGlobalReference(
-        std::ranges::none_of(MaterialPlaceFields, [&](const RecordField<SO>& field) {
-            return record.find(field.id).id == field.id;
-        }));
+    const bool hasNoPlace = std::ranges::none_of(MaterialPlaceFields, [&](const RecordField<SO>& field) {
+        return record.find(field.id).id == field.id;
+    });
+    instance.setMaterialGlobalReference(reader.unsaid<bool>(record).value_or(hasNoPlace));
 }
 
-// The objects of a model inside this one are known by the model's place among these, and show its first one.
+// The objects of a model inside this one are known by the model's place among these.
 enum : std::uint16_t { ModelPlace = 147, NumberInModel = 148 };
 
-int placeOfModel(const ModelWriter& writer, const QorObject& object)
+void writeForeignObject(ModelWriter& writer, const QorObject* object)
 {
-    return writer.universe.multiverse.indexOf(*object.getUniverse());
-}
-
-void writeForeignObject(ModelWriter& writer, const SO& instance)
-{
-    if (writer.numberOf(instance.getObject()))
+    if (!object || writer.numberOf(object))
         return;
     const auto reference = writer.open(ForeignObject);
-    writer.value<ModelPlace>(std::int32_t{placeOfModel(writer, *instance.getObject())});
-    writer.value<NumberInModel>(std::int32_t{instance.getObject()->getNumber()});
-}
-
-void readForeignObject(ModelReader& reader, const StreamItem& reference, SO& instance)
-{
-    const auto& models = reader.universe.multiverse.getUniRefs();
-    const int place = reference.find(ModelPlace).as<std::int32_t>().value_or(-1);
-    if (place >= 0 && static_cast<std::size_t>(place) < models.size())
-        instance.setObject(std::next(models.begin(), place)->universe->firstTopObject());
-}
-
-bool isStored(const ModelWriter& writer, const SO& instance)
-{
-    const QorObject* const object = instance.getObject();
-    return object && (writer.numberOf(object) || placeOfModel(writer, *object) >= 0);
+    writer.value<ModelPlace>(writer.modelPlaces.at(object->getUniverse()));
+    writer.value<NumberInModel>(std::int32_t{object->getNumber()});
 }
 
 void writeInstance(ModelWriter& writer, SO& instance)
 {
     const auto record = writer.open(InstanceRecord);
     writer.name(instance.getName());
-    writeForeignObject(writer, instance);
+    writeForeignObject(writer, instance.getObject());
     writeFields(writer, InstanceFields, instance);
     writer.track<126>(instance.animatedPosition());
     writer.track<132>(instance.animatedOrientation());
@@ -241,7 +222,7 @@ void readInstance(ModelReader& reader, const StreamItem& record, SO& instance)
     readFields(reader, InstanceFields, record, instance, [&](const StreamItem& item) {
         switch (item.id) {
         case ForeignObject:
-            return readForeignObject(reader, item, instance);
+            return void(instance.setObject(reader.insideAt(item.find(ModelPlace)).shown));
         case 126:
             return reader.animate(instance.animatedPosition(), item);
         case 132:
@@ -264,7 +245,7 @@ void writeInstances(ModelWriter& writer, const QorObject& object)
     const auto list = writer.open(InstanceList);
     std::int32_t place = 0;
     for (SO& instance : object.getSOs()) {
-        if (!isStored(writer, instance))
+        if (!writer.isStored(instance.getObject()))
             continue;
         writer.instancePlaces[&instance] = place++;
         writeInstance(writer, instance);
@@ -301,6 +282,36 @@ std::vector<const QorObject*> inOrder(const ModelWriter& writer)
     return ordered;
 }
 
+// Marks of hosts, which files do not keep.
+struct HostMarks {
+    bool hiddenByName, tagged;
+};
+
+// Files have the objects in another order than the scene. A snapshot says how they stood there, by the places
+// of their records.
+constexpr std::uint16_t ListOrder = 0x8F06;
+
+void writeListOrder(ModelWriter& writer)
+{
+    if (writer.form == ModelForm::File)
+        return;
+    const auto order = writer.open(ListOrder);
+    for (const QorObject& object : writer.universe.objects)
+        writer.bytes().write(*writer.numberOf(&object));
+}
+
+// A new object for each record of a snapshot; none for a file.
+std::vector<QorObject*> makeObjects(const ModelReader& reader, const StreamItem& order)
+{
+    std::vector<QorObject*> objects(reader.kept ? order.data.size() / sizeof(std::int32_t) : 0);
+    for (std::size_t place = 0; place < objects.size(); ++place) {
+        std::int32_t record;
+        std::memcpy(&record, order.data.data() + place * sizeof record, sizeof record);
+        objects[static_cast<std::size_t>(record)] = &reader.universe.objects.add({});
+    }
+    return objects;
+}
+
 // Older files give the light its strength and colour here.
 void readLightReference(ModelReader& reader, const StreamItem& record, QorObject& object)
 {
@@ -312,6 +323,38 @@ void readLightReference(ModelReader& reader, const StreamItem& record, QorObject
         light->setIntensity(*intensity);
     if (QorColor* const color = reader.find<QorColor>(record.find(29)))
         light->setColor(color);
+}
+
+// 0 for one that is to get a number, and where the next ones would not fit.
+int readNumber(const StreamItem& record)
+{
+    constexpr std::int32_t Largest = 2'000'000'000;
+    const std::int32_t number = record.find(ObjectNumber).as<std::int32_t>().value_or(0);
+    return number <= Largest ? std::max(number, 0) : 0;
+}
+
+void readObject(ModelReader& reader, const StreamItem& record, QorObject& object)
+{
+    object.setName(record.find(ModelWriter::Name).text());
+    object.setNumber(readNumber(record));
+    readFields(reader, ObjectFields, record, object, [&](const StreamItem& item) {
+        if (item.id == UserData)
+            object.setUserData(item.text());
+        else if (item.id == LightReference)
+            readLightReference(reader, item, object);
+        else if (item.id == InstanceList)
+            for (const StreamItem& instance : item.items())
+                if (instance.id == InstanceRecord)
+                    readInstance(reader, instance, *object.createSO(nullptr));
+        readPoints(reader, ParentHooks, item, object);
+        readPoints(reader, ChildHooks, item, object);
+        readPoints(reader, HotSpots, item, object);
+        readPoints(reader, HotSegments, item, object);
+    });
+    if (const auto marks = reader.unsaid<HostMarks>(record)) {
+        object.setFlag(QorObject::HiddenByName, marks->hiddenByName);
+        object.setFlag(QorObject::Tagged, marks->tagged);
+    }
 }
 
 } // namespace
@@ -335,33 +378,24 @@ void writeObjects(ModelWriter& writer)
         writePoints(writer, ChildHooks, *object);
         writePoints(writer, HotSpots, *object);
         writePoints(writer, HotSegments, *object);
+        writer.unsaid(
+            HostMarks{object->hasFlag(QorObject::HiddenByName), object->hasFlag(QorObject::Tagged)});
         writer.number(*object);
     }
+    writeListOrder(writer);
 }
 
 void readObjects(ModelReader& reader, const StreamItem& list)
 {
-    reader.nodes(list, ObjectRecord, reader.universe.objects,
-                 [&](QorObject& object, const StreamItem& record) {
-                     if (const auto number = record.find(ObjectNumber).as<std::int32_t>()) {
-                         object.setNumber(*number);
-                         reader.universe.objectNumberIsTaken(*number);
-                     }
-                     readFields(reader, ObjectFields, record, object, [&](const StreamItem& item) {
-                         if (item.id == UserData)
-                             object.setUserData(item.text());
-                         else if (item.id == LightReference)
-                             readLightReference(reader, item, object);
-                         else if (item.id == InstanceList)
-                             for (const StreamItem& instance : item.items())
-                                 if (instance.id == InstanceRecord)
-                                     readInstance(reader, instance, *object.createSO(nullptr));
-                         readPoints(reader, ParentHooks, item, object);
-                         readPoints(reader, ChildHooks, item, object);
-                         readPoints(reader, HotSpots, item, object);
-                         readPoints(reader, HotSegments, item, object);
-                     });
-                 });
+    const std::vector<QorObject*> made = makeObjects(reader, list.find(ListOrder));
+    auto next = made.begin();
+    for (const StreamItem& record : list.items()) {
+        if (record.id != ObjectRecord)
+            continue;
+        QorObject& object = next == made.end() ? reader.universe.objects.add({}) : **next++;
+        readObject(reader, record, object);
+        reader.add(object);
+    }
 }
 
 } // namespace qorin

@@ -43,7 +43,9 @@ void writePictures(ModelWriter& writer)
     writer.nodes(PictureList, PictureRecord, writer.universe.pictures, [&](QorPicture& picture) {
         if (!picture.getFileName().empty())
             writer.text(FileName, picture.getFileName());
-        if (writer.universe.getSavePictures())
+        if (writer.form == ModelForm::Snapshot)
+            writer.kept.pictures.push_back(picture.getContent());
+        else if (writer.universe.getSavePictures() && !writer.onlyShown)
             writePixels(writer, picture);
         const auto video = writer.open(Video);
         writer.value<RepeatVideo>(picture.getRepeatVideo());
@@ -55,7 +57,9 @@ void readPictures(ModelReader& reader, const StreamItem& list)
     reader.nodes(list, PictureRecord, reader.universe.pictures,
                  [&](QorPicture& picture, const StreamItem& record) {
                      picture.setFileName(record.find(FileName).text());
-                     if (auto pixels = readPixels(reader, record.find(PictureData)))
+                     if (reader.kept)
+                         picture.setContent(takeFirst(reader.kept->pictures));
+                     else if (auto pixels = readPixels(reader, record.find(PictureData)))
                          picture.setPicture(std::move(pixels));
                      picture.setRepeatVideo(record.find(Video).find(RepeatVideo).as<bool>().value_or(false));
                  });

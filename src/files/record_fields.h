@@ -117,6 +117,14 @@ ReferenceField<Id, Target, Get, Set> reference(Get get, Set set)
     return {get, set};
 }
 
+// From 1, in a list; 0 for none.
+using Place = std::uint32_t;
+template <class Node, class List>
+Place placeOf(const Node* node, const List& list)
+{
+    return node ? static_cast<Place>(list.position(*node)) : 0;
+}
+
 template <class Fields, class Node>
 void writeFields(ModelWriter& writer, const Fields& fields, const Node& node)
 {

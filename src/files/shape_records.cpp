@@ -199,6 +199,8 @@ void writeShapes(ModelWriter& writer)
     const auto list = writer.open(ShapeList);
     writer.nodes(ShapeRecord, writer.universe.shapes, [&](const QorShape& shape) {
         writer.value<TwoSided>(shape.isTwoSided());
+        if (writer.form == ModelForm::Snapshot)
+            return writer.kept.shapes.push_back(shape.getContent());
         writeVertices(writer, shape.getVertices());
         writeFaces(writer, shape.getFaces());
         writeNeighbours(writer, shape.getFaces());
@@ -209,6 +211,8 @@ void readShapes(ModelReader& reader, const StreamItem& list)
 {
     reader.nodes(list, ShapeRecord, reader.universe.shapes, [&](QorShape& shape, const StreamItem& record) {
         shape.setTwoSided(record.find(TwoSided).as<bool>().value_or(false));
+        if (reader.kept)
+            return shape.setContent(takeFirst(reader.kept->shapes));
         readVertices(reader, record.find(Vertices), shape.editVertices());
         std::vector<ShapeFace>& faces = shape.editFaces();
         readFaces(reader, record.find(Faces), shape.getVertices().size(), faces);

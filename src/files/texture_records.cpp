@@ -75,6 +75,7 @@ void writeSolidTextures(ModelWriter& writer)
                  [&](const QorSolidTexture& texture) {
                      for (const WaveSTC& wave : texture.getComponents())
                          writeWave(writer, wave);
+                     writer.unsaid(placeOf(texture.getCurrentComponent(), texture.getComponents()));
                  });
 }
 
@@ -85,6 +86,8 @@ void readSolidTextures(ModelReader& reader, const StreamItem& list)
                      for (const StreamItem& item : record.items())
                          if (item.id == WaveRecord)
                              readWave(reader, item, texture.addComponent());
+                     if (const auto current = reader.unsaid<Place>(record))
+                         texture.setCurrentComponent(texture.getComponents().nodeAt(*current));
                  });
 }
 

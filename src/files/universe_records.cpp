@@ -68,6 +68,8 @@ const RecordField<Settings> BackgroundFields[] = {
     field<105>(&Settings::getBackPlaneLuminosity, &Settings::setBackPlaneLuminosity),
 };
 
+using Corners = std::array<Vect2, 4>;
+
 } // namespace
 
 void writeVersions(ModelWriter& writer)
@@ -141,6 +143,7 @@ void writeSelectionBox(ModelWriter& writer)
     const auto record = writer.open(Box);
     writeFloats(writer, CornersX, x);
     writeFloats(writer, CornersY, y);
+    writer.unsaid(Corners{box->getCorner(0), box->getCorner(1), box->getCorner(2), box->getCorner(3)});
 }
 
 void readSelectionBox(ModelReader& reader, const StreamItem& record)
@@ -150,8 +153,9 @@ void readSelectionBox(ModelReader& reader, const StreamItem& record)
     if (!x || !y)
         return;
     SelectionBox& box = reader.universe.makeSelectionBox();
-    for (int i = 0; i < 4; ++i)
-        box.setCorner(i, {(*x)[static_cast<std::size_t>(i)], (*y)[static_cast<std::size_t>(i)]}, false);
+    const auto exact = reader.unsaid<Corners>(record);
+    for (std::size_t i = 0; i < 4; ++i)
+        box.setCorner(static_cast<int>(i), exact ? (*exact)[i] : Vect2{(*x)[i], (*y)[i]}, false);
 }
 
 void writePictureSettings(ModelWriter& writer)
