@@ -80,9 +80,8 @@ void readColorMaps(ModelReader& reader, const StreamItem& list)
 {
     reader.nodes(list, MapRecord, reader.universe.colorMaps, [&](QorColorMap& map, const StreamItem& record) {
         QorColor* const commonColor = reader.find<QorColor>(record.find(CommonColor));
-        for (const StreamItem& strip : record.find(Strips).items())
-            if (strip.id == StripRecord)
-                readStrip(reader, strip, map, commonColor);
+        reader.records(record.find(Strips), StripRecord,
+                       [&](const StreamItem& strip) { readStrip(reader, strip, map, commonColor); });
         if (const auto current = reader.unsaid<Place>(record))
             map.setCurrentStrip(map.getStrips().nodeAt(*current));
     });

@@ -102,9 +102,7 @@ void writeHookAssociations(ModelWriter& writer)
 
 void readHookAssociations(ModelReader& reader, const StreamItem& list)
 {
-    for (const StreamItem& record : list.items()) {
-        if (record.id != AssociationRecord)
-            continue;
+    reader.records(list, AssociationRecord, [&](const StreamItem& record) {
         SO* const parent = itemAt(readEnd(reader, record, 98, 0x8054), &QorObject::getSOs);
         SO* const child = itemAt(readEnd(reader, record, 99, 0x8055), &QorObject::getSOs);
         ParentHookReference* const parentHook =
@@ -113,7 +111,7 @@ void readHookAssociations(ModelReader& reader, const StreamItem& list)
             itemAt(readEnd(reader, record, 101, 0x8057), &QorObject::getChildHooks);
         if (parent && child && parentHook && childHook)
             child->attachAsStored(*parent, *parentHook, *childHook);
-    }
+    });
 }
 
 } // namespace qorin

@@ -4,6 +4,7 @@
 
 #include "core/str.h"
 
+#include <algorithm>
 #include <cstddef>
 #include <map>
 #include <memory>
@@ -18,7 +19,11 @@ public:
     // The models inside a model are looked for in the folder, which may be an address.
     explicit LoadSession(std::string_view folder = {}) : folder_(folder) {}
 
-    // Call it before memory is made for what a file unpacks to. False when there is none left.
+    // Small files may hold much, as a thousand equal products on their shelves. But what a file takes follows
+    // what is there of it, and not what it claims.
+    void allowFor(std::size_t fileSize) { budget_ = std::min(budget_ + 1000 * fileSize, MostMemory); }
+
+    // Call it before memory is made for what a file holds. False when there is none left.
     [[nodiscard]] bool spend(std::size_t bytes)
     {
         if (bytes > budget_)
@@ -42,7 +47,8 @@ private:
     Str fetch(const Str& address);
 
     const Str folder_;
-    std::size_t budget_ = std::size_t{16} << 30;
+    static constexpr std::size_t MostMemory = std::size_t{16} << 30;
+    std::size_t budget_ = std::size_t{1} << 30;
     std::map<Str, std::shared_ptr<QorUniverse>> models_; // by file
     int depth_ = 0;
     std::set<Str> silentServers_;

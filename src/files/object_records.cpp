@@ -114,14 +114,12 @@ void readPoints(ModelReader& reader, const PointKind<Point>& kind, const StreamI
 {
     if (list.id != kind.listTag)
         return;
-    for (const StreamItem& record : list.items()) {
-        if (record.id != kind.recordTag)
-            continue;
+    reader.records(list, kind.recordTag, [&](const StreamItem& record) {
         Point& point = (object.*kind.add)(nullptr);
         point.setName(record.find(ModelWriter::Name).text());
         for (const auto fields : kind.fields)
             readFields(reader, fields, record, point);
-    }
+    });
 }
 
 template <std::uint16_t Id>
@@ -343,9 +341,9 @@ void readObject(ModelReader& reader, const StreamItem& record, QorObject& object
         else if (item.id == LightReference)
             readLightReference(reader, item, object);
         else if (item.id == InstanceList)
-            for (const StreamItem& instance : item.items())
-                if (instance.id == InstanceRecord)
-                    readInstance(reader, instance, *object.createSO(nullptr));
+            reader.records(item, InstanceRecord, [&](const StreamItem& instance) {
+                readInstance(reader, instance, *object.createSO(nullptr));
+            });
         readPoints(reader, ParentHooks, item, object);
         readPoints(reader, ChildHooks, item, object);
         readPoints(reader, HotSpots, item, object);
@@ -389,13 +387,11 @@ void readObjects(ModelReader& reader, const StreamItem& list)
 {
     const std::vector<QorObject*> made = makeObjects(reader, list.find(ListOrder));
     auto next = made.begin();
-    for (const StreamItem& record : list.items()) {
-        if (record.id != ObjectRecord)
-            continue;
+    reader.records(list, ObjectRecord, [&](const StreamItem& record) {
         QorObject& object = next == made.end() ? reader.universe.objects.add({}) : **next++;
         readObject(reader, record, object);
         reader.add(object);
-    }
+    });
 }
 
 } // namespace qorin

@@ -24,14 +24,21 @@ void writePixels(ModelWriter& writer, QorPicture& picture)
     const TruePicture* const pixels = picture.getPicture();
     if (!pixels)
         return;
-    const auto chunk = writer.open(PictureData);
-    encodePicture(pixels->pixels(), writer.universe.getPicturesQuality() / 10, PictureCodecLevel,
-                  writer.bytes());
+    ByteWriter coded;
+    if (encodePicture(pixels->pixels(), writer.universe.getPicturesQuality() / 10, PictureCodecLevel, coded))
+        writer.data(PictureData, coded.bytes());
 }
 
 std::unique_ptr<TruePicture> readPixels(const ModelReader& reader, const StreamItem& chunk)
 try {
-    return chunk.data.empty() ? nullptr : decodePicture(ByteReader(chunk.data), reader.fileVersion);
+    if (chunk.data.empty())
+        return nullptr;
+    const ByteReader data(chunk.data);
+    const CodedPicture coded(data, reader.fileVersion);
+    // With its smaller copies a pixel takes four bytes.
+    reader.spend(std::size_t{4} * static_cast<std::size_t>(coded.width()) *
+                 static_cast<std::size_t>(coded.height()));
+    return decodePicture(data, reader.fileVersion);
 } catch (const Exception&) { // damaged
     return nullptr;
 }

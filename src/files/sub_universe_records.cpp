@@ -48,19 +48,15 @@ void writeSubUniverses(ModelWriter& writer)
 
 void readSubUniverses(ModelReader& reader, const StreamItem& list)
 {
-    for (const StreamItem& record : list.items()) {
-        if (record.id != ModelRecord)
-            continue;
-        for (const StreamItem& name : record.items()) {
-            if (name.id != FileName)
-                continue;
+    reader.records(list, ModelRecord, [&](const StreamItem& record) {
+        reader.records(record, FileName, [&](const StreamItem& name) {
             auto model = reader.session.readInside(name.text());
             if (!model) // one without anything keeps its place and its name
                 model = std::make_shared<QorUniverse>();
             reader.modelsInside.push_back({model.get(), model->firstTopObject()});
             reader.universe.multiverse.add(std::move(model), name.text(), 0);
-        }
-    }
+        });
+    });
 }
 
 } // namespace qorin
