@@ -6,6 +6,7 @@
 #include "objects/qor_object.h"
 #include "scene/background.h"
 #include "scene/lighting.h"
+#include "scene/qor_animation.h"
 #include "scene/qor_universe.h"
 
 #include <unordered_map>
@@ -164,6 +165,7 @@ std::unique_ptr<QorUniverse> readModel(const ModelStream& stream, std::string_vi
         return nullptr;
     removeEmptyInstances(*universe);
     universe->numberObjects();
+    universe->animation.refreshAll(); // it may have been saved while a frame was shown
     return universe;
 }
 
