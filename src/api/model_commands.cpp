@@ -179,12 +179,14 @@ const CommandClass& modelCommands()
                       "The same without waiting for a slow server. The event `ModelOpened` or "
                       "`ModelLoadAsyncFailed` tells how it went."),
             function("OpenFromString base64", openFromString, "Opens what SaveToString has answered."),
-            load("Add 'file'", &Player::addModel,
-                 "Opens a model and puts all that is in it into this one. Names that are taken get a number."),
+            load(
+                "Add 'file'", &Player::addModel,
+                "Opens a model and puts all that is in it into this one. Names that are taken get a number."),
             loadAsync("AddAsync 'file'", &Player::addModelAsync, "The same without waiting."),
-            elementFunction("Save 'file'", "0", save,
-                            "Writes the scene into a file, as Base64 text when its name ends with `.qmo_b64`. "
-                            "When that fails, the file stays as it was."),
+            elementFunction(
+                "Save 'file'", "0", save,
+                "Writes the scene into a file, as Base64 text when its name ends with `.qmo_b64`. "
+                "When that fails, the file stays as it was."),
             elementFunction("SaveToString", "", saveToString,
                             "Answers the scene as Base64 text, for `Model OpenFromString`."),
             function(

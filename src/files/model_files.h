@@ -21,8 +21,8 @@ bool saveModelFile(QorUniverse& universe, const Str& path);
 // The object alone, with all that it needs.
 bool saveToFile(QorObject& object, const Str& path);
 
-// Empty when the model is too large. With an object, the text leaves out the pictures, and all objects but this
-// one and what it holds.
+// Empty when the model is too large. With an object, the text leaves out the pictures, and all objects but
+// this one and what it holds.
 Str saveModelToBase64(QorUniverse& universe, QorObject* onlyShown = nullptr);
 
 } // namespace qorin

@@ -91,8 +91,8 @@ public:
         return find<T>(item.as<std::int32_t>().value_or(-1));
     }
 
-    // The models inside this one, in the order in which others count them from 0. What shows an object of such
-    // a model shows its first one.
+    // The models inside this one, in the order in which others count them from 0. What shows an object of
+    // such a model shows its first one.
     struct Inside {
         QorUniverse* universe;
         QorObject* shown;

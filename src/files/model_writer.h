@@ -38,7 +38,8 @@ public:
     QorObject* const object;
     const ModelForm form;
 
-    // With one, the universe is written without pictures, and without the objects that this one does not hold.
+    // With one, the universe is written without pictures, and without the objects that this one does not
+    // hold.
     QorObject* onlyShown = nullptr;
 
     // Beside the records of a snapshot.
@@ -110,8 +111,8 @@ public:
     // Of the models inside this one that are written, from 0.
     std::unordered_map<const QorUniverse*, std::int32_t> modelPlaces;
 
-    // Whether others can refer to the object, here or in a model inside this one. Null is nothing to refer to,
-    // but a snapshot knows it again.
+    // Whether others can refer to the object, here or in a model inside this one. Null is nothing to refer
+    // to, but a snapshot knows it again.
     bool isStored(const QorObject* shown) const;
 
     // Of the instances that are written, among those of their object.

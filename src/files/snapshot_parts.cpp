@@ -6,7 +6,10 @@ namespace qorin {
 
 namespace {
 
-std::size_t countBytes(const std::vector<ShapeVertex>& vertices) { return vertices.capacity() * sizeof(ShapeVertex); }
+std::size_t countBytes(const std::vector<ShapeVertex>& vertices)
+{
+    return vertices.capacity() * sizeof(ShapeVertex);
+}
 
 std::size_t countBytes(const std::vector<ShapeFace>& faces)
 {

@@ -1,5 +1,5 @@
-// What a snapshot of a scene keeps beside its records, since it would be slow to write, or could not be written
-// at all.
+// What a snapshot of a scene keeps beside its records, since it would be slow to write, or could not be
+// written at all.
 #pragma once
 
 #include "objects/qor_shape.h"

@@ -24,8 +24,8 @@
 #include "scene/qor_script.h"
 #include "scene/qor_universe.h"
 #include "view/i_qorin_view.h"
-#include "view/visu_params_x.h"
 #include "view/view_input.h"
+#include "view/visu_params_x.h"
 
 #include <algorithm>
 #include <cmath>
