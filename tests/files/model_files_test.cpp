@@ -3,7 +3,11 @@
 #include "files/model_stream.h"
 #include "objects/qor_object.h"
 #include "os/files.h"
+#include "pictures/qor_picture.h"
+#include "scene/background.h"
 #include "scene/multiverse.h"
+#include "scene/qor_color.h"
+#include "scene/qor_material.h"
 #include "scene/qor_universe.h"
 #include "tests/pictures/scratch_folder.h"
 
@@ -141,6 +145,39 @@ TEST_F(ModelFilesTest, LeavesOutWhatAPlanogramDoesNotShow)
     EXPECT_EQ(read->objects.count(), 2u);
     EXPECT_EQ(read->firstTopObject()->getName(), "Shelf");
     EXPECT_EQ(universe.objects.count(), 3u);
+}
+
+// A user may drop a material of another model on a thing, and another player's picture on the background.
+TEST_F(ModelFilesTest, KeepsWhatIsBorrowed)
+{
+    QorUniverse shop(folder / "shop"), other(folder / "other");
+    std::filesystem::create_directory(other.getName());
+    std::ofstream(folder / "other/oak.png") << "a picture";
+    QorMaterial &own = shop.materials.add("Own"), &oak = other.materials.add("Oak");
+    QorColor& brown = other.colors.add("Brown");
+    brown.setRGB({0.5f, 0.25f, 0});
+    oak.setColor(QorMaterial::Diffuse, &brown);
+    QorPicture& grain = other.pictures.add("Grain");
+    grain.setFileName("oak.png");
+    oak.setPicture(QorMaterial::Texture, &grain);
+    shop.background.setPicture(&grain);
+    QorObject& shelf = shop.objects.add("Shelf");
+    shelf.createSO(&shop.objects.add("Board"))->setMaterial(&own);
+    shelf.createSO(shop.objects.getLast())->setMaterial(&oak);
+    shop.setSavePictures(false);
+    ASSERT_TRUE(saveModelFile(shop, folder / "shop.qmo"));
+
+    const auto read = open("shop.qmo");
+    ASSERT_TRUE(read);
+    EXPECT_EQ(read->materials.count(), 2u);
+    const QorMaterial* const readOak = read->objects.findName("Shelf")->getSOs().getLast()->getMaterial();
+    ASSERT_TRUE(readOak);
+    EXPECT_EQ(readOak->getName(), "Oak");
+    EXPECT_EQ(readOak->getColor(QorMaterial::Diffuse)->getRGB(), brown.getRGB());
+    const QorPicture* const readGrain = readOak->getSlot(QorMaterial::Texture).picture;
+    ASSERT_TRUE(readGrain);
+    EXPECT_EQ(read->background.getPicture(), readGrain);
+    EXPECT_EQ(readGrain->getFileName(), folder / "other/oak.png");
 }
 
 TEST_F(ModelFilesTest, GivesObjectsWithoutANumberOneOfTheirOwn)
