@@ -41,8 +41,8 @@ public:
     // Where the names of pictures start from when the model is read.
     Str folder;
 
-    // What the scene has taken from other models and players, such as a material. A file gets it as if it were
-    // the scene's own.
+    // What the scene has taken from other models and players, such as a material. A file gets it as if it
+    // were the scene's own.
     std::vector<UniNode*> borrowed;
 
     // Beside the records of a snapshot.
@@ -65,8 +65,8 @@ public:
             text(Name, name);
     }
 
-    // Writes the nodes of a list that are marked, and those of its kind that are borrowed, each as a chunk with
-    // what `write` puts into it.
+    // Writes the nodes of a list that are marked, and those of its kind that are borrowed, each as a chunk
+    // with what `write` puts into it.
     template <class T, class Write>
     void nodes(std::uint16_t nodeTag, const UniList<T>& list, Write write)
     {

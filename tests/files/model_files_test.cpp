@@ -1,5 +1,4 @@
 #include "files/model_files.h"
-
 #include "files/model_stream.h"
 #include "objects/qor_object.h"
 #include "os/files.h"
@@ -21,7 +20,10 @@ namespace {
 
 class ModelFilesTest : public testing::Test {
 protected:
-    std::unique_ptr<QorUniverse> open(const char* name) { return openModelFile(folder / name, folder.path()); }
+    std::unique_ptr<QorUniverse> open(const char* name)
+    {
+        return openModelFile(folder / name, folder.path());
+    }
 
     // A model with one object, which has the name of the file, and with these models inside.
     void save(const char* name, const std::vector<const char*>& inside)
