@@ -140,8 +140,8 @@ const CommandClass& toolsPreferencesCommands()
             property(
                 "Experiencing", as::boolean, &S::experiencing,
                 [](S& settings, bool on) { settings.experiencing = on; },
-                "Whether the mouse runs the scripts of the scene. 0 lets the user select what is not "
-                "`Selectable`, too."),
+                "Whether the scene runs its scripts, at clicks and when it is opened. 0 also lets the user select "
+                "what is not `Selectable`."),
             property(
                 "MaxWalkSpeed", as::real, &S::maxWalkSpeed,
                 [](S& settings, float speed) { settings.maxWalkSpeed = WalkLengths.clamp(speed); },
