@@ -7,6 +7,7 @@
 #include "files/model_files.h"
 #include "pictures/true_picture.h"
 #include "scene/event_scripts.h"
+#include "scene/qor_material.h"
 #include "scene/qor_script.h"
 
 namespace qorin {
@@ -78,7 +79,7 @@ Str undo(Call& call)
 
 Str dragObject(Call& call)
 {
-    startDrag(call, findObjectOfFile(call, restOfStatement(call)));
+    startDrag(call, MoveSODAD(resolveUniRefObject(call.player, restOfStatement(call))));
     return {};
 }
 
@@ -86,14 +87,14 @@ Str dragMaterial(Call& call)
 {
     std::string_view name = restOfStatement(call);
     const std::string_view file = cutAt(name, ',');
-    startDrag(call, findMaterialOfFile(call, file, name));
+    startDrag(call, MaterialDAD(resolveUniRefMaterial(call.player, file, name)));
     return {};
 }
 
 Str dropObject(Call& call)
 {
     std::string_view place = restOfStatement(call);
-    const MoveSODAD object = findObjectOfFile(call, cutAt(place, ','));
+    const MoveSODAD object(resolveUniRefObject(call.player, cutAt(place, ',')));
     dropSOPayload(call.player.getView(), object, textToVect3(place));
     return {};
 }

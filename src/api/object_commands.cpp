@@ -119,17 +119,11 @@ Str scale(Call& call, O& object)
 }
 
 // The user's tool stays.
-MoveSODAD toBeDragged(MoveSODAD payload)
-{
-    payload.switchToMoveTool = false;
-    return payload;
-}
+struct DraggedObject : MoveSODAD {
+    explicit DraggedObject(O* shown) : MoveSODAD(shown) { switchToMoveTool = false; }
+};
 
-Str startDragOfObject(Call& call, O& object) { return startDrag(call, toBeDragged(MoveSODAD(&object))); }
-MoveSODAD findToDrag(Call& call, std::string_view file, std::string_view name)
-{
-    return toBeDragged(findObjectOfFile(call, file, name));
-}
+Str startDragOfObject(Call& call, O& object) { return startDrag(call, DraggedObject(&object)); }
 
 Str dropObject(Call& call, O& object) { return dropOnView(call, MoveSODAD(&object)); }
 
@@ -185,7 +179,7 @@ const CommandClass& objectCommands()
                 elementFunction("DragDrop", "0", startDragOfObject,
                                 "Puts the object in the user's hand, who drops a new instance of it where "
                                 "`ToolsPreferences DragDropMode` allows."),
-                dragFromFile("DragDropPath 'model file','object'", findToDrag),
+                dragFromFile<DraggedObject>("DragDropPath 'model file','object'", resolveUniRefObject),
                 elementFunction("Drop x,y", "0", dropObject,
                                 "Drops it there, in pixels from the view's upper left corner."),
                 boxFunction("GetCenter", &Box3::centre, "The middle of the box that just holds the object."),

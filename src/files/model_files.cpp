@@ -43,6 +43,7 @@ bool save(QorUniverse& universe, QorObject* object, const Str& path)
     bool isSaved = false;
     attempt("Writing a model", [&] {
         ModelWriter writer(universe, object, ModelForm::File);
+        writer.folder = directoryOf(path);
         const Str bytes = bytesOf(writer);
         const bool isText = hasExtension(path, "qmo_b64");
         isSaved = !bytes.empty() && writeWholeFile(path, isText ? base64Encode(bytes) : bytes);

@@ -10,6 +10,7 @@
 #include "scene/qor_universe.h"
 
 #include <unordered_map>
+#include <unordered_set>
 
 namespace qorin {
 
@@ -74,6 +75,26 @@ void select(const ModelWriter& writer)
     universe.objects.setAllMarks(false);
     for (QorObject* const object : writer.onlyShown->getContents())
         object->mark = true;
+}
+
+// Objects of other models are not among these: their models are written beside them.
+std::vector<UniNode*> findBorrowed(QorUniverse& universe)
+{
+    std::vector<UniNode*> borrowed;
+    std::unordered_set<const UniNode*> met;
+    const LinkVisitor visit = [&](const NodeLink& link) {
+        auto* const node = static_cast<UniNode*>(link.getItem());
+        if (node && node->getUniverse() != &universe && &node->listIn(universe) != &universe.objects &&
+            met.insert(node).second)
+            borrowed.push_back(node);
+    };
+    universe.background.visitReferences(visit);
+    for (QorObject& object : universe.objects)
+        if (object.mark)
+            object.visitReferences(visit);
+    for (std::size_t i = 0; i < borrowed.size(); ++i)
+        borrowed[i]->visitReferences(visit);
+    return borrowed;
 }
 
 void readUniverseChunk(ModelReader& reader, const StreamItem& chunk)
@@ -150,6 +171,8 @@ bool readBody(ModelReader& reader, const StreamItems& body)
 void writeModel(ModelWriter& writer)
 {
     select(writer);
+    if (writer.form == ModelForm::File)
+        writer.borrowed = findBorrowed(writer.universe);
     const auto universe = writer.open(UniverseChunk);
     for (const ModelRecord& record : Records)
         if (writer.form == ModelForm::File || record.write != writeSubUniverses) // which it keeps as they are

@@ -5,7 +5,15 @@
 
 namespace qorin {
 
-void ModelWriter::number(const UniNode& node) { numbers_[&node] = counts_[node.getList()]++; }
+ModelWriter::ModelWriter(QorUniverse& writtenUniverse, QorObject* singleObject, ModelForm modelForm)
+    : universe(writtenUniverse),
+      object(singleObject),
+      form(modelForm),
+      folder(writtenUniverse.getName())
+{
+}
+
+void ModelWriter::number(const UniNode& node) { numbers_[&node] = counts_[&node.listIn(universe)]++; }
 
 std::optional<std::int32_t> ModelWriter::numberOf(const UniNode* node) const
 {

@@ -1,3 +1,4 @@
+#include "core/file_names.h"
 #include "files/node_records.h"
 #include "files/record_fields.h"
 #include "pictures/picture_codec.h"
@@ -43,16 +44,26 @@ try {
     return nullptr;
 }
 
+// For a picture that is only named: as it stands, unless that is another file from where the model will be.
+Str fileNameOf(const ModelWriter& writer, const QorPicture& picture)
+{
+    const Str &name = picture.getFileName(), &folder = picture.getUniverse()->getName();
+    const bool findsTheSame = resolveStoredPath(name, folder) == resolveStoredPath(name, writer.folder);
+    return findsTheSame ? name : absoluteStoredPath(name, folder);
+}
+
 } // namespace
 
 void writePictures(ModelWriter& writer)
 {
+    const bool holdsPictures =
+        writer.form == ModelForm::Snapshot || (writer.universe.getSavePictures() && !writer.onlyShown);
     writer.nodes(PictureList, PictureRecord, writer.universe.pictures, [&](QorPicture& picture) {
         if (!picture.getFileName().empty())
-            writer.text(FileName, picture.getFileName());
+            writer.text(FileName, holdsPictures ? picture.getFileName() : fileNameOf(writer, picture));
         if (writer.form == ModelForm::Snapshot)
             writer.kept.pictures.push_back(picture.getContent());
-        else if (writer.universe.getSavePictures() && !writer.onlyShown)
+        else if (holdsPictures)
             writePixels(writer, picture);
         const auto video = writer.open(Video);
         writer.value<RepeatVideo>(picture.getRepeatVideo());
