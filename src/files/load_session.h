@@ -48,7 +48,7 @@ private:
 
     const Str folder_;
     static constexpr std::size_t MostMemory = std::size_t{16} << 30;
-    std::size_t budget_ = std::size_t{1} << 30;
+    std::size_t budget_ = std::size_t{1} << 29;
     std::map<Str, std::shared_ptr<QorUniverse>> models_; // by file
     int depth_ = 0;
     std::set<Str> silentServers_;

@@ -1,6 +1,7 @@
 // Files as older programs have written them, and other programs may: made by hand, since none are written
 // here.
 #include "tests/bit_text.h"
+#include "tests/files/made_by_hand.h"
 #include "tests/files/read_player.h"
 
 #include <gtest/gtest.h>
@@ -11,56 +12,6 @@ namespace qorin {
 namespace {
 
 using namespace std::string_literals;
-
-template <class... Numbers>
-Str bytesOf(Numbers... numbers)
-{
-    Str bytes;
-    (bytes.append(reinterpret_cast<const char*>(&numbers), sizeof numbers), ...);
-    return bytes;
-}
-
-template <class... Numbers>
-Str value(std::uint16_t id, Numbers... numbers)
-{
-    return bytesOf(id, numbers...);
-}
-
-Str chunk(std::uint16_t tag, const Str& content)
-{
-    return bytesOf(tag, static_cast<std::uint32_t>(content.size() + 4)) + content;
-}
-
-Str name(const Str& text) { return chunk(0x8000, text); }
-
-// The sizes of the values that are used here. Each file has such a table.
-Str sizes()
-{
-    Str table(190, '\4');
-    for (const int id : {1, 2, 32, 33, 40, 108})
-        table[id] = 12;
-    for (const int id : {31, 34, 38, 181})
-        table[id] = 8;
-    for (const int id : {58, 61})
-        table[id] = 1;
-    return bytesOf(static_cast<std::uint32_t>(table.size())) + table;
-}
-
-Str file(const Str& body, char packing = 0, const Str& kind = "QMO2")
-{
-    Str header(64, '\0');
-    header.replace(16, 7, "QSTREAM");
-    header[36] = packing;
-    header.replace(48, kind.size(), kind);
-    return header + body;
-}
-
-Str fileOf(const Str& records) { return file(sizes() + chunk(0x803B, records)); }
-
-std::span<const std::uint8_t> spanOf(const Str& bytes)
-{
-    return {reinterpret_cast<const std::uint8_t*>(bytes.data()), bytes.size()};
-}
 
 Str bits(std::string_view text)
 {

@@ -2,6 +2,8 @@
 #include "files/model_stream.h"
 #include "scene/qor_universe.h"
 
+#include <stdexcept>
+
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size)
 try {
     qorin::LoadSession session;
