@@ -4,6 +4,8 @@
 #include "objects/qor_object.h"
 #include "scene/qor_universe.h"
 
+#include <unordered_map>
+
 namespace qorin {
 
 namespace {
@@ -88,6 +90,48 @@ Item* itemAt(const End& end, const List<Item>& (QorObject::*list)() const)
                : nullptr;
 }
 
+// Instances are told of each move of what they hang on. So the highest ones are hung up first, or long chains
+// would take for ever.
+class StoredHangers {
+public:
+    struct Hanger {
+        SO *child, *parent;
+        ParentHookReference* parentHook;
+        ChildHookReference* childHook;
+        bool isDone = false;
+    };
+
+    void add(const Hanger& hanger)
+    {
+        places_.try_emplace(hanger.child, hangers_.size());
+        hangers_.push_back(hanger);
+    }
+
+    void attach()
+    {
+        std::vector<const Hanger*> chain;
+        for (Hanger& lowest : hangers_) {
+            for (Hanger* hanger = &lowest; hanger && !hanger->isDone; hanger = find(*hanger->parent)) {
+                hanger->isDone = true;
+                chain.push_back(hanger);
+            }
+            for (; !chain.empty(); chain.pop_back())
+                chain.back()->child->attachAsStored(*chain.back()->parent, *chain.back()->parentHook,
+                                                    *chain.back()->childHook);
+        }
+    }
+
+private:
+    Hanger* find(const SO& child)
+    {
+        const auto place = places_.find(&child);
+        return place == places_.end() ? nullptr : &hangers_[place->second];
+    }
+
+    std::vector<Hanger> hangers_;
+    std::unordered_map<const SO*, std::size_t> places_;
+};
+
 } // namespace
 
 void writeHookAssociations(ModelWriter& writer)
@@ -102,6 +146,7 @@ void writeHookAssociations(ModelWriter& writer)
 
 void readHookAssociations(ModelReader& reader, const StreamItem& list)
 {
+    StoredHangers hangers;
     reader.records(list, AssociationRecord, [&](const StreamItem& record) {
         SO* const parent = itemAt(readEnd(reader, record, 98, 0x8054), &QorObject::getSOs);
         SO* const child = itemAt(readEnd(reader, record, 99, 0x8055), &QorObject::getSOs);
@@ -110,8 +155,9 @@ void readHookAssociations(ModelReader& reader, const StreamItem& list)
         ChildHookReference* const childHook =
             itemAt(readEnd(reader, record, 101, 0x8057), &QorObject::getChildHooks);
         if (parent && child && parentHook && childHook)
-            child->attachAsStored(*parent, *parentHook, *childHook);
+            hangers.add({child, parent, parentHook, childHook});
     });
+    hangers.attach();
 }
 
 } // namespace qorin

@@ -1,4 +1,5 @@
 #include "files/lznib.h"
+#include "objects/qor_object.h"
 #include "tests/files/made_by_hand.h"
 #include "tests/files/read_player.h"
 
@@ -38,11 +39,31 @@ TEST(HostileFiles, CannotNestObjectsWithoutEnd)
     EXPECT_FALSE(readUniverse(spanOf(fileOf(chunk(0x8012, objects)))));
 }
 
+// Each instance hangs on the next one, and the lowest is hung up first. Told of every move, they would take
+// minutes.
+TEST(HostileFiles, MayHangInstancesOnInstancesForLong)
+{
+    constexpr int Count = 100000;
+    Str instances, associations;
+    for (int i = 0; i < Count; ++i) {
+        instances += chunk(0x801D, value(20, 0));
+        associations +=
+            chunk(0x803A, value(98, 1, i + 1) + value(99, 1, i) + value(100, 0, 0) + value(101, 0, 0));
+    }
+    const Str objects = chunk(0x8009, chunk(0x8035, chunk(0x8031, {})) + chunk(0x8036, chunk(0x8032, {}))) +
+                        chunk(0x8009, chunk(0x801E, instances));
+    const auto universe = readUniverse(spanOf(fileOf(chunk(0x8012, objects) + chunk(0x8039, associations))));
+    ASSERT_TRUE(universe);
+    const List<SO>& chain = universe->objects.getLast()->getSOs();
+    EXPECT_TRUE(chain.getFirst()->hangsOn(*chain.getLast()));
+}
+
 TEST(HostileFiles, MayEndAnywhere)
 {
     FakePlayer player;
-    for (const char* const statement : {"Color New", "Material New", "Mesh New", "Mesh SetCurrent 0", "Vertex New",
-                                        "Object New", "Object New", "Object SetCurrent 1", "Instance New 0"})
+    for (const char* const statement :
+         {"Color New", "Material New", "Mesh New", "Mesh SetCurrent 0", "Vertex New", "Object New",
+          "Object New", "Object SetCurrent 1", "Instance New 0"})
         player.run(statement);
     ModelWriter writer(player.universe, nullptr, ModelForm::File);
     writeModel(writer);

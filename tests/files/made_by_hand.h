@@ -37,7 +37,7 @@ inline Str sizes()
     Str table(190, '\4');
     for (const int id : {1, 2, 32, 33, 40, 108})
         table[id] = 12;
-    for (const int id : {31, 34, 38, 181})
+    for (const int id : {31, 34, 38, 98, 99, 100, 101, 181})
         table[id] = 8;
     for (const int id : {58, 61})
         table[id] = 1;
