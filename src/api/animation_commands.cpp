@@ -2,6 +2,7 @@
 #include "api/command_classes.h"
 #include "api/node_commands.h"
 #include "scene/qor_animation.h"
+#include "view/i_qorin_view.h"
 
 namespace qorin {
 
@@ -9,9 +10,20 @@ namespace {
 
 using Animation = QorAnimation;
 
-// It takes a view to play an animation, and none does yet: "Play" has not started one, and "Stop" finds none.
-bool isPlaying(Call&) { return false; }
-Str refuse(Call&, Animation&) { return "0"; }
+bool isPlaying(Call& call) { return call.player.getView().getRunningCommand(); }
+
+Str runUnlessAsked(Call& call, std::string_view command)
+{
+    const auto mode = call.isInquiryOnly() ? IQorinView::Ask : IQorinView::Run;
+    return success(call.player.getView().runCommandByName(command, mode));
+}
+
+Str play(Call& call, Animation& animation)
+{
+    return isPlaying(call) || !animation.hasTracks() ? "0" : runUnlessAsked(call, "PlayAnimCmd");
+}
+
+Str stop(Call& call, Animation&) { return isPlaying(call) ? runUnlessAsked(call, "StopAnimCmd") : "0"; }
 
 // Keys are for an animation that records and stands still.
 auto keyFunction(const char* word, bool (Animation::*act)(Animation::Mode), const char* sentence)
@@ -36,7 +48,9 @@ const CommandClass& animationCommands()
                      "The frame that the scene shows, and gets keys at, while the animation records."),
             property("FirstFrame", as::integer, &Animation::getFirstFrame, &Animation::setFirstFrame,
                      "Takes the last frame along when it passes that."),
-            property("FixedTimeStep", as::boolean, &Animation::isFixedTimeStep, &Animation::setFixedTimeStep),
+            property("FixedTimeStep", as::boolean, &Animation::isFixedTimeStep, &Animation::setFixedTimeStep,
+                     "1 plays every frame, as fast as they can be made. 0 keeps the frame rate, and leaves "
+                     "out what there is no time for."),
             property("FrameRate", as::real, &Animation::getFrameRate, &Animation::setFrameRate,
                      "Frames a second."),
             property("Recording", as::boolean, &Animation::isRecording, &Animation::setRecording,
@@ -55,9 +69,12 @@ const CommandClass& animationCommands()
             keyFunction("LastKey", &Animation::goToLastKey, "The same for the last one."),
             keyFunction("NextKey", &Animation::goToNextKey,
                         "The same for the next one after the current frame."),
-            withoutArguments("0", elementFunction("Play", "0", refuse)),
+            withoutArguments(
+                "0", elementFunction("Play", "0", play,
+                                     "Shows all frames from the first to the last, and then fires the "
+                                     "event `AnimationFinished`.")),
             keyFunction("PreviousKey", &Animation::goToPreviousKey, "The same for the one before it."),
-            withoutArguments("0", elementFunction("Stop", "0", refuse)),
+            withoutArguments("0", elementFunction("Stop", "0", stop)),
         });
     return commands;
 }

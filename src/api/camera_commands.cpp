@@ -45,21 +45,12 @@ Str lookAt(Call& call, Camera& camera)
     return "1";
 }
 
-auto fitting(const char* word, IQorinView::Fit fit, const char* sentence)
+auto viewCommand(const char* word, const char* name, const char* sentence)
 {
-    return withoutArguments("0", function(
-                                     word,
-                                     [fit](Call& call, Camera* camera) {
-                                         moveCamera(*camera, [&] { call.player.getView().fitToScene(fit); });
-                                         return Str("1");
-                                     },
-                                     sentence));
-}
-
-Str showDefaultView(Call& call, Camera* camera)
-{
-    moveCamera(*camera, [&] { call.player.getView().initViewPoint(); });
-    return "1";
+    const auto run = [name](Call& call) {
+        return success(call.player.getView().runCommandByName(name, IQorinView::Run));
+    };
+    return withoutArguments("0", function(word, run, sentence));
 }
 
 void setPosition(Call& call, Camera& camera)
@@ -107,11 +98,11 @@ const CommandClass& cameraCommands()
                      "Where it looks: around the vertical, up or down, and tilted. 0,0,0 looks along the x "
                      "axis, towards its lower end."),
             elementFunction("LookAt real,real,real", "0", lookAt, "Turns the camera towards a point."),
-            fitting("FitViewToScene", IQorinView::FitLoosely,
-                    "Moves the camera, without turning it, until the whole scene is seen."),
-            fitting("FitViewToSceneExact", IQorinView::FitExactly, "The same without a margin."),
-            withoutArguments("0", function("DefaultView", showDefaultView,
-                                           "Looks at the whole scene from the front, along the x axis.")),
+            viewCommand("FitViewToScene", "FitViewCmd",
+                        "Moves the camera, without turning it, until the whole scene is seen."),
+            viewCommand("FitViewToSceneExact", "FitViewCmdExact", "The same without a margin."),
+            viewCommand("DefaultView", "InitViewPt",
+                        "Looks at the whole scene from the front, along the x axis."),
             property("FieldOfView", as::degrees, getFieldOfView, moving(setFieldOfView),
                      "How much is seen from the left to the right of the window."),
             property("Perspective", as::boolean, &Camera::hasPerspective, &Camera::setPerspective,

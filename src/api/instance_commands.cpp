@@ -4,7 +4,6 @@
 #include "api/node_commands.h"
 #include "api/player_reference.h"
 #include "api/viewed_items.h"
-#include "scene/multiverse.h"
 #include "scene/qor_material.h"
 #include "scene/qor_script.h"
 
@@ -90,21 +89,18 @@ void setMaterialByName(Call& call, SO& instance)
         instance.setMaterial(material);
 }
 
-// Takes the selected instances with the current one.
+auto viewCommand(const char* name)
+{
+    return [name](Call& call) {
+        call.player.getView().runCommandByName(name, IQorinView::Run);
+        return Str();
+    };
+}
+
 Str destroySelection(Call& call)
 {
     const auto before = call.player.takeSnapshot();
-    std::vector<NodeWatch<SO>> selection{NodeWatch<SO>(currentInstance(call))};
-    if (viewedObject(call))
-        for (SO& instance : viewedInstances(call))
-            if (instance.isSelected())
-                selection.emplace_back(&instance);
-    deleteInScene(call, [&] {
-        for (const NodeWatch<SO>& instance : selection)
-            if (instance)
-                destroySOTree(*instance);
-    });
-    call.universe().multiverse.removeEmpty();
+    call.player.getView().runCommandByName("DestroySOCmd", IQorinView::Run);
     call.player.pushUndo(before);
     return {};
 }
@@ -187,7 +183,7 @@ const CommandClass& soCommands()
     static const CommandClass commands = ClassCommands<SO>(
         "SO", currentInstance,
         {
-            soFunction("Delete", [](Call&, SO& instance) { instance.releaseHookAssociations(); }),
+            deprecated(function("Delete", viewCommand("DeleteSO"))),
             function("Destroy", destroySelection,
                      "Deletes the current instance and the selected ones with all that hangs on them, and "
                      "the objects that nothing shows any more."),

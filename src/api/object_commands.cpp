@@ -6,6 +6,7 @@
 #include "core/value_text.h"
 #include "files/model_files.h"
 #include "scene/qor_light_source.h"
+#include "view/view_commands.h"
 
 namespace qorin {
 
@@ -36,7 +37,7 @@ auto removal(void (*remove)(O&))
     return [=](Call& call, O& object) {
         const bool isFree = !object.getFirstInstance();
         if (isFree && !call.isInquiryOnly())
-            deleteInScene(call, [&] { remove(object); });
+            deleteInScene(call.player.getView(), [&] { remove(object); });
         return isFree;
     };
 }

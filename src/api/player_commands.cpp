@@ -153,7 +153,8 @@ const CommandClass& playerCommands()
                 "RefreshDisplay", as::boolean,
                 [](IQorinApplication& player) { return player.getSettings().refreshDisplay; },
                 setRefreshDisplay, "0 keeps the picture as it is, for instance while you build a scene."),
-            setting("ContextMenu", &PlayerSettings::contextMenu),
+            setting("ContextMenu", &PlayerSettings::contextMenu,
+                    "Whether the right button opens a menu, for the full screen and a few other things."),
             setting("InquiryOnly", &PlayerSettings::inquiryOnly,
                     "While it is 1, functions that delete or simplify only answer whether they could. All "
                     "others work."),

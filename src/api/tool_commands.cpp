@@ -1,9 +1,11 @@
-// The classes "Tool" and "ToolsPreferences".
+// The classes "Tool" and "ToolsPreferences", and "UI", which is older than both.
 #include "api/command_classes.h"
 #include "api/commands.h"
+#include "player/activity_renames.h"
 #include "tools/tool_table.h"
 #include "view/i_qorin_view.h"
 #include "view/view_input.h"
+#include "view/view_settings.h"
 
 #include <algorithm>
 
@@ -83,6 +85,67 @@ constexpr Range OrbitCenters{-1e13f, 1e13f}; // each coordinate
 constexpr Range WalkLengths{0, 1e12f};
 constexpr Range NaturalMoveDistances{1e-9f, 1e9f};
 
+void setMaxWalkSpeed(PlayerSettings& settings, float speed)
+{
+    settings.maxWalkSpeed = WalkLengths.clamp(speed);
+}
+
+void setSnapDistance(PlayerSettings& settings, float distance)
+{
+    settings.snapDistance = SnapDistances.clamp(distance);
+}
+
+void setWalkDistanceToGround(PlayerSettings& settings, float height)
+{
+    settings.walkDistanceToGround = WalkLengths.clamp(height);
+}
+
+void setNaturalMoveRange(PlayerSettings& settings, Vect2 range)
+{
+    const float near = NaturalMoveDistances.clamp(range.x);
+    settings.naturalMoveRange = {near, std::max(near, NaturalMoveDistances.clamp(range.y))};
+}
+
+// The functions of the class "UI".
+
+Str getActivity(Call& call)
+{
+    const ToolEntry* const tool = inputOf(call).getTool();
+    return tool ? formerActivityName(tool->activity) : Str();
+}
+
+void setActivity(Call& call, PlayerSettings&)
+{
+    inputOf(call).setActivityByName(activityClass(restOfStatement(call)));
+}
+
+// By its word or its number. Others change nothing.
+auto setStyle(std::string_view shown, bool& (*style)(ViewSettings&))
+{
+    return [=](Call& call, PlayerSettings&) {
+        const std::string_view word = restOfStatement(call);
+        if (word == shown || word == "1")
+            style(call.player.getView().getSettings()) = true;
+        else if (word == "None" || word == "0")
+            style(call.player.getView().getSettings()) = false;
+    };
+}
+
+template <class Type, class Value>
+auto formerSetter(const char* usage, const Type& type, void (*set)(PlayerSettings&, Value))
+{
+    return deprecatedSetter(usage, [set, type = &type](Call& call, PlayerSettings& settings) {
+        if (const auto value = type->parse(call))
+            set(settings, *value);
+    });
+}
+
+Str setWaitCursor(Call& call)
+{
+    call.player.showBusy(textToInt(restOfStatement(call)) == 1);
+    return {};
+}
+
 } // namespace
 
 const CommandClass& toolCommands()
@@ -140,20 +203,19 @@ const CommandClass& toolsPreferencesCommands()
             property(
                 "Experiencing", as::boolean, &S::experiencing,
                 [](S& settings, bool on) { settings.experiencing = on; },
-                "Whether the scene runs its scripts, at clicks and when it is opened. 0 also lets the user select "
+                "Whether the scene runs its scripts, at clicks and when it is opened. 0 also lets the user "
+                "select "
                 "what is not `Selectable`."),
             property(
-                "MaxWalkSpeed", as::real, &S::maxWalkSpeed,
-                [](S& settings, float speed) { settings.maxWalkSpeed = WalkLengths.clamp(speed); },
+                "DebugExperiencing", as::boolean, &S::debugExperiencing,
+                [](S& settings, bool on) { settings.debugExperiencing = on; },
+                "1 lets tooltips also show the scripts that the mouse would run under the pointer."),
+            property(
+                "MaxWalkSpeed", as::real, &S::maxWalkSpeed, setMaxWalkSpeed,
                 "How far the tools CameraWalk and CameraFreeWalk go in a millisecond at most. 0 suits the "
                 "size of the scene."),
-            property(
-                "NaturalMoveFBRange", as::vector2, &S::naturalMoveRange,
-                [](S& settings, Vect2 range) {
-                    const float near = NaturalMoveDistances.clamp(range.x);
-                    settings.naturalMoveRange = {near, std::max(near, NaturalMoveDistances.clamp(range.y))};
-                },
-                "How near the tool CameraNaturalMove comes to its target, and how far it goes back."),
+            property("NaturalMoveFBRange", as::vector2, &S::naturalMoveRange, setNaturalMoveRange,
+                     "How near the tool CameraNaturalMove comes to its target, and how far it goes back."),
             property(
                 "OrbitCenter", as::vector3, &S::orbitCenter,
                 [](S& settings, const Vect3& point) {
@@ -166,18 +228,55 @@ const CommandClass& toolsPreferencesCommands()
                 "What the tool CameraOrbit turns around: the middle of the scene, what the user presses "
                 "on, or the point `OrbitCenter`."),
             property(
-                "SnapDistance", as::real, &S::snapDistance,
-                [](S& settings, float distance) { settings.snapDistance = SnapDistances.clamp(distance); },
-                "How far an instance goes by itself for one of its hot spots to meet another one."),
+                "PanoramaFixedsize", as::boolean, &S::panoramaFixedSize,
+                [](S& settings, bool on) { settings.panoramaFixedSize = on; },
+                "1 makes panoramas as large as `PanoramaSize` says. Else their size suits the "
+                "window."),
+            property(
+                "PanoramaMaxQuality", as::boolean, &S::panoramaMaxQuality,
+                [](S& settings, bool on) { settings.panoramaMaxQuality = on; },
+                "1 smooths them as well as can be, which takes longer."),
+            property(
+                "PanoramaSize", as::integer, &S::panoramaSize,
+                [](S& settings, int pixels) { settings.panoramaSize = std::clamp(pixels, 100, 4000); },
+                "How many pixels each of the six sides of a panorama is wide and high."),
+            property("SnapDistance", as::real, &S::snapDistance, setSnapDistance,
+                     "How far an instance goes by itself for one of its hot spots to meet another one."),
             property(
                 "SnapDragDrop", as::boolean, &S::snapDragDrop,
                 [](S& settings, bool on) { settings.snapDragDrop = on; },
                 "Whether it does so when it is dropped."),
             property(
-                "WalkDistanceToGround", as::real, &S::walkDistanceToGround,
-                [](S& settings, float height) { settings.walkDistanceToGround = WalkLengths.clamp(height); },
+                "SnapMoves", as::boolean, &S::snapMoves,
+                [](S& settings, bool on) { settings.snapMoves = on; },
+                "Whether it does so while a tool moves it."),
+            property(
+                "WalkDistanceToGround", as::real, &S::walkDistanceToGround, setWalkDistanceToGround,
                 "How high above the ground the tool CameraWalk keeps the camera. 0 suits the size of the "
                 "scene."),
+        });
+    return commands;
+}
+
+const CommandClass& uiCommands()
+{
+    static const CommandClass commands = ClassCommands<PlayerSettings>(
+        "UI", [](Call& call) { return &call.player.getSettings(); },
+        {
+            deprecated(function("GetActivity", getActivity)),
+            deprecatedSetter("SetActivity name", setActivity),
+            deprecatedSetter(
+                "SetAxesStyle style",
+                setStyle("Reference", [](ViewSettings& view) -> bool& { return view.symbols.axes; })),
+            deprecatedSetter(
+                "SetSelectionStyle style",
+                setStyle("Highlight", [](ViewSettings& view) -> bool& { return view.highlightsCurrent; })),
+            formerSetter("SetMaxWalkSpeed real", as::real, setMaxWalkSpeed),
+            formerSetter("SetSnapDistance real", as::real, setSnapDistance),
+            formerSetter("SetWalkDistanceToGround real", as::real, setWalkDistanceToGround),
+            formerSetter("SetNaturalMoveFBRange real,real", as::vector2, setNaturalMoveRange),
+            function("SetWaitCursor 0 or 1", setWaitCursor,
+                     "1 shows the user that your program is busy, until it says 0."),
         });
     return commands;
 }

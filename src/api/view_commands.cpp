@@ -30,23 +30,33 @@ template <class Type, class Value>
 auto setting(const char* word, const Type& type, Value ViewSettings::*value, const char* sentence)
 {
     return property(
-        word, type, value, [value](ViewSettings& settings, const Value& taken) { settings.*value = taken; },
-        sentence);
+        word, type, [value](IQorinView& view) { return view.getSettings().*value; },
+        [value](IQorinView& view, const Value& taken) { view.getSettings().*value = taken; }, sentence);
 }
 
 auto symbolSwitch(const char* word, const auto& type, bool ShownSymbols::*symbol, const char* sentence)
 {
     return property(
-        word, type, [symbol](const ViewSettings& settings) { return settings.symbols.*symbol; },
-        [symbol](ViewSettings& settings, bool on) { settings.symbols.*symbol = on; }, sentence);
+        word, type, [symbol](IQorinView& view) { return view.getSettings().symbols.*symbol; },
+        [symbol](IQorinView& view, bool on) { view.getSettings().symbols.*symbol = on; }, sentence);
+}
+
+Str runCommand(Call& call)
+{
+    const std::optional<Str> name = as::text.parse(call);
+    const auto mode = call.isInquiryOnly() ? IQorinView::Ask : IQorinView::Run;
+    const bool isKnown = name && call.player.getView().runCommandByName(*name, mode);
+    if (name && !isKnown)
+        call.report("Unknown command", *name);
+    return success(isKnown);
 }
 
 } // namespace
 
 const CommandClass& viewCommands()
 {
-    static const CommandClass commands = ClassCommands<ViewSettings>(
-        "View", [](Call& call) { return &call.player.getView().getSettings(); },
+    static const CommandClass commands = ClassCommands<IQorinView>(
+        "View", [](Call& call) { return &call.player.getView(); },
         {
             symbolSwitch("AxesStyle", axesStyles, &ShownSymbols::axes,
                          "Reference shows where the axes of the scene point, or those of the current "
@@ -64,10 +74,14 @@ const CommandClass& viewCommands()
                          "such symbols, the current one of its kind is highlighted."),
             symbolSwitch("ChildHooksVisible", as::boolean, &ShownSymbols::childHooks,
                          "The same for those by which it can hang on another object. They have feathers."),
+            property("FullScreen", as::boolean, &IQorinView::isFullScreen, &IQorinView::setFullScreen,
+                     "1 covers the whole screen, until the user presses Escape or goes to another window."),
             symbolSwitch("HotSpotsVisible", as::boolean, &ShownSymbols::hotSpots,
                          "The same for its hot spots, as balls."),
             symbolSwitch("HotSegmentsVisible", as::boolean, &ShownSymbols::hotSegments,
                          "The same for its hot segments, as bars."),
+            function("RunCommand 'name'", runCommand,
+                     "Does what users want of keys and menus: see [the commands](#commands-of-the-view)."),
         });
     return commands;
 }

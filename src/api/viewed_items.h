@@ -18,16 +18,6 @@ inline bool showsObject(Call& call) { return viewedObject(call) != nullptr; }
 template <class Item>
 using ItemsOfObject = const List<Item>& (QorObject::*)() const;
 
-// Calls what may delete the object that the view shows. A view that has lost its object begins anew.
-template <class Deletion>
-void deleteInScene(Call& call, Deletion deletion)
-{
-    const bool hadObject = viewedObject(call);
-    deletion();
-    if (hadObject && !viewedObject(call))
-        call.player.getView().showObject(nullptr, IQorinView::InitViewPoint);
-}
-
 // What the selector names; null when it names nothing, or there is none. A position counts in the viewed
 // object. A name is looked for in all objects, and the first item that has it is meant.
 template <class Item>

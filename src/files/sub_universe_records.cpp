@@ -32,8 +32,6 @@ std::vector<const QorUniRef*> modelsToWrite(const ModelWriter& writer)
 
 void writeSubUniverses(ModelWriter& writer)
 {
-    if (writer.form == ModelForm::Snapshot) // which keeps the models themselves
-        return;
     const std::vector<const QorUniRef*> models = modelsToWrite(writer);
     if (models.empty())
         return;

@@ -29,6 +29,8 @@ struct Figure {
     std::optional<Color24> colour;
 
     Str text = {}; // of a label, which is always black on white
+
+    bool operator==(const Figure&) const = default;
 };
 
 // The later ones lie on top.

@@ -4,6 +4,7 @@
 #include <QApplication>
 #include <QDialog>
 #include <QEvent>
+#include <QScreen>
 #include <QWindow>
 #include <xcb/xcb.h>
 
@@ -28,14 +29,39 @@ public:
     }
 
     void focusPane() override { pane_.setFocus(); }
+    QScreen& screen() const override { return *pane_.screen(); }
 
 protected:
     bool eventFilter(QObject* host, QEvent* event) override
     {
         if (event->type() == QEvent::Resize)
             pane_.setGeometry(static_cast<QWidget*>(host)->rect());
+        else if (event->type() == QEvent::Hide && !event->spontaneous()) // which minimising it is
+            pane_.close();
         return false;
     }
+
+private:
+    QWidget& pane_;
+};
+
+class ScreenWindow final : public HostWindow {
+public:
+    ScreenWindow(QScreen& screen, QWidget& pane) : pane_(pane)
+    {
+        pane.setWindowFlag(Qt::FramelessWindowHint);
+        pane.setAttribute(Qt::WA_QuitOnClose, false); // the host's own windows decide when it ends
+        pane.setGeometry(screen.geometry());          // there may be no window manager that does it
+        pane.setWindowState(Qt::WindowFullScreen);
+    }
+
+    void focusPane() override
+    {
+        pane_.activateWindow();
+        pane_.setFocus();
+    }
+
+    QScreen& screen() const override { return *pane_.screen(); }
 
 private:
     QWidget& pane_;
@@ -58,6 +84,21 @@ std::optional<QSize> sizeOnServer(xcb_window_t window)
     if (!geometry)
         return std::nullopt;
     return QSize(geometry->width, geometry->height);
+}
+
+std::optional<QPoint> middleOnServer(xcb_window_t window)
+{
+    xcb_connection_t* connection = xConnection();
+    const QSize size = sizeOnServer(window).value_or(QSize());
+    const XReply<xcb_translate_coordinates_reply_t> middle(
+        xcb_translate_coordinates_reply(
+            connection,
+            xcb_translate_coordinates(
+                connection, window, xcb_setup_roots_iterator(xcb_get_setup(connection)).data->root,
+                static_cast<std::int16_t>(size.width() / 2), static_cast<std::int16_t>(size.height() / 2)),
+            nullptr),
+        &std::free);
+    return middle ? std::optional(QPoint(middle->dst_x, middle->dst_y)) : std::nullopt;
 }
 
 bool hasProperty(xcb_window_t window, xcb_atom_t property)
@@ -89,6 +130,19 @@ xcb_window_t findManagedWindow(xcb_window_t window)
     return window;
 }
 
+// The host has closed the window, or has destroyed it.
+bool isEndOf(const xcb_generic_event_t& event, xcb_window_t window)
+{
+    switch (event.response_type & 0x7f) {
+    case XCB_UNMAP_NOTIFY:
+        return reinterpret_cast<const xcb_unmap_notify_event_t&>(event).window == window;
+    case XCB_DESTROY_NOTIFY:
+        return reinterpret_cast<const xcb_destroy_notify_event_t&>(event).window == window;
+    default:
+        return false;
+    }
+}
+
 // Any other window on the X server. Qt knows neither its size nor its end, so the server is asked to tell
 // them.
 class X11HostWindow final : public HostWindow, QAbstractNativeEventFilter {
@@ -115,6 +169,18 @@ public:
         xcb_flush(xConnection());
     }
 
+    // Qt takes the pane to be in the first one's corner.
+    QScreen& screen() const override
+    {
+        const auto middle = middleOnServer(host_);
+        for (QScreen* const screen : QGuiApplication::screens()) {
+            const QRect place = screen->geometry(); // begins at a pixel, but is as large as it has points
+            if (middle && QRect(place.topLeft(), place.size() * screen->devicePixelRatio()).contains(*middle))
+                return *screen;
+        }
+        return *pane_.screen();
+    }
+
 private:
     // Where the window is one of Qt's own after all, Qt's choice of events must stay.
     void askForChanges()
@@ -139,6 +205,8 @@ private:
             if (change->window == host_)
                 fill(QSize(change->width, change->height));
         }
+        if (isEndOf(*event, host_))
+            pane_.close();
         return false;
     }
 
@@ -156,6 +224,11 @@ private:
 };
 
 } // namespace
+
+std::unique_ptr<HostWindow> enterScreen(QScreen& screen, QWidget& pane)
+{
+    return std::make_unique<ScreenWindow>(screen, pane);
+}
 
 std::unique_ptr<HostWindow> enterHostWindow(WId window, QWidget& pane)
 {
@@ -189,9 +262,11 @@ constexpr const char* HostProperty = "qorinHostWindow";
 
 } // namespace
 
+void assignToHost(QWidget& dialog, WId hostWindow) { dialog.setProperty(HostProperty, hostWindow); }
+
 void showAboveHost(QDialog& dialog, WId hostWindow)
 {
-    dialog.setProperty(HostProperty, hostWindow);
+    assignToHost(dialog, hostWindow);
     // Not as a child of the host's widget, which may be destroyed while the dialog is open.
     if (const QWidget* host = QWidget::find(hostWindow)) {
         dialog.winId(); // makes the native window
@@ -214,9 +289,8 @@ void showAboveHost(QDialog& dialog, WId hostWindow)
 void closeDialogsAbove(WId hostWindow)
 {
     for (QWidget* const widget : QApplication::topLevelWidgets())
-        if (auto* const dialog = qobject_cast<QDialog*>(widget))
-            if (const QVariant host = dialog->property(HostProperty); host.isValid() && host == hostWindow)
-                dialog->reject();
+        if (const QVariant host = widget->property(HostProperty); host.isValid() && host == hostWindow)
+            widget->close();
 }
 
 } // namespace qorin

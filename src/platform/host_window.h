@@ -1,5 +1,5 @@
-// The host's window as the pane needs it: a parent that gives the pane its size. The host may destroy it at
-// any time.
+// The host's window as the pane needs it: a parent that gives the pane its size, and that may close or go at
+// any time. A pane without one has a whole screen.
 #pragma once
 
 #include "platform/input_devices.h"
@@ -17,11 +17,18 @@ public:
 
     // Brings the keys to the pane.
     virtual void focusPane() = 0;
+
+    // The one that it is on, or most of it.
+    virtual QScreen& screen() const = 0;
 };
 
 // Puts the pane into the window, and lets it follow the window's size for as long as the answer lives. Null
-// when there is no such window. The pane's native window must go before the answer does.
+// when there is no such window. The pane's native window must go before the answer does. The pane is asked to
+// close when the host closes its window.
 std::unique_ptr<HostWindow> enterHostWindow(WId window, QWidget& pane);
+
+// Gives the pane a window of its own, which covers the screen.
+std::unique_ptr<HostWindow> enterScreen(QScreen& screen, QWidget& pane);
 
 // What was painted otherwise reaches an X server with the next round of the event loop.
 void flushToServer();
@@ -31,6 +38,9 @@ bool isDownOnServer(Button button);
 
 // Shows a dialog that stays above the host's window, whatever toolkit that belongs to.
 void showAboveHost(QDialog& dialog, WId hostWindow);
+
+// For a menu, which is above everything by itself: it closes together with the dialogs.
+void assignToHost(QWidget& menu, WId hostWindow);
 
 // As if the user had closed them.
 void closeDialogsAbove(WId hostWindow);

@@ -24,8 +24,8 @@ enum class Answer { Yes, No, Cancel };
 // host seem to hang. `hostWindow` is the window's native id; where there is none, the box stands alone.
 Answer showMessageBox(const MessageBox& message, void* hostWindow);
 
-// Closes what stands above the window, boxes and file dialogs, as the user would: nobody is there any more
-// who wants the answer.
+// Closes what stands above the window, boxes, file dialogs and menus, as the user would: nobody is there any
+// more who wants the answer.
 void closeDialogs(void* hostWindow);
 
 // Tests have nobody who clicks: they put a function in place that answers instead. An empty one stands for

@@ -5,6 +5,7 @@
 #include "platform/host_window.h"
 #include "platform/keyboard.h"
 #include "platform/qt_images.h"
+#include "platform/tooltip.h"
 
 #include <QApplication>
 #include <QFocusEvent>
@@ -12,10 +13,12 @@
 #include <QMouseEvent>
 #include <QPainter>
 #include <QPointer>
+#include <QScreen>
 #include <QWindow>
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <optional>
 #include <utility>
 
@@ -60,6 +63,7 @@ bool isUse(const QEvent& event)
     case QEvent::KeyPress:
     case QEvent::KeyRelease:
     case QEvent::FocusOut:
+    case QEvent::Close:
     case QEvent::Show:
     case QEvent::Resize:
         return true;
@@ -86,6 +90,31 @@ public:
     {
         host_ = enterHostWindow(hostWindow, *this);
         return host_ != nullptr;
+    }
+
+    void coverScreenOf(const PaneWidget& other)
+    {
+        QScreen& screen = other.host_->screen();
+        host_ = enterScreen(screen, *this);
+        origin_ = {screen.geometry().x(), screen.geometry().y()};
+    }
+
+    // Shows from now on what the other one has shown, and has its listener.
+    void takeOver(PaneWidget& other)
+    {
+        listener_ = other.listener_;
+        owner_ = other.owner_;
+        background_ = other.background_;
+        picture_ = other.picture_;
+        figures_ = other.figures_;
+        setCursor(other.cursor());
+        if (other.isHidden())
+            return;
+        show();
+        activateWindow();
+        takeFocus();
+        other.setTooltip({});
+        other.hide();
     }
 
     void setListener(PaneListener* listener)
@@ -118,8 +147,19 @@ public:
 
     void setFigures(std::vector<Figure> figures)
     {
+        if (figures == figures_)
+            return;
         figures_ = std::move(figures);
         update();
+    }
+
+    void setTooltip(const Str& text)
+    {
+        if (text.empty())
+            return tooltip_.reset();
+        if (!tooltip_)
+            tooltip_ = std::make_unique<Tooltip>(*this);
+        tooltip_->showAtPointer(text);
     }
 
     PanePlace place() const { return {origin_, pixelSize(), static_cast<float>(devicePixelRatioF())}; }
@@ -221,11 +261,24 @@ protected:
             listener_->keyReleased(key);
     }
 
-    void focusOutEvent(QFocusEvent* /*event*/) override
+    void focusInEvent(QFocusEvent* /*event*/) override
+    {
+        if (listener_)
+            listener_->focusGained();
+    }
+
+    void focusOutEvent(QFocusEvent* event) override
     {
         heldKeys().reset(); // whoever has the focus hears them come up
-        if (listener_)
+        if (listener_ && isVisible() && event->reason() != Qt::PopupFocusReason)
             listener_->focusLost();
+    }
+
+    void closeEvent(QCloseEvent* event) override
+    {
+        event->ignore();
+        if (listener_)
+            listener_->closeAsked();
     }
 
     void leaveEvent(QEvent* /*event*/) override
@@ -258,6 +311,7 @@ private:
     Color24 background_;
     std::shared_ptr<const Picture24> picture_;
     std::vector<Figure> figures_;
+    std::unique_ptr<Tooltip> tooltip_; // while there is one
     int eventsUnderWay_ = 0;
     bool retired_ = false;
 };
@@ -268,14 +322,12 @@ public:
 
     ~DesktopPane() override
     {
-        if (widget_)
-            widget_->retire();
+        forEach([](PaneWidget& widget) { widget.retire(); });
     }
 
     void setListener(PaneListener* listener) override
     {
-        if (widget_)
-            widget_->setListener(listener);
+        forEach([=](PaneWidget& widget) { widget.setListener(listener); });
     }
 
     void setVisible(bool visible) override
@@ -295,6 +347,26 @@ public:
         const QWindow* const window = widget_->window()->windowHandle();
         return window && window->isExposed();
     }
+
+    void setFullScreen(bool fullScreen) override
+    {
+        if (fullScreen == isFullScreen_ || !widget_)
+            return;
+        isFullScreen_ = fullScreen;
+        if (fullScreen) {
+            waiting_ = std::exchange(widget_, new PaneWidget);
+            widget_->coverScreenOf(*waiting_);
+            widget_->takeOver(*waiting_);
+            QObject::connect(waiting_, &QObject::destroyed, widget_, &QWidget::close);
+        } else {
+            PaneWidget* const left = std::exchange(widget_, std::exchange(waiting_, nullptr));
+            if (widget_)
+                widget_->takeOver(*left);
+            left->retire();
+        }
+    }
+
+    bool isFullScreen() const override { return isFullScreen_; }
 
     void setFocus() override
     {
@@ -341,8 +413,24 @@ public:
             widget_->setCursor(shapeOf(cursor));
     }
 
+    void setTooltip(const Str& text) override
+    {
+        if (widget_)
+            widget_->setTooltip(text);
+    }
+
 private:
-    const QPointer<PaneWidget> widget_; // a Qt host's window takes the pane with it
+    void forEach(const std::function<void(PaneWidget&)>& act)
+    {
+        for (const QPointer<PaneWidget>& widget : {widget_, waiting_})
+            if (widget)
+                act(*widget);
+    }
+
+    // A Qt host's window takes its pane with it.
+    QPointer<PaneWidget> widget_;
+    QPointer<PaneWidget> waiting_; // hidden in the host's window, while the other one covers a screen
+    bool isFullScreen_ = false;
 };
 
 } // namespace

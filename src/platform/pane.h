@@ -22,7 +22,11 @@ public:
     virtual void pointerLeft() {}
     virtual void keyPressed(int /*key*/) {}
     virtual void keyReleased(int /*key*/) {}
-    virtual void focusLost() {}
+    virtual void focusGained() {}
+    virtual void focusLost() {} // not to a menu, which gives it back
+
+    // The host has closed its window, or the user wants to close that of a full screen. Nothing is closed.
+    virtual void closeAsked() {}
 
     // After any of these, and when the pane has become visible or has another size than its picture: what it
     // shows may have to follow.
@@ -50,6 +54,10 @@ public:
     // Not while the window is minimised either.
     virtual bool isVisible() const = 0;
 
+    // Covers the screen that the host's window is on, or goes back into that window. The keys go along.
+    virtual void setFullScreen(bool fullScreen) = 0;
+    virtual bool isFullScreen() const = 0;
+
     // Brings the keys here.
     virtual void setFocus() = 0;
 
@@ -73,6 +81,9 @@ public:
     virtual void setFigures(std::vector<Figure> figures) = 0;
 
     virtual void setCursor(Cursor cursor) = 0;
+
+    // A text beside the pointer, wherever that is now. An empty one takes it away.
+    virtual void setTooltip(const Str& text) = 0;
 };
 
 // Null when the desktop knows no such window, which the trace is told. `hostWindow` is its native id; see the

@@ -1,6 +1,7 @@
 #include "platform/popup_menu.h"
 
 #include "platform/cursor.h"
+#include "platform/host_window.h"
 
 #include <QActionGroup>
 #include <QCursor>
@@ -45,9 +46,10 @@ void fill(QMenu& qtMenu, const Menu& menu)
     }
 }
 
-int run(const Menu& menu)
+int run(const Menu& menu, void* hostWindow)
 {
     QMenu qtMenu;
+    assignToHost(qtMenu, reinterpret_cast<WId>(hostWindow));
     fill(qtMenu, menu);
     const DialogCursor cursor;
     const QAction* chosen = qtMenu.exec(QCursor::pos());
@@ -56,10 +58,10 @@ int run(const Menu& menu)
 
 } // namespace
 
-int showPopupMenu(const Menu& menu)
+int showPopupMenu(const Menu& menu, void* hostWindow)
 {
     const MenuChooser chooser = replacement; // may replace itself
-    return chooser ? chooser(menu) : run(menu);
+    return chooser ? chooser(menu) : run(menu, hostWindow);
 }
 
 MenuChooser replacePopupMenus(MenuChooser chooser) { return std::exchange(replacement, std::move(chooser)); }

@@ -24,8 +24,9 @@ using Menu = std::vector<MenuItem>;
 
 // Answers the id of the chosen item, or 0 when the user wants none.
 //
-// The host's event loop runs meanwhile: look up again afterwards whatever the choice is about.
-int showPopupMenu(const Menu& menu);
+// The host's event loop runs meanwhile: look up again afterwards whatever the choice is about. closeDialogs
+// closes the menus of its window, too.
+int showPopupMenu(const Menu& menu, void* hostWindow);
 
 // Tests have nobody who clicks: they put a function in place that chooses. An empty one stands for the real
 // menu. Answers what was in place.

@@ -38,8 +38,13 @@ struct PlayerSettings {
 
     // The mouse runs the scripts of the scene, and selects only what may be selected.
     bool experiencing = true;
+    bool debugExperiencing = false; // tooltips tell of these scripts
     OrbitMode orbitMode = OrbitMode::Pick;
     Vect3 orbitCenter;
+
+    // Of the panoramas that views make for themselves. Without a size of their own, theirs suits the window.
+    bool panoramaMaxQuality = false, panoramaFixedSize = false;
+    int panoramaSize = 512; // pixels of each of the six sides
 
     // At full deflection, in a millisecond, and of the eyes above the ground. 0 suits the size of the scene.
     float maxWalkSpeed = 0, walkDistanceToGround = 0;
@@ -51,6 +56,7 @@ struct PlayerSettings {
     DragDropMode dragDropMode = DragDropMode::Hooks;
     bool dragDropDefaultPosition = false; // right at the hook, and not at the pointer
     bool snapDragDrop = true;
+    bool snapMoves = true; // also while it is moved
     float snapDistance = 200;
 
     // How the textures of a dropped material come to lie.
@@ -120,6 +126,12 @@ public:
     // The same for a dialog that asks for a file to write. Empty when there is to be none, and when the
     // player has ended meanwhile.
     virtual Str askForNewFile(const FileDialog& dialog) = 0;
+
+    // Tells the user to wait, until the host has done what takes it so long.
+    virtual void showBusy(bool busy) = 0;
+
+    // The menu of the right button. Nothing happens where the host wants none.
+    virtual void showContextMenu() = 0;
 
     // The player sleeps while nothing happens. After a tick was asked for, the view gets to make a frame
     // soon, or within so many milliseconds. Statements and input in the pane bring one by themselves; other

@@ -15,6 +15,7 @@
 #include "platform/input_devices.h"
 #include "platform/loop_bell.h"
 #include "platform/message_box.h"
+#include "player/context_menu.h"
 #include "player/nesting.h"
 #include "player/script_runner.h"
 #include "player/version.h"
@@ -24,6 +25,7 @@
 #include "scene/qor_script.h"
 #include "scene/qor_universe.h"
 #include "view/i_qorin_view.h"
+#include "view/procedure.h"
 #include "view/view_input.h"
 #include "view/visu_params_x.h"
 
@@ -114,6 +116,7 @@ void QorinPlayerApplication::close()
     leavePlayers();
     timer_.stop();
     asyncLoad_.reset();
+    waitCursor_.reset();
     events_.clear();
     view_->close();
     closeDialogs(host_->getWindow());
@@ -206,6 +209,7 @@ Answer QorinPlayerApplication::showMessageBox(const MessageBox& message)
 {
     const auto self = shared_from_this();
     const Replaced<unsigned*> apart(scriptStatements_, nullptr);
+    view_->setFullScreen(false); // it could hide the box
     return qorin::showMessageBox(message, host_->getWindow());
 }
 
@@ -213,8 +217,23 @@ Str QorinPlayerApplication::askForNewFile(const FileDialog& dialog)
 {
     const auto self = shared_from_this();
     const Replaced<unsigned*> apart(scriptStatements_, nullptr);
+    view_->setFullScreen(false);
     Str path = qorin::askForNewFile(dialog, host_->getWindow());
     return isClosed_ ? Str() : path;
+}
+
+void QorinPlayerApplication::showBusy(bool busy)
+{
+    waitCursor_.reset();
+    if (busy && !isClosed_)
+        waitCursor_.emplace();
+}
+
+void QorinPlayerApplication::showContextMenu()
+{
+    const auto self = shared_from_this();
+    if (settings_.contextMenu)
+        qorin::showContextMenu(*this, log_, host_->getWindow());
 }
 
 // The tick.
@@ -448,6 +467,7 @@ void QorinPlayerApplication::setUniverse(std::unique_ptr<QorUniverse> universe)
 {
     if (undoHistory_)
         undoHistory_->clear();
+    view_->setRunningCommand(nullptr); // it plays the old one
     universe_ = std::move(universe);
     view_->showObject(universe_->firstTopObject(), IQorinView::InitViewPoint);
     universe_->setModified(false);
@@ -496,15 +516,19 @@ void QorinPlayerApplication::undo()
 {
     if (!undoHistory_ || view_->getInput().cancelDrag())
         return;
+    const AutoWaitCursor waiting;
     std::shared_ptr<QorUniverse> universe = undoHistory_->pop();
     if (!universe)
         return;
     VisuParamsX& camera = view_->getVisuParams();
     const QorObject* const shown = camera.getObject();
-    QorObject* const same = shown ? universe->findObjectByNumber(shown->getNumber()) : nullptr;
-    universe_ = std::move(universe);
     // The user goes on with the same tool, so the view does not hear of another object.
-    camera.setObject(same ? same : universe_->firstTopObject());
+    if (QorObject* const same = shown ? universe->findObjectByNumber(shown->getNumber()) : nullptr)
+        camera.setCounterpart(*same);
+    else
+        camera.setObject(universe->firstTopObject());
+    view_->setRunningCommand(nullptr);
+    universe_ = std::move(universe);
     SO* const instance = universe_->getCurrentSO();
     if (instance && &instance->getHolder() == camera.getObject())
         camera.setCurrentSO(instance);

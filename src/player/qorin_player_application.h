@@ -17,6 +17,7 @@
 
 #include "core/chrono.h"
 #include "files/qor_uni_history.h"
+#include "platform/cursor.h"
 #include "platform/one_shot_timer.h"
 #include "player/async_model_load.h"
 #include "player/db_command_sequence.h"
@@ -72,6 +73,8 @@ public:
     void runScript(std::string_view text) override;
     Answer showMessageBox(const MessageBox& message) override;
     Str askForNewFile(const FileDialog& dialog) override;
+    void showBusy(bool busy) override;
+    void showContextMenu() override;
     void requestTickWithin(int milliseconds) override;
     float getAverageRefreshDelay() const override { return refreshDelays_.getAverage(); }
     void clearRefreshDelays() override { refreshDelays_.clear(); }
@@ -133,6 +136,7 @@ private:
 
     std::optional<QorUniHistory> undoHistory_; // while the host wants one
     std::optional<AsyncModelLoad> asyncLoad_;
+    std::optional<AutoWaitCursor> waitCursor_; // while the host is busy
 
     EventsQueue events_;
     DBCommandSequence dbCommands_;

@@ -45,6 +45,9 @@ public:
     virtual bool takesClicks() const { return false; }
     virtual bool click(IQorinView& /*view*/, PixelPoint /*point*/) { return false; }
 
+    // Once a tick: for what the tool shows over the picture as long as the view has it.
+    virtual void update(IQorinView& /*view*/) {}
+
     // Over the view, except where a click runs a script.
     virtual Cursor getCursor() const { return Cursor::Arrow; }
 

@@ -40,4 +40,14 @@ void zoom(VisuParamsAttributes& camera, const VisuParamsAttributes& start, Vect2
         camera.setScale(start.getScale() * std::exp(way.y));
 }
 
+void narrowView(VisuParamsAttributes& camera, const VisuParamsAttributes& start, Vect2 way)
+{
+    camera.setViewWidth(start.getViewWidth() / std::exp((way.x + way.y) * 0.002f));
+}
+
+void resetViewWidth(IQorinView& view, PixelPoint)
+{
+    view.getVisuParams().setViewWidth(VisuParamsAttributes().getViewWidth());
+}
+
 } // namespace qorin

@@ -33,4 +33,8 @@ void goHalfway(IQorinView& view, PixelPoint point);
 
 void zoom(VisuParamsAttributes& camera, const VisuParamsAttributes& start, Vect2 way);
 
+// How much of the scene the view spans: less to the right and up.
+void narrowView(VisuParamsAttributes& camera, const VisuParamsAttributes& start, Vect2 way);
+void resetViewWidth(IQorinView& view, PixelPoint point);
+
 } // namespace qorin

@@ -1,7 +1,11 @@
 #include "tools/instance_move.h"
 
 #include "objects/qor_object.h"
+#include "player/i_qorin_application.h"
 #include "tools/picture_of.h"
+#include "tools/snap_current_so.h"
+#include "view/i_qorin_view.h"
+#include "view/visu_params_x.h"
 
 #include <cmath>
 
@@ -42,6 +46,7 @@ class InstanceMoveDrag final : public InstanceDrag {
 public:
     InstanceMoveDrag(IQorinView& view, PixelPoint press, SO& instance, const Way& first, const Way& second)
         : InstanceDrag(view, press, TravelUnit::Pixels, instance),
+          view_(view),
           first_(first),
           second_(second)
     {
@@ -52,6 +57,10 @@ private:
     {
         const Vect2 steps = solveSteps(first_.seen, second_.seen, way);
         instance.setPosition(start.position + first_.step * steps.x + second_.step * steps.y);
+        // A script may have made another instance the current one.
+        if (view_.getApplication().getSettings().snapMoves &&
+            view_.getVisuParams().getCurrentSO() == &instance)
+            snapCurrentSO(view_);
     }
 
     // Behind the eye is where nobody has dropped it.
@@ -60,6 +69,7 @@ private:
         return PictureOf(view, getMiddle(instance)).isThere();
     }
 
+    IQorinView& view_;
     const Way first_, second_;
 };
 

@@ -38,31 +38,43 @@ int findNearestAxis(IQorinView& view, Vect2 point, const SO& instance, const Pic
 
 class SingleAxisTool : public InstanceTool {
 public:
-    // A click into the void is over, too.
+    explicit SingleAxisTool(int axis) : axis_(axis) {}
+
     bool click(IQorinView& view, PixelPoint point) final
     {
-        if (!InstanceTool::click(view, point) || !view.getSettings().symbols.axes)
+        const bool isSelected = InstanceTool::click(view, point);
+        if (axis_ != ChosenAxis)
+            return isSelected;
+        // A click into the void is over, too.
+        if (!isSelected || !view.getSettings().symbols.axes)
             return true;
         const SO& instance = *view.getVisuParams().getCurrentSO();
         if (const PictureOf origin(view, instance.getMatrix().origin); origin.isThere())
             view.getInput().setAxis(findNearestAxis(view, toViewPoint(view, point), instance, origin));
         return true;
     }
+
+protected:
+    int getAxis(IQorinView& view) const { return axis_ == ChosenAxis ? view.getInput().getAxis() : axis_; }
+
+private:
+    const int axis_;
 };
 
-class SingleAxisMove final : public SingleAxisTool {
+class AxisMove final : public SingleAxisTool {
+    using SingleAxisTool::SingleAxisTool;
     std::unique_ptr<InstanceDrag> beginDragOf(IQorinView& view, PixelPoint press, SO& instance) override
     {
         const Mat3 axes = eulerToFrameMatrix(instance.getOrientation());
-        return dragAlong(view, press, instance, axes[view.getInput().getAxis()]);
+        return dragAlong(view, press, instance, axes[getAxis(view)]);
     }
 };
 
 class SpinDrag final : public InstanceDrag {
 public:
-    SpinDrag(IQorinView& view, PixelPoint press, SO& instance)
+    SpinDrag(IQorinView& view, PixelPoint press, SO& instance, int axis)
         : InstanceDrag(view, press, TravelUnit::Radians, instance),
-          axis_(view.getInput().getAxis())
+          axis_(axis)
     {
     }
 
@@ -77,15 +89,16 @@ private:
 };
 
 class Spin final : public SingleAxisTool {
+    using SingleAxisTool::SingleAxisTool;
     std::unique_ptr<InstanceDrag> beginDragOf(IQorinView& view, PixelPoint press, SO& instance) override
     {
-        return std::make_unique<SpinDrag>(view, press, instance);
+        return std::make_unique<SpinDrag>(view, press, instance, getAxis(view));
     }
 };
 
 } // namespace
 
-std::unique_ptr<Activity> makeSingleAxisMove() { return std::make_unique<SingleAxisMove>(); }
-std::unique_ptr<Activity> makeSpin() { return std::make_unique<Spin>(); }
+std::unique_ptr<Activity> makeAxisMove(int axis) { return std::make_unique<AxisMove>(axis); }
+std::unique_ptr<Activity> makeSpin(int axis) { return std::make_unique<Spin>(axis); }
 
 } // namespace qorin

@@ -1,12 +1,27 @@
-// Moves an instance along one of its own axes, or turns it about one. While the view shows the axes, a click
-// on one chooses it, for both tools; see ViewInput::getAxis.
+// Moves an instance along one of its own axes, or turns it about one. Some of the tools have an axis of their
+// own. The others share one that the user chooses by a click on it, while the view shows the axes; see
+// ViewInput::getAxis.
 #pragma once
 
 #include "tools/activity.h"
 
 namespace qorin {
 
-std::unique_ptr<Activity> makeSingleAxisMove();
-std::unique_ptr<Activity> makeSpin();
+constexpr int ChosenAxis = -1; // else 0 to 2
+
+std::unique_ptr<Activity> makeAxisMove(int axis);
+std::unique_ptr<Activity> makeSpin(int axis);
+
+template <int axis>
+std::unique_ptr<Activity> axisMove()
+{
+    return makeAxisMove(axis);
+}
+
+template <int axis>
+std::unique_ptr<Activity> spin()
+{
+    return makeSpin(axis);
+}
 
 } // namespace qorin

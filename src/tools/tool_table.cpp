@@ -16,6 +16,7 @@
 #include "tools/orbit.h"
 #include "tools/pan.h"
 #include "tools/pick_tools.h"
+#include "tools/selection_box_tool.h"
 #include "tools/single_axis.h"
 #include "tools/smart_perspective.h"
 #include "tools/walk.h"
@@ -75,7 +76,7 @@ constexpr ToolEntry Tools[] = {
     {"SOMoveX", "InstanceDepthMove", InstancePosition, instanceMove<0>, Any, OnInstance},
     {"SOMoveY", "InstanceHorizontalMove", InstancePosition, instanceMove<1>, Any, OnInstance},
     {"SOMoveZ", "InstanceVerticalMove", InstancePosition, instanceMove<2>, Any, OnInstance},
-    {"SOMove1Axis", "InstanceMoveSingleAxis", InstancePosition, makeSingleAxisMove, Any, OnInstance},
+    {"SOMove1Axis", "InstanceMoveSingleAxis", InstancePosition, axisMove<ChosenAxis>, Any, OnInstance},
     {"SODragAndDrop", "InstanceDragDrop", 0, makeInstanceDragDrop, Any, OnInstance},
     {"SOTurn", "InstanceHorizontalRotate", InstanceOrientation,
         instanceTool<Unit::Radians, turnInstance<true, false>>, Any, OnInstance},
@@ -83,13 +84,22 @@ constexpr ToolEntry Tools[] = {
         instanceTool<Unit::Radians, turnInstance<false, true>>, Any, OnInstance},
     {"SOTurn2Axes", "InstanceRotate", InstanceOrientation,
         instanceTool<Unit::Radians, turnInstance<true, true>>, Any, OnInstance},
-    {"SOSpin", "InstanceRotateSingleAxis", InstanceOrientation, makeSpin, Any, OnInstance},
+    {"SOSpin", "InstanceRotateSingleAxis", InstanceOrientation, spin<ChosenAxis>, Any, OnInstance},
     {"SOSize", "InstanceSizing", InstanceSize, instanceTool<Unit::Exponents, resizeInstance>, Any, OnInstance},
     {"SOAimAt", "InstanceAimAt", InstanceOrientation, makeAim, Any, OnInstance},
     {"CreateParentHookActivity", "ParentHookCreate", 0, makeHookTool},
     {"WorkLightingSaturation", "WorkLightingSaturation", 0, makeWorkBrightness},
     {"WorkLightingOrbitLight", "WorkLightOrbit", 0, makeWorkLightOrbit},
     {"NullActivity", "ExperienceStory", 0, makeStory},
+
+    {"SOMoveXAxis", "", InstancePosition, axisMove<0>, Any, OnInstance},
+    {"SOMoveYAxis", "", InstancePosition, axisMove<1>, Any, OnInstance},
+    {"SOMoveZAxis", "", InstancePosition, axisMove<2>, Any, OnInstance},
+    {"SORotateXAxis", "", InstanceOrientation, spin<0>, Any, OnInstance},
+    {"SORotateYAxis", "", InstanceOrientation, spin<1>, Any, OnInstance},
+    {"SORotateZAxis", "", InstanceOrientation, spin<2>, Any, OnInstance},
+    {"ViewWidthActivity", "", 0, cameraTool<Unit::Pixels, narrowView, resetViewWidth>},
+    {"EditSelectionBox", "", 0, makeSelectionBoxTool},
 };
 // clang-format on
 

@@ -22,12 +22,24 @@ Vect3 widthValue(const VisuParamsAttributes& camera)
     return {width, width, width};
 }
 
+QorUniverse* universeOf(const VisuParamsX& camera)
+{
+    return camera.getObject() ? camera.getObject()->getUniverse() : nullptr;
+}
+
 } // namespace
 
 void showCameraKeys(VisuParamsX& camera)
 {
-    const QorUniverse* const universe = camera.getObject() ? camera.getObject()->getUniverse() : nullptr;
-    if (!universe || !universe->animation.isRecording())
+    const QorUniverse* const universe = universeOf(camera);
+    if (universe && universe->animation.isRecording())
+        followAnimation(camera);
+}
+
+void followAnimation(VisuParamsX& camera)
+{
+    const QorUniverse* const universe = universeOf(camera);
+    if (!universe)
         return;
     if (universe->cameraPosition.getTrack())
         camera.setPosition(universe->cameraPosition.get());
@@ -41,7 +53,7 @@ void showCameraKeys(VisuParamsX& camera)
 
 void keepCameraMove(VisuParamsX& camera, const VisuParamsAttributes& before)
 {
-    QorUniverse* const universe = camera.getObject() ? camera.getObject()->getUniverse() : nullptr;
+    QorUniverse* const universe = universeOf(camera);
     if (!universe)
         return;
     const auto keep = [&](AnimValue& value, const Vect3& old, const Vect3& now) {

@@ -24,7 +24,7 @@ std::optional<int> Frames::update(Pane& pane, const RenderContext& context)
                           downloadProgress_};
     const bool isChanged = shown_ != subject;
     const double untilRest = lastChange_ + RestAfter - now();
-    const bool isRefined = antialiasing_ == AntialiasingMode::On ||
+    const bool isRefined = hasHighQuality_ || antialiasing_ == AntialiasingMode::On ||
                            (antialiasing_ == AntialiasingMode::Auto && !isChanged && untilRest <= 0);
     if (isChanged || isRefined != isRefined_) {
         // Before it is drawn: one that fails would only fail again.

@@ -26,6 +26,10 @@ public:
     AntialiasingMode getAntialiasing() const { return antialiasing_; }
     void setAntialiasing(AntialiasingMode mode) { antialiasing_ = mode; }
 
+    // Refines all frames, whatever the mode is.
+    bool hasHighQuality() const { return hasHighQuality_; }
+    void setHighQuality(bool high) { hasHighQuality_ = high; }
+
     // From 0 to 1; below that there is none.
     void setDownloadProgress(float fraction) { downloadProgress_ = fraction; }
 
@@ -56,6 +60,7 @@ private:
     bool isRefined_ = false;
     double lastChange_ = 0;
     AntialiasingMode antialiasing_ = AntialiasingMode::Auto;
+    bool hasHighQuality_ = false;
     float downloadProgress_ = -1;
     int count_ = 0;
     SampleWindow delays_{10, 1};

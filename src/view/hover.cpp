@@ -3,8 +3,10 @@
 #include "player/i_qorin_application.h"
 #include "scene/qor_script.h"
 #include "scene/qor_universe.h"
+#include "view/drag_and_drop.h"
 #include "view/i_qorin_view.h"
 #include "view/scene_events.h"
+#include "view/scene_tooltip.h"
 #include "view/visu_params_x.h"
 
 #include <utility>
@@ -38,6 +40,13 @@ void Hover::update(Cursor cursor)
     updateCursor(subject);
     if (subject.runsScripts)
         runScripts();
+    view_.setTooltip(point_ && !dragAndDrop().isDragging() ? findTooltip(view_, *point_) : Str());
+}
+
+void Hover::interrupt()
+{
+    view_.setTooltip({});
+    seen_.reset();
 }
 
 void Hover::updateCursor(const Subject& subject)
@@ -71,8 +80,10 @@ void Hover::runScripts()
     instance_ = instance;
     isOnScene_ = isOnScene;
     for (const Str& script : scripts)
-        if (!script.empty())
+        if (!script.empty()) {
+            view_.setTooltip({}); // it would hide what the script shows
             player.runScript(script);
+        }
 }
 
 } // namespace qorin

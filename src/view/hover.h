@@ -1,5 +1,5 @@
-// The pointer over a view while no button is down: it runs the scripts of what it comes onto and leaves, and
-// looks like a hand where a click would run one.
+// The pointer over a view while no button is down: it runs the scripts of what it comes onto and leaves,
+// looks like a hand where a click would run one, and has the tooltip of what is there.
 //
 // Asked in every tick, it looks only when the pointer, the camera or the scene has changed.
 #pragma once
@@ -21,6 +21,9 @@ public:
 
     void moveTo(PixelPoint point) { point_ = point; }
     void leave() { point_.reset(); }
+
+    // The button goes down. Nothing is in the way of what comes of it.
+    void interrupt();
 
     // The cursor is that of the tool.
     void update(Cursor cursor);

@@ -1,6 +1,8 @@
 // The view as the player and its commands see it.
 #pragma once
 
+#include "core/str.h"
+
 #include <memory>
 #include <optional>
 #include <string_view>
@@ -11,10 +13,12 @@ namespace qorin {
 enum class Cursor;
 struct Figure;
 class IQorinApplication;
+class ObserverMotion;
 class Picture24;
 struct PanePlace;
 struct PixelPoint;
 struct PictureSize;
+class Procedure;
 class QorObject;
 class RenderOptions;
 class SO;
@@ -54,6 +58,17 @@ public:
     // that object is a mesh, or would come to contain itself.
     virtual SO* addSO(QorObject& object) = 0;
 
+    // False when there is no such command. With Ask it does not run.
+    enum CommandMode { Run, Ask };
+    virtual bool runCommandByName(std::string_view name, CommandMode mode) = 0;
+
+    // What the view does until it is done, or gets something else to do. Null for nothing.
+    virtual const Procedure* getRunningCommand() const = 0;
+    virtual void setRunningCommand(std::unique_ptr<Procedure> command) = 0;
+
+    // Moves the camera by itself.
+    virtual ObserverMotion& getObserver() = 0;
+
     // Brings what is seen up to date. Costs nothing while nothing has changed. A view that is not done with
     // it asks the player for another tick.
     virtual void runFrame() = 0;
@@ -72,7 +87,10 @@ public:
     // Hidden at first.
     virtual void setVisible(bool visible) = 0;
     virtual void setFocus() = 0;
+
+    // The view covers the screen until it loses the keys, or the user presses Escape.
     virtual void setFullScreen(bool fullScreen) = 0;
+    virtual bool isFullScreen() const = 0;
 
     // A change brings a new frame.
     virtual ViewSettings& getSettings() = 0;
@@ -100,6 +118,9 @@ public:
     virtual RenderOptions& getRenderOptions() = 0;
     virtual AntialiasingMode getAntialiasing() const = 0;
     virtual void setAntialiasing(AntialiasingMode mode) = 0;
+    // The user's own choice: refines all frames, whatever that mode is.
+    virtual bool hasHighQuality() const = 0;
+    virtual void setHighQuality(bool high) = 0;
 
     virtual int getFrameCount() const = 0;              // so far
     virtual float getAverageRenderingDelay() const = 0; // milliseconds
@@ -111,6 +132,7 @@ public:
     virtual PanePlace getPlace() const = 0;
     virtual std::optional<PixelPoint> findPoint(PixelPoint onScreen) const = 0; // see Pane
     virtual void setCursor(Cursor cursor) = 0;
+    virtual void setTooltip(const Str& text) = 0;
     virtual void setFigures(std::vector<Figure> figures) = 0;
 };
 

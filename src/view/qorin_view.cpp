@@ -2,12 +2,16 @@
 
 #include "objects/preparation.h"
 #include "player/i_qorin_application.h"
+#include "render/panorama.h"
 #include "scene/qor_universe.h"
 #include "tools/tool_table.h"
 #include "tools/under_pointer.h"
 #include "view/camera_animation.h"
 #include "view/drag_and_drop.h"
 #include "view/fit_view.h"
+#include "view/view_commands.h"
+
+#include <cmath>
 
 namespace qorin {
 
@@ -22,6 +26,7 @@ QorinView::QorinView(std::unique_ptr<Pane> pane, IQorinApplication& application)
 void QorinView::close()
 {
     input_.close();
+    runningCommand_.reset();
     pane_.reset();
 }
 
@@ -29,6 +34,7 @@ void QorinView::showObject(QorObject* object, ViewPoint viewPoint)
 {
     camera_.setObject(object);
     input_.objectChanged();
+    observer_.restart();
     if (viewPoint == InitViewPoint)
         initViewPoint();
 }
@@ -74,6 +80,30 @@ SO* QorinView::addSO(QorObject& object)
     return instance;
 }
 
+bool QorinView::runCommandByName(std::string_view name, CommandMode mode)
+{
+    const ViewCommand command = findViewCommand(name);
+    if (command && mode == Run)
+        command(*this);
+    return command;
+}
+
+void QorinView::setRunningCommand(std::unique_ptr<Procedure> command)
+{
+    runningCommand_ = std::move(command);
+    application_.requestTick();
+}
+
+// What needs nobody in front of the view, and no window.
+void QorinView::goOn()
+{
+    constexpr int ShortestStep = 5; // milliseconds
+    if (runningCommand_ && !runningCommand_->step())
+        runningCommand_.reset();
+    if (observer_.step(camera_) || runningCommand_)
+        application_.requestTickWithin(ShortestStep);
+}
+
 RenderContext QorinView::prepareContext()
 {
     QorUniverse& universe = *application_.getUniverse();
@@ -87,6 +117,8 @@ RenderContext QorinView::prepareContext()
 
 void QorinView::runFrame()
 {
+    goOn();
+    updateFullScreen();
     if (!pane_ || !pane_->isVisible() || !isRendering_ || !isRefreshing_)
         return;
     RenderContext context = prepareContext();
@@ -100,12 +132,20 @@ void QorinView::updatePanorama(RenderContext& context)
     const ToolEntry* const tool = input_.getTool();
     if (!usesPanoramas_ || !tool || !tool->onlyTurnsCamera())
         panorama_.drop();
-    else if (panorama_.update(context, getSize()))
+    else if (panorama_.update(context, choosePanoramaQuality()))
         application_.requestTick();
     context.panorama = panorama_.get();
 }
 
-void QorinView::renderPanorama() { panorama_.make(prepareContext(), getSize()); }
+PanoramaQuality QorinView::choosePanoramaQuality() const
+{
+    const PlayerSettings& settings = application_.getSettings();
+    return {settings.panoramaFixedSize ? settings.panoramaSize
+                                       : choosePanoramaSize(getSize(), camera_.getFocalLength()),
+            settings.panoramaMaxQuality};
+}
+
+void QorinView::renderPanorama() { panorama_.make(prepareContext(), choosePanoramaQuality()); }
 
 void QorinView::stampPanorama() { panorama_.stamp(prepareContext().universe); }
 
@@ -143,6 +183,29 @@ void QorinView::setFocus()
         pane_->setFocus();
 }
 
+void QorinView::setFullScreen(bool fullScreen)
+{
+    if (pane_)
+        pane_->setFullScreen(fullScreen);
+    endOfFullScreen_.reset(); // the pane may have lost the keys by this
+}
+
+void QorinView::leaveFullScreenWithin(int milliseconds)
+{
+    endOfFullScreen_ = inputDevices().milliseconds() + milliseconds;
+}
+
+void QorinView::updateFullScreen()
+{
+    if (!endOfFullScreen_ || !isFullScreen())
+        return;
+    const double left = *endOfFullScreen_ - inputDevices().milliseconds();
+    if (left <= 0)
+        setFullScreen(false);
+    else
+        application_.requestTickWithin(static_cast<int>(std::ceil(left)));
+}
+
 PanePlace QorinView::getPlace() const { return pane_ ? pane_->getPlace() : PanePlace{{}, getSize(), 1}; }
 
 std::optional<PixelPoint> QorinView::findPoint(PixelPoint onScreen) const
@@ -156,6 +219,12 @@ void QorinView::setCursor(Cursor cursor)
         pane_->setCursor(cursor);
 }
 
+void QorinView::setTooltip(const Str& text)
+{
+    if (pane_)
+        pane_->setTooltip(text);
+}
+
 void QorinView::setFigures(std::vector<Figure> figures)
 {
     if (pane_)
@@ -167,8 +236,10 @@ void QorinView::buttonPressed(Button button, PixelPoint point)
 {
     if (button == Button::Left)
         input_.buttonPressed(point);
-    else
+    else if (dragAndDrop().isDragging())
         dragAndDrop().dropAt(toScreen(*this, point));
+    else if (!inputDevices().isDown(Button::Left)) // else it belongs to the tool
+        application_.showContextMenu();
 }
 
 void QorinView::buttonReleased(Button button, PixelPoint point)
@@ -184,10 +255,30 @@ void QorinView::buttonReleased(Button button, PixelPoint point)
 
 void QorinView::keyPressed(int key)
 {
-    if (!input_.keyPressed(key))
-        application_.keyEvent(key, true);
+    if (input_.keyPressed(key))
+        return;
+    if (key == key::Escape && isFullScreen())
+        return leaveFullScreenWithin(0);
+    if (observer_.isFlyby())
+        handleNavigationKey(*this, key, true);
+    application_.keyEvent(key, true);
 }
-void QorinView::keyReleased(int key) { application_.keyEvent(key, false); }
+
+void QorinView::keyReleased(int key)
+{
+    if (observer_.isFlyby())
+        handleNavigationKey(*this, key, false);
+    application_.keyEvent(key, false);
+}
+
+void QorinView::focusLost()
+{
+    // Nobody will hear the release of the key that turns the camera.
+    if (observer_.isFlyby())
+        observer_.setObsRotater({});
+    // A window manager that arranges its windows may take the keys and give them back.
+    leaveFullScreenWithin(200);
+}
 
 void QorinView::paneUsed() { application_.requestTick(); }
 

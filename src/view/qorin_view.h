@@ -1,13 +1,16 @@
-// The player's view: a pane in the host's window that shows the scene. It does not fill the screen yet: what
-// asks for that changes nothing.
+// The player's view: a pane in the host's window that shows the scene, or on the whole screen.
 #pragma once
 
 #include "platform/pane.h"
 #include "render/render_options.h"
 #include "view/frames.h"
+#include "view/observer_motion.h"
+#include "view/procedure.h"
 #include "view/view_input.h"
 #include "view/view_panorama.h"
 #include "view/visu_params_x.h"
+
+#include <optional>
 
 namespace qorin {
 
@@ -25,6 +28,10 @@ public:
     void fitToScene(Fit fit) override;
     void initViewPoint() override;
     SO* addSO(QorObject& object) override;
+    bool runCommandByName(std::string_view name, CommandMode mode) override;
+    const Procedure* getRunningCommand() const override { return runningCommand_.get(); }
+    void setRunningCommand(std::unique_ptr<Procedure> command) override;
+    ObserverMotion& getObserver() override { return observer_; }
     void runFrame() override;
     std::unique_ptr<Picture24> renderPicture(PictureSize size) override;
     void setDownloadProgress(float fraction) override { frames_.setDownloadProgress(fraction); }
@@ -35,7 +42,8 @@ public:
     }
     void setVisible(bool visible) override;
     void setFocus() override;
-    void setFullScreen(bool) override {}
+    void setFullScreen(bool fullScreen) override;
+    bool isFullScreen() const override { return pane_ && pane_->isFullScreen(); }
     ViewSettings& getSettings() override { return settings_; }
     void setUsePanoramas(bool use) override { usesPanoramas_ = use; }
     void renderPanorama() override;
@@ -48,6 +56,8 @@ public:
     RenderOptions& getRenderOptions() override { return renderOptions_; }
     AntialiasingMode getAntialiasing() const override { return frames_.getAntialiasing(); }
     void setAntialiasing(AntialiasingMode mode) override { frames_.setAntialiasing(mode); }
+    bool hasHighQuality() const override { return frames_.hasHighQuality(); }
+    void setHighQuality(bool high) override { frames_.setHighQuality(high); }
     int getFrameCount() const override { return frames_.getCount(); }
     float getAverageRenderingDelay() const override { return frames_.getAverageDelay(); }
     void clearRenderingDelays() override { frames_.clearDelays(); }
@@ -56,6 +66,7 @@ public:
     PanePlace getPlace() const override;
     std::optional<PixelPoint> findPoint(PixelPoint onScreen) const override;
     void setCursor(Cursor cursor) override;
+    void setTooltip(const Str& text) override;
     void setFigures(std::vector<Figure> figures) override;
 
 private:
@@ -65,11 +76,21 @@ private:
     void pointerLeft() override { input_.pointerLeft(); }
     void keyPressed(int key) override;
     void keyReleased(int key) override;
+    void focusGained() override { endOfFullScreen_.reset(); }
+    void focusLost() override;
+    void closeAsked() override { leaveFullScreenWithin(0); }
     void paneUsed() override;
+
+    // Never at once, since the window is busy telling why.
+    void leaveFullScreenWithin(int milliseconds);
+    void updateFullScreen();
+
+    void goOn();
 
     // Brings the scene and the camera up to date.
     RenderContext prepareContext();
     void updatePanorama(RenderContext& context);
+    PanoramaQuality choosePanoramaQuality() const;
 
     PictureSize getSize() const { return pane_ ? pane_->getPlace().size : PictureSize{800, 600}; }
 
@@ -82,7 +103,10 @@ private:
     bool usesPanoramas_ = false;
     Frames frames_;
     ViewInput input_{*this};
+    ObserverMotion observer_;
+    std::unique_ptr<Procedure> runningCommand_;
     bool isRendering_ = true, isRefreshing_ = true;
+    std::optional<double> endOfFullScreen_; // on the devices' clock, once something has ended it
 };
 
 } // namespace qorin

@@ -25,12 +25,16 @@ void ScenePainter::draw(const RenderContext& context, bool isRefined, Picture24&
     renderer_.draw(request, target);
 }
 
-std::unique_ptr<TruePicture> ScenePainter::drawPanorama(const RenderContext& context, int size)
+std::unique_ptr<TruePicture> ScenePainter::drawPanorama(const RenderContext& context, int size, bool isBest)
 {
     ShownSymbols shown = context.settings.symbols;
     shown.axes = false;
     FrameRequest request = makeRequest(context, shown);
     request.isRefined = true;
+    if (isBest) {
+        request.antialiasing.isAdaptive = true;
+        request.antialiasing.threshold = 0;
+    }
     return renderPanorama(renderer_, request, size);
 }
 

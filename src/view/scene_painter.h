@@ -18,8 +18,8 @@ public:
     void draw(const RenderContext& context, bool isRefined, Picture24& target);
 
     // All that lies around the camera of a view that shows an object: see render/panorama.h. The axes are no
-    // part of it.
-    std::unique_ptr<TruePicture> drawPanorama(const RenderContext& context, int size);
+    // part of it. The best one has the most samples everywhere, whatever the view does for its frames.
+    std::unique_ptr<TruePicture> drawPanorama(const RenderContext& context, int size, bool isBest);
 
 private:
     FrameRequest makeRequest(const RenderContext& context, const ShownSymbols& shown);

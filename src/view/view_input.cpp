@@ -1,6 +1,7 @@
 #include "view/view_input.h"
 
 #include "objects/qor_object.h"
+#include "platform/figures.h"
 #include "player/i_qorin_application.h"
 #include "scene/qor_script.h"
 #include "tools/tool_table.h"
@@ -47,6 +48,7 @@ void ViewInput::setTool(const ToolEntry* tool)
     endDrag(Drag::Dropped);
     tool_ = tool;
     activity_ = tool ? tool->make() : nullptr;
+    view_.setFigures({}); // of the tool before
     mayHaveSelection_ = true;
     clearUnusedSelection();
 }
@@ -84,6 +86,7 @@ void ViewInput::buttonPressed(PixelPoint point)
 {
     const auto player = view_.getApplication().hold();
     endDrag(Drag::Dropped); // of a release that nobody has heard
+    hover_.interrupt();
     const auto gesture = std::make_shared<Gesture>(Gesture{point, nullptr});
     gesture_ = gesture;
     runSceneScript(view_, point, SceneEvent::MouseDown);
@@ -186,6 +189,8 @@ void ViewInput::tick()
 {
     dropUnfittingTool();
     clearUnusedSelection();
+    if (activity_)
+        activity_->update(view_);
     if (const auto gesture = gesture_; gesture && isReleaseLost())
         endDrag(Drag::Dropped);
     else if (gesture && gesture->drag)

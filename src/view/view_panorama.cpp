@@ -26,7 +26,7 @@ bool canHavePanorama(const RenderContext& context)
 ViewPanorama::ViewPanorama() = default;
 ViewPanorama::~ViewPanorama() = default;
 
-bool ViewPanorama::update(const RenderContext& context, PictureSize view)
+bool ViewPanorama::update(const RenderContext& context, const PanoramaQuality& quality)
 {
     if (!canHavePanorama(context)) {
         drop();
@@ -39,11 +39,11 @@ bool ViewPanorama::update(const RenderContext& context, PictureSize view)
         return true;
     }
     if (!isTried_)
-        make(context, view);
+        make(context, quality);
     return false;
 }
 
-void ViewPanorama::make(const RenderContext& context, PictureSize view)
+void ViewPanorama::make(const RenderContext& context, const PanoramaQuality& quality)
 {
     drop();
     if (!canHavePanorama(context))
@@ -51,8 +51,7 @@ void ViewPanorama::make(const RenderContext& context, PictureSize view)
     subject_ = {context.getState(), context.camera.getPosition()};
     isTried_ = true;
     const AutoWaitCursor cursor;
-    picture_ =
-        ScenePainter().drawPanorama(context, choosePanoramaSize(view, context.camera.getFocalLength()));
+    picture_ = ScenePainter().drawPanorama(context, quality.size, quality.isBest);
 }
 
 void ViewPanorama::drop()

@@ -2,7 +2,6 @@
 // much the scene holds, as long as the camera only turns.
 #pragma once
 
-#include "pictures/picture_geometry.h"
 #include "view/render_context.h"
 
 #include <memory>
@@ -10,6 +9,11 @@
 #include <string_view>
 
 namespace qorin {
+
+struct PanoramaQuality {
+    int size; // pixels of each of the six sides
+    bool isBest;
+};
 
 class ViewPanorama {
 public:
@@ -19,10 +23,10 @@ public:
     // Before each frame of a view that wants a panorama. It goes when the scene has changed or the camera has
     // moved, and a new one is made when both have stood still since the last call: a scene that moves all the
     // time would only be slower with panoramas. Answers whether the next call may make one.
-    bool update(const RenderContext& context, PictureSize view);
+    bool update(const RenderContext& context, const PanoramaQuality& quality);
 
     // At once. Not every view can have one.
-    void make(const RenderContext& context, PictureSize view);
+    void make(const RenderContext& context, const PanoramaQuality& quality);
     void drop();
 
     // What has changed in the scene until now need not be seen in it.

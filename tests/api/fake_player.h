@@ -55,7 +55,9 @@ public:
     float getAverageRefreshDelay() const override { return 0; }
     void clearRefreshDelays() override {}
     void keyEvent(int, bool) override {}
+    void showBusy(bool) override {}
     Answer showMessageBox(const MessageBox&) override { return Answer::No; }
+    void showContextMenu() override {}
     void requestTickWithin(int) override {}
     void setUndoEnabled(bool) override {}
     std::shared_ptr<QorUniMemento> takeSnapshot() override { return nullptr; }

@@ -73,6 +73,19 @@ TEST_F(Host, IsAnsweredInsideAnEvent)
     EXPECT_EQ(window->run("Script GetCount"), "1");
 }
 
+// Nothing but the animation keeps the player awake.
+TEST_F(Host, HearsTheEndOfAnAnimation)
+{
+    ASSERT_TRUE(hears("Ready"));
+    for (const char* statement :
+         {"Object New", "Instance New 1", "Animation Recording 1", "Animation CurrentFrame 6",
+          "Instance[0] Position 1,0,0", "Player RefreshPeriod 1000000"})
+        window->run(statement);
+    EXPECT_EQ(window->run("Animation Play"), "1");
+    EXPECT_TRUE(hears("AnimationFinished"));
+    EXPECT_EQ(window->run("Animation GetPlaying"), "0");
+}
+
 // A dialog that the host shows from its callback. The player goes on, but tells nothing that has to wait.
 TEST_F(Host, MayRunItsLoopInsideAnEvent)
 {

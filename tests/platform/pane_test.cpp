@@ -10,6 +10,7 @@
 #include <QApplication>
 #include <QImage>
 #include <QMouseEvent>
+#include <QScreen>
 #include <QWidget>
 #include <QWindow>
 #include <xcb/xcb.h>
@@ -125,6 +126,54 @@ TEST_F(PaneInWidget, ShowsFiguresWithoutATrace)
     EXPECT_EQ(host->grab().toImage(), before);
 }
 
+QWidget* paneOnScreen()
+{
+    for (QWidget* const widget : QApplication::topLevelWidgets())
+        if (widget->objectName() == "QorinPane")
+            return widget;
+    return nullptr;
+}
+
+TEST_F(PaneInWidget, CoversTheScreenAndGoesBack)
+{
+    const QSize screen = host->screen()->size(), window = host->size();
+    const auto size = [&] { return QSize(pane->getPlace().size.width, pane->getPlace().size.height); };
+    Recorder recorder;
+    pane->setListener(&recorder);
+    pane->setFigures({{Figure::Block, {10, 10}, {20, 20}, Color24::rgb(0, 0, 255)}});
+    pane->setFullScreen(true);
+    ASSERT_TRUE(paneOnScreen());
+    EXPECT_EQ(size(), screen);
+    EXPECT_FALSE(widget()->isVisible());
+    EXPECT_EQ(paneOnScreen()->grab().toImage().pixelColor(15, 15), QColor(Qt::blue));
+    QKeyEvent press(QEvent::KeyPress, Qt::Key_A, Qt::NoModifier);
+    QApplication::sendEvent(paneOnScreen(), &press);
+    EXPECT_EQ(recorder.heard, std::vector<Str>{"key 65"});
+
+    pane->setFullScreen(false);
+    EXPECT_FALSE(paneOnScreen());
+    EXPECT_EQ(size(), window);
+    EXPECT_TRUE(widget()->isVisible());
+}
+
+TEST_F(PaneInWidget, HearsWhenTheHostClosesItsWindowBeneathAFullScreen)
+{
+    struct Closer : PaneListener {
+        void closeAsked() override { ++asked; }
+        int asked = 0;
+    } closer;
+    pane->setListener(&closer);
+    pane->setFullScreen(true);
+    host->hide();
+    EXPECT_EQ(closer.asked, 1);
+    host.reset();
+    EXPECT_EQ(closer.asked, 2);
+    pane->setFullScreen(false);
+    EXPECT_FALSE(paneOnScreen());
+    pane->setFullScreen(true); // there is no window to come back to
+    EXPECT_FALSE(paneOnScreen());
+}
+
 TEST_F(PaneInWidget, SurvivesTheWindow)
 {
     host.reset();
@@ -223,6 +272,15 @@ TEST_F(DesktopTest, ForeignWindowBringsClicksAndKeys)
     ASSERT_TRUE(waitFor([&] { return recorder.heard.size() == 4; }));
     EXPECT_EQ(recorder.heard,
               (std::vector<Str>{"press left 50,60", "release left 50,60", "key 66", "key up 66"}));
+
+    for (const bool fullScreen : {true, false}) {
+        recorder.heard.clear();
+        pane->setFullScreen(fullScreen);
+        ASSERT_TRUE(waitFor([&] { return pane->isVisible(); }));
+        ASSERT_EQ(std::system("xdotool click 1 key c"), 0);
+        ASSERT_TRUE(waitFor([&] { return recorder.heard.size() == 4; }));
+        EXPECT_EQ(recorder.heard.front(), fullScreen ? "press left 90,90" : "press left 50,60");
+    }
 }
 
 // Its toolkit hears of the button, and Qt does not.

@@ -1,3 +1,4 @@
+#include "platform/message_box.h"
 #include "platform/popup_menu.h"
 #include "tests/platform/events.h"
 #include "tests/platform/user.h"
@@ -40,7 +41,7 @@ TEST_F(PopupMenuTest, ShowsItsItems)
         text = seen(*qobject_cast<QMenu*>(&menu));
         menu.close();
     });
-    EXPECT_EQ(showPopupMenu(Sample), 0);
+    EXPECT_EQ(showPopupMenu(Sample, nullptr), 0);
     EXPECT_EQ(text, "Full Screen x; ---; Tool {Orbit\tO o; Zoom\tZ; }; (Error Log); ");
 }
 
@@ -50,7 +51,16 @@ TEST_F(PopupMenuTest, AnswersTheChoice)
         for (const Qt::Key key : {Qt::Key_Down, Qt::Key_Down, Qt::Key_Right, Qt::Key_Down, Qt::Key_Return})
             pressInDialog(key);
     });
-    EXPECT_EQ(showPopupMenu(Sample), 3);
+    EXPECT_EQ(showPopupMenu(Sample, nullptr), 3);
+}
+
+// Nobody is there any more who wants the answer.
+TEST_F(PopupMenuTest, ClosesWithItsPlayer)
+{
+    QWidget host;
+    void* const window = reinterpret_cast<void*>(host.winId());
+    const User user([&](QWidget& /*menu*/) { closeDialogs(window); });
+    EXPECT_EQ(showPopupMenu(Sample, window), 0);
 }
 
 } // namespace

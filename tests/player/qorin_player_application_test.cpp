@@ -58,6 +58,7 @@ struct Host : IQorinPlayerControl {
 };
 
 struct Seen {
+    bool isFullScreen = false;
     bool isRefreshed = true;
     int frames = 0;
     std::function<void()> onFrame;
@@ -66,6 +67,7 @@ struct Seen {
 struct View : QorinView {
     View(IQorinApplication& player, Seen& told) : QorinView(nullptr, player), seen(told) {}
     void setDisplayRefresh(bool on) override { seen.isRefreshed = on; }
+    void setFullScreen(bool on) override { seen.isFullScreen = on; }
     void runFrame() override
     {
         ++seen.frames;
@@ -206,6 +208,16 @@ TEST_F(PlayerTest, WakesUpForWhatHappens)
     isWokenBy([&] { player->queueDBCommand("a"); });
     player->openModelAsync("http://127.0.0.1:1/nobody.qmo");
     EXPECT_TRUE(hears("ModelLoadAsyncFailed"));
+}
+
+// Behind it nobody would see the box, and the host would seem to hang.
+TEST_F(PlayerTest, LeavesTheFullScreenForAMessageBox)
+{
+    player->doCommand("View FullScreen 1");
+    EXPECT_TRUE(seen.isFullScreen);
+    onBox = [&] { EXPECT_FALSE(seen.isFullScreen); };
+    player->runScript("!Player GetVersion");
+    EXPECT_EQ(boxes.size(), 1u);
 }
 
 TEST_F(PlayerTest, RunsScriptsStatementByStatement)

@@ -376,5 +376,14 @@ TEST_F(CameraToolsTest, ComeWithTheirProjection)
     EXPECT_EQ(input.getTool()->activity, "ObsMove");
 }
 
+TEST_F(CameraToolsTest, ChangeHowMuchOfTheSceneTheViewSpans)
+{
+    choose("ViewWidthActivity");
+    drag({100, 100}, {150, 50});
+    EXPECT_FLOAT_EQ(camera.getViewWidth(), 500 / std::exp(0.2f));
+    click({100, 100});
+    EXPECT_EQ(camera.getViewWidth(), 500);
+}
+
 } // namespace
 } // namespace qorin

@@ -106,28 +106,36 @@ TEST_F(InstanceToolsTest, MoveAlongAndTurnAboutAnAxisOfTheInstance)
     camera.setScale(25);
     instance.setOrientation({0.3f, 0.2f, 0.1f});
     const Mat3 axes = eulerToFrameMatrix(instance.getOrientation());
-    for (int axis = 0; axis < 3; ++axis) {
-        player.view.getInput().setAxis(axis);
-        choose("SOMove1Axis");
+    const struct {
+        const char *slide, *turn;
+        int axis, chosen;
+    } cases[] = {
+        {"SOMove1Axis", "SOSpin", 0, 0},        {"SOMove1Axis", "SOSpin", 1, 1},
+        {"SOMove1Axis", "SOSpin", 2, 2},        {"SOMoveXAxis", "SORotateXAxis", 0, 1},
+        {"SOMoveYAxis", "SORotateYAxis", 1, 2}, {"SOMoveZAxis", "SORotateZAxis", 2, 0},
+    };
+    for (const auto& [slide, turn, axis, chosen] : cases) {
+        player.view.getInput().setAxis(chosen);
+        choose(slide);
         press(Middle);
         move({Middle.x + 10, Middle.y - 20});
         tick();
-        EXPECT_NEAR(length(cross(instance.getPosition(), axes[axis])), 0, 1e-5f) << axis;
-        EXPECT_NEAR(dot(look(), look()), dot(look(), {10, 20}), 0.01f) << axis; // as near as it can come
-        EXPECT_GT(length(look()), 5) << axis;
+        EXPECT_NEAR(length(cross(instance.getPosition(), axes[axis])), 0, 1e-5f) << slide << axis;
+        EXPECT_NEAR(dot(look(), look()), dot(look(), {10, 20}), 0.01f) << slide; // as near as it can come
+        EXPECT_GT(length(look()), 5) << slide << axis;
         pressKey(key::Escape);
         release(Middle);
 
-        choose("SOSpin");
+        choose(turn);
         press(Middle);
         move({Middle.x + 40, Middle.y - 50});
         tick();
         const Mat3 turned = eulerToFrameMatrix(instance.getOrientation());
         const int next = (axis + 1) % 3, last = (axis + 2) % 3;
-        EXPECT_TRUE(vectorsNear(turned[axis], axes[axis], 1e-5f)) << axis;
+        EXPECT_TRUE(vectorsNear(turned[axis], axes[axis], 1e-5f)) << turn << axis;
         EXPECT_TRUE(
             vectorsNear(turned[next], axes[next] * std::cos(0.3f) + axes[last] * std::sin(0.3f), 1e-5f))
-            << axis;
+            << turn << axis;
         pressKey(key::Escape);
         release(Middle);
     }
@@ -210,6 +218,41 @@ TEST_F(InstanceToolsTest, MoveAlongTheHookThatTheInstanceHangsOn)
     drag(Middle, {Middle.x - 30, Middle.y});
     EXPECT_NEAR(look().x, 0, 0.01f);
     EXPECT_EQ(instance.getPosition().y, 0);
+}
+
+TEST_F(InstanceToolsTest, SnapToTheHotSpotsOfNeighbours)
+{
+    camera.setPerspective(false);
+    camera.setScale(20);
+    QorObject& shelf = universe.objects.add("Shelf");
+    SO& neighbour = *scene.createSO(&shelf);
+    shelf.newHotSpot().setPosition({0, 2, 0.5f});
+    box.newHotSpot();
+    PlayerSettings& settings = player.settings;
+    settings.snapDistance = 1;
+    const auto placeAt = [&](int pixels) {
+        move({Middle.x + pixels, Middle.y});
+        tick();
+        return instance.getPosition();
+    };
+    for (const char* tool : {"SOMoveY", "SOMove1Axis"}) {
+        choose(tool);
+        player.view.getInput().setAxis(1);
+        press(Middle);
+        EXPECT_TRUE(vectorsNear(placeAt(16), {0, 0.8f, 0}, 1e-5f)) << tool;
+        EXPECT_TRUE(vectorsNear(placeAt(30), {0, 2, 0.5f}, 1e-5f)) << tool;
+        EXPECT_TRUE(vectorsNear(placeAt(60), {0, 3, 0}, 1e-5f)) << tool;
+        settings.snapMoves = false;
+        EXPECT_TRUE(vectorsNear(placeAt(30), {0, 1.5f, 0}, 1e-5f)) << tool;
+        settings.snapMoves = true;
+
+        // Only what is dragged does, whatever a script makes the current one.
+        camera.setCurrentSO(&neighbour);
+        EXPECT_TRUE(vectorsNear(placeAt(31), {0, 1.55f, 0}, 1e-5f)) << tool;
+        EXPECT_EQ(neighbour.getPosition(), Vect3()) << tool;
+        release(Middle);
+        EXPECT_EQ(instance.getPosition(), Vect3()) << tool;
+    }
 }
 
 TEST_F(InstanceToolsTest, RefuseWhatCannotBeMoved)

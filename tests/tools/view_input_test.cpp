@@ -1,6 +1,7 @@
 // Who hears of what the user does, in which order, and what happens when something goes meanwhile.
 #include "core/numbers.h"
 #include "tests/tools/tool_test.h"
+#include "tools/tool_table.h"
 
 #include <gmock/gmock.h>
 
@@ -173,7 +174,10 @@ TEST(ViewInput, SurvivesAWildUser)
         [&] { user.pressKey(key::Escape); },
         [&] { user.devices.keys = {below(2) ? key::Control : key::Space}; },
         [&] { user.devices.buttons.clear(); },
-        [&] { user.player.run("Tool SetCurrent " + intToText(below(41))); },
+        [&] {
+            const auto tools = allTools();
+            user.player.view.getInput().setActivityByName(tools[below(std::size(tools))].activity);
+        },
         [&] { user.player.run("Tool SetCurrent null"); },
         [&] { user.camera.setPerspective(below(2)); },
         [&] { user.player.run("Instance[" + intToText(below(5)) + "] Delete"); },
@@ -181,6 +185,10 @@ TEST(ViewInput, SurvivesAWildUser)
         [&] {
             if (SO* const added = user.scene.createSO(&user.box); added && below(2))
                 user.addScript(*added, static_cast<SceneEvent>(1 + below(6)), "script");
+        },
+        [&] {
+            const char* const commands[] = {"CopySO", "DeleteSO", "SOAccess"};
+            user.player.view.runCommandByName(commands[below(3)], IQorinView::Run);
         },
         [&] { user.player.run("Script[0] Delete"); },
         [&] {

@@ -94,6 +94,8 @@ TEST_F(FramesTest, ComeForAChangeAndOnceMoreAtRest)
              camera.setPosition({7, 0, 0});
          },
          1},
+        {"high quality", [&] { frames.setHighQuality(true); }, 1},
+        {"no high quality", [&] { frames.setHighQuality(false); }, 1},
         {"refinement", [&] { frames.setAntialiasing(Mode::On); }, 1},
         {"a change with refinement",
          [&] {

@@ -1,4 +1,5 @@
 // What the view puts into its window and into other pictures besides the plain scene.
+#include "pictures/picture_files.h"
 #include "scene/qor_animation.h"
 #include "scene/qor_light_source.h"
 #include "tests/api/fake_player.h"
@@ -179,8 +180,11 @@ TEST_F(QorinViewTest, ShowsAPanoramaWhileTheCameraOnlyTurns)
     view.setUsePanoramas(false);
     EXPECT_FALSE(hasPanorama());
 
+    player.settings.panoramaFixedSize = true;
+    player.settings.panoramaSize = 120;
     view.renderPanorama();
     EXPECT_TRUE(view.savePanorama(path));
+    EXPECT_EQ(loadPicture(path)->getSize(), (PictureSize{720, 120}));
     view.dropPanorama();
     EXPECT_FALSE(view.savePanorama(path));
 }

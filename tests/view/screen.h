@@ -25,8 +25,13 @@ public:
     void setBackground(Color24) override {}
     void setFigures(std::vector<Figure>) override {}
     void setCursor(Cursor) override {}
+    void setTooltip(const Str& text) override { tooltip = text; }
+    void setFullScreen(bool whole) override { isWhole = whole; }
+    bool isFullScreen() const override { return isWhole; }
 
     PictureSize size{40, 30};
+    bool isWhole = false;
+    Str tooltip;
     std::shared_ptr<const Picture24> picture;
 };
 

@@ -1,0 +1,251 @@
+#include "view/view_commands.h"
+
+#include "core/angles.h"
+#include "objects/mesh_repair.h"
+#include "objects/smoothing.h"
+#include "platform/input_devices.h"
+#include "player/i_qorin_application.h"
+#include "scene/multiverse.h"
+#include "scene/qor_universe.h"
+#include "view/anim_loop.h"
+#include "view/camera_animation.h"
+#include "view/observer_motion.h"
+#include "view/view_input.h"
+
+#include <algorithm>
+
+namespace qorin {
+
+namespace {
+
+// The camera.
+
+// Whatever moves it gives it keys while the animation records.
+template <void (*move)(IQorinView&)>
+void movingCamera(IQorinView& view)
+{
+    moveCamera(view.getVisuParams(), [&] { move(view); });
+}
+
+template <IQorinView::Fit fit>
+void fitScene(IQorinView& view)
+{
+    view.fitToScene(fit);
+}
+
+void initViewPoint(IQorinView& view) { view.initViewPoint(); }
+
+void level(IQorinView& view)
+{
+    VisuParamsX& camera = view.getVisuParams();
+    camera.setOrientation({camera.getOrientation().x, 0, 0});
+}
+
+// Without perspective, from far out on an axis.
+template <int axis>
+void lookAlong(IQorinView& view)
+{
+    constexpr float Quarter = Pi / 2;
+    constexpr Vect3 Orientations[] = {{0, 0, 0}, {Quarter, 0, 0}, {0, Quarter, 0}};
+    VisuParamsX& camera = view.getVisuParams();
+    const QorObject* const object = camera.getObject();
+    const float distance = object ? 2.5f * object->computeBox(true).cornerRadius() : 1e6f;
+    camera.setOrientation(Orientations[axis]);
+    camera.setPerspective(false);
+    camera.setPosition(withComponent({}, axis, distance));
+    view.fitToScene(IQorinView::FitLoosely);
+}
+
+void togglePerspective(IQorinView& view)
+{
+    VisuParamsX& camera = view.getVisuParams();
+    camera.setPerspective(!camera.hasPerspective());
+}
+
+void toggleFullScreen(IQorinView& view) { view.setFullScreen(!view.isFullScreen()); }
+
+// A panorama shows the scene from one place only.
+template <int direction>
+void move(IQorinView& view)
+{
+    if (direction == 0 || !view.hasPanorama())
+        view.getObserver().setObsMover(direction);
+}
+
+template <int left, int down>
+void turn(IQorinView& view)
+{
+    view.getObserver().setObsRotater({left, down});
+}
+
+constexpr float Faster = 1.1f;
+
+template <bool isFaster>
+void changeSpeed(IQorinView& view)
+{
+    view.getObserver().scaleMoveSpeed(isFaster ? Faster : 1 / Faster);
+}
+
+template <bool on>
+void setFlyby(IQorinView& view)
+{
+    view.getObserver().setFlyby(on);
+}
+
+// The scene.
+
+void centerScene(IQorinView& view)
+{
+    if (QorObject* const object = view.getVisuParams().getObject())
+        object->centreOnOrigin();
+}
+
+template <int axis>
+void rotateScene(IQorinView& view)
+{
+    if (QorObject* const object = view.getVisuParams().getObject())
+        object->rotateQuarterTurn(axis);
+}
+
+void sanitizeScene(IQorinView& view)
+{
+    const QorObject* const object = view.getVisuParams().getObject();
+    if (!object || !object->getShape())
+        return;
+    repair(*object->getShape());
+    autoSmooth(*object->getShape(), Pi / 3);
+}
+
+// The current instance.
+
+template <int axis>
+void setAxis(IQorinView& view)
+{
+    view.getInput().setAxis(axis);
+}
+
+// The copy stays where the instance was, and that moves aside. What hangs on a hook would leave it.
+void copyInstance(IQorinView& view)
+{
+    SO* const instance = view.getVisuParams().getCurrentSO();
+    if (!instance || instance->getAssociation())
+        return;
+    instance->getHolder().duplicateSO(*instance);
+    const Vect3 size = instance->getBox().size();
+    instance->setPosition(instance->getPosition() + Vect3{size.x / 5, size.y / 5, length(size) / 100},
+                          &instance->getUniverse()->animation);
+}
+
+void deleteInstance(IQorinView& view)
+{
+    if (SO* const instance = view.getVisuParams().getCurrentSO())
+        instance->releaseHookAssociations();
+}
+
+// Takes the selected instances with the current one. There are no snapshots yet that could bring them back.
+void destroySelection(IQorinView& view)
+{
+    const VisuParamsX& shown = view.getVisuParams();
+    std::vector<NodeWatch<SO>> selection{NodeWatch<SO>(shown.getCurrentSO())};
+    if (shown.getObject())
+        for (SO& instance : shown.getObject()->getSOs())
+            if (instance.isSelected())
+                selection.emplace_back(&instance);
+    deleteInScene(view, [&] {
+        for (const NodeWatch<SO>& instance : selection)
+            if (instance)
+                destroySOTree(*instance);
+    });
+    view.getApplication().getUniverse()->multiverse.removeEmpty();
+}
+
+void enterInstance(IQorinView& view)
+{
+    if (const SO* const instance = view.getVisuParams().getCurrentSO(); instance && instance->getObject())
+        view.showObject(instance->getObject(), IQorinView::InitViewPoint);
+}
+
+// What takes many frames.
+
+void playAnimation(IQorinView& view) { view.setRunningCommand(std::make_unique<AnimLoop>(view)); }
+void stopAnimation(IQorinView& view) { view.setRunningCommand(nullptr); }
+void renewPanorama(IQorinView& view) { view.renderPanorama(); }
+
+constexpr struct {
+    std::string_view name;
+    ViewCommand run;
+} Commands[] = {
+    {"FitViewCmd", movingCamera<fitScene<IQorinView::FitLoosely>>},
+    {"FitViewCmdExact", movingCamera<fitScene<IQorinView::FitExactly>>},
+    {"InitViewPt", movingCamera<initViewPoint>},
+    {"Pi1ViewPt", movingCamera<lookAlong<2>>},
+    {"Pi2ViewPt", movingCamera<lookAlong<0>>},
+    {"Pi3ViewPt", movingCamera<lookAlong<1>>},
+    {"CenterView", movingCamera<level>},
+    {"TogglePerspOrtho", togglePerspective},
+    {"ToggleFullScreen", toggleFullScreen},
+
+    {"SetForwardMove", move<1>},
+    {"SetBackwardMove", move<-1>},
+    {"ClearMove", move<0>},
+    {"SetLeftRotate", turn<1, 0>},
+    {"SetRightRotate", turn<-1, 0>},
+    {"SetDownRotate", turn<0, 1>},
+    {"SetUpRotate", turn<0, -1>},
+    {"ClearRotate", turn<0, 0>},
+    {"SpeedUp", changeSpeed<true>},
+    {"SlowDown", changeSpeed<false>},
+    {"FlybyOnCmd", setFlyby<true>},
+    {"FlybyOffCmd", setFlyby<false>},
+
+    {"CenterSceneCmd", centerScene},
+    {"RotateXSceneCmd", rotateScene<0>},
+    {"RotateYSceneCmd", rotateScene<1>},
+    {"RotateZSceneCmd", rotateScene<2>},
+    {"SanitizeScene", sanitizeScene},
+
+    {"SetAxisX", setAxis<0>},
+    {"SetAxisY", setAxis<1>},
+    {"SetAxisZ", setAxis<2>},
+    {"CopySO", copyInstance},
+    {"DeleteSO", deleteInstance},
+    {"DestroySOCmd", destroySelection},
+    {"SOAccess", enterInstance},
+
+    {"PlayAnimCmd", playAnimation},
+    {"StopAnimCmd", stopAnimation},
+    {"NewPanPic", renewPanorama},
+};
+
+constexpr struct {
+    int key;
+    std::string_view pressed, released;
+} NavigationKeys[] = {
+    {key::Up, "SetForwardMove", {}},
+    {key::Down, "SetBackwardMove", {}},
+    {key::Left, "SetLeftRotate", "ClearRotate"},
+    {key::Right, "SetRightRotate", "ClearRotate"},
+    {key::PageDown, "SetUpRotate", "ClearRotate"},
+    {key::Delete, "SetDownRotate", "ClearRotate"},
+    {key::End, "CenterView", {}},
+    {key::Add, "SpeedUp", {}},
+    {key::Subtract, "SlowDown", {}},
+};
+
+} // namespace
+
+ViewCommand findViewCommand(std::string_view name)
+{
+    const auto* const found = std::find_if(std::begin(Commands), std::end(Commands),
+                                           [&](const auto& command) { return command.name == name; });
+    return found == std::end(Commands) ? nullptr : found->run;
+}
+
+void handleNavigationKey(IQorinView& view, int key, bool isDown)
+{
+    for (const auto& binding : NavigationKeys)
+        if (binding.key == key)
+            view.runCommandByName(isDown ? binding.pressed : binding.released, IQorinView::Run);
+}
+
+} // namespace qorin

@@ -1,0 +1,38 @@
+#include "objects/qor_object.h"
+#include "scene/multiverse.h"
+#include "tests/api/fake_player.h"
+
+#include <gtest/gtest.h>
+
+namespace qorin {
+namespace {
+
+struct PlayerWithShelf : FakePlayer {
+    PlayerWithShelf()
+        : shelf(universe.multiverse.add(std::make_unique<QorUniverse>(), "shelf.qmo", 0)
+                    .universe->objects.add("Shelf"))
+    {
+    }
+    QorUniverse* getModelInside(std::string_view path) override
+    {
+        return path == "shelf.qmo" ? shelf.getUniverse() : nullptr;
+    }
+
+    QorObject& shelf;
+};
+
+TEST(SceneCommands, CreateAnInstanceOfWhatIsInAFile)
+{
+    PlayerWithShelf player;
+    QorObject& shop = player.universe.objects.add("Shop");
+    player.getView().showObject(&shop, IQorinView::KeepViewPoint);
+    const Str deprecated = " !! Deprecated function \"CreateSOFromFile\"";
+    EXPECT_EQ(player.run("Scene CreateSOFromFile shelf.qmo"), "1" + deprecated);
+    EXPECT_EQ(player.run("Scene CreateSOFromFile shelf.qmo"), "2" + deprecated);
+    EXPECT_EQ(player.run("Scene CreateSOFromFile other.qmo"), "0" + deprecated);
+    EXPECT_EQ(shop.getSOs().count(), 2u);
+    EXPECT_EQ(shop.getSOs().getLast()->getObject(), &player.shelf);
+}
+
+} // namespace
+} // namespace qorin

@@ -1,0 +1,80 @@
+// What takes a view back from the whole screen into its window, and what else the window's owner hears.
+#include "tests/tools/tool_test.h"
+
+#include <gmock/gmock.h>
+
+namespace qorin {
+namespace {
+
+using testing::ElementsAre;
+
+class FullScreenTest : public ToolTest {
+protected:
+    // Whether the view still covers the screen after so many milliseconds.
+    bool lasts(double milliseconds)
+    {
+        devices.time += milliseconds;
+        player.view.runFrame();
+        return player.view.isFullScreen();
+    }
+};
+
+TEST_F(FullScreenTest, EndsWhenTheUserLeavesIt)
+{
+    const struct {
+        const char* what;
+        std::function<void(PaneListener&)> act;
+        bool lasts, lastsLong;
+    } cases[] = {
+        {"another key", [](PaneListener& view) { view.keyPressed('A'); }, true, true},
+        {"Escape", [](PaneListener& view) { view.keyPressed(key::Escape); }, false, false},
+        {"closing the window", [](PaneListener& view) { view.closeAsked(); }, false, false},
+        {"another window", [](PaneListener& view) { view.focusLost(); }, true, false},
+        {"a window manager that arranges its windows",
+         [](PaneListener& view) {
+             view.focusLost();
+             view.focusGained();
+         },
+         true, true},
+    };
+    for (const auto& c : cases) {
+        player.view.setFullScreen(true);
+        tell(c.act);
+        EXPECT_TRUE(player.view.isFullScreen()) << c.what; // the window is busy telling it
+        EXPECT_EQ(lasts(1), c.lasts) << c.what;
+        EXPECT_EQ(lasts(1000), c.lastsLong) << c.what;
+    }
+    EXPECT_THAT(player.heard, ElementsAre("down 65"));
+}
+
+TEST_F(FullScreenTest, EscapeFirstEndsADrag)
+{
+    choose("ObsMove");
+    player.view.setFullScreen(true);
+    press({10, 10});
+    move({40, 10});
+    pressKey(key::Escape);
+    EXPECT_TRUE(lasts(1));
+    pressKey(key::Escape);
+    EXPECT_FALSE(lasts(1));
+    player.heard.clear();
+    pressKey(key::Escape);
+    EXPECT_THAT(player.heard, ElementsAre("down 27"));
+}
+
+TEST_F(FullScreenTest, TheRightButtonBelongsToTheToolDuringADrag)
+{
+    const auto pressRight = [this] {
+        tell([](PaneListener& view) { view.buttonPressed(Button::Right, {10, 10}); });
+    };
+    choose("ObsMove");
+    press({10, 10});
+    pressRight();
+    release({10, 10});
+    player.heard.clear();
+    pressRight();
+    EXPECT_THAT(player.heard, ElementsAre("menu"));
+}
+
+} // namespace
+} // namespace qorin

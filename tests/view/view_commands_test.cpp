@@ -1,0 +1,147 @@
+// What a view does by itself while time goes by.
+#include "core/angles.h"
+#include "scene/qor_animation.h"
+#include "tests/tools/tool_test.h"
+
+namespace qorin {
+namespace {
+
+class ViewCommandsTest : public ToolTest {
+protected:
+    void run(std::string_view command)
+    {
+        EXPECT_TRUE(player.view.runCommandByName(command, IQorinView::Run)) << command;
+    }
+    void releaseKey(int key)
+    {
+        tell([&](PaneListener& view) { view.keyReleased(key); });
+    }
+    // Answers whether the view wants to go on.
+    bool wait(double milliseconds)
+    {
+        devices.time += milliseconds;
+        player.ticksAsked = 0;
+        player.view.runFrame();
+        return player.ticksAsked > 0;
+    }
+    void expectX(float expected) { EXPECT_NEAR(camera.getPosition().x, expected, 1e-4f); }
+};
+
+TEST_F(ViewCommandsTest, FlyWithTheKeysOfFlybyMode)
+{
+    // The box is 2 wide along each axis.
+    const float second = 0.005f * std::sqrt(12.0f);
+    player.view.setAntialiasing(AntialiasingMode::Off);
+    pressKey(key::Up);
+    EXPECT_FALSE(wait(1e5));
+    expectX(10);
+
+    run("FlybyOnCmd");
+    EXPECT_FALSE(wait(1e5));
+    pressKey(key::Up);
+    EXPECT_TRUE(wait(1e5));
+    expectX(10 - 100 * second);
+    releaseKey(key::Up);
+    wait(4);
+    expectX(10 - 100 * second);
+    devices.keys = {key::Space};
+    wait(1e5 - 4);
+    expectX(10 - 110 * second);
+    devices.keys = {};
+    pressKey(key::Down);
+    pressKey(key::Add);
+    wait(1e5);
+    expectX(10);
+
+    run("FlybyOffCmd");
+    EXPECT_FALSE(wait(1e5));
+    expectX(10);
+}
+
+TEST_F(ViewCommandsTest, TurnWhileAKeyIsHeldAndNeverOver)
+{
+    run("FlybyOnCmd");
+    pressKey(key::Left);
+    wait(1000);
+    EXPECT_FLOAT_EQ(camera.getOrientation().x, 0.4f);
+    releaseKey(key::Left);
+    wait(1000);
+    EXPECT_FLOAT_EQ(camera.getOrientation().x, 0.4f);
+
+    for (const auto& [key, end] : {std::pair(key::Delete, Pi / 2), std::pair(key::PageDown, 3 * Pi / 2)}) {
+        pressKey(key);
+        for (int second = 0; second < 10; ++second)
+            wait(1000);
+        EXPECT_FLOAT_EQ(camera.getOrientation().y, end);
+    }
+    pressKey(key::End);
+    EXPECT_EQ(camera.getOrientation().y, 0);
+
+    // Another window hears the release.
+    tell([](PaneListener& view) { view.focusLost(); });
+    wait(1000);
+    EXPECT_EQ(camera.getOrientation().y, 0);
+}
+
+class PlaybackTest : public ViewCommandsTest {
+protected:
+    // The instance and the camera move by 6 in two seconds.
+    PlaybackTest()
+    {
+        player.run("Animation Recording 1");
+        player.run("Animation CurrentFrame 60");
+        player.run("Instance[0] Position 0,6,0");
+        player.run("Camera Position 16,0,0");
+        player.run("Animation Recording 0");
+        camera.setPosition({10, 0, 0});
+        player.heard.clear();
+        universe.setModified(false);
+    }
+
+    float place() const { return instance.getPosition().y; }
+};
+
+TEST_F(PlaybackTest, KeepsItsTimeAndPutsTheSceneBack)
+{
+    EXPECT_EQ(player.run("Animation Stop"), "0");
+    EXPECT_EQ(player.run("Animation Play"), "1");
+    EXPECT_EQ(player.run("Animation Play"), "0");
+    EXPECT_TRUE(wait(1000));
+    EXPECT_FLOAT_EQ(place(), 3);
+    expectX(13);
+    EXPECT_EQ(player.run("Animation GetPlaying"), "1");
+    EXPECT_TRUE(player.heard.empty());
+
+    wait(1001);
+    EXPECT_EQ(player.heard, std::vector<Str>{"AnimationFinished"});
+    EXPECT_EQ(player.run("Animation GetPlaying"), "0");
+    EXPECT_EQ(place(), 0);
+    expectX(16);
+
+    player.run("Animation Play");
+    wait(1000);
+    EXPECT_EQ(player.run("Animation Stop"), "1");
+    EXPECT_EQ(place(), 0);
+    EXPECT_EQ(player.heard.size(), 1);
+    EXPECT_FALSE(universe.isModified());
+}
+
+TEST_F(PlaybackTest, LeavesOutNoFrameWithAFixedTimeStep)
+{
+    player.run("Animation FixedTimeStep 1");
+    player.run("Animation FirstFrame 58");
+    player.run("Animation Play");
+    std::vector<float> places;
+    while (player.run("Animation GetPlaying") == "1" && places.size() < 10) {
+        wait(5000);
+        places.push_back(place());
+    }
+    ASSERT_EQ(places.size(), 4);
+    EXPECT_LT(places[0], places[1]);
+    EXPECT_LT(places[1], places[2]);
+    EXPECT_EQ(places[2], 6);
+    EXPECT_EQ(places[3], 0);
+}
+
+} // namespace
+} // namespace qorin
