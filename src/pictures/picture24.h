@@ -4,6 +4,7 @@
 // The bottom row is row 0 all the same, as in every picture of the system.
 #pragma once
 
+#include "core/aligned.h"
 #include "pictures/picture_geometry.h"
 #include "pictures/pixel_view.h"
 
@@ -43,7 +44,7 @@ private:
     PixelView inside(PictureRect rect);
 
     PictureSize size_;
-    std::vector<std::uint32_t> memory_;
+    AlignedVector<std::uint32_t, 64> memory_;
 };
 
 // Null for a size without pixels or beyond the limits, and when the memory is lacking.

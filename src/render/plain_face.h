@@ -8,6 +8,13 @@
 
 namespace qorin {
 
+// The highlight on a square of pixels.
+struct SquareShine {
+    bool isAny = false;
+    bool isEven = false; // so the corners tell all of it: the lower ones, and the upper ones
+    float corners[4] = {};
+};
+
 struct alignas(32) PlainFace {
     bool isPlain = false;     // else the general way colours it, and nothing of this holds
     bool isDeep = false;      // so its picture is not simple
@@ -15,12 +22,21 @@ struct alignas(32) PlainFace {
     bool hasPicture = false;
     bool mayShine = false; // a highlight may reach it in this tile
 
-    // What comes to the eye is own + texel * ofTexel, with a texel from 0 to 255; and for a highlight of
-    // strength 1, as much more as the other two say.
+    // What comes to the eye is own + texel * ofTexel, with a texel as it is read (see WholeTexel); and for a
+    // highlight of strength 1, as much more as the other two say.
     struct Channel {
         float own, ofTexel, shine, ofTexelShine;
     };
     Channel channels[3]; // red, green and blue
+    // The same in 16-bit numbers, for blue, green, red and the opacity: light in so many steps, and factors
+    // that give it.
+    static constexpr int LightSteps = 8192;
+    struct Steps {
+        std::int16_t own[4] = {}, ofTexel[4] = {}, shine[4] = {}, ofTexelShine[4] = {};
+    };
+    Steps steps;
+    float mostShine = 0; // the most that a highlight of strength 1 adds to a channel
+    SquareShine shine;   // in the tile
 
     std::uint32_t pixel = 0; // of the picture, without texels and highlights
     float normal[3] = {};

@@ -62,12 +62,16 @@ private:
         PlainCells<Groups> cells(frame_, samples, place_, memory_);
         bool isAll = true;
         for (int row = 0; row < CellsAcross; ++row) {
+            if (canPaint && cells.paintRow(row, partOf(row, 0, CellsAcross))) {
+                arePainted_[row] = areDone[row] = 0xFF;
+                continue;
+            }
             for (int column = 0; column < CellsAcross; ++column) {
                 const unsigned bit = 1u << column;
                 if (areDone[row] & bit)
                     continue;
                 const bool hasLayers = memory_.cells.layer[row][column], isOpen = canPaint && !hasLayers;
-                bool isPainted = isOpen && paintCell(cells, row, column);
+                bool isPainted = isOpen && cells.paint(row, column, partOf(row, column, 1));
                 const bool isDone = isPainted || cells.colour(row, column);
                 // As long as its colours are at hand.
                 if (isDone && !isPainted && isOpen)
@@ -80,14 +84,13 @@ private:
         return isAll;
     }
 
-    bool paintCell(PlainCells<Groups>& cells, int row, int column) const
+    PicturePart partOf(int row, int firstColumn, int columns) const
     {
-        const int left = left_ + column * CellSize, bottom = bottom_ + row * CellSize,
-                  width = frame_.view.width - left, height = frame_.view.height - bottom;
-        if (width <= 0 || height <= 0)
-            return true;
-        return cells.paint(row, column, frame_.target + frame_.stride * bottom + std::ptrdiff_t{4} * left,
-                           width < CellSize ? width : CellSize, height < CellSize ? height : CellSize);
+        const auto within = [](int size, int most) { return size < 0 ? 0 : size < most ? size : most; };
+        const int left = left_ + firstColumn * CellSize, bottom = bottom_ + row * CellSize;
+        return {frame_.target + frame_.stride * bottom + std::ptrdiff_t{4} * left,
+                within(frame_.view.width - left, columns * CellSize),
+                within(frame_.view.height - bottom, CellSize)};
     }
 
     // Unless it is to be drawn again.

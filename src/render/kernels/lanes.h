@@ -19,6 +19,7 @@ namespace qorin::QORIN_LEVEL {
 
 using F8 = float __attribute__((vector_size(32)));
 using I8 = std::int32_t __attribute__((vector_size(32)));
+using Shorts = std::int16_t __attribute__((vector_size(32)));
 
 #define QORIN_INLINE static inline __attribute__((always_inline))
 
@@ -70,8 +71,37 @@ QORIN_INLINE I8 loadShorts(const std::uint16_t* from)
 
 QORIN_INLINE F8 joined(__m128 low, __m128 high) { return (F8)_mm256_set_m128(high, low); }
 
-// Of 16-bit numbers, two in a lane: the upper halves of their products.
-QORIN_INLINE I8 highProducts(I8 a, I8 b) { return (I8)_mm256_mulhi_epi16((__m256i)a, (__m256i)b); }
+// The nearest whole number below, for values that an integer can hold.
+QORIN_INLINE F8 floor(F8 values) { return (F8)_mm256_floor_ps((__m256)values); }
+
+// From each place eight bytes, of which the first three and the next three go together: 1, 4, 2, 5, 3, 6, and
+// two that do not count.
+QORIN_INLINE I8 loadPairs(const std::uint8_t* a, const std::uint8_t* b, const std::uint8_t* c,
+                          const std::uint8_t* d)
+{
+    const auto two = [](const std::uint8_t* first, const std::uint8_t* second) {
+        const __m128 low = _mm_castsi128_ps(_mm_loadl_epi64(reinterpret_cast<const __m128i*>(first)));
+        return _mm_castps_si128(_mm_loadh_pi(low, reinterpret_cast<const __m64*>(second)));
+    };
+    const __m256i order =
+        _mm256_broadcastsi128_si256(_mm_setr_epi8(0, 3, 1, 4, 2, 5, 6, 7, 8, 11, 9, 12, 10, 13, 14, 15));
+    return (I8)_mm256_shuffle_epi8(_mm256_set_m128i(two(c, d), two(a, b)), order);
+}
+
+// Of such pairs, each byte times its weight, which is below 128, and the sum of both.
+QORIN_INLINE I8 weighPairs(I8 pairs, I8 weights)
+{
+    return (I8)_mm256_maddubs_epi16((__m256i)pairs, (__m256i)weights);
+}
+
+// Of 16-bit numbers: so many 32768ths, rounded.
+QORIN_INLINE I8 multiplyParts(I8 a, I8 b) { return (I8)_mm256_mulhrs_epi16((__m256i)a, (__m256i)b); }
+
+// The sum, or the highest or lowest number.
+QORIN_INLINE I8 addWithin(I8 a, I8 b) { return (I8)_mm256_adds_epi16((__m256i)a, (__m256i)b); }
+
+// As bytes, or the highest or lowest one: four from each half of the first, then of the second.
+QORIN_INLINE I8 toBytes(I8 a, I8 b) { return (I8)_mm256_packus_epi16((__m256i)a, (__m256i)b); }
 
 #else
 
@@ -133,15 +163,59 @@ QORIN_INLINE F8 gather(const float* table, I8 indices)
     return values;
 }
 
-QORIN_INLINE I8 highProducts(I8 a, I8 b)
+QORIN_INLINE F8 floor(F8 values)
+{
+    const F8 cut = toFloats(truncate(values));
+    return cut > values ? cut - 1.0f : cut;
+}
+
+QORIN_INLINE I8 loadPairs(const std::uint8_t* a, const std::uint8_t* b, const std::uint8_t* c,
+                          const std::uint8_t* d)
+{
+    const auto one = [](const std::uint8_t* from) {
+        const __m128i bytes = _mm_loadl_epi64(reinterpret_cast<const __m128i*>(from));
+        return _mm_unpacklo_epi8(bytes, _mm_srli_epi64(bytes, 24));
+    };
+    const __m128i both[2]{_mm_unpacklo_epi64(one(a), one(b)), _mm_unpacklo_epi64(one(c), one(d))};
+    I8 result;
+    std::memcpy(&result, both, sizeof result);
+    return result;
+}
+
+QORIN_INLINE I8 weighPairs(I8 pairs, I8 weights)
+{
+    return (I8)((Shorts)(pairs & 0x00FF00FF) * (Shorts)(weights & 0x00FF00FF) +
+                (Shorts)(pairs >> 8 & 0x00FF00FF) * (Shorts)(weights >> 8 & 0x00FF00FF));
+}
+
+// An operation on each half of two vectors.
+template <class Operation>
+QORIN_INLINE I8 byHalves(I8 a, I8 b, const Operation& operation)
 {
     __m128i x[2], y[2];
     std::memcpy(x, &a, sizeof x);
     std::memcpy(y, &b, sizeof y);
-    const __m128i both[2]{_mm_mulhi_epi16(x[0], y[0]), _mm_mulhi_epi16(x[1], y[1])};
+    const __m128i both[2]{operation(x[0], y[0]), operation(x[1], y[1])};
     I8 result;
     std::memcpy(&result, both, sizeof result);
     return result;
+}
+
+QORIN_INLINE I8 multiplyParts(I8 a, I8 b)
+{
+    return byHalves(a, b, [](__m128i x, __m128i y) {
+        const __m128i high = _mm_mulhi_epi16(x, y), low = _mm_srli_epi16(_mm_mullo_epi16(x, y), 14);
+        return _mm_add_epi16(_mm_add_epi16(high, high),
+                             _mm_srli_epi16(_mm_add_epi16(low, _mm_set1_epi16(1)), 1));
+    });
+}
+QORIN_INLINE I8 addWithin(I8 a, I8 b)
+{
+    return byHalves(a, b, [](__m128i x, __m128i y) { return _mm_adds_epi16(x, y); });
+}
+QORIN_INLINE I8 toBytes(I8 a, I8 b)
+{
+    return byHalves(a, b, [](__m128i x, __m128i y) { return _mm_packus_epi16(x, y); });
 }
 
 QORIN_INLINE I8 loadShorts(const std::uint16_t* from)
@@ -170,26 +244,16 @@ QORIN_INLINE const T* apart(const T* address)
     return address;
 }
 
-using Shorts = std::int16_t __attribute__((vector_size(32)));
 QORIN_INLINE I8 addShorts(I8 a, I8 b) { return (I8)((Shorts)a + (Shorts)b); }
-QORIN_INLINE I8 subtractShorts(I8 a, I8 b) { return (I8)((Shorts)a - (Shorts)b); }
-
-// From each place the first four bytes, and those from the fourth one on. Reads eight.
-struct BytePairs {
-    I8 first, next;
-};
-QORIN_INLINE BytePairs loadPairs(const std::uint8_t* const (&from)[8])
+// The same four in each 64 bits.
+QORIN_INLINE I8 repeat(const std::int16_t (&numbers)[4])
 {
-    const auto two = [&](int i) {
-        const __m128 first = _mm_castsi128_ps(_mm_loadl_epi64(reinterpret_cast<const __m128i*>(from[i])));
-        return _mm_loadh_pi(first, reinterpret_cast<const __m64*>(from[i + 1]));
-    };
-    const auto lowHalves = [](__m128 a, __m128 b) { return _mm_shuffle_ps(a, b, _MM_SHUFFLE(2, 0, 2, 0)); };
-    const auto shifted = [](__m128 v) { return _mm_castsi128_ps(_mm_srli_epi64(_mm_castps_si128(v), 24)); };
-    const __m128 a = two(0), b = two(2), c = two(4), d = two(6);
-    return {(I8)joined(lowHalves(a, b), lowHalves(c, d)),
-            (I8)joined(lowHalves(shifted(a), shifted(b)), lowHalves(shifted(c), shifted(d)))};
+    using Quads = std::int64_t __attribute__((vector_size(32)));
+    std::int64_t all;
+    std::memcpy(&all, numbers, sizeof all);
+    return (I8)(Quads{} + all);
 }
+QORIN_INLINE I8 subtractShorts(I8 a, I8 b) { return (I8)((Shorts)a - (Shorts)b); }
 
 // Eight records of four numbers: from each an eighth of the four vectors.
 struct Columns {
@@ -277,13 +341,6 @@ QORIN_INLINE F8 abs(F8 values)
     asInts &= 0x7FFFFFFF;
     std::memcpy(&values, &asInts, sizeof values);
     return values;
-}
-
-// The nearest whole number below, for values that an integer can hold.
-QORIN_INLINE F8 floor(F8 values)
-{
-    const F8 cut = toFloats(truncate(values));
-    return cut > values ? cut - 1.0f : cut;
 }
 
 QORIN_INLINE F8 clamp(F8 values, float low, float high) { return min(max(values, all(low)), all(high)); }

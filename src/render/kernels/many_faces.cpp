@@ -148,8 +148,11 @@ inline __attribute__((always_inline)) Vector<F8> ManyFaces::findTexels(const Lan
              v = place(first.y * a + first.w * b + second.y * c + second.w * d, 1);
 
     const I8 levels = findLevels(lanes);
-    return bits(levels != levels[0]) ? readTexels(LevelLanes(texture.picture, levels), u, v)
-                                     : readTexels(LevelOfAll(texture.picture.levels[levels[0]]), u, v);
+    const auto read = [&](const auto& level) {
+        return readTexels(level, placeTexels(level, u, v)).channels();
+    };
+    return bits(levels != levels[0]) ? read(LevelLanes(texture.picture, levels))
+                                     : read(LevelOfAll(texture.picture.levels[levels[0]]));
 }
 
 inline __attribute__((always_inline)) Vector<F8> ManyFaces::findNormals(const Lanes& lanes) const
@@ -185,8 +188,8 @@ Vector<F8> ManyFaces::find(const FaceRun* runs, I8 numbers, F8 x, F8 y) const
     const Vector<F8> texels = HasPicture ? findTexels(lanes) : Vector<F8>{};
     const float amount = HasPicture ? shape_->look->textureAmount : 0;
     const auto channel = [&](int i, F8 texel) {
-        const F8 colour =
-            HasPicture ? surface_.colour[i] * (1 - amount) + texel * (amount / 255) : all(surface_.colour[i]);
+        const F8 colour = HasPicture ? surface_.colour[i] * (1 - amount) + texel * (amount / WholeTexel)
+                                     : all(surface_.colour[i]);
         const F8 answer = colour * (surface_.evenLight + surface_.diffuse * light.straight +
                                     surface_.shineOfSurface * light.shine) +
                           surface_.own[i] + surface_.shine[i] * light.shine;

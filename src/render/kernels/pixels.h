@@ -12,14 +12,13 @@ QORIN_INLINE I8 toLevels(F8 light) { return truncate(clamp(light, 0, 1) * 4095.0
 
 QORIN_INLINE I8 toPixels(const FrameData& frame, const Vector<F8>& light)
 {
-    const I8 levels[3]{toLevels(light.x), toLevels(light.y), toLevels(light.z)};
-    I8 pixels = allInts(static_cast<std::int32_t>(0xFF000000));
+    constexpr auto Opaque = static_cast<std::int32_t>(0xFF000000);
     if (frame.hasPlainTones) {
-        // What the table would give.
-        for (int i = 0; i < 3; ++i)
-            pixels |= truncate(toFloats(levels[i]) * (255.0f / 4095) + 0.5f) << (16 - 8 * i);
-        return pixels;
+        const auto bytes = [](F8 channel) { return truncate(clamp(channel, 0, 1) * 255.0f + 0.5f); };
+        return bytes(light.x) << 16 | bytes(light.y) << 8 | bytes(light.z) | Opaque;
     }
+    const I8 levels[3]{toLevels(light.x), toLevels(light.y), toLevels(light.z)};
+    I8 pixels = allInts(Opaque);
     for (int lane = 0; lane < 8; ++lane)
         for (int i = 0; i < 3; ++i)
             pixels[lane] |= frame.tones[levels[i][lane]] << (16 - 8 * i);
@@ -34,19 +33,18 @@ QORIN_INLINE std::uint32_t toPixel(const FrameData& frame, float r, float g, flo
 // The level of a picture that eight samples show, or one for each. The last column and row repeat the first
 // ones, and do not count.
 struct LevelOfAll {
-    const std::uint8_t* from;
+    const std::uint8_t* from[2]; // the first row and the next one
     float columns, rows;
     std::int32_t stride;
 
     explicit LevelOfAll(const DrawnPicture::Level& level)
-        : from(level.pixels),
+        : from{level.pixels, level.pixels + level.stride},
           columns(static_cast<float>(level.width - 1)),
           rows(static_cast<float>(level.height - 1)),
           stride(static_cast<std::int32_t>(level.stride))
     {
     }
-    const std::uint8_t* pixels(int) const { return from; }
-    std::int32_t strideOf(int) const { return stride; }
+    const std::uint8_t* at(int, int row) const { return from[row]; }
 };
 struct LevelLanes {
     const std::uint8_t* from[8];
@@ -66,45 +64,92 @@ struct LevelLanes {
         rows = toFloats((I8)found.y - 1);
         stride = (I8)found.z;
     }
-    const std::uint8_t* pixels(int lane) const { return from[lane]; }
-    std::int32_t strideOf(int lane) const { return stride[lane]; }
+    const std::uint8_t* at(int lane, int row) const { return from[lane] + row * stride[lane]; }
 };
 
-// Pictures on plain faces are interpolated and repeat themselves, and their places are small numbers. From 0
-// to 255.
+// Where eight samples lie on a picture, and how much the neighbours of their texels count.
+struct TexelPlaces {
+    I8 offsets;
+    I8 right, up; // two bytes, for the texel and the next one; 32768ths
+};
+
+constexpr int WholeWeight = 127;
+constexpr float WholeTexel = 255 * WholeWeight; // what is read for a texel of 255
+
+// From places in so many steps a texel.
+constexpr int TexelBits = 12, TexelSteps = 1 << TexelBits;
 template <class Level>
-QORIN_INLINE Vector<F8> readTexels(const Level& picture, F8 u, F8 v)
+QORIN_INLINE TexelPlaces placeTexels(const Level& picture, I8 x, I8 y)
 {
-    const auto fraction = [](F8 place) { return place - floor(place); };
-    const F8 x = fraction(u) * picture.columns, y = fraction(v) * picture.rows;
-    const I8 column = truncate(x), row = truncate(y);
-    // The way to the neighbours, as 16-bit numbers for two channels in a lane.
-    const auto wayTo = [](F8 part) {
-        const I8 way = truncate(part * 32767.0f);
-        return way | way << 16;
-    };
-    const I8 right = wayTo(x - toFloats(column)), up = wayTo(y - toFloats(row));
-    const I8 offsets = row * picture.stride + column * 3;
-    const std::uint8_t *low[8], *high[8];
-    for (int lane = 0; lane < 8; ++lane) {
-        low[lane] = apart(picture.pixels(lane) + offsets[lane]);
-        high[lane] = apart(low[lane] + picture.strideOf(lane));
+    const I8 part = x & (TexelSteps - 1),
+             next = (part - (part >> 7) + 16) >> 5; // of the whole weight, rounded
+    return {(y >> TexelBits) * picture.stride + (x >> TexelBits) * 3, next * 255 + WholeWeight,
+            (y & (TexelSteps - 1)) << 3};
+}
+
+// Pictures on plain faces are interpolated and repeat themselves, and their places are small numbers.
+template <class Level>
+QORIN_INLINE TexelPlaces placeTexels(const Level& picture, F8 u, F8 v)
+{
+    return placeTexels(picture, truncate((u - floor(u)) * (picture.columns * float{TexelSteps})),
+                       truncate((v - floor(v)) * (picture.rows * float{TexelSteps})));
+}
+
+// Eight samples as 16-bit numbers, in two vectors: blue, green, red and opacity of samples 0, 1, 4 and 5, and
+// of the others.
+struct SampleQuads {
+    I8 low, high;
+
+    // Of numbers for each sample, the same for all channels.
+    static SampleQuads spread(I8 numbers)
+    {
+        const I8 twice = (numbers & 0xFFFF) | numbers << 16;
+        return {__builtin_shufflevector(twice, twice, 0, 0, 1, 1, 4, 4, 5, 5),
+                __builtin_shufflevector(twice, twice, 2, 2, 3, 3, 6, 6, 7, 7)};
     }
-    const BytePairs below = loadPairs(low), above = loadPairs(high);
-    const auto blend = [](I8 from, I8 to, I8 way) {
-        const I8 half = highProducts(subtractShorts(to, from), way);
-        return addShorts(from, addShorts(half, half));
+
+    template <class Change>
+    SampleQuads changed(const Change& change) const
+    {
+        return {change(low), change(high)};
+    }
+
+    // Red, green and blue, as large as they are here.
+    Vector<F8> channels() const
+    {
+        const I8 blueAndGreen = (I8)__builtin_shufflevector((F8)low, (F8)high, 0, 2, 8, 10, 4, 6, 12, 14),
+                 red = (I8)__builtin_shufflevector((F8)low, (F8)high, 1, 3, 9, 11, 5, 7, 13, 15);
+        return {toFloats(red & 0xFFFF), toFloats(blueAndGreen >> 16), toFloats(blueAndGreen & 0xFFFF)};
+    }
+};
+
+template <class Level>
+QORIN_INLINE SampleQuads readTexels(const Level& picture, const TexelPlaces& places)
+{
+    const SampleQuads right = SampleQuads::spread(places.right), up = SampleQuads::spread(places.up);
+    const auto four = [&](int first, I8 weights, I8 way) {
+        const auto row = [&](int number) {
+            const auto at = [&](int lane) { return picture.at(lane, number) + places.offsets[lane]; };
+            return weighPairs(loadPairs(at(first), at(first + 1), at(first + 4), at(first + 5)), weights);
+        };
+        const I8 below = row(0);
+        return addShorts(below, multiplyParts(subtractShorts(row(1), below), way));
     };
-    // Blue and red, or green alone. In 128 steps a level, which leaves room for a sign.
-    const auto channels = [&](int shift) {
-        const auto steps = [shift](I8 texels) { return (texels >> shift & 0x00FF00FF) << 7; };
-        return blend(blend(steps(below.first), steps(below.next), right),
-                     blend(steps(above.first), steps(above.next), right), up);
-    };
-    constexpr float Step = 1 / 128.0f;
-    const I8 blueAndRed = channels(0), green = channels(8);
-    return {toFloats(blueAndRed >> 16) * Step, toFloats(green & 0xFFFF) * Step,
-            toFloats(blueAndRed & 0xFFFF) * Step};
+    return {four(0, right.low, up.low), four(2, right.high, up.high)};
+}
+
+QORIN_INLINE Vector<F8> toLight(const SampleQuads& light)
+{
+    return light.channels() * (1 / float{PlainFace::LightSteps});
+}
+
+QORIN_INLINE I8 toPixels(const FrameData& frame, const SampleQuads& light)
+{
+    if (!frame.hasPlainTones)
+        return toPixels(frame, toLight(light));
+    constexpr std::int16_t ToByte = 255 * 32768 / PlainFace::LightSteps;
+    const I8 factor = repeat({ToByte, ToByte, ToByte, ToByte});
+    return toBytes(multiplyParts(light.low, factor), multiplyParts(light.high, factor));
 }
 
 } // namespace qorin::QORIN_LEVEL

@@ -2,7 +2,7 @@
 // once for a pixel. Where nobody needs the colours of single samples they go straight into the picture.
 //
 //     PlainCells<Groups> cells(frame, samples, place, memory);
-//     if (!cells.paint(row, column, target) && !cells.colour(row, column))
+//     if (!cells.paint(row, column, part) && !cells.colour(row, column))
 //         ...                                   // something in it takes the general way
 #pragma once
 
@@ -12,6 +12,42 @@
 #include "render/kernels/tile_visibility.h"
 
 namespace qorin::QORIN_LEVEL {
+
+// The pixels of a cell, or of several side by side, as far as they lie in the picture.
+struct PicturePart {
+    std::uint8_t* pixels; // the lower left one
+    int width, height;
+};
+
+// Places in a square that tell what lies between: its corners, and some more to see whether that is true.
+constexpr F8 SquareX{0, 1, 0, 1, 0.5f, 0.5f, 0, 0.75f}, SquareY{0, 0, 1, 1, 0.5f, 0, 0.5f, 0.75f};
+
+// How far the values there are from what the corners tell.
+QORIN_INLINE F8 findBend(F8 values)
+{
+    const F8 low = values[0] + SquareX * (values[1] - values[0]),
+             high = values[2] + SquareX * (values[3] - values[2]);
+    return abs(values - (low + SquareY * (high - low)));
+}
+
+// What changes evenly across a cell. The corners are the middles of the outermost pixels of a square, and the
+// cell's lower left pixel is any pixel of it.
+struct EvenRows {
+    F8 lowest, step;
+
+    EvenRows() = default;
+    template <class Corners>
+    EvenRows(const Corners& corners, int size, int x, int y)
+    {
+        const float part = 1 / static_cast<float>(size - 1);
+        const F8 across = (LaneNumbers + static_cast<float>(x)) * part,
+                 low = corners[0] + across * (corners[1] - corners[0]),
+                 high = corners[2] + across * (corners[3] - corners[2]);
+        step = (high - low) * part;
+        lowest = low + step * static_cast<float>(y);
+    }
+    F8 at(int row) const { return lowest + step * static_cast<float>(row); }
+};
 
 template <int Groups>
 class PlainCells {
@@ -39,13 +75,32 @@ public:
         }
     }
 
-    // Into the picture, from the cell's lower left pixel on. False when that is not possible.
-    bool paint(int row, int column, std::uint8_t* target, int width, int height)
+    // Into the picture. False when that is not possible.
+    bool paint(int row, int column, const PicturePart& part)
     {
+        if (part.width == 0 || part.height == 0)
+            return true;
         const std::int32_t number = memory_.cells.face[row][column];
-        if (number != TileCells::Mixed)
-            return paintFace(number, row, column, {target, width, height});
-        return paintFaces(row, column, {target, width, height});
+        return number == TileCells::Mixed ? paintFaces(row, column, part)
+                                          : paintFace(number, row, column, part);
+    }
+
+    // The same for a whole row of cells, in which only one colour is seen.
+    bool paintRow(int row, const PicturePart& part)
+    {
+        const std::int32_t number = memory_.cells.face[row][0];
+        if (number == TileCells::Mixed || bits(load(memory_.cells.face[row]) != number) ||
+            bits(load(memory_.cells.layer[row]) != 0))
+            return false;
+        const std::uint32_t pixel = colourOf(number).pixel;
+        if (pixel == FaceColour::Varies)
+            return false;
+        for (int y = 0; y < part.height; ++y) {
+            std::uint8_t* const to = part.pixels + frame_.stride * y;
+            for (int x = 0; x < part.width; ++x)
+                std::memcpy(to + std::ptrdiff_t{4} * x, &pixel, sizeof pixel);
+        }
+        return true;
     }
 
     // The samples of a cell, among the tile's colours.
@@ -66,55 +121,39 @@ public:
             left[group] = ~bits((I8)colours.w) & 0xFF;
             put(firstGroup + group, allInts(-1), {colours.x, colours.y, colours.z});
         }
-        return visitFaces(
-            faces, left, row, column, [&](const Seen& seen, int y, const I8(&lanes)[GroupsAcross]) {
+        return visitFaces(faces, left, row, column, [&](const Seen& seen, const SeenRows& rows) {
+            SampleQuads colours[CellSize];
+            if (!seen.face.isOneOfMany)
+                findColours(seen, rows.first, rows.last, colours);
+            for (int y = rows.first; y < rows.last; ++y) {
                 const int first = firstGroup + y * GroupsAcross;
-                if (!seen.face.isOneOfMany)
-                    return putPixels(first, lanes, colourOf(seen, y));
-                if constexpr (GroupsAcross > 1)
-                    if (!isSmooth(frame_, *seen.run.shape))
-                        return colourSamples(seen, y, first);
-                for (int i = 0; i < GroupsAcross; ++i)
-                    if (bits(lanes[i]))
-                        put(first + i, lanes[i],
-                            colourMany(seen.run, load(memory_.faces + 8 * (first + i)), lanes[i],
-                                       load(samples_.x[y * GroupsAcross + i]) + seen.left,
-                                       load(samples_.y[y * GroupsAcross + i]) + seen.bottom));
-            });
+                if (seen.face.isOneOfMany)
+                    colourRowOfMany(seen, y, first, rows.lanes[y]);
+                else
+                    putPixels(first, rows.lanes[y], toLight(colours[y]));
+            }
+        });
     }
 
 private:
     static constexpr int GroupsAcross = Groups / CellSize;       // of samples, in a row of pixels
     static constexpr std::uint32_t OneOfMany = 2, FirstFace = 3; // among the plain faces
 
-    // The highlight in a cell, from its corners.
     struct CellShine {
         bool isAny = false, isEven = true;
-        float left = 0, right = 0, leftStep = 0, rightStep = 0; // in the lowest row, and upwards
-
-        F8 at(int row) const
-        {
-            const float height = static_cast<float>(row) + 0.5f, low = left + leftStep * height,
-                        high = right + rightStep * height;
-            return low + (LaneNumbers + 0.5f) * ((high - low) / CellSize);
-        }
+        EvenRows rows;
     };
 
-    // The part of the picture where a cell lies.
-    struct Target {
-        std::uint8_t* pixels;
-        int width, height;
-    };
-    void write(const Target& target, int row, I8 pixels) const
+    void write(const PicturePart& part, int row, I8 pixels) const
     {
-        std::uint8_t* const to = target.pixels + frame_.stride * row;
-        if (target.width == CellSize)
+        std::uint8_t* const to = part.pixels + frame_.stride * row;
+        if (part.width == CellSize)
             std::memcpy(to, &pixels, sizeof pixels);
         else
-            std::memcpy(to, &pixels, static_cast<std::size_t>(target.width) * 4);
+            std::memcpy(to, &pixels, static_cast<std::size_t>(part.width) * 4);
     }
 
-    bool paintFace(std::int32_t number, int row, int column, const Target& target)
+    bool paintFace(std::int32_t number, int row, int column, const PicturePart& part)
     {
         const PlainFace& face = faceOf(number);
         const FaceRun& run = memory_.runs.items[number];
@@ -122,23 +161,28 @@ private:
         if (!isPlain(face, run) || (GroupsAcross > 1 && face.isOneOfMany && isSmooth(frame_, *run.shape)))
             return false;
         const Seen seen = see(run, face, row, column);
-        for (int y = 0; y < target.height; ++y)
-            write(target, y,
-                  face.isOneOfMany ? pixelsOfMany(seen, y, allInts(number), allInts(-1)) : pixelsOf(seen, y));
+        I8 pixels[CellSize];
+        if (face.isOneOfMany)
+            for (int y = 0; y < part.height; ++y)
+                pixels[y] = pixelsOfMany(seen, y, allInts(number), allInts(-1));
+        else
+            findPixels(seen, 0, CellSize, pixels);
+        for (int y = 0; y < part.height; ++y)
+            write(part, y, pixels[y]);
         return true;
     }
 
-    bool paintFaces(int row, int column, const Target& target)
+    bool paintFaces(int row, int column, const PicturePart& part)
     {
         const std::int32_t* const faces = memory_.faces + (row * CellsAcross + column) * Groups * 8;
         if constexpr (GroupsAcross == 1)
-            return paintSamples(faces, row, column, target);
+            return paintSamples(faces, row, column, part);
         else
-            return showsMany(row, column) && paintMeans(faces, target);
+            return showsMany(row, column) && paintMeans(faces, part);
     }
 
     // Where each pixel has one sample.
-    bool paintSamples(const std::int32_t* faces, int row, int column, const Target& target)
+    bool paintSamples(const std::int32_t* faces, int row, int column, const PicturePart& part)
     {
         I8 pixels[CellSize];
         unsigned left[Groups]; // samples that have no colour yet, a bit for each
@@ -154,20 +198,26 @@ private:
                 left[y] = ~bits(pixels[y]) & 0xFF;
             }
         }
-        const bool isPlain = visitFaces(
-            faces, left, row, column, [&](const Seen& seen, int y, const I8(&lanes)[GroupsAcross]) {
-                const I8 own = seen.face.isOneOfMany ? pixelsOfMany(seen, y, load(faces + 8 * y), lanes[0])
-                                                     : pixelsOf(seen, y);
-                pixels[y] = lanes[0] ? own : pixels[y];
+        const bool isPlain =
+            visitFaces(faces, left, row, column, [&](const Seen& seen, const SeenRows& rows) {
+                I8 own[CellSize];
+                if (!seen.face.isOneOfMany)
+                    findPixels(seen, rows.first, rows.last, own);
+                for (int y = rows.first; y < rows.last; ++y) {
+                    const I8 lanes = rows.lanes[y][0];
+                    if (seen.face.isOneOfMany && bits(lanes))
+                        own[y] = pixelsOfMany(seen, y, load(faces + 8 * y), lanes);
+                    pixels[y] = lanes ? own[y] : pixels[y];
+                }
             });
-        for (int y = 0; isPlain && y < target.height; ++y)
-            write(target, y, pixels[y]);
+        for (int y = 0; isPlain && y < part.height; ++y)
+            write(part, y, pixels[y]);
         return isPlain;
     }
 
     // Where each pixel has four, all on faces of one colour, and none differ so much that more samples would
     // show it.
-    bool paintMeans(const std::int32_t* faces, const Target& target)
+    bool paintMeans(const std::int32_t* faces, const PicturePart& part)
     {
         I8 pixels[CellSize];
         __m128 lowest = _mm_set1_ps(1), highest = _mm_setzero_ps();
@@ -199,8 +249,8 @@ private:
             if (_mm_movemask_ps(isSharp) & 7)
                 return false;
         }
-        for (int y = 0; y < target.height; ++y)
-            write(target, y, pixels[y]);
+        for (int y = 0; y < part.height; ++y)
+            write(part, y, pixels[y]);
         return true;
     }
 
@@ -313,12 +363,25 @@ private:
     Seen see(const FaceRun& run, const PlainFace& face, int row, int column) const
     {
         const auto corner = TileVisibility<Groups>::placeOf(row, column);
-        return {run, face, face.mayShine ? findShine(face, run, corner.x, corner.y) : CellShine{}, corner.x,
-                corner.y};
+        CellShine shine;
+        if (face.shine.isEven) {
+            shine = {
+                face.shine.isAny, true, {face.shine.corners, TileSize, column * CellSize, row * CellSize}};
+        } else if (face.mayShine) {
+            const SquareShine cell = findShine(face, run, corner.x, corner.y, CellSize);
+            shine = {cell.isAny, cell.isEven, {cell.corners, CellSize, 0, 0}};
+        }
+        return {run, face, shine, corner.x, corner.y};
     }
 
-    // Tells `visit` for each row of pixels which samples show a face, until none of those is left that have a
-    // bit. False when a face is not plain.
+    // The rows of pixels from the first one that shows a face to the last, and which samples do.
+    struct SeenRows {
+        int first, last;
+        I8 lanes[CellSize][GroupsAcross];
+    };
+
+    // Tells `visit` where each face is seen, until no sample is left that has a bit. False when a face is not
+    // plain.
     template <class Visit>
     bool visitFaces(const std::int32_t* faces, unsigned (&left)[Groups], int row, int column,
                     const Visit& visit)
@@ -330,23 +393,37 @@ private:
                 const PlainFace& face = faceOf(number);
                 if (!isPlain(face, run))
                     return false;
-                const Seen seen = see(run, face, row, column);
-                for (int y = first / GroupsAcross; y < CellSize; ++y) {
-                    I8 lanes[GroupsAcross];
+                SeenRows rows;
+                rows.first = rows.last = first / GroupsAcross;
+                for (int y = rows.first; y < CellSize; ++y) {
                     unsigned any = 0;
                     for (int i = 0; i < GroupsAcross; ++i) {
                         const I8 numbers = load(faces + 8 * (y * GroupsAcross + i));
-                        lanes[i] = face.isOneOfMany ? lanesOfShape(numbers, run) : numbers == number;
-                        const unsigned found = bits(lanes[i]);
+                        rows.lanes[y][i] = face.isOneOfMany ? lanesOfShape(numbers, run) : numbers == number;
+                        const unsigned found = bits(rows.lanes[y][i]);
                         left[y * GroupsAcross + i] &= ~found;
                         any |= found;
                     }
                     if (any)
-                        visit(seen, y, lanes);
+                        rows.last = y + 1;
                 }
+                visit(see(run, face, row, column), rows);
             }
         }
         return true;
+    }
+
+    void colourRowOfMany(const Seen& seen, int row, int firstGroup, const I8 (&lanes)[GroupsAcross]) const
+    {
+        if constexpr (GroupsAcross > 1)
+            if (!isSmooth(frame_, *seen.run.shape))
+                return colourSamples(seen, row, firstGroup);
+        for (int i = 0; i < GroupsAcross; ++i)
+            if (bits(lanes[i]))
+                put(firstGroup + i, lanes[i],
+                    colourMany(seen.run, load(memory_.faces + 8 * (firstGroup + i)), lanes[i],
+                               load(samples_.x[row * GroupsAcross + i]) + seen.left,
+                               load(samples_.y[row * GroupsAcross + i]) + seen.bottom));
     }
 
     I8 pixelsOfMany(const Seen& seen, int row, I8 numbers, I8 lanes) const
@@ -354,39 +431,93 @@ private:
         return toPixels(frame_, colourMany(seen.run, numbers, lanes, seen.x(), seen.y(row)));
     }
 
-    I8 pixelsOf(const Seen& seen, int row) const
+    // Of a face, from the first row of a cell to before the last one.
+    void findPixels(const Seen& seen, int first, int last, I8 (&pixels)[CellSize]) const
     {
-        if (!seen.face.hasPicture && !seen.shine.isAny)
-            return allInts(static_cast<std::int32_t>(seen.face.pixel));
-        return toPixels(frame_, colourOf(seen, row));
+        if (!seen.face.hasPicture && !seen.shine.isAny) {
+            for (int y = first; y < last; ++y)
+                pixels[y] = allInts(static_cast<std::int32_t>(seen.face.pixel));
+            return;
+        }
+        SampleQuads colours[CellSize];
+        findColours(seen, first, last, colours);
+        for (int y = first; y < last; ++y)
+            pixels[y] = toPixels(frame_, colours[y]);
     }
 
-    // A row of pixels on one face.
-    Vector<F8> colourOf(const Seen& seen, int row) const
+    void findColours(const Seen& seen, int first, int last, SampleQuads (&colours)[CellSize]) const
     {
         const PlainFace& face = seen.face;
-        const F8 x = seen.x(), y = seen.y(row);
-        const Vector<F8> texels = face.hasPicture ? texelsAt(face, seen.run, x, y) : Vector<F8>{};
-        const F8 channels[3]{texels.x, texels.y, texels.z};
-        F8 light[3];
-        for (int i = 0; i < 3; ++i)
-            light[i] = face.channels[i].own + channels[i] * face.channels[i].ofTexel;
-        if (seen.shine.isAny) {
-            const F8 shine = seen.shine.isEven ? seen.shine.at(row) : shineAt(face, seen.run, x, y);
-            for (int i = 0; i < 3; ++i)
-                light[i] += (face.channels[i].shine + channels[i] * face.channels[i].ofTexelShine) * shine;
+        const LevelOfAll level(face.picture);
+        // First all places and then all texels: to go from one to the other takes long, and rows need not
+        // wait for each other.
+        TexelPlaces places[CellSize];
+        if (face.hasPicture && !placeEvenly(seen, level, first, last, places))
+            placeExactly(seen, level, first, last, places);
+        const PlainFace::Steps& steps = face.steps;
+        const I8 own = repeat(steps.own), ofTexel = repeat(steps.ofTexel), shine = repeat(steps.shine),
+                 ofTexelShine = repeat(steps.ofTexelShine);
+        for (int y = first; y < last; ++y) {
+            const SampleQuads texels = face.hasPicture ? readTexels(level, places[y]) : SampleQuads{};
+            SampleQuads& colour = colours[y];
+            colour = texels.changed([&](I8 texel) { return addWithin(own, multiplyParts(texel, ofTexel)); });
+            if (!seen.shine.isAny)
+                continue;
+            const F8 strength =
+                seen.shine.isEven ? seen.shine.rows.at(y) : shineAt(face, seen.run, seen.x(), seen.y(y));
+            const SampleQuads shown = SampleQuads::spread(truncate(strength * float{PlainFace::LightSteps}));
+            const auto add = [&](I8 light, I8 texel, I8 part) {
+                const I8 answer = addWithin(shine, multiplyParts(texel, ofTexelShine));
+                return addWithin(light, multiplyParts(answer, part));
+            };
+            colour = {add(colour.low, texels.low, shown.low), add(colour.high, texels.high, shown.high)};
         }
-        return {light[0], light[1], light[2]};
     }
 
-    Vector<F8> texelsAt(const PlainFace& face, const FaceRun& run, F8 x, F8 y) const
+    F8 depthAt(const FaceRun& run, F8 x, F8 y) const
     {
-        const F8 depth = frame_.view.isParallel ? all(1) : 1.0f / TileVisibility<Groups>::keyAt(run, x, y);
-        const auto place = [&](const float(&plane)[3], float lowest, float highest) {
-            return clamp((plane[0] * x + (plane[1] * y + plane[2])) * depth, lowest, highest);
-        };
-        return readTexels(LevelOfAll(face.picture), place(face.u, face.lowestU, face.highestU),
-                          place(face.v, face.lowestV, face.highestV));
+        return frame_.view.isParallel ? all(1) : 1.0f / TileVisibility<Groups>::keyAt(run, x, y);
+    }
+
+    void placeExactly(const Seen& seen, const LevelOfAll& level, int first, int last,
+                      TexelPlaces (&places)[CellSize]) const
+    {
+        const PlainFace& face = seen.face;
+        const F8 x = seen.x();
+        for (int row = first; row < last; ++row) {
+            const F8 y = seen.y(row), depth = depthAt(seen.run, x, y);
+            const auto place = [&](const float(&plane)[3], float lowest, float highest) {
+                return clamp((plane[0] * x + (plane[1] * y + plane[2])) * depth, lowest, highest);
+            };
+            places[row] = placeTexels(level, place(face.u, face.lowestU, face.highestU),
+                                      place(face.v, face.lowestV, face.highestV));
+        }
+    }
+
+    // From the corners of the cell, as most faces are so flat in it that this shows no difference. Else
+    // false.
+    bool placeEvenly(const Seen& seen, const LevelOfAll& level, int first, int last,
+                     TexelPlaces (&places)[CellSize]) const
+    {
+        constexpr float Unseen = TexelSteps / 16.0f, Across = CellSize - 1;
+        const PlainFace& face = seen.face;
+        if (face.highestU > 1 || face.highestV > 1)
+            return false;
+        const F8 x = SquareX * Across + (seen.left + 0.5f), y = SquareY * Across + (seen.bottom + 0.5f),
+                 depth = depthAt(seen.run, x, y);
+        const float columns = level.columns * TexelSteps, rows = level.rows * TexelSteps;
+        const F8 u = (face.u[0] * x + (face.u[1] * y + face.u[2])) * depth * columns,
+                 v = (face.v[0] * x + (face.v[1] * y + face.v[2])) * depth * rows;
+        // Also no number is a reason.
+        if (bits((findBend(u) < Unseen) & (findBend(v) < Unseen)) != 0xFF)
+            return false;
+        const EvenRows right(u, CellSize, 0, 0), up(v, CellSize, 0, 0);
+        const float left = face.lowestU * columns, rightmost = face.highestU * columns,
+                    lowest = face.lowestV * rows, highest = face.highestV * rows;
+        for (int row = first; row < last; ++row)
+            places[row] = placeTexels(level, truncate(clamp(right.at(row), left, rightmost)),
+                                      truncate(clamp(up.at(row), lowest, highest)));
+        return true;
     }
 
     const PlainFace& faceOf(std::int32_t number)
@@ -397,7 +528,8 @@ private:
         if (!run.colour) {
             makeRoom(memory_.plainFaces, 1);
             run.colour = memory_.plainFaces.count++;
-            const PlainFace face = describeFace(frame_, place_, run);
+            PlainFace face = describeFace(frame_, place_, run);
+            findTileShine(run, face);
             memory_.plainFaces.items[run.colour] = face;
             // Its colours do not follow from a few planes.
             if (!face.isPlain && !face.isDeep)
@@ -415,21 +547,27 @@ private:
             .shine;
     }
 
-    // Where the corners tell how bright the cell is elsewhere, nobody looks at its pixels.
-    CellShine findShine(const PlainFace& face, const FaceRun& run, float left, float bottom) const
+    // Where the corners of a square tell how bright it is elsewhere, nobody looks at its pixels.
+    SquareShine findShine(const PlainFace& face, const FaceRun& run, float left, float bottom, int size) const
     {
-        constexpr F8 X{0, 1, 0, 1, 0.5f, 0.5f, 0, 0.75f}, Y{0, 0, 1, 1, 0.5f, 0, 0.5f, 0.75f};
         constexpr float Unseen = 0.003f;
-        const F8 shine = shineAt(face, run, X * float{CellSize} + left, Y * float{CellSize} + bottom);
-        const F8 low = shine[0] + X * (shine[1] - shine[0]), high = shine[2] + X * (shine[3] - shine[2]);
-        CellShine cell;
-        cell.isAny = bits(shine > 0.0f);
-        cell.isEven = !bits(abs(shine - (low + Y * (high - low))) > Unseen);
-        cell.left = shine[0];
-        cell.right = shine[1];
-        cell.leftStep = (shine[2] - shine[0]) / CellSize;
-        cell.rightStep = (shine[3] - shine[1]) / CellSize;
-        return cell;
+        const float across = static_cast<float>(size - 1);
+        const F8 shine =
+            shineAt(face, run, SquareX * across + (left + 0.5f), SquareY * across + (bottom + 0.5f));
+        return {bits(shine > 0.0f) != 0,
+                !bits(findBend(shine) * face.mostShine > Unseen),
+                {shine[0], shine[1], shine[2], shine[3]}};
+    }
+
+    // All of the tile, if no highlight is small enough to hide between the places that are looked at.
+    void findTileShine(const FaceRun& run, PlainFace& face) const
+    {
+        constexpr float HalfTile = TileSize / 2, Wide = 0.25f;
+        if (!face.mayShine || frame_.view.isParallel ||
+            run.shape->look->highlights.steepness * HalfTile > Wide * frame_.view.focalLength)
+            return;
+        face.shine = findShine(face, run, -HalfTile, -HalfTile, TileSize);
+        face.mayShine = face.shine.isAny || !face.shine.isEven;
     }
 
     // The small faces of a shape are coloured together, since each has only a few samples.

@@ -95,6 +95,16 @@ void findEnds(const float (&values)[4], float& lowest, float& highest)
     highest -= inset;
 }
 
+// The picture repeats itself, so any may be the first one.
+void beginAtFirst(float (&values)[4], float& lowest, float& highest)
+{
+    const float first = floor(all(lowest))[0];
+    for (float& value : values)
+        value -= first;
+    lowest -= first;
+    highest -= first;
+}
+
 // As most sides of a box do.
 bool showsOneTexel(const PlainFace& face)
 {
@@ -117,6 +127,8 @@ bool layPicture(const FrameData& frame, const FaceRun& run, PlainFace& face)
     constexpr float Most = 1e6f;
     if (!(face.lowestU > -Most && face.highestU < Most && face.lowestV > -Most && face.highestV < Most))
         return false;
+    beginAtFirst(u, face.lowestU, face.highestU);
+    beginAtFirst(v, face.lowestV, face.highestV);
     if (showsOneTexel(face)) {
         face.picture = texture.picture.levels[0];
         return true;
@@ -131,6 +143,31 @@ bool layPicture(const FrameData& frame, const FaceRun& run, PlainFace& face)
     planes.find(u, face.u);
     planes.find(v, face.v);
     return true;
+}
+
+// False when there is too much light for them, or none that is a number.
+bool findSteps(const WorkLights& lights, PlainFace& face)
+{
+    constexpr float Whole = 32768, Most = 32767;
+    bool areWithin = true;
+    const auto toStep = [&areWithin](float value) {
+        const bool isWithin = value >= 0 && value <= Most;
+        areWithin &= isWithin;
+        return static_cast<std::int16_t>(isWithin ? value : 0);
+    };
+    for (int i = 0; i < 3; ++i) {
+        const PlainFace::Channel& channel = face.channels[2 - i];
+        face.steps.own[i] = toStep((channel.own > 1 ? 1 : channel.own) * PlainFace::LightSteps);
+        face.steps.ofTexel[i] = toStep(channel.ofTexel * PlainFace::LightSteps * Whole);
+        face.steps.shine[i] = toStep(channel.shine * Most);
+        face.steps.ofTexelShine[i] = toStep(channel.ofTexelShine * Whole * Whole);
+    }
+    face.steps.own[3] = PlainFace::LightSteps;
+    float strength = 0;
+    for (int i = 0; face.mayShine && i < lights.count; ++i)
+        strength += lights.strengths[i];
+    toStep(strength * PlainFace::LightSteps);
+    return areWithin;
 }
 
 } // namespace
@@ -194,7 +231,7 @@ PlainFace describeFace(const FrameData& frame, const TilePlace& tile, const Face
     }
     face.mayShine = surface.highlights && mayShine(frame, tile, *surface.highlights, normal);
 
-    const float ofTexel = face.hasPicture ? look.textureAmount / 255 : 0,
+    const float ofTexel = face.hasPicture ? look.textureAmount / WholeTexel : 0,
                 ofColour = face.hasPicture ? 1 - look.textureAmount : 1;
     for (int i = 0; i < 3; ++i) {
         const float colour = surface.colour[i] * ofColour, factor = surface.factor[i];
@@ -203,8 +240,12 @@ PlainFace describeFace(const FrameData& frame, const TilePlace& tile, const Face
                             (colour * surface.shineOfSurface + surface.shine[i]) * factor,
                             ofTexel * surface.shineOfSurface * factor};
     }
+    for (const PlainFace::Channel& channel : face.channels)
+        face.mostShine = max(face.mostShine, channel.shine + channel.ofTexelShine * WholeTexel);
     if (face.hasPicture && showsOneTexel(face)) {
-        const Vector<F8> texel = readTexels(LevelOfAll(face.picture), all(face.lowestU), all(face.lowestV));
+        const LevelOfAll level(face.picture);
+        const Vector<F8> texel =
+            readTexels(level, placeTexels(level, all(face.lowestU), all(face.lowestV))).channels();
         const float texels[3]{texel.x[0], texel.y[0], texel.z[0]};
         for (int i = 0; i < 3; ++i) {
             PlainFace::Channel& channel = face.channels[i];
@@ -214,16 +255,17 @@ PlainFace describeFace(const FrameData& frame, const TilePlace& tile, const Face
         face.hasPicture = false;
     }
     face.pixel = toPixel(frame, face.channels[0].own, face.channels[1].own, face.channels[2].own);
+    face.isPlain = findSteps(frame.workLights, face);
     return face;
 }
 
 PlainFace describeBackground(const FrameData& frame)
 {
     PlainFace face;
-    face.isPlain = !frame.backdrop;
     for (int i = 0; i < 3; ++i)
         face.channels[i] = {frame.background[i], 0, 0, 0};
     face.pixel = toPixel(frame, frame.background[0], frame.background[1], frame.background[2]);
+    face.isPlain = findSteps(frame.workLights, face) && !frame.backdrop;
     return face;
 }
 
