@@ -52,7 +52,7 @@ void readSubUniverses(ModelReader& reader, const StreamItem& list)
         for (const StreamItem& name : record.items()) {
             if (name.id != FileName)
                 continue;
-            auto model = reader.session.readInside(name.text());
+            auto model = reader.session.readInside(name.text(), reader.universe);
             if (!model) // one without anything keeps its place and its name
                 model = std::make_shared<QorUniverse>();
             reader.modelsInside.push_back({model.get(), model->firstTopObject()});
