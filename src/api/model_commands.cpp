@@ -190,10 +190,8 @@ const CommandClass& modelCommands()
                 "When that fails, the file stays as it was."),
             elementFunction("SaveToString", "", saveToString,
                             "Answers the scene as Base64 text, for `Model OpenFromString`."),
-            function(
-                "Undo", undo,
-                "Takes back the latest change that the user has made to the scene with the mouse, or you "
-                "with \"SO Destroy\". The player must keep an eye on them: see \"Player SetUndoEnabled\"."),
+            function("Undo", undo,
+                     "Takes back what the user has dragged or dropped last: see \"The mouse\"."),
 
             elementFunction("GetMetadata Creator or Date or Description or Publisher or Rights or Title", "",
                             getMetadata, "A text about the model, for people and catalogues."),

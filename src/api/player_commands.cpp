@@ -173,9 +173,8 @@ const CommandClass& playerCommands()
             function("Tell 'event'", tell,
                      "Sends the text to your event callback. So a script can tell you something."),
             function("SetUndoEnabled 0 or 1", setUndoEnabled,
-                     "Whether changes can be taken back with \"Model Undo\". It begins with none, and "
-                     "forgets them "
-                     "all when another model is opened."),
+                     "Whether \"Model Undo\" can take changes back: those from now on, until another model "
+                     "is opened."),
             function("SetPlanoEnabled 0 or 1", setPlanoEnabled),
             deprecatedSwitch("SetFullScreen 0 or 1", &IQorinView::setFullScreen),
             deprecatedSetter("SetRefreshPeriod milliseconds", setRefreshPeriodByNumber),

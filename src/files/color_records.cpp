@@ -80,9 +80,10 @@ void readColorMaps(ModelReader& reader, const StreamItem& list)
 {
     reader.nodes(list, MapRecord, reader.universe.colorMaps, [&](QorColorMap& map, const StreamItem& record) {
         QorColor* const commonColor = reader.find<QorColor>(record.find(CommonColor));
-        reader.records(record.find(Strips), StripRecord,
+        const StreamItem strips = record.find(Strips);
+        reader.records(strips, StripRecord,
                        [&](const StreamItem& strip) { readStrip(reader, strip, map, commonColor); });
-        if (const auto current = reader.unsaid<Place>(record))
+        if (const auto current = reader.unsaid<Place>(strips))
             map.setCurrentStrip(map.getStrips().nodeAt(*current));
     });
 }

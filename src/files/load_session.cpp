@@ -72,11 +72,13 @@ std::unique_ptr<QorUniverse> LoadSession::readBytes(std::string_view bytes, std:
     return universe;
 }
 
-std::shared_ptr<QorUniverse> LoadSession::readInside(std::string_view name)
+std::shared_ptr<QorUniverse> LoadSession::readInside(std::string_view name, const QorUniverse& outer)
 {
     if (depth_ == MaxDepth || models_.size() >= MaxModels)
         return nullptr;
-    const Str path = resolveStoredPath(name, folder_);
+    Str path = resolveStoredPath(name, folder_);
+    if (!isAddress(path) && !fileExists(path))
+        path = resolveStoredPath(name, outer.getName());
     const auto [model, isNew] = models_.try_emplace(canonicalName(path));
     if (isNew) {
         ++depth_;

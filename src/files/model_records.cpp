@@ -1,5 +1,6 @@
 #include "files/model_records.h"
 
+#include "files/held_instances.h"
 #include "files/model_reader.h"
 #include "files/model_stream.h"
 #include "files/node_records.h"
@@ -9,7 +10,6 @@
 #include "scene/qor_animation.h"
 #include "scene/qor_universe.h"
 
-#include <unordered_map>
 #include <unordered_set>
 
 namespace qorin {
@@ -106,41 +106,6 @@ void readUniverseChunk(ModelReader& reader, const StreamItem& chunk)
     }
 }
 
-// How many instances an object holds at any depth, each as often as it is seen there. Forty objects that each
-// show the one before twice are a small file, and more than anybody can draw.
-class HeldInstances {
-public:
-    bool areTooMany(const QorUniverse& universe)
-    {
-        return std::any_of(universe.objects.begin(), universe.objects.end(),
-                           [this](const QorObject& object) { return count(object) > Most; });
-    }
-
-private:
-    static constexpr std::uint64_t Most = 1 << 24;
-
-    // In a file, what is shown comes first. In the models inside it may be anywhere.
-    std::uint64_t count(const QorObject& object)
-    {
-        for (const SO& instance : object.getSOs())
-            if (instance.getObject() && !counts_.contains(instance.getObject()))
-                for (const QorObject* held : instance.getObject()->getContents())
-                    counts_[held] = sum(*held);
-        return counts_[&object] = sum(object);
-    }
-
-    std::uint64_t sum(const QorObject& object) const
-    {
-        std::uint64_t sum = 0;
-        for (const SO& instance : object.getSOs())
-            if (instance.getObject() && sum <= Most)
-                sum += 1 + counts_.at(instance.getObject());
-        return sum;
-    }
-
-    std::unordered_map<const QorObject*, std::uint64_t> counts_;
-};
-
 // Those whose objects are not in the file. They were needed until now: others count their places with them.
 void removeEmptyInstances(QorUniverse& universe)
 {
@@ -184,7 +149,7 @@ std::unique_ptr<QorUniverse> readModel(const ModelStream& stream, std::string_vi
 {
     auto universe = std::make_unique<QorUniverse>(folder);
     ModelReader reader(*universe, session);
-    if (!readBody(reader, stream.items()) || HeldInstances().areTooMany(*universe))
+    if (!readBody(reader, stream.items()) || holdsTooMuch(*universe))
         return nullptr;
     removeEmptyInstances(*universe);
     universe->numberObjects();
@@ -193,10 +158,9 @@ std::unique_ptr<QorUniverse> readModel(const ModelStream& stream, std::string_vi
 }
 
 std::unique_ptr<QorUniverse> readSnapshot(std::span<const std::uint8_t> body, SnapshotParts& parts,
-                                          std::string_view folder)
+                                          std::string_view folder, LoadSession& session)
 {
     auto universe = std::make_unique<QorUniverse>(folder);
-    LoadSession session;
     ModelReader reader(*universe, session, &parts);
     readBody(reader, itemsOf(body));
     universe->numberObjects();

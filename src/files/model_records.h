@@ -20,6 +20,6 @@ std::unique_ptr<QorUniverse> readModel(const ModelStream& stream, std::string_vi
 
 // The same for the body of a snapshot, which gives away its parts.
 std::unique_ptr<QorUniverse> readSnapshot(std::span<const std::uint8_t> body, SnapshotParts& parts,
-                                          std::string_view folder);
+                                          std::string_view folder, LoadSession& session);
 
 } // namespace qorin

@@ -6,14 +6,15 @@
 #include <lzo/lzo1x.h>
 
 #include <algorithm>
+#include <cstddef>
 #include <cstring>
+#include <memory>
 #include <numeric>
 
 namespace qorin {
 
 namespace {
 
-// Of older files. Nothing is packed this way any more.
 using Bytes = std::vector<std::uint8_t>;
 using ByteSpan = std::span<const std::uint8_t>;
 
@@ -43,7 +44,8 @@ std::optional<Number> take(ByteSpan& bytes)
     return number;
 }
 
-// Pieces of a million bytes, each with its packed length before it, and the sum of all bytes at the end.
+// Of older files: pieces of a million bytes, each with its packed length before it, and the sum of all bytes
+// at the end. Nothing is packed this way any more.
 bool unpackLzoBlocks(ByteSpan packed, std::size_t plainSize, Bytes& plain)
 {
     constexpr std::size_t PieceSize = 1000000;
@@ -58,6 +60,17 @@ bool unpackLzoBlocks(ByteSpan packed, std::size_t plainSize, Bytes& plain)
 }
 
 } // namespace
+
+Bytes packLzo(ByteSpan plain)
+{
+    Bytes packed(plain.size() + plain.size() / 16 + 67); // as long as it may get where nothing repeats
+    const auto memory = std::make_unique<std::max_align_t[]>(LZO1X_1_MEM_COMPRESS / sizeof(std::max_align_t));
+    lzo_uint length = 0;
+    lzo1x_1_compress(plain.data(), plain.size(), packed.data(), &length, memory.get());
+    packed.resize(length);
+    packed.shrink_to_fit();
+    return packed;
+}
 
 std::optional<Bytes> unpack(Packing method, ByteSpan packed, std::uint32_t plainSize, LoadSession& session)
 {

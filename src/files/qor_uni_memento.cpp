@@ -1,6 +1,7 @@
 #include "files/qor_uni_memento.h"
 
 #include "files/model_records.h"
+#include "files/packing.h"
 #include "scene/qor_color.h"
 #include "scene/qor_universe.h"
 
@@ -13,11 +14,18 @@ QorUniMemento::QorUniMemento(QorUniverse& universe)
 {
     ModelWriter writer(universe, nullptr, ModelForm::Snapshot);
     writeModel(writer);
-    records_ = writer.bytes().take();
+    plainSize_ = static_cast<std::uint32_t>(writer.bytes().bytes().size());
+    records_ = packLzo(writer.bytes().bytes());
     parts_ = std::move(writer.kept);
 }
 
-std::unique_ptr<QorUniverse> QorUniMemento::restore() { return readSnapshot(records_, parts_, folder_); }
+std::unique_ptr<QorUniverse> QorUniMemento::restore()
+{
+    LoadSession session;
+    session.allowFor(records_.size());
+    const auto records = unpack(Packing::Lzo, records_, plainSize_, session);
+    return records ? readSnapshot(*records, parts_, folder_, session) : nullptr;
+}
 
 bool QorUniMemento::isOutdated(const QorUniverse& universe) const
 {

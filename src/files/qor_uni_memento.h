@@ -23,17 +23,18 @@ public:
     // Whether the scene that it was taken of is this one, and another one by now than it was.
     bool isOutdated(const QorUniverse& universe) const;
 
-    // In bytes: what the snapshot takes alone.
-    std::size_t getSize() const { return records_.size() + ownParts_; }
+    // In bytes, without what the scene has as well.
+    std::size_t getSize() const { return records_.size() + parts_.countBytes() + leftBytes_; }
 
-    // Whoever keeps several says which one comes next: of what that one has, too, the last one is enough.
-    void setNext(const QorUniMemento& next) { ownParts_ = parts_.countBytesWithout(next.parts_); }
+    // There is a later snapshot. What that one does not have, the scene has left to this one.
+    void setNext(const QorUniMemento& next) { leftBytes_ = parts_.countBytesWithout(next.parts_); }
 
 private:
     Str folder_;
-    std::vector<std::uint8_t> records_;
+    std::vector<std::uint8_t> records_; // packed
+    std::uint32_t plainSize_ = 0;
     SnapshotParts parts_;
-    std::size_t ownParts_ = 0;
+    std::size_t leftBytes_ = 0;
 
     NodeWatch<QorColor> defaultColor_; // which tells one scene from another
     std::uint32_t changeId_;

@@ -6,12 +6,12 @@ namespace qorin {
 
 namespace {
 
-std::size_t countBytes(const std::vector<ShapeVertex>& vertices)
+std::size_t bytesOf(const std::vector<ShapeVertex>& vertices)
 {
     return vertices.capacity() * sizeof(ShapeVertex);
 }
 
-std::size_t countBytes(const std::vector<ShapeFace>& faces)
+std::size_t bytesOf(const std::vector<ShapeFace>& faces)
 {
     std::size_t bytes = faces.capacity() * sizeof(ShapeFace);
     for (const ShapeFace& face : faces)
@@ -19,7 +19,7 @@ std::size_t countBytes(const std::vector<ShapeFace>& faces)
     return bytes;
 }
 
-std::size_t countBytes(const PictureMips& mips)
+std::size_t bytesOf(const PictureMips& mips)
 {
     const PictureSize size = mips.picture().getSize();
     return std::size_t{3} * static_cast<std::size_t>(size.width) * static_cast<std::size_t>(size.height);
@@ -47,7 +47,7 @@ std::size_t SnapshotParts::countBytesWithout(const SnapshotParts& later) const
     std::size_t bytes = 0;
     visitShared(*this, [&](const auto& shared) {
         if (known.insert(&shared).second)
-            bytes += countBytes(shared);
+            bytes += bytesOf(shared);
     });
     return bytes;
 }

@@ -23,7 +23,14 @@ struct SnapshotParts {
     std::vector<NodeWatch<UniNode>> strangers;
     static constexpr std::int32_t FirstStranger = -2; // by this number, the next one by -3
 
-    // What the meshes and pictures take that `later` does not have any more.
+    // What this takes without the meshes and pixels themselves.
+    std::size_t countBytes() const
+    {
+        return shapes.size() * sizeof(QorShape::Content) + pictures.size() * sizeof(QorPicture::Content) +
+               strangers.size() * sizeof(NodeWatch<UniNode>);
+    }
+
+    // What those of them take that `later` does not have any more.
     std::size_t countBytesWithout(const SnapshotParts& later) const;
 };
 

@@ -32,8 +32,6 @@ std::vector<const QorUniRef*> modelsToWrite(const ModelWriter& writer)
 
 void writeSubUniverses(ModelWriter& writer)
 {
-    if (writer.form == ModelForm::Snapshot) // which keeps the models themselves
-        return;
     const std::vector<const QorUniRef*> models = modelsToWrite(writer);
     if (models.empty())
         return;
@@ -50,7 +48,7 @@ void readSubUniverses(ModelReader& reader, const StreamItem& list)
 {
     reader.records(list, ModelRecord, [&](const StreamItem& record) {
         reader.records(record, FileName, [&](const StreamItem& name) {
-            auto model = reader.session.readInside(name.text());
+            auto model = reader.session.readInside(name.text(), reader.universe);
             if (!model) // one without anything keeps its place and its name
                 model = std::make_shared<QorUniverse>();
             reader.modelsInside.push_back({model.get(), model->firstTopObject()});

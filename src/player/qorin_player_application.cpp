@@ -465,9 +465,9 @@ void QorinPlayerApplication::finishAsyncLoad()
 
 void QorinPlayerApplication::setUniverse(std::unique_ptr<QorUniverse> universe)
 {
-    view_->setRunningCommand(nullptr); // it plays the old one
     if (undoHistory_)
         undoHistory_->clear();
+    view_->setRunningCommand(nullptr); // it plays the old one
     universe_ = std::move(universe);
     view_->showObject(universe_->firstTopObject(), IQorinView::InitViewPoint);
     universe_->setModified(false);
@@ -516,15 +516,19 @@ void QorinPlayerApplication::undo()
 {
     if (!undoHistory_ || view_->getInput().cancelDrag())
         return;
+    const AutoWaitCursor waiting;
     std::shared_ptr<QorUniverse> universe = undoHistory_->pop();
     if (!universe)
         return;
     VisuParamsX& camera = view_->getVisuParams();
     const QorObject* const shown = camera.getObject();
-    QorObject* const same = shown ? universe->findObjectByNumber(shown->getNumber()) : nullptr;
-    universe_ = std::move(universe);
     // The user goes on with the same tool, so the view does not hear of another object.
-    camera.setObject(same ? same : universe_->firstTopObject());
+    if (QorObject* const same = shown ? universe->findObjectByNumber(shown->getNumber()) : nullptr)
+        camera.setCounterpart(*same);
+    else
+        camera.setObject(universe->firstTopObject());
+    view_->setRunningCommand(nullptr);
+    universe_ = std::move(universe);
     SO* const instance = universe_->getCurrentSO();
     if (instance && &instance->getHolder() == camera.getObject())
         camera.setCurrentSO(instance);

@@ -20,9 +20,9 @@ bool dropOnViewAt(const DragAndDropAble& payload, PixelPoint pointer, DropMode m
         return false;
     const auto held = player->hold();
     const auto point = player->getView().findPoint(pointer);
-    if (!point || mode == DropMode::Check)
-        return point && drop(player->getView(), payload, *point, mode);
-    const auto before = player->takeSnapshot();
+    if (!point)
+        return false;
+    const auto before = mode == DropMode::Drop ? player->takeSnapshot() : nullptr;
     const bool isDropped = drop(player->getView(), payload, *point, mode);
     player->pushUndo(before);
     return isDropped;
