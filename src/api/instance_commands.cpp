@@ -47,7 +47,11 @@ CommandFor<SO> materialPlace(const char* word, const Type& type, Value MaterialI
 
 Str copyInstance(Call& call, SO& instance)
 {
-    return formatElement(viewedObject(call)->duplicateSO(instance), viewedInstances(call));
+    SO* const copy = viewedObject(call)->duplicateSO(instance);
+    // It hangs on nothing, where the same position would mean another place.
+    if (copy && instance.getHookParent())
+        copy->setFrame(instance.getMatrix());
+    return formatElement(copy, viewedInstances(call));
 }
 
 bool deleteInstance(Call& call, SO& instance)
@@ -132,7 +136,8 @@ const CommandClass& instanceCommands()
                               "Enlarges them."),
                 property("Object", as::object, &SO::getObject, setObject,
                          "What the instance shows. It cannot be what the instance stands in."),
-                eventScript("OnActionRefreshScript", SceneEvent::ActionRefresh),
+                eventScript("OnActionRefreshScript", SceneEvent::ActionRefresh,
+                            "Runs again and again while the user drags it with a tool."),
                 eventScript("OnClickScript", SceneEvent::Click, "Runs when the user clicks on it."),
                 eventScript("OnMouseDownScript", SceneEvent::MouseDown,
                             "Runs when a button is pressed on it."),

@@ -148,7 +148,8 @@ const CommandClass& objectCommands()
                 property("Light", as::lightSource, &O::getLightSource, &O::setLightSource,
                          "A lamp at the origin of the object. It shines wherever an instance of the object "
                          "stands."),
-                flag("Pickable", O::Pickable),
+                flag("Pickable", O::Pickable, true,
+                     "Whether the tools PickObject and PickPoint find it. Those around it need 1, too."),
                 property("Shape", as::shape, &O::getShape, &O::setShape,
                          "What the object looks like. With a mesh it takes no new instances."),
                 property("UserData", as::text, getUserData, &O::setUserData, "Room for a text of yours."),

@@ -17,6 +17,8 @@ namespace qorin {
 
 namespace {
 
+constexpr int WidestLine = 400; // in pixels
+
 MessageBoxAnswerer replacement;
 
 QStyle::StandardPixmap iconOf(MessageBox::Kind kind)
@@ -71,10 +73,11 @@ private:
         auto* label = new QLabel;
         label->setTextFormat(Qt::PlainText); // the texts of a model are no markup, and load no pictures
         label->setText(QString::fromStdString(text));
-        label->setWordWrap(true);
         label->setTextInteractionFlags(Qt::TextSelectableByMouse);
         label->setAlignment(Qt::AlignLeft | Qt::AlignTop);
         label->setMargin(8);
+        // Qt would break short texts, too, even in the middle of a number.
+        label->setWordWrap(label->sizeHint().width() > WidestLine);
 
         auto* area = new QScrollArea; // takes the text's size, up to a third of a screen or so
         area->setWidget(label);

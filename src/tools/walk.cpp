@@ -22,14 +22,16 @@ constexpr float TurningSpeed = Pi / 1500; // in a millisecond
 constexpr int MostSteps = 15;             // that one way over the ground is cut into
 
 // Of the surface straight below a point.
-std::optional<float> findDepth(const QorObject& scene, const Vect3& point)
+std::optional<float> findDepth(const QorObject* scene, const Vect3& point)
 {
+    if (!scene)
+        return std::nullopt;
     VisuParamsAttributes down;
     down.setPosition(point);
     down.setOrientation({0, Pi / 2, 0});
     down.setFocalLength(camera_limits::FocalLength.high); // a thin ray has little to look through
     const std::optional<Pick> pick =
-        pickAt({.object = &scene, .camera = &down, .size = {101, 101}, .pixel = {50, 50}});
+        pickAt({.object = scene, .camera = &down, .size = {101, 101}, .pixel = {50, 50}});
     return pick ? std::optional(pick->point.z) : std::nullopt;
 }
 
@@ -87,7 +89,7 @@ private:
         const QorObject* const scene = view_.getVisuParams().getObject();
         std::optional<float> depth;
         const auto canStand = [&](const Vect3& place) {
-            const std::optional<float> found = findDepth(*scene, place);
+            const std::optional<float> found = findDepth(scene, place);
             if (!found || (!isFirst && std::abs(*found - eyeHeight_) > eyeHeight_ / 4))
                 return false;
             depth = found;

@@ -51,6 +51,19 @@ TEST_F(HookCommands, FindNamesInAllObjectsAndCopyToTheOneThatIsShown)
     EXPECT_EQ(player.run("ChildHook GetCurrent"), "null");
 }
 
+TEST_F(HookCommands, LeaveACopyWhereTheOriginalIsSeen)
+{
+    player.getView().showObject(&shop, IQorinView::KeepViewPoint);
+    shelfHook.setPosition({0, 0, 2});
+    productInstance.getHookParent()->setOrientation({0.5f, 0, 0});
+    productInstance.setPosition({1, 0, 0});
+    ASSERT_EQ(player.run("Instance[0] Copy"), "2");
+    const SO& copy = *shop.getSOs().getLast();
+    EXPECT_EQ(copy.getHookParent(), nullptr);
+    EXPECT_TRUE(vectorsNear(copy.getAbsolutePosition(), productInstance.getAbsolutePosition(), 1e-6f));
+    EXPECT_TRUE(vectorsNear(copy.getAbsoluteOrientation(), productInstance.getAbsoluteOrientation(), 1e-6f));
+}
+
 TEST_F(HookCommands, DoNothingWhenNothingIsShown)
 {
     player.getView().showObject(nullptr, IQorinView::KeepViewPoint);

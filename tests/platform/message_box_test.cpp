@@ -84,6 +84,16 @@ TEST_F(MessageBoxTest, ClosesWithItsHostAlone)
     EXPECT_TRUE(isOpen);
 }
 
+TEST_F(MessageBoxTest, LeavesAShortResultInOneLine)
+{
+    const User user([&](QWidget& box) {
+        const QLabel* const text = box.findChildren<QLabel*>().last();
+        EXPECT_GE(text->width() - 2 * text->margin(), text->fontMetrics().horizontalAdvance(text->text()));
+        clickButton(box, "OK");
+    });
+    showMessageBox({MessageBox::Info, "Qorin 3D", "0.348101,0.0599999,0.464156,0.1"}, nullptr);
+}
+
 TEST_F(MessageBoxTest, FitsOnTheScreenWithAnyText)
 {
     Str log;

@@ -5,6 +5,7 @@
 
 #include <gmock/gmock.h>
 
+#include <cmath>
 #include <random>
 
 namespace qorin {
@@ -152,6 +153,25 @@ TEST(ViewInput, GoesOnWhateverScriptsAndTheHostDo)
             }
 }
 
+// A host may show no object at all.
+TEST(ViewInput, TakesEveryToolWithNothingToSee)
+{
+    for (const ToolEntry& tool : allTools())
+        for (const bool hasPerspective : {true, false}) {
+            ToolUser user;
+            user.player.view.showObject(nullptr, IQorinView::KeepViewPoint);
+            user.camera.setPerspective(hasPerspective);
+            user.choose(tool.activity);
+            user.press(user.Middle);
+            user.move({user.Middle.x + 40, user.Middle.y - 40});
+            user.devices.time += 100;
+            user.tick();
+            user.release({user.Middle.x + 40, user.Middle.y - 40});
+            user.click(user.Middle);
+            EXPECT_TRUE(std::isfinite(length(user.camera.getPosition()))) << tool.activity;
+        }
+}
+
 // Thousands of things at random, also while scripts run and the host hears something.
 TEST(ViewInput, SurvivesAWildUser)
 {
@@ -171,6 +191,7 @@ TEST(ViewInput, SurvivesAWildUser)
         [&] { user.tick(); },
         [&] { user.tick(); },
         [&] { user.tick(); },
+        [&] { user.devices.time += below(50); }, // for tools that go on by themselves
         [&] { user.pressKey(key::Escape); },
         [&] { user.devices.keys = {below(2) ? key::Control : key::Space}; },
         [&] { user.devices.buttons.clear(); },
