@@ -41,19 +41,17 @@ void writeTrack(ModelWriter& writer, const AnimTrack& track)
     }
 }
 
-ModelReader::Track readTrack(const StreamItem& record)
+ModelReader::Track readTrack(const ModelReader& reader, const StreamItem& record)
 {
     ModelReader::Track track;
     track.restValue = record.find(RestValue).as<Vect3>().value_or(Vect3());
-    for (const StreamItem& key : record.find(KeyList).items()) {
-        if (key.id != KeyRecord)
-            continue;
+    reader.records(record.find(KeyList), KeyRecord, [&](const StreamItem& key) {
         const int frame = key.find(KeyFrame).as<std::int32_t>().value_or(0);
         // Keys come one after the other; one that does not is none.
         if (frame >= 0 && frame <= QorAnimation::LastPossibleFrame &&
             (track.keys.empty() || frame > track.keys.rbegin()->first))
             track.keys[frame] = key.find(KeyValue).as<Vect3>().value_or(Vect3());
-    }
+    });
     return track;
 }
 
@@ -99,9 +97,8 @@ void readAnimation(ModelReader& reader, const StreamItem& record)
         animation.setRecording(record.find(Recording).as<bool>().value_or(false));
     readFields(reader, AnimationFields, record, animation);
     animation.setCurrentFrame(record.find(CurrentFrame).as<std::int32_t>().value_or(0));
-    for (const StreamItem& track : record.find(TrackList).items())
-        if (track.id == TrackRecord)
-            reader.tracks.push_back(readTrack(track));
+    reader.records(record.find(TrackList), TrackRecord,
+                   [&](const StreamItem& track) { reader.tracks.push_back(readTrack(reader, track)); });
 }
 
 void writeCameraTracks(ModelWriter& writer)

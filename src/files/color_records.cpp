@@ -81,9 +81,8 @@ void readColorMaps(ModelReader& reader, const StreamItem& list)
     reader.nodes(list, MapRecord, reader.universe.colorMaps, [&](QorColorMap& map, const StreamItem& record) {
         QorColor* const commonColor = reader.find<QorColor>(record.find(CommonColor));
         const StreamItem strips = record.find(Strips);
-        for (const StreamItem& strip : strips.items())
-            if (strip.id == StripRecord)
-                readStrip(reader, strip, map, commonColor);
+        reader.records(strips, StripRecord,
+                       [&](const StreamItem& strip) { readStrip(reader, strip, map, commonColor); });
         if (const auto current = reader.unsaid<Place>(strips))
             map.setCurrentStrip(map.getStrips().nodeAt(*current));
     });

@@ -2,8 +2,9 @@
 #include "files/node_records.h"
 #include "files/record_fields.h"
 #include "objects/qor_object.h"
-#include "scene/multiverse.h"
 #include "scene/qor_universe.h"
+
+#include <unordered_map>
 
 namespace qorin {
 
@@ -30,14 +31,9 @@ void writeEnd(ModelWriter& writer, const End& end)
         return;
     }
     const auto record = writer.open(ForeignTag);
-    writer.value<ModelPlace>(std::int32_t{writer.universe.multiverse.indexOf(*end.object->getUniverse())});
+    writer.value<ModelPlace>(writer.modelPlaces.at(end.object->getUniverse()));
     writer.value<NumberInModel>(std::int32_t{end.object->getNumber()});
     writer.value<PlaceInObject>(end.place);
-}
-
-bool isStored(const ModelWriter& writer, const QorObject& object)
-{
-    return writer.numberOf(&object) || writer.universe.multiverse.indexOf(*object.getUniverse()) >= 0;
 }
 
 template <class Item>
@@ -61,8 +57,8 @@ void writeAssociation(ModelWriter& writer, const SO& child, const HooksAssociati
     const QorObject &parentHolder = parent.getHolder(), &parentObject = association.parentHook->getObject(),
                     &childObject = association.childHook->getObject();
     const auto parentPlace = placeOf(writer, parent), childPlace = placeOf(writer, child);
-    if (!parentPlace || !childPlace || !isStored(writer, parentHolder) || !isStored(writer, parentObject) ||
-        !isStored(writer, childObject))
+    if (!parentPlace || !childPlace || !writer.isStored(&parentHolder) || !writer.isStored(&parentObject) ||
+        !writer.isStored(&childObject))
         return;
     const auto record = writer.open(AssociationRecord);
     writeEnd<98, 0x8054>(writer, {&parentHolder, *parentPlace});
@@ -78,15 +74,11 @@ End readEnd(const ModelReader& reader, const StreamItem& record, std::uint16_t i
     if (const auto stored = record.find(id).as<StoredEnd>())
         return {reader.find<QorObject>(stored->object), stored->place};
     const StreamItem foreign = record.find(foreignTag);
+    QorUniverse* const model = reader.insideAt(foreign.find(ModelPlace)).universe;
     const auto number = [&](std::uint16_t which) {
         return foreign.find(which).as<std::int32_t>().value_or(-1);
     };
-    const auto& models = reader.universe.multiverse.getUniRefs();
-    const int place = number(ModelPlace);
-    if (place < 0 || static_cast<std::size_t>(place) >= models.size())
-        return {};
-    return {std::next(models.begin(), place)->universe->findObjectByNumber(number(NumberInModel)),
-            number(PlaceInObject)};
+    return {model ? model->findObjectByNumber(number(NumberInModel)) : nullptr, number(PlaceInObject)};
 }
 
 // Null when there is no such object, or nothing in that place.
@@ -97,6 +89,48 @@ Item* itemAt(const End& end, const List<Item>& (QorObject::*list)() const)
                ? (end.object->*list)().nodeAt(static_cast<std::size_t>(end.place) + 1)
                : nullptr;
 }
+
+// Instances are told of each move of what they hang on. So the highest ones are hung up first, or long chains
+// would take for ever.
+class StoredHangers {
+public:
+    struct Hanger {
+        SO *child, *parent;
+        ParentHookReference* parentHook;
+        ChildHookReference* childHook;
+        bool isDone = false;
+    };
+
+    void add(const Hanger& hanger)
+    {
+        places_.try_emplace(hanger.child, hangers_.size());
+        hangers_.push_back(hanger);
+    }
+
+    void attach()
+    {
+        std::vector<const Hanger*> chain;
+        for (Hanger& lowest : hangers_) {
+            for (Hanger* hanger = &lowest; hanger && !hanger->isDone; hanger = find(*hanger->parent)) {
+                hanger->isDone = true;
+                chain.push_back(hanger);
+            }
+            for (; !chain.empty(); chain.pop_back())
+                chain.back()->child->attachAsStored(*chain.back()->parent, *chain.back()->parentHook,
+                                                    *chain.back()->childHook);
+        }
+    }
+
+private:
+    Hanger* find(const SO& child)
+    {
+        const auto place = places_.find(&child);
+        return place == places_.end() ? nullptr : &hangers_[place->second];
+    }
+
+    std::vector<Hanger> hangers_;
+    std::unordered_map<const SO*, std::size_t> places_;
+};
 
 } // namespace
 
@@ -112,9 +146,8 @@ void writeHookAssociations(ModelWriter& writer)
 
 void readHookAssociations(ModelReader& reader, const StreamItem& list)
 {
-    for (const StreamItem& record : list.items()) {
-        if (record.id != AssociationRecord)
-            continue;
+    StoredHangers hangers;
+    reader.records(list, AssociationRecord, [&](const StreamItem& record) {
         SO* const parent = itemAt(readEnd(reader, record, 98, 0x8054), &QorObject::getSOs);
         SO* const child = itemAt(readEnd(reader, record, 99, 0x8055), &QorObject::getSOs);
         ParentHookReference* const parentHook =
@@ -122,8 +155,9 @@ void readHookAssociations(ModelReader& reader, const StreamItem& list)
         ChildHookReference* const childHook =
             itemAt(readEnd(reader, record, 101, 0x8057), &QorObject::getChildHooks);
         if (parent && child && parentHook && childHook)
-            child->attachAsStored(*parent, *parentHook, *childHook);
-    }
+            hangers.add({child, parent, parentHook, childHook});
+    });
+    hangers.attach();
 }
 
 } // namespace qorin

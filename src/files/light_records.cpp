@@ -24,9 +24,6 @@ const RecordField<QorLightSource> LightFields[] = {
                    light.setExtent({light.getExtent().isOn, size});
                }),
     reference<29, QorColor>(&QorLightSource::getColor, &QorLightSource::setColor),
-};
-
-const RecordField<QorLightSource> SpotFields[] = {
     field<70>(&QorLightSource::getAperture, &QorLightSource::setAperture),
     field<71>(&QorLightSource::getFalloffParameter, &QorLightSource::setFalloffParameter),
 };
@@ -79,10 +76,7 @@ void writeLightSources(ModelWriter& writer)
     writer.nodes(LightList, LightRecord, writer.universe.lightSources, [&](const QorLightSource& light) {
         writeStrength(writer, light);
         writeFields(writer, LightFields, light);
-        if (light.isDirectional() || writer.form == ModelForm::Snapshot) {
-            writeFields(writer, SpotFields, light);
-            writer.text(FallOffName, light.getFallOffFunction().name);
-        }
+        writer.text(FallOffName, light.getFallOffFunction().name);
     });
 }
 
@@ -91,7 +85,6 @@ void readLightSources(ModelReader& reader, const StreamItem& list)
     reader.nodes(list, LightRecord, reader.universe.lightSources,
                  [&](QorLightSource& light, const StreamItem& record) {
                      readFields(reader, LightFields, record, light);
-                     readFields(reader, SpotFields, record, light);
                      if (const StreamItem name = record.find(FallOffName); name.id)
                          light.setFallOffFunctionByName(name.text());
                      readStrength(record, light);

@@ -64,9 +64,7 @@ void readLighting(ModelReader& reader, const StreamItem& record, Kind& lighting,
 {
     readFields(reader, CommonFields<Kind>, record, lighting);
     readFields(reader, fields, record, lighting);
-    for (const StreamItem& light : record.find(LightList).items())
-        if (light.id == LightRecord)
-            readLight(light);
+    reader.records(record.find(LightList), LightRecord, readLight);
     if (const auto current = reader.unsaid<Place>(record.find(LightList)))
         lighting.setCurrentLight(lighting.getLights().nodeAt(*current));
 }

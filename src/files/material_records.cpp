@@ -65,8 +65,8 @@ const RecordField<QorMaterial> MaterialFields[] = {
     reference<24, QorColorMap>(&QorMaterial::getColorMap, &QorMaterial::setColorMap),
 };
 
-// The three pictures of a material lie in slots that are stored alike. How large a picture is counts only
-// inside a file, where the scales are told for each pixel as well.
+// The three pictures of a material lie in slots that are stored alike, also where there is no picture yet.
+// How large one is counts only inside a file, where the scales are told for each pixel as well.
 constexpr std::uint16_t SlotTags[QorMaterial::SlotCount] = {0x8020, 0x803F, 0x804E};
 
 // Only the texture itself has these.
@@ -112,8 +112,6 @@ void setState(QorMaterial& material, QorMaterial::SlotUse use, const SlotState& 
 void writeSlot(ModelWriter& writer, const QorMaterial& material, QorMaterial::SlotUse use)
 {
     const TextureSlot& slot = material.getSlot(use);
-    if (!writer.numberOf(slot.picture) && writer.form == ModelForm::File)
-        return;
     const auto record = writer.open(SlotTags[use]);
     writer.reference<PictureNumber>(slot.picture);
     writer.value<ScalesPerPixel>(slot.scales);

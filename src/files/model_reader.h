@@ -9,6 +9,7 @@
 #include "scene/uni_list.h"
 
 #include <map>
+#include <stdexcept>
 #include <tuple>
 #include <vector>
 
@@ -56,17 +57,36 @@ public:
     // Of the file's numbers and pictures.
     int fileVersion = 1, floatArrayVersion = 1, intArrayVersion = 1;
 
-    // Reads a list: each chunk of the tag becomes a node, which `read` gets with its record.
+    // See LoadSession. Throws when there is none left, since a part of a model is none. A snapshot only gives
+    // back what was there.
+    void spend(std::size_t bytes) const
+    {
+        if (!kept && !session.spend(bytes))
+            throw std::length_error("The model takes too much memory for its size");
+    }
+
+    // Calls `read` with each chunk of the tag in a list.
+    template <class Read>
+    void records(const StreamItem& list, std::uint16_t tag, Read read) const
+    {
+        constexpr std::size_t Largest = 1000; // of what one becomes: an instance
+        for (const StreamItem& record : list.items()) {
+            if (record.id != tag)
+                continue;
+            spend(Largest);
+            read(record);
+        }
+    }
+
+    // The same for nodes: each chunk becomes one, which `read` gets with its record.
     template <class T, class Read>
     void nodes(const StreamItem& list, std::uint16_t nodeTag, UniList<T>& nodes, Read read)
     {
-        for (const StreamItem& record : list.items()) {
-            if (record.id != nodeTag)
-                continue;
+        records(list, nodeTag, [&](const StreamItem& record) {
             T& node = nodes.add(record.find(ModelWriter::Name).text());
             read(node, record);
             add(node);
-        }
+        });
     }
 
     // From here on, others find the node under the next number of its kind.
@@ -89,6 +109,22 @@ public:
     T* find(const StreamItem& item) const
     {
         return find<T>(item.as<std::int32_t>().value_or(-1));
+    }
+
+    // The models inside this one, in the order in which others count them from 0. What shows an object of
+    // such a model shows its first one.
+    struct Inside {
+        QorUniverse* universe;
+        QorObject* shown;
+    };
+    std::vector<Inside> modelsInside;
+
+    // Nothing for a place where no model is.
+    Inside insideAt(const StreamItem& place) const
+    {
+        const std::int64_t number = place.as<std::int32_t>().value_or(-1);
+        const auto count = static_cast<std::int64_t>(modelsInside.size());
+        return number >= 0 && number < count ? modelsInside[static_cast<std::size_t>(number)] : Inside{};
     }
 
     // What an animation does to a value, before that is known.

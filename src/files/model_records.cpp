@@ -1,12 +1,16 @@
 #include "files/model_records.h"
 
+#include "files/held_instances.h"
 #include "files/model_reader.h"
 #include "files/model_stream.h"
 #include "files/node_records.h"
 #include "objects/qor_object.h"
 #include "scene/background.h"
 #include "scene/lighting.h"
+#include "scene/qor_animation.h"
 #include "scene/qor_universe.h"
+
+#include <unordered_set>
 
 namespace qorin {
 
@@ -47,20 +51,50 @@ constexpr ModelRecord Records[] = {
     {0x8F03, writeUnsaid, readUnsaid},
 };
 
-// Marks what is to be written.
-void select(QorUniverse& universe, QorObject* object)
+void selectObject(QorUniverse& universe, QorObject& object)
 {
-    for (UniListBase* const list : universe.lists())
-        list->setAllMarks(!object);
-    if (!object)
-        return;
-    object->markUsed();
+    object.markUsed();
     const LinkVisitor mark = [](const NodeLink& link) {
         if (auto* const node = static_cast<UniNode*>(link.getItem()))
             node->markUsed();
     };
     universe.background.visitReferences(mark);
     universe.realLighting.visitReferences(mark);
+}
+
+// Marks what is to be written.
+void select(const ModelWriter& writer)
+{
+    QorUniverse& universe = writer.universe;
+    for (UniListBase* const list : universe.lists())
+        list->setAllMarks(!writer.object);
+    if (writer.object)
+        selectObject(universe, *writer.object);
+    if (!writer.onlyShown)
+        return;
+    universe.objects.setAllMarks(false);
+    for (QorObject* const object : writer.onlyShown->getContents())
+        object->mark = true;
+}
+
+// Objects of other models are not among these: their models are written beside them.
+std::vector<UniNode*> findBorrowed(QorUniverse& universe)
+{
+    std::vector<UniNode*> borrowed;
+    std::unordered_set<const UniNode*> met;
+    const LinkVisitor visit = [&](const NodeLink& link) {
+        auto* const node = static_cast<UniNode*>(link.getItem());
+        if (node && node->getUniverse() != &universe && &node->listIn(universe) != &universe.objects &&
+            met.insert(node).second)
+            borrowed.push_back(node);
+    };
+    universe.background.visitReferences(visit);
+    for (QorObject& object : universe.objects)
+        if (object.mark)
+            object.visitReferences(visit);
+    for (std::size_t i = 0; i < borrowed.size(); ++i)
+        borrowed[i]->visitReferences(visit);
+    return borrowed;
 }
 
 void readUniverseChunk(ModelReader& reader, const StreamItem& chunk)
@@ -70,6 +104,18 @@ void readUniverseChunk(ModelReader& reader, const StreamItem& chunk)
         if (record != std::end(Records))
             record->read(reader, item);
     }
+}
+
+// Those whose objects are not in the file. They were needed until now: others count their places with them.
+void removeEmptyInstances(QorUniverse& universe)
+{
+    std::vector<SO*> empty;
+    for (const QorObject& object : universe.objects)
+        for (SO& instance : object.getSOs())
+            if (!instance.getObject())
+                empty.push_back(&instance);
+    for (SO* const instance : empty)
+        instance->releaseHookAssociations();
 }
 
 // Answers whether there is a universe.
@@ -89,7 +135,9 @@ bool readBody(ModelReader& reader, const StreamItems& body)
 
 void writeModel(ModelWriter& writer)
 {
-    select(writer.universe, writer.object);
+    select(writer);
+    if (writer.form == ModelForm::File)
+        writer.borrowed = findBorrowed(writer.universe);
     const auto universe = writer.open(UniverseChunk);
     for (const ModelRecord& record : Records)
         if (writer.form == ModelForm::File || record.write != writeSubUniverses) // which it keeps as they are
@@ -101,7 +149,12 @@ std::unique_ptr<QorUniverse> readModel(const ModelStream& stream, std::string_vi
 {
     auto universe = std::make_unique<QorUniverse>(folder);
     ModelReader reader(*universe, session);
-    return readBody(reader, stream.items()) ? std::move(universe) : nullptr;
+    if (!readBody(reader, stream.items()) || holdsTooMuch(*universe))
+        return nullptr;
+    removeEmptyInstances(*universe);
+    universe->numberObjects();
+    universe->animation.refreshAll(); // it may have been saved while a frame was shown
+    return universe;
 }
 
 std::unique_ptr<QorUniverse> readSnapshot(std::span<const std::uint8_t> body, SnapshotParts& parts,
@@ -110,6 +163,7 @@ std::unique_ptr<QorUniverse> readSnapshot(std::span<const std::uint8_t> body, Sn
     auto universe = std::make_unique<QorUniverse>(folder);
     ModelReader reader(*universe, session, &parts);
     readBody(reader, itemsOf(body));
+    universe->numberObjects();
     return universe;
 }
 

@@ -13,7 +13,8 @@ class ModelStream;
 // What the stream has of the universe: all of it, or one object with everything that it needs.
 void writeModel(ModelWriter& writer);
 
-// Null when the stream holds no universe. `folder` is where the relative file names in it start from.
+// Null when the stream holds no universe, or one that shows more than anybody could draw. `folder` is where
+// the relative file names in it start from.
 std::unique_ptr<QorUniverse> readModel(const ModelStream& stream, std::string_view folder,
                                        LoadSession& session);
 

@@ -43,6 +43,7 @@ std::optional<ModelStream> ModelStream::open(std::span<const std::uint8_t> bytes
 {
     if (!isModelStream(bytes))
         return {};
+    session.allowFor(bytes.size());
     ModelStream stream;
     stream.packing_ = static_cast<Packing>(bytes[PackingAt]);
     const auto behindHeader = bytes.subspan(sizeof(StreamHeader));

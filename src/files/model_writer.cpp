@@ -1,10 +1,19 @@
 #include "files/model_writer.h"
 
+#include "objects/qor_object.h"
 #include "scene/qor_universe.h"
 
 namespace qorin {
 
-void ModelWriter::number(const UniNode& node) { numbers_[&node] = counts_[node.getList()]++; }
+ModelWriter::ModelWriter(QorUniverse& writtenUniverse, QorObject* singleObject, ModelForm modelForm)
+    : universe(writtenUniverse),
+      object(singleObject),
+      form(modelForm),
+      folder(writtenUniverse.getName())
+{
+}
+
+void ModelWriter::number(const UniNode& node) { numbers_[&node] = counts_[&node.listIn(universe)]++; }
 
 std::optional<std::int32_t> ModelWriter::numberOf(const UniNode* node) const
 {
@@ -15,6 +24,12 @@ std::optional<std::int32_t> ModelWriter::numberOf(const UniNode* node) const
     const auto stranger = static_cast<std::int32_t>(kept.strangers.size());
     kept.strangers.emplace_back(const_cast<UniNode*>(node)); // to refer to it again, as the scene does
     return numbers_[node] = SnapshotParts::FirstStranger - stranger;
+}
+
+bool ModelWriter::isStored(const QorObject* shown) const
+{
+    return form == ModelForm::Snapshot ||
+           (shown && (numberOf(shown) || modelPlaces.contains(shown->getUniverse())));
 }
 
 } // namespace qorin

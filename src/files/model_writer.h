@@ -9,7 +9,9 @@
 #include "files/chunk_writer.h"
 #include "files/snapshot_parts.h"
 #include "scene/anim_value.h"
+#include "scene/uni_list.h"
 
+#include <algorithm>
 #include <optional>
 #include <unordered_map>
 
@@ -18,7 +20,6 @@ namespace qorin {
 class QorObject;
 class QorUniverse;
 class SO;
-class UniNode;
 
 // Files are small and can be read by older programs. A snapshot gives back exactly what was there, and lives
 // only as long as this process.
@@ -27,16 +28,22 @@ enum class ModelForm { File, Snapshot };
 class ModelWriter : public ChunkWriter {
 public:
     // Without an object the whole universe is written, else that object with all that it needs.
-    ModelWriter(QorUniverse& writtenUniverse, QorObject* singleObject, ModelForm modelForm)
-        : universe(writtenUniverse),
-          object(singleObject),
-          form(modelForm)
-    {
-    }
+    ModelWriter(QorUniverse& writtenUniverse, QorObject* singleObject, ModelForm modelForm);
 
     QorUniverse& universe;
     QorObject* const object;
     const ModelForm form;
+
+    // With one, the universe is written without pictures, and without the objects that this one does not
+    // hold.
+    QorObject* onlyShown = nullptr;
+
+    // Where the names of pictures start from when the model is read.
+    Str folder;
+
+    // What the scene has taken from other models and players, such as a material. A file gets it as if it
+    // were the scene's own.
+    std::vector<UniNode*> borrowed;
 
     // Beside the records of a snapshot.
     mutable SnapshotParts kept;
@@ -58,25 +65,32 @@ public:
             text(Name, name);
     }
 
-    // Writes the nodes of a list that are marked, each as a chunk with what `write` puts into it.
-    template <class List, class Write>
-    void nodes(std::uint16_t nodeTag, const List& list, Write write)
+    // Writes the nodes of a list that are marked, and those of its kind that are borrowed, each as a chunk
+    // with what `write` puts into it.
+    template <class T, class Write>
+    void nodes(std::uint16_t nodeTag, const UniList<T>& list, Write write)
     {
-        for (auto& node : list) {
-            if (!node.mark)
-                continue;
+        const auto writeNode = [&](T& node) {
             number(node);
             const Chunk record = open(nodeTag);
             name(node.getName());
             write(node);
-        }
+        };
+        for (T& node : list)
+            if (node.mark)
+                writeNode(node);
+        for (UniNode* const node : borrowed)
+            if (&node->listIn(universe) == &list)
+                writeNode(static_cast<T&>(*node));
     }
 
-    // The same in a chunk of their own, unless the list is empty.
-    template <class List, class Write>
-    void nodes(std::uint16_t listTag, std::uint16_t nodeTag, const List& list, Write write)
+    // The same in a chunk of their own, unless there are none.
+    template <class T, class Write>
+    void nodes(std::uint16_t listTag, std::uint16_t nodeTag, const UniList<T>& list, Write write)
     {
-        if (list.isEmpty())
+        if (list.isEmpty() && std::ranges::none_of(borrowed, [&](const UniNode* node) {
+                return &node->listIn(universe) == &list;
+            }))
             return;
         const Chunk all = open(listTag);
         nodes(nodeTag, list, write);
@@ -104,12 +118,19 @@ public:
     }
     std::unordered_map<const AnimTrack*, std::int32_t> trackNumbers; // from 1
 
+    // Of the models inside this one that are written, from 0.
+    std::unordered_map<const QorUniverse*, std::int32_t> modelPlaces;
+
+    // Whether others can refer to the object, here or in a model inside this one. Null is nothing to refer
+    // to, but a snapshot knows it again.
+    bool isStored(const QorObject* shown) const;
+
     // Of the instances that are written, among those of their object.
     std::unordered_map<const SO*, std::int32_t> instancePlaces;
 
 private:
     mutable std::unordered_map<const UniNode*, std::int32_t> numbers_;
-    std::unordered_map<const void*, std::int32_t> counts_; // by list
+    std::unordered_map<const void*, std::int32_t> counts_; // by the list of their kind
 };
 
 } // namespace qorin

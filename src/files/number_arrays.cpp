@@ -120,6 +120,12 @@ std::optional<std::vector<float>> readCodedCodes(ByteReader reader, std::size_t 
     return values;
 }
 
+// Each number takes a bit at least.
+void spendOnNumbers(const ModelReader& reader, const StreamItem& chunk)
+{
+    reader.spend(8 * chunk.data.size() * sizeof(float));
+}
+
 } // namespace
 
 void writeFloats(ModelWriter& writer, std::uint16_t tag, std::span<const float> values)
@@ -164,6 +170,7 @@ void writeInts(ModelWriter& writer, std::uint16_t tag, std::span<const std::int3
 std::optional<std::vector<float>> readFloats(const ModelReader& reader, const StreamItem& chunk,
                                              std::size_t count)
 try {
+    spendOnNumbers(reader, chunk);
     std::optional<Quantization> quantization;
     std::optional<ByteReader> codes;
     for (const StreamItem& item : chunk.items()) {
@@ -187,6 +194,7 @@ try {
 
 std::vector<std::int32_t> readInts(const ModelReader& reader, const StreamItem& chunk)
 try {
+    spendOnNumbers(reader, chunk);
     ByteReader bytes(chunk.data);
     switch (reader.intArrayVersion) {
     case 1:

@@ -2,7 +2,6 @@
 #include "files/node_records.h"
 #include "files/record_fields.h"
 #include "objects/qor_object.h"
-#include "scene/multiverse.h"
 #include "scene/qor_animation.h"
 #include "scene/qor_light_source.h"
 #include "scene/qor_material.h"
@@ -115,14 +114,12 @@ void readPoints(ModelReader& reader, const PointKind<Point>& kind, const StreamI
 {
     if (list.id != kind.listTag)
         return;
-    for (const StreamItem& record : list.items()) {
-        if (record.id != kind.recordTag)
-            continue;
+    reader.records(list, kind.recordTag, [&](const StreamItem& record) {
         Point& point = (object.*kind.add)(nullptr);
         point.setName(record.find(ModelWriter::Name).text());
         for (const auto fields : kind.fields)
             readFields(reader, fields, record, point);
-    }
+    });
 }
 
 template <std::uint16_t Id>
@@ -190,44 +187,23 @@ void readMaterialPlacement(ModelReader& reader, const StreamItem& record, SO& in
     instance.setMaterialGlobalReference(reader.unsaid<bool>(record).value_or(hasNoPlace));
 }
 
-// The objects of a model inside this one are known by the model's place among these, and show its first one.
+// The objects of a model inside this one are known by the model's place among these.
 enum : std::uint16_t { ModelPlace = 147, NumberInModel = 148 };
 
-int placeOfModel(const ModelWriter& writer, const QorObject& object)
+void writeForeignObject(ModelWriter& writer, const QorObject* object)
 {
-    return writer.universe.multiverse.indexOf(*object.getUniverse());
-}
-
-void writeForeignObject(ModelWriter& writer, const SO& instance)
-{
-    if (!instance.getObject() || writer.numberOf(instance.getObject()))
+    if (!object || writer.numberOf(object))
         return;
     const auto reference = writer.open(ForeignObject);
-    writer.value<ModelPlace>(std::int32_t{placeOfModel(writer, *instance.getObject())});
-    writer.value<NumberInModel>(std::int32_t{instance.getObject()->getNumber()});
-}
-
-void readForeignObject(ModelReader& reader, const StreamItem& reference, SO& instance)
-{
-    const auto& models = reader.universe.multiverse.getUniRefs();
-    const int place = reference.find(ModelPlace).as<std::int32_t>().value_or(-1);
-    if (place >= 0 && static_cast<std::size_t>(place) < models.size())
-        instance.setObject(std::next(models.begin(), place)->universe->firstTopObject());
-}
-
-bool isStored(const ModelWriter& writer, const SO& instance)
-{
-    const QorObject* const object = instance.getObject();
-    if (writer.form == ModelForm::Snapshot)
-        return true;
-    return object && (writer.numberOf(object) || placeOfModel(writer, *object) >= 0);
+    writer.value<ModelPlace>(writer.modelPlaces.at(object->getUniverse()));
+    writer.value<NumberInModel>(std::int32_t{object->getNumber()});
 }
 
 void writeInstance(ModelWriter& writer, SO& instance)
 {
     const auto record = writer.open(InstanceRecord);
     writer.name(instance.getName());
-    writeForeignObject(writer, instance);
+    writeForeignObject(writer, instance.getObject());
     writeFields(writer, InstanceFields, instance);
     writer.track<126>(instance.animatedPosition());
     writer.track<132>(instance.animatedOrientation());
@@ -244,7 +220,7 @@ void readInstance(ModelReader& reader, const StreamItem& record, SO& instance)
     readFields(reader, InstanceFields, record, instance, [&](const StreamItem& item) {
         switch (item.id) {
         case ForeignObject:
-            return readForeignObject(reader, item, instance);
+            return void(instance.setObject(reader.insideAt(item.find(ModelPlace)).shown));
         case 126:
             return reader.animate(instance.animatedPosition(), item);
         case 132:
@@ -267,7 +243,7 @@ void writeInstances(ModelWriter& writer, const QorObject& object)
     const auto list = writer.open(InstanceList);
     std::int32_t place = 0;
     for (SO& instance : object.getSOs()) {
-        if (!isStored(writer, instance))
+        if (!writer.isStored(instance.getObject()))
             continue;
         writer.instancePlaces[&instance] = place++;
         writeInstance(writer, instance);
@@ -347,22 +323,27 @@ void readLightReference(ModelReader& reader, const StreamItem& record, QorObject
         light->setColor(color);
 }
 
+// 0 for one that is to get a number, and where the next ones would not fit.
+int readNumber(const StreamItem& record)
+{
+    constexpr std::int32_t Largest = 2'000'000'000;
+    const std::int32_t number = record.find(ObjectNumber).as<std::int32_t>().value_or(0);
+    return number <= Largest ? std::max(number, 0) : 0;
+}
+
 void readObject(ModelReader& reader, const StreamItem& record, QorObject& object)
 {
     object.setName(record.find(ModelWriter::Name).text());
-    if (const auto number = record.find(ObjectNumber).as<std::int32_t>()) {
-        object.setNumber(*number);
-        reader.universe.objectNumberIsTaken(*number);
-    }
+    object.setNumber(readNumber(record));
     readFields(reader, ObjectFields, record, object, [&](const StreamItem& item) {
         if (item.id == UserData)
             object.setUserData(item.text());
         else if (item.id == LightReference)
             readLightReference(reader, item, object);
         else if (item.id == InstanceList)
-            for (const StreamItem& instance : item.items())
-                if (instance.id == InstanceRecord)
-                    readInstance(reader, instance, *object.createSO(nullptr));
+            reader.records(item, InstanceRecord, [&](const StreamItem& instance) {
+                readInstance(reader, instance, *object.createSO(nullptr));
+            });
         readPoints(reader, ParentHooks, item, object);
         readPoints(reader, ChildHooks, item, object);
         readPoints(reader, HotSpots, item, object);
@@ -406,13 +387,11 @@ void readObjects(ModelReader& reader, const StreamItem& list)
 {
     const std::vector<QorObject*> made = makeObjects(reader, list.find(ListOrder));
     auto next = made.begin();
-    for (const StreamItem& record : list.items()) {
-        if (record.id != ObjectRecord)
-            continue;
+    reader.records(list, ObjectRecord, [&](const StreamItem& record) {
         QorObject& object = next == made.end() ? reader.universe.objects.add({}) : **next++;
         readObject(reader, record, object);
         reader.add(object);
-    }
+    });
 }
 
 } // namespace qorin

@@ -1,3 +1,4 @@
+#include "core/file_names.h"
 #include "files/node_records.h"
 #include "files/record_fields.h"
 #include "pictures/picture_codec.h"
@@ -24,28 +25,45 @@ void writePixels(ModelWriter& writer, QorPicture& picture)
     const TruePicture* const pixels = picture.getPicture();
     if (!pixels)
         return;
-    const auto chunk = writer.open(PictureData);
-    encodePicture(pixels->pixels(), writer.universe.getPicturesQuality() / 10, PictureCodecLevel,
-                  writer.bytes());
+    ByteWriter coded;
+    if (encodePicture(pixels->pixels(), writer.universe.getPicturesQuality() / 10, PictureCodecLevel, coded))
+        writer.data(PictureData, coded.bytes());
 }
 
 std::unique_ptr<TruePicture> readPixels(const ModelReader& reader, const StreamItem& chunk)
 try {
-    return chunk.data.empty() ? nullptr : decodePicture(ByteReader(chunk.data), reader.fileVersion);
+    if (chunk.data.empty())
+        return nullptr;
+    const ByteReader data(chunk.data);
+    const CodedPicture coded(data, reader.fileVersion);
+    // With its smaller copies a pixel takes four bytes.
+    reader.spend(std::size_t{4} * static_cast<std::size_t>(coded.width()) *
+                 static_cast<std::size_t>(coded.height()));
+    return decodePicture(data, reader.fileVersion);
 } catch (const Exception&) { // damaged
     return nullptr;
+}
+
+// For a picture that is only named: as it stands, unless that is another file from where the model will be.
+Str fileNameOf(const ModelWriter& writer, const QorPicture& picture)
+{
+    const Str &name = picture.getFileName(), &folder = picture.getUniverse()->getName();
+    const bool findsTheSame = resolveStoredPath(name, folder) == resolveStoredPath(name, writer.folder);
+    return findsTheSame ? name : absoluteStoredPath(name, folder);
 }
 
 } // namespace
 
 void writePictures(ModelWriter& writer)
 {
+    const bool holdsPictures =
+        writer.form == ModelForm::Snapshot || (writer.universe.getSavePictures() && !writer.onlyShown);
     writer.nodes(PictureList, PictureRecord, writer.universe.pictures, [&](QorPicture& picture) {
         if (!picture.getFileName().empty())
-            writer.text(FileName, picture.getFileName());
+            writer.text(FileName, holdsPictures ? picture.getFileName() : fileNameOf(writer, picture));
         if (writer.form == ModelForm::Snapshot)
             writer.kept.pictures.push_back(picture.getContent());
-        else if (writer.universe.getSavePictures())
+        else if (holdsPictures)
             writePixels(writer, picture);
         const auto video = writer.open(Video);
         writer.value<RepeatVideo>(picture.getRepeatVideo());

@@ -22,6 +22,7 @@ QorUniMemento::QorUniMemento(QorUniverse& universe)
 std::unique_ptr<QorUniverse> QorUniMemento::restore()
 {
     LoadSession session;
+    session.allowFor(records_.size());
     const auto records = unpack(Packing::Lzo, records_, plainSize_, session);
     return records ? readSnapshot(*records, parts_, folder_, session) : nullptr;
 }

@@ -77,6 +77,7 @@ void readVertices(const ModelReader& reader, const StreamItem& record, std::vect
         rows[row] = readFloats(reader, record.find(RowTags[row]), count);
     if (!rows[X] || !rows[Y] || !rows[Z])
         return;
+    reader.spend(count * sizeof(ShapeVertex));
     const bool haveTexCoords = rows[U] && rows[V],
                haveNormals = rows[NormalX] && rows[NormalY] && rows[NormalZ];
     const std::span<const std::uint8_t> parts = record.find(VertexParts).data;
@@ -118,6 +119,7 @@ void readFaces(const ModelReader& reader, const StreamItem& chunk, std::size_t v
                std::vector<ShapeFace>& faces)
 {
     const std::vector<std::int32_t> corners = readInts(reader, chunk);
+    reader.spend(corners.size() / ShapeFace::MostVertices * sizeof(ShapeFace));
     faces.reserve(corners.size() / ShapeFace::MostVertices);
     for (std::size_t i = 0; i + ShapeFace::MostVertices <= corners.size(); i += ShapeFace::MostVertices) {
         ShapeFace& face = faces.emplace_back(); // also one that is damaged: others count it

@@ -45,7 +45,12 @@ struct StreamItem {
         return value;
     }
 
-    Str text() const { return textFromOutside({reinterpret_cast<const char*>(data.data()), data.size()}); }
+    // It ends at a zero, if there is one.
+    Str text() const
+    {
+        const std::string_view bytes(reinterpret_cast<const char*>(data.data()), data.size());
+        return textFromOutside(bytes.substr(0, bytes.find('\0')));
+    }
 
     // What a chunk holds.
     StreamItems items() const;

@@ -83,9 +83,9 @@ void readSolidTextures(ModelReader& reader, const StreamItem& list)
 {
     reader.nodes(list, TextureRecord, reader.universe.solidTextures,
                  [&](QorSolidTexture& texture, const StreamItem& record) {
-                     for (const StreamItem& item : record.items())
-                         if (item.id == WaveRecord)
-                             readWave(reader, item, texture.addComponent());
+                     reader.records(record, WaveRecord, [&](const StreamItem& wave) {
+                         readWave(reader, wave, texture.addComponent());
+                     });
                      if (const auto current = reader.unsaid<Place>(record))
                          texture.setCurrentComponent(texture.getComponents().nodeAt(*current));
                  });

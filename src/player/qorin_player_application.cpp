@@ -7,6 +7,7 @@
 #include "core/file_names.h"
 #include "core/numbers.h"
 #include "core/wake.h"
+#include "files/model_files.h"
 #include "objects/preparation.h"
 #include "objects/qor_object.h"
 #include "os/download.h"
@@ -15,7 +16,6 @@
 #include "platform/loop_bell.h"
 #include "platform/message_box.h"
 #include "player/context_menu.h"
-#include "player/model_files.h"
 #include "player/nesting.h"
 #include "player/script_runner.h"
 #include "player/version.h"
@@ -49,6 +49,9 @@ constexpr double LongestStill = 100;
 // What a script may run, with all scripts that it runs. Where each runs the next one twice, forty of them
 // would take for days, and need not be deep for that.
 constexpr unsigned MaxScriptStatements = 200'000;
+
+// Load scripts that open models with load scripts.
+constexpr std::size_t MaxLoadScripts = 16;
 
 constexpr std::string_view RefreshEvent = "Refresh";
 
@@ -393,7 +396,7 @@ std::unique_ptr<QorUniverse> QorinPlayerApplication::fetchModel(std::string_view
     } progress(*this);
     if (isAddress(file) && !downloadToCache(&progress, file, {}, file))
         return nullptr;
-    return readModelFile(file);
+    return openModelFile(file, resolvePath({}));
 }
 
 QorinPlayerApplication::LoadStatus QorinPlayerApplication::openModel(std::string_view path)
@@ -403,7 +406,7 @@ QorinPlayerApplication::LoadStatus QorinPlayerApplication::openModel(std::string
 
 QorinPlayerApplication::LoadStatus QorinPlayerApplication::openModelFromString(std::string_view base64)
 {
-    return showModel(readModelText(base64));
+    return showModel(loadModelFromBase64(base64, resolvePath({})));
 }
 
 QorinPlayerApplication::LoadStatus QorinPlayerApplication::addModel(std::string_view path)
@@ -455,7 +458,7 @@ void QorinPlayerApplication::finishAsyncLoad()
     // Gone before the model's script runs, which may begin the next one.
     const bool isAdded = asyncLoad_->getPurpose() == AsyncModelLoad::Add;
     asyncLoad_.reset();
-    auto universe = file->empty() ? nullptr : readModelFile(*file);
+    auto universe = file->empty() ? nullptr : openModelFile(*file, resolvePath({}));
     if ((isAdded ? mergeModel(std::move(universe)) : showModel(std::move(universe))) != ModelLoaded)
         queueEvent("ModelLoadAsyncFailed");
 }
@@ -475,7 +478,7 @@ void QorinPlayerApplication::modelOpened()
     const auto self = shared_from_this();
     const QorScript* const script = universe_->getScripts()[SceneEvent::Load];
     // A script that opens its own model again would never end.
-    if (script &&
+    if (script && settings_.experiencing && loadScripts_.size() < MaxLoadScripts &&
         std::find(loadScripts_.begin(), loadScripts_.end(), script->getCode()) == loadScripts_.end()) {
         loadScripts_.push_back(script->getCode());
         attempt("A load script", [&] { runScript(loadScripts_.back()); });

@@ -97,6 +97,9 @@ public:
     void noteWorn(QorMaterial& material);
     std::vector<QorMaterial*> getForeignMaterials();
 
+    // This one, and those inside it at any depth, each once.
+    std::vector<QorUniverse*> withAllInside();
+
     // Where a universe inside another one was loaded from.
     const Str& getRemoteFileName() const { return remoteFileName_; }
     void setRemoteFileName(std::string_view name) { remoteFileName_ = name; }
@@ -106,8 +109,8 @@ public:
 
     // Object numbers only ever go up.
     int nextObjectNumber() { return ++objectCounter_; }
-    // Whoever has given objects their numbers himself says so, for the next ones to be higher.
-    void objectNumberIsTaken(int number) { objectCounter_ = std::max(objectCounter_, number); }
+    // After somebody else has given the objects their numbers: those that have none, which is 0, get one.
+    void numberObjects();
 
     // Null when there is none.
     QorObject* findObjectByNumber(int number) const;
@@ -157,14 +160,14 @@ public:
 
     // Deletes what nothing uses, and what only that used, here and in the universes inside. Meshes, lights
     // and objects stay.
-    void purgeUnused() { purgeUnused(UniListBase::InThisUniverse); }
+    void purgeUnused();
 
     // The lists of all nodes, in the order in which model files hold them.
     static constexpr std::size_t ListCount = 12;
     std::array<UniListBase*, ListCount> lists();
 
 private:
-    void purgeUnused(UniListBase::Users users);
+    void purgeLists(UniListBase::Users users);
 
     const Str name_;
     UniList<QorColor> defaultColors_{*this};
