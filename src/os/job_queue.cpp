@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <chrono>
 #include <concepts>
 #include <memory>
 #include <mutex>
@@ -69,10 +70,14 @@ using SharedLoop = std::shared_ptr<Loop>;
 
 std::atomic<int> vigils = 0;
 
-// Waits as long as there is a vigil. On a busy machine, others who need the processor go first.
+// Stays awake for the event while there is a vigil, but no longer than being woken takes: what is late then
+// waits for a processor on a busy machine, and may need this one.
 void watchFor(const std::predicate auto& event)
 {
-    while (vigils > 0 && !event())
+    using Clock = std::chrono::steady_clock;
+    constexpr std::chrono::microseconds Patience(100);
+    for (const Clock::time_point start = Clock::now();
+         vigils > 0 && !event() && Clock::now() - start < Patience;)
         std::this_thread::yield();
 }
 

@@ -29,9 +29,9 @@ public:
     // the loop that are under way have the same.
     static bool forEach(int count, const std::function<void(int index, int workerIndex)>& function);
 
-    // While one lives, nobody falls asleep who waits for the next loop or for the last jobs of one. It is for
-    // loops that follow each other within a moment, as the steps of a frame do: to wake all workers again
-    // takes longer than a small step.
+    // While one lives, who waits for the next loop or for the last jobs of one does not fall asleep at once.
+    // It is for loops that follow each other within a moment, as the steps of a frame do: to wake all workers
+    // again takes longer than a small step.
     class Vigil {
     public:
         Vigil();
