@@ -17,6 +17,9 @@ public:
     void startDrag(IQorinView& source, const DragAndDropAble& payload);
     bool isDragging() const { return carried_ != nullptr; }
 
+    // Tells one drag from the next. Null while there is none.
+    std::shared_ptr<const void> getDrag() const { return carried_; }
+
     // Points are on the screen. A drop in between leaves the thing in hand, to be dropped again.
     void dropAt(PixelPoint pointer);
 

@@ -297,6 +297,8 @@ TEST_F(DragDropTest, BeginWithAClickAndEndWithTheNext)
     click(Middle);
     ASSERT_TRUE(dragAndDrop().isDragging());
     tick();
+    click(Middle); // takes another one in hand
+    EXPECT_TRUE(dragAndDrop().isDragging());
     EXPECT_EQ(universe.background.getColor(), nullptr);
     const Vect3 eye = camera.getPosition();
     drag({5, 5}, {25, 25}); // what is in hand goes before the tool
