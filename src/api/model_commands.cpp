@@ -6,6 +6,7 @@
 #include "pictures/true_picture.h"
 #include "scene/event_scripts.h"
 #include "scene/qor_script.h"
+#include "view/object_drop.h"
 
 namespace qorin {
 

@@ -5,11 +5,14 @@
 // player that started the drag looks after the buttons in its ticks.
 #pragma once
 
-#include "view/drops.h"
+#include "platform/input_devices.h"
+#include "view/drag_payloads.h"
 
 #include <memory>
 
 namespace qorin {
+
+class IQorinView;
 
 class DragAndDrop {
 public:
