@@ -15,13 +15,15 @@
 
 #include <algorithm>
 #include <atomic>
+#include <numeric>
 
 namespace qorin {
 
 namespace {
 
-// So many tiles side by side are one job: they look for their shapes in the whole list together.
-constexpr int TilesPerJob = 4;
+// So many tiles side by side are one job: they look for their shapes in the whole list together. In small
+// windows there are fewer, or some workers would have nothing to do.
+constexpr int MostTilesPerJob = 4, JobsPerWorker = 4;
 
 void setAntialiasing(FrameData& frame, const Antialiasing& antialiasing)
 {
@@ -141,7 +143,9 @@ void Renderer::drawTiles(const FrameData& frame)
     workers.resize(static_cast<std::size_t>(JobQueue::workerCount()));
     const auto tilesAcross = [&](int pixels) { return (pixels + frame.tileStep - 1) / frame.tileStep; };
     const int columns = tilesAcross(frame.view.width), rows = tilesAcross(frame.view.height);
-    const int jobsAcross = (columns + TilesPerJob - 1) / TilesPerJob;
+    const int tilesPerJob =
+        std::clamp(columns * rows / (JobsPerWorker * JobQueue::workerCount()), 1, MostTilesPerJob);
+    const int jobsAcross = (columns + tilesPerJob - 1) / tilesPerJob;
     std::atomic_flag hasFailed;
 
     const auto drawTiles = [&](int row, int first, int count, int worker) {
@@ -157,14 +161,29 @@ void Renderer::drawTiles(const FrameData& frame)
             return false;
         }
     };
-    JobQueue::forEach(jobsAcross * rows, [&](int job, int worker) {
-        const int row = job / jobsAcross, first = job % jobsAcross * TilesPerJob,
-                  count = std::min(TilesPerJob, columns - first);
+    const auto runJob = [&](int job, int worker) {
+        const int row = job / jobsAcross, first = job % jobsAcross * tilesPerJob,
+                  count = std::min(tilesPerJob, columns - first);
         if (drawTiles(row, first, count, worker))
             return;
         for (int column = first; column < first + count; ++column)
             if (!drawTiles(row, column, 1, worker))
                 clearTile(frame, row, column);
+    };
+
+    // A frame takes its time where the one before did. What takes long comes first, so that no worker begins
+    // with it when the others are done.
+    using Clock = std::chrono::steady_clock;
+    std::vector<Clock::duration>& times = jobTimes_[isRefined];
+    times.resize(static_cast<std::size_t>(jobsAcross * rows));
+    std::vector<std::size_t> order(times.size());
+    std::iota(order.begin(), order.end(), 0);
+    std::ranges::sort(order, std::greater(), [&](std::size_t job) { return times[job]; });
+    JobQueue::forEach(jobsAcross * rows, [&](int number, int worker) {
+        const std::size_t job = order[static_cast<std::size_t>(number)];
+        const Clock::time_point start = Clock::now();
+        runJob(static_cast<int>(job), worker);
+        times[job] = Clock::now() - start;
     });
 }
 

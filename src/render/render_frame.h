@@ -10,6 +10,8 @@
 #include "render/tile_memory.h"
 #include "render/wireframe.h"
 
+#include <chrono>
+
 namespace qorin {
 
 class FilterKernel;
@@ -74,7 +76,10 @@ private:
     ShapePlacer placer_;
     RealLightCollector realLights_;
     FrameBackground background_;
-    std::vector<std::unique_ptr<TileMemory>> workers_[2]; // for plain and for refined frames
+
+    // For plain and for refined frames.
+    std::vector<std::unique_ptr<TileMemory>> workers_[2];
+    std::vector<std::chrono::steady_clock::duration> jobTimes_[2]; // of the last frame
 };
 
 } // namespace qorin

@@ -29,6 +29,7 @@ public:
 
     void paint()
     {
+        writer_.fetch();
         constexpr std::uint8_t None[CellsAcross] = {};
         draw(frame_.samples, None, nullptr);
         if constexpr (Groups == SampleGrid::RefinedGroups)

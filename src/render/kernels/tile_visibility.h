@@ -232,7 +232,10 @@ private:
                 toRecords(project(placed), memory_.places[i], 4);
         }
         makeRoom(memory_.runs, cluster.faceCount);
-        const int count = shape.reachesNear ? takeFaces(cluster) : selectFaces(shape, cluster);
+        int count = shape.reachesNear ? takeFaces(cluster) : selectFaces(shape, cluster);
+        // The parts of large meshes came in by themselves, the nearest first: few of their faces are hidden.
+        if (shape.clusterCount > 1)
+            count = leaveOutHidden(count);
         for (int first = 0; first < count; first += 8)
             enterFaces(shape, cluster, first, count - first < 8 ? count - first : 8);
     }
@@ -272,6 +275,33 @@ private:
             }
         }
         return count;
+    }
+
+    // A small face lies in one cell or in a few, and is often hidden there. To see that costs less than its
+    // planes do.
+    int leaveOutHidden(int count)
+    {
+        int kept = 0;
+        for (int i = 0; i < count; ++i) {
+            const FaceCandidate candidate = memory_.candidates[i];
+            const TileRect rect = rectOf(candidate.range);
+            const int bottom = rect.bottom / CellSize, top = rect.top / CellSize, left = rect.left / CellSize,
+                      right = rect.right / CellSize;
+            const float limit = candidate.highestKey + toleranceOf(candidate.highestKey);
+            const auto isHidden = [&](int row, int column) {
+                return !(limit >= memory_.cells.farthest[row][column]);
+            };
+            const bool hasOnlyCorners = (top - bottom <= 1) & (right - left <= 1);
+            memory_.candidates[kept] = candidate;
+            kept += !(hasOnlyCorners & isHidden(bottom, left) & isHidden(bottom, right) &
+                      isHidden(top, left) & isHidden(top, right));
+        }
+        return kept;
+    }
+
+    static TileRect rectOf(std::int32_t range)
+    {
+        return {range & 0xFF, range >> 8 & 0xFF, range >> 16 & 0xFF, range >> 24 & 0xFF};
     }
 
     // What reaches behind the eye may be seen anywhere.
@@ -346,8 +376,7 @@ private:
             run.shapeNumber = memory_.shapeCount - 1;
             run.colour = 0;
             run.isBack = !(looksHereBits >> lane & 1);
-            const std::int32_t range = candidate.range;
-            const TileRect rect{range & 0xFF, range >> 8 & 0xFF, range >> 16 & 0xFF, range >> 24 & 0xFF};
+            const TileRect rect = rectOf(candidate.range);
             const auto number = static_cast<std::int32_t>(memory_.runs.count);
             const auto fitsIn = [&rect](int size) {
                 return rect.right - rect.left < size && rect.top - rect.bottom < size;

@@ -18,6 +18,18 @@ public:
     {
     }
 
+    // Sends for the tile's part of the picture, which was last read by another processor. It comes while one
+    // finds out what is seen there, and no store has to wait for it.
+    __attribute__((always_inline)) void fetch() const
+    {
+        constexpr int LinePixels = 16;
+        const int right = left_ + TileSize < frame_.view.width ? left_ + TileSize : frame_.view.width,
+                  top = bottom_ + TileSize < frame_.view.height ? bottom_ + TileSize : frame_.view.height;
+        for (int y = bottom_ > 0 ? bottom_ : 0; y < top; ++y)
+            for (int x = left_ > 0 ? left_ : 0; x < right; x += LinePixels)
+                __builtin_prefetch(placeOf(x, y), 1);
+    }
+
     // Some cells are in the picture already: a bit for each of a row.
     void write(const std::uint8_t (&areDone)[CellsAcross]) const
     {
