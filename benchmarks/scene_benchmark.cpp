@@ -1,3 +1,4 @@
+#include "files/qor_uni_memento.h"
 #include "objects/preparation.h"
 #include "objects/qor_object.h"
 #include "scene/qor_material.h"
@@ -176,6 +177,28 @@ void changeASharedMesh(benchmark::State& state)
     }
 }
 
+// Before each drag, if undo is on.
+void takeSnapshot(benchmark::State& state)
+{
+    Shop shop(state.range(0));
+    for (auto _ : state)
+        benchmark::DoNotOptimize(QorUniMemento(shop.universe));
+    state.SetItemsProcessed(state.iterations() * state.range(0));
+    state.counters["bytes"] = static_cast<double>(QorUniMemento(shop.universe).getSize());
+}
+
+void restoreSnapshot(benchmark::State& state)
+{
+    Shop shop(state.range(0));
+    for (auto _ : state) {
+        state.PauseTiming();
+        QorUniMemento memento(shop.universe);
+        state.ResumeTiming();
+        benchmark::DoNotOptimize(memento.restore());
+    }
+    state.SetItemsProcessed(state.iterations() * state.range(0));
+}
+
 void sizes(benchmark::internal::Benchmark* benchmark) { benchmark->RangeMultiplier(10)->Range(100, 10000); }
 
 BENCHMARK(buildAndDeleteShop)->Apply(sizes);
@@ -187,6 +210,9 @@ BENCHMARK(moveOneHookedParent)->Apply(sizes);
 BENCHMARK(measureWholeScene)->Apply(sizes);
 BENCHMARK(changeASharedMesh)->Apply(sizes);
 BENCHMARK(changeASharedMaterial)->Apply(sizes);
+
+BENCHMARK(takeSnapshot)->Apply(sizes);
+BENCHMARK(restoreSnapshot)->Apply(sizes);
 
 void manyInstances(benchmark::internal::Benchmark* benchmark)
 {

@@ -4,9 +4,9 @@
 //
 // It runs the statements of the script, which are separated by ';' or line breaks, and prints every result
 // and every event. A result of nothing is shown too: it may be all there is to say, or a mistake in the
-// statement. Without a script it builds a small shop, and asks the player about it. Below the player you
-// choose what the mouse does, and type statements. Without a display the program runs offscreen, writes what
-// the player shows to pane.png, and ends.
+// statement. Without a script it builds a small shop, saves it as shop.qmo, opens that, and asks the player
+// about it. Below the player you choose what the mouse does, and type statements. Without a display the
+// program runs offscreen, writes what the player shows to pane.png, and ends.
 #include "shop.h"
 
 #include <QApplication>
@@ -23,17 +23,22 @@
 #include <cstdio>
 #include <cstring>
 
-// What there is to know about the shop.
-static const char ShopQuestions[] = "Player GetVersion\n"
-                                    "Object GetCount\n"
-                                    "Object Name\n"
-                                    "Object GetDimensions\n"
-                                    "Object GetStats PolygonCount\n"
-                                    "Instance GetCount\n"
-                                    "Instance[2] Object\n"
-                                    "Instance[2] Position\n"
-                                    "Material GetCount\n"
-                                    "Player Tell 'The shop is open'\n";
+// Takes the shop to a file and back, looks at it, and asks what there is to know.
+static const char ShopScript[] = "Model Save 'shop.qmo'\n"
+                                 "Model Open 'shop.qmo'\n"
+                                 "Camera Position 3.3,0.25,1.7\n"
+                                 "Camera LookAt 0.2,1.5,0.95\n"
+                                 "Camera FieldOfView 58\n"
+                                 "Player GetVersion\n"
+                                 "Object GetCount\n"
+                                 "Object Name\n"
+                                 "Object GetDimensions\n"
+                                 "Object GetStats PolygonCount\n"
+                                 "Instance GetCount\n"
+                                 "Instance[2] Object\n"
+                                 "Instance[2] Position\n"
+                                 "Material GetCount\n"
+                                 "Player Tell 'The shop is open'\n";
 
 static int printEvent(void* /*hostWindow*/, const char* text)
 {
@@ -131,7 +136,7 @@ int main(int argc, char** argv)
     if (argc == 1) {
         const QTemporaryDir labels; // the player has read them when it goes
         buildShop([&](const QString& statement) { return run(player, statement); }, labels.path());
-        script = ShopQuestions;
+        script = ShopScript;
     }
     runScript(player, script);
 

@@ -194,7 +194,5 @@ void buildShop(const Run& run, const QString& folder)
     run("RealisticLight[0] Intensity 0.7");
     run("RealisticLighting AmbientIntensity 0.45");
     run("Renderer Shading Realistic");
-    run("Camera Position 3.3,0.25,1.7");
-    run("Camera LookAt 0.2,1.5,0.95");
-    run("Camera FieldOfView 58");
+    run("Object['DUMMY'] Delete"); // or whoever opens the shop would first see that, which is empty
 }

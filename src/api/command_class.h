@@ -2,8 +2,8 @@
 // api/commands.h.
 #pragma once
 
-#include "api/small_function.h"
 #include "core/list.h"
+#include "core/small_function.h"
 
 #include <vector>
 

@@ -19,7 +19,7 @@
 // api/node_commands.h.
 //
 // Tables keep addresses: all texts are literals, and what handlers know are plain values
-// (api/small_function.h).
+// (core/small_function.h).
 #pragma once
 
 #include "api/command_class.h"

@@ -31,19 +31,18 @@ Str dropOnView(Call& call, const DragAndDropAble& payload)
                    drop(call.player.getView(), payload, {toPixel(point->x), toPixel(point->y)}, mode));
 }
 
-MaterialDAD findMaterialOfFile(Call& call, std::string_view file, std::string_view name)
+QorMaterial* resolveUniRefMaterial(IQorinApplication& player, std::string_view model, std::string_view name)
 {
-    QorUniverse* const model = call.player.getModelInside(file);
-    return MaterialDAD(model ? model->materials.findName(name) : nullptr);
+    QorUniverse* const inside = player.getModelInside(model);
+    return inside ? inside->materials.findName(name) : nullptr;
 }
 
-MoveSODAD findObjectOfFile(Call& call, std::string_view file, std::string_view name)
+QorObject* resolveUniRefObject(IQorinApplication& player, std::string_view model, std::string_view name)
 {
-    QorUniverse* const model = call.player.getModelInside(file);
-    QorObject* object = nullptr;
-    if (model)
-        object = name.empty() ? model->firstTopObject() : model->objects.findName(name);
-    return MoveSODAD(object);
+    QorUniverse* const inside = player.getModelInside(model);
+    if (!inside)
+        return nullptr;
+    return name.empty() ? inside->firstTopObject() : inside->objects.findName(name);
 }
 
 } // namespace qorin

@@ -12,9 +12,9 @@ Str startDrag(Call& call, const DragAndDropAble& payload);
 // At the point that the statement says.
 Str dropOnView(Call& call, const DragAndDropAble& payload);
 
-// What another model has of this name. An object without a name is the first one at the top.
-MaterialDAD findMaterialOfFile(Call& call, std::string_view file, std::string_view name);
-MoveSODAD findObjectOfFile(Call& call, std::string_view file, std::string_view name = {});
+// What another model has of this name, or null. An object without a name is the first one at the top.
+QorMaterial* resolveUniRefMaterial(IQorinApplication& player, std::string_view model, std::string_view name);
+QorObject* resolveUniRefObject(IQorinApplication& player, std::string_view model, std::string_view name = {});
 
 // "DragDrop" and "Drop" of nodes that are carried as they are.
 template <class Payload>
@@ -23,7 +23,7 @@ template <class Payload>
 inline constexpr auto dropNode = [](Call& call, auto& node) { return dropOnView(call, Payload(&node)); };
 
 // "DragDropPath": the same for what `find` finds by the names of a model file and of something in it.
-template <class Find>
+template <class Payload, class Find>
 auto dragFromFile(const char* usage, Find find)
 {
     return function(
@@ -31,7 +31,7 @@ auto dragFromFile(const char* usage, Find find)
         [=](Call& call) -> Str {
             const std::optional<Str> file = as::text.parse(call);
             const std::optional<Str> name = file && expectComma(call) ? as::text.parse(call) : std::nullopt;
-            return name ? startDrag(call, find(call, *file, *name)) : "0";
+            return name ? startDrag(call, Payload(find(call.player, *file, *name))) : "0";
         },
         "The same for one out of another model.");
 }

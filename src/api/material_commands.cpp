@@ -150,7 +150,7 @@ const CommandClass& materialCommands()
                   "Shows the surface from behind, too."),
             elementFunction("DragDrop", "0", dragNode<MaterialDAD>,
                             "Puts the material in the user's hand, who drops it on an instance."),
-            dragFromFile("DragDropPath 'model file','material'", findMaterialOfFile),
+            dragFromFile<MaterialDAD>("DragDropPath 'model file','material'", resolveUniRefMaterial),
             elementFunction("Drop x,y", "0", dropNode<MaterialDAD>,
                             "Drops it there, in pixels from the view's upper left corner."),
         });

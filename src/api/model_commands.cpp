@@ -2,9 +2,12 @@
 #include "api/command_classes.h"
 #include "api/drag_commands.h"
 #include "api/node_commands.h"
+#include "api/viewed_items.h"
 #include "core/value_text.h"
+#include "files/model_files.h"
 #include "pictures/true_picture.h"
 #include "scene/event_scripts.h"
+#include "scene/qor_material.h"
 #include "scene/qor_script.h"
 #include "view/object_drop.h"
 
@@ -19,22 +22,24 @@ using Player = IQorinApplication;
 
 Str formatStatus(Player::LoadStatus status) { return status == Player::ModelLoaded ? "OK" : "UnknownError"; }
 
-auto load(const char* usage, Player::LoadStatus (Player::*load)(std::string_view path))
+auto load(const char* usage, Player::LoadStatus (Player::*load)(std::string_view path), const char* sentence)
 {
-    return function(usage, [=](Call& call) {
+    const auto answer = [=](Call& call) {
         const std::optional<Str> path = as::text.parse(call);
         return formatStatus(path ? (call.player.*load)(*path) : Player::NoModel);
-    });
+    };
+    return function(usage, answer, sentence);
 }
 
-auto loadAsync(const char* usage, void (Player::*start)(std::string_view path))
+auto loadAsync(const char* usage, void (Player::*start)(std::string_view path), const char* sentence)
 {
-    return function(usage, [=](Call& call) {
+    const auto answer = [=](Call& call) {
         const std::optional<Str> path = as::text.parse(call);
         if (path)
             (call.player.*start)(*path);
         return success(path.has_value());
-    });
+    };
+    return function(usage, answer, sentence);
 }
 
 Str openFromString(Call& call)
@@ -48,15 +53,34 @@ Str makeNew(Call& call)
     return "1";
 }
 
-// No model can be written yet. So none is saved, and no earlier state was kept to go back to.
-Str refuse(Call&) { return "0"; }
+Str save(Call& call, Model& model)
+{
+    const std::optional<Str> path = as::text.parse(call);
+    const bool isSaved = path && saveModelFile(model, call.player.resolvePath(*path));
+    if (isSaved)
+        model.setModified(false);
+    return success(isSaved);
+}
+
+// A planogram's place is a database, which has the pictures and the other objects already.
+Str saveToString(Call& call, Model& model)
+{
+    return saveModelToBase64(model, call.player.getSettings().planogram ? viewedObject(call) : nullptr);
+}
+
 Str answerNothing(Call&) { return {}; }
+
+Str undo(Call& call)
+{
+    call.player.undo();
+    return {};
+}
 
 // These take their arguments without quotes, and answer nothing.
 
 Str dragObject(Call& call)
 {
-    startDrag(call, findObjectOfFile(call, restOfStatement(call)));
+    startDrag(call, MoveSODAD(resolveUniRefObject(call.player, restOfStatement(call))));
     return {};
 }
 
@@ -64,14 +88,14 @@ Str dragMaterial(Call& call)
 {
     std::string_view name = restOfStatement(call);
     const std::string_view file = cutAt(name, ',');
-    startDrag(call, findMaterialOfFile(call, file, name));
+    startDrag(call, MaterialDAD(resolveUniRefMaterial(call.player, file, name)));
     return {};
 }
 
 Str dropObject(Call& call)
 {
     std::string_view place = restOfStatement(call);
-    const MoveSODAD object = findObjectOfFile(call, cutAt(place, ','));
+    const MoveSODAD object(resolveUniRefObject(call.player, cutAt(place, ',')));
     dropSOPayload(call.player.getView(), object, textToVect3(place));
     return {};
 }
@@ -132,7 +156,9 @@ const CommandClass& modelCommands()
         {
             eventScript("OnClickScript", SceneEvent::Click,
                         "Runs on a click where no instance has a script for it."),
-            eventScript("OnLoadScript", SceneEvent::Load),
+            eventScript("OnLoadScript", SceneEvent::Load,
+                        "Runs when the model is opened, with all that a host may do. `ToolsPreferences "
+                        "Experiencing 0` switches it off, as it does the other scripts."),
             eventScript("OnMouseDownScript", SceneEvent::MouseDown, "The same for a button that is pressed."),
             eventScript("OnMouseOutScript", SceneEvent::MouseOut,
                         "Runs when the pointer leaves the background for an instance."),
@@ -148,14 +174,25 @@ const CommandClass& modelCommands()
             withoutArguments("0", function("New", makeNew,
                                            "Puts an empty scene in place of this one. Colours, materials and "
                                            "all else go with the old one.")),
-            load("Open 'file'", &Player::openModel),
-            loadAsync("OpenAsync 'file'", &Player::openModelAsync),
-            function("OpenFromString base64", openFromString),
-            load("Add 'file'", &Player::addModel),
-            loadAsync("AddAsync 'file'", &Player::addModelAsync),
-            function("Save 'file'", refuse),
-            function("SaveToString", answerNothing),
-            function("Undo", answerNothing),
+            load("Open 'file'", &Player::openModel,
+                 "Puts the model of a file or an address in place of this one, runs its OnLoadScript, and "
+                 "answers `OK`. What is no model answers `UnknownError`, and the scene stays."),
+            loadAsync("OpenAsync 'file'", &Player::openModelAsync,
+                      "The same without waiting for a slow server. The event `ModelOpened` or "
+                      "`ModelLoadAsyncFailed` tells how it went."),
+            function("OpenFromString base64", openFromString, "Opens what SaveToString has answered."),
+            load(
+                "Add 'file'", &Player::addModel,
+                "Opens a model and puts all that is in it into this one. Names that are taken get a number."),
+            loadAsync("AddAsync 'file'", &Player::addModelAsync, "The same without waiting."),
+            elementFunction(
+                "Save 'file'", "0", save,
+                "Writes the scene into a file, as Base64 text when its name ends with `.qmo_b64`. "
+                "When that fails, the file stays as it was."),
+            elementFunction("SaveToString", "", saveToString,
+                            "Answers the scene as Base64 text, for `Model OpenFromString`."),
+            function("Undo", undo,
+                     "Takes back what the user has dragged or dropped last: see \"The mouse\"."),
 
             elementFunction("GetMetadata Creator or Date or Description or Publisher or Rights or Title", "",
                             getMetadata, "A text about the model, for people and catalogues."),

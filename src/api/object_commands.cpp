@@ -4,6 +4,7 @@
 #include "api/node_commands.h"
 #include "api/viewed_items.h"
 #include "core/value_text.h"
+#include "files/model_files.h"
 #include "scene/qor_light_source.h"
 #include "view/view_commands.h"
 
@@ -118,22 +119,19 @@ Str scale(Call& call, O& object)
 }
 
 // The user's tool stays.
-MoveSODAD toBeDragged(MoveSODAD payload)
-{
-    payload.switchToMoveTool = false;
-    return payload;
-}
+struct DraggedObject : MoveSODAD {
+    explicit DraggedObject(O* shown) : MoveSODAD(shown) { switchToMoveTool = false; }
+};
 
-Str startDragOfObject(Call& call, O& object) { return startDrag(call, toBeDragged(MoveSODAD(&object))); }
-MoveSODAD findToDrag(Call& call, std::string_view file, std::string_view name)
-{
-    return toBeDragged(findObjectOfFile(call, file, name));
-}
+Str startDragOfObject(Call& call, O& object) { return startDrag(call, DraggedObject(&object)); }
 
 Str dropObject(Call& call, O& object) { return dropOnView(call, MoveSODAD(&object)); }
 
-// Objects cannot be written to files yet.
-Str refuseToSave(Call&, O&) { return "0"; }
+Str save(Call& call, O& object)
+{
+    const std::optional<Str> path = as::text.parse(call);
+    return success(path && saveToFile(object, call.player.resolvePath(*path)));
+}
 
 } // namespace
 
@@ -182,7 +180,7 @@ const CommandClass& objectCommands()
                 elementFunction("DragDrop", "0", startDragOfObject,
                                 "Puts the object in the user's hand, who drops a new instance of it where "
                                 "`ToolsPreferences DragDropMode` allows."),
-                dragFromFile("DragDropPath 'model file','object'", findToDrag),
+                dragFromFile<DraggedObject>("DragDropPath 'model file','object'", resolveUniRefObject),
                 elementFunction("Drop x,y", "0", dropObject,
                                 "Drops it there, in pixels from the view's upper left corner."),
                 boxFunction("GetCenter", &Box3::centre, "The middle of the box that just holds the object."),
@@ -197,7 +195,8 @@ const CommandClass& objectCommands()
                 elementFunction(rotateUsage.c_str(), "0", rotate,
                                 "Turns the mesh or the instances by 90 degrees, counter-clockwise when the "
                                 "axis points at you."),
-                elementFunction("Save 'file'", "0", refuseToSave),
+                elementFunction("Save 'file'", "0", save,
+                                "Writes a model with this object and all that it needs."),
                 elementFunction("Scale factor", "0", scale,
                                 "Enlarges the mesh, or the instances and their distances from the origin."),
             })

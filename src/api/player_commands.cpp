@@ -172,7 +172,9 @@ const CommandClass& playerCommands()
             function("SetFocus", setFocus, "Makes the keys go to the player, which tells you of them."),
             function("Tell 'event'", tell,
                      "Sends the text to your event callback. So a script can tell you something."),
-            function("SetUndoEnabled 0 or 1", setUndoEnabled),
+            function("SetUndoEnabled 0 or 1", setUndoEnabled,
+                     "Whether \"Model Undo\" can take changes back: those from now on, until another model "
+                     "is opened."),
             function("SetPlanoEnabled 0 or 1", setPlanoEnabled),
             deprecatedSwitch("SetFullScreen 0 or 1", &IQorinView::setFullScreen),
             deprecatedSetter("SetRefreshPeriod milliseconds", setRefreshPeriodByNumber),

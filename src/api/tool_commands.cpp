@@ -203,8 +203,9 @@ const CommandClass& toolsPreferencesCommands()
             property(
                 "Experiencing", as::boolean, &S::experiencing,
                 [](S& settings, bool on) { settings.experiencing = on; },
-                "Whether the mouse runs the scripts of the scene. 0 lets the user select what is not "
-                "`Selectable`, too."),
+                "Whether the scene runs its scripts, at clicks and when it is opened. 0 also lets the user "
+                "select "
+                "what is not `Selectable`."),
             property(
                 "DebugExperiencing", as::boolean, &S::debugExperiencing,
                 [](S& settings, bool on) { settings.debugExperiencing = on; },

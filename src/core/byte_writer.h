@@ -3,8 +3,10 @@
 
 #include <bit>
 #include <cstdint>
+#include <cstring>
 #include <span>
 #include <type_traits>
+#include <utility>
 #include <vector>
 
 namespace qorin {
@@ -26,6 +28,15 @@ public:
     {
         bytes_.insert(bytes_.end(), bytes.begin(), bytes.end());
     }
+
+    // Of what is there, as much as the number takes.
+    template <class Number>
+    void overwrite(std::size_t position, Number number)
+    {
+        std::memcpy(bytes_.data() + position, &number, sizeof number);
+    }
+
+    std::vector<std::uint8_t> take() { return std::move(bytes_); }
 
 private:
     std::vector<std::uint8_t> bytes_;

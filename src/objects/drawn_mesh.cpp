@@ -142,8 +142,8 @@ public:
     // Whether no point lies in front of a face, but for a thousandth of the diagonal.
     bool isConvex() const
     {
-        constexpr std::size_t MostFaces = 4096;
-        if (faces_.size() > MostFaces)
+        constexpr std::size_t MostTested = 4096;
+        if (faces_.size() > MostTested)
             return false;
         const float tolerance = 0.001f * length(shape_.getBox().size());
         return std::all_of(faces_.begin(), faces_.end(), [&](const Face& face) {

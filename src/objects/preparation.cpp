@@ -7,7 +7,6 @@
 #include "pictures/qor_picture.h"
 #include "scene/background.h"
 #include "scene/lighting.h"
-#include "scene/multiverse.h"
 #include "scene/qor_animation.h"
 #include "scene/qor_light_source.h"
 #include "scene/qor_material.h"
@@ -126,13 +125,6 @@ void prepareUniverseData(QorUniverse& universe, Batch& batch)
             object->prepareForFrame();
 }
 
-void prepareWithInside(QorUniverse& universe, Batch& batch)
-{
-    prepareUniverseData(universe, batch);
-    for (const QorUniRef& inside : universe.multiverse.getUniRefs())
-        prepareWithInside(*inside.universe, batch);
-}
-
 } // namespace
 
 void prepareUniverseShapes(QorUniverse& universe)
@@ -174,7 +166,8 @@ void finishUniverseLoad(QorUniverse& universe)
 {
     QorPicture::takeArrivals();
     Batch batch;
-    prepareWithInside(universe, batch);
+    for (QorUniverse* each : universe.withAllInside())
+        prepareUniverseData(*each, batch);
     batch.prepare();
 }
 

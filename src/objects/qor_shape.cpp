@@ -30,18 +30,26 @@ bool ShapeFace::hasNeighbour(std::uint32_t face) const
 
 UniListBase& QorShape::listIn(QorUniverse& universe) const { return universe.shapes; }
 
+void QorShape::setContent(const Content& content)
+{
+    vertices_ = content.vertices;
+    faces_ = content.faces;
+    touch();
+    drawnMesh_ = content.drawnMesh;
+}
+
 std::uint32_t QorShape::addVertex(const Vect3& position)
 {
-    vertices_.push_back({position, {}, {}});
-    return static_cast<std::uint32_t>(vertices_.size() - 1);
+    editVertices().push_back({position, {}, {}});
+    return static_cast<std::uint32_t>(vertices_->size() - 1);
 }
 
 std::uint32_t QorShape::addFace(std::span<const std::uint32_t> vertices)
 {
-    ShapeFace& face = faces_.emplace_back();
+    ShapeFace& face = editFaces().emplace_back();
     for (const std::uint32_t vertex : vertices)
         face.addVertex(vertex);
-    return static_cast<std::uint32_t>(faces_.size() - 1);
+    return static_cast<std::uint32_t>(faces_->size() - 1);
 }
 
 namespace {
@@ -57,7 +65,7 @@ bool areCoplanar(const Vect3& a, const Vect3& b, const Vect3& c, const Vect3& d)
 
 void QorShape::addQuad(std::array<std::uint32_t, 4> vertices, bool reversed)
 {
-    const auto position = [&](int corner) { return vertices_[vertices[corner]].position; };
+    const auto position = [&](int corner) { return (*vertices_)[vertices[corner]].position; };
     const bool flat = areCoplanar(position(0), position(1), position(2), position(3));
     if (reversed)
         std::reverse(vertices.begin(), vertices.end());
@@ -72,8 +80,9 @@ void QorShape::addQuad(std::array<std::uint32_t, 4> vertices, bool reversed)
 
 void QorShape::linkFaces(std::uint32_t a, std::uint32_t b)
 {
-    faces_[a].neighbours.push_back(b);
-    faces_[b].neighbours.push_back(a);
+    std::vector<ShapeFace>& faces = editFaces();
+    faces[a].neighbours.push_back(b);
+    faces[b].neighbours.push_back(a);
 }
 
 std::size_t QorShape::countFaces(std::size_t vertices) const
@@ -81,7 +90,7 @@ std::size_t QorShape::countFaces(std::size_t vertices) const
     if (!faceCounts_) {
         SceneReading::assertNone();
         faceCounts_.emplace();
-        for (const ShapeFace& face : faces_)
+        for (const ShapeFace& face : *faces_)
             ++(*faceCounts_)[face.count];
     }
     return (*faceCounts_)[vertices];
@@ -89,24 +98,24 @@ std::size_t QorShape::countFaces(std::size_t vertices) const
 
 bool QorShape::hasTexCoords() const
 {
-    return std::any_of(vertices_.begin(), vertices_.end(),
+    return std::any_of(vertices_->begin(), vertices_->end(),
                        [](const ShapeVertex& vertex) { return vertex.texCoord.has_value(); });
 }
 
 bool QorShape::hasSmoothing() const
 {
-    return std::any_of(faces_.begin(), faces_.end(),
+    return std::any_of(faces_->begin(), faces_->end(),
                        [](const ShapeFace& face) { return !face.neighbours.empty(); });
 }
 
 std::optional<std::uint32_t> QorShape::findVertexNear(const Vect3& point, float distance) const
 {
-    const auto found = std::find_if(vertices_.begin(), vertices_.end(), [&](const ShapeVertex& vertex) {
+    const auto found = std::find_if(vertices_->begin(), vertices_->end(), [&](const ShapeVertex& vertex) {
         return length(vertex.position - point) <= distance;
     });
-    if (found == vertices_.end())
+    if (found == vertices_->end())
         return {};
-    return static_cast<std::uint32_t>(found - vertices_.begin());
+    return static_cast<std::uint32_t>(found - vertices_->begin());
 }
 
 const Box3& QorShape::getBox() const
@@ -121,7 +130,7 @@ const Box3& QorShape::getBox() const
 Box3 QorShape::getTransformedBox(const Mat4& placement) const
 {
     Box3 box;
-    for (const ShapeVertex& vertex : vertices_)
+    for (const ShapeVertex& vertex : *vertices_)
         box.extend(vertex.position * placement);
     return box;
 }
@@ -137,14 +146,14 @@ const DrawnMesh& QorShape::getDrawnMesh() const
 
 void QorShape::translate(const Vect3& way)
 {
-    for (ShapeVertex& vertex : vertices_)
+    for (ShapeVertex& vertex : editVertices())
         vertex.position = clampEach(vertex.position + way, Coordinates);
     touch();
 }
 
 void QorShape::scale(float factor)
 {
-    for (ShapeVertex& vertex : vertices_)
+    for (ShapeVertex& vertex : editVertices())
         vertex.position = clampEach(vertex.position * factor, Coordinates);
     touch();
 }
@@ -152,7 +161,7 @@ void QorShape::scale(float factor)
 void QorShape::transform(const Mat3& matrix)
 {
     const Mat3 forNormals = normalMatrix(matrix);
-    for (ShapeVertex& vertex : vertices_) {
+    for (ShapeVertex& vertex : editVertices()) {
         vertex.position = vertex.position * matrix;
         if (vertex.normal)
             vertex.normal = normalised(*vertex.normal * forNormals);
@@ -163,8 +172,9 @@ void QorShape::transform(const Mat3& matrix)
 void QorShape::setBoxCorners(const Box3& box)
 {
     const std::array<Vect3, 8> corners = box.corners();
-    for (std::size_t i = 0; i < std::min(corners.size(), vertices_.size()); ++i)
-        vertices_[i].position = corners[i];
+    std::vector<ShapeVertex>& vertices = editVertices();
+    for (std::size_t i = 0; i < std::min(corners.size(), vertices.size()); ++i)
+        vertices[i].position = corners[i];
     box_ = getTransformedBox({}); // now, since nobody may work it out while a frame is drawn
     drawnMesh_ = std::make_shared<const DrawnMesh>(*this);
 }

@@ -8,6 +8,7 @@
 
 #include "core/box3.h"
 #include "core/range.h"
+#include "core/shared_value.h"
 #include "scene/uni_node.h"
 
 #include <array>
@@ -16,6 +17,8 @@
 #include <vector>
 
 namespace qorin {
+
+class DrawnMesh;
 
 struct ShapeVertex {
     Vect3 position;
@@ -55,8 +58,6 @@ struct ShapeFace {
     std::vector<std::uint32_t> neighbours{};
 };
 
-class DrawnMesh;
-
 class QorShape : public UniNode {
 public:
     // Of a vertex, so that no measure of a mesh gets beyond what a float can hold.
@@ -66,16 +67,26 @@ public:
     std::unique_ptr<UniNode> clone() const override { return cloneOf(*this); }
     UniListBase& listIn(QorUniverse& universe) const override;
 
-    const std::vector<ShapeVertex>& getVertices() const { return vertices_; }
-    const std::vector<ShapeFace>& getFaces() const { return faces_; }
+    const std::vector<ShapeVertex>& getVertices() const { return *vertices_; }
+    const std::vector<ShapeFace>& getFaces() const { return *faces_; }
 
     // Faces are drawn from both sides.
     bool isTwoSided() const { return twoSided_; }
     void setTwoSided(bool twoSided) { set(twoSided_, twoSided); }
 
+    // All that a shape has besides its settings, for another one to take over. They share it until one
+    // changes.
+    struct Content {
+        SharedValue<std::vector<ShapeVertex>> vertices;
+        SharedValue<std::vector<ShapeFace>> faces;
+        std::shared_ptr<const DrawnMesh> drawnMesh;
+    };
+    Content getContent() const { return {vertices_, faces_, drawnMesh_}; }
+    void setContent(const Content& content);
+
     // Whoever builds or changes a mesh does so on these, and touches the shape when all is done.
-    std::vector<ShapeVertex>& editVertices() { return vertices_; }
-    std::vector<ShapeFace>& editFaces() { return faces_; }
+    std::vector<ShapeVertex>& editVertices() { return vertices_.edit(); }
+    std::vector<ShapeFace>& editFaces() { return faces_.edit(); }
 
     // These answer the position of what they add.
     std::uint32_t addVertex(const Vect3& position);
@@ -114,8 +125,8 @@ protected:
     void refresh(std::uint32_t changeId) override;
 
 private:
-    std::vector<ShapeVertex> vertices_;
-    std::vector<ShapeFace> faces_;
+    SharedValue<std::vector<ShapeVertex>> vertices_;
+    SharedValue<std::vector<ShapeFace>> faces_;
     bool twoSided_ = false;
     mutable std::optional<Box3> box_;
     mutable std::shared_ptr<const DrawnMesh> drawnMesh_; // a copy of a mesh is drawn alike until one changes

@@ -108,7 +108,7 @@ void QorPicture::readFile()
 {
     const Str file = std::exchange(file_, {});
     try {
-        mips_ = std::make_unique<PictureMips>(loadPicture(file, MaxTexturePixels));
+        mips_ = std::make_shared<PictureMips>(loadPicture(file, MaxTexturePixels));
     } catch (const std::exception& reason) {
         tellFailure(reason.what());
     }
@@ -153,8 +153,15 @@ void QorPicture::setPicture(std::unique_ptr<TruePicture> picture)
 {
     abandonDownload();
     file_.clear();
-    mips_ = picture ? std::make_unique<PictureMips>(std::move(picture)) : nullptr;
+    mips_ = picture ? std::make_shared<PictureMips>(std::move(picture)) : nullptr;
     touch();
+}
+
+void QorPicture::setContent(Content content)
+{
+    setPicture(nullptr);
+    mips_ = std::move(content.mips);
+    loadPending_ = content.loadPending;
 }
 
 bool QorPicture::releaseCache()

@@ -56,6 +56,15 @@ public:
     // Null takes the picture away.
     void setPicture(std::unique_ptr<TruePicture> picture);
 
+    // The pixels, and whether the file is still to be looked for: all that a picture has besides its name and
+    // its settings. Another one can go on with it, and loads nothing again. Only one of them may be drawn.
+    struct Content {
+        std::shared_ptr<PictureMips> mips;
+        bool loadPending = false;
+    };
+    Content getContent() const { return {mips_, loadPending_ || isOnItsWay() || !file_.empty()}; }
+    void setContent(Content content);
+
     // Null when there is none, or not yet.
     const TruePicture* getPicture() const { return mips_ ? &mips_->picture() : nullptr; }
 
@@ -85,7 +94,7 @@ private:
     std::optional<BackgroundDownload> download_;
     Str file_;                          // found, and to be read
     std::shared_ptr<TraceOwner> owner_; // who has named the file, and hears of it when it cannot be loaded
-    std::unique_ptr<PictureMips> mips_;
+    std::shared_ptr<PictureMips> mips_;
 };
 
 } // namespace qorin

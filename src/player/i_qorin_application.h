@@ -10,6 +10,7 @@
 namespace qorin {
 
 class IQorinView;
+class QorUniMemento;
 class QorUniverse;
 enum class Answer;
 struct FileDialog;
@@ -32,7 +33,6 @@ struct PlayerSettings {
     bool contextMenu = true;
     bool inquiryOnly = false; // commands that would change the scene only answer whether they could
     bool planogram = false;
-    bool undo = false; // keeps snapshots of the scene
     PictureSize snapshotSize{1024, 768};
     int snapshotQuality = 95; // of JPEG files
 
@@ -145,6 +145,15 @@ public:
 
     // Keeps snapshots of the scene from now on, or no longer.
     virtual void setUndoEnabled(bool enabled) = 0;
+
+    // Whoever makes a change that the user can undo takes a snapshot before, and hands it back afterwards. It
+    // is kept if there was a change. Null while none are kept.
+    virtual std::shared_ptr<QorUniMemento> takeSnapshot() = 0;
+    virtual void pushUndo(std::shared_ptr<QorUniMemento> before) = 0;
+
+    // Puts the scene back as it was before the latest change that has a snapshot. The camera stays where it
+    // is. A drag that is under way is the latest change, and ends as if Escape was pressed.
+    virtual void undo() = 0;
 
     // Switches the planogram features on or off.
     virtual void setPlanoEnabled(bool enabled) = 0;

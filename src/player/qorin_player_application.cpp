@@ -7,6 +7,7 @@
 #include "core/file_names.h"
 #include "core/numbers.h"
 #include "core/wake.h"
+#include "files/model_files.h"
 #include "objects/preparation.h"
 #include "objects/qor_object.h"
 #include "os/download.h"
@@ -15,7 +16,6 @@
 #include "platform/loop_bell.h"
 #include "platform/message_box.h"
 #include "player/context_menu.h"
-#include "player/model_files.h"
 #include "player/nesting.h"
 #include "player/script_runner.h"
 #include "player/version.h"
@@ -27,6 +27,7 @@
 #include "view/i_qorin_view.h"
 #include "view/procedure.h"
 #include "view/view_input.h"
+#include "view/visu_params_x.h"
 
 #include <algorithm>
 #include <cmath>
@@ -48,6 +49,9 @@ constexpr double LongestStill = 100;
 // What a script may run, with all scripts that it runs. Where each runs the next one twice, forty of them
 // would take for days, and need not be deep for that.
 constexpr unsigned MaxScriptStatements = 200'000;
+
+// Load scripts that open models with load scripts.
+constexpr std::size_t MaxLoadScripts = 16;
 
 constexpr std::string_view RefreshEvent = "Refresh";
 
@@ -392,7 +396,7 @@ std::unique_ptr<QorUniverse> QorinPlayerApplication::fetchModel(std::string_view
     } progress(*this);
     if (isAddress(file) && !downloadToCache(&progress, file, {}, file))
         return nullptr;
-    return readModelFile(file);
+    return openModelFile(file, resolvePath({}));
 }
 
 QorinPlayerApplication::LoadStatus QorinPlayerApplication::openModel(std::string_view path)
@@ -402,7 +406,7 @@ QorinPlayerApplication::LoadStatus QorinPlayerApplication::openModel(std::string
 
 QorinPlayerApplication::LoadStatus QorinPlayerApplication::openModelFromString(std::string_view base64)
 {
-    return showModel(readModelText(base64));
+    return showModel(loadModelFromBase64(base64, resolvePath({})));
 }
 
 QorinPlayerApplication::LoadStatus QorinPlayerApplication::addModel(std::string_view path)
@@ -454,13 +458,15 @@ void QorinPlayerApplication::finishAsyncLoad()
     // Gone before the model's script runs, which may begin the next one.
     const bool isAdded = asyncLoad_->getPurpose() == AsyncModelLoad::Add;
     asyncLoad_.reset();
-    auto universe = file->empty() ? nullptr : readModelFile(*file);
+    auto universe = file->empty() ? nullptr : openModelFile(*file, resolvePath({}));
     if ((isAdded ? mergeModel(std::move(universe)) : showModel(std::move(universe))) != ModelLoaded)
         queueEvent("ModelLoadAsyncFailed");
 }
 
 void QorinPlayerApplication::setUniverse(std::unique_ptr<QorUniverse> universe)
 {
+    if (undoHistory_)
+        undoHistory_->clear();
     view_->setRunningCommand(nullptr); // it plays the old one
     universe_ = std::move(universe);
     view_->showObject(universe_->firstTopObject(), IQorinView::InitViewPoint);
@@ -472,13 +478,62 @@ void QorinPlayerApplication::modelOpened()
     const auto self = shared_from_this();
     const QorScript* const script = universe_->getScripts()[SceneEvent::Load];
     // A script that opens its own model again would never end.
-    if (script &&
+    if (script && settings_.experiencing && loadScripts_.size() < MaxLoadScripts &&
         std::find(loadScripts_.begin(), loadScripts_.end(), script->getCode()) == loadScripts_.end()) {
         loadScripts_.push_back(script->getCode());
         attempt("A load script", [&] { runScript(loadScripts_.back()); });
         loadScripts_.pop_back();
     }
     queueEvent("ModelOpened", true);
+}
+
+// Undo.
+
+void QorinPlayerApplication::setUndoEnabled(bool enabled)
+{
+    constexpr std::size_t Budget = 10'000'000; // bytes
+    if (!enabled)
+        undoHistory_.reset();
+    else if (!undoHistory_)
+        undoHistory_.emplace(Budget);
+}
+
+std::shared_ptr<QorUniMemento> QorinPlayerApplication::takeSnapshot()
+{
+    if (!undoHistory_)
+        return nullptr;
+    universe_->setCurrentSO(view_->getVisuParams().getCurrentSO());
+    return std::make_shared<QorUniMemento>(*universe_);
+}
+
+void QorinPlayerApplication::pushUndo(std::shared_ptr<QorUniMemento> before)
+{
+    if (undoHistory_ && before && before->isOutdated(*universe_))
+        undoHistory_->push(std::move(before));
+}
+
+void QorinPlayerApplication::undo()
+{
+    if (!undoHistory_ || view_->getInput().cancelDrag())
+        return;
+    const AutoWaitCursor waiting;
+    std::shared_ptr<QorUniverse> universe = undoHistory_->pop();
+    if (!universe)
+        return;
+    VisuParamsX& camera = view_->getVisuParams();
+    const QorObject* const shown = camera.getObject();
+    // The user goes on with the same tool, so the view does not hear of another object.
+    if (QorObject* const same = shown ? universe->findObjectByNumber(shown->getNumber()) : nullptr)
+        camera.setCounterpart(*same);
+    else
+        camera.setObject(universe->firstTopObject());
+    view_->setRunningCommand(nullptr);
+    universe_ = std::move(universe);
+    SO* const instance = universe_->getCurrentSO();
+    if (instance && &instance->getHolder() == camera.getObject())
+        camera.setCurrentSO(instance);
+    if (settings_.planogram)
+        flushDBCommands();
 }
 
 Str QorinPlayerApplication::resolvePath(std::string_view path) const

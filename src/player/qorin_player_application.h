@@ -16,6 +16,7 @@
 #pragma once
 
 #include "core/chrono.h"
+#include "files/qor_uni_history.h"
 #include "platform/cursor.h"
 #include "platform/one_shot_timer.h"
 #include "player/async_model_load.h"
@@ -77,7 +78,10 @@ public:
     void requestTickWithin(int milliseconds) override;
     float getAverageRefreshDelay() const override { return refreshDelays_.getAverage(); }
     void clearRefreshDelays() override { refreshDelays_.clear(); }
-    void setUndoEnabled(bool enabled) override { settings_.undo = enabled; }
+    void setUndoEnabled(bool enabled) override;
+    std::shared_ptr<QorUniMemento> takeSnapshot() override;
+    void pushUndo(std::shared_ptr<QorUniMemento> before) override;
+    void undo() override;
     void setPlanoEnabled(bool enabled) override { settings_.planogram = enabled; }
 
     const Log& getLog() const { return log_; }
@@ -130,6 +134,7 @@ private:
     std::vector<Str> loadScripts_;         // those that run at this moment
     unsigned* scriptStatements_ = nullptr; // those that the running script has led to; null when none runs
 
+    std::optional<QorUniHistory> undoHistory_; // while the host wants one
     std::optional<AsyncModelLoad> asyncLoad_;
     std::optional<AutoWaitCursor> waitCursor_; // while the host is busy
 

@@ -22,6 +22,10 @@ struct TileCells {
     alignas(32) float nearest[CellsAcross][CellsAcross];  // and none is higher
     std::int32_t face[CellsAcross][CellsAcross];          // of the whole cell
     std::uint8_t entries[CellsAcross][CellsAcross];       // how many faces got samples, up to 255
+
+    // What a mixed cell showed as a whole before, and then the first faces that got samples.
+    static constexpr int MostEntered = 64;
+    std::int32_t entered[CellsAcross][CellsAcross][MostEntered];
     std::uint8_t isStale[CellsAcross]; // a bit for each cell whose farthest key may be higher by now
     std::int32_t layer[CellsAcross][CellsAcross]; // the last of what one sees through, from 1 on
 };
@@ -99,6 +103,11 @@ struct TileMemory {
     TileArray<std::uint32_t> firstRuns; // of each shape, and behind the last one
     TileArray<PlainFace> plainFaces;    // number 0 stands for none, and 1 for the background
     TileArray<FaceColour> faceColours;  // for each run
+
+    // For the faces that are seen in a cell: red, green and blue of its rows of pixels. Rows where a face is
+    // not seen keep what they had, and count nothing, but all are numbers.
+    static constexpr int MostBlendedFaces = 16;
+    alignas(32) float blendedColours[MostBlendedFaces][CellSize][3][CellSize] = {};
 
     // Samples by face. The colours are those of the tile's samples, then those of its layers, which also
     // have what they let through.

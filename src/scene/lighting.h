@@ -114,6 +114,7 @@ public:
     // has one.
     bool isLitByDefault() const { return litByDefault_ && getLights().isEmpty(); }
     void setLitByDefault(bool lit) { set(litByDefault_, lit); }
+    bool wasSetLitByDefault() const { return litByDefault_; }
 
     float getWireframeLuminosity() const { return wireframeLuminosity_; }
     void setWireframeLuminosity(float luminosity)

@@ -21,7 +21,7 @@ const QorUniRef* findFirst(const std::list<QorUniRef>& uniRefs, Condition condit
 QorMultiverse::QorMultiverse(Refresher& universe) : universe_(universe) {}
 QorMultiverse::~QorMultiverse() = default;
 
-QorUniRef& QorMultiverse::add(std::unique_ptr<QorUniverse> universe, std::string_view name, int value)
+QorUniRef& QorMultiverse::add(std::shared_ptr<QorUniverse> universe, std::string_view name, int value)
 {
     universe_.touch();
     return uniRefs_.emplace_back(QorUniRef{std::move(universe), Str(name), value});

@@ -12,7 +12,7 @@ class QorUniverse;
 class Refresher;
 
 struct QorUniRef {
-    std::unique_ptr<QorUniverse> universe;
+    std::shared_ptr<QorUniverse> universe; // several models may bring in the same one
     Str name;
     int value = 0;
 };
@@ -22,7 +22,7 @@ public:
     explicit QorMultiverse(Refresher& universe);
     ~QorMultiverse();
 
-    QorUniRef& add(std::unique_ptr<QorUniverse> universe, std::string_view name, int value);
+    QorUniRef& add(std::shared_ptr<QorUniverse> universe, std::string_view name, int value);
 
     // The first one of that name or number, or null.
     const QorUniRef* findByName(std::string_view name) const;

@@ -19,6 +19,7 @@
 
 #include <optional>
 #include <unordered_map>
+#include <unordered_set>
 
 namespace qorin {
 
@@ -65,7 +66,7 @@ QorUniverse::~QorUniverse()
         list->releaseReferences();
 }
 
-std::vector<UniListBase*> QorUniverse::lists()
+std::array<UniListBase*, QorUniverse::ListCount> QorUniverse::lists()
 {
     return {&colors,    &scripts, &colorMaps,    &noiseGenerators, &solidTextures,  &pictures,
             &materials, &shapes,  &lightSources, &objects,         &defaultColors_, &defaultMaterials_};
@@ -74,6 +75,16 @@ std::vector<UniListBase*> QorUniverse::lists()
 QorColor& QorUniverse::getDefaultColor() const { return *defaultColors_.getFirst(); }
 
 QorMaterial& QorUniverse::getDefaultMaterial() const { return *defaultMaterials_.getFirst(); }
+
+void QorUniverse::numberObjects()
+{
+    objectCounter_ = 0;
+    for (const QorObject& object : objects)
+        objectCounter_ = std::max(objectCounter_, object.getNumber());
+    for (QorObject& object : objects)
+        if (object.getNumber() == 0)
+            object.setNumber(nextObjectNumber());
+}
 
 QorObject* QorUniverse::findObjectByNumber(int number) const
 {
@@ -120,7 +131,7 @@ void QorUniverse::setModified(bool modified)
 
 void QorUniverse::setOwnerPassword(std::string_view password)
 {
-    set(ownerPasswordHash_, password.empty() ? Str() : sha256(password));
+    setOwnerPasswordHash(password.empty() ? Str() : sha256(password));
 }
 
 SO* QorUniverse::getCurrentSO() const { return currentSO_; }
@@ -157,6 +168,17 @@ std::vector<QorMaterial*> QorUniverse::getForeignMaterials()
     return present;
 }
 
+std::vector<QorUniverse*> QorUniverse::withAllInside()
+{
+    std::vector<QorUniverse*> all{this};
+    std::unordered_set<const QorUniverse*> met{this};
+    for (std::size_t i = 0; i < all.size(); ++i)
+        for (const QorUniRef& inside : all[i]->multiverse.getUniRefs())
+            if (met.insert(inside.universe.get()).second)
+                all.push_back(inside.universe.get());
+    return all;
+}
+
 SelectionBox& QorUniverse::makeSelectionBox()
 {
     if (!parts_->selectionBox) {
@@ -171,7 +193,7 @@ void QorUniverse::mergeFrom(QorUniverse& other)
     other.getDefaultColor().replaceBy(&getDefaultColor());
     other.getDefaultMaterial().replaceBy(&getDefaultMaterial());
 
-    const std::vector<UniListBase*> from = other.lists(), to = lists();
+    const auto from = other.lists(), to = lists();
     for (std::size_t i = 0; i + 2 < from.size(); ++i) // the last two are the default ones
         to[i]->adoptNodes(*from[i]);
     animation.adoptTracks(other.animation);
@@ -182,7 +204,14 @@ void QorUniverse::mergeFrom(QorUniverse& other)
     touch();
 }
 
-void QorUniverse::purgeUnused(UniListBase::Users users)
+void QorUniverse::purgeUnused()
+{
+    // The scene around the others shows what is theirs.
+    for (QorUniverse* universe : withAllInside())
+        universe->purgeLists(universe == this ? UniListBase::InThisUniverse : UniListBase::Everywhere);
+}
+
+void QorUniverse::purgeLists(UniListBase::Users users)
 {
     UniListBase* const purged[] = {&colors,        &scripts,  &colorMaps, &noiseGenerators,
                                    &solidTextures, &pictures, &materials};
@@ -191,9 +220,6 @@ void QorUniverse::purgeUnused(UniListBase::Users users)
         for (UniListBase* list : purged)
             changed |= list->deleteAllUnused(users);
     }
-    // The scene around them shows what is theirs.
-    for (const QorUniRef& inside : multiverse.getUniRefs())
-        inside.universe->purgeUnused(UniListBase::Everywhere);
 }
 
 } // namespace qorin

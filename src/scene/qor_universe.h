@@ -97,6 +97,9 @@ public:
     void noteWorn(QorMaterial& material);
     std::vector<QorMaterial*> getForeignMaterials();
 
+    // This one, and those inside it at any depth, each once.
+    std::vector<QorUniverse*> withAllInside();
+
     // Where a universe inside another one was loaded from.
     const Str& getRemoteFileName() const { return remoteFileName_; }
     void setRemoteFileName(std::string_view name) { remoteFileName_ = name; }
@@ -106,8 +109,8 @@ public:
 
     // Object numbers only ever go up.
     int nextObjectNumber() { return ++objectCounter_; }
-    // Whoever has given objects their numbers himself says so, for the next ones to be higher.
-    void objectNumberIsTaken(int number) { objectCounter_ = std::max(objectCounter_, number); }
+    // After somebody else has given the objects their numbers: those that have none, which is 0, get one.
+    void numberObjects();
 
     // Null when there is none.
     QorObject* findObjectByNumber(int number) const;
@@ -130,6 +133,7 @@ public:
     // one.
     const Str& getOwnerPasswordHash() const { return ownerPasswordHash_; }
     void setOwnerPassword(std::string_view password);
+    void setOwnerPasswordHash(std::string_view hash) { set(ownerPasswordHash_, hash); }
 
     const Str& getTooltip() const { return tooltip_; }
     void setTooltip(std::string_view text) { set(tooltip_, text); }
@@ -156,13 +160,14 @@ public:
 
     // Deletes what nothing uses, and what only that used, here and in the universes inside. Meshes, lights
     // and objects stay.
-    void purgeUnused() { purgeUnused(UniListBase::InThisUniverse); }
-
-private:
-    void purgeUnused(UniListBase::Users users);
+    void purgeUnused();
 
     // The lists of all nodes, in the order in which model files hold them.
-    std::vector<UniListBase*> lists();
+    static constexpr std::size_t ListCount = 12;
+    std::array<UniListBase*, ListCount> lists();
+
+private:
+    void purgeLists(UniListBase::Users users);
 
     const Str name_;
     UniList<QorColor> defaultColors_{*this};

@@ -1,6 +1,7 @@
 #include "tools/instance_tool.h"
 
 #include "objects/qor_object.h"
+#include "player/i_qorin_application.h"
 #include "scene/qor_universe.h"
 #include "tools/under_pointer.h"
 #include "view/i_qorin_view.h"
@@ -60,6 +61,7 @@ bool InstanceDrag::drop(IQorinView& view)
     if (!canStay(view, *instance_))
         return false;
     start_.keepChange(*instance_);
+    view.getApplication().pushUndo(std::move(before_));
     return true;
 }
 
@@ -85,6 +87,8 @@ std::unique_ptr<Drag> InstanceTool::beginDrag(IQorinView& view, PixelPoint press
     if (!instance || instance->isFrozen())
         return nullptr;
     std::unique_ptr<InstanceDrag> drag = beginDragOf(view, press, *instance);
+    if (drag)
+        drag->before_ = view.getApplication().takeSnapshot();
     if (drag && inputDevices().isKeyDown(key::Control) && !instance->getHookParent())
         drag->copy_ = instance->getHolder().duplicateSO(*instance);
     return drag;

@@ -15,6 +15,7 @@
 namespace qorin {
 
 class QorAnimation;
+class QorUniMemento;
 class SO;
 
 // What tools change of an instance: taken before they do.
@@ -50,6 +51,7 @@ private:
 
     const NodeWatch<SO> instance_;
     const InstancePlace start_;
+    std::shared_ptr<QorUniMemento> before_;
     NodeWatch<SO> copy_;
 };
 

@@ -26,7 +26,8 @@ class WorkLightDrag : public TravelDrag {
 protected:
     WorkLightDrag(IQorinView& view, PixelPoint press, TravelUnit unit)
         : TravelDrag(view, press, unit),
-          shown_(view.getVisuParams().getObject())
+          shown_(view.getVisuParams().getObject()),
+          before_(view.getApplication().takeSnapshot())
     {
     }
 
@@ -40,6 +41,12 @@ private:
             change(getLighting(view), std::exchange(way, {}));
     }
 
+    bool drop(IQorinView& view) final
+    {
+        view.getApplication().pushUndo(before_);
+        return true;
+    }
+
     void putBack(IQorinView& view) final
     {
         if (!isOver(view))
@@ -50,6 +57,7 @@ private:
     bool isOver(IQorinView& view) const { return view.getVisuParams().getObject() != shown_.get(); }
 
     const NodeWatch<QorObject> shown_;
+    const std::shared_ptr<QorUniMemento> before_;
 };
 
 class BrightnessDrag final : public WorkLightDrag {

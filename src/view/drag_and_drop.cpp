@@ -21,7 +21,12 @@ bool dropOnViewAt(const DragAndDropAble& payload, PixelPoint pointer, DropMode m
         return false;
     const auto held = player->hold();
     const auto point = player->getView().findPoint(pointer);
-    return point && drop(player->getView(), payload, *point, mode);
+    if (!point)
+        return false;
+    const auto before = mode == DropMode::Drop ? player->takeSnapshot() : nullptr;
+    const bool isDropped = drop(player->getView(), payload, *point, mode);
+    player->pushUndo(before);
+    return isDropped;
 }
 
 } // namespace

@@ -172,9 +172,11 @@ void ViewInput::click(PixelPoint point)
 
 bool ViewInput::isReleaseLost() const { return !inputDevices().isDown(Button::Left); }
 
-bool ViewInput::keyPressed(int key)
+bool ViewInput::keyPressed(int key) { return key == key::Escape && cancelDrag(); }
+
+bool ViewInput::cancelDrag()
 {
-    if (key != key::Escape || !gesture_ || !gesture_->drag)
+    if (!gesture_ || !gesture_->drag)
         return false;
     const auto player = view_.getApplication().hold();
     endDrag(Drag::Cancelled);

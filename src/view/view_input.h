@@ -43,6 +43,9 @@ public:
     void pointerMoved(PixelPoint point);
     void pointerLeft() { hover_.leave(); }
 
+    // Answers whether there was one.
+    bool cancelDrag();
+
     // Whether the key is none of the host's.
     bool keyPressed(int key);
 

@@ -12,6 +12,20 @@ void VisuParamsX::setObject(QorObject* object)
     currentHotSegment = object ? object->getHotSegments().getFirst() : nullptr;
 }
 
+void VisuParamsX::setCounterpart(QorObject& object)
+{
+    const auto replace = [&](auto& current, auto points) {
+        const std::size_t place = current ? (object_->*points)().position(*current) : 0;
+        current = (object.*points)().nodeAt(place);
+    };
+    replace(currentParentHook, &QorObject::getParentHooks);
+    replace(currentChildHook, &QorObject::getChildHooks);
+    replace(currentHotSpot, &QorObject::getHotSpots);
+    replace(currentHotSegment, &QorObject::getHotSegments);
+    object_ = &object;
+    currentSO_ = nullptr;
+}
+
 void VisuParamsX::setCurrentSO(SO* instance, Selection selection)
 {
     if (!object_)

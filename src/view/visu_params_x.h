@@ -16,6 +16,10 @@ public:
     QorObject* getObject() const { return object_; }
     void setObject(QorObject* object);
 
+    // Another scene has taken the place of this one, with this object in place of the one that is shown. The
+    // hooks and hot items that are current there stand where those of the old one do.
+    void setCounterpart(QorObject& object);
+
     // One of the object's instances, or none.
     SO* getCurrentSO() const { return currentSO_; }
     enum Selection { KeepSelection, ClearSelection };

@@ -60,6 +60,9 @@ public:
     void showContextMenu() override {}
     void requestTickWithin(int) override {}
     void setUndoEnabled(bool) override {}
+    std::shared_ptr<QorUniMemento> takeSnapshot() override { return nullptr; }
+    void pushUndo(std::shared_ptr<QorUniMemento>) override {}
+    void undo() override {}
     void setPlanoEnabled(bool) override {}
 
 private:

@@ -14,6 +14,9 @@ namespace {
 
 class Guide : public HostTest {
 protected:
+    // The files that statements write go with the test.
+    Guide() { QDir::setCurrent(files_.path()); }
+
     std::string answerAndReports(PlayerWindow& window, const std::string& statement)
     {
         std::string answer = window.run(statement);
@@ -23,6 +26,9 @@ protected:
                 answer += (answer.empty() ? "!! " : " !! ") + line.substr(beginning.size());
         return answer;
     }
+
+private:
+    const QTemporaryDir files_;
 };
 
 // Readers try what is indented there. Behind an arrow stands the answer that they are to get.

@@ -1,6 +1,7 @@
 // The player from inside: with a view and a host that only remember what they were told.
 #include "core/numbers.h"
 #include "core/wake.h"
+#include "files/model_files.h"
 #include "os/job_queue.h"
 #include "pictures/picture_files.h"
 #include "pictures/qor_picture.h"
@@ -427,6 +428,29 @@ TEST_F(PlayerTest, DoesNotStartALoadScriptInsideItself)
     addLoadScript(*player->getUniverse(), "Player Tell 'Open'");
     player->modelOpened();
     EXPECT_EQ(opened, 1);
+}
+
+TEST_F(PlayerTest, OpensModelsWhoseScriptsOpenTheNext)
+{
+    const ScratchFolder scratch;
+    folder = scratch.path();
+    makePlayer();
+    for (int i = 0; i < 40; ++i) {
+        QorUniverse model;
+        model.objects.add("Room " + intToText(i));
+        addLoadScript(model, "Model Open 'room" + intToText(i + 1) + ".qmo'");
+        ASSERT_TRUE(saveModelFile(model, scratch.path() + "room" + intToText(i) + ".qmo"));
+    }
+    EXPECT_EQ(player->doCommand("Model Open 'room0.qmo'"), "OK");
+    EXPECT_EQ(player->doCommand("Object Name"), "Room 16"); // and there is an end to it
+    ASSERT_TRUE(waitFor([&] { return std::count(events.begin(), events.end(), "ModelOpened") == 17; }));
+
+    player->doCommand("ToolsPreferences Experiencing 0");
+    player->doCommand("Model OpenAsync 'room3.qmo'");
+    ASSERT_TRUE(waitFor([&] { return std::count(events.begin(), events.end(), "ModelOpened") == 18; }));
+    EXPECT_EQ(player->doCommand("Object Name"), "Room 3");
+    EXPECT_THAT(events, testing::Not(testing::Contains("ModelLoadAsyncFailed")));
+    player->close();
 }
 
 TEST_F(PlayerTest, KeepsTheSceneWhenAModelCannotBeRead)

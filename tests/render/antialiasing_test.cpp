@@ -1,3 +1,5 @@
+#include "core/angles.h"
+#include "objects/revolved_shape.h"
 #include "render/filters.h"
 #include "render/kernels/kernels.h"
 #include "render/render_options.h"
@@ -80,6 +82,23 @@ TEST(AntialiasingTest, MakesASteadyRampOfAFlatEdge)
             light += wall.picture.getPixel({x, y}).red;
         const float height = 15.5f + (static_cast<float>(x) + 0.5f - 16) / 16;
         EXPECT_NEAR(static_cast<float>(light) / 255, height, 0.07f) << x;
+    }
+}
+
+// Many of its faces lie between all samples, and neither a hole nor a rim may show there.
+TEST(AntialiasingTest, ABallOfTinyFacesKeepsItsSize)
+{
+    constexpr float Radius = 0.7f, PixelsPerMetre = 16;
+    for (const int steps : {30, 100, 250}) {
+        SmoothWall wall;
+        wall.object->setShape(buildSphereShape(wall.universe, Radius, steps));
+        wall.draw();
+        float light = 0;
+        for (int y = 0; y < 32; ++y)
+            for (int x = 0; x < 32; ++x)
+                light += static_cast<float>(wall.picture.getPixel({x, y}).red) / 255;
+        const float radius = Radius * PixelsPerMetre;
+        EXPECT_NEAR(light / (Pi * radius * radius), 1, 0.03f) << steps;
     }
 }
 

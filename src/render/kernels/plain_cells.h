@@ -6,6 +6,7 @@
 //         ...                                   // something in it takes the general way
 #pragma once
 
+#include "render/kernels/blend_faces.h"
 #include "render/kernels/many_faces.h"
 #include "render/kernels/pixels.h"
 #include "render/kernels/plain_faces.h"
@@ -57,7 +58,8 @@ public:
           samples_(samples),
           place_(place),
           memory_(memory),
-          manyFaces_(frame, place)
+          manyFaces_(frame, place),
+          blender_(frame, memory)
     {
         memory.plainFaces.count = 0;
         makeRoom(memory.plainFaces, FirstFace);
@@ -178,7 +180,59 @@ private:
         if constexpr (GroupsAcross == 1)
             return paintSamples(faces, row, column, part);
         else
-            return showsMany(row, column) && paintMeans(faces, part);
+            return (showsMany(row, column) && paintMeans(faces, row, column, part)) ||
+                   paintBlended(row, column, part);
+    }
+
+    struct BlendedFace {
+        const FaceRun* run;
+        const PlainFace* face;
+        const FaceColour* even; // if it has only one colour
+        CellShine shine;
+    };
+
+    // Where each pixel has four, of few faces.
+    bool paintBlended(int row, int column, const PicturePart& part)
+    {
+        if (!blender_.choose(row, column))
+            return false;
+        for (int i = 0; i < blender_.count(); ++i) {
+            const std::int32_t number = blender_.number(i);
+            const PlainFace& face = faceOf(number);
+            if (!isPlain(face, memory_.runs.items[number]) ||
+                (face.isOneOfMany && colourOf(number).pixel == FaceColour::Varies))
+                return false;
+        }
+        // Only now, since describing a face may move the others.
+        for (int i = 0; i < blender_.count(); ++i) {
+            const std::int32_t number = blender_.number(i);
+            const FaceRun& run = memory_.runs.items[number];
+            const PlainFace& face = faceOf(number);
+            const FaceColour& colour = colourOf(number);
+            const bool isEven = colour.pixel != FaceColour::Varies;
+            blended_[i] = {&run, &face, isEven ? &colour : nullptr,
+                           isEven ? CellShine{} : see(run, face, row, column).shine};
+        }
+        const auto corner = TileVisibility<Groups>::placeOf(row, column);
+        Vector<F8> pixels[CellSize];
+        blender_.blend(
+            [&](int i, int first, int last, Vector<F8>(&colours)[CellSize]) {
+                const BlendedFace& face = blended_[i];
+                if (!face.even) {
+                    SampleQuads quads[CellSize];
+                    findColours({*face.run, *face.face, face.shine, corner.x, corner.y}, first, last, quads);
+                    for (int y = first; y < last; ++y)
+                        colours[y] = toLight(quads[y]);
+                    return;
+                }
+                const auto& [red, green, blue] = face.even->light;
+                for (int y = first; y < last; ++y)
+                    colours[y] = {all(red), all(green), all(blue)};
+            },
+            pixels);
+        for (int y = 0; y < part.height; ++y)
+            write(part, y, toPixels(frame_, pixels[y]));
+        return true;
     }
 
     // Where each pixel has one sample.
@@ -217,41 +271,51 @@ private:
 
     // Where each pixel has four, all on faces of one colour, and none differ so much that more samples would
     // show it.
-    bool paintMeans(const std::int32_t* faces, const PicturePart& part)
+    bool paintMeans(const std::int32_t* faces, int row, int column, const PicturePart& part)
     {
-        I8 pixels[CellSize];
-        __m128 lowest = _mm_set1_ps(1), highest = _mm_setzero_ps();
-        for (int y = 0; y < CellSize; ++y) {
-            alignas(16) float means[CellSize][4];
-            __m128 areEven = _mm_castsi128_ps(_mm_set1_epi32(-1));
-            for (int x = 0; x < CellSize; ++x, faces += 4) {
-                __m128 samples[4];
-                for (int i = 0; i < 4; ++i) {
-                    const __m128 colour = _mm_load_ps(colourOf(faces[i]).light);
-                    areEven = _mm_and_ps(areEven, colour);
-                    samples[i] = _mm_min_ps(colour, _mm_set1_ps(1));
-                    lowest = _mm_min_ps(samples[i], lowest);
-                    highest = _mm_max_ps(samples[i], highest);
-                }
-                const __m128 sum =
-                    _mm_add_ps(_mm_add_ps(_mm_add_ps(samples[0], samples[1]), samples[2]), samples[3]);
-                _mm_store_ps(means[x], _mm_mul_ps(sum, _mm_set1_ps(0.25f)));
+        if (!areAlike(faces, row, column))
+            return false;
+        const FaceColour* const colours = memory_.faceColours.items;
+        // No sample counts as more than white.
+        const auto lightOf = [&](std::int32_t face) {
+            return _mm_min_ps(_mm_load_ps(colours[face].light), _mm_set1_ps(1));
+        };
+        for (int y = 0; y < part.height; ++y) {
+            alignas(16) float sums[CellSize][4];
+            for (int x = 0; x < CellSize; ++x) {
+                const std::int32_t* const own = faces + (y * CellSize + x) * 4;
+                _mm_store_ps(sums[x], _mm_add_ps(_mm_add_ps(lightOf(own[0]), lightOf(own[1])),
+                                                 _mm_add_ps(lightOf(own[2]), lightOf(own[3]))));
             }
-            if (!(_mm_movemask_ps(areEven) & 8))
-                return false;
-            const Columns light = toColumns(means[0]);
-            pixels[y] = toPixels(frame_, {light.x, light.y, light.z});
+            const Columns light = toColumns(sums[0]);
+            write(part, y, toPixels(frame_, {light.x * 0.25f, light.y * 0.25f, light.z * 0.25f}));
         }
-        if (frame_.refinement.isOn) {
-            const float(&most)[3] = frame_.refinement.thresholds;
-            const __m128 isSharp =
-                _mm_cmpge_ps(_mm_sub_ps(highest, lowest), _mm_setr_ps(most[0], most[1], most[2], 0));
-            if (_mm_movemask_ps(isSharp) & 7)
-                return false;
-        }
-        for (int y = 0; y < part.height; ++y)
-            write(part, y, pixels[y]);
         return true;
+    }
+
+    // Whether all faces of a mixed cell have one colour each, and those hardly differ.
+    bool areAlike(const std::int32_t* faces, int row, int column)
+    {
+        const int entries = memory_.cells.entries[row][column];
+        if (entries >= TileCells::MostEntered)
+            return false;
+        const std::int32_t* const entered = memory_.cells.entered[row][column];
+        // What was there first is often hidden by the others.
+        I8 showsFirst{};
+        for (int group = 0; group < Groups; ++group)
+            showsFirst |= load(faces + 8 * group) == entered[0];
+        __m128 lowest = _mm_set1_ps(1), highest = _mm_setzero_ps();
+        for (int i = bits(showsFirst) ? 0 : 1; i <= entries; ++i) {
+            const FaceColour& colour = colourOf(entered[i]);
+            if (colour.pixel == FaceColour::Varies)
+                return false;
+            lowest = _mm_min_ps(lowest, _mm_load_ps(colour.light));
+            highest = _mm_max_ps(highest, _mm_load_ps(colour.light));
+        }
+        const float(&most)[3] = frame_.refinement.thresholds;
+        const __m128 difference = _mm_sub_ps(_mm_min_ps(highest, _mm_set1_ps(1)), lowest),
+                     isSharp = _mm_cmpge_ps(difference, _mm_setr_ps(most[0], most[1], most[2], 0));
+        return !frame_.refinement.isOn || !(_mm_movemask_ps(isSharp) & 7);
     }
 
     // Few faces are coloured sooner one by one, and there is nothing to look up where colours vary.
@@ -686,6 +750,8 @@ private:
     const TilePlace place_;
     TileMemory& memory_;
     ManyFaces manyFaces_; // of the shape that was looked at last
+    FaceBlender blender_;
+    BlendedFace blended_[FaceBlender::MostFaces];
 };
 
 } // namespace qorin::QORIN_LEVEL

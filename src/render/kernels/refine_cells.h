@@ -1,5 +1,5 @@
-// Gives pixels sixteen samples in place of four where an edge shows. Most cells show few faces, and
-// EdgeSmoother does that alone. The others are drawn three more times with their samples elsewhere, and each
+// Gives pixels sixteen samples in place of four where an edge shows. EdgeSmoother does that alone for cells
+// where nothing is transparent. The others are drawn three more times with their samples elsewhere, and each
 // sample becomes the mean of its four colours.
 //
 //     CellRefiner<Groups> refiner(frame, memory);
@@ -35,9 +35,14 @@ public:
                    hasLayers = memory_.cells.layer[row][column];
         std::uint8_t(&pixels)[CellSize] = pixels_.rows[row][column];
         // What a single surface shows is smooth enough by itself.
-        if (!(isMixed || hasLayers) || !findSharpPixels(row, column, pixels) ||
-            (!hasLayers && (smoother_.smooth(row, column, pixels) || !findOutlines(row, column, pixels))))
+        if (!(isMixed || hasLayers) || !findSharpPixels(row, column, pixels))
             return true;
+        if (!hasLayers) {
+            const bool showsMany = memory_.cells.entries[row][column] > EdgeSmoother<Groups>::ManyFaces;
+            if (!showsMany || findOutlines(row, column, pixels))
+                smoother_.smooth(row, column, pixels);
+            return true;
+        }
         changeColours(row, column, 1, [](F8 colour, F8) { return colour; });
         leftOut_[row] = static_cast<std::uint8_t>(leftOut_[row] & ~(1u << column));
         isAnyLeft_ = true;

@@ -10,22 +10,26 @@ namespace qorin::QORIN_LEVEL {
 template <int Groups>
 class EdgeSmoother {
 public:
+    static constexpr int ManyFaces = 32; // in a cell
+
     EdgeSmoother(const FrameData& frame, TileMemory& memory) : frame_(frame), memory_(memory) {}
 
-    // `pixels` has a bit for each pixel of a row of the cell. False when so many faces are seen in it that
-    // some may lie between all samples.
-    bool smooth(int row, int column, const std::uint8_t (&pixels)[CellSize])
+    // `pixels` has a bit for each pixel of a row of the cell.
+    void smooth(int row, int column, const std::uint8_t (&pixels)[CellSize])
     {
         firstGroup_ = (row * CellsAcross + column) * Groups;
-        if (!findFaces())
-            return false;
+        findFaces();
         const auto corner = TileVisibility<Groups>::placeOf(row, column);
+        const float overlap = count_ > ManyFaces ? findOverlap() : 0;
         for (int i = 0; i < count_; ++i)
-            planes_[i] = takeEdges(runOf(faces_[i]), corner.x, corner.y);
+            planes_[i] = takeEdges(runOf(faces_[i]), corner.x, corner.y, overlap);
         std::uint32_t smoothed = 0;
         for (int group = 0; group < Groups; ++group) {
-            if (pixels[group / GroupsAcross] >> group % GroupsAcross * 2 & 3 && mayHaveEdge(group)) {
-                smoothGroup(group, corner.x, corner.y);
+            const unsigned both = pixels[group / GroupsAcross] >> group % GroupsAcross * 2 & 3,
+                           found = (both & 1 && isAtEdge(2 * group) ? 0x0F : 0) |
+                                   (both & 2 && isAtEdge(2 * group + 1) ? 0xF0 : 0);
+            if (found) {
+                smoothGroup(group, lanesOf(found), corner.x, corner.y);
                 smoothed |= 1u << group;
             }
         }
@@ -35,12 +39,11 @@ public:
             for (int channel = 0; channel < 3; ++channel)
                 store(coloursOf(channel, group), load(memory_.sums[channel] + (firstGroup_ + group) * 8));
         }
-        return true;
     }
 
 private:
     static constexpr int GroupsAcross = 4; // each holds two pixels
-    static constexpr int MostFaces = 32;
+    static constexpr int MostFaces = Groups * 8;
     static constexpr std::int32_t None = -1;
 
     float* coloursOf(int channel, int group) const
@@ -50,35 +53,53 @@ private:
     I8 facesOf(int group) const { return load(memory_.faces + (firstGroup_ + group) * 8); }
 
     // In the order of the scene, which decides where two are equally near.
-    bool findFaces()
+    void findFaces()
     {
-        count_ = 0;
-        seesBackground_ = false;
+        constexpr std::int32_t Done = TileCells::Empty;
+        I8 left[Groups];
+        I8 covered{};
         for (int group = 0; group < Groups; ++group) {
-            const I8 faces = facesOf(group);
-            I8 isNew = faces != std::int32_t{TileCells::Empty};
-            seesBackground_ |= bits(isNew) != 0xFF;
-            for (int i = 0; i < count_; ++i)
-                isNew &= faces != faces_[i];
-            while (const unsigned left = bits(isNew)) {
-                const std::int32_t face = faces[__builtin_ctz(left)];
-                if (count_ == MostFaces)
-                    return false;
+            left[group] = facesOf(group);
+            covered -= left[group] != std::int32_t{TileCells::Empty};
+        }
+        covered_ = 0;
+        for (int lane = 0; lane < 8; ++lane)
+            covered_ += covered[lane];
+        seesBackground_ = covered_ < Groups * 8;
+        count_ = 0;
+        for (int first = 0; first < Groups; ++first) {
+            while (const unsigned lanes = bits(left[first] != Done)) {
+                const std::int32_t face = left[first][__builtin_ctz(lanes)];
+                for (int group = first; group < Groups; ++group)
+                    left[group] &= left[group] != face;
                 int place = count_++;
-                for (; place > 0 && runOf(faces_[place - 1]).shape->order > runOf(face).shape->order; --place)
+                for (; place > 0 && isBefore(face, faces_[place - 1]); --place)
                     faces_[place] = faces_[place - 1];
                 faces_[place] = face;
-                isNew &= faces != face;
             }
         }
-        return true;
+    }
+
+    bool isBefore(std::int32_t face, std::int32_t other) const
+    {
+        const std::uint64_t order = runOf(face).shape->order, otherOrder = runOf(other).shape->order;
+        return order < otherOrder || (order == otherOrder && face < other);
+    }
+
+    // Among many faces some lie between all samples. Those beside them reach into their place: the farther
+    // the fewer samples each has, so that on average shapes keep their size. In pixels, and measured on shops
+    // and fine meshes.
+    float findOverlap() const
+    {
+        return 0.03f + 0.17f * static_cast<float>(count_) / static_cast<float>(covered_);
     }
 
     // A face with only those of its edges that go through the cell.
     struct CellPlanes : FacePlanes {
         int edgeCount;
+        alignas(16) float reachC[4]; // not below zero in the middle of a group that lies inside in part
     };
-    static CellPlanes takeEdges(const FaceRun& run, float left, float bottom)
+    static CellPlanes takeEdges(const FaceRun& run, float left, float bottom, float overlap)
     {
         constexpr float HalfCell = CellSize / 2, Outside = HalfCell + 0.01f;
         CellPlanes planes;
@@ -87,31 +108,39 @@ private:
         planes.keyC = run.keyC;
         planes.edgeCount = 0;
         for (int i = 0; i < 4; ++i) {
-            const float x = run.edgeX[i], y = run.edgeY[i], c = run.edgeC[i];
+            const float x = run.edgeX[i], y = run.edgeY[i], c = run.edgeC[i] + (abs(x) + abs(y)) * overlap;
             if (x * (left + HalfCell) + (y * (bottom + HalfCell) + c) >= (abs(x) + abs(y)) * Outside)
                 continue;
             planes.edgeX[planes.edgeCount] = x;
             planes.edgeY[planes.edgeCount] = y;
+            planes.reachC[planes.edgeCount] = c + abs(x) * 1.01f + abs(y) * 0.51f;
             planes.edgeC[planes.edgeCount++] = c;
         }
+        for (int i = planes.edgeCount; i < 4; ++i)
+            planes.edgeX[i] = planes.edgeY[i] = planes.reachC[i] = 0;
         return planes;
     }
 
-    // None when the samples of both pixels show one face, and the nearest ones beside them too.
-    bool mayHaveEdge(int group) const
+    // Whether a face may be seen in the two pixels around a place.
+    static bool touches(const CellPlanes& face, float middleX, float middleY)
     {
-        const std::int32_t* const faces = memory_.faces + (firstGroup_ + group) * 8;
-        const std::int32_t face = faces[0];
-        if (bits(load(faces) != face))
-            return true;
-        constexpr int Row = GroupsAcross * 8;
-        const int column = group % GroupsAcross, row = group / GroupsAcross;
-        return (column > 0 && (faces[-3] != face || faces[-1] != face)) ||
-               (column < GroupsAcross - 1 && (faces[8] != face || faces[10] != face)) ||
-               (row > 0 && (faces[2 - Row] != face || faces[3 - Row] != face || faces[6 - Row] != face ||
-                            faces[7 - Row] != face)) ||
-               (row < CellSize - 1 && (faces[Row] != face || faces[Row + 1] != face ||
-                                       faces[Row + 4] != face || faces[Row + 5] != face));
+        const __m128 x = _mm_mul_ps(_mm_load_ps(face.edgeX), _mm_set1_ps(middleX)),
+                     y = _mm_mul_ps(_mm_load_ps(face.edgeY), _mm_set1_ps(middleY)),
+                     isOutside = _mm_cmplt_ps(_mm_add_ps(x, _mm_add_ps(y, _mm_load_ps(face.reachC))),
+                                              _mm_setzero_ps());
+        return !_mm_movemask_ps(isOutside);
+    }
+
+    // Whether the samples of a pixel, with the nearest ones of its neighbours, show more than one face.
+    bool isAtEdge(int pixel) const
+    {
+        constexpr int Row = CellSize * 4;
+        const std::int32_t* const faces = memory_.faces + firstGroup_ * 8 + pixel * 4;
+        const int column = pixel % CellSize, row = pixel / CellSize;
+        const auto differ = [&](int a, int b) { return faces[a] != faces[0] || faces[b] != faces[0]; };
+        return differ(1, 2) || differ(3, 3) || (column > 0 && differ(-3, -1)) ||
+               (column < CellSize - 1 && differ(4, 6)) || (row > 0 && differ(2 - Row, 3 - Row)) ||
+               (row < CellSize - 1 && differ(Row, Row + 1));
     }
 
     const FaceRun& runOf(std::int32_t face) const { return memory_.runs.items[face]; }
@@ -142,33 +171,41 @@ private:
         return neighbours;
     }
 
-    void smoothGroup(int group, float left, float bottom)
+    void smoothGroup(int group, I8 lanes, float left, float bottom)
     {
         constexpr float Share = 1.0f / (1 + Refinement::Passes);
         const Neighbours neighbours = findNeighbours(group);
         F8 sums[3]{neighbours.colours[0][0], neighbours.colours[0][1], neighbours.colours[0][2]};
+        const float middleX = left + static_cast<float>(group % GroupsAcross * 2 + 1),
+                    middleY = bottom + static_cast<float>(group / GroupsAcross) + 0.5f;
+        int near[MostFaces], count = 0;
+        for (int i = 0; i < count_; ++i)
+            if (touches(planes_[i], middleX, middleY))
+                near[count++] = i;
         for (const SampleGrid& samples : frame_.refinement.samples) {
             const F8 x = load(samples.x[group]) + left, y = load(samples.y[group]) + bottom;
-            addColours(group, neighbours, findSeen(x, y), sums);
+            addColours(group, neighbours, findSeen(near, count, x, y), sums);
         }
         for (int channel = 0; channel < 3; ++channel)
-            store(memory_.sums[channel] + (firstGroup_ + group) * 8, sums[channel] * Share);
+            store(memory_.sums[channel] + (firstGroup_ + group) * 8,
+                  lanes ? sums[channel] * Share : neighbours.colours[0][channel]);
     }
 
-    I8 findSeen(F8 x, F8 y) const
+    // Which of some faces.
+    I8 findSeen(const int* faces, int count, F8 x, F8 y) const
     {
         const FrameView& view = frame_.view;
         I8 seen = allInts(seesBackground_ ? std::int32_t{TileCells::Empty} : None);
         F8 nearest = all(view.farthestKey);
-        for (int i = 0; i < count_; ++i) {
-            const CellPlanes& face = planes_[i];
+        for (int i = 0; i < count; ++i) {
+            const CellPlanes& face = planes_[faces[i]];
             const F8 key = TileVisibility<Groups>::keyAt(face, x, y);
             I8 wins =
                 (key > nearest + abs(nearest) * view.keyTolerance + view.keySlack) & (key < view.nearestKey);
             for (int edge = 0; edge < face.edgeCount; ++edge)
                 wins &= face.edgeX[edge] * x + (face.edgeY[edge] * y + face.edgeC[edge]) >= 0.0f;
             nearest = wins ? key : nearest;
-            seen = wins ? allInts(faces_[i]) : seen;
+            seen = wins ? allInts(faces_[faces[i]]) : seen;
         }
         return seen;
     }
@@ -238,7 +275,7 @@ private:
     int firstGroup_ = 0;
     std::int32_t faces_[MostFaces];
     CellPlanes planes_[MostFaces];
-    int count_ = 0;
+    int count_ = 0, covered_ = 0; // faces, and samples that show one
     bool seesBackground_ = false;
 };
 

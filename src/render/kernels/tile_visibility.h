@@ -138,16 +138,22 @@ private:
     // looked for.
     F8 upToDateFarthest(int row)
     {
-        for (unsigned stale = memory_.cells.isStale[row]; stale; stale &= stale - 1) {
-            const int column = __builtin_ctz(stale);
-            const float* const keys = keysOf(row, column);
-            F8 farthest = load(keys);
-            for (int group = 1; group < Groups; ++group)
-                farthest = min(farthest, load(keys + 8 * group));
-            memory_.cells.farthest[row][column] = smallest(farthest);
-        }
-        memory_.cells.isStale[row] = 0;
+        for (unsigned stale = memory_.cells.isStale[row]; stale; stale &= stale - 1)
+            findFarthest(row, __builtin_ctz(stale));
         return load(memory_.cells.farthest[row]);
+    }
+    float findFarthest(int row, int column)
+    {
+        constexpr int Parts = 4; // at once, as each step waits for the one before
+        const float* const keys = keysOf(row, column);
+        F8 farthest[Parts];
+        for (int part = 0; part < Parts; ++part)
+            farthest[part] = load(keys + 8 * part);
+        for (int group = Parts; group < Groups; ++group)
+            farthest[group % Parts] = min(farthest[group % Parts], load(keys + 8 * group));
+        memory_.cells.isStale[row] = static_cast<std::uint8_t>(memory_.cells.isStale[row] & ~(1u << column));
+        return memory_.cells.farthest[row][column] =
+                   smallest(min(min(farthest[0], farthest[1]), min(farthest[2], farthest[3])));
     }
 
     float* keysOf(int row, int column) const
@@ -419,7 +425,7 @@ private:
                 const CellPart cell = openCell(row, column, rect, run.highestKey);
                 if (isTriangle ? enterSamples<3>(run, number, cell, run)
                                : enterSamples<4>(run, number, cell, run)) {
-                    markEntered(cell);
+                    markEntered(cell, number);
                     isSeen = true;
                 }
             }
@@ -461,11 +467,17 @@ private:
                 unsigned edges = 0;
                 for (int i = 0; i < 4; ++i)
                     edges |= (crossed[i] >> column & 1) << i;
-                isSeen |=
-                    (edges | (cut >> column & 1)) == 0 &&
-                            enterWholeCell(number, row, column, lowest[column], highest[column])
-                        ? true
-                        : enterSamplesOf(run, number, openCell(row, column, rect, highest[column]), edges);
+                if ((edges | (cut >> column & 1)) == 0) {
+                    if (enterWholeCell(number, row, column, lowest[column], highest[column])) {
+                        isSeen = true;
+                        continue;
+                    }
+                    // It lies behind something, and what covers a cell is mostly behind all that is in it.
+                    if (memory_.cells.isStale[row] >> column & 1 &&
+                        !(limit[column] >= findFarthest(row, column)))
+                        continue;
+                }
+                isSeen |= enterSamplesOf(run, number, openCell(row, column, rect, highest[column]), edges);
             }
         }
         return isSeen;
@@ -503,7 +515,7 @@ private:
                  inside(rect.top - bottom)},
                 highest};
     }
-    void markEntered(const CellPart& cell)
+    void markEntered(const CellPart& cell, std::int32_t number)
     {
         TileCells& cells = memory_.cells;
         float& nearest = cells.nearest[cell.row][cell.column];
@@ -511,6 +523,8 @@ private:
         cells.isStale[cell.row] = static_cast<std::uint8_t>(cells.isStale[cell.row] | 1u << cell.column);
         std::uint8_t& entries = cells.entries[cell.row][cell.column];
         entries = static_cast<std::uint8_t>(entries + (entries < 255));
+        if (entries < TileCells::MostEntered)
+            cells.entered[cell.row][cell.column][entries] = number;
     }
 
     // Only the given edges go through the cell.
@@ -540,7 +554,7 @@ private:
         };
         if (!enter())
             return false;
-        markEntered(cell);
+        markEntered(cell, number);
         return true;
     }
 
@@ -593,6 +607,8 @@ private:
             store(faces + 8 * group, allInts(face));
         }
         memory_.cells.face[row][column] = TileCells::Mixed;
+        memory_.cells.entries[row][column] = 0;
+        memory_.cells.entered[row][column][0] = face;
     }
 
     template <int EdgeCount>

@@ -1,0 +1,39 @@
+#include "files/chunk_writer.h"
+
+#include "core/encoding.h"
+
+namespace qorin {
+
+ChunkWriter::ChunkWriter()
+{
+    bytes_.write(static_cast<std::uint32_t>(ValueSizes.size()));
+    bytes_.append(ValueSizes);
+}
+
+ChunkWriter::Chunk::Chunk(ChunkWriter& writer, std::uint16_t tag) : writer_(writer)
+{
+    writer.bytes_.write(tag);
+    lengthAt_ = writer.bytes_.bytes().size();
+    writer.bytes_.write(std::uint32_t{0}); // until the end is known
+}
+
+ChunkWriter::Chunk::~Chunk()
+{
+    // A stream that is too long for these lengths is given up as a whole when it is packed.
+    writer_.bytes_.overwrite(lengthAt_,
+                             static_cast<std::uint32_t>(writer_.bytes_.bytes().size() - lengthAt_));
+}
+
+void ChunkWriter::data(std::uint16_t tag, std::span<const std::uint8_t> bytes)
+{
+    const Chunk chunk = open(tag);
+    bytes_.append(bytes);
+}
+
+void ChunkWriter::text(std::uint16_t tag, std::string_view text)
+{
+    const Str stored = textForFile(text);
+    data(tag, {reinterpret_cast<const std::uint8_t*>(stored.data()), stored.size()});
+}
+
+} // namespace qorin

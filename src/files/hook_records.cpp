@@ -1,0 +1,163 @@
+// Which instances hang on which, and by what hooks. These come last, when both ends are there.
+#include "files/node_records.h"
+#include "files/record_fields.h"
+#include "objects/qor_object.h"
+#include "scene/qor_universe.h"
+
+#include <unordered_map>
+
+namespace qorin {
+
+namespace {
+
+enum : std::uint16_t { AssociationList = 0x8039, AssociationRecord = 0x803A };
+
+// An end is known by the object that it belongs to, and its place there, from 0. The object may be one of a
+// model inside this one.
+struct End {
+    const QorObject* object;
+    std::int32_t place;
+};
+struct StoredEnd {
+    std::int32_t object, place;
+};
+enum : std::uint16_t { ModelPlace = 147, NumberInModel = 148, PlaceInObject = 155 };
+
+template <std::uint16_t Id, std::uint16_t ForeignTag>
+void writeEnd(ModelWriter& writer, const End& end)
+{
+    if (const auto number = writer.numberOf(end.object)) {
+        writer.value<Id>(StoredEnd{*number, end.place});
+        return;
+    }
+    const auto record = writer.open(ForeignTag);
+    writer.value<ModelPlace>(writer.modelPlaces.at(end.object->getUniverse()));
+    writer.value<NumberInModel>(std::int32_t{end.object->getNumber()});
+    writer.value<PlaceInObject>(end.place);
+}
+
+template <class Item>
+std::int32_t placeIn(const List<Item>& list, const Item& item)
+{
+    return static_cast<std::int32_t>(list.position(item)) - 1;
+}
+
+// Among the instances that are written; all of a model inside this one are there.
+std::optional<std::int32_t> placeOf(const ModelWriter& writer, const SO& instance)
+{
+    if (!writer.numberOf(&instance.getHolder()))
+        return placeIn(instance.getHolder().getSOs(), instance);
+    const auto place = writer.instancePlaces.find(&instance);
+    return place == writer.instancePlaces.end() ? std::nullopt : std::optional(place->second);
+}
+
+void writeAssociation(ModelWriter& writer, const SO& child, const HooksAssociation& association)
+{
+    const SO& parent = *association.parent;
+    const QorObject &parentHolder = parent.getHolder(), &parentObject = association.parentHook->getObject(),
+                    &childObject = association.childHook->getObject();
+    const auto parentPlace = placeOf(writer, parent), childPlace = placeOf(writer, child);
+    if (!parentPlace || !childPlace || !writer.isStored(&parentHolder) || !writer.isStored(&parentObject) ||
+        !writer.isStored(&childObject))
+        return;
+    const auto record = writer.open(AssociationRecord);
+    writeEnd<98, 0x8054>(writer, {&parentHolder, *parentPlace});
+    writeEnd<99, 0x8055>(writer, {&child.getHolder(), *childPlace});
+    writeEnd<100, 0x8056>(
+        writer, {&parentObject, placeIn(parentObject.getParentHooks(), *association.parentHook.get())});
+    writeEnd<101, 0x8057>(writer,
+                          {&childObject, placeIn(childObject.getChildHooks(), *association.childHook.get())});
+}
+
+End readEnd(const ModelReader& reader, const StreamItem& record, std::uint16_t id, std::uint16_t foreignTag)
+{
+    if (const auto stored = record.find(id).as<StoredEnd>())
+        return {reader.find<QorObject>(stored->object), stored->place};
+    const StreamItem foreign = record.find(foreignTag);
+    QorUniverse* const model = reader.insideAt(foreign.find(ModelPlace)).universe;
+    const auto number = [&](std::uint16_t which) {
+        return foreign.find(which).as<std::int32_t>().value_or(-1);
+    };
+    return {model ? model->findObjectByNumber(number(NumberInModel)) : nullptr, number(PlaceInObject)};
+}
+
+// Null when there is no such object, or nothing in that place.
+template <class Item>
+Item* itemAt(const End& end, const List<Item>& (QorObject::*list)() const)
+{
+    return end.object && end.place >= 0
+               ? (end.object->*list)().nodeAt(static_cast<std::size_t>(end.place) + 1)
+               : nullptr;
+}
+
+// Instances are told of each move of what they hang on. So the highest ones are hung up first, or long chains
+// would take for ever.
+class StoredHangers {
+public:
+    struct Hanger {
+        SO *child, *parent;
+        ParentHookReference* parentHook;
+        ChildHookReference* childHook;
+        bool isDone = false;
+    };
+
+    void add(const Hanger& hanger)
+    {
+        places_.try_emplace(hanger.child, hangers_.size());
+        hangers_.push_back(hanger);
+    }
+
+    void attach()
+    {
+        std::vector<const Hanger*> chain;
+        for (Hanger& lowest : hangers_) {
+            for (Hanger* hanger = &lowest; hanger && !hanger->isDone; hanger = find(*hanger->parent)) {
+                hanger->isDone = true;
+                chain.push_back(hanger);
+            }
+            for (; !chain.empty(); chain.pop_back())
+                chain.back()->child->attachAsStored(*chain.back()->parent, *chain.back()->parentHook,
+                                                    *chain.back()->childHook);
+        }
+    }
+
+private:
+    Hanger* find(const SO& child)
+    {
+        const auto place = places_.find(&child);
+        return place == places_.end() ? nullptr : &hangers_[place->second];
+    }
+
+    std::vector<Hanger> hangers_;
+    std::unordered_map<const SO*, std::size_t> places_;
+};
+
+} // namespace
+
+void writeHookAssociations(ModelWriter& writer)
+{
+    const auto list = writer.open(AssociationList);
+    for (const QorObject& object : writer.universe.objects)
+        if (writer.numberOf(&object))
+            for (const SO& instance : object.getSOs())
+                if (const HooksAssociation* const association = instance.getAssociation())
+                    writeAssociation(writer, instance, *association);
+}
+
+void readHookAssociations(ModelReader& reader, const StreamItem& list)
+{
+    StoredHangers hangers;
+    reader.records(list, AssociationRecord, [&](const StreamItem& record) {
+        SO* const parent = itemAt(readEnd(reader, record, 98, 0x8054), &QorObject::getSOs);
+        SO* const child = itemAt(readEnd(reader, record, 99, 0x8055), &QorObject::getSOs);
+        ParentHookReference* const parentHook =
+            itemAt(readEnd(reader, record, 100, 0x8056), &QorObject::getParentHooks);
+        ChildHookReference* const childHook =
+            itemAt(readEnd(reader, record, 101, 0x8057), &QorObject::getChildHooks);
+        if (parent && child && parentHook && childHook)
+            hangers.add({child, parent, parentHook, childHook});
+    });
+    hangers.attach();
+}
+
+} // namespace qorin

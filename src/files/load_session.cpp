@@ -1,0 +1,115 @@
+#include "files/load_session.h"
+
+#include "core/base64.h"
+#include "core/file_names.h"
+#include "core/trace.h"
+#include "files/model_records.h"
+#include "files/model_stream.h"
+#include "objects/preparation.h"
+#include "os/download.h"
+#include "os/files.h"
+#include "scene/qor_universe.h"
+
+#include <filesystem>
+#include <limits>
+
+namespace qorin {
+
+namespace {
+
+constexpr int MaxDepth = 32;
+constexpr std::size_t MaxModels = 10'000;
+
+// Each of them keeps the user waiting for as long as a download waits.
+constexpr std::size_t MaxSilentServers = 3;
+
+// A model of the largest size is a third longer as text.
+constexpr std::size_t MaxModelSize = std::numeric_limits<std::int32_t>::max(),
+                      MaxFileSize = MaxModelSize / 3 * 4 + 4;
+
+// One file may have many names.
+Str canonicalName(const Str& path)
+{
+    std::error_code isMissing;
+    const std::filesystem::path file = std::filesystem::canonical(path, isMissing);
+    return isMissing ? path : Str(file.native());
+}
+
+// http://server of http://server/chair.qmo.
+Str serverOf(const Str& address) { return address.substr(0, address.find('/', address.find("://") + 3)); }
+
+} // namespace
+
+std::unique_ptr<QorUniverse> LoadSession::readFile(const Str& path)
+{
+    models_.try_emplace(canonicalName(path));
+    const std::optional<Str> bytes = readWholeFile(path, MaxFileSize);
+    if (!bytes)
+        return nullptr;
+    return isBase64(*bytes) ? readText(*bytes, directoryOf(path)) : readBytes(*bytes, directoryOf(path));
+}
+
+std::unique_ptr<QorUniverse> LoadSession::readText(std::string_view base64)
+{
+    return readText(base64, folder_);
+}
+
+std::unique_ptr<QorUniverse> LoadSession::readText(std::string_view base64, std::string_view folder)
+{
+    const std::optional<Str> bytes = base64Decode(base64);
+    return bytes ? readBytes(*bytes, folder) : nullptr;
+}
+
+std::unique_ptr<QorUniverse> LoadSession::readBytes(std::string_view bytes, std::string_view folder)
+{
+    if (bytes.size() > MaxModelSize)
+        return nullptr;
+    const auto stream =
+        ModelStream::open({reinterpret_cast<const std::uint8_t*>(bytes.data()), bytes.size()}, *this);
+    auto universe = stream ? readModel(*stream, folder, *this) : nullptr;
+    if (universe)
+        prepareUniverseShapes(*universe);
+    return universe;
+}
+
+std::shared_ptr<QorUniverse> LoadSession::readInside(std::string_view name, const QorUniverse& outer)
+{
+    if (depth_ == MaxDepth || models_.size() >= MaxModels)
+        return nullptr;
+    Str path = resolveStoredPath(name, folder_);
+    if (!isAddress(path) && !fileExists(path))
+        path = resolveStoredPath(name, outer.getName());
+    const auto [model, isNew] = models_.try_emplace(canonicalName(path));
+    if (isNew) {
+        ++depth_;
+        model->second = readFile(isAddress(path) ? fetch(path) : path);
+        --depth_;
+        if (model->second)
+            model->second->setRemoteFileName(path);
+        else
+            traceMessage("A model inside the one that is opened cannot be read: " + withoutUser(path));
+    }
+    return model->second;
+}
+
+Str LoadSession::fetch(const Str& address)
+{
+    struct Client final : IDownloadClient {
+        void progress(float) override {}
+        bool failed(const Str&, bool serverAnswers) override
+        {
+            isSilent = !serverAnswers;
+            return false;
+        }
+        bool isSilent = false;
+    } client;
+    const Str server = serverOf(address);
+    Str file;
+    if (silentServers_.size() < MaxSilentServers && !silentServers_.contains(server))
+        downloadToCache(&client, address, {}, file);
+    if (client.isSilent)
+        silentServers_.insert(server);
+    return file;
+}
+
+} // namespace qorin

@@ -1,0 +1,58 @@
+// One opening of a model, together with all the models inside it. What they may take is counted here: memory,
+// and how deep and how many they are, so that no small file can ask for much.
+#pragma once
+
+#include "core/str.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <map>
+#include <memory>
+#include <set>
+
+namespace qorin {
+
+class QorUniverse;
+
+class LoadSession {
+public:
+    // The models inside a model are looked for in the folder, which may be an address.
+    explicit LoadSession(std::string_view folder = {}) : folder_(folder) {}
+
+    // Small files may hold much, as a thousand equal products on their shelves. But what a file takes follows
+    // what is there of it, and not what it claims.
+    void allowFor(std::size_t fileSize) { budget_ = std::min(budget_ + 1000 * fileSize, MostMemory); }
+
+    // Call it before memory is made for what a file holds. False when there is none left.
+    [[nodiscard]] bool spend(std::size_t bytes)
+    {
+        if (bytes > budget_)
+            return false;
+        budget_ -= bytes;
+        return true;
+    }
+
+    // Null when there is no model.
+    std::unique_ptr<QorUniverse> readFile(const Str& path);
+    std::unique_ptr<QorUniverse> readText(std::string_view base64);
+
+    // A model inside another one, by the name that it has there. It is also looked for beside that one, since
+    // scenes are sent to others together with what they hold. Each file is read once, and null while that
+    // goes on: a model may hold itself.
+    std::shared_ptr<QorUniverse> readInside(std::string_view name, const QorUniverse& outer);
+
+private:
+    // Here the folder is where the names of pictures start from.
+    std::unique_ptr<QorUniverse> readText(std::string_view base64, std::string_view folder);
+    std::unique_ptr<QorUniverse> readBytes(std::string_view bytes, std::string_view folder);
+    Str fetch(const Str& address);
+
+    const Str folder_;
+    static constexpr std::size_t MostMemory = std::size_t{16} << 30;
+    std::size_t budget_ = std::size_t{1} << 29;
+    std::map<Str, std::shared_ptr<QorUniverse>> models_; // by file
+    int depth_ = 0;
+    std::set<Str> silentServers_;
+};
+
+} // namespace qorin

@@ -1,0 +1,81 @@
+#include "files/model_files.h"
+
+#include "core/attempt.h"
+#include "core/base64.h"
+#include "core/file_names.h"
+#include "files/model_records.h"
+#include "files/model_stream.h"
+#include "objects/preparation.h"
+#include "objects/qor_object.h"
+#include "os/files.h"
+#include "platform/cursor.h"
+#include "scene/qor_universe.h"
+
+namespace qorin {
+
+namespace {
+
+template <class Read>
+std::unique_ptr<QorUniverse> open(std::string_view folder, Read read)
+{
+    const AutoWaitCursor cursor;
+    std::unique_ptr<QorUniverse> universe;
+    const bool isWhole = attempt("Reading a model", [&] {
+        LoadSession session(folder);
+        universe = read(session);
+        if (universe)
+            finishUniverseLoad(*universe);
+    });
+    return isWhole ? std::move(universe) : nullptr;
+}
+
+// Empty when they are too many.
+Str bytesOf(ModelWriter& writer)
+{
+    writeModel(writer);
+    const auto stream = packModelStream(writer);
+    return stream ? Str(stream->begin(), stream->end()) : Str();
+}
+
+bool save(QorUniverse& universe, QorObject* object, const Str& path)
+{
+    const AutoWaitCursor cursor;
+    bool isSaved = false;
+    attempt("Writing a model", [&] {
+        ModelWriter writer(universe, object, ModelForm::File);
+        writer.folder = directoryOf(path);
+        const Str bytes = bytesOf(writer);
+        const bool isText = hasExtension(path, "qmo_b64");
+        isSaved = !bytes.empty() && writeWholeFile(path, isText ? base64Encode(bytes) : bytes);
+    });
+    return isSaved;
+}
+
+} // namespace
+
+std::unique_ptr<QorUniverse> openModelFile(const Str& path, std::string_view folder)
+{
+    return open(folder, [&](LoadSession& session) { return session.readFile(path); });
+}
+
+std::unique_ptr<QorUniverse> loadModelFromBase64(std::string_view text, std::string_view folder)
+{
+    return open(folder, [&](LoadSession& session) { return session.readText(text); });
+}
+
+bool saveModelFile(QorUniverse& universe, const Str& path) { return save(universe, nullptr, path); }
+
+bool saveToFile(QorObject& object, const Str& path) { return save(*object.getUniverse(), &object, path); }
+
+Str saveModelToBase64(QorUniverse& universe, QorObject* onlyShown)
+{
+    Str text;
+    attempt("Writing a model", [&] {
+        ModelWriter writer(universe, nullptr, ModelForm::File);
+        writer.onlyShown = onlyShown;
+        text = base64Encode(bytesOf(writer));
+    });
+    return text;
+}
+
+} // namespace qorin

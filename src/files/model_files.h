@@ -1,0 +1,28 @@
+// Opens and saves models: as files, and as Base64 texts for hosts that keep them elsewhere.
+//
+//     const auto shop = openModelFile("/models/shop.qmo", "/models");   // null when that is no model
+//     const bool isSaved = saveModelFile(*shop, "/models/shop.qmo");
+//
+// A file that cannot be written leaves the old one as it was. Neither throws.
+#pragma once
+
+#include "files/load_session.h"
+
+namespace qorin {
+
+class QorObject;
+
+std::unique_ptr<QorUniverse> openModelFile(const Str& path, std::string_view folder);
+std::unique_ptr<QorUniverse> loadModelFromBase64(std::string_view text, std::string_view folder);
+
+// With the extension qmo_b64 the file gets Base64 text.
+bool saveModelFile(QorUniverse& universe, const Str& path);
+
+// The object alone, with all that it needs.
+bool saveToFile(QorObject& object, const Str& path);
+
+// Empty when the model is too large. With an object, the text leaves out the pictures, and all objects but
+// this one and what it holds.
+Str saveModelToBase64(QorUniverse& universe, QorObject* onlyShown = nullptr);
+
+} // namespace qorin

@@ -1,0 +1,150 @@
+// What the records of a model file share while they are read: the universe that they fill, and the tables by
+// which they find each other.
+#pragma once
+
+#include "files/load_session.h"
+#include "files/model_writer.h"
+#include "files/stream_items.h"
+#include "scene/anim_value.h"
+#include "scene/uni_list.h"
+
+#include <map>
+#include <stdexcept>
+#include <tuple>
+#include <vector>
+
+namespace qorin {
+
+class QorColor;
+class QorColorMap;
+class QorLightSource;
+class QorMaterial;
+class QorNoiseGenerator;
+class QorObject;
+class QorPicture;
+class QorScript;
+class QorShape;
+class QorSolidTexture;
+
+class ModelReader {
+public:
+    ModelReader(QorUniverse& filledUniverse, LoadSession& loadSession, SnapshotParts* keptParts = nullptr)
+        : universe(filledUniverse),
+          session(loadSession),
+          kept(keptParts)
+    {
+    }
+
+    QorUniverse& universe;
+    LoadSession& session;
+
+    // Of a snapshot; null for a file.
+    SnapshotParts* const kept;
+
+    // See ModelWriter. No file is believed here.
+    template <class T>
+    std::optional<T> unsaid(const StreamItem& record) const
+    {
+        const std::span<const std::uint8_t> bytes =
+            kept ? record.find(ModelWriter::Unsaid).data : std::span<const std::uint8_t>();
+        if (bytes.size() != sizeof(T))
+            return {};
+        T value{};
+        std::memcpy(static_cast<void*>(&value), bytes.data(), sizeof value);
+        return value;
+    }
+
+    // Of the file's numbers and pictures.
+    int fileVersion = 1, floatArrayVersion = 1, intArrayVersion = 1;
+
+    // See LoadSession. Throws when there is none left, since a part of a model is none. A snapshot only gives
+    // back what was there.
+    void spend(std::size_t bytes) const
+    {
+        if (!kept && !session.spend(bytes))
+            throw std::length_error("The model takes too much memory for its size");
+    }
+
+    // Calls `read` with each chunk of the tag in a list.
+    template <class Read>
+    void records(const StreamItem& list, std::uint16_t tag, Read read) const
+    {
+        constexpr std::size_t Largest = 1000; // of what one becomes: an instance
+        for (const StreamItem& record : list.items()) {
+            if (record.id != tag)
+                continue;
+            spend(Largest);
+            read(record);
+        }
+    }
+
+    // The same for nodes: each chunk becomes one, which `read` gets with its record.
+    template <class T, class Read>
+    void nodes(const StreamItem& list, std::uint16_t nodeTag, UniList<T>& nodes, Read read)
+    {
+        records(list, nodeTag, [&](const StreamItem& record) {
+            T& node = nodes.add(record.find(ModelWriter::Name).text());
+            read(node, record);
+            add(node);
+        });
+    }
+
+    // From here on, others find the node under the next number of its kind.
+    template <class T>
+    void add(T& node)
+    {
+        std::get<std::vector<T*>>(tables_).push_back(&node);
+    }
+
+    // Null for a number that no node of the kind has, or none has yet.
+    template <class T>
+    T* find(std::int64_t number) const
+    {
+        if (kept && number <= SnapshotParts::FirstStranger)
+            return dynamic_cast<T*>(findStranger(number));
+        const auto& table = std::get<std::vector<T*>>(tables_);
+        return number >= 0 && number < static_cast<std::int64_t>(table.size()) ? table[number] : nullptr;
+    }
+    template <class T>
+    T* find(const StreamItem& item) const
+    {
+        return find<T>(item.as<std::int32_t>().value_or(-1));
+    }
+
+    // The models inside this one, in the order in which others count them from 0. What shows an object of
+    // such a model shows its first one.
+    struct Inside {
+        QorUniverse* universe;
+        QorObject* shown;
+    };
+    std::vector<Inside> modelsInside;
+
+    // Nothing for a place where no model is.
+    Inside insideAt(const StreamItem& place) const
+    {
+        const std::int64_t number = place.as<std::int32_t>().value_or(-1);
+        const auto count = static_cast<std::int64_t>(modelsInside.size());
+        return number >= 0 && number < count ? modelsInside[static_cast<std::size_t>(number)] : Inside{};
+    }
+
+    // What an animation does to a value, before that is known.
+    struct Track {
+        Vect3 restValue;
+        std::map<int, Vect3> keys;
+    };
+    std::vector<Track> tracks; // others count them from 1
+
+    // Gives a value the track whose number the item has.
+    void animate(AnimValue& value, const StreamItem& item);
+
+private:
+    UniNode* findStranger(std::int64_t number) const;
+
+    std::tuple<std::vector<QorColor*>, std::vector<QorScript*>, std::vector<QorColorMap*>,
+               std::vector<QorNoiseGenerator*>, std::vector<QorSolidTexture*>, std::vector<QorPicture*>,
+               std::vector<QorMaterial*>, std::vector<QorShape*>, std::vector<QorLightSource*>,
+               std::vector<QorObject*>>
+        tables_;
+};
+
+} // namespace qorin

@@ -1,0 +1,170 @@
+#include "files/model_records.h"
+
+#include "files/held_instances.h"
+#include "files/model_reader.h"
+#include "files/model_stream.h"
+#include "files/node_records.h"
+#include "objects/qor_object.h"
+#include "scene/background.h"
+#include "scene/lighting.h"
+#include "scene/qor_animation.h"
+#include "scene/qor_universe.h"
+
+#include <unordered_set>
+
+namespace qorin {
+
+namespace {
+
+constexpr std::uint16_t UniverseChunk = 0x803B;
+
+struct ModelRecord {
+    std::uint16_t tag;
+    void (*write)(ModelWriter&);
+    void (*read)(ModelReader&, const StreamItem&);
+};
+
+// In the order in which they are written: what others refer to comes first.
+constexpr ModelRecord Records[] = {
+    {0x804F, writeVersions, readVersions},
+    {0x804B, writeSubUniverses, readSubUniverses},
+    {0x8045, writeAnimation, readAnimation},
+    {0x800B, writeColors, readColors},
+    {0x806C, writeScripts, readScripts},
+    {0x800C, writeColorMaps, readColorMaps},
+    {0x800D, writeNoiseGenerators, readNoiseGenerators},
+    {0x800E, writeSolidTextures, readSolidTextures},
+    {0x800F, writePictures, readPictures},
+    {0x8010, writeMaterials, readMaterials},
+    {0x8013, writeLightSources, readLightSources},
+    {0x802E, writeWorkLighting, readWorkLighting},
+    {0x802F, writeRealLighting, readRealLighting},
+    {0x8044, writeCameraTracks, readCameraTracks},
+    {0x8011, writeShapes, readShapes},
+    {0x807B, writeUniverseEvents, readUniverseEvents},
+    {0x8075, writeMetadata, readMetadata},
+    {0x8012, writeObjects, readObjects},
+    {0x8039, writeHookAssociations, readHookAssociations},
+    {0x803C, writeBackground, readBackground},
+    {0x8059, writeSelectionBox, readSelectionBox},
+    {0x8050, writePictureSettings, readPictureSettings},
+    {0x8F03, writeUnsaid, readUnsaid},
+};
+
+void selectObject(QorUniverse& universe, QorObject& object)
+{
+    object.markUsed();
+    const LinkVisitor mark = [](const NodeLink& link) {
+        if (auto* const node = static_cast<UniNode*>(link.getItem()))
+            node->markUsed();
+    };
+    universe.background.visitReferences(mark);
+    universe.realLighting.visitReferences(mark);
+}
+
+// Marks what is to be written.
+void select(const ModelWriter& writer)
+{
+    QorUniverse& universe = writer.universe;
+    for (UniListBase* const list : universe.lists())
+        list->setAllMarks(!writer.object);
+    if (writer.object)
+        selectObject(universe, *writer.object);
+    if (!writer.onlyShown)
+        return;
+    universe.objects.setAllMarks(false);
+    for (QorObject* const object : writer.onlyShown->getContents())
+        object->mark = true;
+}
+
+// Objects of other models are not among these: their models are written beside them.
+std::vector<UniNode*> findBorrowed(QorUniverse& universe)
+{
+    std::vector<UniNode*> borrowed;
+    std::unordered_set<const UniNode*> met;
+    const LinkVisitor visit = [&](const NodeLink& link) {
+        auto* const node = static_cast<UniNode*>(link.getItem());
+        if (node && node->getUniverse() != &universe && &node->listIn(universe) != &universe.objects &&
+            met.insert(node).second)
+            borrowed.push_back(node);
+    };
+    universe.background.visitReferences(visit);
+    for (QorObject& object : universe.objects)
+        if (object.mark)
+            object.visitReferences(visit);
+    for (std::size_t i = 0; i < borrowed.size(); ++i)
+        borrowed[i]->visitReferences(visit);
+    return borrowed;
+}
+
+void readUniverseChunk(ModelReader& reader, const StreamItem& chunk)
+{
+    for (const StreamItem& item : chunk.items()) {
+        const auto record = std::ranges::find(Records, item.id, &ModelRecord::tag);
+        if (record != std::end(Records))
+            record->read(reader, item);
+    }
+}
+
+// Those whose objects are not in the file. They were needed until now: others count their places with them.
+void removeEmptyInstances(QorUniverse& universe)
+{
+    std::vector<SO*> empty;
+    for (const QorObject& object : universe.objects)
+        for (SO& instance : object.getSOs())
+            if (!instance.getObject())
+                empty.push_back(&instance);
+    for (SO* const instance : empty)
+        instance->releaseHookAssociations();
+}
+
+// Answers whether there is a universe.
+bool readBody(ModelReader& reader, const StreamItems& body)
+{
+    bool isModel = false;
+    for (const StreamItem& item : body) {
+        if (item.id != UniverseChunk)
+            continue;
+        readUniverseChunk(reader, item);
+        isModel = true;
+    }
+    return isModel;
+}
+
+} // namespace
+
+void writeModel(ModelWriter& writer)
+{
+    select(writer);
+    if (writer.form == ModelForm::File)
+        writer.borrowed = findBorrowed(writer.universe);
+    const auto universe = writer.open(UniverseChunk);
+    for (const ModelRecord& record : Records)
+        if (writer.form == ModelForm::File || record.write != writeSubUniverses) // which it keeps as they are
+            record.write(writer);
+}
+
+std::unique_ptr<QorUniverse> readModel(const ModelStream& stream, std::string_view folder,
+                                       LoadSession& session)
+{
+    auto universe = std::make_unique<QorUniverse>(folder);
+    ModelReader reader(*universe, session);
+    if (!readBody(reader, stream.items()) || holdsTooMuch(*universe))
+        return nullptr;
+    removeEmptyInstances(*universe);
+    universe->numberObjects();
+    universe->animation.refreshAll(); // it may have been saved while a frame was shown
+    return universe;
+}
+
+std::unique_ptr<QorUniverse> readSnapshot(std::span<const std::uint8_t> body, SnapshotParts& parts,
+                                          std::string_view folder, LoadSession& session)
+{
+    auto universe = std::make_unique<QorUniverse>(folder);
+    ModelReader reader(*universe, session, &parts);
+    readBody(reader, itemsOf(body));
+    universe->numberObjects();
+    return universe;
+}
+
+} // namespace qorin

@@ -1,0 +1,25 @@
+// A universe as a stream of records, and back.
+#pragma once
+
+#include "files/load_session.h"
+#include "files/model_writer.h"
+
+#include <memory>
+
+namespace qorin {
+
+class ModelStream;
+
+// What the stream has of the universe: all of it, or one object with everything that it needs.
+void writeModel(ModelWriter& writer);
+
+// Null when the stream holds no universe, or one that shows more than anybody could draw. `folder` is where
+// the relative file names in it start from.
+std::unique_ptr<QorUniverse> readModel(const ModelStream& stream, std::string_view folder,
+                                       LoadSession& session);
+
+// The same for the body of a snapshot, which gives away its parts.
+std::unique_ptr<QorUniverse> readSnapshot(std::span<const std::uint8_t> body, SnapshotParts& parts,
+                                          std::string_view folder, LoadSession& session);
+
+} // namespace qorin

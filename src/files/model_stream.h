@@ -1,0 +1,33 @@
+// A whole model as bytes: 64 of a header, which are never packed, then the packed body.
+#pragma once
+
+#include "files/chunk_writer.h"
+#include "files/load_session.h"
+#include "files/packing.h"
+#include "files/stream_items.h"
+
+namespace qorin {
+
+// What is in a body that is not packed.
+StreamItems itemsOf(std::span<const std::uint8_t> body);
+
+class ModelStream {
+public:
+    // Nothing when the bytes are no model, or damaged. They may be gone afterwards.
+    static std::optional<ModelStream> open(std::span<const std::uint8_t> bytes, LoadSession& session);
+
+    Packing getPacking() const { return packing_; }
+    StreamItems items() const { return itemsOf(body_); }
+
+private:
+    std::vector<std::uint8_t> body_;
+    Packing packing_ = Packing::None;
+};
+
+// Whether they begin as a model does.
+bool isModelStream(std::span<const std::uint8_t> bytes);
+
+// Nothing when the body is longer than a stream can say.
+std::optional<std::vector<std::uint8_t>> packModelStream(ChunkWriter& body);
+
+} // namespace qorin

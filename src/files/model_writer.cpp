@@ -1,0 +1,35 @@
+#include "files/model_writer.h"
+
+#include "objects/qor_object.h"
+#include "scene/qor_universe.h"
+
+namespace qorin {
+
+ModelWriter::ModelWriter(QorUniverse& writtenUniverse, QorObject* singleObject, ModelForm modelForm)
+    : universe(writtenUniverse),
+      object(singleObject),
+      form(modelForm),
+      folder(writtenUniverse.getName())
+{
+}
+
+void ModelWriter::number(const UniNode& node) { numbers_[&node] = counts_[&node.listIn(universe)]++; }
+
+std::optional<std::int32_t> ModelWriter::numberOf(const UniNode* node) const
+{
+    if (const auto found = numbers_.find(node); found != numbers_.end())
+        return found->second;
+    if (form == ModelForm::File || !node || node->getUniverse() == &universe)
+        return {};
+    const auto stranger = static_cast<std::int32_t>(kept.strangers.size());
+    kept.strangers.emplace_back(const_cast<UniNode*>(node)); // to refer to it again, as the scene does
+    return numbers_[node] = SnapshotParts::FirstStranger - stranger;
+}
+
+bool ModelWriter::isStored(const QorObject* shown) const
+{
+    return form == ModelForm::Snapshot ||
+           (shown && (numberOf(shown) || modelPlaces.contains(shown->getUniverse())));
+}
+
+} // namespace qorin

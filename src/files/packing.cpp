@@ -1,0 +1,97 @@
+#include "files/packing.h"
+
+#include "files/load_session.h"
+#include "files/lznib.h"
+
+#include <lzo/lzo1x.h>
+
+#include <algorithm>
+#include <cstddef>
+#include <cstring>
+#include <memory>
+#include <numeric>
+
+namespace qorin {
+
+namespace {
+
+using Bytes = std::vector<std::uint8_t>;
+using ByteSpan = std::span<const std::uint8_t>;
+
+// A stream cannot unpack to more than this for each of its bytes, so memory is made for what can really come.
+constexpr std::size_t MostLzoGrowth = 256;
+
+bool appendLzo(ByteSpan packed, std::size_t size, Bytes& plain)
+{
+    if (size / MostLzoGrowth > packed.size())
+        return false;
+    const std::size_t start = plain.size();
+    plain.resize(start + size);
+    lzo_uint length = size;
+    return lzo1x_decompress_safe(packed.data(), packed.size(), plain.data() + start, &length, nullptr) ==
+               LZO_E_OK &&
+           length == size;
+}
+
+template <class Number>
+std::optional<Number> take(ByteSpan& bytes)
+{
+    if (bytes.size() < sizeof(Number))
+        return {};
+    Number number;
+    std::memcpy(&number, bytes.data(), sizeof number);
+    bytes = bytes.subspan(sizeof number);
+    return number;
+}
+
+// Of older files: pieces of a million bytes, each with its packed length before it, and the sum of all bytes
+// at the end. Nothing is packed this way any more.
+bool unpackLzoBlocks(ByteSpan packed, std::size_t plainSize, Bytes& plain)
+{
+    constexpr std::size_t PieceSize = 1000000;
+    while (plain.size() < plainSize) {
+        const auto length = take<std::uint32_t>(packed);
+        if (!length || *length > packed.size() ||
+            !appendLzo(packed.first(*length), std::min(PieceSize, plainSize - plain.size()), plain))
+            return false;
+        packed = packed.subspan(*length);
+    }
+    return take<std::uint64_t>(packed) == std::accumulate(plain.begin(), plain.end(), std::uint64_t{0});
+}
+
+} // namespace
+
+Bytes packLzo(ByteSpan plain)
+{
+    Bytes packed(plain.size() + plain.size() / 16 + 67); // as long as it may get where nothing repeats
+    const auto memory = std::make_unique<std::max_align_t[]>(LZO1X_1_MEM_COMPRESS / sizeof(std::max_align_t));
+    lzo_uint length = 0;
+    lzo1x_1_compress(plain.data(), plain.size(), packed.data(), &length, memory.get());
+    packed.resize(length);
+    packed.shrink_to_fit();
+    return packed;
+}
+
+std::optional<Bytes> unpack(Packing method, ByteSpan packed, std::uint32_t plainSize, LoadSession& session)
+{
+    if (!session.spend(plainSize))
+        return {};
+    Bytes plain;
+    switch (method) {
+    case Packing::Lzo:
+        if (appendLzo(packed, plainSize, plain))
+            return plain;
+        return {};
+    case Packing::LzoBlocks:
+        if (unpackLzoBlocks(packed, plainSize, plain))
+            return plain;
+        return {};
+    case Packing::Lznib:
+        return unpackLznib(packed, plainSize);
+    case Packing::None:
+        break;
+    }
+    return {};
+}
+
+} // namespace qorin

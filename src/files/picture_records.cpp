@@ -1,0 +1,86 @@
+#include "core/file_names.h"
+#include "files/node_records.h"
+#include "files/record_fields.h"
+#include "pictures/picture_codec.h"
+#include "pictures/qor_picture.h"
+#include "scene/qor_universe.h"
+
+namespace qorin {
+
+namespace {
+
+enum : std::uint16_t {
+    PictureList = 0x800F,
+    PictureRecord = 0x8006,
+    FileName = 0x801A,
+    PictureData = 0x803D,
+    Video = 0x8079,
+    RepeatVideo = 175
+};
+
+void writePixels(ModelWriter& writer, QorPicture& picture)
+{
+    // A picture that nobody has looked at yet may still be a file.
+    picture.load(false, false);
+    const TruePicture* const pixels = picture.getPicture();
+    if (!pixels)
+        return;
+    ByteWriter coded;
+    if (encodePicture(pixels->pixels(), writer.universe.getPicturesQuality() / 10, PictureCodecLevel, coded))
+        writer.data(PictureData, coded.bytes());
+}
+
+std::unique_ptr<TruePicture> readPixels(const ModelReader& reader, const StreamItem& chunk)
+try {
+    if (chunk.data.empty())
+        return nullptr;
+    const ByteReader data(chunk.data);
+    const CodedPicture coded(data, reader.fileVersion);
+    // With its smaller copies a pixel takes four bytes.
+    reader.spend(std::size_t{4} * static_cast<std::size_t>(coded.width()) *
+                 static_cast<std::size_t>(coded.height()));
+    return decodePicture(data, reader.fileVersion);
+} catch (const Exception&) { // damaged
+    return nullptr;
+}
+
+// For a picture that is only named: as it stands, unless that is another file from where the model will be.
+Str fileNameOf(const ModelWriter& writer, const QorPicture& picture)
+{
+    const Str &name = picture.getFileName(), &folder = picture.getUniverse()->getName();
+    const bool findsTheSame = resolveStoredPath(name, folder) == resolveStoredPath(name, writer.folder);
+    return findsTheSame ? name : absoluteStoredPath(name, folder);
+}
+
+} // namespace
+
+void writePictures(ModelWriter& writer)
+{
+    const bool holdsPictures =
+        writer.form == ModelForm::Snapshot || (writer.universe.getSavePictures() && !writer.onlyShown);
+    writer.nodes(PictureList, PictureRecord, writer.universe.pictures, [&](QorPicture& picture) {
+        if (!picture.getFileName().empty())
+            writer.text(FileName, holdsPictures ? picture.getFileName() : fileNameOf(writer, picture));
+        if (writer.form == ModelForm::Snapshot)
+            writer.kept.pictures.push_back(picture.getContent());
+        else if (holdsPictures)
+            writePixels(writer, picture);
+        const auto video = writer.open(Video);
+        writer.value<RepeatVideo>(picture.getRepeatVideo());
+    });
+}
+
+void readPictures(ModelReader& reader, const StreamItem& list)
+{
+    reader.nodes(list, PictureRecord, reader.universe.pictures,
+                 [&](QorPicture& picture, const StreamItem& record) {
+                     picture.setFileName(record.find(FileName).text());
+                     if (reader.kept)
+                         picture.setContent(takeFirst(reader.kept->pictures));
+                     else if (auto pixels = readPixels(reader, record.find(PictureData)))
+                         picture.setPicture(std::move(pixels));
+                     picture.setRepeatVideo(record.find(Video).find(RepeatVideo).as<bool>().value_or(false));
+                 });
+}
+
+} // namespace qorin

@@ -1,0 +1,33 @@
+#include "files/qor_uni_history.h"
+
+#include "scene/qor_universe.h"
+
+namespace qorin {
+
+void QorUniHistory::push(std::shared_ptr<QorUniMemento> memento)
+{
+    if (!memos_.empty())
+        memos_.back()->setNext(*memento);
+    memos_.push_back(std::move(memento));
+    trim();
+}
+
+void QorUniHistory::trim()
+{
+    std::size_t total = 0;
+    for (const auto& memento : memos_)
+        total += memento->getSize();
+    for (; total > budget_; memos_.pop_front())
+        total -= memos_.front()->getSize();
+}
+
+std::unique_ptr<QorUniverse> QorUniHistory::pop()
+{
+    if (memos_.empty())
+        return nullptr;
+    const std::shared_ptr<QorUniMemento> latest = std::move(memos_.back());
+    memos_.pop_back();
+    return latest->restore();
+}
+
+} // namespace qorin

@@ -1,0 +1,29 @@
+// Snapshots of a scene, to go back to one after the other. There are as many of the latest as a number of
+// bytes allows.
+#pragma once
+
+#include "files/qor_uni_memento.h"
+
+namespace qorin {
+
+class QorUniHistory {
+public:
+    explicit QorUniHistory(std::size_t budget) : budget_(budget) {}
+
+    // One that is larger than the whole budget does not stay.
+    void push(std::shared_ptr<QorUniMemento> memento);
+
+    // What the latest snapshot was taken of. Null when there is none.
+    std::unique_ptr<QorUniverse> pop();
+
+    std::size_t count() const { return memos_.size(); }
+    void clear() { memos_.clear(); }
+
+private:
+    void trim();
+
+    const std::size_t budget_;
+    std::deque<std::shared_ptr<QorUniMemento>> memos_; // the latest one last
+};
+
+} // namespace qorin

@@ -1,0 +1,35 @@
+#include "files/qor_uni_memento.h"
+
+#include "files/model_records.h"
+#include "files/packing.h"
+#include "scene/qor_color.h"
+#include "scene/qor_universe.h"
+
+namespace qorin {
+
+QorUniMemento::QorUniMemento(QorUniverse& universe)
+    : folder_(universe.getName()),
+      defaultColor_(&universe.getDefaultColor()),
+      changeId_(universe.getChangeId())
+{
+    ModelWriter writer(universe, nullptr, ModelForm::Snapshot);
+    writeModel(writer);
+    plainSize_ = static_cast<std::uint32_t>(writer.bytes().bytes().size());
+    records_ = packLzo(writer.bytes().bytes());
+    parts_ = std::move(writer.kept);
+}
+
+std::unique_ptr<QorUniverse> QorUniMemento::restore()
+{
+    LoadSession session;
+    session.allowFor(records_.size());
+    const auto records = unpack(Packing::Lzo, records_, plainSize_, session);
+    return records ? readSnapshot(*records, parts_, folder_, session) : nullptr;
+}
+
+bool QorUniMemento::isOutdated(const QorUniverse& universe) const
+{
+    return defaultColor_ == &universe.getDefaultColor() && universe.getChangeId() != changeId_;
+}
+
+} // namespace qorin

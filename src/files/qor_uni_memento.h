@@ -1,0 +1,43 @@
+// A snapshot of a scene. It takes little time and memory: what is large, meshes, pictures and the models
+// inside, it shares with the scene for as long as that keeps them as they are.
+//
+//     QorUniMemento before(shop);
+//     ...
+//     std::unique_ptr<QorUniverse> shopAsItWas = before.restore();
+#pragma once
+
+#include "files/snapshot_parts.h"
+
+namespace qorin {
+
+class QorColor;
+
+class QorUniMemento {
+public:
+    explicit QorUniMemento(QorUniverse& universe);
+
+    // A new scene that is the same to the last bit, but for what other players have deleted since. The
+    // snapshot is empty afterwards.
+    std::unique_ptr<QorUniverse> restore();
+
+    // Whether the scene that it was taken of is this one, and another one by now than it was.
+    bool isOutdated(const QorUniverse& universe) const;
+
+    // In bytes, without what the scene has as well.
+    std::size_t getSize() const { return records_.size() + parts_.countBytes() + leftBytes_; }
+
+    // There is a later snapshot. What that one does not have, the scene has left to this one.
+    void setNext(const QorUniMemento& next) { leftBytes_ = parts_.countBytesWithout(next.parts_); }
+
+private:
+    Str folder_;
+    std::vector<std::uint8_t> records_; // packed
+    std::uint32_t plainSize_ = 0;
+    SnapshotParts parts_;
+    std::size_t leftBytes_ = 0;
+
+    NodeWatch<QorColor> defaultColor_; // which tells one scene from another
+    std::uint32_t changeId_;
+};
+
+} // namespace qorin

@@ -1,0 +1,45 @@
+// What a snapshot of a scene keeps beside its records, since it would be slow to write, or could not be
+// written at all.
+#pragma once
+
+#include "objects/qor_shape.h"
+#include "pictures/qor_picture.h"
+#include "scene/multiverse.h"
+
+#include <deque>
+
+namespace qorin {
+
+struct SnapshotParts {
+    // Of the nodes of these kinds, in the order of their records. The scene goes on with the same meshes and
+    // pixels, so they take memory here only once it has others.
+    std::deque<QorShape::Content> shapes;
+    std::deque<QorPicture::Content> pictures;
+
+    // The models inside, as they are.
+    std::list<QorUniRef> models;
+
+    // Nodes of other models that the scene refers to, be they inside this one or another player's.
+    std::vector<NodeWatch<UniNode>> strangers;
+    static constexpr std::int32_t FirstStranger = -2; // by this number, the next one by -3
+
+    // What this takes without the meshes and pixels themselves.
+    std::size_t countBytes() const
+    {
+        return shapes.size() * sizeof(QorShape::Content) + pictures.size() * sizeof(QorPicture::Content) +
+               strangers.size() * sizeof(NodeWatch<UniNode>);
+    }
+
+    // What those of them take that `later` does not have any more.
+    std::size_t countBytesWithout(const SnapshotParts& later) const;
+};
+
+template <class Part>
+Part takeFirst(std::deque<Part>& parts)
+{
+    Part first = std::move(parts.front());
+    parts.pop_front();
+    return first;
+}
+
+} // namespace qorin

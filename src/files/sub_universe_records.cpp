@@ -1,0 +1,60 @@
+// The models inside this one. A file has their names only: what they hold is in files of their own.
+#include "files/model_reader.h"
+#include "files/model_writer.h"
+#include "files/node_records.h"
+#include "objects/qor_object.h"
+#include "scene/multiverse.h"
+#include "scene/qor_universe.h"
+
+#include <unordered_set>
+
+namespace qorin {
+
+namespace {
+
+enum : std::uint16_t { ModelList = 0x804B, ModelRecord = 0x804C, FileName = 0x801A };
+
+// An object that is written alone brings along the models that it needs.
+std::vector<const QorUniRef*> modelsToWrite(const ModelWriter& writer)
+{
+    std::unordered_set<const QorUniverse*> needed;
+    if (writer.object)
+        for (const QorObject* object : writer.object->getContents())
+            needed.insert(object->getUniverse());
+    std::vector<const QorUniRef*> models;
+    for (const QorUniRef& model : writer.universe.multiverse.getUniRefs())
+        if (!writer.object || needed.contains(model.universe.get()))
+            models.push_back(&model);
+    return models;
+}
+
+} // namespace
+
+void writeSubUniverses(ModelWriter& writer)
+{
+    const std::vector<const QorUniRef*> models = modelsToWrite(writer);
+    if (models.empty())
+        return;
+    const auto list = writer.open(ModelList);
+    std::int32_t place = 0;
+    for (const QorUniRef* model : models) {
+        const auto record = writer.open(ModelRecord);
+        writer.text(FileName, model->name);
+        writer.modelPlaces.try_emplace(model->universe.get(), place++);
+    }
+}
+
+void readSubUniverses(ModelReader& reader, const StreamItem& list)
+{
+    reader.records(list, ModelRecord, [&](const StreamItem& record) {
+        reader.records(record, FileName, [&](const StreamItem& name) {
+            auto model = reader.session.readInside(name.text(), reader.universe);
+            if (!model) // one without anything keeps its place and its name
+                model = std::make_shared<QorUniverse>();
+            reader.modelsInside.push_back({model.get(), model->firstTopObject()});
+            reader.universe.multiverse.add(std::move(model), name.text(), 0);
+        });
+    });
+}
+
+} // namespace qorin

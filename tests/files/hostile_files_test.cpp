@@ -1,0 +1,80 @@
+#include "files/lznib.h"
+#include "objects/qor_object.h"
+#include "tests/files/made_by_hand.h"
+#include "tests/files/read_player.h"
+
+#include <gtest/gtest.h>
+
+#include <stdexcept>
+
+namespace qorin {
+namespace {
+
+// Bits that are all 0, with their number before them.
+Str noBits(std::uint32_t count) { return bytesOf(count) + Str((count + 7) / 8, '\0'); }
+
+// A picture of one colour takes three bits for each of its blocks. They are packed to almost nothing.
+TEST(HostileFiles, TakeNoMoreMemoryThanTheyAreWorth)
+{
+    constexpr std::int16_t Side = 16368;
+    constexpr std::uint32_t Blocks = (Side / 8) * (Side / 8);
+    const Str plane = noBits(Blocks) + noBits(0) + noBits(0) + noBits(0) + noBits(0);
+    const Str picture = chunk(0x8006, chunk(0x803D, bytesOf(Side, Side, 1.0f) + plane + plane + plane));
+    const Str body = sizes() + chunk(0x803B, chunk(0x800F, picture));
+    const auto packed = packLznib(spanOf(body));
+    const Str bytes =
+        file(bytesOf(static_cast<std::uint32_t>(body.size())) + Str(packed.begin(), packed.end()), 3);
+    EXPECT_LT(bytes.size(), 1000u);
+    EXPECT_THROW(readUniverse(spanOf(bytes)), std::length_error);
+}
+
+// Each object shows the one before it twice, so the last one holds 2^40 instances.
+TEST(HostileFiles, CannotNestObjectsWithoutEnd)
+{
+    Str objects = chunk(0x8009, {});
+    for (int shown = 0; shown < 40; ++shown) {
+        const Str instance = chunk(0x801D, value(20, shown));
+        objects += chunk(0x8009, chunk(0x801E, instance + instance));
+    }
+    EXPECT_FALSE(readUniverse(spanOf(fileOf(chunk(0x8012, objects)))));
+}
+
+// Each instance hangs on the next one, and the lowest is hung up first. Told of every move, they would take
+// minutes.
+TEST(HostileFiles, MayHangInstancesOnInstancesForLong)
+{
+    constexpr int Count = 100000;
+    Str instances, associations;
+    for (int i = 0; i < Count; ++i) {
+        instances += chunk(0x801D, value(20, 0));
+        associations +=
+            chunk(0x803A, value(98, 1, i + 1) + value(99, 1, i) + value(100, 0, 0) + value(101, 0, 0));
+    }
+    const Str objects = chunk(0x8009, chunk(0x8035, chunk(0x8031, {})) + chunk(0x8036, chunk(0x8032, {}))) +
+                        chunk(0x8009, chunk(0x801E, instances));
+    const auto universe = readUniverse(spanOf(fileOf(chunk(0x8012, objects) + chunk(0x8039, associations))));
+    ASSERT_TRUE(universe);
+    const List<SO>& chain = universe->objects.getLast()->getSOs();
+    EXPECT_TRUE(chain.getFirst()->hangsOn(*chain.getLast()));
+}
+
+TEST(HostileFiles, MayEndAnywhere)
+{
+    FakePlayer player;
+    for (const char* const statement :
+         {"Color New", "Material New", "Mesh New", "Mesh SetCurrent 0", "Vertex New", "Object New",
+          "Object New", "Object SetCurrent 1", "Instance New 0"})
+        player.run(statement);
+    ModelWriter writer(player.universe, nullptr, ModelForm::File);
+    writeModel(writer);
+    const auto& body = writer.bytes().bytes();
+    const Str whole = file({body.begin(), body.end()});
+    for (std::size_t length = 0; length <= whole.size(); ++length) {
+        const Str bytes = whole.substr(0, length); // in memory of its own, for the sanitizers
+        const auto universe = readUniverse(spanOf(bytes));
+        EXPECT_EQ(universe && universe->objects.count() == 2, length == whole.size()) << length;
+    }
+}
+
+} // namespace
+} // namespace qorin

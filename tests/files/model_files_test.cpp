@@ -1,0 +1,210 @@
+#include "files/model_files.h"
+#include "files/model_stream.h"
+#include "objects/qor_object.h"
+#include "os/files.h"
+#include "pictures/qor_picture.h"
+#include "scene/background.h"
+#include "scene/multiverse.h"
+#include "scene/qor_color.h"
+#include "scene/qor_material.h"
+#include "scene/qor_universe.h"
+#include "tests/pictures/scratch_folder.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+namespace qorin {
+namespace {
+
+class ModelFilesTest : public testing::Test {
+protected:
+    std::unique_ptr<QorUniverse> open(const char* name)
+    {
+        return openModelFile(folder / name, folder.path());
+    }
+
+    // A model with one object, which has the name of the file, and with these models inside.
+    void save(const char* name, const std::vector<const char*>& inside)
+    {
+        QorUniverse universe;
+        universe.objects.add(name);
+        for (const char* const model : inside)
+            universe.multiverse.add(std::make_shared<QorUniverse>(), model, 0);
+        ASSERT_TRUE(saveModelFile(universe, folder / name));
+    }
+
+    static const QorUniverse& inside(const QorUniverse& universe, std::string_view name)
+    {
+        const QorUniRef* const model = universe.multiverse.findByName(name);
+        EXPECT_TRUE(model) << name;
+        return model ? *model->universe : universe;
+    }
+
+    const ScratchFolder folder;
+};
+
+TEST_F(ModelFilesTest, BringsBackTheModelsInside)
+{
+    save("shelf.qmo", {});
+    save("lamp.qmo", {});
+    {
+        QorUniverse shop;
+        QorObject& room = shop.objects.add("Room");
+        for (const char* const name : {"shelf.qmo", "lamp.qmo"}) {
+            const auto model = shop.multiverse.add(open(name), name, 0).universe;
+            room.createSO(model->firstTopObject())->setName(name);
+        }
+        ASSERT_TRUE(saveModelFile(shop, folder / "shop.qmo"));
+
+        // An object alone takes along what it needs.
+        QorObject& corner = shop.objects.add("Corner");
+        corner.createSO(inside(shop, "lamp.qmo").firstTopObject());
+        ASSERT_TRUE(saveToFile(corner, folder / "corner.qmo"));
+    }
+    const auto corner = open("corner.qmo");
+    ASSERT_TRUE(corner);
+    EXPECT_EQ(corner->multiverse.getUniRefs().size(), 1u);
+    EXPECT_EQ(corner->objects.getFirst()->getSOs().getFirst()->getObject()->getName(), "lamp.qmo");
+
+    std::filesystem::remove(folder / "shelf.qmo");
+    const auto shop = openModelFile(folder / "shop.qmo", "/another/folder");
+    ASSERT_TRUE(shop);
+    EXPECT_TRUE(inside(*shop, "shelf.qmo").objects.isEmpty());
+    const List<SO>& instances = shop->objects.getFirst()->getSOs();
+    ASSERT_EQ(instances.count(), 1u);
+    EXPECT_EQ(instances.getFirst()->getObject(), inside(*shop, "lamp.qmo").objects.getFirst());
+}
+
+TEST_F(ModelFilesTest, ReadsEachModelOnceAndNoneInsideItself)
+{
+    save("shop.qmo", {"left.qmo", "right.qmo", "./left.qmo"});
+    save("left.qmo", {"shelf.qmo"});
+    save("right.qmo", {"shelf.qmo"});
+    save("shelf.qmo", {"shop.qmo", "SHELF.qmo"});
+    const auto shop = open("shop.qmo");
+    ASSERT_TRUE(shop);
+    const QorUniverse &left = inside(*shop, "left.qmo"), &shelf = inside(left, "shelf.qmo");
+    EXPECT_EQ(&inside(*shop, "./left.qmo"), &left);
+    EXPECT_EQ(&inside(inside(*shop, "right.qmo"), "shelf.qmo"), &shelf);
+    EXPECT_EQ(shelf.objects.getFirst()->getName(), "shelf.qmo");
+    for (const char* const ownAncestor : {"shop.qmo", "SHELF.qmo"})
+        EXPECT_TRUE(inside(shelf, ownAncestor).objects.isEmpty());
+    EXPECT_EQ(shop->withAllInside().size(), 6u);
+}
+
+TEST_F(ModelFilesTest, RefusesWhatShowsMoreThanAnybodyCanDraw)
+{
+    const auto opensWith = [this](int doublings) {
+        QorUniverse universe;
+        QorObject* shown = &universe.objects.add("Tin");
+        for (int i = 0; i < doublings; ++i) {
+            QorObject& next = universe.objects.add("Two");
+            next.createSO(shown);
+            next.createSO(shown);
+            shown = &next;
+        }
+        return saveModelFile(universe, folder / "tins.qmo") && open("tins.qmo");
+    };
+    EXPECT_TRUE(opensWith(20));
+    EXPECT_FALSE(opensWith(40));
+    EXPECT_FALSE(opensWith(100)); // more than 64 bits can count
+}
+
+TEST_F(ModelFilesTest, KeepsTheOldFileWhenTheNewOneCannotBeWritten)
+{
+    save("shop.qmo", {});
+    QorUniverse universe;
+    EXPECT_FALSE(saveModelFile(universe, folder / "nowhere/shop.qmo"));
+    std::filesystem::create_directory(folder / "full.qmo");
+    EXPECT_FALSE(saveModelFile(universe, folder / "full.qmo"));
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.path()), {}), 2);
+    EXPECT_EQ(open("shop.qmo")->objects.count(), 1u);
+}
+
+TEST_F(ModelFilesTest, TakesBase64ForAModelWhateverItsName)
+{
+    QorUniverse universe;
+    universe.objects.add("Chair");
+    ASSERT_TRUE(saveModelFile(universe, folder / "chair.QMO_B64"));
+    EXPECT_EQ(readWholeFile(folder / "chair.QMO_B64", 1000000), saveModelToBase64(universe));
+    std::filesystem::rename(folder / "chair.QMO_B64", folder / "chair.qmo");
+    const auto read = open("chair.qmo");
+    ASSERT_TRUE(read);
+    EXPECT_EQ(read->objects.getFirst()->getName(), "Chair");
+    EXPECT_EQ(read->getName(), folder.path());
+}
+
+TEST_F(ModelFilesTest, LeavesOutWhatAPlanogramDoesNotShow)
+{
+    QorUniverse universe;
+    QorObject &tin = universe.objects.add("Tin"), &shelf = universe.objects.add("Shelf");
+    universe.objects.add("Box");
+    shelf.createSO(&tin);
+    const auto read = loadModelFromBase64(saveModelToBase64(universe, &shelf), {});
+    ASSERT_TRUE(read);
+    EXPECT_EQ(read->objects.count(), 2u);
+    EXPECT_EQ(read->firstTopObject()->getName(), "Shelf");
+    EXPECT_EQ(universe.objects.count(), 3u);
+}
+
+// A user may drop a material of another model on a thing, and another player's picture on the background.
+TEST_F(ModelFilesTest, KeepsWhatIsBorrowed)
+{
+    QorUniverse shop(folder / "shop"), other(folder / "other");
+    std::filesystem::create_directory(other.getName());
+    std::ofstream(folder / "other/oak.png") << "a picture";
+    QorMaterial &own = shop.materials.add("Own"), &oak = other.materials.add("Oak");
+    QorColor& brown = other.colors.add("Brown");
+    brown.setRGB({0.5f, 0.25f, 0});
+    oak.setColor(QorMaterial::Diffuse, &brown);
+    QorPicture& grain = other.pictures.add("Grain");
+    grain.setFileName("oak.png");
+    oak.setPicture(QorMaterial::Texture, &grain);
+    shop.background.setPicture(&grain);
+    QorObject& shelf = shop.objects.add("Shelf");
+    shelf.createSO(&shop.objects.add("Board"))->setMaterial(&own);
+    shelf.createSO(shop.objects.getLast())->setMaterial(&oak);
+    shop.setSavePictures(false);
+    ASSERT_TRUE(saveModelFile(shop, folder / "shop.qmo"));
+
+    const auto read = open("shop.qmo");
+    ASSERT_TRUE(read);
+    EXPECT_EQ(read->materials.count(), 2u);
+    const QorMaterial* const readOak = read->objects.findName("Shelf")->getSOs().getLast()->getMaterial();
+    ASSERT_TRUE(readOak);
+    EXPECT_EQ(readOak->getName(), "Oak");
+    EXPECT_EQ(readOak->getColor(QorMaterial::Diffuse)->getRGB(), brown.getRGB());
+    const QorPicture* const readGrain = readOak->getSlot(QorMaterial::Texture).picture;
+    ASSERT_TRUE(readGrain);
+    EXPECT_EQ(read->background.getPicture(), readGrain);
+    EXPECT_EQ(readGrain->getFileName(), folder / "other/oak.png");
+}
+
+TEST_F(ModelFilesTest, GivesObjectsWithoutANumberOneOfTheirOwn)
+{
+    ChunkWriter writer;
+    {
+        const auto universe = writer.open(0x803B);
+        const auto objects = writer.open(0x8012);
+        for (const std::int32_t number : {0, 7, 1, 2147483647}) {
+            const auto object = writer.open(0x8009);
+            if (number)
+                writer.value<146>(number);
+        }
+    }
+    const auto bytes = *packModelStream(writer);
+    std::ofstream(folder / "old.qmo", std::ios::binary)
+        .write(reinterpret_cast<const char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
+    const auto read = open("old.qmo");
+    ASSERT_TRUE(read);
+    std::vector<int> numbers;
+    for (const QorObject& object : read->objects)
+        numbers.push_back(object.getNumber());
+    EXPECT_EQ(numbers, (std::vector{8, 7, 1, 9}));
+    EXPECT_EQ(read->objects.add("New").getNumber(), 10);
+}
+
+} // namespace
+} // namespace qorin

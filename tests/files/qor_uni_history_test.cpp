@@ -1,0 +1,67 @@
+#include "files/qor_uni_history.h"
+#include "objects/mesh_shapes.h"
+#include "objects/qor_object.h"
+#include "scene/qor_universe.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+namespace qorin {
+namespace {
+
+// Which cannot be packed well.
+Str noise(std::size_t length)
+{
+    std::minstd_rand dice;
+    Str text(length, 'a');
+    for (char& letter : text)
+        letter = static_cast<char>('a' + dice() % 26);
+    return text;
+}
+
+class HistoryTest : public testing::Test {
+protected:
+    void push(std::string_view tooltip)
+    {
+        universe.setTooltip(tooltip);
+        history.push(std::make_shared<QorUniMemento>(universe));
+    }
+
+    QorUniverse universe;
+    const std::size_t size = QorUniMemento(universe).getSize();
+    QorUniHistory history{5 * size / 2};
+};
+
+TEST_F(HistoryTest, ForgetsTheOldestSnapshotsFirst)
+{
+    push("A");
+    push("B");
+    push("C");
+    EXPECT_EQ(history.count(), 2u);
+    EXPECT_EQ(history.pop()->getTooltip(), "C");
+    EXPECT_EQ(history.pop()->getTooltip(), "B");
+    EXPECT_FALSE(history.pop());
+
+    push("D");
+    push(noise(4 * size));
+    EXPECT_EQ(history.count(), 0u);
+}
+
+// A mesh counts once the scene has another one.
+TEST_F(HistoryTest, CountsMeshesThatOnlySnapshotsKeep)
+{
+    QorShape& shape = universe.shapes.add("Large");
+    shape.editVertices().resize(size);
+    push("A");
+    push("B");
+    EXPECT_EQ(history.count(), 2u);
+    shape.editVertices().front().position.x = 1;
+    shape.touch();
+    push("C");
+    EXPECT_EQ(history.count(), 1u);
+    EXPECT_EQ(history.pop()->shapes.getFirst()->getVertices().front().position.x, 1);
+}
+
+} // namespace
+} // namespace qorin

@@ -1,0 +1,249 @@
+// Undo in a real player, with a mouse and a pane that tests move by hand.
+#include "objects/mesh_shapes.h"
+#include "pictures/qor_picture.h"
+#include "platform/message_box.h"
+#include "player/qorin_player_application.h"
+#include "scene/multiverse.h"
+#include "scene/qor_material.h"
+#include "scene/qor_universe.h"
+#include "tests/platform/events.h"
+#include "tests/platform/manual_devices.h"
+#include "tests/tools/tool_test.h"
+#include "view/qorin_view.h"
+#include "view/view_input.h"
+
+#include <filesystem>
+#include <fstream>
+
+namespace qorin {
+namespace {
+
+struct SilentHost : IQorinPlayerControl {
+    void signal(const Str&) override {}
+    const Str& getInitText() const override { return folder; }
+    Str askText() override { return {}; }
+
+    Str folder = "/models/";
+};
+
+struct User {
+    User() { player->doCommand("Player SetUndoEnabled 1"); }
+    ~User() { player->close(); }
+
+    Str run(std::string_view statement) { return player->doCommand(statement); }
+    QorUniverse& scene() { return *player->getUniverse(); }
+
+    // Two boxes in front of the camera, of which the first one is in the middle.
+    void showBoxes()
+    {
+        run("Model New");
+        QorObject& box = scene().objects.add("Box");
+        box.setShape(&buildMeshShape(scene(), "Box", {UnitBox.corners(), BoxFaces}));
+        for (const float y : {0.0f, 3.0f})
+            scene().objects.getFirst()->createSO(&box)->setPosition({0, y, 0});
+        camera().setPosition({10, 0, 0});
+    }
+    VisuParamsX& camera() { return player->getView().getVisuParams(); }
+    SO& box() { return *scene().objects.getFirst()->getSOs().getFirst(); }
+
+    void press(PixelPoint point)
+    {
+        move(point);
+        devices.buttons.insert(Button::Left);
+        pane->listener->buttonPressed(Button::Left, point);
+    }
+    void move(PixelPoint point)
+    {
+        devices.position = {70 + point.x, 50 + point.y};
+        pane->listener->pointerMoved(point);
+    }
+    void release(PixelPoint point)
+    {
+        move(point);
+        devices.buttons.clear();
+        pane->listener->buttonReleased(Button::Left, point);
+    }
+    void drag(PixelPoint way)
+    {
+        press(Middle);
+        release({Middle.x + way.x, Middle.y + way.y});
+    }
+
+    static constexpr PixelPoint Middle{200, 149};
+
+    ManualDevices devices;
+    ToolPane* pane = nullptr;
+    std::shared_ptr<QorinPlayerApplication> player = std::make_shared<QorinPlayerApplication>(
+        std::make_unique<SilentHost>(), [this](IQorinApplication& made) {
+            return std::make_unique<QorinView>(std::make_unique<ToolPane>(pane), made);
+        });
+};
+
+class UndoTest : public DesktopTest {
+protected:
+    UndoTest() : previousBoxes_(replaceMessageBoxes([](const MessageBox&) { return Answer::No; })) {}
+    ~UndoTest() override { replaceMessageBoxes(previousBoxes_); }
+
+private:
+    const MessageBoxAnswerer previousBoxes_;
+};
+
+std::vector<Str> statementsIn(const std::filesystem::path& file)
+{
+    std::vector<Str> statements;
+    std::ifstream lines(file);
+    for (std::string line; std::getline(lines, line);)
+        if (const auto arrow = line.find("=>"); line[0] != '#' && arrow != line.npos)
+            statements.push_back(line.substr(0, line.find_last_not_of(' ', arrow - 1) + 1));
+    return statements;
+}
+
+// Of two players that run the same statements, one has its scene put back from a snapshot after each of them.
+// It must answer as the other one does.
+TEST_F(UndoTest, GivesBackAllThatStatementsCanAsk)
+{
+    int answers = 0;
+    for (const auto& file : std::filesystem::directory_iterator(TEST_FOLDER "/../host/statements")) {
+        User plain, undone;
+        for (const Str& statement : statementsIn(file)) {
+            const Str answer = undone.run(statement);
+            const Str expected = plain.run(statement);
+            // Each change has a number of its own, and an undo is one.
+            const bool isAboutChanges =
+                statement.find("Version") != statement.npos || statement.ends_with("Modified");
+            EXPECT_TRUE(answer == expected || isAboutChanges)
+                << file.path().filename() << ": " << statement << " => " << answer << " instead of "
+                << expected;
+            answers += !expected.empty();
+
+            if (!undone.camera().getObject())
+                continue; // and an undo shows something again
+            const auto before = undone.player->takeSnapshot();
+            undone.scene().touch();
+            undone.player->pushUndo(before);
+            const QorUniverse* const changed = &undone.scene();
+            undone.player->undo();
+            ASSERT_NE(&undone.scene(), changed);
+        }
+    }
+    EXPECT_GT(answers, 0);
+}
+
+TEST_F(UndoTest, TakesBackTwoHundredDrags)
+{
+    User user;
+    user.showBoxes();
+    user.run("Tool SetCurrent 'InstanceHorizontalRotate'");
+    std::vector<Vect3> angles;
+    for (int i = 0; i < 200; ++i) {
+        angles.push_back(user.box().getOrientation());
+        user.drag({7 + i % 5, 0});
+        ASSERT_NE(user.box().getOrientation(), angles.back());
+    }
+    for (; !angles.empty(); angles.pop_back()) {
+        user.run("Model Undo");
+        ASSERT_EQ(user.box().getOrientation(), angles.back());
+        ASSERT_EQ(user.camera().getCurrentSO(), &user.box());
+    }
+    const QorUniverse* const first = &user.scene();
+    user.run("Model Undo");
+    EXPECT_EQ(&user.scene(), first);
+}
+
+TEST_F(UndoTest, ForgetsDragsThatCameToNothing)
+{
+    User user;
+    user.showBoxes();
+    user.run("Tool SetCurrent 'InstanceHorizontalRotate'");
+    user.drag({20, 0});
+    const Vect3 turned = user.box().getOrientation();
+
+    user.press(User::Middle);
+    user.move({260, 149});
+    user.pane->listener->keyPressed(key::Escape);
+    user.release({260, 149});
+    user.drag({0, 50}); // which does not turn it
+
+    // Another one that is still under way is the first thing to be taken back.
+    user.press(User::Middle);
+    user.move({260, 149});
+    user.player->getView().getInput().tick();
+    EXPECT_NE(user.box().getOrientation(), turned);
+    user.run("Model Undo");
+    user.release({260, 149});
+    EXPECT_EQ(user.box().getOrientation(), turned);
+
+    user.run("Model Undo");
+    EXPECT_EQ(user.box().getOrientation(), Vect3());
+}
+
+TEST_F(UndoTest, TakesBackWhatWasDestroyedOrDropped)
+{
+    User user;
+    user.showBoxes();
+    user.run("Material New");
+    user.run("Material[0] DragDrop");
+    user.devices.buttons.insert(Button::Left);
+    user.player->getView().getInput().tick();
+    user.devices.position = {70 + 200, 50 + 149};
+    user.devices.buttons.clear();
+    user.player->getView().getInput().tick();
+    ASSERT_TRUE(user.box().getMaterial());
+
+    user.run("Instance SetCurrent 0");
+    user.run("SO Destroy");
+    EXPECT_EQ(user.run("Instance GetCount"), "1");
+    user.run("Model Undo");
+    EXPECT_EQ(user.run("Instance GetCount"), "2");
+    EXPECT_EQ(user.run("Instance GetCurrent"), "0");
+    EXPECT_TRUE(user.box().getMaterial());
+    user.run("Model Undo");
+    EXPECT_FALSE(user.box().getMaterial());
+}
+
+TEST_F(UndoTest, EndsWithTheModelAndWhenTheHostWantsNone)
+{
+    User user;
+    for (const char* end : {"Model New", "Player SetUndoEnabled 0"}) {
+        user.showBoxes();
+        user.run("Instance SetCurrent 0");
+        user.run("SO Destroy");
+        user.run(end);
+        const QorUniverse* const scene = &user.scene();
+        user.run("Model Undo");
+        EXPECT_EQ(&user.scene(), scene) << end;
+    }
+}
+
+// What is large, or somebody else's, is there again itself and not as a copy.
+TEST_F(UndoTest, GoesOnWithTheSamePicturesAndModels)
+{
+    User user, other;
+    user.showBoxes();
+    QorPicture& picture = user.scene().pictures.add("Poster");
+    picture.setPicture(std::make_unique<TruePicture>(PictureSize{3, 2}));
+    const TruePicture* const pixels = picture.getPicture();
+    const std::vector<ShapeVertex>* const vertices = &user.scene().shapes.getFirst()->getVertices();
+    QorUniverse& goods =
+        *user.scene().multiverse.add(std::make_unique<QorUniverse>(), "goods.qmo", 0).universe;
+    QorObject& vase = goods.objects.add("Vase");
+    user.scene().objects.getFirst()->createSO(&vase);
+    QorMaterial &oak = other.scene().materials.add("Oak"), &elm = other.scene().materials.add("Elm");
+    user.box().setMaterial(&oak);
+    user.scene().objects.getFirst()->getSOs().getLast()->setMaterial(&elm);
+
+    user.run("Instance SetCurrent 0");
+    user.run("SO Destroy");
+    other.scene().materials.removeNode(elm);
+    user.run("Model Undo");
+    EXPECT_EQ(user.scene().pictures.getFirst()->getPicture(), pixels);
+    EXPECT_EQ(&user.scene().shapes.getFirst()->getVertices(), vertices);
+    EXPECT_EQ(user.scene().multiverse.findByName("goods.qmo")->universe.get(), &goods);
+    EXPECT_EQ(user.box().getMaterial(), &oak);
+    const SO& last = *user.scene().objects.getFirst()->getSOs().getLast();
+    EXPECT_EQ(last.getObject(), &vase);
+    EXPECT_FALSE(last.getMaterial());
+}
+
+} // namespace
+} // namespace qorin
