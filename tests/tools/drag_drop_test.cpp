@@ -285,6 +285,20 @@ TEST_F(DragDropTest, EndWithWhatIsDragged)
     EXPECT_FALSE(dragAndDrop().isDragging());
 }
 
+TEST_F(DragDropTest, GoOnWithWhatAScriptPutsInPlaceOfTheInstance)
+{
+    universe.colors.add("Red");
+    addScript(instance, SceneEvent::MouseUp, "pick up");
+    choose("SODragAndDrop");
+    player.onHeard = [&](const Str& script) {
+        if (script == "pick up")
+            player.run("Color['Red'] DragDrop");
+    };
+    drag(Middle, {Middle.x + 10, Middle.y});
+    EXPECT_TRUE(dragAndDrop().isDragging());
+    EXPECT_EQ(universe.background.getColor(), nullptr);
+}
+
 TEST_F(DragDropTest, BeginWithAClickAndEndWithTheNext)
 {
     QorColor& red = universe.colors.add("Red");
