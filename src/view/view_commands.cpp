@@ -142,7 +142,7 @@ void deleteInstance(IQorinView& view)
         instance->releaseHookAssociations();
 }
 
-// Takes the selected instances with the current one. There are no snapshots yet that could bring them back.
+// Takes the selected instances with the current one.
 void destroySelection(IQorinView& view)
 {
     const VisuParamsX& shown = view.getVisuParams();
