@@ -89,9 +89,9 @@ std::vector<UniNode*> findBorrowed(QorUniverse& universe)
             borrowed.push_back(node);
     };
     universe.background.visitReferences(visit);
-    for (QorObject& object : universe.objects)
-        if (object.mark)
-            object.visitReferences(visit);
+    universe.realLighting.visitReferences(visit);
+    for (UniListBase* const list : universe.lists())
+        list->visitMarkedReferences(visit);
     for (std::size_t i = 0; i < borrowed.size(); ++i)
         borrowed[i]->visitReferences(visit);
     return borrowed;
