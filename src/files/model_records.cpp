@@ -106,16 +106,33 @@ void readUniverseChunk(ModelReader& reader, const StreamItem& chunk)
     }
 }
 
+// Each instance after the one that it hangs on.
+std::vector<SO*> fromHighest(const QorObject& object)
+{
+    std::vector<SO*> instances;
+    for (SO& instance : object.getSOs())
+        if (!instance.getHookParent())
+            instances.push_back(&instance);
+    for (std::size_t i = 0; i < instances.size(); ++i) {
+        const std::vector<SO*> children = instances[i]->getHookedInstances();
+        instances.insert(instances.end(), children.begin(), children.end());
+    }
+    return instances;
+}
+
 // Those whose objects are not in the file. They were needed until now: others count their places with them.
 void removeEmptyInstances(QorUniverse& universe)
 {
-    std::vector<SO*> empty;
-    for (const QorObject& object : universe.objects)
-        for (SO& instance : object.getSOs())
-            if (!instance.getObject())
-                empty.push_back(&instance);
-    for (SO* const instance : empty)
-        instance->releaseHookAssociations();
+    const auto isEmpty = [](const SO& instance) { return !instance.getObject(); };
+    for (const QorObject& object : universe.objects) {
+        if (std::none_of(object.getSOs().begin(), object.getSOs().end(), isEmpty))
+            continue;
+        // The lowest go first, since each one that goes moves all that hang below.
+        const std::vector<SO*> instances = fromHighest(object);
+        for (auto instance = instances.rbegin(); instance != instances.rend(); ++instance)
+            if (isEmpty(**instance))
+                (*instance)->releaseHookAssociations();
+    }
 }
 
 // Answers whether there is a universe.

@@ -96,6 +96,9 @@ public:
         return collect([](const QorObject&) { return true; });
     }
 
+    // The same, but only through objects that `isWanted` accepts.
+    std::vector<QorObject*> collect(const std::function<bool(const QorObject&)>& isWanted) const;
+
     // A copy in the same universe that shares no object with this one, only meshes and lights.
     QorObject& duplicateDeep() const;
 
@@ -206,9 +209,6 @@ private:
 
     // This object and all that show it, directly or over others.
     std::vector<QorObject*> getHolders();
-
-    // As getContents, but only through objects that `isWanted` accepts.
-    std::vector<QorObject*> collect(const std::function<bool(const QorObject&)>& isWanted) const;
 
     template <class Visit>
     void visitItems(Visit visit);

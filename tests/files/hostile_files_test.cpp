@@ -39,23 +39,43 @@ TEST(HostileFiles, CannotNestObjectsWithoutEnd)
     EXPECT_FALSE(readUniverse(spanOf(fileOf(chunk(0x8012, objects)))));
 }
 
+// One track of many keys, and many instances that move along it.
+TEST(HostileFiles, CannotCopyLongTracksForNothing)
+{
+    Str keys, instances;
+    for (int frame = 0; frame < 10000; ++frame)
+        keys += chunk(0x8047, value(130, frame));
+    for (int i = 0; i < 10000; ++i)
+        instances += chunk(0x801D, value(126, 1));
+    const Str bytes = fileOf(chunk(0x8045, chunk(0x8048, chunk(0x8046, chunk(0x8049, keys)))) +
+                             chunk(0x8012, chunk(0x8009, chunk(0x801E, instances))));
+    EXPECT_THROW(readUniverse(spanOf(bytes)), std::length_error);
+}
+
+// Of the second object, by hooks of the first one.
+Str hang(int child, int parent)
+{
+    return chunk(0x803A, value(98, 1, parent) + value(99, 1, child) + value(100, 0, 0) + value(101, 0, 0));
+}
+
 // Each instance hangs on the next one, and the lowest is hung up first. Told of every move, they would take
-// minutes.
+// minutes. So would the highest one, if it could be hung up again and again; and every second one shows
+// nothing, and goes when all is read.
 TEST(HostileFiles, MayHangInstancesOnInstancesForLong)
 {
     constexpr int Count = 100000;
-    Str instances, associations;
+    Str instances, associations, again;
     for (int i = 0; i < Count; ++i) {
-        instances += chunk(0x801D, value(20, 0));
-        associations +=
-            chunk(0x803A, value(98, 1, i + 1) + value(99, 1, i) + value(100, 0, 0) + value(101, 0, 0));
+        instances += chunk(0x801D, i % 2 ? Str() : value(20, 0));
+        associations += hang(i, i + 1);
+        again += hang(Count - 1, 0);
     }
     const Str objects = chunk(0x8009, chunk(0x8035, chunk(0x8031, {})) + chunk(0x8036, chunk(0x8032, {}))) +
                         chunk(0x8009, chunk(0x801E, instances));
-    const auto universe = readUniverse(spanOf(fileOf(chunk(0x8012, objects) + chunk(0x8039, associations))));
+    const auto universe =
+        readUniverse(spanOf(fileOf(chunk(0x8012, objects) + chunk(0x8039, associations + again))));
     ASSERT_TRUE(universe);
-    const List<SO>& chain = universe->objects.getLast()->getSOs();
-    EXPECT_TRUE(chain.getFirst()->hangsOn(*chain.getLast()));
+    EXPECT_EQ(universe->objects.getLast()->getSOs().count(), Count / 2u);
 }
 
 TEST(HostileFiles, MayEndAnywhere)
