@@ -106,20 +106,6 @@ void readUniverseChunk(ModelReader& reader, const StreamItem& chunk)
     }
 }
 
-// Each instance after the one that it hangs on.
-std::vector<SO*> fromHighest(const QorObject& object)
-{
-    std::vector<SO*> instances;
-    for (SO& instance : object.getSOs())
-        if (!instance.getHookParent())
-            instances.push_back(&instance);
-    for (std::size_t i = 0; i < instances.size(); ++i) {
-        const std::vector<SO*> children = instances[i]->getHookedInstances();
-        instances.insert(instances.end(), children.begin(), children.end());
-    }
-    return instances;
-}
-
 // Those whose objects are not in the file. They were needed until now: others count their places with them.
 void removeEmptyInstances(QorUniverse& universe)
 {
@@ -127,8 +113,7 @@ void removeEmptyInstances(QorUniverse& universe)
     for (const QorObject& object : universe.objects) {
         if (std::none_of(object.getSOs().begin(), object.getSOs().end(), isEmpty))
             continue;
-        // The lowest go first, since each one that goes moves all that hang below.
-        const std::vector<SO*> instances = fromHighest(object);
+        const std::vector<SO*> instances = object.getSOsFromHighest();
         for (auto instance = instances.rbegin(); instance != instances.rend(); ++instance)
             if (isEmpty(**instance))
                 (*instance)->releaseHookAssociations();

@@ -71,6 +71,9 @@ public:
     void setHiddenByName(bool hidden, Reach reach = WithParts);
 
     const List<SO>& getSOs() const { return sos_; }
+    // Each after the one that it hangs on. An instance moves all that hangs on it, so whoever hangs up many
+    // takes this order, and whoever removes many the reverse one.
+    std::vector<SO*> getSOsFromHighest() const;
     // Null when the new instance would make this object contain itself.
     SO* createSO(QorObject* object);
     SO* createSOAt(const Vect3& position, const Vect3& orientation, const Vect3& scales, float size,
