@@ -21,7 +21,7 @@ struct End {
 struct StoredEnd {
     std::int32_t object, place;
 };
-enum : std::uint16_t { ModelPlace = 147, NumberInModel = 148, PlaceInObject = 155 };
+constexpr std::uint16_t PlaceInObject = 155;
 
 template <std::uint16_t Id, std::uint16_t ForeignTag>
 void writeEnd(ModelWriter& writer, const End& end)
@@ -31,8 +31,7 @@ void writeEnd(ModelWriter& writer, const End& end)
         return;
     }
     const auto record = writer.open(ForeignTag);
-    writer.value<ModelPlace>(writer.modelPlaces.at(end.object->getUniverse()));
-    writer.value<NumberInModel>(std::int32_t{end.object->getNumber()});
+    writer.objectInside(*end.object);
     writer.value<PlaceInObject>(end.place);
 }
 
@@ -69,17 +68,38 @@ void writeAssociation(ModelWriter& writer, const SO& child, const HooksAssociati
                           {&childObject, placeIn(childObject.getChildHooks(), *association.childHook.get())});
 }
 
-End readEnd(const ModelReader& reader, const StreamItem& record, std::uint16_t id, std::uint16_t foreignTag)
-{
-    if (const auto stored = record.find(id).as<StoredEnd>())
-        return {reader.find<QorObject>(stored->object), stored->place};
-    const StreamItem foreign = record.find(foreignTag);
-    QorUniverse* const model = reader.insideAt(foreign.find(ModelPlace)).universe;
-    const auto number = [&](std::uint16_t which) {
-        return foreign.find(which).as<std::int32_t>().value_or(-1);
-    };
-    return {model ? model->findObjectByNumber(number(NumberInModel)) : nullptr, number(PlaceInObject)};
-}
+class StoredEnds {
+public:
+    explicit StoredEnds(const ModelReader& reader) : reader_(reader) {}
+
+    End read(const StreamItem& record, std::uint16_t id, std::uint16_t foreignTag)
+    {
+        if (const auto stored = record.find(id).as<StoredEnd>())
+            return {reader_.find<QorObject>(stored->object), stored->place};
+        const StreamItem foreign = record.find(foreignTag);
+        const QorUniverse* const model = reader_.findInside(foreign).universe;
+        const auto number = [&](std::uint16_t which) {
+            return foreign.find(which).as<std::int32_t>().value_or(-1);
+        };
+        return {model ? findObject(*model, number(ModelWriter::NumberInModel)) : nullptr,
+                number(PlaceInObject)};
+    }
+
+private:
+    // There may be thousands of ends in a model with thousands of objects.
+    const QorObject* findObject(const QorUniverse& model, int number)
+    {
+        const auto [objects, isNew] = objects_.try_emplace(&model);
+        if (isNew)
+            for (const QorObject& object : model.objects)
+                objects->second.try_emplace(object.getNumber(), &object);
+        const auto found = objects->second.find(number);
+        return found == objects->second.end() ? nullptr : found->second;
+    }
+
+    const ModelReader& reader_;
+    std::unordered_map<const QorUniverse*, std::unordered_map<int, const QorObject*>> objects_; // by number
+};
 
 // Null when there is no such object, or nothing in that place.
 template <class Item>
@@ -101,10 +121,11 @@ public:
         bool isDone = false;
     };
 
+    // An instance hangs in one place. What else a file says of it is damaged.
     void add(const Hanger& hanger)
     {
-        places_.try_emplace(hanger.child, hangers_.size());
-        hangers_.push_back(hanger);
+        if (places_.try_emplace(hanger.child, hangers_.size()).second)
+            hangers_.push_back(hanger);
     }
 
     void attach()
@@ -146,14 +167,15 @@ void writeHookAssociations(ModelWriter& writer)
 
 void readHookAssociations(ModelReader& reader, const StreamItem& list)
 {
+    StoredEnds ends(reader);
     StoredHangers hangers;
     reader.records(list, AssociationRecord, [&](const StreamItem& record) {
-        SO* const parent = itemAt(readEnd(reader, record, 98, 0x8054), &QorObject::getSOs);
-        SO* const child = itemAt(readEnd(reader, record, 99, 0x8055), &QorObject::getSOs);
+        SO* const parent = itemAt(ends.read(record, 98, 0x8054), &QorObject::getSOs);
+        SO* const child = itemAt(ends.read(record, 99, 0x8055), &QorObject::getSOs);
         ParentHookReference* const parentHook =
-            itemAt(readEnd(reader, record, 100, 0x8056), &QorObject::getParentHooks);
+            itemAt(ends.read(record, 100, 0x8056), &QorObject::getParentHooks);
         ChildHookReference* const childHook =
-            itemAt(readEnd(reader, record, 101, 0x8057), &QorObject::getChildHooks);
+            itemAt(ends.read(record, 101, 0x8057), &QorObject::getChildHooks);
         if (parent && child && parentHook && childHook)
             hangers.add({child, parent, parentHook, childHook});
     });

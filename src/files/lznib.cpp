@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cstring>
+#include <memory>
 
 namespace qorin {
 
@@ -390,7 +391,9 @@ private:
 
 std::vector<std::uint8_t> packLznib(std::span<const std::uint8_t> plain)
 {
-    return plain.empty() ? std::vector<std::uint8_t>() : Packer(plain).run();
+    if (plain.empty())
+        return {};
+    return std::make_unique<Packer>(plain)->run(); // half a megabyte is much for a host's stack
 }
 
 std::optional<std::vector<std::uint8_t>> unpackLznib(std::span<const std::uint8_t> packed,

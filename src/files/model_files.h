@@ -6,11 +6,14 @@
 // A file that cannot be written leaves the old one as it was. Neither throws.
 #pragma once
 
-#include "files/load_session.h"
+#include "core/str.h"
+
+#include <memory>
 
 namespace qorin {
 
 class QorObject;
+class QorUniverse;
 
 std::unique_ptr<QorUniverse> openModelFile(const Str& path, std::string_view folder);
 std::unique_ptr<QorUniverse> loadModelFromBase64(std::string_view text, std::string_view folder);

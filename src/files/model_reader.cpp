@@ -18,6 +18,9 @@ void ModelReader::animate(AnimValue& value, const StreamItem& item)
     if (number < 1 || number > static_cast<std::int64_t>(tracks.size()))
         return;
     const Track& stored = tracks[static_cast<std::size_t>(number - 1)];
+    // A long track costs a value next to nothing in a file.
+    constexpr std::size_t KeySize = 64;
+    spend(stored.keys.size() * KeySize);
     AnimTrack& track = value.trackIn(universe.animation);
     track.restValue = stored.restValue;
     track.keys = stored.keys;

@@ -119,10 +119,10 @@ public:
     };
     std::vector<Inside> modelsInside;
 
-    // Nothing for a place where no model is.
-    Inside insideAt(const StreamItem& place) const
+    // The one that ModelWriter::objectInside refers to; nothing for a place where no model is.
+    Inside findInside(const StreamItem& reference) const
     {
-        const std::int64_t number = place.as<std::int32_t>().value_or(-1);
+        const std::int64_t number = reference.find(ModelWriter::ModelPlace).as<std::int32_t>().value_or(-1);
         const auto count = static_cast<std::int64_t>(modelsInside.size());
         return number >= 0 && number < count ? modelsInside[static_cast<std::size_t>(number)] : Inside{};
     }

@@ -89,9 +89,9 @@ std::vector<UniNode*> findBorrowed(QorUniverse& universe)
             borrowed.push_back(node);
     };
     universe.background.visitReferences(visit);
-    for (QorObject& object : universe.objects)
-        if (object.mark)
-            object.visitReferences(visit);
+    universe.realLighting.visitReferences(visit);
+    for (UniListBase* const list : universe.lists())
+        list->visitMarkedReferences(visit);
     for (std::size_t i = 0; i < borrowed.size(); ++i)
         borrowed[i]->visitReferences(visit);
     return borrowed;
@@ -109,13 +109,15 @@ void readUniverseChunk(ModelReader& reader, const StreamItem& chunk)
 // Those whose objects are not in the file. They were needed until now: others count their places with them.
 void removeEmptyInstances(QorUniverse& universe)
 {
-    std::vector<SO*> empty;
-    for (const QorObject& object : universe.objects)
-        for (SO& instance : object.getSOs())
-            if (!instance.getObject())
-                empty.push_back(&instance);
-    for (SO* const instance : empty)
-        instance->releaseHookAssociations();
+    const auto isEmpty = [](const SO& instance) { return !instance.getObject(); };
+    for (const QorObject& object : universe.objects) {
+        if (std::none_of(object.getSOs().begin(), object.getSOs().end(), isEmpty))
+            continue;
+        const std::vector<SO*> instances = object.getSOsFromHighest();
+        for (auto instance = instances.rbegin(); instance != instances.rend(); ++instance)
+            if (isEmpty(**instance))
+                (*instance)->releaseHookAssociations();
+    }
 }
 
 // Answers whether there is a universe.

@@ -26,6 +26,12 @@ std::optional<std::int32_t> ModelWriter::numberOf(const UniNode* node) const
     return numbers_[node] = SnapshotParts::FirstStranger - stranger;
 }
 
+void ModelWriter::objectInside(const QorObject& inside)
+{
+    value<ModelPlace>(modelPlaces.at(inside.getUniverse()));
+    value<NumberInModel>(std::int32_t{inside.getNumber()});
+}
+
 bool ModelWriter::isStored(const QorObject* shown) const
 {
     return form == ModelForm::Snapshot ||

@@ -121,6 +121,10 @@ public:
     // Of the models inside this one that are written, from 0.
     std::unordered_map<const QorUniverse*, std::int32_t> modelPlaces;
 
+    // Refers to an object of such a model.
+    static constexpr std::uint16_t ModelPlace = 147, NumberInModel = 148;
+    void objectInside(const QorObject& inside);
+
     // Whether others can refer to the object, here or in a model inside this one. Null is nothing to refer
     // to, but a snapshot knows it again.
     bool isStored(const QorObject* shown) const;

@@ -1,11 +1,10 @@
 // Objects, with the instances, hooks and hot items in them.
+#include "files/event_fields.h"
 #include "files/node_records.h"
-#include "files/record_fields.h"
 #include "objects/qor_object.h"
 #include "scene/qor_animation.h"
 #include "scene/qor_light_source.h"
 #include "scene/qor_material.h"
-#include "scene/qor_script.h"
 #include "scene/qor_universe.h"
 
 #include <array>
@@ -24,8 +23,7 @@ enum : std::uint16_t {
     InstanceList = 0x801E,
     InstanceRecord = 0x801D,
     ForeignObject = 0x804D,
-    MaterialPlacement = 0x801F,
-    Tooltip = 0x8078
+    MaterialPlacement = 0x801F
 };
 
 template <std::uint16_t Id>
@@ -122,14 +120,6 @@ void readPoints(ModelReader& reader, const PointKind<Point>& kind, const StreamI
     });
 }
 
-template <std::uint16_t Id>
-auto script(SceneEvent event)
-{
-    return reference<Id, QorScript>(
-        [event](const SO& instance) { return instance.getScripts()[event].get(); },
-        [event](SO& instance, QorScript* script) { instance.setScript(event, script); });
-}
-
 const RecordField<SO> InstanceFields[] = {
     reference<20, QorObject>(&SO::getObject, &SO::setObject),
     field<Position>(&SO::getPosition, [](SO& so, const Vect3& position) { so.setPosition(position); })
@@ -187,16 +177,12 @@ void readMaterialPlacement(ModelReader& reader, const StreamItem& record, SO& in
     instance.setMaterialGlobalReference(reader.unsaid<bool>(record).value_or(hasNoPlace));
 }
 
-// The objects of a model inside this one are known by the model's place among these.
-enum : std::uint16_t { ModelPlace = 147, NumberInModel = 148 };
-
 void writeForeignObject(ModelWriter& writer, const QorObject* object)
 {
     if (!object || writer.numberOf(object))
         return;
     const auto reference = writer.open(ForeignObject);
-    writer.value<ModelPlace>(writer.modelPlaces.at(object->getUniverse()));
-    writer.value<NumberInModel>(std::int32_t{object->getNumber()});
+    writer.objectInside(*object);
 }
 
 void writeInstance(ModelWriter& writer, SO& instance)
@@ -211,7 +197,7 @@ void writeInstance(ModelWriter& writer, SO& instance)
     writeMaterialPlacement(writer, instance);
     writeFields(writer, FrozenField, instance);
     if (!instance.getTooltip().empty())
-        writer.text(Tooltip, instance.getTooltip());
+        writer.text(TooltipChunk, instance.getTooltip());
 }
 
 void readInstance(ModelReader& reader, const StreamItem& record, SO& instance)
@@ -220,7 +206,7 @@ void readInstance(ModelReader& reader, const StreamItem& record, SO& instance)
     readFields(reader, InstanceFields, record, instance, [&](const StreamItem& item) {
         switch (item.id) {
         case ForeignObject:
-            return void(instance.setObject(reader.insideAt(item.find(ModelPlace)).shown));
+            return void(instance.setObject(reader.findInside(item).shown));
         case 126:
             return reader.animate(instance.animatedPosition(), item);
         case 132:
@@ -229,7 +215,7 @@ void readInstance(ModelReader& reader, const StreamItem& record, SO& instance)
             return reader.animate(instance.animatedScales(), item);
         case MaterialPlacement:
             return readMaterialPlacement(reader, item, instance);
-        case Tooltip:
+        case TooltipChunk:
             return instance.setTooltip(item.text());
         }
     });

@@ -25,63 +25,48 @@ struct RecordField {
     SmallFunction<void(ModelReader&, const StreamItem&, Node&)> read;
 };
 
-// Of a vector, each number is compared.
+// A value that a record always has.
+struct NeverUsual {};
+template <class T>
+bool isUsual(const T&, NeverUsual)
+{
+    return false;
+}
 template <class T>
 bool isUsual(const T& value, T usual)
 {
     return value == usual;
 }
+// Each number is compared.
 inline bool isUsual(const Vect3& value, float usual) { return value == Vect3{usual, usual, usual}; }
 
-template <std::uint16_t Id, class Get, class Set>
+template <std::uint16_t Id, class Get, class Set, class Usual = NeverUsual>
 struct ValueField {
     Get get;
     Set set;
-
-    template <class Node>
-    using ValueOf = std::remove_cvref_t<std::invoke_result_t<Get, const Node&>>;
+    Usual usual{};
 
     template <class Node>
     operator RecordField<Node>() const
     {
-        return {
-            Id,
-            [get = get](ModelWriter& writer, const Node& node) { writer.value<Id>(std::invoke(get, node)); },
-            reading<Node>()};
+        using Value = std::remove_cvref_t<std::invoke_result_t<Get, const Node&>>;
+        return {Id,
+                [get = get, usual = usual](ModelWriter& writer, const Node& node) {
+                    const auto& value = std::invoke(get, node);
+                    if (!isUsual(value, usual))
+                        writer.value<Id>(value);
+                },
+                [set = set](ModelReader&, const StreamItem& item, Node& node) {
+                    if (const auto value = item.as<Value>())
+                        std::invoke(set, node, *value);
+                }};
     }
-
-    template <class Node>
-    auto reading() const
-    {
-        return [set = set](ModelReader&, const StreamItem& item, Node& node) {
-            if (const auto value = item.as<ValueOf<Node>>())
-                std::invoke(set, node, *value);
-        };
-    }
-
-    template <class T>
-    struct Unless {
-        ValueField field;
-        T usual;
-
-        template <class Node>
-        operator RecordField<Node>() const
-        {
-            return {Id,
-                    [get = field.get, usual = usual](ModelWriter& writer, const Node& node) {
-                        const auto& value = std::invoke(get, node);
-                        if (!isUsual(value, usual))
-                            writer.value<Id>(value);
-                    },
-                    field.template reading<Node>()};
-        }
-    };
 
     // Not written while it has this value, which a new node has anyway.
     template <class T>
-    Unless<T> unless(T usual) const
+    ValueField<Id, Get, Set, T> unless(T value) const
     {
-        return {*this, usual};
+        return {get, set, value};
     }
 };
 

@@ -6,6 +6,7 @@
 #include "scene/multiverse.h"
 #include "scene/qor_universe.h"
 
+#include <unordered_map>
 #include <unordered_set>
 
 namespace qorin {
@@ -46,12 +47,18 @@ void writeSubUniverses(ModelWriter& writer)
 
 void readSubUniverses(ModelReader& reader, const StreamItem& list)
 {
+    // Has the places and the names of models that cannot be read.
+    const auto nothing = std::make_shared<QorUniverse>();
+    std::unordered_map<const QorUniverse*, QorObject*> shown; // a file may name one model thousands of times
     reader.records(list, ModelRecord, [&](const StreamItem& record) {
         reader.records(record, FileName, [&](const StreamItem& name) {
             auto model = reader.session.readInside(name.text(), reader.universe);
-            if (!model) // one without anything keeps its place and its name
-                model = std::make_shared<QorUniverse>();
-            reader.modelsInside.push_back({model.get(), model->firstTopObject()});
+            if (!model)
+                model = nothing;
+            const auto [top, isNew] = shown.try_emplace(model.get());
+            if (isNew)
+                top->second = model->firstTopObject();
+            reader.modelsInside.push_back({model.get(), top->second});
             reader.universe.multiverse.add(std::move(model), name.text(), 0);
         });
     });

@@ -1,12 +1,10 @@
 // What belongs to a universe as a whole, but for its light and its animation.
+#include "files/event_fields.h"
 #include "files/node_records.h"
 #include "files/number_arrays.h"
-#include "files/record_fields.h"
 #include "pictures/qor_picture.h"
 #include "scene/background.h"
-#include "scene/event_scripts.h"
 #include "scene/qor_color.h"
-#include "scene/qor_script.h"
 #include "scene/qor_universe.h"
 #include "scene/selection_box.h"
 
@@ -22,7 +20,6 @@ enum : std::uint16_t {
     Revision = 182,
 
     Events = 0x807B,
-    Tooltip = 0x8078,
     Metadata = 0x8075,
     Background = 0x803C,
     PictureSettings = 0x8050,
@@ -32,14 +29,6 @@ enum : std::uint16_t {
 };
 
 constexpr int FirstText = 0x806F; // of the metadata
-
-template <std::uint16_t Id>
-auto script(SceneEvent event)
-{
-    return reference<Id, QorScript>(
-        [event](const QorUniverse& universe) { return universe.getScripts()[event].get(); },
-        [event](QorUniverse& universe, QorScript* script) { universe.setScript(event, script); });
-}
 
 const RecordField<QorUniverse> ScriptFields[] = {
     script<184>(SceneEvent::Load),     script<168>(SceneEvent::Click),     script<173>(SceneEvent::MouseDown),
@@ -93,13 +82,13 @@ void writeUniverseEvents(ModelWriter& writer)
 {
     const auto record = writer.open(Events);
     if (!writer.universe.getTooltip().empty())
-        writer.text(Tooltip, writer.universe.getTooltip());
+        writer.text(TooltipChunk, writer.universe.getTooltip());
     writeFields(writer, ScriptFields, writer.universe);
 }
 
 void readUniverseEvents(ModelReader& reader, const StreamItem& record)
 {
-    reader.universe.setTooltip(record.find(Tooltip).text());
+    reader.universe.setTooltip(record.find(TooltipChunk).text());
     readFields(reader, ScriptFields, record, reader.universe);
 }
 

@@ -63,9 +63,9 @@ void QorObject::copyInstances(const QorObject& source)
     for (const SO& model : source.sos_)
         if (SO* const copy = duplicateSO(model))
             copies[&model] = copy;
-    for (const SO& model : source.sos_) {
-        const HooksAssociation* const hooks = model.getAssociation();
-        const auto copy = copies.find(&model);
+    for (const SO* const model : source.getSOsFromHighest()) {
+        const HooksAssociation* const hooks = model->getAssociation();
+        const auto copy = copies.find(model);
         const auto parent = hooks ? copies.find(hooks->parent) : copies.end();
         if (copy != copies.end() && parent != copies.end())
             copy->second->attachAsStored(*parent->second, *hooks->parentHook.get(), *hooks->childHook.get());
@@ -234,8 +234,21 @@ void QorObject::removeSO(SO& instance)
 
 void QorObject::releaseAllSOs()
 {
-    while (SO* const instance = sos_.getLast())
-        instance->releaseHookAssociations();
+    const std::vector<SO*> instances = getSOsFromHighest();
+    std::for_each(instances.rbegin(), instances.rend(), [](SO* so) { so->releaseHookAssociations(); });
+}
+
+std::vector<SO*> QorObject::getSOsFromHighest() const
+{
+    std::vector<SO*> instances;
+    for (SO& instance : sos_)
+        if (!instance.getHookParent())
+            instances.push_back(&instance);
+    for (std::size_t i = 0; i < instances.size(); ++i)
+        for (SO* const child : instances[i]->getHookedInstances())
+            if (child->getHookParent() == instances[i]) // else it is there, since its hook has gone
+                instances.push_back(child);
+    return instances;
 }
 
 std::size_t QorObject::countHolders() const

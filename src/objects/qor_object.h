@@ -71,6 +71,9 @@ public:
     void setHiddenByName(bool hidden, Reach reach = WithParts);
 
     const List<SO>& getSOs() const { return sos_; }
+    // Each after the one that it hangs on. An instance moves all that hangs on it, so whoever hangs up many
+    // takes this order, and whoever removes many the reverse one.
+    std::vector<SO*> getSOsFromHighest() const;
     // Null when the new instance would make this object contain itself.
     SO* createSO(QorObject* object);
     SO* createSOAt(const Vect3& position, const Vect3& orientation, const Vect3& scales, float size,
@@ -95,6 +98,9 @@ public:
     {
         return collect([](const QorObject&) { return true; });
     }
+
+    // The same, but only through objects that `isWanted` accepts.
+    std::vector<QorObject*> collect(const std::function<bool(const QorObject&)>& isWanted) const;
 
     // A copy in the same universe that shares no object with this one, only meshes and lights.
     QorObject& duplicateDeep() const;
@@ -206,9 +212,6 @@ private:
 
     // This object and all that show it, directly or over others.
     std::vector<QorObject*> getHolders();
-
-    // As getContents, but only through objects that `isWanted` accepts.
-    std::vector<QorObject*> collect(const std::function<bool(const QorObject&)>& isWanted) const;
 
     template <class Visit>
     void visitItems(Visit visit);

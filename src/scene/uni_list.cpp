@@ -116,6 +116,13 @@ void UniListBase::releaseReferences()
         node->releaseReferences();
 }
 
+void UniListBase::visitMarkedReferences(const LinkVisitor& visit)
+{
+    for (UniNode* node = firstNode(); node; node = nodeAfter(*node))
+        if (node->mark)
+            node->visitReferences(visit);
+}
+
 void UniListBase::adoptNodes(UniListBase& from)
 {
     while (UniNode* const node = from.firstNode()) {

@@ -38,6 +38,7 @@ public:
     bool mergeDuplicates();
 
     void releaseReferences();
+    void visitMarkedReferences(const LinkVisitor& visit); // of the nodes that are marked
 
     // Takes over all nodes of another list of the same kind. Whose name is taken gets a free one.
     void adoptNodes(UniListBase& from);

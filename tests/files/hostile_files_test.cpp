@@ -39,23 +39,54 @@ TEST(HostileFiles, CannotNestObjectsWithoutEnd)
     EXPECT_FALSE(readUniverse(spanOf(fileOf(chunk(0x8012, objects)))));
 }
 
-// Each instance hangs on the next one, and the lowest is hung up first. Told of every move, they would take
-// minutes.
-TEST(HostileFiles, MayHangInstancesOnInstancesForLong)
+// One track of many keys, and many instances that move along it.
+TEST(HostileFiles, CannotCopyLongTracksForNothing)
+{
+    Str keys, instances;
+    for (int frame = 0; frame < 10000; ++frame)
+        keys += chunk(0x8047, value(130, frame));
+    for (int i = 0; i < 10000; ++i)
+        instances += chunk(0x801D, value(126, 1));
+    const Str bytes = fileOf(chunk(0x8045, chunk(0x8048, chunk(0x8046, chunk(0x8049, keys)))) +
+                             chunk(0x8012, chunk(0x8009, chunk(0x801E, instances))));
+    EXPECT_THROW(readUniverse(spanOf(bytes)), std::length_error);
+}
+
+// In the second object each instance hangs on the next one, by hooks of the first one. The lowest is hung up
+// first, and the highest one again and again.
+std::unique_ptr<QorUniverse> readLongChain(const Str& evenInstance, const Str& oddInstance)
 {
     constexpr int Count = 100000;
-    Str instances, associations;
-    for (int i = 0; i < Count; ++i) {
-        instances += chunk(0x801D, value(20, 0));
-        associations +=
-            chunk(0x803A, value(98, 1, i + 1) + value(99, 1, i) + value(100, 0, 0) + value(101, 0, 0));
+    const auto hang = [](int child, int parent) {
+        return chunk(0x803A,
+                     value(98, 1, parent) + value(99, 1, child) + value(100, 0, 0) + value(101, 0, 0));
+    };
+    Str instances = chunk(0x801D, evenInstance), associations, again;
+    for (int i = 1; i < Count; ++i) {
+        instances += chunk(0x801D, i % 2 ? oddInstance : evenInstance);
+        associations += hang(i - 1, i);
+        again += hang(Count - 2, Count - 1);
     }
     const Str objects = chunk(0x8009, chunk(0x8035, chunk(0x8031, {})) + chunk(0x8036, chunk(0x8032, {}))) +
                         chunk(0x8009, chunk(0x801E, instances));
-    const auto universe = readUniverse(spanOf(fileOf(chunk(0x8012, objects) + chunk(0x8039, associations))));
+    return readUniverse(spanOf(fileOf(chunk(0x8012, objects) + chunk(0x8039, associations + again))));
+}
+
+// Told of every move of those above them, the instances would take minutes.
+TEST(HostileFiles, MayHangInstancesOnInstancesForLong)
+{
+    const Str box = value(20, 0), nothing;
+    const auto universe = readLongChain(box, box);
     ASSERT_TRUE(universe);
-    const List<SO>& chain = universe->objects.getLast()->getSOs();
-    EXPECT_TRUE(chain.getFirst()->hangsOn(*chain.getLast()));
+    QorObject& object = *universe->objects.getLast();
+    const List<SO>& copies = universe->objects.add("Copy", &object).getSOs();
+    EXPECT_TRUE(copies.getFirst()->hangsOn(*copies.getLast()));
+    object.releaseAllSOs();
+    EXPECT_TRUE(object.getSOs().isEmpty());
+
+    const auto halfEmpty = readLongChain(box, nothing);
+    ASSERT_TRUE(halfEmpty);
+    EXPECT_EQ(halfEmpty->objects.getLast()->getSOs().count(), copies.count() / 2);
 }
 
 TEST(HostileFiles, MayEndAnywhere)

@@ -6,6 +6,7 @@
 #include "scene/background.h"
 #include "scene/multiverse.h"
 #include "scene/qor_color.h"
+#include "scene/qor_light_source.h"
 #include "scene/qor_material.h"
 #include "scene/qor_universe.h"
 #include "tests/pictures/scratch_folder.h"
@@ -91,7 +92,7 @@ TEST_F(ModelFilesTest, ReadsEachModelOnceAndNoneInsideItself)
     EXPECT_EQ(shelf.objects.getFirst()->getName(), "shelf.qmo");
     for (const char* const ownAncestor : {"shop.qmo", "SHELF.qmo"})
         EXPECT_TRUE(inside(shelf, ownAncestor).objects.isEmpty());
-    EXPECT_EQ(shop->withAllInside().size(), 6u);
+    EXPECT_EQ(shop->withAllInside().size(), 5u); // one of them empty, for both
 }
 
 TEST_F(ModelFilesTest, RefusesWhatShowsMoreThanAnybodyCanDraw)
@@ -149,7 +150,8 @@ TEST_F(ModelFilesTest, LeavesOutWhatAPlanogramDoesNotShow)
     EXPECT_EQ(universe.objects.count(), 3u);
 }
 
-// A user may drop a material of another model on a thing, and another player's picture on the background.
+// A user may drop a material of another model on a thing, its colour on a lamp, and another player's picture
+// on the background.
 TEST_F(ModelFilesTest, KeepsWhatIsBorrowed)
 {
     QorUniverse shop(folder / "shop"), other(folder / "other");
@@ -166,6 +168,7 @@ TEST_F(ModelFilesTest, KeepsWhatIsBorrowed)
     QorObject& shelf = shop.objects.add("Shelf");
     shelf.createSO(&shop.objects.add("Board"))->setMaterial(&own);
     shelf.createSO(shop.objects.getLast())->setMaterial(&oak);
+    shop.lightSources.add("Lamp").setColor(&brown);
     shop.setSavePictures(false);
     ASSERT_TRUE(saveModelFile(shop, folder / "shop.qmo"));
 
@@ -180,6 +183,7 @@ TEST_F(ModelFilesTest, KeepsWhatIsBorrowed)
     ASSERT_TRUE(readGrain);
     EXPECT_EQ(read->background.getPicture(), readGrain);
     EXPECT_EQ(readGrain->getFileName(), folder / "other/oak.png");
+    EXPECT_EQ(read->lightSources.getFirst()->getColor()->getRGB(), brown.getRGB());
 }
 
 TEST_F(ModelFilesTest, GivesObjectsWithoutANumberOneOfTheirOwn)
