@@ -7,8 +7,8 @@
 
 #include <algorithm>
 #include <atomic>
+#include <chrono>
 #include <concepts>
-#include <condition_variable>
 #include <memory>
 #include <mutex>
 #include <thread>
@@ -29,6 +29,7 @@ public:
     }
 
     bool isUsedUp() const { return next_ >= count_; }
+    bool isFinished() const { return unfinished_ == 0; }
 
     // Runs one job after the other until none is left, or the worker is needed elsewhere.
     void run(int workerIndex, const std::predicate auto& neededElsewhere)
@@ -67,6 +68,34 @@ private:
 
 using SharedLoop = std::shared_ptr<Loop>;
 
+std::atomic<int> vigils = 0;
+
+// Stays awake for the event while there is a vigil, but no longer than being woken takes: what is late then
+// waits for a processor on a busy machine, and may need this one.
+void watchFor(const std::predicate auto& event)
+{
+    using Clock = std::chrono::steady_clock;
+    constexpr std::chrono::microseconds Patience(100);
+    for (const Clock::time_point start = Clock::now();
+         vigils > 0 && !event() && Clock::now() - start < Patience;)
+        std::this_thread::yield();
+}
+
+// Guards what is done sooner than a thread falls asleep. On a busy machine, whoever has it may need the
+// processor of those who wait.
+class BriefMutex {
+public:
+    void lock()
+    {
+        while (!mutex_.try_lock())
+            std::this_thread::yield();
+    }
+    void unlock() { mutex_.unlock(); }
+
+private:
+    std::mutex mutex_;
+};
+
 // The threads, and the loops that have jobs for them.
 class Pool {
 public:
@@ -90,7 +119,8 @@ public:
             loops_.push_back(loop);
             openLoops_ = loops_.size();
         }
-        called_.notify_all();
+        ++calls_;
+        calls_.notify_all();
     }
 
 private:
@@ -115,26 +145,29 @@ private:
     void work(int workerIndex)
     {
         const FloatModeGuard floatMode;
-        std::unique_lock lock(mutex_);
         for (;;) {
-            if (const SharedLoop loop = nextLoop()) {
-                ++loop->helpers;
-                lock.unlock();
+            const int calls = calls_;
+            if (const SharedLoop loop = joinLoop()) {
                 loop->run(workerIndex, [this] { return openLoops_ > 1; });
-                lock.lock();
+                const std::lock_guard lock(mutex_);
                 --loop->helpers;
-            } else {
-                called_.wait(lock);
+                continue;
             }
+            watchFor([&] { return calls_ != calls; });
+            calls_.wait(calls);
         }
     }
 
     // The loop that has the fewest workers, so that all get their share, however long their jobs are.
-    SharedLoop nextLoop()
+    SharedLoop joinLoop()
     {
+        const std::lock_guard lock(mutex_);
         forgetUsedUpLoops();
         const auto next = std::ranges::min_element(loops_, {}, &Loop::helpers);
-        return next == loops_.end() ? nullptr : *next;
+        if (next == loops_.end())
+            return nullptr;
+        ++(*next)->helpers;
+        return *next;
     }
 
     // Nobody tells when the last job of a loop is taken, so everybody who comes by tidies up.
@@ -144,8 +177,8 @@ private:
         openLoops_ = loops_.size();
     }
 
-    std::mutex mutex_;
-    std::condition_variable called_;
+    BriefMutex mutex_;
+    std::atomic<int> calls_ = 0; // changes with each loop that opens
     std::vector<SharedLoop> loops_;
     std::atomic<std::size_t> openLoops_ = 0; // for those who look without the mutex
     std::vector<std::unique_ptr<Thread>> threads_;
@@ -159,6 +192,9 @@ int JobQueue::workerCount()
     return count;
 }
 
+JobQueue::Vigil::Vigil() { ++vigils; }
+JobQueue::Vigil::~Vigil() { --vigils; }
+
 bool JobQueue::forEach(int count, const std::function<void(int, int)>& function)
 {
     if (count <= 0)
@@ -168,6 +204,7 @@ bool JobQueue::forEach(int count, const std::function<void(int, int)>& function)
     if (count > 1)
         Pool::instance().open(loop);
     loop->run(Pool::CallerIndex, [] { return false; });
+    watchFor([&] { return loop->isFinished(); });
     return loop->wait();
 }
 

@@ -28,6 +28,17 @@ public:
     // The worker index tells a job which of `workerCount()` buffers is its own while it runs: no two jobs of
     // the loop that are under way have the same.
     static bool forEach(int count, const std::function<void(int index, int workerIndex)>& function);
+
+    // While one lives, who waits for the next loop or for the last jobs of one does not fall asleep at once.
+    // It is for loops that follow each other within a moment, as the steps of a frame do: to wake all workers
+    // again takes longer than a small step.
+    class Vigil {
+    public:
+        Vigil();
+        ~Vigil();
+        Vigil(const Vigil&) = delete;
+        Vigil& operator=(const Vigil&) = delete;
+    };
 };
 
 } // namespace qorin

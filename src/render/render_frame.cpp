@@ -86,6 +86,7 @@ Renderer::~Renderer() = default;
 
 void Renderer::draw(const FrameRequest& request, Picture24& target)
 {
+    const JobQueue::Vigil vigil;
     if (request.options.shading == Shading::Wireframe)
         return wireframe_.draw(request, target);
     if (request.camera->getStereoMode() != VisuParamsAttributes::BothEyes)

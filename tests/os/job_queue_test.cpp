@@ -5,6 +5,8 @@
 #include <gmock/gmock.h>
 
 #include <atomic>
+#include <chrono>
+#include <ctime>
 #include <functional>
 #include <latch>
 #include <limits>
@@ -116,6 +118,20 @@ TEST(JobQueue, SharesTheWorkersAmongLoops)
         other.go.raise();
         bothUnderWay.arrive_and_wait();
     }));
+}
+
+TEST(JobQueue, SleepsAgainAfterAVigil)
+{
+    {
+        const JobQueue::Vigil vigil;
+        std::atomic<int> run = 0;
+        for (int round = 0; round < 100; ++round)
+            EXPECT_TRUE(JobQueue::forEach(20, [&](int, int) { ++run; }));
+        EXPECT_EQ(run, 2000);
+    }
+    const std::clock_t start = std::clock();
+    std::this_thread::sleep_for(std::chrono::milliseconds(200));
+    EXPECT_LT(std::clock() - start, CLOCKS_PER_SEC / 20); // of all threads
 }
 
 #if defined(__x86_64__)
