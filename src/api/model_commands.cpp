@@ -176,9 +176,10 @@ const CommandClass& modelCommands()
             load("Open 'file'", &Player::openModel,
                  "Puts the model of a file or an address in place of this one, runs its OnLoadScript, and "
                  "answers `OK`. What is no model answers `UnknownError`, and the scene stays."),
-            loadAsync("OpenAsync 'file'", &Player::openModelAsync,
-                      "The same without waiting for a slow server. The event `ModelOpened` or "
-                      "`ModelLoadAsyncFailed` tells how it went."),
+            loadAsync(
+                "OpenAsync 'file'", &Player::openModelAsync,
+                "The same without waiting for a slow server. The event `ModelOpened` or "
+                "`ModelLoadAsyncFailed` tells how it went, unless the next OpenAsync or AddAsync stops it."),
             function("OpenFromString base64", openFromString, "Opens what SaveToString has answered."),
             load(
                 "Add 'file'", &Player::addModel,
