@@ -165,8 +165,11 @@ const CommandClass& modelCommands()
                         "Runs when the pointer comes onto the background."),
             eventScript("OnMouseUpScript", SceneEvent::MouseUp,
                         "As OnMouseDownScript, for a button that is released."),
-            property("PicturesQuality", as::real, &Model::getPicturesQuality, &Model::setPicturesQuality),
-            property("SavePictures", as::boolean, &Model::getSavePictures, &Model::setSavePictures),
+            property("PicturesQuality", as::real, &Model::getPicturesQuality, &Model::setPicturesQuality,
+                     "How well files keep the pictures; the lower, the smaller they are."),
+            property("SavePictures", as::boolean, &Model::getSavePictures, &Model::setSavePictures,
+                     "0 leaves the pictures out of files. Whoever opens one then needs theirs, as the "
+                     "FileName of each tells."),
             property("Tooltip", as::text, &Model::getTooltip, &Model::setTooltip,
                      "Shows up under a resting pointer where no instance has a tooltip."),
 
