@@ -1,6 +1,7 @@
 #include "api/drag_commands.h"
 
 #include "scene/qor_material.h"
+#include "view/drops.h"
 #include "view/i_qorin_view.h"
 
 #include <cmath>

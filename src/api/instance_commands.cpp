@@ -101,14 +101,6 @@ auto viewCommand(const char* name)
     };
 }
 
-Str destroySelection(Call& call)
-{
-    const auto before = call.player.takeSnapshot();
-    call.player.getView().runCommandByName("DestroySOCmd", IQorinView::Run);
-    call.player.pushUndo(before);
-    return {};
-}
-
 } // namespace
 
 const CommandClass& instanceCommands()
@@ -189,7 +181,7 @@ const CommandClass& soCommands()
         "SO", currentInstance,
         {
             deprecated(function("Delete", viewCommand("DeleteSO"))),
-            function("Destroy", destroySelection,
+            function("Destroy", viewCommand("DestroySOCmd"),
                      "Deletes the current instance and the selected ones with all that hangs on them, and "
                      "the objects that nothing shows any more."),
             soFunction("SetMaterial name", setMaterialByName),

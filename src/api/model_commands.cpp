@@ -9,6 +9,7 @@
 #include "scene/event_scripts.h"
 #include "scene/qor_material.h"
 #include "scene/qor_script.h"
+#include "view/object_drop.h"
 
 namespace qorin {
 

@@ -156,8 +156,8 @@ const CommandClass& playerCommands()
             setting("ContextMenu", &PlayerSettings::contextMenu,
                     "Whether the right button opens a menu, for the full screen and a few other things."),
             setting("InquiryOnly", &PlayerSettings::inquiryOnly,
-                    "While it is 1, functions that delete or simplify only answer whether they could. All "
-                    "others work."),
+                    "While it is 1, what deletes, simplifies or drops something, `View RunCommand` and the "
+                    "functions of `Animation` only answer whether they could. All others work."),
             function(
                 "GetCount", [](Call&) { return intToText(countPlayers()); },
                 "How many players your program has."),

@@ -76,6 +76,9 @@ xcb_connection_t* xConnection()
     return x11 ? x11->connection() : nullptr;
 }
 
+// Holds all windows of the screen.
+xcb_window_t rootWindow() { return xcb_setup_roots_iterator(xcb_get_setup(xConnection())).data->root; }
+
 std::optional<QSize> sizeOnServer(xcb_window_t window)
 {
     xcb_connection_t* connection = xConnection();
@@ -93,9 +96,9 @@ std::optional<QPoint> middleOnServer(xcb_window_t window)
     const XReply<xcb_translate_coordinates_reply_t> middle(
         xcb_translate_coordinates_reply(
             connection,
-            xcb_translate_coordinates(
-                connection, window, xcb_setup_roots_iterator(xcb_get_setup(connection)).data->root,
-                static_cast<std::int16_t>(size.width() / 2), static_cast<std::int16_t>(size.height() / 2)),
+            xcb_translate_coordinates(connection, window, rootWindow(),
+                                      static_cast<std::int16_t>(size.width() / 2),
+                                      static_cast<std::int16_t>(size.height() / 2)),
             nullptr),
         &std::free);
     return middle ? std::optional(QPoint(middle->dst_x, middle->dst_y)) : std::nullopt;
@@ -250,9 +253,9 @@ bool isDownOnServer(Button button)
     xcb_connection_t* const connection = xConnection();
     if (!connection)
         return false;
-    const xcb_window_t root = xcb_setup_roots_iterator(xcb_get_setup(connection)).data->root;
     const XReply<xcb_query_pointer_reply_t> pointer(
-        xcb_query_pointer_reply(connection, xcb_query_pointer(connection, root), nullptr), &std::free);
+        xcb_query_pointer_reply(connection, xcb_query_pointer(connection, rootWindow()), nullptr),
+        &std::free);
     return pointer && (pointer->mask & (button == Button::Left ? XCB_BUTTON_MASK_1 : XCB_BUTTON_MASK_3));
 }
 

@@ -2,6 +2,7 @@
 
 #include "platform/cursor.h"
 #include "platform/host_window.h"
+#include "platform/plain_text.h"
 
 #include <QDialog>
 #include <QDialogButtonBox>
@@ -16,8 +17,6 @@
 namespace qorin {
 
 namespace {
-
-constexpr int WidestLine = 400; // in pixels
 
 MessageBoxAnswerer replacement;
 
@@ -71,13 +70,10 @@ private:
     static QScrollArea* newText(const Str& text)
     {
         auto* label = new QLabel;
-        label->setTextFormat(Qt::PlainText); // the texts of a model are no markup, and load no pictures
-        label->setText(QString::fromStdString(text));
         label->setTextInteractionFlags(Qt::TextSelectableByMouse);
         label->setAlignment(Qt::AlignLeft | Qt::AlignTop);
         label->setMargin(8);
-        // Qt would break short texts, too, even in the middle of a number.
-        label->setWordWrap(label->sizeHint().width() > WidestLine);
+        showPlainText(*label, text);
 
         auto* area = new QScrollArea; // takes the text's size, up to a third of a screen or so
         area->setWidget(label);

@@ -100,7 +100,7 @@ public:
     }
 
     // Shows from now on what the other one has shown, and has its listener.
-    void takeOver(PaneWidget& other)
+    void takeOver(PaneWidget& other, bool isShown)
     {
         listener_ = other.listener_;
         owner_ = other.owner_;
@@ -108,7 +108,7 @@ public:
         picture_ = other.picture_;
         figures_ = other.figures_;
         setCursor(other.cursor());
-        if (other.isHidden())
+        if (!isShown)
             return;
         show();
         activateWindow();
@@ -276,7 +276,9 @@ protected:
 
     void closeEvent(QCloseEvent* event) override
     {
-        event->ignore();
+        // A host could not quit while one of the windows stays. Where the user has closed a full screen, the
+        // listener goes back into the host's window.
+        event->setAccepted(isFullScreen());
         if (listener_)
             listener_->closeAsked();
     }
@@ -334,6 +336,7 @@ public:
     {
         if (!widget_)
             return;
+        isShown_ = visible;
         widget_->setVisible(visible);
         // Inside the host's window only: whether that has the keys is up to the user.
         if (visible)
@@ -356,12 +359,12 @@ public:
         if (fullScreen) {
             waiting_ = std::exchange(widget_, new PaneWidget);
             widget_->coverScreenOf(*waiting_);
-            widget_->takeOver(*waiting_);
+            widget_->takeOver(*waiting_, isShown_);
             QObject::connect(waiting_, &QObject::destroyed, widget_, &QWidget::close);
         } else {
             PaneWidget* const left = std::exchange(widget_, std::exchange(waiting_, nullptr));
             if (widget_)
-                widget_->takeOver(*left);
+                widget_->takeOver(*left, isShown_);
             left->retire();
         }
     }
@@ -430,7 +433,7 @@ private:
     // A Qt host's window takes its pane with it.
     QPointer<PaneWidget> widget_;
     QPointer<PaneWidget> waiting_; // hidden in the host's window, while the other one covers a screen
-    bool isFullScreen_ = false;
+    bool isShown_ = false, isFullScreen_ = false;
 };
 
 } // namespace

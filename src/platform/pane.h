@@ -25,7 +25,7 @@ public:
     virtual void focusGained() {}
     virtual void focusLost() {} // not to a menu, which gives it back
 
-    // The host has closed its window, or the user wants to close that of a full screen. Nothing is closed.
+    // The host has closed its window, or somebody that of the full screen, which the pane then has to leave.
     virtual void closeAsked() {}
 
     // After any of these, and when the pane has become visible or has another size than its picture: what it

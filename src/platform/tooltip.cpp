@@ -1,5 +1,7 @@
 #include "platform/tooltip.h"
 
+#include "platform/plain_text.h"
+
 #include <QCursor>
 #include <QGuiApplication>
 #include <QScreen>
@@ -14,14 +16,11 @@ namespace {
 // From the pointer to the corner of the text, so that neither hides the other.
 constexpr QPoint Distance{20, 10};
 
-constexpr int LongestLine = 400;
-
 } // namespace
 
 // Not QToolTip, which closes itself after a while and at every key.
 Tooltip::Tooltip(QWidget& pane) : QLabel(&pane, Qt::ToolTip)
 {
-    setTextFormat(Qt::PlainText); // the texts of a model are no markup
     setPalette(QToolTip::palette());
     setFont(QToolTip::font());
     setFrameStyle(QFrame::Box);
@@ -32,9 +31,7 @@ Tooltip::Tooltip(QWidget& pane) : QLabel(&pane, Qt::ToolTip)
 
 void Tooltip::showAtPointer(const Str& text)
 {
-    setText(QString::fromStdString(text));
-    setWordWrap(false);
-    setWordWrap(sizeHint().width() > LongestLine);
+    showPlainText(*this, text);
     adjustSize();
     const QPoint pointer = QCursor::pos();
     const QScreen* const screen = QGuiApplication::screenAt(pointer);

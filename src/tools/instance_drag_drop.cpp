@@ -17,6 +17,7 @@ public:
     void begin(IQorinView& view) override
     {
         dragAndDrop().startDrag(view, MoveSODAD(instance_.get()));
+        drag_ = dragAndDrop().getDrag();
         view.getApplication().fireEvent("ToolActionStarting", IQorinApplication::Synchronous);
     }
 
@@ -25,6 +26,8 @@ public:
     // The host hears of the end when something has changed.
     void end(IQorinView& view, Ending ending) override
     {
+        if (dragAndDrop().getDrag() != drag_) // a script has put something else in the user's hand
+            return;
         if (ending == Cancelled)
             dragAndDrop().cancelDrag();
         else if (dragAndDrop().endDrag(pointer_))
@@ -34,6 +37,7 @@ public:
 private:
     const NodeWatch<SO> instance_;
     PixelPoint pointer_; // on the screen
+    std::shared_ptr<const void> drag_;
 };
 
 class InstanceDragDrop final : public SelectingTool {

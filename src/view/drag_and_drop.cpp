@@ -2,6 +2,7 @@
 
 #include "platform/cursor.h"
 #include "player/i_qorin_application.h"
+#include "view/drops.h"
 #include "view/i_qorin_view.h"
 
 #include <utility>

@@ -5,17 +5,23 @@
 // player that started the drag looks after the buttons in its ticks.
 #pragma once
 
-#include "view/drops.h"
+#include "platform/input_devices.h"
+#include "view/drag_payloads.h"
 
 #include <memory>
 
 namespace qorin {
+
+class IQorinView;
 
 class DragAndDrop {
 public:
     // Takes the place of what was in hand before. The drag ends with this view at the latest.
     void startDrag(IQorinView& source, const DragAndDropAble& payload);
     bool isDragging() const { return carried_ != nullptr; }
+
+    // Tells one drag from the next. Null while there is none.
+    std::shared_ptr<const void> getDrag() const { return carried_; }
 
     // Points are on the screen. A drop in between leaves the thing in hand, to be dropped again.
     void dropAt(PixelPoint pointer);

@@ -10,7 +10,6 @@ namespace qorin {
 class QorColor;
 class QorMaterial;
 class QorPicture;
-class QorScript;
 
 template <class T>
 struct UniNodeDAD {
@@ -21,7 +20,6 @@ struct UniNodeDAD {
 using ColorDAD = UniNodeDAD<QorColor>;
 using MaterialDAD = UniNodeDAD<QorMaterial>;
 using DPictureDAD = UniNodeDAD<QorPicture>;
-using ScriptDAD = UniNodeDAD<QorScript>;
 
 // An instance to be moved, or an object of which a new instance is to be made.
 struct MoveSODAD {
@@ -37,6 +35,6 @@ struct MoveSODAD {
     QorObject* getObject() const { return so ? so->getObject() : object.get(); }
 };
 
-using DragAndDropAble = std::variant<ColorDAD, MaterialDAD, DPictureDAD, ScriptDAD, MoveSODAD>;
+using DragAndDropAble = std::variant<ColorDAD, MaterialDAD, DPictureDAD, MoveSODAD>;
 
 } // namespace qorin

@@ -7,7 +7,6 @@
 #include "scene/multiverse.h"
 #include "scene/qor_light_source.h"
 #include "scene/qor_material.h"
-#include "scene/qor_script.h"
 #include "scene/qor_universe.h"
 #include "tools/under_pointer.h"
 #include "view/i_qorin_view.h"
@@ -26,7 +25,7 @@ bool belongsTo(IQorinView& view, const Refresher& item)
     return &other == &own || own.multiverse.indexOf(other) >= 0;
 }
 
-// Where a dropped material or script goes.
+// What a dropped material or colour is for.
 std::optional<Pick> pickTaker(IQorinView& view, PixelPoint point)
 {
     std::optional<Pick> pick = pickUnder(view, point, {.catchMaterial = true});
@@ -127,16 +126,6 @@ struct Drop {
             return pick.has_value();
         pick->instance->setMaterial(payload.node);
         layTextures(*pick->instance, payload.node->values(), *pick, view.getApplication().getSettings());
-        return true;
-    }
-
-    bool operator()(const ScriptDAD& payload) const
-    {
-        const std::optional<Pick> pick = pickTaker(view, point);
-        if (!pick || !belongsTo(view, *payload.node))
-            return false;
-        if (!isCheck())
-            pick->instance->setScript(SceneEvent::Click, payload.node);
         return true;
     }
 

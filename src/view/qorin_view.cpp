@@ -247,9 +247,9 @@ void QorinView::buttonReleased(Button button, PixelPoint point)
     if (button != Button::Left)
         return;
     const PixelPoint pointer = toScreen(*this, point);
-    const bool wasDragging = dragAndDrop().isDragging(); // a click may begin a drag, which then goes on
+    const auto drag = dragAndDrop().getDrag();
     input_.buttonReleased(point);
-    if (wasDragging)
+    if (drag && drag == dragAndDrop().getDrag()) // a click may have begun another one, which goes on
         dragAndDrop().endDrag(pointer);
 }
 

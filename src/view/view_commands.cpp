@@ -142,7 +142,7 @@ void deleteInstance(IQorinView& view)
         instance->releaseHookAssociations();
 }
 
-// Takes the selected instances with the current one. There are no snapshots yet that could bring them back.
+// Takes the selected instances with the current one.
 void destroySelection(IQorinView& view)
 {
     const VisuParamsX& shown = view.getVisuParams();
@@ -151,12 +151,15 @@ void destroySelection(IQorinView& view)
         for (SO& instance : shown.getObject()->getSOs())
             if (instance.isSelected())
                 selection.emplace_back(&instance);
+    IQorinApplication& player = view.getApplication();
+    const auto before = player.takeSnapshot();
     deleteInScene(view, [&] {
         for (const NodeWatch<SO>& instance : selection)
             if (instance)
                 destroySOTree(*instance);
     });
-    view.getApplication().getUniverse()->multiverse.removeEmpty();
+    player.getUniverse()->multiverse.removeEmpty();
+    player.pushUndo(before);
 }
 
 void enterInstance(IQorinView& view)

@@ -1,6 +1,7 @@
 #include "pictures/picture24.h"
 #include "platform/image_check.h"
 #include "platform/image_files.h"
+#include "platform/qt_images.h"
 
 #include <QBuffer>
 #include <QImageReader>
@@ -200,6 +201,40 @@ TEST(ImageFiles, TakeNoMoreMemoryThanTheirUseIsWorth)
     EXPECT_TRUE(isImageMemorySound(std::int64_t{6000} * 6000 * 4, 1000));
     EXPECT_TRUE(isImageMemorySound(std::int64_t{1} << 30, std::size_t{100} << 20));
     EXPECT_FALSE(isImageMemorySound(std::int64_t{1} << 30, std::size_t{1} << 20));
+}
+
+// A reader makes most large pictures smaller as it goes, but has to keep these as a whole.
+TEST(ImageFiles, AreRefusedWhenTheyClaimManyPixelsAndComeEverFiner)
+{
+    for (const bool isProgressive : {false, true}) {
+        QByteArray bytes;
+        QBuffer buffer(&bytes);
+        buffer.open(QIODevice::WriteOnly);
+        QImageWriter writer(&buffer, "jpeg");
+        writer.setProgressiveScanWrite(isProgressive);
+        ASSERT_TRUE(writer.write(toQImage(gradient().pixels())));
+        Str file = bytes.toStdString();
+        const std::size_t frame = file.find(isProgressive ? "\xFF\xC2" : "\xFF\xC0");
+        ASSERT_NE(frame, Str::npos);
+        file.replace(frame + 5, 4, "\x22\x22\x22\x22"); // 8738 by 8738
+        file.resize(10'000);
+        EXPECT_EQ(decodeImage(file, 1 << 20).pixels.width == 0, isProgressive);
+    }
+}
+
+TEST(ImageFiles, ComeReducedAlsoWhenTheyAreInterlaced)
+{
+    using namespace std::string_literals;
+    // With all bytes 0 and a row to spare, the pixels can stand in this order, too.
+    QImage image(1000, 901, QImage::Format_RGB32);
+    image.fill(Qt::black);
+    Str file = written(image, "png");
+    file.replace(20, 4, "\0\0\x03\x84"s);
+    file.replace(28, 5, "\1\xCA\xF0\xBC\x04"s); // with the check sum
+    const int before = QImageReader::allocationLimit();
+    QImageReader::setAllocationLimit(1); // where Qt reads the whole picture into memory of its own, it fails
+    EXPECT_EQ(decodeImage(file, 1 << 16).pixels.width, 250);
+    QImageReader::setAllocationLimit(before);
 }
 
 TEST(ImageFiles, HaveNothingToDoWithTheLimitOfTheHostsReads)

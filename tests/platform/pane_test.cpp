@@ -11,6 +11,7 @@
 #include <QImage>
 #include <QMouseEvent>
 #include <QScreen>
+#include <QTimer>
 #include <QWidget>
 #include <QWindow>
 #include <xcb/xcb.h>
@@ -172,6 +173,18 @@ TEST_F(PaneInWidget, HearsWhenTheHostClosesItsWindowBeneathAFullScreen)
     EXPECT_FALSE(paneOnScreen());
     pane->setFullScreen(true); // there is no window to come back to
     EXPECT_FALSE(paneOnScreen());
+}
+
+TEST_F(PaneInWidget, LetsTheHostQuitBeneathAFullScreen)
+{
+    pane->setFullScreen(true);
+    QTimer::singleShot(0, qApp, [] { QApplication::quit(); });
+    QTimer::singleShot(1000, qApp, [] { QApplication::exit(1); });
+    EXPECT_EQ(QApplication::exec(), 0);
+
+    host->show(); // it has stayed after all
+    pane->setFullScreen(false);
+    EXPECT_TRUE(widget()->isVisible());
 }
 
 TEST_F(PaneInWidget, SurvivesTheWindow)

@@ -285,6 +285,20 @@ TEST_F(DragDropTest, EndWithWhatIsDragged)
     EXPECT_FALSE(dragAndDrop().isDragging());
 }
 
+TEST_F(DragDropTest, GoOnWithWhatAScriptPutsInPlaceOfTheInstance)
+{
+    universe.colors.add("Red");
+    addScript(instance, SceneEvent::MouseUp, "pick up");
+    choose("SODragAndDrop");
+    player.onHeard = [&](const Str& script) {
+        if (script == "pick up")
+            player.run("Color['Red'] DragDrop");
+    };
+    drag(Middle, {Middle.x + 10, Middle.y});
+    EXPECT_TRUE(dragAndDrop().isDragging());
+    EXPECT_EQ(universe.background.getColor(), nullptr);
+}
+
 TEST_F(DragDropTest, BeginWithAClickAndEndWithTheNext)
 {
     QorColor& red = universe.colors.add("Red");
@@ -297,6 +311,8 @@ TEST_F(DragDropTest, BeginWithAClickAndEndWithTheNext)
     click(Middle);
     ASSERT_TRUE(dragAndDrop().isDragging());
     tick();
+    click(Middle); // takes another one in hand
+    EXPECT_TRUE(dragAndDrop().isDragging());
     EXPECT_EQ(universe.background.getColor(), nullptr);
     const Vect3 eye = camera.getPosition();
     drag({5, 5}, {25, 25}); // what is in hand goes before the tool

@@ -106,6 +106,23 @@ TEST_F(ViewInputTest, TellsWhatThePointerComesOntoAndLeaves)
     EXPECT_THAT(take(), ElementsAre("off box", "onto scene"));
 }
 
+TEST_F(ViewInputTest, TakesOneStepAtATime)
+{
+    addScript(instance, SceneEvent::ActionRefresh, "moved");
+    choose("SOMoveY");
+    press(Middle);
+    move({Middle.x + 10, Middle.y});
+    player.onHeard = [&](const Str&) { // a message box, during which the ticks go on
+        if (player.heard.size() < 10)
+            tick();
+    };
+    tick();
+    EXPECT_THAT(take(), ElementsAre("ToolActionStarting", "moved"));
+    player.onHeard = nullptr;
+    tick();
+    EXPECT_THAT(take(), ElementsAre("moved"));
+}
+
 // Each of these happens in one script or event after the other.
 TEST(ViewInput, GoesOnWhateverScriptsAndTheHostDo)
 {
