@@ -166,8 +166,11 @@ const CommandClass& modelCommands()
                         "Runs when the pointer comes onto the background."),
             eventScript("OnMouseUpScript", SceneEvent::MouseUp,
                         "As OnMouseDownScript, for a button that is released."),
-            property("PicturesQuality", as::real, &Model::getPicturesQuality, &Model::setPicturesQuality),
-            property("SavePictures", as::boolean, &Model::getSavePictures, &Model::setSavePictures),
+            property("PicturesQuality", as::real, &Model::getPicturesQuality, &Model::setPicturesQuality,
+                     "How well files keep the pictures; the lower, the smaller they are."),
+            property("SavePictures", as::boolean, &Model::getSavePictures, &Model::setSavePictures,
+                     "0 leaves the pictures out of files. Whoever opens one then needs theirs, as the "
+                     "FileName of each tells."),
             property("Tooltip", as::text, &Model::getTooltip, &Model::setTooltip,
                      "Shows up under a resting pointer where no instance has a tooltip."),
 
@@ -177,9 +180,10 @@ const CommandClass& modelCommands()
             load("Open 'file'", &Player::openModel,
                  "Puts the model of a file or an address in place of this one, runs its OnLoadScript, and "
                  "answers `OK`. What is no model answers `UnknownError`, and the scene stays."),
-            loadAsync("OpenAsync 'file'", &Player::openModelAsync,
-                      "The same without waiting for a slow server. The event `ModelOpened` or "
-                      "`ModelLoadAsyncFailed` tells how it went."),
+            loadAsync(
+                "OpenAsync 'file'", &Player::openModelAsync,
+                "The same without waiting for a slow server. The event `ModelOpened` or "
+                "`ModelLoadAsyncFailed` tells how it went, unless the next OpenAsync or AddAsync stops it."),
             function("OpenFromString base64", openFromString, "Opens what SaveToString has answered."),
             load(
                 "Add 'file'", &Player::addModel,

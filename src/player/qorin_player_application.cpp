@@ -528,6 +528,10 @@ void QorinPlayerApplication::undo()
     else
         camera.setObject(universe->firstTopObject());
     view_->setRunningCommand(nullptr);
+    // Other players may show these.
+    universe_->colors.leaveOutsidersTo(universe->colors);
+    universe_->pictures.leaveOutsidersTo(universe->pictures);
+    universe_->materials.leaveOutsidersTo(universe->materials);
     universe_ = std::move(universe);
     SO* const instance = universe_->getCurrentSO();
     if (instance && &instance->getHolder() == camera.getObject())

@@ -40,6 +40,26 @@ void UniListBase::nodeLeft(Node& node)
         setCurrentNode(nullptr);
 }
 
+void UniListBase::leaveOutsidersTo(UniListBase& successor)
+{
+    UniNode* opposite = successor.firstNode();
+    for (const UniNode* node = firstNode(); node; node = nodeAfter(*node)) {
+        const bool isSame = opposite && opposite->getName() == node->getName();
+        UniNode* const heir = isSame ? opposite : successor.nodeNamed(node->getName());
+        for (NodeLink *link = node->firstLink(), *next; link; link = next) {
+            next = link->next();
+            Refresher* const user = link->getUser();
+            if (user && user->getUniverse() == &universe_)
+                continue;
+            link->relink(heir);
+            if (user)
+                user->touch();
+        }
+        if (opposite)
+            opposite = nodeAfter(*opposite);
+    }
+}
+
 bool UniListBase::hasUnreferenced() const
 {
     for (const UniNode* node = firstNode(); node; node = nodeAfter(*node))

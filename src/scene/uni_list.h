@@ -40,6 +40,10 @@ public:
     void releaseReferences();
     void visitMarkedReferences(const LinkVisitor& visit); // of the nodes that are marked
 
+    // Whoever refers to a node here from another universe goes on with that of the same name there: with the
+    // one at the same place when there are several.
+    void leaveOutsidersTo(UniListBase& successor);
+
     // Takes over all nodes of another list of the same kind. Whose name is taken gets a free one.
     void adoptNodes(UniListBase& from);
 

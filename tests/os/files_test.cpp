@@ -1,8 +1,10 @@
 #include "os/files.h"
 
 #include <gtest/gtest.h>
+#include <sys/ptrace.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <csignal>
@@ -97,6 +99,45 @@ TEST_F(Files, StayAsTheyWereWhenWritingFails)
     EXPECT_FALSE(writeWholeFile("", "x"));
     EXPECT_EQ(contents(old_), "old");
     EXPECT_EQ(countFiles(), 1);
+}
+
+// Writes the file in a process of its own, and kills that at a system call: before it for an even stop, after
+// it for an odd one. False when the process had ended by then.
+bool dieWhileWriting(const Str& file, std::string_view bytes, int stop)
+{
+    const pid_t writer = ::fork();
+    if (writer == 0) {
+        if (::ptrace(PTRACE_TRACEME, 0, nullptr, nullptr) == 0) {
+            ::raise(SIGSTOP);
+            writeWholeFile(file, bytes);
+        }
+        ::_exit(0);
+    }
+    int status = 0;
+    ::waitpid(writer, &status, 0);
+    for (int i = 0; i <= stop && WIFSTOPPED(status); ++i) {
+        ::ptrace(PTRACE_SYSCALL, writer, nullptr, nullptr);
+        ::waitpid(writer, &status, 0);
+    }
+    if (!WIFSTOPPED(status))
+        return false;
+    ::kill(writer, SIGKILL);
+    ::waitpid(writer, &status, 0);
+    return true;
+}
+
+TEST_F(Files, AreOldOrNewWheneverTheWriterDies)
+{
+    const Str bytes(100000, 'x');
+    bool isNew = false;
+    int stop = 0;
+    for (; dieWhileWriting(old_, bytes, stop); ++stop) {
+        const Str found = contents(old_);
+        isNew = isNew || found == bytes;
+        ASSERT_EQ(found, isNew ? bytes : "old") << stop;
+    }
+    EXPECT_TRUE(isNew);
+    EXPECT_GE(stop, 10) << "May this process be traced?";
 }
 
 TEST_F(Files, ThatAreReadOnlyAreNotReplaced)

@@ -245,5 +245,29 @@ TEST_F(UndoTest, GoesOnWithTheSamePicturesAndModels)
     EXPECT_FALSE(last.getMaterial());
 }
 
+TEST_F(UndoTest, LeavesOtherPlayersTheirMaterials)
+{
+    User user, other;
+    user.showBoxes();
+    other.showBoxes();
+    user.run("Player Name 'Shop'");
+    for (const char* color : {"1,0,0", "0,1,0"}) { // both have the same name
+        const Str index = user.run("Material New"), colorIndex = user.run("Color New");
+        user.run("Color[" + colorIndex + "] RGB " + color);
+        user.run("Material[" + index + "] DiffuseColor " + colorIndex);
+    }
+    other.run("Instance[1] Material Shop:1");
+    other.run("Instance SetCurrent 1");
+    other.run("SO Destroy"); // and this snapshot has it too
+
+    for (int i = 0; i < 2; ++i) {
+        user.run("Instance SetCurrent 0");
+        user.run("SO Destroy");
+        user.run("Model Undo");
+        other.run("Model Undo");
+        EXPECT_EQ(other.run("Instance[1] Material"), "Shop:1");
+    }
+}
+
 } // namespace
 } // namespace qorin
