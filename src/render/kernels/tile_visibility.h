@@ -294,10 +294,10 @@ private:
             const int bottom = rect.bottom / CellSize, top = rect.top / CellSize, left = rect.left / CellSize,
                       right = rect.right / CellSize;
             const float limit = candidate.highestKey + toleranceOf(candidate.highestKey);
-            const auto isHidden = [&](int row, int column) {
+            const auto isHidden = [&](int row, int column) -> unsigned {
                 return !(limit >= memory_.cells.farthest[row][column]);
             };
-            const bool hasOnlyCorners = (top - bottom <= 1) & (right - left <= 1);
+            const unsigned hasOnlyCorners = top - bottom <= 1 && right - left <= 1;
             memory_.candidates[kept] = candidate;
             kept += !(hasOnlyCorners & isHidden(bottom, left) & isHidden(bottom, right) &
                       isHidden(top, left) & isHidden(top, right));
