@@ -58,13 +58,37 @@ Vect3 toScene(const VisuParamsAttributes& camera, const Pick& pick)
     return pick.point * inverse(camera.viewTransform());
 }
 
-SO* selectUnder(IQorinView& view, PixelPoint point)
+namespace {
+
+void select(VisuParamsX& camera, SO& instance, Selecting how)
+{
+    if (!how.several || !inputDevices().isKeyDown(key::Control)) {
+        const bool keepsOthers = how.keepGroup && (!how.several || instance.isSelected());
+        camera.setCurrentSO(&instance,
+                            keepsOthers ? VisuParamsX::KeepSelection : VisuParamsX::ClearSelection);
+    } else if (how.keepGroup) {
+        instance.setSelected(true);
+        camera.setCurrentSO(&instance);
+    } else {
+        // The one that was current becomes one of the group.
+        SO* const current = camera.getCurrentSO();
+        if (current)
+            current->setSelected(current != &instance);
+        if (current != &instance)
+            instance.setSelected(!instance.isSelected());
+        camera.setCurrentSO(nullptr);
+    }
+}
+
+} // namespace
+
+SO* selectUnder(IQorinView& view, PixelPoint point, Selecting how)
 {
     const std::optional<Pick> pick = pickUnder(view, point);
     SO* const instance = pick ? pick->instance : nullptr;
     if (!instance || (!instance->isSelectable() && view.getApplication().getSettings().experiencing))
         return nullptr;
-    view.getVisuParams().setCurrentSO(instance, VisuParamsX::ClearSelection);
+    select(view.getVisuParams(), *instance, how);
     if (QorMaterial* const material = instance->getMaterial())
         material->getUniverse()->materials.setCurrent(material);
     return instance;

@@ -19,7 +19,7 @@ void ScenePainter::draw(const RenderContext& context, bool isRefined, Picture24&
                         Pixel24::fromFloats({tone(background.x), tone(background.y), tone(background.z)}));
         return;
     }
-    FrameRequest request = makeRequest(context, context.settings.symbols);
+    FrameRequest request = makeRequest(context, context.settings.getShownSymbols());
     request.panorama = context.panorama;
     request.isRefined = isRefined;
     renderer_.draw(request, target);
@@ -27,7 +27,7 @@ void ScenePainter::draw(const RenderContext& context, bool isRefined, Picture24&
 
 std::unique_ptr<TruePicture> ScenePainter::drawPanorama(const RenderContext& context, int size, bool isBest)
 {
-    ShownSymbols shown = context.settings.symbols;
+    ShownSymbols shown = context.settings.getShownSymbols();
     shown.axes = false;
     FrameRequest request = makeRequest(context, shown);
     request.isRefined = true;

@@ -15,8 +15,20 @@ struct ShownSymbols {
     bool operator==(const ShownSymbols&) const = default;
 };
 
+// What an object has of marked places: see objects/hooks.h.
+enum class HookKind { None, ParentHooks, ChildHooks, HotSpots, HotSegments };
+
 struct ViewSettings {
     ShownSymbols symbols;
+    HookKind hookKind = HookKind::None; // being edited: no others are shown
+    ShownSymbols getShownSymbols() const
+    {
+        if (hookKind == HookKind::None)
+            return symbols;
+        return {symbols.axes, hookKind == HookKind::ParentHooks, hookKind == HookKind::ChildHooks,
+                hookKind == HookKind::HotSpots, hookKind == HookKind::HotSegments};
+    }
+
     bool showsLights = false; // the objects that stand for lights
 
     // The current instance, while a tool works on it. Selected ones are highlighted anyway.
