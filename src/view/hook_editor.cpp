@@ -39,9 +39,11 @@ void withItems(IQorinView& view, Do act)
     case HookKind::None:
         return;
     case HookKind::ParentHooks:
-        return act(Items<ParentHookReference>{camera, &V::currentParentHook, &O::getParentHooks, &O::newParentHook});
+        return act(
+            Items<ParentHookReference>{camera, &V::currentParentHook, &O::getParentHooks, &O::newParentHook});
     case HookKind::ChildHooks:
-        return act(Items<ChildHookReference>{camera, &V::currentChildHook, &O::getChildHooks, &O::newChildHook});
+        return act(
+            Items<ChildHookReference>{camera, &V::currentChildHook, &O::getChildHooks, &O::newChildHook});
     case HookKind::HotSpots:
         return act(Items<HotSpot>{camera, &V::currentHotSpot, &O::getHotSpots, &O::newHotSpot});
     case HookKind::HotSegments:
@@ -55,7 +57,9 @@ public:
     Face(const QorObject& object, BoxFace face)
         : box_(object.getBox()),
           face_(face),
-          u_(face.axis == 0 ? 1 : face.axis == 1 ? 2 : 0),
+          u_(face.axis == 0   ? 1
+             : face.axis == 1 ? 2
+                              : 0),
           v_(3 - face.axis - u_),
           tolerance_(length(box_.size()) * 0.001f)
     {

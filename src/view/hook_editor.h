@@ -1,5 +1,5 @@
-// Edits the hooks and hot items of the object that a view shows, one kind at a time: for a host with an editor
-// around the player.
+// Edits the hooks and hot items of the object that a view shows, one kind at a time: for a host with an
+// editor around the player.
 //
 //     HookEditor editor(view);
 //     editor.setHookKind(HookKind::HotSpots);       // shows these alone
@@ -32,8 +32,8 @@ public:
     void selectNextHookItem();
     void selectPreviousHookItem();
 
-    // A hook in the middle of the face, looking away from the object; hot spots at its corners and the middles
-    // of its edges; hot segments along these. Hot items that are there already are not made again.
+    // A hook in the middle of the face, looking away from the object; hot spots at its corners and the
+    // middles of its edges; hot segments along these. Hot items that are there already are not made again.
     void addHookItemsOnFace(BoxFace face);
 
     // A copy in the same place, which becomes current.

@@ -1,6 +1,5 @@
-#include "view/hook_editor.h"
-
 #include "tests/tools/tool_test.h"
+#include "view/hook_editor.h"
 
 #include <gtest/gtest.h>
 
@@ -24,7 +23,8 @@ TEST_F(HookEditorTest, LaysHooksOnFacesSoThatTheyLookOut)
             editor.setHookKind(HookKind::ParentHooks);
             editor.addHookItemsOnFace({axis, side});
             const auto& parent = static_cast<const HookReference&>(*editor.getCurrentHookItem());
-            EXPECT_NEAR(parent.getPosition()[axis], (side == BoxFace::Max ? bounds.max : bounds.min)[axis], 1e-6f);
+            EXPECT_NEAR(parent.getPosition()[axis], (side == BoxFace::Max ? bounds.max : bounds.min)[axis],
+                        1e-6f);
             EXPECT_NEAR(parent.frameMatrix().linear.z[axis], sign, 1e-6f) << axis << ' ' << side;
             editor.setHookKind(HookKind::ChildHooks);
             editor.addHookItemsOnFace({axis, side});
