@@ -15,6 +15,7 @@ enum : std::uint16_t {
     FileName = 0x801A,
     PictureData = 0x803D,
     Video = 0x8079,
+    VideoFile = 0x807A,
     RepeatVideo = 175
 };
 
@@ -63,9 +64,11 @@ void writePictures(ModelWriter& writer)
             writer.text(FileName, holdsPictures ? picture.getFileName() : fileNameOf(writer, picture));
         if (writer.form == ModelForm::Snapshot)
             writer.kept.pictures.push_back(picture.getContent());
-        else if (holdsPictures)
+        else if (holdsPictures && !picture.getVideoData())
             writePixels(writer, picture);
         const auto video = writer.open(Video);
+        if (writer.form == ModelForm::File && holdsPictures && picture.getVideoData())
+            writer.data(VideoFile, *picture.getVideoData());
         writer.value<RepeatVideo>(picture.getRepeatVideo());
     });
 }
@@ -79,7 +82,13 @@ void readPictures(ModelReader& reader, const StreamItem& list)
                          picture.setContent(takeFirst(reader.kept->pictures));
                      else if (auto pixels = readPixels(reader, record.find(PictureData)))
                          picture.setPicture(std::move(pixels));
-                     picture.setRepeatVideo(record.find(Video).find(RepeatVideo).as<bool>().value_or(false));
+                     const StreamItem video = record.find(Video);
+                     picture.setRepeatVideo(video.find(RepeatVideo).as<bool>().value_or(false));
+                     if (const auto file = video.find(VideoFile).data; !file.empty()) {
+                         reader.spend(file.size());
+                         picture.setVideoData(
+                             std::make_shared<const std::vector<std::uint8_t>>(file.begin(), file.end()));
+                     }
                  });
 }
 

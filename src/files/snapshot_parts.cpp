@@ -19,6 +19,8 @@ std::size_t bytesOf(const std::vector<ShapeFace>& faces)
     return bytes;
 }
 
+std::size_t bytesOf(const std::vector<std::uint8_t>& file) { return file.size(); }
+
 std::size_t bytesOf(const PictureMips& mips)
 {
     const PictureSize size = mips.picture().getSize();
@@ -33,9 +35,12 @@ void visitShared(const SnapshotParts& parts, Visit visit)
         visit(*shape.vertices);
         visit(*shape.faces);
     }
-    for (const QorPicture::Content& picture : parts.pictures)
+    for (const QorPicture::Content& picture : parts.pictures) {
         if (picture.mips)
             visit(*picture.mips);
+        if (picture.videoData)
+            visit(*picture.videoData);
+    }
 }
 
 } // namespace

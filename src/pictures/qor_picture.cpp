@@ -40,13 +40,15 @@ QorPicture& QorPicture::operator=(const QorPicture& other)
     UniNode::operator=(other);
     setFileName(other.fileName_);
     setRepeatVideo(other.repeatVideo_);
+    setVideoData(other.videoData_);
     return *this;
 }
 
 bool QorPicture::isSameAs(const UniNode& other) const
 {
     const auto* picture = dynamic_cast<const QorPicture*>(&other);
-    return picture && !fileName_.empty() && picture->fileName_ == fileName_;
+    return picture && !fileName_.empty() && picture->fileName_ == fileName_ &&
+           picture->videoData_ == videoData_;
 }
 
 std::optional<std::size_t> QorPicture::valueHash() const
@@ -61,6 +63,7 @@ void QorPicture::setFileName(std::string_view name)
     if (!store(fileName_, name))
         return;
     loadPending_ = !fileName_.empty();
+    videoData_ = nullptr;
     owner_ = TraceOwnership::current();
     pendingFrames().drop(*this);
     setPicture(nullptr);
@@ -162,6 +165,7 @@ void QorPicture::setContent(Content content)
     setPicture(nullptr);
     mips_ = std::move(content.mips);
     loadPending_ = content.loadPending;
+    videoData_ = std::move(content.videoData);
 }
 
 bool QorPicture::releaseCache()

@@ -36,6 +36,12 @@ public:
     bool getRepeatVideo() const { return repeatVideo_; }
     void setRepeatVideo(bool repeat) { set(repeatVideo_, repeat); }
 
+    // The file of a video that has come inside a model. It is not played, but goes into the next model again.
+    // Null without any.
+    using VideoData = std::shared_ptr<const std::vector<std::uint8_t>>;
+    const VideoData& getVideoData() const { return videoData_; }
+    void setVideoData(VideoData data) { set(videoData_, std::move(data)); }
+
     // Before a frame is drawn. A file that could not be loaded is told to the trace, and not tried again
     // until the name changes. For many pictures see PictureBatch.
     void load(bool wantMips, bool wantBumpMips);
@@ -61,8 +67,9 @@ public:
     struct Content {
         std::shared_ptr<PictureMips> mips;
         bool loadPending = false;
+        VideoData videoData;
     };
-    Content getContent() const { return {mips_, loadPending_ || isOnItsWay() || !file_.empty()}; }
+    Content getContent() const { return {mips_, loadPending_ || isOnItsWay() || !file_.empty(), videoData_}; }
     void setContent(Content content);
 
     // Null when there is none, or not yet.
@@ -90,6 +97,7 @@ private:
 
     Str fileName_;
     bool repeatVideo_ = true;
+    VideoData videoData_;
     bool loadPending_ = false; // nobody has looked for the file yet
     std::optional<BackgroundDownload> download_;
     Str file_;                          // found, and to be read

@@ -186,6 +186,19 @@ TEST_F(ModelFilesTest, KeepsWhatIsBorrowed)
     EXPECT_EQ(read->lightSources.getFirst()->getColor()->getRGB(), brown.getRGB());
 }
 
+// Nobody plays it here, but other programs do.
+TEST_F(ModelFilesTest, KeepsTheFileOfAVideo)
+{
+    const std::vector<std::uint8_t> file{1, 0, 2, 255};
+    QorUniverse universe;
+    universe.pictures.add("Film").setVideoData(std::make_shared<const std::vector<std::uint8_t>>(file));
+    ASSERT_TRUE(saveModelFile(universe, folder / "film.qmo"));
+    const auto read = open("film.qmo");
+    ASSERT_TRUE(read);
+    ASSERT_TRUE(read->pictures.getFirst()->getVideoData());
+    EXPECT_EQ(*read->pictures.getFirst()->getVideoData(), file);
+}
+
 TEST_F(ModelFilesTest, GivesObjectsWithoutANumberOneOfTheirOwn)
 {
     ChunkWriter writer;

@@ -29,7 +29,7 @@ FoundLevels findLevels(const DrawnPicture& picture, F8 scales)
 F8 fraction(F8 values)
 {
     const F8 part = values - floor(values);
-    return (part >= 0.0f) & (part <= 1.0f) ? part : all(0);
+    return ((part >= 0.0f) & (part <= 1.0f)) ? part : all(0);
 }
 
 F8 channelOf(I8 texels, int shift) { return toFloats((texels >> shift) & 255); }
