@@ -115,6 +115,15 @@ auto property(const char* word, const Type& type, Getter getter, Setter setter, 
 template <class Type, class Getter, class Setter>
 void property(const char*, const Type&&, Getter, Setter, const char* = "") = delete;
 
+// A plain field of the element, which takes every value of the type.
+template <class Type, class Element, class Value>
+auto property(const char* word, const Type& type, Value Element::*field, const char* sentence)
+{
+    return property(
+        word, type, field, [field](Element& element, const Value& value) { element.*field = value; },
+        sentence);
+}
+
 // The name of whatever has one.
 inline auto nameProperty()
 {

@@ -182,34 +182,26 @@ const CommandClass& toolsPreferencesCommands()
         {
             property(
                 "AssignMaterialAutoOrientation", as::boolean, &S::assignMaterialAutoOrientation,
-                [](S& settings, bool on) { settings.assignMaterialAutoOrientation = on; },
                 "Whether the textures of a material that is dropped on an instance lie along the surface "
                 "there. 0 fits them to the size of the object."),
             property(
                 "AssignMaterialGlobalReference", as::boolean, &S::assignMaterialGlobalReference,
-                [](S& settings, bool on) { settings.assignMaterialGlobalReference = on; },
                 "Whether they keep their place in the scene when the instance moves. The property above then "
                 "means nothing."),
             property(
                 "DragDropDefaultPosition", as::boolean, &S::dragDropDefaultPosition,
-                [](S& settings, bool on) { settings.dragDropDefaultPosition = on; },
                 "Puts what is dropped right at the hook that it hangs on. With 0 it stays where the pointer "
                 "is."),
             property(
                 "DragDropMode", dragDropModes, &S::dragDropMode,
-                [](S& settings, DragDropMode mode) { settings.dragDropMode = mode; },
                 "Where objects and instances may be dropped: on fitting hooks only; also anywhere else when "
                 "they have no child hooks; or anywhere, on a hook where there is one."),
             property(
                 "Experiencing", as::boolean, &S::experiencing,
-                [](S& settings, bool on) { settings.experiencing = on; },
                 "Whether the scene runs its scripts, at clicks and when it is opened. 0 also lets the user "
-                "select "
-                "what is not `Selectable`."),
-            property(
-                "DebugExperiencing", as::boolean, &S::debugExperiencing,
-                [](S& settings, bool on) { settings.debugExperiencing = on; },
-                "1 lets tooltips also show the scripts that the mouse would run under the pointer."),
+                "select what is not `Selectable`."),
+            property("DebugExperiencing", as::boolean, &S::debugExperiencing,
+                     "1 lets tooltips also show the scripts that the mouse would run under the pointer."),
             property(
                 "MaxWalkSpeed", as::real, &S::maxWalkSpeed, setMaxWalkSpeed,
                 "How far the tools CameraWalk and CameraFreeWalk go in a millisecond at most. 0 suits the "
@@ -222,34 +214,21 @@ const CommandClass& toolsPreferencesCommands()
                     settings.orbitCenter = clampEach(point, OrbitCenters);
                 },
                 "For the next property."),
-            property(
-                "OrbitMode", orbitModes, &S::orbitMode,
-                [](S& settings, OrbitMode mode) { settings.orbitMode = mode; },
-                "What the tool CameraOrbit turns around: the middle of the scene, what the user presses "
-                "on, or the point `OrbitCenter`."),
-            property(
-                "PanoramaFixedsize", as::boolean, &S::panoramaFixedSize,
-                [](S& settings, bool on) { settings.panoramaFixedSize = on; },
-                "1 makes panoramas as large as `PanoramaSize` says. Else their size suits the "
-                "window."),
-            property(
-                "PanoramaMaxQuality", as::boolean, &S::panoramaMaxQuality,
-                [](S& settings, bool on) { settings.panoramaMaxQuality = on; },
-                "1 smooths them as well as can be, which takes longer."),
+            property("OrbitMode", orbitModes, &S::orbitMode,
+                     "What the tool CameraOrbit turns around: the middle of the scene, what the user presses "
+                     "on, or the point `OrbitCenter`."),
+            property("PanoramaFixedsize", as::boolean, &S::panoramaFixedSize,
+                     "1 makes panoramas as large as `PanoramaSize` says. Else their size suits the window."),
+            property("PanoramaMaxQuality", as::boolean, &S::panoramaMaxQuality,
+                     "1 smooths them as well as can be, which takes longer."),
             property(
                 "PanoramaSize", as::integer, &S::panoramaSize,
                 [](S& settings, int pixels) { settings.panoramaSize = std::clamp(pixels, 100, 4000); },
                 "How many pixels each of the six sides of a panorama is wide and high."),
             property("SnapDistance", as::real, &S::snapDistance, setSnapDistance,
                      "How far an instance goes by itself for one of its hot spots to meet another one."),
-            property(
-                "SnapDragDrop", as::boolean, &S::snapDragDrop,
-                [](S& settings, bool on) { settings.snapDragDrop = on; },
-                "Whether it does so when it is dropped."),
-            property(
-                "SnapMoves", as::boolean, &S::snapMoves,
-                [](S& settings, bool on) { settings.snapMoves = on; },
-                "Whether it does so while a tool moves it."),
+            property("SnapDragDrop", as::boolean, &S::snapDragDrop, "Whether it does so when it is dropped."),
+            property("SnapMoves", as::boolean, &S::snapMoves, "Whether it does so while a tool moves it."),
             property(
                 "WalkDistanceToGround", as::real, &S::walkDistanceToGround, setWalkDistanceToGround,
                 "How high above the ground the tool CameraWalk keeps the camera. 0 suits the size of the "
