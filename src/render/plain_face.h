@@ -18,7 +18,7 @@ struct SquareShine {
 struct alignas(32) PlainFace {
     bool isPlain = false;     // else the general way colours it, and nothing of this holds
     bool isDeep = false;      // so its picture is not simple
-    bool isOneOfMany = false; // coloured together with the others of its shape: only isPlain holds
+    bool isOneOfMany = false; // coloured together with the others of its shape: nothing else is set
     bool hasPicture = false;
     bool mayShine = false; // a highlight may reach it in this tile
 

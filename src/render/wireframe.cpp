@@ -306,10 +306,19 @@ namespace {
 // Where the parts begin among the shapes, and the end of the last one.
 std::vector<std::uint32_t> divide(const PlacedList& shapes)
 {
+    // A mesh makes its lines when somebody first asks for them. That takes long, so all workers ask.
+    constexpr std::uint32_t ShapesPerJob = 16;
+    std::vector<std::size_t> counts(shapes.count);
+    JobQueue::forEach(static_cast<int>((shapes.count + ShapesPerJob - 1) / ShapesPerJob), [&](int job, int) {
+        const std::uint32_t first = static_cast<std::uint32_t>(job) * ShapesPerJob;
+        for (std::uint32_t i = first; i < std::min(first + ShapesPerJob, shapes.count); ++i)
+            counts[i] = getLines(*shapes.shapes[i]).lines.size();
+    });
+
     std::vector<std::uint32_t> ends{0};
     std::size_t lines = 0;
     for (std::uint32_t i = 0; i < shapes.count; ++i) {
-        lines += getLines(*shapes.shapes[i]).lines.size();
+        lines += counts[i];
         if (lines >= LinesPerPart || i + 1 == shapes.count) {
             ends.push_back(i + 1);
             lines = 0;

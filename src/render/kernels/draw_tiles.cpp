@@ -72,12 +72,12 @@ private:
                 if (areDone[row] & bit)
                     continue;
                 const bool hasLayers = memory_.cells.layer[row][column], isOpen = canPaint && !hasLayers;
-                bool isPainted = isOpen && cells.paint(row, column, partOf(row, column, 1));
-                const bool isDone = isPainted || cells.colour(row, column);
+                const bool isPainted = isOpen && cells.paint(row, column, partOf(row, column, 1)),
+                           isDone = isPainted || cells.colour(row, column);
                 // As long as its colours are at hand.
-                if (isDone && !isPainted && isOpen)
-                    isPainted = finishCell(row, column);
-                arePainted_[row] = static_cast<std::uint8_t>(arePainted_[row] | (isPainted ? bit : 0));
+                if (isOpen && isDone && !isPainted)
+                    finishCell(row, column);
+                arePainted_[row] = static_cast<std::uint8_t>(arePainted_[row] | (isOpen && isDone ? bit : 0));
                 areDone[row] = static_cast<std::uint8_t>(areDone[row] | (isDone ? bit : 0));
                 isAll &= isDone && !hasLayers;
             }
@@ -94,21 +94,20 @@ private:
                 within(frame_.view.height - bottom, CellSize)};
     }
 
-    // Unless it is to be drawn again.
-    bool finishCell(int row, int column)
+    // Only for cells without layers, which are never drawn again.
+    void finishCell(int row, int column)
     {
         if constexpr (Groups == SampleGrid::RefinedGroups)
-            if (frame_.refinement.isOn && !refiner_.smooth(row, column))
-                return false;
+            if (frame_.refinement.isOn)
+                refiner_.smooth(row, column);
         writer_.writeCell(row, column);
-        return true;
     }
 
     void refine()
     {
         for (int row = 0; row < CellsAcross; ++row)
             for (int column = 0; column < CellsAcross; ++column)
-                if ((refiner_.leftOut()[row] & ~arePainted_[row]) >> column & 1)
+                if (!(arePainted_[row] >> column & 1))
                     refiner_.smooth(row, column);
         if (!refiner_.isAnyLeft())
             return;

@@ -228,7 +228,7 @@ QORIN_INLINE I8 loadShorts(const std::uint16_t* from)
 
 #endif
 
-// And back: the lanes that have a bit.
+// The way back from bits: the lanes that have one.
 QORIN_INLINE I8 lanesOf(unsigned set)
 {
     constexpr I8 Bits{1, 2, 4, 8, 16, 32, 64, 128};
@@ -245,6 +245,8 @@ QORIN_INLINE const T* apart(const T* address)
 }
 
 QORIN_INLINE I8 addShorts(I8 a, I8 b) { return (I8)((Shorts)a + (Shorts)b); }
+QORIN_INLINE I8 subtractShorts(I8 a, I8 b) { return (I8)((Shorts)a - (Shorts)b); }
+
 // The same four in each 64 bits.
 QORIN_INLINE I8 repeat(const std::int16_t (&numbers)[4])
 {
@@ -253,7 +255,6 @@ QORIN_INLINE I8 repeat(const std::int16_t (&numbers)[4])
     std::memcpy(&all, numbers, sizeof all);
     return (I8)(Quads{} + all);
 }
-QORIN_INLINE I8 subtractShorts(I8 a, I8 b) { return (I8)((Shorts)a - (Shorts)b); }
 
 // Eight records of four numbers: from each an eighth of the four vectors.
 struct Columns {

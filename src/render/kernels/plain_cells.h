@@ -65,7 +65,7 @@ public:
         makeRoom(memory.plainFaces, FirstFace);
         memory.plainFaces.items[1] = describeBackground(frame);
         memory.plainFaces.items[OneOfMany] = {};
-        memory.plainFaces.items[OneOfMany].isPlain = memory.plainFaces.items[OneOfMany].isOneOfMany = true;
+        memory.plainFaces.items[OneOfMany].isOneOfMany = true;
         memory.plainFaces.count = FirstFace;
         memory.runs.items[TileCells::Empty].colour = 1;
         memory.faceColours.count = 0;

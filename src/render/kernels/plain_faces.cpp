@@ -176,7 +176,7 @@ PlainSurface::PlainSurface(const FrameData& frame, const PlacedShape& shape)
 {
     const DrawnLook& look = *shape.look;
     const bool isFlat = frame.options.shading == Shading::Flat;
-    isPlain = (look.isPlain || isFlat) && !shape.isTransparent && !frame.realLights && frame.fogDensity == 0;
+    isPlain = (look.isPlain || isFlat) && !shape.isTransparent && !frame.realLights;
     for (int channel = 0; channel < 3; ++channel) {
         factor[channel] = 1;
         added[channel] = 0;

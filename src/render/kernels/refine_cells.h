@@ -27,26 +27,25 @@ public:
         std::memset(leftOut_, 0xFF, sizeof leftOut_);
     }
 
-    // Looks at a cell whose samples have their colours, and smooths it where that can be done by itself.
-    // False when it is to be drawn again.
-    bool smooth(int row, int column)
+    // Looks at a cell whose samples have their colours, and smooths it where that can be done by itself. Else
+    // it is to be drawn again.
+    void smooth(int row, int column)
     {
         const bool isMixed = memory_.cells.face[row][column] == TileCells::Mixed,
                    hasLayers = memory_.cells.layer[row][column];
         std::uint8_t(&pixels)[CellSize] = pixels_.rows[row][column];
         // What a single surface shows is smooth enough by itself.
         if (!(isMixed || hasLayers) || !findSharpPixels(row, column, pixels))
-            return true;
+            return;
         if (!hasLayers) {
             const bool showsMany = memory_.cells.entries[row][column] > EdgeSmoother<Groups>::ManyFaces;
             if (!showsMany || findOutlines(row, column, pixels))
                 smoother_.smooth(row, column, pixels);
-            return true;
+            return;
         }
         changeColours(row, column, 1, [](F8 colour, F8) { return colour; });
         leftOut_[row] = static_cast<std::uint8_t>(leftOut_[row] & ~(1u << column));
         isAnyLeft_ = true;
-        return false;
     }
 
     // Whether there is a cell to be drawn again.
