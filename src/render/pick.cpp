@@ -149,8 +149,7 @@ bool isAskedFor(const PickFilter& filter, const PlacedInstance& placed)
 {
     const SO& instance = *placed.instance;
     return (filter.catchMaterial && instance.catchesMaterial()) || (filter.tooltips && placed.hasTooltip) ||
-           std::any_of(filter.scripts.begin(), filter.scripts.end(),
-                       [&](SceneEvent event) { return instance.getScripts()[event].getItem(); });
+           instance.getScripts().hasAny(filter.scripts);
 }
 
 // From the mesh outwards, the first instance that can be meant.

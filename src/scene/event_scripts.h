@@ -3,7 +3,9 @@
 
 #include "scene/node_ref.h"
 
+#include <algorithm>
 #include <array>
+#include <vector>
 
 namespace qorin {
 
@@ -25,6 +27,13 @@ public:
     const NodeRef<QorScript>& operator[](SceneEvent event) const
     {
         return scripts_[static_cast<std::size_t>(event)];
+    }
+
+    // Whether there is one for any of them.
+    bool hasAny(const std::vector<SceneEvent>& events) const
+    {
+        return std::any_of(events.begin(), events.end(),
+                           [&](SceneEvent event) { return (*this)[event].getItem(); });
     }
 
     auto begin() { return scripts_.begin(); }

@@ -3,6 +3,7 @@
 #include "core/angles.h"
 #include "tools/growth.h"
 #include "tools/steered_drag.h"
+#include "view/i_qorin_view.h"
 
 #include <cmath>
 
@@ -18,7 +19,7 @@ class FlyDrag final : public SteeredDrag {
 public:
     FlyDrag(IQorinView& view, PixelPoint press)
         : SteeredDrag(view, press),
-          fullSpeed_(sizeOfScene(view) / 2 * 0.0005f)
+          fullSpeed_(sizeOfScene(view.getVisuParams()) / 2 * 0.0005f)
     {
     }
 

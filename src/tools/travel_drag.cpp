@@ -20,7 +20,7 @@ float sizeOfStep(IQorinView& view, TravelUnit unit)
     case TravelUnit::Pixels:
         return view.getPlace().pixelRatio;
     case TravelUnit::SceneSize:
-        return static_cast<float>(sizeOfScene(view) * 0.0004);
+        return static_cast<float>(sizeOfScene(view.getVisuParams()) * 0.0004);
     case TravelUnit::Radians:
         return 0.0075f;
     case TravelUnit::Exponents:
@@ -31,9 +31,9 @@ float sizeOfStep(IQorinView& view, TravelUnit unit)
 
 } // namespace
 
-float sizeOfScene(IQorinView& view)
+float sizeOfScene(const VisuParamsX& camera)
 {
-    const QorObject* const object = view.getVisuParams().getObject();
+    const QorObject* const object = camera.getObject();
     return object ? length(object->getBox().size()) : 0;
 }
 

@@ -8,6 +8,8 @@
 
 namespace qorin {
 
+class VisuParamsX;
+
 // What a way on the screen is worth to a tool.
 enum class TravelUnit {
     Pixels,    // of the picture
@@ -17,7 +19,7 @@ enum class TravelUnit {
 };
 
 // Across what the view shows, from corner to corner. 0 when it shows nothing.
-float sizeOfScene(IQorinView& view);
+float sizeOfScene(const VisuParamsX& camera);
 
 class TravelDrag : public Drag {
 public:

@@ -42,7 +42,7 @@ public:
           followsGround_(followsGround)
     {
         const PlayerSettings& settings = view.getApplication().getSettings();
-        const float size = sizeOfScene(view);
+        const float size = sizeOfScene(view.getVisuParams());
         speed_ = settings.maxWalkSpeed > 0 ? settings.maxWalkSpeed : 5e-5f * size;
         eyeHeight_ = settings.walkDistanceToGround > 0 ? settings.walkDistanceToGround : 0.05f * size;
     }

@@ -11,7 +11,6 @@
 #include "tools/under_pointer.h"
 #include "view/i_qorin_view.h"
 
-#include <algorithm>
 #include <cmath>
 
 namespace qorin {
@@ -46,15 +45,15 @@ void layTextures(SO& instance, const MaterialValues& material, const Pick& pick,
     instance.setMaterialGlobalReference(settings.assignMaterialGlobalReference);
     if (settings.assignMaterialGlobalReference)
         return;
-    const Vect3 size = instance.getObject()->getBox().size();
+    const Box3 box = instance.getObject()->getBox();
     if (!settings.assignMaterialAutoOrientation) {
-        instance.setMaterialScale(std::max({size.x, size.y, size.z}) * 0.5f / material.scale);
+        instance.setMaterialScale(box.largestExtent() * 0.5f / material.scale);
         return;
     }
     const Vect2 angles = anglesOfSurface(pick);
     instance.setMaterialScale(1 / instance.getSize());
     instance.setMaterialOrientation({angles.x, angles.y, material.storedAngle});
-    instance.setMaterialPosition(size * -material.storedLevel);
+    instance.setMaterialPosition(box.size() * -material.storedLevel);
 }
 
 QorObject* findLamp(IQorinView& view, PixelPoint point)

@@ -19,14 +19,6 @@ const std::vector<SceneEvent> HoverEvents{SceneEvent::MouseOver, SceneEvent::Mou
 const std::vector<SceneEvent> MouseEvents{SceneEvent::Click, SceneEvent::MouseDown, SceneEvent::MouseOut,
                                           SceneEvent::MouseOver, SceneEvent::MouseUp};
 
-bool hasMouseScript(const QorUniverse& universe)
-{
-    for (const SceneEvent event : MouseEvents)
-        if (universe.getScripts()[event].get())
-            return true;
-    return false;
-}
-
 } // namespace
 
 void Hover::update(Cursor cursor)
@@ -53,8 +45,9 @@ void Hover::updateCursor(const Subject& subject)
 {
     if (!point_)
         return;
-    const bool isHand = subject.runsScripts && (hasMouseScript(*view_.getApplication().getUniverse()) ||
-                                                findScripted(view_, *point_, MouseEvents));
+    const bool isHand =
+        subject.runsScripts && (view_.getApplication().getUniverse()->getScripts().hasAny(MouseEvents) ||
+                                findScripted(view_, *point_, MouseEvents));
     view_.setCursor(isHand ? Cursor::Hand : subject.cursor);
 }
 

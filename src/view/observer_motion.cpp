@@ -14,11 +14,6 @@ constexpr float TurningSpeed = 0.0004f, MovingSpeed = 5e-6f;
 
 constexpr double ShortestStep = 5; // milliseconds
 
-float diagonalOfScene(const VisuParamsX& camera)
-{
-    return camera.getObject() ? length(camera.getObject()->getBox().size()) : 0;
-}
-
 // Straight down is a quarter turn, and straight up three quarters.
 float keepFromTurningOver(float pitch)
 {
@@ -73,7 +68,7 @@ bool ObserverMotion::step(VisuParamsX& camera)
 {
     if (!isOn())
         return false;
-    const float speed = direction_ * speedFactor_ * MovingSpeed * diagonalOfScene(camera);
+    const float speed = direction_ * speedFactor_ * MovingSpeed * sizeOfScene(camera);
     const double now = inputDevices().milliseconds(), elapsed = now - lastStep_;
     if (elapsed >= ShortestStep) {
         lastStep_ = now;

@@ -8,8 +8,6 @@
 #include "view/i_qorin_view.h"
 #include "view/visu_params_x.h"
 
-#include <algorithm>
-
 namespace qorin {
 
 SO* findScripted(IQorinView& view, PixelPoint point, const std::vector<SceneEvent>& events)
@@ -19,10 +17,7 @@ SO* findScripted(IQorinView& view, PixelPoint point, const std::vector<SceneEven
         return nullptr;
     const std::optional<Pick> pick = pickUnder(view, point, {.scripts = events});
     SO* const instance = pick ? pick->instance : nullptr;
-    const bool isScripted = instance && std::any_of(events.begin(), events.end(), [&](SceneEvent event) {
-                                return instance->getScripts()[event].get();
-                            });
-    return isScripted ? instance : nullptr;
+    return instance && instance->getScripts().hasAny(events) ? instance : nullptr;
 }
 
 Str getScript(const EventScripts& scripts, SceneEvent event)
