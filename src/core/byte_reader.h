@@ -15,6 +15,7 @@
 #include <bit>
 #include <cstdint>
 #include <cstring>
+#include <optional>
 #include <span>
 #include <type_traits>
 
@@ -39,6 +40,13 @@ public:
         return number;
     }
 
+    // Nothing where the data ends, for whoever expects that.
+    template <class Number>
+    std::optional<Number> readIfThere()
+    {
+        return left() < sizeof(Number) ? std::nullopt : std::optional(read<Number>());
+    }
+
     std::span<const std::uint8_t> take(std::size_t count)
     {
         if (count > rest_.size())
@@ -47,6 +55,7 @@ public:
         rest_ = rest_.subspan(count);
         return taken;
     }
+    std::span<const std::uint8_t> takeRest() { return take(left()); }
 
 private:
     std::span<const std::uint8_t> rest_;

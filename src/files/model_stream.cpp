@@ -1,6 +1,8 @@
 #include "files/model_stream.h"
 
+#include "core/byte_reader.h"
 #include "files/lznib.h"
+#include "files/packing.h"
 #include "files/stream_header.h"
 
 #include <limits>
@@ -12,16 +14,6 @@ namespace {
 constexpr std::string_view Name = "QSTREAM", Kind = "QMO2", OldKind = "QMO";
 constexpr std::size_t PackingAt = 36;
 
-template <class T>
-std::optional<T> numberAt(std::span<const std::uint8_t> bytes, std::size_t position)
-{
-    if (bytes.size() < position || bytes.size() - position < sizeof(T))
-        return {};
-    T number;
-    std::memcpy(&number, bytes.data() + position, sizeof number);
-    return number;
-}
-
 std::string_view textAt(std::span<const std::uint8_t> header, std::size_t position)
 {
     constexpr std::size_t Length = 16;
@@ -29,8 +21,7 @@ std::string_view textAt(std::span<const std::uint8_t> header, std::size_t positi
     return field.substr(0, field.find('\0'));
 }
 
-} // namespace
-
+// Whether they begin as a model does.
 bool isModelStream(std::span<const std::uint8_t> bytes)
 {
     if (bytes.size() < sizeof(StreamHeader) || textAt(bytes, 16) != Name)
@@ -39,24 +30,27 @@ bool isModelStream(std::span<const std::uint8_t> bytes)
     return kind == Kind || kind == OldKind;
 }
 
+} // namespace
+
 std::optional<ModelStream> ModelStream::open(std::span<const std::uint8_t> bytes, LoadSession& session)
 {
     if (!isModelStream(bytes))
         return {};
     session.allowFor(bytes.size());
     ModelStream stream;
-    stream.packing_ = static_cast<Packing>(bytes[PackingAt]);
-    const auto behindHeader = bytes.subspan(sizeof(StreamHeader));
-    if (stream.packing_ == Packing::None) {
-        if (!session.spend(behindHeader.size()))
+    const auto packing = static_cast<Packing>(bytes[PackingAt]);
+    ByteReader behindHeader(bytes.subspan(sizeof(StreamHeader)));
+    if (packing == Packing::None) {
+        if (!session.spend(behindHeader.left()))
             return {};
-        stream.body_.assign(behindHeader.begin(), behindHeader.end());
+        const auto body = behindHeader.takeRest();
+        stream.body_.assign(body.begin(), body.end());
         return stream;
     }
-    const auto plainSize = numberAt<std::uint32_t>(behindHeader, 0);
+    const auto plainSize = behindHeader.readIfThere<std::uint32_t>();
     if (!plainSize)
         return {};
-    auto body = unpack(stream.packing_, behindHeader.subspan(sizeof *plainSize), *plainSize, session);
+    auto body = unpack(packing, behindHeader.takeRest(), *plainSize, session);
     if (!body)
         return {};
     stream.body_ = std::move(*body);
@@ -65,10 +59,12 @@ std::optional<ModelStream> ModelStream::open(std::span<const std::uint8_t> bytes
 
 StreamItems itemsOf(std::span<const std::uint8_t> body)
 {
-    const auto count = numberAt<std::uint32_t>(body, 0);
-    if (!count || *count > body.size() - sizeof *count)
+    ByteReader reader(body);
+    const auto count = reader.readIfThere<std::uint32_t>();
+    if (!count || *count > reader.left())
         return {};
-    return {body.subspan(sizeof *count + *count), body.subspan(sizeof *count, *count)};
+    const auto valueSizes = reader.take(*count);
+    return {reader.takeRest(), valueSizes};
 }
 
 std::optional<std::vector<std::uint8_t>> packModelStream(ChunkWriter& body)

@@ -3,7 +3,6 @@
 
 #include "files/chunk_writer.h"
 #include "files/load_session.h"
-#include "files/packing.h"
 #include "files/stream_items.h"
 
 namespace qorin {
@@ -16,16 +15,11 @@ public:
     // Nothing when the bytes are no model, or damaged. They may be gone afterwards.
     static std::optional<ModelStream> open(std::span<const std::uint8_t> bytes, LoadSession& session);
 
-    Packing getPacking() const { return packing_; }
     StreamItems items() const { return itemsOf(body_); }
 
 private:
     std::vector<std::uint8_t> body_;
-    Packing packing_ = Packing::None;
 };
-
-// Whether they begin as a model does.
-bool isModelStream(std::span<const std::uint8_t> bytes);
 
 // Nothing when the body is longer than a stream can say.
 std::optional<std::vector<std::uint8_t>> packModelStream(ChunkWriter& body);

@@ -105,8 +105,6 @@ std::optional<std::vector<float>> readCodedCodes(ByteReader reader, std::size_t 
                                                  Quantization quantization)
 {
     const BitStream stream(reader);
-    if (stream.left() == 0 && count > 0)
-        return {};
     // Each number takes a bit at least, so no small file makes a long row.
     if (count > stream.left())
         return {};

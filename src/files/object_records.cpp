@@ -8,6 +8,7 @@
 #include "scene/qor_universe.h"
 
 #include <array>
+#include <iterator>
 #include <unordered_set>
 
 namespace qorin {
@@ -239,30 +240,14 @@ void writeInstances(ModelWriter& writer, const QorObject& object)
 // What is shown comes before what shows it.
 std::vector<const QorObject*> inOrder(const ModelWriter& writer)
 {
-    struct Step {
-        const QorObject* object;
-        const SO* next;
-    };
     std::vector<const QorObject*> ordered;
     std::unordered_set<const QorObject*> met;
-    std::vector<Step> way;
-    const auto enter = [&](const QorObject* object) {
-        if (object && object->mark && object->getUniverse() == &writer.universe && met.insert(object).second)
-            way.push_back({object, object->getSOs().getFirst()});
+    const auto isNext = [&](const QorObject& object) {
+        return object.mark && object.getUniverse() == &writer.universe && met.insert(&object).second;
     };
-    for (const QorObject& top : writer.universe.objects) {
-        enter(&top);
-        while (!way.empty()) {
-            Step& step = way.back();
-            if (const SO* const instance = step.next) {
-                step.next = step.object->getSOs().next(*instance);
-                enter(instance->getObject());
-            } else {
-                ordered.push_back(step.object);
-                way.pop_back();
-            }
-        }
-    }
+    for (const QorObject& top : writer.universe.objects)
+        if (isNext(top))
+            std::ranges::copy(top.collect(isNext), std::back_inserter(ordered));
     return ordered;
 }
 

@@ -1,5 +1,6 @@
 #include "files/packing.h"
 
+#include "core/byte_reader.h"
 #include "files/load_session.h"
 #include "files/lznib.h"
 
@@ -7,7 +8,6 @@
 
 #include <algorithm>
 #include <cstddef>
-#include <cstring>
 #include <memory>
 #include <numeric>
 
@@ -33,30 +33,19 @@ bool appendLzo(ByteSpan packed, std::size_t size, Bytes& plain)
            length == size;
 }
 
-template <class Number>
-std::optional<Number> take(ByteSpan& bytes)
-{
-    if (bytes.size() < sizeof(Number))
-        return {};
-    Number number;
-    std::memcpy(&number, bytes.data(), sizeof number);
-    bytes = bytes.subspan(sizeof number);
-    return number;
-}
-
 // Of older files: pieces of a million bytes, each with its packed length before it, and the sum of all bytes
 // at the end. Nothing is packed this way any more.
-bool unpackLzoBlocks(ByteSpan packed, std::size_t plainSize, Bytes& plain)
+bool unpackLzoBlocks(ByteReader packed, std::size_t plainSize, Bytes& plain)
 {
     constexpr std::size_t PieceSize = 1000000;
     while (plain.size() < plainSize) {
-        const auto length = take<std::uint32_t>(packed);
-        if (!length || *length > packed.size() ||
-            !appendLzo(packed.first(*length), std::min(PieceSize, plainSize - plain.size()), plain))
+        const auto length = packed.readIfThere<std::uint32_t>();
+        if (!length || *length > packed.left() ||
+            !appendLzo(packed.take(*length), std::min(PieceSize, plainSize - plain.size()), plain))
             return false;
-        packed = packed.subspan(*length);
     }
-    return take<std::uint64_t>(packed) == std::accumulate(plain.begin(), plain.end(), std::uint64_t{0});
+    return packed.readIfThere<std::uint64_t>() ==
+           std::accumulate(plain.begin(), plain.end(), std::uint64_t{0});
 }
 
 } // namespace
@@ -83,7 +72,7 @@ std::optional<Bytes> unpack(Packing method, ByteSpan packed, std::uint32_t plain
             return plain;
         return {};
     case Packing::LzoBlocks:
-        if (unpackLzoBlocks(packed, plainSize, plain))
+        if (unpackLzoBlocks(ByteReader(packed), plainSize, plain))
             return plain;
         return {};
     case Packing::Lznib:

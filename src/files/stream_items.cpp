@@ -4,31 +4,25 @@ namespace qorin {
 
 StreamItems::Iterator& StreamItems::Iterator::operator++()
 {
-    const auto read = [&]<class Number>(Number& number) {
-        if (rest_.size() < sizeof number)
-            return false;
-        std::memcpy(&number, rest_.data(), sizeof number);
-        rest_ = rest_.subspan(sizeof number);
-        return true;
-    };
     isAtEnd_ = true;
-    if (!read(item_.id))
+    const auto id = rest_.readIfThere<std::uint16_t>();
+    if (!id)
         return *this;
+    item_.id = *id;
     std::size_t length = 0;
     if (item_.id >= StreamItem::FirstChunk) {
-        std::uint32_t withItself = 0;
-        if (!read(withItself) || withItself < sizeof withItself)
+        const auto withItself = rest_.readIfThere<std::uint32_t>();
+        if (!withItself || *withItself < sizeof *withItself)
             return *this;
-        length = withItself - sizeof withItself;
+        length = *withItself - sizeof *withItself;
     } else {
         if (item_.id >= item_.valueSizes.size())
             return *this;
         length = item_.valueSizes[item_.id];
     }
-    if (length > rest_.size())
+    if (length > rest_.left())
         return *this;
-    item_.data = rest_.first(length);
-    rest_ = rest_.subspan(length);
+    item_.data = rest_.take(length);
     isAtEnd_ = false;
     return *this;
 }

@@ -10,6 +10,7 @@
 // Nothing here reads beyond what is there. Where an item claims more than that, the walk ends.
 #pragma once
 
+#include "core/byte_reader.h"
 #include "core/encoding.h"
 #include "files/value_sizes.h"
 #include "scene/store.h"
@@ -90,7 +91,7 @@ public:
 
     private:
         StreamItem item_;
-        std::span<const std::uint8_t> rest_;
+        ByteReader rest_;
         bool isAtEnd_ = false;
     };
     Iterator begin() const { return Iterator(*this); }

@@ -2,10 +2,9 @@
 #include "objects/mesh_shapes.h"
 #include "objects/qor_object.h"
 #include "scene/qor_universe.h"
+#include "tests/dice.h"
 
 #include <gtest/gtest.h>
-
-#include <random>
 
 namespace qorin {
 namespace {
@@ -13,10 +12,10 @@ namespace {
 // Which cannot be packed well.
 Str noise(std::size_t length)
 {
-    std::minstd_rand dice;
+    Dice dice;
     Str text(length, 'a');
     for (char& letter : text)
-        letter = static_cast<char>('a' + dice() % 26);
+        letter = static_cast<char>('a' + dice.below(26));
     return text;
 }
 
