@@ -1,0 +1,19 @@
+// Makes a scene of a 3DS file: its meshes with their materials and pictures, lights, background, hierarchy and
+// keyframes.
+#pragma once
+
+#include "core/str.h"
+
+#include <memory>
+
+namespace qorin {
+
+class QorUniverse;
+class ThreeDSImportOptions;
+
+// The object that holds all others gets this name. The pictures are looked for from the folder on. Null when
+// this is no such file, or one whose records contradict each other.
+std::unique_ptr<QorUniverse> read3DS(std::string_view file, std::string_view name, std::string_view folder,
+                                     const ThreeDSImportOptions& options);
+
+} // namespace qorin
