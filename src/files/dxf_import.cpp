@@ -4,7 +4,8 @@
 
 namespace qorin {
 
-std::unique_ptr<QorUniverse> readDXF(std::string_view, std::string_view, std::string_view, const DXFImportOptions&)
+std::unique_ptr<QorUniverse> readDXF(std::string_view, std::string_view, std::string_view,
+                                     const DXFImportOptions&)
 {
     return nullptr;
 }

@@ -4,7 +4,8 @@
 
 namespace qorin {
 
-std::unique_ptr<QorUniverse> read3DS(std::string_view, std::string_view, std::string_view, const ThreeDSImportOptions&)
+std::unique_ptr<QorUniverse> read3DS(std::string_view, std::string_view, std::string_view,
+                                     const ThreeDSImportOptions&)
 {
     return nullptr;
 }

@@ -1,5 +1,5 @@
-// Makes a scene of a 3DS file: its meshes with their materials and pictures, lights, background, hierarchy and
-// keyframes.
+// Makes a scene of a 3DS file: its meshes with their materials and pictures, lights, background, hierarchy
+// and keyframes.
 #pragma once
 
 #include "core/str.h"

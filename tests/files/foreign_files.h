@@ -33,15 +33,11 @@ class Chunk3DS {
 public:
     explicit Chunk3DS(std::uint16_t id) : id_(id) {}
 
-    template <class... Numbers>
-    Chunk3DS& put(Numbers... numbers)
+    // Numbers as they are in memory, and texts with a zero behind them.
+    template <class... Values>
+    Chunk3DS& put(const Values&... values)
     {
-        (append(numbers), ...);
-        return *this;
-    }
-    Chunk3DS& put(std::string_view text)
-    {
-        content_.append(text).push_back('\0');
+        (append(values), ...);
         return *this;
     }
     Chunk3DS& add(const Chunk3DS& inner)
@@ -58,11 +54,13 @@ public:
     }
 
 private:
-    template <class Number>
-    void append(Number number)
+    template <class Value>
+    void append(const Value& value)
     {
-        static_assert(std::is_arithmetic_v<Number>);
-        content_.append(reinterpret_cast<const char*>(&number), sizeof number);
+        if constexpr (std::is_arithmetic_v<Value>)
+            content_.append(reinterpret_cast<const char*>(&value), sizeof value);
+        else
+            content_.append(value).push_back('\0');
     }
 
     std::uint16_t id_;
