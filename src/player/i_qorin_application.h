@@ -16,6 +16,7 @@ class QorUniverse;
 enum class Answer;
 struct FileDialog;
 struct MessageBox;
+struct Planogram;
 struct PixelPoint;
 
 // What the camera turns around: the middle of what is shown, the place under the pointer, or a fixed one.
@@ -161,8 +162,16 @@ public:
     // is. A drag that is under way is the latest change, and ends as if Escape was pressed.
     virtual void undo() = 0;
 
-    // Switches the planogram features on or off.
+    // Switches the planogram features on or off. What the planner has chosen is still there when they come
+    // back.
     virtual void setPlanoEnabled(bool enabled) = 0;
+    // Null while they are off.
+    virtual Planogram* getPlanogram() = 0;
+
+    // Sends what waits for the host's database, and brings the planogram in line with its settings: at once
+    // and anew, or when something has changed.
+    enum PlanogramUpdate { WhenChanged, Anew };
+    virtual void updatePlanogram(PlanogramUpdate mode) = 0;
 
 protected:
     // For a player that is destroyed while its own functions still run: nobody finds it any more.

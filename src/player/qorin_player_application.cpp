@@ -12,6 +12,7 @@
 #include "objects/preparation.h"
 #include "objects/qor_object.h"
 #include "os/download.h"
+#include "os/files.h"
 #include "platform/file_dialog.h"
 #include "platform/input_devices.h"
 #include "platform/loop_bell.h"
@@ -28,6 +29,7 @@
 #include "view/i_qorin_view.h"
 #include "view/procedure.h"
 #include "view/view_input.h"
+#include "view/view_settings.h"
 #include "view/visu_params_x.h"
 
 #include <algorithm>
@@ -270,8 +272,7 @@ void QorinPlayerApplication::refreshStep()
     if (!std::exchange(isStarted_, true))
         lastRefresh_ = milliseconds();
     finishAsyncLoad();
-    if (settings_.planogram)
-        flushDBCommands();
+    updatePlanogram(WhenChanged);
     tickView();
     fireRefresh();
 }
@@ -549,8 +550,7 @@ void QorinPlayerApplication::undo()
     SO* const instance = universe_->getCurrentSO();
     if (instance && &instance->getHolder() == camera.getObject())
         camera.setCurrentSO(instance);
-    if (settings_.planogram)
-        flushDBCommands();
+    updatePlanogram(WhenChanged);
 }
 
 Str QorinPlayerApplication::resolvePath(std::string_view path) const
@@ -560,33 +560,68 @@ Str QorinPlayerApplication::resolvePath(std::string_view path) const
     return file.empty() ? place : file;
 }
 
-// Database statements.
+// Planograms.
 
-void QorinPlayerApplication::queueDBCommand(std::string_view statement, std::string_view status)
+void QorinPlayerApplication::setPlanoEnabled(bool enabled)
 {
-    if (!dbCommands_.append(statement, status))
-        log("Prohibited database statement \"" + withoutSecrets(statement) + '"');
-    requestTick();
+    constexpr std::size_t LargestCatalogue = 1'000'000;
+    if (enabled && !planogram_) {
+        planogram_ = std::make_unique<Planogram>();
+        const auto tools = readWholeFile(resolvePath("planogram_tools.txt"), LargestCatalogue);
+        planogram_->tools = ToolCatalogue(tools.value_or(""));
+    }
+    settings_.planogram = enabled;
 }
 
-void QorinPlayerApplication::queueGenCommand(std::string_view name, std::string_view arguments,
-                                             std::string_view status)
+void QorinPlayerApplication::updatePlanogram(PlanogramUpdate mode)
 {
-    if (!dbCommands_.appendGenCommand(name, arguments, status))
-        log("Prohibited database statement \"" + Str(name) + '"');
-    requestTick();
-}
-
-void QorinPlayerApplication::dbCommandsDone()
-{
-    dbCommands_.acknowledge();
-    requestTick();
-}
-
-void QorinPlayerApplication::flushDBCommands()
-{
-    if (const std::optional<Str> batch = dbCommands_.takeBatch())
+    if (!getPlanogram())
+        return;
+    if (const std::optional<Str> batch = planogram_->dbCommands.takeBatch())
         queueEvent("ExecuteDBNonQueryCommandsUpdateMaster " + *batch);
+    if (QorObject* const shown = view_->getVisuParams().getObject()) {
+        updateSchematicView(*shown, mode);
+        placeProducts(*shown); // last, since it may tell the user something
+    }
+}
+
+// Nobody has to save a scene because its labels are others now.
+void QorinPlayerApplication::updateSchematicView(QorObject& planogram, PlanogramUpdate mode)
+{
+    const ViewSettings& view = view_->getSettings();
+    const PlanoPrefs& prefs = planogram_->prefs;
+    const auto getState = [&] {
+        return PlanogramState(universe_->getChangeId(), prefs.getVersion(), view.isSchematic, view.fontScale);
+    };
+    if (mode == WhenChanged && getState() == planogramState_)
+        return;
+    const bool isModified = universe_->isModified();
+    planogram_->schematicView.update(planogram,
+                                     {.isOn = view.isSchematic,
+                                      .products = prefs->schematicViewStyle,
+                                      .bays = prefs->schematicViewBaysStyle,
+                                      .fontName = prefs->schematicViewFontName,
+                                      .fontSize = prefs->schematicViewFontSize * 10 * view.fontScale},
+                                     mode == Anew);
+    if (!isModified)
+        universe_->setModified(false);
+    planogramState_ = getState();
+}
+
+void QorinPlayerApplication::placeProducts(QorObject& planogram)
+{
+    std::optional<PlacementJob>& job = planogram_->placement;
+    if (!job)
+        return;
+    requestTick();
+    if (job->step(planogram, *this))
+        return;
+    const std::size_t left = job->countLeft();
+    job.reset();
+    if (left > 0)
+        showMessageBox({MessageBox::Warning, "Gondolux",
+                        intToText(static_cast<std::int64_t>(left)) + (left > 1 ? " products" : " product") +
+                            " not placed"});
 }
 
 // Log and trace.

@@ -17,10 +17,10 @@
 
 #include "core/chrono.h"
 #include "files/qor_uni_history.h"
+#include "plano/planogram.h"
 #include "platform/cursor.h"
 #include "platform/one_shot_timer.h"
 #include "player/async_model_load.h"
-#include "player/db_command_sequence.h"
 #include "player/events_queue.h"
 #include "player/failures.h"
 #include "player/i_qorin_application.h"
@@ -31,6 +31,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <tuple>
 #include <vector>
 
 namespace qorin {
@@ -82,7 +83,9 @@ public:
     std::shared_ptr<QorUniMemento> takeSnapshot() override;
     void pushUndo(std::shared_ptr<QorUniMemento> before) override;
     void undo() override;
-    void setPlanoEnabled(bool enabled) override { settings_.planogram = enabled; }
+    void setPlanoEnabled(bool enabled) override;
+    Planogram* getPlanogram() override { return settings_.planogram ? planogram_.get() : nullptr; }
+    void updatePlanogram(PlanogramUpdate mode) override;
 
     const Log& getLog() const { return log_; }
 
@@ -90,11 +93,6 @@ public:
 
     // Runs the load script of the scene, then tells the host. Nothing is shown before the host knows.
     void modelOpened();
-
-    // Statements for the host's database. They go in planogram mode only, a batch at a time.
-    void queueDBCommand(std::string_view statement, std::string_view status = {});
-    void queueGenCommand(std::string_view name, std::string_view arguments, std::string_view status);
-    void dbCommandsDone();
 
 private:
     Str execStatement(std::string_view statement);
@@ -110,7 +108,8 @@ private:
     void queueEvent(std::string_view text, bool holdsDisplay = false);
     void signal(std::string_view manner, const Str& text);
     void updateDisplay();
-    void flushDBCommands();
+    void placeProducts(QorObject& planogram);
+    void updateSchematicView(QorObject& planogram, PlanogramUpdate mode);
     Str fetchFile(std::string_view path);
     std::unique_ptr<QorUniverse> readModel(const Str& file);
     LoadStatus showModel(std::unique_ptr<QorUniverse> universe);
@@ -140,12 +139,16 @@ private:
     std::optional<AutoWaitCursor> waitCursor_; // while the host is busy
 
     EventsQueue events_;
-    DBCommandSequence dbCommands_;
     SampleWindow refreshDelays_;
     double lastRefresh_ = 0, lastFrame_ = 0;
     bool isStarted_ = false; // the host's event loop runs
     bool isShown_ = false;
     bool isClosed_ = false;
+
+    std::unique_ptr<Planogram> planogram_; // from the first time that the host wants one
+    // What the planogram was last brought in line with: the scene, the preferences and the view.
+    using PlanogramState = std::tuple<std::uint32_t, int, bool, float>;
+    PlanogramState planogramState_;
 
     OneShotTimer timer_;
 

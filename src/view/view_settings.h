@@ -37,6 +37,10 @@ struct ViewSettings {
 
     Vect3 background{1, 1, 1}; // of scenes that have no colour behind them
 
+    // Planograms: products as boxes or with labels, and how large their letters are.
+    bool isSchematic = false;
+    float fontScale = 1; // 0.2 to 5
+
     bool operator==(const ViewSettings&) const = default;
 };
 

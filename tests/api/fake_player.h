@@ -66,6 +66,8 @@ public:
     void pushUndo(std::shared_ptr<QorUniMemento>) override {}
     void undo() override {}
     void setPlanoEnabled(bool) override {}
+    Planogram* getPlanogram() override { return nullptr; }
+    void updatePlanogram(PlanogramUpdate) override {}
 
 private:
     QorinView view_{nullptr, *this};

@@ -27,6 +27,7 @@ public:
     std::optional<Str> takeBatch();
     void acknowledge() { inFlight_ = false; }
 
+    std::size_t countWaiting() const { return commands_.size(); }
     // The status of the last statement that went to the host.
     const Str& getStatus() const { return status_; }
 

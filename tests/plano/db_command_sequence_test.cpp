@@ -1,4 +1,4 @@
-#include "player/db_command_sequence.h"
+#include "plano/db_command_sequence.h"
 
 #include <gtest/gtest.h>
 

@@ -1,0 +1,186 @@
+#include "plano/elements.h"
+
+#include "core/angles.h"
+#include "core/color24.h"
+#include "core/numbers.h"
+#include "plano/mounting.h"
+#include "plano/tool_catalogue.h"
+#include "scene/qor_universe.h"
+
+namespace qorin {
+
+namespace {
+
+constexpr float ProductGap = 0.5f;
+
+float rollOf(const QorObject& column) { return textToFloat(column.getUserDataValue("roll")); }
+
+QorObject& addElement(QorUniverse& universe, std::string_view name, const Str& properties)
+{
+    QorObject& element = universe.objects.add(universe.objects.makeUniqueName(name));
+    element.setUserData(properties);
+    return element;
+}
+
+QorObject& wrap(QorObject& item, QorUniverse& universe, const Str& properties)
+{
+    QorObject& stub = addElement(universe, "stub", properties);
+    stub.createSO(&item);
+    return stub;
+}
+
+// On its top and under its bottom, for others that can be stacked, too.
+void addStackHooks(QorObject& column)
+{
+    const Box3& box = column.getBox();
+    column.addParentHook(plano_hook::Stacked, {box.max.x, 0, box.max.z + 0.1f}, {}, true);
+    column.addChildHook(plano_hook::Stacked, {box.max.x, 0, box.min.z - 0.1f}, {}, false, false);
+}
+
+QorObject& wrapProduct(QorObject& product, QorUniverse& universe)
+{
+    QorObject& column = addElement(universe, "column", "type=ProductColumn");
+    layOutProducts(column, product, 1);
+    const bool isPegged = product.getUserDataValue("target") == "2";
+    addMountHook(column, isPegged ? Mount::OnPegs : Mount::OnShelf);
+    if (isStackable(product))
+        addStackHooks(column);
+    if (!isPegged)
+        setColumnHotSpots(column);
+    return column;
+}
+
+QorObject& wrapTester(QorObject& tester, QorUniverse& universe)
+{
+    QorObject& stub = wrap(tester, universe, "type=TesterStub");
+    const Box3& box = tester.getBox();
+    const Vect3 centre = box.centre();
+    stub.addChildHook(plano_hook::Product, {box.min.x - 1, centre.y, box.min.z}, {}, false, true);
+    stub.addChildHook(plano_hook::TesterSpot, {centre.x, centre.y, box.min.z}, {}, false, false);
+    return stub;
+}
+
+QorObject& wrapTool(QorObject& tool, QorUniverse& universe, const ToolCatalogue& catalogue)
+{
+    const std::optional<ToolKind> kind = catalogue.findKind(tool);
+    if (!kind)
+        return tool;
+    QorObject& stub = wrap(tool, universe, kind->isFixed ? "type=ToolStub,flags=1" : "type=ToolStub");
+    for (const ToolHook& hook : kind->hooks)
+        hook.addTo(stub, tool.getBox());
+    return stub;
+}
+
+} // namespace
+
+bool hasType(const QorObject& object, std::string_view type)
+{
+    return object.getUserDataValue("type") == type;
+}
+
+bool hasPropType(const QorObject& object, std::string_view type)
+{
+    return object.getUserDataValue("propType") == type;
+}
+
+bool hasReference(const QorObject& object, std::string_view reference)
+{
+    return equalsIgnoringCase(object.getUserDataValue("reference"), reference);
+}
+
+bool isStackable(const QorObject& object) { return object.getUserDataValue("stackable") == "1"; }
+
+int getNumber(const QorObject& object, std::string_view key)
+{
+    return textToInt(object.getUserDataValue(key));
+}
+
+bool isLabel(const QorObject& object) { return hasType(object, "label"); }
+
+QorObject* productInside(QorObject& object, Tools tools)
+{
+    for (QorObject* inside = &object; inside;) {
+        if (hasType(*inside, "product") || hasType(*inside, "tester") ||
+            (tools == Tools::Included && hasType(*inside, "tool")))
+            return inside;
+        const SO* const first = inside->getSOs().getFirst();
+        inside = first ? first->getObject() : nullptr;
+    }
+    return nullptr;
+}
+
+Str itemNameInside(QorObject& object)
+{
+    const QorObject* const item = productInside(object, Tools::Included);
+    return item ? item->getUserDataValue("name") : Str();
+}
+
+PlanoElement makeProductColumn(QorObject& item, QorUniverse& universe, const ToolCatalogue& catalogue)
+{
+    if (hasType(item, "product"))
+        return {&wrapProduct(item, universe)};
+    if (hasType(item, "tester"))
+        return {&wrapTester(item, universe)};
+    if (!hasType(item, "tool"))
+        return {&item};
+    if (hasPropType(item, "CUSTOM BAY"))
+        return {&item, true};
+    return {&wrapTool(item, universe, catalogue)};
+}
+
+void layOutProducts(QorObject& column, QorObject& product, int count)
+{
+    const Vect3 size = product.getBox().size();
+    const float roll = rollOf(column);
+    for (int i = 0; i < count; ++i) {
+        const float front = static_cast<float>(i) * (size.x + ProductGap);
+        column.createSOAt({-size.x / 2 - front, 0, size.z / 2}, {0, 0, roll}, {1, 1, 1}, 1, &product);
+    }
+    if (ChildHookReference* const hook = column.getChildHooks().getFirst()) {
+        const Box3& box = column.getBox();
+        hook->setPosition({box.max.x, box.centre().y, box.min.z});
+    }
+}
+
+void setColumnHotSpots(QorObject& column)
+{
+    while (HotSpot* const spot = column.getHotSpots().getFirst())
+        column.removePoint(*spot);
+    const Box3& box = column.getBox();
+    column.newHotSpot().setPosition({box.max.x, box.min.y - 0.01f, box.min.z});
+    column.newHotSpot().setPosition({box.max.x, box.max.y + 0.01f, box.min.z});
+}
+
+bool rollBy(QorObject& column, float angle)
+{
+    if (column.getUserData().empty())
+        return false;
+    const float roll = wrapAngle(rollOf(column) + angle);
+    column.setUserDataValue("roll", floatToText(roll < 1e-6f ? 0 : roll));
+    return true;
+}
+
+Str makeProductProperties(std::string_view type, const ProductTexts& texts, Color24 color)
+{
+    Str properties;
+    const auto add = [&](std::string_view key, Str value) {
+        replaceChar(value, ',', '`'); // which would end it
+        properties.append(key).append("=").append(value).append(",");
+    };
+    add("type", Str(type));
+    add("reference", texts.reference);
+    add("brand", texts.brand);
+    add("brandline", texts.brandLine);
+    add("name", texts.name);
+    add("color", intToText(color.toColorRef()));
+    return properties + "parashape=1";
+}
+
+Color24 getProductColor(const QorObject& product)
+{
+    const Str color = product.getUserDataValue("color");
+    return color.empty() ? Color24::rgb(255, 255, 255)
+                         : Color24::fromColorRef(static_cast<std::uint32_t>(textToInt(color)));
+}
+
+} // namespace qorin

@@ -1,0 +1,89 @@
+#include "plano/mounting.h"
+
+#include "core/numbers.h"
+#include "objects/snapping.h"
+#include "plano/elements.h"
+#include "plano/working_sets.h"
+
+#include <algorithm>
+
+namespace qorin {
+
+Mount getMount(const QorObject& object)
+{
+    if (hasType(object, "ProductColumn")) {
+        for (const ChildHookReference& hook : object.getChildHooks()) {
+            if (hook.getClass() == plano_hook::Product)
+                return Mount::OnShelf;
+            if (hook.getClass() == plano_hook::Peg)
+                return Mount::OnPegs;
+        }
+    }
+    return Mount::None;
+}
+
+Vect3 pegHookPosition(const QorObject& column)
+{
+    const Box3& box = column.getBox();
+    return {box.min.x - 1, 0, box.max.z - 15};
+}
+
+void addMountHook(QorObject& column, Mount mount)
+{
+    if (mount == Mount::OnShelf)
+        column.addChildHook(plano_hook::Product, {}, {}, false, true);
+    else if (mount == Mount::OnPegs)
+        column.addChildHook(plano_hook::Peg, pegHookPosition(column), {}, false, true);
+}
+
+void setProductColumnMount(QorObject& column, Mount mount)
+{
+    if (!hasType(column, "ProductColumn"))
+        return;
+    column.clearHooks();
+    addMountHook(column, mount);
+    if (mount == Mount::OnShelf)
+        setColumnHotSpots(column);
+}
+
+void setProductColumnMount(SO& instance, Mount mount)
+{
+    QorObject* const column = instance.getObject();
+    if (!column || !hasType(*column, "ProductColumn"))
+        return;
+    setProductColumnMount(*column, mount);
+    for (SO* const shown : column->getInstances())
+        hookToNearest(*shown);
+}
+
+std::optional<int> maxFacings(const SO& shelf)
+{
+    const QorObject* const object = shelf.getObject();
+    if (!object || !(hasType(*object, "shelf") || hasType(*object, "BayBase")))
+        return std::nullopt;
+    const Str limit = object->getUserDataValue("MaxFacings");
+    const int facings = textToInt(limit);
+    return limit.empty() || facings < 0 ? std::nullopt : std::optional(facings);
+}
+
+int productColumnCount(const SO& shelf)
+{
+    const WorkSOs items = hookedItemsOf(shelf);
+    return static_cast<int>(std::count_if(items.begin(), items.end(), [](const SO* item) {
+        return item->getObject() && hasType(*item->getObject(), "ProductColumn");
+    }));
+}
+
+bool canTakeProduct(const SO& shelf, const QorObject& item)
+{
+    const std::optional<int> most = hasType(item, "ProductColumn") ? maxFacings(shelf) : std::nullopt;
+    return !most || productColumnCount(shelf) < *most;
+}
+
+bool hookToNearest(SO& item)
+{
+    constexpr Vect3 Weights{0.001f, 1, 1};
+    return snapToNearestParent(item, Weights, canTakeProduct);
+}
+
+} // namespace qorin

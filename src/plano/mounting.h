@@ -1,0 +1,37 @@
+// How products hang: they stand on a shelf, or are put on the pegs of a bay's back. And whether there is
+// room.
+#pragma once
+
+#include "objects/qor_object.h"
+
+#include <optional>
+
+namespace qorin {
+
+enum class Mount { None, OnShelf, OnPegs };
+
+// None for what is no product column.
+Mount getMount(const QorObject& object);
+
+// Gives a column the hook and the hot spots to hang that way. Its instances hang on nothing then.
+void setProductColumnMount(QorObject& column, Mount mount);
+// The same, and hangs them where they can now: all instances of a column have its hooks.
+void setProductColumnMount(SO& instance, Mount mount);
+
+// The hook alone, for a new column.
+void addMountHook(QorObject& column, Mount mount);
+// Where a column hangs on its peg: behind its back, near the top.
+Vect3 pegHookPosition(const QorObject& column);
+
+// How many columns a shelf may carry. Nothing where there is no limit.
+std::optional<int> maxFacings(const SO& shelf);
+// How many it carries, those included that stand on others.
+int productColumnCount(const SO& shelf);
+// Only product columns are ever refused.
+bool canTakeProduct(const SO& shelf, const QorObject& item);
+
+// Hangs an element on the nearest hook of a shelf or bay that still has room, and lays it there. How far
+// behind the front that is does not count. False, and the element hangs on nothing, when there is none.
+bool hookToNearest(SO& item);
+
+} // namespace qorin

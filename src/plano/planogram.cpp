@@ -1,0 +1,32 @@
+#include "plano/planogram.h"
+
+#include "player/i_qorin_application.h"
+
+namespace qorin {
+
+namespace {
+
+template <class Append>
+void queue(IQorinApplication& player, std::string_view shown, Append append)
+{
+    Planogram* const planogram = player.getPlanogram();
+    if (planogram && !append(planogram->dbCommands))
+        player.log("Prohibited database statement \"" + Str(shown) + '"');
+    player.requestTick();
+}
+
+} // namespace
+
+void queueDBCommand(IQorinApplication& player, std::string_view statement, std::string_view status)
+{
+    queue(player, statement, [&](DBCommandSequence& commands) { return commands.append(statement, status); });
+}
+
+void queueGenCommand(IQorinApplication& player, std::string_view name, std::string_view arguments,
+                     std::string_view status)
+{
+    queue(player, name,
+          [&](DBCommandSequence& commands) { return commands.appendGenCommand(name, arguments, status); });
+}
+
+} // namespace qorin

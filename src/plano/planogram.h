@@ -1,0 +1,39 @@
+// What a player has in planogram mode besides its scene: what the planner has chosen, what the host has said
+// for its menu and its database, and what goes on by itself.
+#pragma once
+
+#include "plano/db_command_sequence.h"
+#include "plano/placement_job.h"
+#include "plano/plano_prefs.h"
+#include "plano/schematic_view.h"
+#include "plano/tool_catalogue.h"
+
+#include <array>
+
+namespace qorin {
+
+struct Planogram {
+    PlanoPrefs prefs;
+    ToolCatalogue tools;
+    SchematicView schematicView;
+    std::optional<PlacementJob> placement;
+    DBCommandSequence dbCommands;
+
+    // The host's panels, by their number in the menu.
+    int task = 1;
+    bool hasProjects = false; // they choose the task, and nobody else does
+    bool isDBAdmin = false, isDeveloper = false;
+
+    Str userName;
+    int extendedSKU = 0; // reports show the units of each store
+    Str uiParams;        // the host keeps these here
+    std::array<int, 2> uiNumbers{};
+};
+
+// Statements for the host's database. What the host would take apart wrongly is refused, and told to the
+// error log. Nothing happens outside planogram mode.
+void queueDBCommand(IQorinApplication& player, std::string_view statement, std::string_view status = {});
+void queueGenCommand(IQorinApplication& player, std::string_view name, std::string_view arguments,
+                     std::string_view status = {});
+
+} // namespace qorin
