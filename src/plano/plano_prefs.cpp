@@ -151,7 +151,7 @@ Vect3 parse(const Str& text, const Preference&, const Vect3&)
 } // namespace
 
 template <class T>
-void PlanoPrefs::setField(T PlanoValues::*field, const T& value)
+void PlanoPrefs::set(T PlanoValues::*field, const std::type_identity_t<T>& value)
 {
     const Preference& preference = preferenceOf(field);
     T allowed = clamped(value, preference.range);
@@ -167,6 +167,12 @@ void PlanoPrefs::setField(T PlanoValues::*field, const T& value)
         marketData_.reset();
     ++version_;
 }
+
+template void PlanoPrefs::set(int V::*, const int&);
+template void PlanoPrefs::set(float V::*, const float&);
+template void PlanoPrefs::set(bool V::*, const bool&);
+template void PlanoPrefs::set(Str V::*, const Str&);
+template void PlanoPrefs::set(Vect3 V::*, const Vect3&);
 
 void PlanoPrefs::setPicDims(PictureSize size)
 {

@@ -55,11 +55,8 @@ public:
     int getVersion() const { return version_; }
 
     // Two columns of one file are never the same: the other one is let go.
-    void set(int PlanoValues::*field, int value) { setField(field, value); }
-    void set(float PlanoValues::*field, float value) { setField(field, value); }
-    void set(bool PlanoValues::*field, bool value) { setField(field, value); }
-    void set(Str PlanoValues::*field, const Str& value) { setField(field, value); }
-    void set(Vect3 PlanoValues::*field, const Vect3& value) { setField(field, value); }
+    template <class T>
+    void set(T PlanoValues::*field, const std::type_identity_t<T>& value);
     // Of the pictures that are saved. Too large ones lose on their shorter side.
     void setPicDims(PictureSize size);
 
@@ -78,10 +75,6 @@ public:
     const ProductsMarketData* productsMarketData() const;
 
 private:
-    template <class T>
-    void setField(T PlanoValues::*field, const T& value);
-    void releaseColumn(int PlanoValues::*taken);
-
     PlanoValues values_;
     int version_ = 0;
     mutable std::optional<ProductsMarketData> marketData_;

@@ -74,7 +74,7 @@ private:
         if (product.getShape())
             moveMeshIntoPart(product);
         QorObject& box =
-            makeSchematicBox(*product.getUniverse(), {.size = modelBox(product).size(),
+            makeSchematicBox(*product.getUniverse(), {.size = product.getBox().size(),
                                                       .text = product.getUserDataValue("name"),
                                                       .fontName = style_.fontName,
                                                       .fontSize = style_.fontSize,
@@ -83,15 +83,6 @@ private:
         replaceChar(font, ',', '`');
         box.setUserData("view=schematic,font=" + font);
         product.createSO(&box);
-    }
-
-    // What is hidden has no box.
-    static Box3 modelBox(const QorObject& product)
-    {
-        for (const SO& instance : product.getSOs())
-            if (instance.getObject())
-                instance.getObject()->setFlag(QorObject::Hidden, false);
-        return product.getBox();
     }
 
     const SchematicStyle& style_;
