@@ -28,16 +28,14 @@ auto setLength(const char* usage, float V::*field)
 
 auto setFlag(const char* usage, bool V::*field)
 {
-    return setter(usage, [field](Call& call, std::string_view text) {
-        prefsOf(call).set(field, flagArgument(text));
-    });
+    return setter(
+        usage, [field](Call& call, std::string_view text) { prefsOf(call).set(field, flagArgument(text)); });
 }
 
 auto getColor(const char* word, Vect3 V::*field)
 {
-    return function(word, [field](Call& call) {
-        return formatColor(Color24::fromFloats((*prefsOf(call)).*field));
-    });
+    return function(
+        word, [field](Call& call) { return formatColor(Color24::fromFloats((*prefsOf(call)).*field)); });
 }
 
 auto pickColor(const char* word, Vect3 V::*field)
@@ -59,7 +57,7 @@ Str makeProject(Call& call)
     sun.setSunDirection({6, 2, 4});
     sun.setIntensity(0.8f);
     universe->objects.add("scene").setFlag(QorObject::Pickable, true);
-    call.player.setModel(std::move(universe));
+    call.player.setUniverse(std::move(universe));
     call.player.getView().getSettings().background = {0.5f, 0.5f, 0.5f};
     return {};
 }
@@ -122,17 +120,20 @@ std::vector<CommandWord> planoBayWords()
         function("NewProject", makeProject, "An empty planogram in place of the scene that is there."),
         function("AppendProjectFromString model", appendFromString,
                  "Puts the bays of another planogram, in Base64, behind those of this one."),
-        function("AddBay", [](Call& call) { return addBay(call, call.player.getPlanogram()); },
-                 "One that is built as the functions and properties here say. Others stay as they are."),
-        function("AddBayExternalConfig player", [](Call& call) { return addBay(call, otherPlanogram(call)); },
-                 "The same by the choices of another player, who is named by his number."),
+        function(
+            "AddBay", [](Call& call) { return addBay(call, call.player.getPlanogram()); },
+            "One that is built as the functions and properties here say. Others stay as they are."),
+        function(
+            "AddBayExternalConfig player", [](Call& call) { return addBay(call, otherPlanogram(call)); },
+            "The same by the choices of another player, who is named by his number."),
         function("GetExternalConfigVersion player",
                  [](Call& call) {
                      const Planogram* const other = otherPlanogram(call);
                      return other ? intToText(other->prefs.getVersion()) : Str();
                  }),
-        function("GetUserPrefsVersion", [](Call& call) { return intToText(prefsOf(call).getVersion()); },
-                 "Rises with each change of what GetUserPreferences answers."),
+        function(
+            "GetUserPrefsVersion", [](Call& call) { return intToText(prefsOf(call).getVersion()); },
+            "Rises with each change of what GetUserPreferences answers."),
         function("EnforceConstraints", lineUp, "Puts the bays side by side."),
         getter("GetBayTotalWidth", planoLength, totalWidth),
         getter("GetBayTotalHeight", planoLength, totalHeight),
@@ -157,8 +158,9 @@ std::vector<CommandWord> planoBayWords()
                [](Call& call, std::string_view text) {
                    prefsOf(call).setBayTotalHeight(lengthArgument(call, text));
                }),
-        setter("SetBayNumberOfShelves integer",
-               [](Call& call, std::string_view text) { prefsOf(call).set(&V::nrOfShelves, textToInt(text)); }),
+        setter(
+            "SetBayNumberOfShelves integer",
+            [](Call& call, std::string_view text) { prefsOf(call).set(&V::nrOfShelves, textToInt(text)); }),
         setLength("SetBayDistanceBetweenShelves length", &V::deltaShelfHeight),
         setLength("SetShelvesWidth length", &V::bayWidth),
         setLength("SetShelvesDepth length", &V::bayDepth),

@@ -28,13 +28,15 @@ std::vector<CommandWord> planoPreferenceWords()
                    "How far the showcase passes the base."),
         preference("PriceListFile", text, &V::priceListFilename,
                    "A text with tabs between its columns, whose first line has their names."),
-        preference("ReferenceColumn", planoColumn, &V::plReferenceColInd, "Of the price list, as the next ones."),
+        preference("ReferenceColumn", planoColumn, &V::plReferenceColInd,
+                   "Of the price list, as the next ones."),
         preference("WholesalePriceColumn", planoColumn, &V::plWholesalePriceColInd),
         preference("RetailPriceColumn", planoColumn, &V::plRetailPriceColInd),
         preference("QuantityColumn", planoColumn, &V::plQuantityColInd),
         preference("Currency", text, &V::priceListCurrency),
         preference("DisplayPerformanceMetrics", boolean, &V::displayPerformanceData),
-        preference("AAReferenceColumn", planoColumn, &V::referenceColumnIndex, "Of the sales file, as the next ones."),
+        preference("AAReferenceColumn", planoColumn, &V::referenceColumnIndex,
+                   "Of the sales file, as the next ones."),
         preference("AABrandColumn", planoColumn, &V::brandColumnIndex),
         preference("AACategoryColumn", planoColumn, &V::categoryColumnIndex),
         preference("AADescriptionColumn", planoColumn, &V::descriptionColumnIndex),
@@ -53,7 +55,8 @@ std::vector<CommandWord> planoPreferenceWords()
         preference("AASourceType", integer, &V::assortmentAnalysisSourceType),
         preference("AAAggregateType", integer, &V::assortmentAnalysisAggregateType),
         preference("AARanking", integer, &V::assortmentAnalysisRanking),
-        preference("SchematicViewBaysStyle", integer, &V::schematicViewBaysStyle, "1 puts a name in front of each bay."),
+        preference("SchematicViewBaysStyle", integer, &V::schematicViewBaysStyle,
+                   "1 puts a name in front of each bay."),
         preference("SchematicViewStyle", integer, &V::schematicViewStyle,
                    "0 shows products as boxes with their names, 1 puts labels on them."),
         preference("Font", text, &V::schematicViewFontName),
@@ -67,14 +70,15 @@ std::vector<CommandWord> planoPreferenceWords()
 const CommandClass& planoCommands()
 {
     static const CommandClass commands =
-        ClassCommands<Planogram>("Plano", [](Call& call) { return call.player.getPlanogram(); }, {},
-                                 [] {
-                                     std::vector<CommandWord> words = planoPreferenceWords();
-                                     for (const auto& part : {planoBayWords(), planoShelfWords(),
-                                                              planoProductWords(), planoFileWords()})
-                                         words.insert(words.end(), part.begin(), part.end());
-                                     return words;
-                                 }())
+        ClassCommands<Planogram>(
+            "Plano", [](Call& call) { return call.player.getPlanogram(); }, {},
+            [] {
+                std::vector<CommandWord> words = planoPreferenceWords();
+                for (const auto& part :
+                     {planoBayWords(), planoShelfWords(), planoProductWords(), planoFileWords()})
+                    words.insert(words.end(), part.begin(), part.end());
+                return words;
+            }())
             .existsWhen([](Call& call) { return call.player.getPlanogram() != nullptr; })
             .ignoringUnknownWords();
     return commands;

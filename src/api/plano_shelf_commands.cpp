@@ -112,8 +112,9 @@ std::vector<CommandWord> planoShelfWords()
 {
     constexpr Range Sizes{10, 500};
     return commandsFor<Planogram>({
-        getLength("GetShelfDist", [](const SO& shelf) { return shelf.getPosition().z + sizeOf(shelf).z; },
-                  "How high its upper side is."),
+        getLength(
+            "GetShelfDist", [](const SO& shelf) { return shelf.getPosition().z + sizeOf(shelf).z; },
+            "How high its upper side is."),
         getLength("GetShelfWidth", [](const SO& shelf) { return sizeOf(shelf).y; }),
         getLength("GetShelfDepth", [](const SO& shelf) { return sizeOf(shelf).x; }),
         getLength("GetShelfThickness", [](const SO& shelf) { return sizeOf(shelf).z; }),

@@ -90,12 +90,12 @@ Str renderToPath(Call& call)
 
 Str renderToFile(Call& call)
 {
-    const Str path = call.player.askForNewFile({"Save As",
-                                                {{"JPEG", "jpg"},
-                                                 {"CompuServe Graphics Interchange", "gif"},
-                                                 {"Portable Network Graphics", "png"},
-                                                 {"Tagged Image File Format", "tif"},
-                                                 {"Windows Bitmap", "bmp"}}});
+    const Str path = call.player.askForFile({"Save As",
+                                             {{"JPEG", "jpg"},
+                                              {"CompuServe Graphics Interchange", "gif"},
+                                              {"Portable Network Graphics", "png"},
+                                              {"Tagged Image File Format", "tif"},
+                                              {"Windows Bitmap", "bmp"}}});
     return success(!path.empty() && renderInto(call, path));
 }
 

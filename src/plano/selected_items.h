@@ -1,5 +1,5 @@
-// What the planner has selected in the view, a product or a shelf, and the changes that he makes to it. Each is
-// one step of undo, and does nothing when something else is selected.
+// What the planner has selected in the view, a product or a shelf, and the changes that he makes to it. Each
+// is one step of undo, and does nothing when something else is selected.
 #pragma once
 
 #include "plano/generator.h"

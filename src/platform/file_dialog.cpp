@@ -17,7 +17,11 @@ Str run(const FileDialog& dialog, void* hostWindow)
 {
     QFileDialog window(nullptr, QString::fromStdString(dialog.title));
     window.setOption(QFileDialog::DontUseNativeDialog); // the desktop's own may load a toolkit into the host
-    window.setAcceptMode(QFileDialog::AcceptSave);
+    if (dialog.purpose == FileDialog::NewFile)
+        window.setAcceptMode(QFileDialog::AcceptSave);
+    else
+        window.setFileMode(dialog.purpose == FileDialog::Folder ? QFileDialog::Directory
+                                                                : QFileDialog::ExistingFile);
     QStringList filters;
     for (const FileDialog::Kind& kind : dialog.kinds)
         filters += QString::fromStdString(kind.name + " (*." + kind.extension + ')');
@@ -38,7 +42,7 @@ Str run(const FileDialog& dialog, void* hostWindow)
 
 } // namespace
 
-Str askForNewFile(const FileDialog& dialog, void* hostWindow)
+Str askForFile(const FileDialog& dialog, void* hostWindow)
 {
     const FileDialogAnswerer answerer = replacement; // may replace itself
     return answerer ? answerer(dialog) : run(dialog, hostWindow);

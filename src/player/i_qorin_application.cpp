@@ -45,6 +45,11 @@ IQorinApplication* findPlayer(std::string_view name)
         [&](IQorinApplication* player) { return !name.empty() && player->getSettings().name == name; });
 }
 
+IQorinApplication* findPlayerByNumber(int number)
+{
+    return firstPlayer([&](IQorinApplication* player) { return player->getNumber() == number; });
+}
+
 IQorinApplication* findOwner(const QorUniverse& universe)
 {
     return firstPlayer([&](IQorinApplication* player) { return player->getUniverse() == &universe; });

@@ -1,12 +1,14 @@
 // The player as commands, tools and the view see it.
 #pragma once
 
+#include "core/color24.h"
 #include "core/str.h"
 #include "core/vect_math.h"
 #include "files/import_options.h"
 #include "pictures/picture_geometry.h"
 
 #include <memory>
+#include <optional>
 
 namespace qorin {
 
@@ -94,6 +96,7 @@ public:
     // Puts an empty scene in place of the one that is there. Whatever runs in the old one may go on with it
     // until its statement has returned.
     virtual void newModel() = 0;
+    virtual void setUniverse(std::unique_ptr<QorUniverse> universe) = 0;
 
     // A failure leaves the scene as it was.
     enum LoadStatus { ModelLoaded = 0, NoModel = 2 };
@@ -130,9 +133,10 @@ public:
     // meanwhile: look up again afterwards whatever is still needed.
     virtual Answer showMessageBox(const MessageBox& message) = 0;
 
-    // The same for a dialog that asks for a file to write. Empty when there is to be none, and when the
+    // The same for dialogs that ask for a file or a colour. Empty when there is to be none, and when the
     // player has ended meanwhile.
-    virtual Str askForNewFile(const FileDialog& dialog) = 0;
+    virtual Str askForFile(const FileDialog& dialog) = 0;
+    virtual std::optional<Color24> askForColor(Color24 now) = 0;
 
     // Tells the user to wait, until the host has done what takes it so long.
     virtual void showBusy(bool busy) = 0;
@@ -182,6 +186,7 @@ protected:
 int countPlayers();
 void requestTicks(); // for all of them
 IQorinApplication* findPlayer(std::string_view name);
+IQorinApplication* findPlayerByNumber(int number);
 IQorinApplication* findOwner(const QorUniverse& universe);
 IQorinApplication* findPlayerAt(PixelPoint onScreen); // whose view the user sees there
 

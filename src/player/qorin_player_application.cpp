@@ -13,6 +13,7 @@
 #include "objects/qor_object.h"
 #include "os/download.h"
 #include "os/files.h"
+#include "platform/color_dialog.h"
 #include "platform/file_dialog.h"
 #include "platform/input_devices.h"
 #include "platform/loop_bell.h"
@@ -216,13 +217,22 @@ Answer QorinPlayerApplication::showMessageBox(const MessageBox& message)
     return qorin::showMessageBox(message, host_->getWindow());
 }
 
-Str QorinPlayerApplication::askForNewFile(const FileDialog& dialog)
+Str QorinPlayerApplication::askForFile(const FileDialog& dialog)
 {
     const auto self = shared_from_this();
     const Replaced<unsigned*> apart(scriptStatements_, nullptr);
     view_->setFullScreen(false);
-    Str path = qorin::askForNewFile(dialog, host_->getWindow());
+    Str path = qorin::askForFile(dialog, host_->getWindow());
     return isClosed_ ? Str() : path;
+}
+
+std::optional<Color24> QorinPlayerApplication::askForColor(Color24 now)
+{
+    const auto self = shared_from_this();
+    const Replaced<unsigned*> apart(scriptStatements_, nullptr);
+    view_->setFullScreen(false);
+    const std::optional<Color24> color = qorin::askForColor(now, host_->getWindow());
+    return isClosed_ ? std::nullopt : color;
 }
 
 void QorinPlayerApplication::showBusy(bool busy)

@@ -61,6 +61,7 @@ public:
     PlayerSettings& getSettings() override { return settings_; }
     int getNumber() const override { return number_; }
     void newModel() override;
+    void setUniverse(std::unique_ptr<QorUniverse> universe) override;
     LoadStatus openModel(std::string_view path) override;
     LoadStatus openModelFromString(std::string_view base64) override;
     LoadStatus addModel(std::string_view path) override;
@@ -73,7 +74,8 @@ public:
     void keyEvent(int key, bool isDown) override;
     void runScript(std::string_view text) override;
     Answer showMessageBox(const MessageBox& message) override;
-    Str askForNewFile(const FileDialog& dialog) override;
+    Str askForFile(const FileDialog& dialog) override;
+    std::optional<Color24> askForColor(Color24 now) override;
     void showBusy(bool busy) override;
     void showContextMenu() override;
     void requestTickWithin(int milliseconds) override;
@@ -88,8 +90,6 @@ public:
     void updatePlanogram(PlanogramUpdate mode) override;
 
     const Log& getLog() const { return log_; }
-
-    void setUniverse(std::unique_ptr<QorUniverse> universe);
 
     // Runs the load script of the scene, then tells the host. Nothing is shown before the host knows.
     void modelOpened();

@@ -32,6 +32,9 @@ struct MoveSODAD {
     // After the drop the user gets a tool to move the instance, unless the one in use works on instances.
     bool switchToMoveTool = true;
 
+    // It finds room on a shelf, if that may take it, and its neighbours give way.
+    bool isPlanogramItem = false;
+
     QorObject* getObject() const { return so ? so->getObject() : object.get(); }
 };
 

@@ -39,7 +39,8 @@ struct ViewSettings {
 
     // Planograms: products as boxes or with labels, and how large their letters are.
     bool isSchematic = false;
-    float fontScale = 1; // 0.2 to 5
+    float fontScale = 1;       // 0.2 to 5
+    bool antiCollision = true; // neighbours give way while something is still dragged
 
     bool operator==(const ViewSettings&) const = default;
 };
