@@ -8,6 +8,7 @@
 #include "scene/qor_universe.h"
 
 #include <cmath>
+#include <numbers>
 
 namespace qorin {
 
@@ -151,7 +152,6 @@ void ThreeDSReader::readMaterial(ThreeDSChunk& chunk)
 
 void ThreeDSReader::setColors(QorMaterial& material, const MaterialData& data)
 {
-    material.setColor(QorMaterial::Ambient, &colorNode(data.ambient));
     if (data.transparency > 0.001f) {
         const StrongColor diffuse = strongColor(data.diffuse);
         material.setColor(QorMaterial::Diffuse, diffuse.color);
@@ -159,6 +159,7 @@ void ThreeDSReader::setColors(QorMaterial& material, const MaterialData& data)
     } else {
         material.setColor(QorMaterial::Diffuse, &colorNode(data.diffuse));
     }
+    material.setColor(QorMaterial::Ambient, &colorNode(data.ambient));
 
     if (vectorsNear(data.specular, {}, ColorTolerance))
         return;

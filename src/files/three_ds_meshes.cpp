@@ -54,7 +54,14 @@ struct IsSameVertex {
 
 bool hasInverse(const Mat3& axes) { return matricesNear(axes * inverse(axes), {}, 0.001f); }
 
+bool isPlace(const Vect3& point) { return clampEach(point, QorShape::Coordinates) == point; }
+
 } // namespace
+
+struct ThreeDSReader::FaceGroup {
+    QorMaterial* material = nullptr;
+    std::vector<std::uint16_t> faces{};
+};
 
 struct ThreeDSReader::MeshData {
     std::vector<Point> points;
@@ -65,31 +72,42 @@ struct ThreeDSReader::MeshData {
     Mat4 frame;
     bool isMirrored = false;
 
-    // Of each point, in the frame.
-    std::vector<ShapeVertex> vertices;
-    void placeVertices();
+    std::vector<ShapeVertex> vertices; // of each point, in the frame
 
-    bool isUsable(std::size_t face) const
-    {
-        return face < faces.size() &&
-               std::all_of(
-                   std::begin(faces[face].points), std::end(faces[face].points), [&](std::size_t point) {
-                       return point < vertices.size() && stored_values::isFinite(vertices[point].position);
-                   });
-    }
+    void straightenFrame(bool fixParity);
+    void placeVertices();
+    bool isUsable(std::size_t face) const;
     std::vector<std::uint16_t> listUsableFaces() const;
 };
+
+// The points are where they lie in the world. So any frame will do that they can be taken into.
+void ThreeDSReader::MeshData::straightenFrame(bool fixParity)
+{
+    if (!hasInverse(frame.linear))
+        frame.linear = {};
+    isMirrored = fixParity && determinant(frame.linear) < 0;
+    if (isMirrored)
+        frame.linear.x = -frame.linear.x;
+}
 
 void ThreeDSReader::MeshData::placeVertices()
 {
     const Mat4 toFrame = inverse(frame);
-    for (const Point& point : points) {
+    for (std::size_t i = 0; i < points.size(); ++i) {
         ShapeVertex& vertex = vertices.emplace_back();
-        vertex.position = Vect3{point.x, point.y, point.z} * toFrame;
-        const std::size_t i = vertices.size() - 1;
+        vertex.position = Vect3{points[i].x, points[i].y, points[i].z} * toFrame;
         if (i < texCoords.size() && stored_values::isFinite(texCoords[i]))
             vertex.texCoord = texCoords[i];
     }
+}
+
+bool ThreeDSReader::MeshData::isUsable(std::size_t face) const
+{
+    const auto isThere = [&](std::size_t point) {
+        return point < vertices.size() && isPlace(vertices[point].position);
+    };
+    return face < faces.size() &&
+           std::all_of(std::begin(faces[face].points), std::end(faces[face].points), isThere);
 }
 
 std::vector<std::uint16_t> ThreeDSReader::MeshData::listUsableFaces() const
@@ -120,13 +138,7 @@ QorObject* ThreeDSReader::readMesh(ThreeDSChunk& chunk, const Str& name)
             break;
         }
     });
-    // Points are where they are in the world. So whatever their frame is, they can be placed by it.
-    if (!hasInverse(mesh.frame.linear))
-        mesh.frame.linear = {};
-    if (options_.getFixBadParity() && determinant(mesh.frame.linear) < 0) {
-        mesh.isMirrored = true;
-        mesh.frame.linear.x = -mesh.frame.linear.x;
-    }
+    mesh.straightenFrame(options_.getFixBadParity());
     mesh.placeVertices();
     const std::vector<std::uint16_t> faces = mesh.listUsableFaces();
     if (faces.empty())
@@ -162,6 +174,7 @@ void ThreeDSReader::readFaces(ThreeDSChunk& chunk, MeshData& mesh)
     });
 }
 
+// Behind the materials comes what has none.
 void ThreeDSReader::buildParts(const MeshData& mesh, const Str& name, QorObject& object)
 {
     std::vector<bool> hasMaterial(mesh.faces.size());

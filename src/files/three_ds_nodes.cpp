@@ -148,9 +148,9 @@ void ThreeDSReader::linkNodes()
         node.object = &makeNodeObject(node);
         parents[node.id] = &node;
     }
+    parents[Node::None] = nullptr;
     for (Node& node : nodes_)
-        if (const auto parent = parents.find(node.parentId);
-            node.parentId != Node::None && parent != parents.end())
+        if (const auto parent = parents.find(node.parentId); parent != parents.end())
             node.parent = parent->second;
 }
 

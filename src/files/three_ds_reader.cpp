@@ -3,7 +3,6 @@
 #include "files/import_options.h"
 #include "objects/preparation.h"
 #include "objects/qor_object.h"
-#include "pictures/qor_picture.h"
 #include "scene/background.h"
 #include "scene/lighting.h"
 #include "scene/qor_animation.h"

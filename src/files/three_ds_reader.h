@@ -38,10 +38,7 @@ public:
 private:
     struct MaterialData;
     struct MeshData;
-    struct FaceGroup {
-        QorMaterial* material = nullptr;
-        std::vector<std::uint16_t> faces{};
-    };
+    struct FaceGroup;
     struct Mesh {
         Str name;
         QorObject* object;

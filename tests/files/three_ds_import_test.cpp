@@ -316,7 +316,7 @@ TEST(ThreeDSImport, SharesColoursThatHardlyDiffer)
     Str colors;
     for (const QorMaterial& material : scene->materials)
         colors += material.getColor(QorMaterial::Diffuse)->getName() + ' ';
-    EXPECT_EQ(colors, "color2 color2 color3 color2 "); // the first one is the black of what has no colour
+    EXPECT_EQ(colors, "color1 color1 color3 color1 "); // the second one is the black of the shadows
 }
 
 TEST(ThreeDSImport, NamesPicturesAsTheFileDoes)
