@@ -61,6 +61,7 @@ bool InstanceDrag::drop(IQorinView& view)
     if (!canStay(view, *instance_))
         return false;
     start_.keepChange(*instance_);
+    finish(*instance_);
     view.getApplication().pushUndo(std::move(before_));
     return true;
 }
@@ -73,9 +74,11 @@ void InstanceDrag::putBack(IQorinView&)
         start_.putBack(*instance_);
 }
 
+SO* SelectingTool::select(IQorinView& view, PixelPoint point) { return selectUnder(view, point); }
+
 bool SelectingTool::click(IQorinView& view, PixelPoint point)
 {
-    if (selectUnder(view, point))
+    if (select(view, point))
         return true;
     view.getVisuParams().setCurrentSO(nullptr, VisuParamsX::ClearSelection);
     return false;
@@ -83,7 +86,7 @@ bool SelectingTool::click(IQorinView& view, PixelPoint point)
 
 std::unique_ptr<Drag> InstanceTool::beginDrag(IQorinView& view, PixelPoint press)
 {
-    SO* const instance = selectUnder(view, press);
+    SO* const instance = select(view, press);
     if (!instance || instance->isFrozen())
         return nullptr;
     std::unique_ptr<InstanceDrag> drag = beginDragOf(view, press, *instance);

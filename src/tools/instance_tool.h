@@ -41,6 +41,8 @@ protected:
 
     virtual void change(SO& instance, const InstancePlace& start, Vect2 way) = 0;
     virtual bool canStay(IQorinView& /*view*/, const SO& /*instance*/) { return true; }
+    // After it was dropped well. What this changes is undone together with the drag.
+    virtual void finish(SO& /*instance*/) {}
 
 private:
     friend class InstanceTool;
@@ -59,6 +61,10 @@ class SelectingTool : public Activity {
 public:
     bool takesClicks() const final { return true; }
     bool click(IQorinView& view, PixelPoint point) override;
+
+protected:
+    // What a press there means: it becomes the current instance. Null for nothing.
+    virtual SO* select(IQorinView& view, PixelPoint point);
 };
 
 class InstanceTool : public SelectingTool {

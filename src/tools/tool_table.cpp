@@ -16,6 +16,7 @@
 #include "tools/orbit.h"
 #include "tools/pan.h"
 #include "tools/pick_tools.h"
+#include "tools/planogram_tools.h"
 #include "tools/selection_box_tool.h"
 #include "tools/single_axis.h"
 #include "tools/smart_perspective.h"
@@ -100,6 +101,11 @@ constexpr ToolEntry Tools[] = {
     {"SORotateZAxis", "", InstanceOrientation, spin<2>, Any, OnInstance},
     {"ViewWidthActivity", "", 0, cameraTool<Unit::Pixels, narrowView, resetViewWidth>},
     {"EditSelectionBox", "", 0, makeSelectionBoxTool},
+    {"PlanoSODragYZ", "", InstancePosition, makeItemDrag, Any, OnInstance},
+    {"PlanoShelfMoveZ", "", InstancePosition, makeShelfMove, Any, OnInstance},
+    {"PlanoBayMoveY", "", InstancePosition, makeBayMove, Any, OnInstance},
+    {"PlanoBayMoveXY", "", InstancePosition, makeFreeBayMove, Any, OnInstance},
+    {"PlanoBayRotate", "", InstanceOrientation, makeBayTurn, Any, OnInstance},
 };
 // clang-format on
 
