@@ -103,7 +103,8 @@ std::optional<MatchedCamera> matchPerspective(const SO& bay, const SelectionBox&
     const Vect3 y = normalised(fit.corners[1] - corner), z = normalised(fit.corners[3] - corner);
     const Mat3 toCamera{normalised(cross(z, y)), y, z};
     return MatchedCamera{back.min * bay.getMatrix() - corner * inverse(toCamera),
-                         cameraMatrixToEuler(toCamera), focalLength};
+                         cameraMatrixToEuler(toCamera),
+                         focalLength * camera_limits::FocalLength.high / focalLengths.high};
 }
 
 } // namespace qorin

@@ -13,7 +13,7 @@ class SO;
 
 struct MatchedCamera {
     Vect3 position, orientation; // camera angles
-    float focalLength;           // in pixels of the view
+    float focalLength;
 };
 
 // Nothing when no camera sees it so.

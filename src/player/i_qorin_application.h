@@ -165,6 +165,7 @@ public:
     // Puts the scene back as it was before the latest change that has a snapshot. The camera stays where it
     // is. A drag that is under way is the latest change, and ends as if Escape was pressed.
     virtual void undo() = 0;
+    virtual bool canUndo() const = 0;
 
     // Switches the planogram features on or off. What the planner has chosen is still there when they come
     // back.

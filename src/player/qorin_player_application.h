@@ -85,6 +85,7 @@ public:
     std::shared_ptr<QorUniMemento> takeSnapshot() override;
     void pushUndo(std::shared_ptr<QorUniMemento> before) override;
     void undo() override;
+    bool canUndo() const override { return undoHistory_ && undoHistory_->count() > 0; }
     void setPlanoEnabled(bool enabled) override;
     Planogram* getPlanogram() override { return settings_.planogram ? planogram_.get() : nullptr; }
     void updatePlanogram(PlanogramUpdate mode) override;

@@ -1,6 +1,9 @@
 #include "view/object_drop.h"
 
 #include "objects/snapping.h"
+#include "plano/item_places.h"
+#include "plano/mounting.h"
+#include "plano/seating.h"
 #include "platform/pane.h"
 #include "player/i_qorin_application.h"
 #include "tools/snap_current_so.h"
@@ -59,6 +62,8 @@ public:
 
     bool dropAt(PixelPoint point)
     {
+        if (payload_.isPlanogramItem)
+            return dropOnShelf(point);
         const DragDropMode mode = settings_.dragDropMode;
         if (mode == DragDropMode::Versatile && holder_->getSOs().isEmpty())
             return stand({});
@@ -89,6 +94,29 @@ public:
     }
 
 private:
+    // On the shelf that is nearest to where the user points. With Shift, products go on pegs. Where there is
+    // no room, everything stays as it was.
+    bool dropOnShelf(PixelPoint point)
+    {
+        const std::optional<Pick> pick = pickUnder(view_, point, {.ignored = payload_.so});
+        if (isCheck_ || !pick)
+            return pick.has_value();
+        const ItemPlaces places(*holder_);
+        if (inputDevices().isKeyDown(key::Shift))
+            setProductColumnMount(*object_, Mount::OnPegs);
+        SO& instance = takeInstance();
+        instance.detachFromParent();
+        instance.setPosition(toScene(camera_, *pick));
+        if (hookToNearest(instance) && seatOnShelf(*holder_, instance, Seating::MoveItem)) {
+            finish(instance);
+            return true;
+        }
+        if (!payload_.so)
+            instance.releaseHookAssociations();
+        places.putBack();
+        return false;
+    }
+
     bool hangUnderPointer(const Pick& pick)
     {
         const auto hooks =

@@ -67,6 +67,7 @@ public:
     std::shared_ptr<QorUniMemento> takeSnapshot() override { return nullptr; }
     void pushUndo(std::shared_ptr<QorUniMemento>) override {}
     void undo() override {}
+    bool canUndo() const override { return false; }
     void setPlanoEnabled(bool) override {}
     Planogram* getPlanogram() override { return nullptr; }
     void updatePlanogram(PlanogramUpdate) override {}
