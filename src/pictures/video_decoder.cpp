@@ -25,10 +25,8 @@ using namespace std::literals;
 // FFmpeg opens whatever it knows, also while it only looks what is in a file.
 constexpr const char* Codecs = "mpeg1video,mpeg2video,mpeg4,h264";
 
-constexpr auto UsualPeriod = 40ms;
-
-// A longer time from one frame to the next is a cut between two streams that were joined.
-constexpr double LongestPause = 60;
+// Seconds from one frame to the next. Where they seem to be more, two streams were joined.
+constexpr double UsualPeriod = 0.04, LongestPause = 60;
 
 // Where the file begins as one of these, and as nothing else.
 const AVInputFormat* findContainer(std::string_view file)
@@ -131,6 +129,10 @@ struct VideoDecoder::Parts {
     void open();
     bool openStream(const AVStream& candidate);
 
+    bool decodeNext();
+    std::chrono::microseconds advanceTime();
+    std::unique_ptr<TruePicture> convertFrame();
+
     Source source;
     std::unique_ptr<AVIOContext, Freed<freeIo>> io;
     std::unique_ptr<AVFormatContext, Freed<avformat_close_input>> format;
@@ -190,8 +192,57 @@ bool VideoDecoder::Parts::openStream(const AVStream& candidate)
         return false;
     stream = &candidate;
     const double rate = av_q2d(av_guess_frame_rate(format.get(), format->streams[candidate.index], nullptr));
-    period = rate > 0 ? 1 / rate : std::chrono::duration<double>(UsualPeriod).count();
+    period = rate > 0 ? std::min(1 / rate, LongestPause) : UsualPeriod;
     return true;
+}
+
+bool VideoDecoder::Parts::decodeNext()
+{
+    for (;;) {
+        const int result = avcodec_receive_frame(codec.get(), frame.get());
+        if (result == 0 || result == AVERROR_EOF)
+            return result == 0;
+        if (av_read_frame(format.get(), packet.get()) < 0) {
+            avcodec_send_packet(codec.get(), nullptr); // at the end it gives out what it still holds
+            continue;
+        }
+        if (packet->stream_index == stream->index)
+            avcodec_send_packet(codec.get(), packet.get());
+        av_packet_unref(packet.get());
+    }
+}
+
+std::chrono::microseconds VideoDecoder::Parts::advanceTime()
+{
+    const std::int64_t time = frame->best_effort_timestamp;
+    const std::int64_t last = std::exchange(lastTime, time);
+    double seconds = 0;
+    if (time != AV_NOPTS_VALUE && last != AV_NOPTS_VALUE)
+        seconds = (static_cast<double>(time) - static_cast<double>(last)) * av_q2d(stream->time_base);
+    if (!(seconds > 0 && seconds <= LongestPause))
+        seconds = period;
+    return std::chrono::duration_cast<std::chrono::microseconds>(std::chrono::duration<double>(seconds));
+}
+
+std::unique_ptr<TruePicture> VideoDecoder::Parts::convertFrame()
+{
+    const int width = frame->width, height = frame->height;
+    scaler.reset(sws_getCachedContext(scaler.release(), width, height, formatOf(*frame), width, height,
+                                      AV_PIX_FMT_BGR24, SWS_BILINEAR, nullptr, nullptr, nullptr));
+    if (!scaler)
+        throw Exception("The colours of a video cannot be read");
+    constexpr int One = 1 << 16;
+    const int* const coefficients = sws_getCoefficients(frame->colorspace);
+    sws_setColorspaceDetails(scaler.get(), coefficients, frame->color_range == AVCOL_RANGE_JPEG, coefficients,
+                             1, 0, One, One);
+
+    // Several pixels are converted at a time, and those that would not fit into the row are left out.
+    constexpr int Spare = 64;
+    const int stride = 3 * width / Spare * Spare + 2 * Spare;
+    pixels.resize(static_cast<std::size_t>(stride) * static_cast<std::size_t>(height));
+    std::uint8_t* const target = pixels.data();
+    sws_scale(scaler.get(), frame->data, frame->linesize, 0, height, &target, &stride);
+    return toTruePicture({target, width, height, stride, 3}, true);
 }
 
 VideoDecoder::VideoDecoder(VideoData file, std::stop_token stop)
@@ -204,63 +255,9 @@ VideoDecoder::~VideoDecoder() = default;
 
 VideoFrame VideoDecoder::read()
 {
-    if (!decodeNext())
-        return {};
-    const auto sinceLast = advanceTime();
-    return {convertFrame(), sinceLast};
-}
-
-bool VideoDecoder::decodeNext()
-{
-    AVCodecContext* const codec = parts_->codec.get();
-    AVPacket* const packet = parts_->packet.get();
-    for (;;) {
-        const int result = avcodec_receive_frame(codec, parts_->frame.get());
-        if (result == 0 || result == AVERROR_EOF)
-            return result == 0;
-        if (av_read_frame(parts_->format.get(), packet) < 0) {
-            avcodec_send_packet(codec, nullptr); // at the end it gives out what it still holds
-            continue;
-        }
-        if (packet->stream_index == parts_->stream->index)
-            avcodec_send_packet(codec, packet);
-        av_packet_unref(packet);
-    }
-}
-
-std::chrono::microseconds VideoDecoder::advanceTime()
-{
-    const std::int64_t time = parts_->frame->best_effort_timestamp;
-    const std::int64_t last = std::exchange(parts_->lastTime, time);
-    double seconds = 0;
-    if (time != AV_NOPTS_VALUE && last != AV_NOPTS_VALUE)
-        seconds = (static_cast<double>(time) - static_cast<double>(last)) * av_q2d(parts_->stream->time_base);
-    if (!(seconds > 0 && seconds <= LongestPause))
-        seconds = parts_->period;
-    return std::chrono::duration_cast<std::chrono::microseconds>(std::chrono::duration<double>(seconds));
-}
-
-std::unique_ptr<TruePicture> VideoDecoder::convertFrame()
-{
-    const AVFrame& frame = *parts_->frame;
-    parts_->scaler.reset(sws_getCachedContext(parts_->scaler.release(), frame.width, frame.height,
-                                              formatOf(frame), frame.width, frame.height, AV_PIX_FMT_BGR24,
-                                              SWS_BILINEAR, nullptr, nullptr, nullptr));
-    SwsContext* const scaler = parts_->scaler.get();
-    if (!scaler)
-        throw Exception("The colours of a video cannot be read");
-    constexpr int One = 1 << 16;
-    const int* const coefficients = sws_getCoefficients(frame.colorspace);
-    sws_setColorspaceDetails(scaler, coefficients, frame.color_range == AVCOL_RANGE_JPEG, coefficients, 1, 0,
-                             One, One);
-
-    // Several pixels are converted at a time, and those that would not fit into the row are left out.
-    constexpr int Spare = 64;
-    const int stride = 3 * frame.width / Spare * Spare + 2 * Spare;
-    parts_->pixels.resize(static_cast<std::size_t>(stride) * static_cast<std::size_t>(frame.height));
-    std::uint8_t* const target = parts_->pixels.data();
-    sws_scale(scaler, frame.data, frame.linesize, 0, frame.height, &target, &stride);
-    return toTruePicture({target, frame.width, frame.height, stride, 3}, true);
+    const bool isThere = parts_->decodeNext();
+    const auto sinceLast = parts_->advanceTime();
+    return {isThere ? parts_->convertFrame() : nullptr, sinceLast};
 }
 
 } // namespace qorin

@@ -38,10 +38,6 @@ private:
     struct Source;
     struct Parts;
 
-    bool decodeNext();
-    std::chrono::microseconds advanceTime();
-    std::unique_ptr<TruePicture> convertFrame();
-
     const std::unique_ptr<Parts> parts_;
 };
 

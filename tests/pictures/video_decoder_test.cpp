@@ -50,8 +50,12 @@ TEST(VideoDecoder, BringsAllFramesInTheirOrder)
             expectPixel(pixels.row(0) + 3 * (pixels.width - 1), grey, grey, grey);
             expectPixel(pixels.row(pixels.height - 1), 0, 0, 255);
         }
-        EXPECT_FALSE(decoder.read().picture);
-        EXPECT_FALSE(decoder.read().picture);
+        for (int i = 0; i < 2; ++i) {
+            const VideoFrame end = decoder.read();
+            EXPECT_FALSE(end.picture);
+            EXPECT_EQ(end.sinceLast,
+                      std::chrono::milliseconds(40)); // the last one is seen as long as the others
+        }
     }
 }
 
