@@ -143,7 +143,7 @@ protected:
     void SetUp() override
     {
         PictureNode::SetUp();
-        makeVideo(folder_ / "film.MP4", "libx264");
+        makeVideo(folder_ / "film.MP4", "libx264", 10, 2);
         node_.setFileName("film.MP4");
     }
 

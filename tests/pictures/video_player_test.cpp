@@ -19,8 +19,12 @@ protected:
     static void SetUpTestSuite()
     {
         const ScratchFolder folder;
-        makeVideo(folder / "film.mp4", "libx264", FrameCount);
-        file = std::make_shared<const Str>(readWholeFile(folder / "film.mp4", 1 << 24).value());
+        const auto make = [&](const char* name, int perSecond) {
+            makeVideo(folder / name, "libx264", FrameCount, perSecond);
+            return std::make_shared<const Str>(readWholeFile(folder / name, 1 << 24).value());
+        };
+        file = make("film.mp4", 25);
+        slowFile = make("slow.mp4", 1);
     }
 
     // The number of the next frame that comes, and -1 when none does.
@@ -38,11 +42,10 @@ protected:
 
     static bool standsStill(VideoPlayer& player)
     {
-        player.takeFrame(); // one may have been on its way
-        return waitForFrame(player, std::chrono::milliseconds(120)) == -1;
+        return waitForFrame(player, std::chrono::milliseconds(50)) == -1;
     }
 
-    static inline VideoData file;
+    static inline VideoData file, slowFile;
     VideoPlayer player_{file};
 };
 
@@ -103,27 +106,26 @@ TEST_F(VideoPlayerTest, BeginsAgainWhenItRepeats)
     EXPECT_FALSE(player_.play(DoIt));
 }
 
-TEST_F(VideoPlayerTest, StandsStillWhilePausedOrUnseen)
+// The frames are so far apart that none is missed.
+TEST_F(VideoPlayerTest, StandsStillWhileItIsPausedOrNotShown)
 {
-    player_.setRepeat(false);
-    player_.play(DoIt);
-    EXPECT_TRUE(standsStill(player_));
-    player_.appear();
-    int last = waitForFrame(player_);
-    const std::function<void(bool)> breaks[] = {
-        [&](bool begins) { EXPECT_TRUE(begins ? player_.pause(DoIt) : player_.play(DoIt)); },
-        [&](bool begins) { player_.setScreen(!begins); },
-    };
-    for (const auto& pause : breaks) {
-        pause(true);
-        if (const auto frame = player_.takeFrame())
-            last = -1;
-        EXPECT_TRUE(standsStill(player_));
-        pause(false);
-        const int next = waitForFrame(player_);
-        EXPECT_GT(next, last);
-        last = next;
-    }
+    VideoPlayer player(slowFile);
+    player.play(DoIt);
+    EXPECT_TRUE(standsStill(player));
+    player.appear();
+    EXPECT_EQ(waitForFrame(player), 0);
+    EXPECT_TRUE(player.pause(DoIt));
+    EXPECT_TRUE(standsStill(player));
+    EXPECT_TRUE(player.play(DoIt));
+    EXPECT_EQ(waitForFrame(player), 1);
+    player.setScreen(false);
+    EXPECT_TRUE(standsStill(player));
+    player.setScreen(true);
+    EXPECT_EQ(waitForFrame(player), 2);
+    EXPECT_TRUE(player.stop(DoIt));
+    EXPECT_TRUE(standsStill(player));
+    EXPECT_TRUE(player.play(DoIt));
+    EXPECT_EQ(waitForFrame(player), 0);
 }
 
 std::ptrdiff_t countThreads()
