@@ -367,6 +367,7 @@ TEST(ThreeDSImport, PlacesLights)
     EXPECT_FALSE(spot.getColor());
     EXPECT_TRUE(spot.isDirectional() && spot.castsShadows() && !spot.isEnabled());
     EXPECT_FLOAT_EQ(spot.getAperture(), Pi / 4);
+    EXPECT_TRUE(spot.hasFalloff());
     EXPECT_EQ(spot.getAttenuation(), (QorLightSource::Attenuation{3, 30, 0, 1, 0}));
     const SO& place = *scene->objects.findName("Spot")->getFirstInstance();
     EXPECT_EQ(place.getPosition(), (Vect3{0, 0, 100}));
