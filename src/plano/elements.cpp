@@ -88,6 +88,7 @@ bool hasReference(const QorObject& object, std::string_view reference)
     return equalsIgnoringCase(object.getUserDataValue("reference"), reference);
 }
 
+bool isShelf(const QorObject& object) { return hasType(object, "shelf") || hasType(object, "BayBase"); }
 bool isStackable(const QorObject& object) { return object.getUserDataValue("stackable") == "1"; }
 
 int getNumber(const QorObject& object, std::string_view key)

@@ -44,6 +44,7 @@ bool hasType(const QorObject& object, std::string_view type);
 bool hasPropType(const QorObject& object, std::string_view type);
 // Letter case does not count here.
 bool hasReference(const QorObject& object, std::string_view reference);
+bool isShelf(const QorObject& object); // or the base of a bay
 bool isStackable(const QorObject& object);
 
 // The whole number at the start of a property; 0 when there is none.

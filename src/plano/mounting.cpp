@@ -59,7 +59,7 @@ void setProductColumnMount(SO& instance, Mount mount)
 std::optional<int> maxFacings(const SO& shelf)
 {
     const QorObject* const object = shelf.getObject();
-    if (!object || !(hasType(*object, "shelf") || hasType(*object, "BayBase")))
+    if (!object || !isShelf(*object))
         return std::nullopt;
     const Str limit = object->getUserDataValue("MaxFacings");
     const int facings = textToInt(limit);
@@ -80,10 +80,24 @@ bool canTakeProduct(const SO& shelf, const QorObject& item)
     return !most || productColumnCount(shelf) < *most;
 }
 
-bool hookToNearest(SO& item)
+namespace {
+
+bool hangOnNearest(SO& item, const LinkCondition& mayHang)
 {
     constexpr Vect3 Weights{0.001f, 1, 1};
-    return snapToNearestParent(item, Weights, canTakeProduct);
+    if (!snapToNearestParent(item, Weights, mayHang))
+        return false;
+    item.setOrientation({}); // it has taken the turn of the shelf from which it comes along
+    return true;
+}
+
+} // namespace
+
+bool hookToNearest(SO& item) { return hangOnNearest(item, canTakeProduct); }
+
+bool hookTo(SO& item, const SO& shelf)
+{
+    return hangOnNearest(item, [&](const SO& parent, const QorObject&) { return &parent == &shelf; });
 }
 
 } // namespace qorin

@@ -33,5 +33,7 @@ bool canTakeProduct(const SO& shelf, const QorObject& item);
 // Hangs an element on the nearest hook of a shelf or bay that still has room, and lays it there. How far
 // behind the front that is does not count. False, and the element hangs on nothing, when there is none.
 bool hookToNearest(SO& item);
+// The same on one shelf, which takes the item also when it is full.
+bool hookTo(SO& item, const SO& shelf);
 
 } // namespace qorin
