@@ -390,6 +390,16 @@ private:
     std::vector<Neighbour> neighbours_;
 };
 
+// As they stand, and not as their boxes along the axes of the scene do.
+bool standInEachOther(const SO& a, const SO& b)
+{
+    const auto overlapSeenFrom = [&](const SO& viewer) {
+        const Outlook outlook(viewer);
+        return outlook.boxOf(a).overlaps(outlook.boxOf(b), Tolerance);
+    };
+    return overlapSeenFrom(a) && overlapSeenFrom(b);
+}
+
 } // namespace
 
 bool seatOnShelf(QorObject& planogram, SO& item, Seating seating)
@@ -407,6 +417,17 @@ bool seatOnShelf(QorObject& planogram, SO& item, Seating seating)
     while (isMovable(lowest->getHookParent()))
         lowest = lowest->getHookParent();
     return Seat(planogram, *lowest, seating).takePlace();
+}
+
+bool carriesFreely(const SO& part)
+{
+    std::vector<const SO*> carried, others;
+    for (const SO* const product : productColumnsOf(part.getHolder()))
+        (product->hangsOn(part) ? carried : others).push_back(product);
+    return std::none_of(carried.begin(), carried.end(), [&](const SO* product) {
+        return std::any_of(others.begin(), others.end(),
+                           [&](const SO* other) { return standInEachOther(*product, *other); });
+    });
 }
 
 } // namespace qorin
