@@ -77,15 +77,16 @@ void updateColumn(QorObject& column, const LabelStyle& style)
     const int count = countFor(column, *product);
     const bool hasLabel = !content.labels.empty(),
                isLabelGood = hasLabel == style.onColumns && !(hasLabel && style.isNew);
-    if (isLabelGood && static_cast<int>(content.products.size()) == count && isLaidOut(column))
-        return;
-    for (SO* const label : content.labels)
-        removeSchematicBox(*label);
-    for (SO* const instance : content.products)
-        instance->releaseHookAssociations();
-    layOutProducts(column, *product, count);
-    if (style.onColumns)
-        addColumnLabel(column, *product, style);
+    if (!isLabelGood || static_cast<int>(content.products.size()) != count || !isLaidOut(column)) {
+        for (SO* const label : content.labels)
+            removeSchematicBox(*label);
+        for (SO* const instance : content.products)
+            instance->releaseHookAssociations();
+        layOutProducts(column, *product, count);
+        if (style.onColumns)
+            addColumnLabel(column, *product, style);
+    }
+    placeColumnHooks(column); // the product may have another size
     if (getMount(column) == Mount::OnShelf)
         setColumnHotSpots(column);
 }

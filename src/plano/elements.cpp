@@ -170,11 +170,11 @@ void placeColumnHooks(QorObject& column)
 
 void setColumnHotSpots(QorObject& column)
 {
-    while (HotSpot* const spot = column.getHotSpots().getFirst())
-        column.removePoint(*spot);
-    const Box3& box = column.getBox();
-    column.newHotSpot().setPosition({box.max.x, box.min.y - 0.01f, box.min.z});
-    column.newHotSpot().setPosition({box.max.x, box.max.y + 0.01f, box.min.z});
+    while (column.getHotSpots().count() < 2)
+        column.newHotSpot();
+    const Box3 box = column.getBox();
+    column.getHotSpots().getFirst()->setPosition({box.max.x, box.min.y - 0.01f, box.min.z});
+    column.getHotSpots().getLast()->setPosition({box.max.x, box.max.y + 0.01f, box.min.z});
 }
 
 bool rollBy(QorObject& column, float angle)

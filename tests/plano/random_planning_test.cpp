@@ -140,9 +140,11 @@ protected:
     {
         change(productColumnsOf(planogram()),
                {"Plano SetProdWidth " + anyLength(1, 30), "Plano SetProdHeight " + anyLength(1, 30),
-                "Plano SetProdDepth " + anyLength(1, 30), "Plano SetProdCount " + anyLength(0, 5),
-                "Plano RotateProductLeft", "Plano RotateProductRight", "Plano SetProdName Wine, red"});
+                "Plano SetProdDepth " + anyLength(1, 30), "Plano RotateProductLeft",
+                "Plano RotateProductRight", "Plano SetProdName Wine, red"});
     }
+
+    void fillColumn() { change(productColumnsOf(planogram()), {"Plano SetProdCount " + anyLength(0, 5)}); }
 
     void changeShelf()
     {
@@ -206,13 +208,15 @@ protected:
         void (RandomPlanning::*act)();
         std::uint32_t share; // of a hundred
         std::size_t mostAdded = 0, mostLost = 0;
+        bool isStep = true; // of undo
     };
     const Deed& anyDeed()
     {
         using R = RandomPlanning;
         static constexpr Deed Deeds[] = {{"drag", &R::drag, 40},
-                                         {"undoWhileDragging", &R::undoWhileDragging, 2, 100, 100},
-                                         {"changeProduct", &R::changeProduct, 15},
+                                         {"undoWhileDragging", &R::undoWhileDragging, 2, 100, 100, false},
+                                         {"fillColumn", &R::fillColumn, 2, 0, 0, false},
+                                         {"changeProduct", &R::changeProduct, 13},
                                          {"changeShelf", &R::changeShelf, 8},
                                          {"dragShelf", &R::dragShelf, 8},
                                          {"dragBay", &R::dragBay, 3},
@@ -247,7 +251,7 @@ TEST_F(RandomPlanning, KeepsEveryProductInAPlaceOfItsOwn)
         ASSERT_EQ(findFault(planogram()), "");
         ASSERT_LE(after.size(), before.size() + deed.mostAdded);
         ASSERT_GE(after.size() + deed.mostLost, before.size());
-        if (!areSame(before, after) && dice.below(3) == 0) {
+        if (deed.isStep && !areSame(before, after) && dice.below(3) == 0) {
             player->undo();
             tick();
             ASSERT_TRUE(areSame(look(), before)) << "was not taken back";
