@@ -44,6 +44,7 @@ bool hasType(const QorObject& object, std::string_view type);
 bool hasPropType(const QorObject& object, std::string_view type);
 // Letter case does not count here.
 bool hasReference(const QorObject& object, std::string_view reference);
+bool isShelf(const QorObject& object); // or the base of a bay
 bool isStackable(const QorObject& object);
 
 // The whole number at the start of a property; 0 when there is none.
@@ -66,8 +67,14 @@ struct PlanoElement {
 };
 PlanoElement makeProductColumn(QorObject& item, QorUniverse& universe, const ToolCatalogue& catalogue);
 
+constexpr float ProductGap = 0.5f; // between two that stand behind each other
+
 // Puts so many products one behind the other into a column, the first one at its front.
 void layOutProducts(QorObject& column, QorObject& product, int count);
+// Whether its first product still stands as it would now: products become larger, and columns are turned.
+bool isLaidOut(const QorObject& column);
+// What a column hangs by, and what can stand on it, follows from the products that it holds.
+void placeColumnHooks(QorObject& column);
 // Where the columns to the left and to the right snap.
 void setColumnHotSpots(QorObject& column);
 

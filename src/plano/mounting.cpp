@@ -3,6 +3,7 @@
 #include "core/numbers.h"
 #include "objects/snapping.h"
 #include "plano/elements.h"
+#include "plano/seating.h"
 #include "plano/working_sets.h"
 
 #include <algorithm>
@@ -22,18 +23,10 @@ Mount getMount(const QorObject& object)
     return Mount::None;
 }
 
-Vect3 pegHookPosition(const QorObject& column)
-{
-    const Box3& box = column.getBox();
-    return {box.min.x - 1, 0, box.max.z - 15};
-}
-
 void addMountHook(QorObject& column, Mount mount)
 {
-    if (mount == Mount::OnShelf)
-        column.addChildHook(plano_hook::Product, {}, {}, false, true);
-    else if (mount == Mount::OnPegs)
-        column.addChildHook(plano_hook::Peg, pegHookPosition(column), {}, false, true);
+    column.addChildHook(mount == Mount::OnPegs ? plano_hook::Peg : plano_hook::Product, {}, {}, false, true);
+    placeColumnHooks(column);
 }
 
 void setProductColumnMount(QorObject& column, Mount mount)
@@ -41,25 +34,32 @@ void setProductColumnMount(QorObject& column, Mount mount)
     if (!hasType(column, "ProductColumn"))
         return;
     column.clearHooks();
-    addMountHook(column, mount);
+    if (mount != Mount::None)
+        addMountHook(column, mount);
     if (mount == Mount::OnShelf)
         setColumnHotSpots(column);
 }
 
-void setProductColumnMount(SO& instance, Mount mount)
+bool setProductColumnMount(SO& instance, Mount mount)
 {
     QorObject* const column = instance.getObject();
     if (!column || !hasType(*column, "ProductColumn"))
-        return;
+        return true;
+    std::vector<SO*> homeless = column->getInstances();
+    for (const SO* const shown : column->getInstances())
+        for (SO* const carried : shown->getHookedInstances())
+            homeless.push_back(carried);
     setProductColumnMount(*column, mount);
-    for (SO* const shown : column->getInstances())
-        hookToNearest(*shown);
+    bool isPlaced = true;
+    for (SO* const item : homeless)
+        isPlaced &= seatOnShelf(item->getHolder(), *item, Seating::MoveItem);
+    return isPlaced;
 }
 
 std::optional<int> maxFacings(const SO& shelf)
 {
     const QorObject* const object = shelf.getObject();
-    if (!object || !(hasType(*object, "shelf") || hasType(*object, "BayBase")))
+    if (!object || !isShelf(*object))
         return std::nullopt;
     const Str limit = object->getUserDataValue("MaxFacings");
     const int facings = textToInt(limit);
@@ -80,10 +80,24 @@ bool canTakeProduct(const SO& shelf, const QorObject& item)
     return !most || productColumnCount(shelf) < *most;
 }
 
-bool hookToNearest(SO& item)
+namespace {
+
+bool hangOnNearest(SO& item, const LinkCondition& mayHang)
 {
     constexpr Vect3 Weights{0.001f, 1, 1};
-    return snapToNearestParent(item, Weights, canTakeProduct);
+    if (!snapToNearestParent(item, Weights, mayHang))
+        return false;
+    item.setOrientation({}); // it has taken the turn of the shelf from which it comes along
+    return true;
+}
+
+} // namespace
+
+bool hookToNearest(SO& item) { return hangOnNearest(item, canTakeProduct); }
+
+bool hookTo(SO& item, const SO& shelf)
+{
+    return hangOnNearest(item, [&](const SO& parent, const QorObject&) { return &parent == &shelf; });
 }
 
 } // namespace qorin

@@ -7,6 +7,9 @@
 #include "plano/working_sets.h"
 
 #include <algorithm>
+#include <cmath>
+#include <map>
+#include <optional>
 
 namespace qorin {
 
@@ -15,9 +18,25 @@ namespace {
 // Products that touch, or share less than this, leave each other alone.
 constexpr float Tolerance = 0.25f;
 
-enum class Pushed { All, TestersOnly };
+enum Side { ToLeft = -1, ToRight = 1 };
 
 bool isFixed(const QorObject& object) { return getNumber(object, "flags") & 1; }
+
+bool isProduct(const QorObject& object)
+{
+    return hasType(object, "ProductColumn") || hasType(object, "TesterStub");
+}
+
+bool isItem(const QorObject& object)
+{
+    return isProduct(object) || hasType(object, "tool") || hasType(object, "ToolStub");
+}
+
+bool isMovable(const SO* instance)
+{
+    return instance && instance->getObject() && isItem(*instance->getObject()) &&
+           !isFixed(*instance->getObject());
+}
 
 // What is selected is in the user's hand, with all that hangs on it.
 bool isInHand(const SO& instance)
@@ -28,152 +47,357 @@ bool isInHand(const SO& instance)
     return holder;
 }
 
-bool isPushable(const SO& instance, Pushed pushed)
-{
-    const QorObject* const object = instance.getObject();
-    if (!object || isInHand(instance) || isFixed(*object))
-        return false;
-    if (hasType(*object, "TesterStub"))
-        return true;
-    return pushed == Pushed::All &&
-           (hasType(*object, "ProductColumn") || hasType(*object, "tool") || hasType(*object, "ToolStub"));
-}
+// How somebody stands who looks at an item: its bay may be turned.
+class Outlook {
+public:
+    explicit Outlook(const SO& item) : forward_(forwardOf(item))
+    {
+        if (forward_ != Vect3{1, 0, 0})
+            fromScene_.linear = transposed({forward_, toRight(), {0, 0, 1}});
+    }
 
-void moveAlongShelf(SO& instance, float way)
-{
-    setPositionAt(instance, instance.getAbsolutePosition() + Vect3{0, way, 0}, false);
-}
+    bool isSharedBy(const SO& other) const { return vectorsNear(forwardOf(other), forward_, 0.01f); }
+    Box3 boxOf(const SO& instance) const
+    {
+        return instance.getObject()->getBox().transformed(instance.getMatrix() * fromScene_);
+    }
+    Vect3 toRight() const { return {-forward_.y, forward_.x, 0}; }
 
-// Products that stand on each other, and move as one.
-Box3 stackBox(const SO& lowest)
-{
-    Box3 box = lowest.getBox();
-    for (const SO* const item : hookedItemsOf(lowest))
-        box.merge(item->getBox());
-    return box;
-}
+private:
+    static Vect3 forwardOf(const SO& instance)
+    {
+        const Vect3& depth = instance.getMatrix().linear.x;
+        const float extent = std::hypot(depth.x, depth.y);
+        return std::abs(depth.y) > 1e-6f * extent ? Vect3{depth.x / extent, depth.y / extent, 0}
+                                                  : Vect3{depth.x < 0 ? -1.0f : 1.0f, 0, 0};
+    }
 
-struct Neighbour {
-    SO* so;
-    Box3 box;
+    const Vect3 forward_;
+    Mat4 fromScene_;
 };
 
-std::vector<Neighbour> findNeighbours(const QorObject& planogram, const SO& item, Pushed pushed)
-{
-    std::vector<Neighbour> neighbours;
-    for (SO& instance : planogram.getSOs()) {
-        const SO* const below = instance.getHookParent();
-        if (isPushable(instance, pushed) && !instance.hangsOn(item) && !(below && isPushable(*below, pushed)))
-            neighbours.push_back({&instance, stackBox(instance)});
-    }
-    return neighbours;
-}
-
-// Pushes whatever stands in the way of an item to one side, and whatever is in the way of that.
-class Push {
+// An item with all that stands on it: they move as one.
+class Pile {
 public:
-    enum Side { ToLeft = -1, ToRight = 1 };
+    Pile(SO& lowest, const Outlook& outlook) : lowest_(&lowest), outlook_(&outlook) { measure(); }
 
-    Push(const SO& item, Side side, std::vector<Neighbour>& neighbours, const Box3& shelves)
-        : side_(side),
-          neighbours_(neighbours),
-          shelves_(shelves),
-          chain_{stackBox(item)}
+    SO& lowest() const { return *lowest_; }
+    const Box3& lowestBox() const { return boxes_.front(); }
+    float middle() const { return lowestBox().centre().y; }
+
+    bool overlaps(const Box3& box) const
     {
+        return std::any_of(boxes_.begin(), boxes_.end(),
+                           [&](const Box3& own) { return own.overlaps(box, Tolerance); });
+    }
+    bool overlaps(const Pile& other) const
+    {
+        return std::any_of(boxes_.begin(), boxes_.end(),
+                           [&](const Box3& own) { return other.overlaps(own); });
     }
 
-    void run()
+    void move(float way)
     {
-        const float start = place(chain_.front());
-        while (Neighbour* const next = findNearestBeyond(start)) {
-            pushBehindChain(*next);
-            pushed_.push_back(next);
-            chain_.push_back(next->box);
-        }
-        if (pushed_.empty())
+        if (way == 0)
             return;
-        const float excess = passesShelves(pushed_.back()->box);
-        for (Neighbour* const neighbour : pushed_) {
-            if (excess > 0)
-                moveAlongShelf(*neighbour->so, -side_ * excess);
-            hookToNearest(*neighbour->so);
-            neighbour->box = stackBox(*neighbour->so);
+        setPositionAt(*lowest_, lowest_->getAbsolutePosition() + outlook_->toRight() * way, false);
+        measure();
+    }
+
+    // Until it touches the other one.
+    void moveBeside(const Pile& other, Side side)
+    {
+        float way = 0;
+        for (bool isFree = false; !std::exchange(isFree, true);) {
+            for (const Box3& own : boxes_) {
+                for (const Box3& box : other.boxes_) {
+                    const Vect3 moved{0, way, 0};
+                    if (!Box3{own.min + moved, own.max + moved}.overlaps(box, Tolerance))
+                        continue;
+                    way = side == ToRight ? box.max.y - own.min.y : box.min.y - own.max.y;
+                    isFree = false;
+                }
+            }
         }
+        move(way);
     }
 
 private:
-    // Grows to the side to which things are pushed.
-    float place(const Box3& box) const { return static_cast<float>(side_) * box.centre().y; }
-
-    float passesShelves(const Box3& box) const
+    void measure()
     {
-        if (!shelves_.valid())
-            return 0;
-        return side_ == ToRight ? box.max.y - shelves_.max.y : shelves_.min.y - box.min.y;
+        boxes_.clear();
+        std::vector<const SO*> waiting{lowest_};
+        while (!waiting.empty()) {
+            const SO* const part = waiting.back();
+            waiting.pop_back();
+            if (part->getObject())
+                boxes_.push_back(outlook_->boxOf(*part));
+            for (const SO* const hooked : part->getHookedInstances())
+                waiting.push_back(hooked);
+        }
     }
 
-    bool isInTheWay(const Neighbour& neighbour) const
+    SO* lowest_;
+    const Outlook* outlook_;
+    std::vector<Box3> boxes_; // that of the lowest first
+};
+
+struct Shelf {
+    SO* instance;
+    Box3 box;
+    bool isLimited; // in how many products it takes
+};
+
+// Where things can be along the shelves, and on pegs along the backs of the bays.
+class Rows {
+public:
+    void addShelf(SO& shelf, const Box3& box)
     {
-        return std::find(pushed_.begin(), pushed_.end(), &neighbour) == pushed_.end() &&
-               std::any_of(chain_.begin(), chain_.end(),
-                           [&](const Box3& box) { return neighbour.box.overlaps(box, Tolerance); });
+        shelves_.push_back({&shelf, box, maxFacings(shelf).has_value()});
+        length_.merge(box);
+    }
+    void addBack(SO& bay, const Box3& box) { shelves_.push_back({&bay, box, false}); }
+    void addFixedProduct(const Box3& box) { fixed_.push_back(box); }
+
+    Range roomFor(const Pile& pile) const
+    {
+        const Box3& box = pile.lowestBox();
+        const Shelf* const shelf = findShelf(pile.lowest().getHookParent());
+        if (!shelf || !isProduct(*pile.lowest().getObject())) {
+            const Box3& limits = box.height() > length_.height() ? box : length_;
+            return {limits.min.y, limits.max.y};
+        }
+        Range room = rowOf(*shelf);
+        for (const Box3& product : fixed_) {
+            if (!isBeside(product, box))
+                continue;
+            if (product.centre().y > pile.middle())
+                room.high = std::min(room.high, product.min.y);
+            else
+                room.low = std::max(room.low, product.max.y);
+        }
+        return room;
     }
 
-    Neighbour* findNearestBeyond(float start)
+    // Whoever was pushed over the end of his shelf stands on the next one of the row.
+    void hangOnShelfBelow(Pile& pile) const
+    {
+        const Shelf* const shelf = findShelf(pile.lowest().getHookParent());
+        if (!shelf || holds(*shelf, pile.middle()))
+            return;
+        for (const Shelf& next : shelves_)
+            if (joins(next, *shelf) && holds(next, pile.middle()) && hookTo(pile.lowest(), *next.instance))
+                return;
+    }
+
+    bool hasFixedProductIn(const Pile& pile) const
+    {
+        return std::any_of(fixed_.begin(), fixed_.end(), [&](const Box3& box) { return pile.overlaps(box); });
+    }
+
+private:
+    static constexpr float LargestStep = 1;
+
+    static bool holds(const Shelf& shelf, float place)
+    {
+        return shelf.box.min.y <= place && place <= shelf.box.max.y;
+    }
+
+    static bool isBeside(const Box3& a, const Box3& b)
+    {
+        return a.max.x > b.min.x + Tolerance && b.max.x > a.min.x + Tolerance &&
+               a.max.z > b.min.z + Tolerance && b.max.z > a.min.z + Tolerance;
+    }
+
+    // Whether they can be parts of one row.
+    static bool joins(const Shelf& a, const Shelf& b)
+    {
+        return !a.isLimited && !b.isLimited && std::abs(a.box.max.z - b.box.max.z) < LargestStep &&
+               a.box.max.x > b.box.min.x + LargestStep && b.box.max.x > a.box.min.x + LargestStep;
+    }
+
+    const Shelf* findShelf(const SO* instance) const
+    {
+        const auto found = std::find_if(shelves_.begin(), shelves_.end(),
+                                        [&](const Shelf& shelf) { return shelf.instance == instance; });
+        return found == shelves_.end() ? nullptr : &*found;
+    }
+
+    Range rowOf(const Shelf& shelf) const
+    {
+        Range row{shelf.box.min.y, shelf.box.max.y};
+        for (bool hasGrown = true; std::exchange(hasGrown, false);) {
+            for (const Shelf& next : shelves_) {
+                const Range grown{std::min(row.low, next.box.min.y), std::max(row.high, next.box.max.y)};
+                if ((grown.low == row.low && grown.high == row.high) || !joins(next, shelf) ||
+                    next.box.min.y > row.high + LargestStep || next.box.max.y < row.low - LargestStep)
+                    continue;
+                row = grown;
+                hasGrown = true;
+            }
+        }
+        return row;
+    }
+
+    std::vector<Shelf> shelves_;
+    std::vector<Box3> fixed_;
+    Box3 length_;
+};
+
+// An item on its shelf, and all who may have to make room for it.
+class Seat {
+public:
+    Seat(const QorObject& planogram, SO& item, Seating seating) : outlook_(item), item_(item, outlook_)
+    {
+        const bool isTester = hasType(*item.getObject(), "TesterStub");
+        for (SO& instance : planogram.getSOs()) {
+            const QorObject* const object = instance.getObject();
+            if (!object || !outlook_.isSharedBy(instance))
+                continue;
+            if (isShelf(*object))
+                rows_.addShelf(instance, outlook_.boxOf(instance));
+            else if (hasType(*object, "BayBack"))
+                rows_.addBack(instance, outlook_.boxOf(instance));
+            else if (isTester ? !hasType(*object, "TesterStub") : !isItem(*object))
+                continue; // testers stand in front of the products
+            else if (isFixed(*object) && isProduct(*object))
+                rows_.addFixedProduct(outlook_.boxOf(instance));
+            else if (isMovable(&instance) && !isMovable(instance.getHookParent()) &&
+                     !instance.hangsOn(item) && !(seating == Seating::KeepItem && isInHand(instance)))
+                neighbours_.emplace_back(instance, outlook_, item_.middle());
+        }
+    }
+
+    void makeRoom()
+    {
+        push(ToRight);
+        push(ToLeft);
+    }
+
+    bool takePlace()
+    {
+        const Range room = rows_.roomFor(item_);
+        const Box3& box = item_.lowestBox();
+        if (isProduct(*item_.lowest().getObject()) && box.height() > room.high - room.low + Tolerance)
+            return false;
+        item_.move(std::max(0.0f, room.low - box.min.y));
+        item_.move(std::min(0.0f, room.high - item_.lowestBox().max.y));
+        // Those on the right may have been driven back into the item. What it then lacks on the left has to
+        // come from the right again, or is not there.
+        item_.move(-push(ToRight));
+        const float lacking = std::max(push(ToLeft), room.low - item_.lowestBox().min.y);
+        if (lacking > 0) {
+            item_.move(lacking);
+            if (push(ToRight) > Tolerance || item_.lowestBox().max.y > room.high + Tolerance)
+                return false;
+        }
+        rows_.hangOnShelfBelow(item_);
+        return isFree(item_) &&
+               std::all_of(neighbours_.begin(), neighbours_.end(),
+                           [&](const Neighbour& other) { return !other.hasMoved || isFree(other.pile); });
+    }
+
+private:
+    struct Neighbour {
+        Neighbour(SO& lowest, const Outlook& outlook, float item)
+            : pile(lowest, outlook),
+              side(pile.middle() < item ? ToLeft : ToRight)
+        {
+        }
+        Pile pile;
+        Side side;                 // of where the user wants the item
+        std::optional<Range> room; // known once it is in somebody's way
+        bool isInTheWay = false, isPushed = false, hasMoved = false;
+    };
+
+    // Whatever stands in the way of the item goes to one side, and whatever is in the way of that. Answers
+    // how far they had to come back, since their row ends there.
+    float push(Side side)
+    {
+        for (Neighbour& neighbour : neighbours_)
+            neighbour.isInTheWay = neighbour.isPushed = false;
+        findThoseInTheWayOf(item_, {});
+        std::vector<Neighbour*> pushed;
+        while (Neighbour* const next = findNext(side)) {
+            next->pile.moveBeside(item_, side);
+            for (const Neighbour* const before : pushed)
+                next->pile.moveBeside(before->pile, side);
+            next->isPushed = next->hasMoved = true;
+            pushed.push_back(next);
+            findThoseInTheWayOf(next->pile, next->room);
+        }
+        return keepInRows(pushed, side);
+    }
+
+    // What was pushed over the end of its row will come back: nobody beyond has to make room for it.
+    void findThoseInTheWayOf(const Pile& pile, const std::optional<Range>& room)
+    {
+        for (Neighbour& neighbour : neighbours_) {
+            if (neighbour.isInTheWay || !neighbour.pile.overlaps(pile))
+                continue;
+            if (!neighbour.room)
+                neighbour.room = rows_.roomFor(neighbour.pile);
+            neighbour.isInTheWay =
+                !room || (neighbour.room->low < room->high && neighbour.room->high > room->low);
+        }
+    }
+
+    float keepInRows(const std::vector<Neighbour*>& pushed, Side side)
+    {
+        std::map<std::pair<float, float>, float> excesses; // of each row
+        const auto excessOf = [&](const Neighbour& neighbour) -> float& {
+            return excesses[{neighbour.room->low, neighbour.room->high}];
+        };
+        float most = 0;
+        for (const Neighbour* const neighbour : pushed) {
+            const Box3& box = neighbour->pile.lowestBox();
+            const float excess =
+                side == ToRight ? box.max.y - neighbour->room->high : neighbour->room->low - box.min.y;
+            excessOf(*neighbour) = std::max(excessOf(*neighbour), excess);
+            most = std::max(most, excess);
+        }
+        for (Neighbour* const neighbour : pushed) {
+            neighbour->pile.move(-static_cast<float>(side) * excessOf(*neighbour));
+            rows_.hangOnShelfBelow(neighbour->pile);
+        }
+        return most;
+    }
+
+    Neighbour* findNext(Side side)
     {
         Neighbour* nearest = nullptr;
+        const auto isNearer = [side](const Neighbour& a, const Neighbour& b) {
+            return side == ToRight ? a.pile.middle() < b.pile.middle() : a.pile.middle() > b.pile.middle();
+        };
         for (Neighbour& neighbour : neighbours_)
-            if (place(neighbour.box) >= start && (!nearest || place(neighbour.box) < place(nearest->box)) &&
-                isInTheWay(neighbour))
+            if (neighbour.isInTheWay && !neighbour.isPushed && neighbour.side == side &&
+                (!nearest || isNearer(neighbour, *nearest)))
                 nearest = &neighbour;
         return nearest;
     }
 
-    void pushBehindChain(Neighbour& neighbour)
+    bool isFree(const Pile& pile) const
     {
-        for (const Box3& box : chain_) {
-            if (!neighbour.box.overlaps(box, Tolerance))
-                continue;
-            const float way =
-                side_ == ToRight ? box.max.y - neighbour.box.min.y : box.min.y - neighbour.box.max.y;
-            moveAlongShelf(*neighbour.so, way);
-            neighbour.box = stackBox(*neighbour.so);
-        }
+        return !rows_.hasFixedProductIn(pile) && (&pile == &item_ || !pile.overlaps(item_)) &&
+               std::none_of(neighbours_.begin(), neighbours_.end(), [&](const Neighbour& other) {
+                   return &other.pile != &pile && other.pile.overlaps(pile);
+               });
     }
 
-    const Side side_;
-    std::vector<Neighbour>& neighbours_;
-    const Box3& shelves_;
-    std::vector<Neighbour*> pushed_;
-    std::vector<Box3> chain_; // the item, and behind it what was pushed
+    const Outlook outlook_;
+    Pile item_;
+    Rows rows_;
+    std::vector<Neighbour> neighbours_;
 };
 
-void pushNeighbours(const QorObject& planogram, const SO& item, Pushed pushed, const Box3& shelves)
+// As they stand, and not as their boxes along the axes of the scene do.
+bool standInEachOther(const SO& a, const SO& b)
 {
-    std::vector<Neighbour> neighbours = findNeighbours(planogram, item, pushed);
-    Push(item, Push::ToRight, neighbours, shelves).run();
-    Push(item, Push::ToLeft, neighbours, shelves).run();
-}
-
-// The first neighbour that the item still stands in.
-SO* findOverlapping(const QorObject& planogram, const SO& item, Pushed pushed)
-{
-    const Box3 box = stackBox(item);
-    for (const Neighbour& neighbour : findNeighbours(planogram, item, pushed))
-        if (neighbour.box.overlaps(box, Tolerance))
-            return neighbour.so;
-    return nullptr;
-}
-
-void keepWithinShelves(SO& item, const Box3& shelves)
-{
-    const Box3 box = item.getBox();
-    if (!shelves.valid() || !box.valid())
-        return;
-    if (box.min.y < shelves.min.y)
-        moveAlongShelf(item, shelves.min.y - box.min.y);
-    else if (box.max.y > shelves.max.y)
-        moveAlongShelf(item, shelves.max.y - box.max.y);
+    const auto overlapSeenFrom = [&](const SO& viewer) {
+        const Outlook outlook(viewer);
+        return outlook.boxOf(a).overlaps(outlook.boxOf(b), Tolerance);
+    };
+    return overlapSeenFrom(a) && overlapSeenFrom(b);
 }
 
 } // namespace
@@ -183,19 +407,27 @@ bool seatOnShelf(QorObject& planogram, SO& item, Seating seating)
     if (!item.getObject() || isFixed(*item.getObject()))
         return true;
     applyWidthFlag(item);
-    const Pushed pushed = hasType(*item.getObject(), "TesterStub") ? Pushed::TestersOnly : Pushed::All;
-    const Box3 shelves = shelvesBox(planogram);
-    if (seating == Seating::MoveItem) {
-        keepWithinShelves(item, shelves);
-        hookToNearest(item);
-    }
-    pushNeighbours(planogram, item, pushed, shelves);
-    if (seating == Seating::KeepItem)
+    if (seating == Seating::KeepItem) {
+        Seat(planogram, item, seating).makeRoom();
         return true;
-    // The end of the shelves may have driven neighbours back into the item: now it has to give way itself.
-    if (const SO* const neighbour = findOverlapping(planogram, item, pushed))
-        pushNeighbours(planogram, *neighbour, pushed, shelves);
-    return !findOverlapping(planogram, item, pushed);
+    }
+    if (!item.getHookParent() && !hookToNearest(item))
+        return false;
+    SO* lowest = &item;
+    while (isMovable(lowest->getHookParent()))
+        lowest = lowest->getHookParent();
+    return Seat(planogram, *lowest, seating).takePlace();
+}
+
+bool carriesFreely(const SO& part)
+{
+    std::vector<const SO*> carried, others;
+    for (const SO* const product : productColumnsOf(part.getHolder()))
+        (product->hangsOn(part) ? carried : others).push_back(product);
+    return std::none_of(carried.begin(), carried.end(), [&](const SO* product) {
+        return std::any_of(others.begin(), others.end(),
+                           [&](const SO* other) { return standInEachOther(*product, *other); });
+    });
 }
 
 } // namespace qorin

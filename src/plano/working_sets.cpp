@@ -27,8 +27,6 @@ private:
     std::vector<std::pair<float, SO*>> found_;
 };
 
-bool isShelf(const QorObject& object) { return hasType(object, "shelf") || hasType(object, "BayBase"); }
-
 template <class IsWanted>
 WorkSOs hookedFromTop(const SO& parent, IsWanted isWanted)
 {
