@@ -282,6 +282,7 @@ void QorinPlayerApplication::refreshStep()
     if (!std::exchange(isStarted_, true))
         lastRefresh_ = milliseconds();
     finishAsyncLoad();
+    placeProducts();
     updatePlanogram(WhenChanged);
     tickView();
     fireRefresh();
@@ -590,10 +591,8 @@ void QorinPlayerApplication::updatePlanogram(PlanogramUpdate mode)
         return;
     if (const std::optional<Str> batch = planogram_->dbCommands.takeBatch())
         queueEvent("ExecuteDBNonQueryCommandsUpdateMaster " + *batch);
-    if (QorObject* const shown = view_->getVisuParams().getObject()) {
+    if (QorObject* const shown = view_->getVisuParams().getObject())
         updateSchematicView(*shown, mode);
-        placeProducts(*shown); // last, since it may tell the user something
-    }
 }
 
 // Nobody has to save a scene because its labels are others now.
@@ -619,16 +618,20 @@ void QorinPlayerApplication::updateSchematicView(QorObject& planogram, Planogram
     planogramState_ = getState();
 }
 
-void QorinPlayerApplication::placeProducts(QorObject& planogram)
+// Only in a tick of its own: a statement that brings the planogram up to date is busy with it.
+void QorinPlayerApplication::placeProducts()
 {
-    std::optional<PlacementJob>& job = planogram_->placement;
-    if (!job)
+    Planogram* const planogram = getPlanogram();
+    QorObject* const shown = view_->getVisuParams().getObject();
+    if (!planogram || !planogram->placement || !shown)
         return;
-    requestTick();
-    if (job->step(planogram, *this))
+    const PlacementJob::Progress progress = planogram->placement->step(*shown, *this);
+    if (progress == PlacementJob::GoesOn)
+        requestTick();
+    if (progress != PlacementJob::IsDone)
         return;
-    const std::size_t left = job->countLeft();
-    job.reset();
+    const std::size_t left = planogram->placement->countLeft();
+    planogram->placement.reset();
     if (left > 0)
         showMessageBox({MessageBox::Warning, "Gondolux",
                         intToText(static_cast<std::int64_t>(left)) + (left > 1 ? " products" : " product") +
