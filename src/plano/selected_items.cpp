@@ -140,11 +140,8 @@ bool rotateSelectedColumn(IQorinApplication& player, float angle)
 
 void changeSelectedShelf(IQorinApplication& player, const ShelfChange& change)
 {
-    if (SO* const shelf = selectedShelf(player)) {
-        auto before = player.takeSnapshot();
-        rebuildShelf(*shelf, change);
-        player.pushUndo(std::move(before));
-    }
+    if (SO* const shelf = selectedShelf(player))
+        player.changeWithUndo([&] { rebuildShelf(*shelf, change); });
 }
 
 bool isSelectedShelfTransparent(IQorinApplication& player)
@@ -164,11 +161,9 @@ std::optional<Vect3> selectedShelfColor(IQorinApplication& player)
 
 void setSelectedShelfMaterial(IQorinApplication& player, const Vect3& color, bool isTransparent)
 {
-    if (SO* const shelf = selectedShelf(player)) {
-        auto before = player.takeSnapshot();
-        shelf->setMaterial(&makePlanoMaterial(*player.getUniverse(), color, isTransparent));
-        player.pushUndo(std::move(before));
-    }
+    if (SO* const shelf = selectedShelf(player))
+        player.changeWithUndo(
+            [&] { shelf->setMaterial(&makePlanoMaterial(*player.getUniverse(), color, isTransparent)); });
 }
 
 } // namespace qorin

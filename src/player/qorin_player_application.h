@@ -46,9 +46,9 @@ public:
                            const Str& tracePath = {});
     ~QorinPlayerApplication() override;
 
-    // Runs a statement of the host, in whatever encoding hosts use, and answers its result. One of
-    // MaxStatement bytes or more is refused.
-    static constexpr std::size_t MaxStatement = 500'000;
+    // Runs a statement of the host, in whatever encoding hosts use, and answers its result. One that is
+    // longer than those that begin like it may be is refused.
+    static std::size_t getMaxLength(std::string_view statement);
     Str doCommand(std::string_view statement);
 
     // The host is done with the player. From here on nothing reaches the host, no script goes on, and the
