@@ -84,10 +84,12 @@ Str getCount(Call& call)
 
 void setCount(Call& call, std::string_view text)
 {
-    if (const SO* const column = selectedProductColumn(call.player)) {
-        column->getObject()->setUserDataValue("prodCount", intToText(std::clamp(textToInt(text), 0, 100)));
-        call.player.updatePlanogram(IQorinApplication::WhenChanged);
-    }
+    if (const SO* const column = selectedProductColumn(call.player))
+        call.player.changeWithUndo([&] {
+            const int count = std::clamp(textToInt(text), 0, 100);
+            column->getObject()->setUserDataValue("prodCount", intToText(count));
+            call.player.updatePlanogram(IQorinApplication::WhenChanged);
+        });
 }
 
 Str getRemoteFileName(Call& call)

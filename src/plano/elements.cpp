@@ -11,9 +11,14 @@ namespace qorin {
 
 namespace {
 
-constexpr float ProductGap = 0.5f;
-
 float rollOf(const QorObject& column) { return textToFloat(column.getUserDataValue("roll")); }
+
+// Of the first product in a column.
+Vect3 frontPlace(const QorObject& product)
+{
+    const Vect3 size = product.getBox().size();
+    return {-size.x / 2, 0, size.z / 2};
+}
 
 QorObject& addElement(QorUniverse& universe, std::string_view name, const Str& properties)
 {
@@ -32,9 +37,9 @@ QorObject& wrap(QorObject& item, QorUniverse& universe, const Str& properties)
 // On its top and under its bottom, for others that can be stacked, too.
 void addStackHooks(QorObject& column)
 {
-    const Box3& box = column.getBox();
-    column.addParentHook(plano_hook::Stacked, {box.max.x, 0, box.max.z + 0.1f}, {}, true);
-    column.addChildHook(plano_hook::Stacked, {box.max.x, 0, box.min.z - 0.1f}, {}, false, false);
+    column.addParentHook(plano_hook::Stacked, {}, {}, true);
+    column.addChildHook(plano_hook::Stacked, {}, {}, false, false);
+    placeColumnHooks(column);
 }
 
 QorObject& wrapProduct(QorObject& product, QorUniverse& universe)
@@ -137,25 +142,45 @@ PlanoElement makeProductColumn(QorObject& item, QorUniverse& universe, const Too
 
 void layOutProducts(QorObject& column, QorObject& product, int count)
 {
-    const Vect3 size = product.getBox().size();
-    const float roll = rollOf(column);
-    for (int i = 0; i < count; ++i) {
-        const float front = static_cast<float>(i) * (size.x + ProductGap);
-        column.createSOAt({-size.x / 2 - front, 0, size.z / 2}, {0, 0, roll}, {1, 1, 1}, 1, &product);
+    const float depth = product.getBox().width() + ProductGap;
+    const Vect3 turn{0, 0, rollOf(column)};
+    for (int i = 0; i < count; ++i)
+        column.createSOAt(frontPlace(product) - Vect3{static_cast<float>(i) * depth, 0, 0}, turn, {1, 1, 1},
+                          1, &product);
+    placeColumnHooks(column);
+}
+
+bool isLaidOut(const QorObject& column)
+{
+    const SO* const first = column.getSOs().getFirst();
+    return first && first->getObject() && first->getPosition() == frontPlace(*first->getObject()) &&
+           first->getOrientation() == Vect3{0, 0, rollOf(column)};
+}
+
+void placeColumnHooks(QorObject& column)
+{
+    constexpr float Gap = 0.1f; // between two that stand on each other
+    const Box3 box = column.getBox();
+    const float middle = box.centre().y;
+    for (ChildHookReference& hook : column.getChildHooks()) {
+        if (hook.getClass() == plano_hook::Product)
+            hook.setPosition({box.max.x, middle, box.min.z});
+        else if (hook.getClass() == plano_hook::Stacked)
+            hook.setPosition({box.max.x, middle, box.min.z - Gap});
+        else if (hook.getClass() == plano_hook::Peg) // behind its back, near the top
+            hook.setPosition({box.min.x - 1, middle, box.max.z - 15});
     }
-    if (ChildHookReference* const hook = column.getChildHooks().getFirst()) {
-        const Box3& box = column.getBox();
-        hook->setPosition({box.max.x, box.centre().y, box.min.z});
-    }
+    if (ParentHookReference* const top = column.findParentHook(plano_hook::Stacked))
+        top->setPosition({box.max.x, middle, box.max.z + Gap});
 }
 
 void setColumnHotSpots(QorObject& column)
 {
-    while (HotSpot* const spot = column.getHotSpots().getFirst())
-        column.removePoint(*spot);
-    const Box3& box = column.getBox();
-    column.newHotSpot().setPosition({box.max.x, box.min.y - 0.01f, box.min.z});
-    column.newHotSpot().setPosition({box.max.x, box.max.y + 0.01f, box.min.z});
+    while (column.getHotSpots().count() < 2)
+        column.newHotSpot();
+    const Box3 box = column.getBox();
+    column.getHotSpots().getFirst()->setPosition({box.max.x, box.min.y - 0.01f, box.min.z});
+    column.getHotSpots().getLast()->setPosition({box.max.x, box.max.y + 0.01f, box.min.z});
 }
 
 bool rollBy(QorObject& column, float angle)

@@ -72,8 +72,14 @@ struct PlanoElement {
 };
 PlanoElement makeProductColumn(QorObject& item, QorUniverse& universe, const ToolCatalogue& catalogue);
 
+constexpr float ProductGap = 0.5f; // between two that stand behind each other
+
 // Puts so many products one behind the other into a column, the first one at its front.
 void layOutProducts(QorObject& column, QorObject& product, int count);
+// Whether its first product still stands as it would now: products become larger, and columns are turned.
+bool isLaidOut(const QorObject& column);
+// What a column hangs by, and what can stand on it, follows from the products that it holds.
+void placeColumnHooks(QorObject& column);
 // Where the columns to the left and to the right snap.
 void setColumnHotSpots(QorObject& column);
 

@@ -2,6 +2,7 @@
 
 #include "core/numbers.h"
 #include "plano/elements.h"
+#include "plano/seating.h"
 #include "plano/working_sets.h"
 
 #include <algorithm>
@@ -21,18 +22,10 @@ Mount getMount(const QorObject& object)
     return Mount::None;
 }
 
-Vect3 pegHookPosition(const QorObject& column)
-{
-    const Box3& box = column.getBox();
-    return {box.min.x - 1, 0, box.max.z - 15};
-}
-
 void addMountHook(QorObject& column, Mount mount)
 {
-    if (mount == Mount::OnShelf)
-        column.addChildHook(plano_hook::Product, {}, {}, false, true);
-    else if (mount == Mount::OnPegs)
-        column.addChildHook(plano_hook::Peg, pegHookPosition(column), {}, false, true);
+    column.addChildHook(mount == Mount::OnPegs ? plano_hook::Peg : plano_hook::Product, {}, {}, false, true);
+    placeColumnHooks(column);
 }
 
 void setProductColumnMount(QorObject& column, Mount mount)
@@ -40,19 +33,26 @@ void setProductColumnMount(QorObject& column, Mount mount)
     if (!hasType(column, "ProductColumn"))
         return;
     column.clearHooks();
-    addMountHook(column, mount);
+    if (mount != Mount::None)
+        addMountHook(column, mount);
     if (mount == Mount::OnShelf)
         setColumnHotSpots(column);
 }
 
-void setProductColumnMount(SO& instance, Mount mount)
+bool setProductColumnMount(SO& instance, Mount mount)
 {
     QorObject* const column = instance.getObject();
     if (!column || !hasType(*column, "ProductColumn"))
-        return;
+        return true;
+    std::vector<SO*> homeless = column->getInstances();
+    for (const SO* const shown : column->getInstances())
+        for (SO* const carried : shown->getHookedInstances())
+            homeless.push_back(carried);
     setProductColumnMount(*column, mount);
-    for (SO* const shown : column->getInstances())
-        hookToNearest(*shown);
+    bool isPlaced = true;
+    for (SO* const item : homeless)
+        isPlaced &= seatOnShelf(item->getHolder(), *item, Seating::MoveItem);
+    return isPlaced;
 }
 
 std::optional<int> maxFacings(const SO& shelf)

@@ -16,13 +16,12 @@ Mount getMount(const QorObject& object);
 
 // Gives a column the hook and the hot spots to hang that way. Its instances hang on nothing then.
 void setProductColumnMount(QorObject& column, Mount mount);
-// The same, and hangs them where they can now: all instances of a column have its hooks.
-void setProductColumnMount(SO& instance, Mount mount);
+// The same, and finds a place for them and for what stood on them: all instances of a column have its hooks.
+// False when there is no room for one of them.
+bool setProductColumnMount(SO& instance, Mount mount);
 
 // The hook alone, for a new column.
 void addMountHook(QorObject& column, Mount mount);
-// Where a column hangs on its peg: behind its back, near the top.
-Vect3 pegHookPosition(const QorObject& column);
 
 // How many columns a shelf may carry. Nothing where there is no limit.
 std::optional<int> maxFacings(const SO& shelf);

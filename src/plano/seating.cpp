@@ -8,7 +8,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <deque>
+#include <map>
+#include <optional>
 
 namespace qorin {
 
@@ -287,7 +288,7 @@ public:
         const float lacking = std::max(push(ToLeft), room.low - item_.lowestBox().min.y);
         if (lacking > 0) {
             item_.move(lacking);
-            if (push(ToRight) > Tolerance)
+            if (push(ToRight) > Tolerance || item_.lowestBox().max.y > room.high + Tolerance)
                 return false;
         }
         rows_.hangOnShelfBelow(item_);
@@ -304,37 +305,62 @@ private:
         {
         }
         Pile pile;
-        Side side; // of where the user wants the item
+        Side side;                 // of where the user wants the item
+        std::optional<Range> room; // known once it is in somebody's way
         bool isInTheWay = false, isPushed = false, hasMoved = false;
     };
 
     // Whatever stands in the way of the item goes to one side, and whatever is in the way of that. Answers
-    // how far they had to come back, since the row ends there.
+    // how far they had to come back, since their row ends there.
     float push(Side side)
     {
-        for (Neighbour& neighbour : neighbours_) {
-            neighbour.isPushed = false;
-            neighbour.isInTheWay = neighbour.pile.overlaps(item_);
-        }
+        for (Neighbour& neighbour : neighbours_)
+            neighbour.isInTheWay = neighbour.isPushed = false;
+        findThoseInTheWayOf(item_, {});
         std::vector<Neighbour*> pushed;
-        float excess = 0;
         while (Neighbour* const next = findNext(side)) {
-            const Range room = rows_.roomFor(next->pile);
             next->pile.moveBeside(item_, side);
             for (const Neighbour* const before : pushed)
                 next->pile.moveBeside(before->pile, side);
-            const Box3& box = next->pile.lowestBox();
-            excess = std::max(excess, side == ToRight ? box.max.y - room.high : room.low - box.min.y);
             next->isPushed = next->hasMoved = true;
             pushed.push_back(next);
-            for (Neighbour& neighbour : neighbours_)
-                neighbour.isInTheWay |= neighbour.pile.overlaps(next->pile);
+            findThoseInTheWayOf(next->pile, next->room);
+        }
+        return keepInRows(pushed, side);
+    }
+
+    // What was pushed over the end of its row will come back: nobody beyond has to make room for it.
+    void findThoseInTheWayOf(const Pile& pile, const std::optional<Range>& room)
+    {
+        for (Neighbour& neighbour : neighbours_) {
+            if (neighbour.isInTheWay || !neighbour.pile.overlaps(pile))
+                continue;
+            if (!neighbour.room)
+                neighbour.room = rows_.roomFor(neighbour.pile);
+            neighbour.isInTheWay =
+                !room || (neighbour.room->low < room->high && neighbour.room->high > room->low);
+        }
+    }
+
+    float keepInRows(const std::vector<Neighbour*>& pushed, Side side)
+    {
+        std::map<std::pair<float, float>, float> excesses; // of each row
+        const auto excessOf = [&](const Neighbour& neighbour) -> float& {
+            return excesses[{neighbour.room->low, neighbour.room->high}];
+        };
+        float most = 0;
+        for (const Neighbour* const neighbour : pushed) {
+            const Box3& box = neighbour->pile.lowestBox();
+            const float excess =
+                side == ToRight ? box.max.y - neighbour->room->high : neighbour->room->low - box.min.y;
+            excessOf(*neighbour) = std::max(excessOf(*neighbour), excess);
+            most = std::max(most, excess);
         }
         for (Neighbour* const neighbour : pushed) {
-            neighbour->pile.move(-static_cast<float>(side) * excess);
+            neighbour->pile.move(-static_cast<float>(side) * excessOf(*neighbour));
             rows_.hangOnShelfBelow(neighbour->pile);
         }
-        return excess;
+        return most;
     }
 
     Neighbour* findNext(Side side)
@@ -364,6 +390,16 @@ private:
     std::vector<Neighbour> neighbours_;
 };
 
+// As they stand, and not as their boxes along the axes of the scene do.
+bool standInEachOther(const SO& a, const SO& b)
+{
+    const auto overlapSeenFrom = [&](const SO& viewer) {
+        const Outlook outlook(viewer);
+        return outlook.boxOf(a).overlaps(outlook.boxOf(b), Tolerance);
+    };
+    return overlapSeenFrom(a) && overlapSeenFrom(b);
+}
+
 } // namespace
 
 bool seatOnShelf(QorObject& planogram, SO& item, Seating seating)
@@ -381,6 +417,17 @@ bool seatOnShelf(QorObject& planogram, SO& item, Seating seating)
     while (isMovable(lowest->getHookParent()))
         lowest = lowest->getHookParent();
     return Seat(planogram, *lowest, seating).takePlace();
+}
+
+bool carriesFreely(const SO& part)
+{
+    std::vector<const SO*> carried, others;
+    for (const SO* const product : productColumnsOf(part.getHolder()))
+        (product->hangsOn(part) ? carried : others).push_back(product);
+    return std::none_of(carried.begin(), carried.end(), [&](const SO* product) {
+        return std::any_of(others.begin(), others.end(),
+                           [&](const SO* other) { return standInEachOther(*product, *other); });
+    });
 }
 
 } // namespace qorin

@@ -16,4 +16,8 @@ enum class Seating { MoveItem, KeepItem };
 // False when there is no room: then things stand in each other, and whoever asked puts them back.
 bool seatOnShelf(QorObject& planogram, SO& item, Seating seating);
 
+// Whether no product that a part of the planogram carries stands in one that it does not carry. For shelves
+// and bays that have been moved.
+bool carriesFreely(const SO& part);
+
 } // namespace qorin

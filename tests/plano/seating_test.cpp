@@ -1,4 +1,6 @@
 #include "core/angles.h"
+#include "plano/item_places.h"
+#include "tests/dice.h"
 #include "tests/plano/shop.h"
 
 namespace qorin {
@@ -156,6 +158,46 @@ TEST_F(ShopTest, TurnedBaysHaveTheirOwnRow)
     ASSERT_TRUE(seat(last));
     EXPECT_NEAR(last.getBox().centre().x, centre.x - 450, 0.1f);
     EXPECT_NEAR(b.getBox().centre().x, centre.x - 350, 0.1f);
+}
+
+TEST_F(ShopTest, StaysSoundWhateverIsDroppedWhere)
+{
+    Dice dice;
+    BayDesign withSides;
+    withSides.lateralSides = true;
+    for (int i = 0; i < 3; ++i)
+        addBay(i == 1 ? withSides : BayDesign());
+    SO& moved = shelf(*baysOf(planogram).back(), 2);
+    moved.setPosition(moved.getPosition() + Vect3{0, 0, 40});
+    std::vector<SO*> items;
+    int seated = 0;
+    for (int i = 0; i < 600; ++i) {
+        const ItemPlaces before(planogram);
+        SO* item = items.empty() || dice.below(3) == 0
+                       ? nullptr
+                       : items[dice.below(static_cast<std::uint32_t>(items.size()))];
+        const bool isNew = !item;
+        if (isNew) {
+            QorObject& column = makeColumn(dice.between(20, 220), dice.between(20, 180), 100,
+                                           dice.below(2) ? ",stackable=1" : "");
+            item = planogram.createSO(&column);
+        }
+        item->detachFromParent();
+        item->setPosition({400, dice.between(-50, 3150), dice.between(0, 900)});
+        if (hookToNearest(*item) && seat(*item)) {
+            ++seated;
+            if (isNew)
+                items.push_back(item);
+        } else {
+            if (isNew)
+                destroySOTree(*item);
+            before.putBack();
+        }
+        expectSound();
+        if (HasFailure())
+            FAIL() << "after " << i;
+    }
+    EXPECT_GT(seated, 200);
 }
 
 } // namespace
