@@ -101,6 +101,12 @@ int getNumber(const QorObject& object, std::string_view key)
     return textToInt(object.getUserDataValue(key));
 }
 
+bool isPlanoItem(const QorObject& object)
+{
+    return hasType(object, "ProductColumn") || hasType(object, "TesterStub") || hasType(object, "ToolStub") ||
+           hasType(object, "tool");
+}
+
 bool isLabel(const QorObject& object) { return hasType(object, "label"); }
 
 QorObject* productInside(QorObject& object, Tools tools)
@@ -115,6 +121,8 @@ QorObject* productInside(QorObject& object, Tools tools)
     return nullptr;
 }
 
+bool isCustomBay(const QorObject& item) { return hasType(item, "tool") && hasPropType(item, "CUSTOM BAY"); }
+
 Str itemNameInside(QorObject& object)
 {
     const QorObject* const item = productInside(object, Tools::Included);
@@ -127,10 +135,8 @@ PlanoElement makeProductColumn(QorObject& item, QorUniverse& universe, const Too
         return {&wrapProduct(item, universe)};
     if (hasType(item, "tester"))
         return {&wrapTester(item, universe)};
-    if (!hasType(item, "tool"))
+    if (!hasType(item, "tool") || isCustomBay(item))
         return {&item};
-    if (hasPropType(item, "CUSTOM BAY"))
-        return {&item, true};
     return {&wrapTool(item, universe, catalogue)};
 }
 

@@ -1,7 +1,6 @@
 #include "plano/mounting.h"
 
 #include "core/numbers.h"
-#include "objects/snapping.h"
 #include "plano/elements.h"
 #include "plano/seating.h"
 #include "plano/working_sets.h"
@@ -82,9 +81,10 @@ bool canTakeProduct(const SO& shelf, const QorObject& item)
 
 namespace {
 
+constexpr Vect3 Weights{0.001f, 1, 1}; // of distances
+
 bool hangOnNearest(SO& item, const LinkCondition& mayHang)
 {
-    constexpr Vect3 Weights{0.001f, 1, 1};
     if (!snapToNearestParent(item, Weights, mayHang))
         return false;
     item.setOrientation({}); // it has taken the turn of the shelf from which it comes along
@@ -92,6 +92,12 @@ bool hangOnNearest(SO& item, const LinkCondition& mayHang)
 }
 
 } // namespace
+
+std::optional<SnapTarget> findNearestShelf(const QorObject& planogram, const QorObject& item,
+                                           const Vect3& point)
+{
+    return findNearestParent(planogram, item, point, Weights, canTakeProduct);
+}
 
 bool hookToNearest(SO& item) { return hangOnNearest(item, canTakeProduct); }
 
