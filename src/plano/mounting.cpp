@@ -82,22 +82,28 @@ bool canTakeProduct(const SO& shelf, const QorObject& item)
 
 namespace {
 
-bool hangOnNearest(SO& item, const LinkCondition& mayHang)
+constexpr Vect3 HookWeights{0.001f, 1, 1};
+
+} // namespace
+
+bool hookToNearest(SO& item)
 {
-    constexpr Vect3 Weights{0.001f, 1, 1};
-    if (!snapToNearestParent(item, Weights, mayHang))
+    if (!snapToNearestParent(item, HookWeights, canTakeProduct))
         return false;
     item.setOrientation({}); // it has taken the turn of the shelf from which it comes along
     return true;
 }
 
-} // namespace
-
-bool hookToNearest(SO& item) { return hangOnNearest(item, canTakeProduct); }
-
-bool hookTo(SO& item, const SO& shelf)
+bool hookTo(SO& item, SO& shelf)
 {
-    return hangOnNearest(item, [&](const SO& parent, const QorObject&) { return &parent == &shelf; });
+    item.detachFromParent();
+    const Vect3 place = item.getPosition();
+    const auto hooks = findSnapHooks(shelf, item, HookWeights);
+    if (!hooks || !item.attachTo(shelf, *hooks->parentHook, *hooks->childHook))
+        return false;
+    layOnHook(item, place, true);
+    item.setOrientation({});
+    return true;
 }
 
 } // namespace qorin
