@@ -176,7 +176,7 @@ protected:
     void remove()
     {
         select(anyOf(productColumnsOf(planogram())));
-        player->runScript("Instance Destroy; Plano EnforceConstraints");
+        player->runScript("SO Destroy; Plano EnforceConstraints");
     }
 
     void toggleView() { player->doCommand("Plano ToggleSchematicView"); }
