@@ -80,12 +80,12 @@ QorObject& wrapTool(QorObject& tool, QorUniverse& universe, const ToolCatalogue&
 
 bool hasType(const QorObject& object, std::string_view type)
 {
-    return object.getUserDataValue("type") == type;
+    return object.getProperties().has("type", type);
 }
 
 bool hasPropType(const QorObject& object, std::string_view type)
 {
-    return object.getUserDataValue("propType") == type;
+    return object.getProperties().has("propType", type);
 }
 
 bool hasReference(const QorObject& object, std::string_view reference)
@@ -94,7 +94,7 @@ bool hasReference(const QorObject& object, std::string_view reference)
 }
 
 bool isShelf(const QorObject& object) { return hasType(object, "shelf") || hasType(object, "BayBase"); }
-bool isStackable(const QorObject& object) { return object.getUserDataValue("stackable") == "1"; }
+bool isStackable(const QorObject& object) { return object.getProperties().has("stackable", "1"); }
 
 int getNumber(const QorObject& object, std::string_view key)
 {

@@ -38,6 +38,6 @@ std::optional<SnapTarget> findNearestShelf(const QorObject& planogram, const Qor
 // behind the front that is does not count. False, and the element hangs on nothing, when there is none.
 bool hookToNearest(SO& item);
 // The same on one shelf, which takes the item also when it is full.
-bool hookTo(SO& item, const SO& shelf);
+bool hookTo(SO& item, SO& shelf);
 
 } // namespace qorin
