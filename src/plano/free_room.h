@@ -15,4 +15,8 @@ Range freeWayOf(const SO& shelf);
 // Pairs of them. A bay that is turned counts as it stands.
 int countBaysInEachOther(const QorObject& planogram);
 
+// A product may stand on two shelves that join. When these come apart, it has to find room again. False when
+// there is none.
+bool seatOverhanging(QorObject& planogram);
+
 } // namespace qorin
