@@ -16,12 +16,9 @@ Str addGenericProduct(Call& call)
 {
     if (!viewedObject(call))
         return {};
-    QorUniverse& universe = call.universe();
-    QorObject& product = makeProductObject(universe, {.texts = {}, .size = {100, 100, 100}});
-    MoveSODAD payload(makeProductColumn(product, universe, call.player.getPlanogram()->tools).object);
-    payload.isPlanogramItem = true;
     call.player.getView().getInput().setActivityByName("PlanoSODragYZ");
-    startDrag(call, payload);
+    const ProductBox product{.texts = {}, .size = {100, 100, 100}};
+    startDrag(call, PlanoItemDAD(std::make_shared<ProductBox>(product)));
     return {};
 }
 

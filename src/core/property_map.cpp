@@ -1,5 +1,7 @@
 #include "core/property_map.h"
 
+#include <algorithm>
+
 namespace qorin {
 
 Str toPropertyValue(std::string_view value)
@@ -25,6 +27,15 @@ Str PropertyMap::get(std::string_view key) const
     Str value = found->second;
     replaceChar(value, '`', ',');
     return value;
+}
+
+bool PropertyMap::has(std::string_view key, std::string_view value) const
+{
+    const auto found = pairs_.find(key);
+    if (found == pairs_.end())
+        return value.empty();
+    return std::equal(found->second.begin(), found->second.end(), value.begin(), value.end(),
+                      [](char stored, char wanted) { return (stored == '`' ? ',' : stored) == wanted; });
 }
 
 void PropertyMap::set(std::string_view key, std::string_view value)

@@ -25,6 +25,8 @@ public:
 
     // Empty when the key is absent: an empty value and none look the same.
     Str get(std::string_view key) const;
+    // The same as comparing, for those who ask thousands of elements.
+    bool has(std::string_view key, std::string_view value) const;
     void set(std::string_view key, std::string_view value);
 
     // The pairs in the byte order of their keys.

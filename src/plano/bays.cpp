@@ -16,16 +16,12 @@ namespace qorin {
 
 namespace {
 
-// A column holds its products, and perhaps a label.
-struct ColumnContent {
-    explicit ColumnContent(const QorObject& column)
-    {
-        for (SO& instance : column.getSOs())
-            if (instance.getObject())
-                (isLabel(*instance.getObject()) ? labels : products).push_back(&instance);
-    }
-    std::vector<SO*> products, labels;
-};
+// A column holds its products, and perhaps a label behind them.
+SO* labelOf(const QorObject& column)
+{
+    SO* const last = column.getSOs().getLast();
+    return last && last->getObject() && isLabel(*last->getObject()) ? last : nullptr;
+}
 
 // How far back products can reach where a column stands or hangs. Nothing when it does neither.
 std::optional<float> depthBehind(const SO& item)
@@ -70,18 +66,18 @@ void addColumnLabel(QorObject& column, const QorObject& product, const LabelStyl
 
 void updateColumn(QorObject& column, const LabelStyle& style)
 {
-    const ColumnContent content(column);
-    QorObject* const product = content.products.empty() ? nullptr : content.products.front()->getObject();
-    if (!product)
+    const SO* const first = column.getSOs().getFirst();
+    QorObject* const product = first ? first->getObject() : nullptr;
+    SO* const label = labelOf(column);
+    if (!product || first == label)
         return;
     const int count = countFor(column, *product);
-    const bool hasLabel = !content.labels.empty(),
-               isLabelGood = hasLabel == style.onColumns && !(hasLabel && style.isNew);
-    if (!isLabelGood || static_cast<int>(content.products.size()) != count || !isLaidOut(column)) {
-        for (SO* const label : content.labels)
+    const auto present = static_cast<int>(column.getSOs().count()) - (label ? 1 : 0);
+    const bool isLabelGood = label ? style.onColumns && !style.isNew : !style.onColumns;
+    if (!isLabelGood || present != count || !isLaidOut(column)) {
+        if (label)
             removeSchematicBox(*label);
-        for (SO* const instance : content.products)
-            instance->releaseHookAssociations();
+        column.releaseAllSOs();
         layOutProducts(column, *product, count);
         if (style.onColumns)
             addColumnLabel(column, *product, style);
@@ -99,9 +95,9 @@ void updateTesterHook(QorObject& stub, float frontMargin)
             {box.min.x - std::max(1.0f, frontMargin - 10 - box.width()), box.centre().y, box.min.z});
 }
 
-void updateShelfItems(const SO& shelf, const LabelStyle& style)
+void updateShelfItems(SO& shelf, const LabelStyle& style)
 {
-    for (SO* const item : hookedItemsOf(shelf)) {
+    for (SO* const item : withHookedItems(shelf)) {
         QorObject* const object = item->getObject();
         if (!object)
             continue;
@@ -129,7 +125,7 @@ void lineUpBays(QorObject& planogram)
 
 void updateBay(const SO& bay, const LabelStyle& style)
 {
-    for (const SO* const shelf : shelvesOf(bay))
+    for (SO* const shelf : shelvesOf(bay))
         updateShelfItems(*shelf, style);
     for (SO* const tool : toolsOf(bay))
         applyWidthFlag(*tool);

@@ -81,12 +81,12 @@ QorObject& wrapTool(QorObject& tool, QorUniverse& universe, const ToolCatalogue&
 
 bool hasType(const QorObject& object, std::string_view type)
 {
-    return object.getUserDataValue("type") == type;
+    return object.getProperties().has("type", type);
 }
 
 bool hasPropType(const QorObject& object, std::string_view type)
 {
-    return object.getUserDataValue("propType") == type;
+    return object.getProperties().has("propType", type);
 }
 
 bool hasReference(const QorObject& object, std::string_view reference)
@@ -95,11 +95,17 @@ bool hasReference(const QorObject& object, std::string_view reference)
 }
 
 bool isShelf(const QorObject& object) { return hasType(object, "shelf") || hasType(object, "BayBase"); }
-bool isStackable(const QorObject& object) { return object.getUserDataValue("stackable") == "1"; }
+bool isStackable(const QorObject& object) { return object.getProperties().has("stackable", "1"); }
 
 int getNumber(const QorObject& object, std::string_view key)
 {
     return textToInt(object.getUserDataValue(key));
+}
+
+bool isPlanoItem(const QorObject& object)
+{
+    return hasType(object, "ProductColumn") || hasType(object, "TesterStub") || hasType(object, "ToolStub") ||
+           hasType(object, "tool");
 }
 
 bool isLabel(const QorObject& object) { return hasType(object, "label"); }
@@ -116,6 +122,8 @@ QorObject* productInside(QorObject& object, Tools tools)
     return nullptr;
 }
 
+bool isCustomBay(const QorObject& item) { return hasType(item, "tool") && hasPropType(item, "CUSTOM BAY"); }
+
 Str itemNameInside(QorObject& object)
 {
     const QorObject* const item = productInside(object, Tools::Included);
@@ -128,10 +136,8 @@ PlanoElement makeProductColumn(QorObject& item, QorUniverse& universe, const Too
         return {&wrapProduct(item, universe)};
     if (hasType(item, "tester"))
         return {&wrapTester(item, universe)};
-    if (!hasType(item, "tool"))
+    if (!hasType(item, "tool") || isCustomBay(item))
         return {&item};
-    if (hasPropType(item, "CUSTOM BAY"))
-        return {&item, true};
     return {&wrapTool(item, universe, catalogue)};
 }
 

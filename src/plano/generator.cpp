@@ -250,7 +250,7 @@ ShelfDesign designWith(const ShelfChange& change, const SO& shelf)
 }
 
 // Whether all have room there.
-bool takeBack(const SO& shelf, const std::vector<SO*>& items)
+bool takeBack(SO& shelf, const std::vector<SO*>& items)
 {
     for (SO* const item : items)
         hookTo(*item, shelf);

@@ -1,7 +1,6 @@
 #include "plano/mounting.h"
 
 #include "core/numbers.h"
-#include "objects/snapping.h"
 #include "plano/elements.h"
 #include "plano/seating.h"
 #include "plano/working_sets.h"
@@ -82,22 +81,34 @@ bool canTakeProduct(const SO& shelf, const QorObject& item)
 
 namespace {
 
-bool hangOnNearest(SO& item, const LinkCondition& mayHang)
+constexpr Vect3 HookWeights{0.001f, 1, 1};
+
+} // namespace
+
+std::optional<SnapTarget> findNearestShelf(const QorObject& planogram, const QorObject& item,
+                                           const Vect3& point)
 {
-    constexpr Vect3 Weights{0.001f, 1, 1};
-    if (!snapToNearestParent(item, Weights, mayHang))
+    return findNearestParent(planogram, item, point, HookWeights, canTakeProduct);
+}
+
+bool hookToNearest(SO& item)
+{
+    if (!snapToNearestParent(item, HookWeights, canTakeProduct))
         return false;
     item.setOrientation({}); // it has taken the turn of the shelf from which it comes along
     return true;
 }
 
-} // namespace
-
-bool hookToNearest(SO& item) { return hangOnNearest(item, canTakeProduct); }
-
-bool hookTo(SO& item, const SO& shelf)
+bool hookTo(SO& item, SO& shelf)
 {
-    return hangOnNearest(item, [&](const SO& parent, const QorObject&) { return &parent == &shelf; });
+    item.detachFromParent();
+    const Vect3 place = item.getPosition();
+    const auto hooks = findSnapHooks(shelf, item, HookWeights);
+    if (!hooks || !item.attachTo(shelf, *hooks->parentHook, *hooks->childHook))
+        return false;
+    layOnHook(item, place, true);
+    item.setOrientation({});
+    return true;
 }
 
 } // namespace qorin

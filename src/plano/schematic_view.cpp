@@ -20,7 +20,7 @@ namespace {
 
 bool isSchematic(const SO& instance)
 {
-    return instance.getObject() && instance.getObject()->getUserDataValue("view") == "schematic";
+    return instance.getObject() && instance.getObject()->getProperties().has("view", "schematic");
 }
 
 template <class IsWanted>
@@ -66,10 +66,10 @@ private:
 
     bool hasBox(const QorObject& product) const
     {
-        return !instancesIn(product, [&](const SO& instance) {
-                    return isSchematic(instance) &&
-                           instance.getObject()->getUserDataValue("font") == fontKey_;
-                }).empty();
+        const List<SO>& parts = product.getSOs();
+        return std::any_of(parts.begin(), parts.end(), [&](const SO& part) {
+            return isSchematic(part) && part.getObject()->getProperties().has("font", fontKey_);
+        });
     }
 
     void makeBox(QorObject& product) const

@@ -126,15 +126,9 @@ private:
     void measure()
     {
         boxes_.clear();
-        std::vector<const SO*> waiting{lowest_};
-        while (!waiting.empty()) {
-            const SO* const part = waiting.back();
-            waiting.pop_back();
+        for (const SO* const part : withHookedItems(*lowest_))
             if (part->getObject())
                 boxes_.push_back(outlook_->boxOf(*part));
-            for (const SO* const hooked : part->getHookedInstances())
-                waiting.push_back(hooked);
-        }
     }
 
     SO* lowest_;

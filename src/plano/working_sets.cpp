@@ -77,6 +77,15 @@ WorkSOs hookedItemsOf(const SO& parent)
     return items.take();
 }
 
+WorkSOs withHookedItems(SO& parent)
+{
+    WorkSOs items{&parent};
+    for (std::size_t i = 0; i < items.size(); ++i)
+        for (SO* const hooked : items[i]->getHookedInstances())
+            items.push_back(hooked);
+    return items;
+}
+
 WorkSOs productColumnsOf(const QorObject& planogram)
 {
     SortedByKey columns;

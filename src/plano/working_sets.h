@@ -23,6 +23,8 @@ WorkSOs hookedOfType(const SO& parent, std::string_view type);
 
 // All that hangs on something, from left to right, and behind each what hangs on that in turn.
 WorkSOs hookedItemsOf(const SO& parent);
+// The same in no order, and the parent itself first. That costs less.
+WorkSOs withHookedItems(SO& parent);
 
 // The product columns of a planogram, from left to right.
 WorkSOs productColumnsOf(const QorObject& planogram);

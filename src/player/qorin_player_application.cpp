@@ -27,6 +27,7 @@
 #include "scene/multiverse.h"
 #include "scene/qor_script.h"
 #include "scene/qor_universe.h"
+#include "tools/tool_table.h"
 #include "view/i_qorin_view.h"
 #include "view/procedure.h"
 #include "view/view_input.h"
@@ -78,6 +79,15 @@ void listenToOtherThreads()
     // Never destroyed, since threads may ring while the process ends.
     static LoopBell& bell = *new LoopBell(requestTicks);
     setPlayersAlarm([]() noexcept { bell.ring(); });
+}
+
+// So that every colour of a product is seen as it is.
+void lightEvenly(WorkLighting& lighting)
+{
+    lighting.setAmbientIntensity(1);
+    lighting.setSaturation(1);
+    while (QorDirLight* const light = lighting.getLights().getFirst())
+        lighting.deleteLight(*light);
 }
 
 int nextNumber()
@@ -288,6 +298,7 @@ void QorinPlayerApplication::refreshStep()
     if (!std::exchange(isStarted_, true))
         lastRefresh_ = milliseconds();
     finishAsyncLoad();
+    placeProducts();
     updatePlanogram(WhenChanged);
     tickView();
     fireRefresh();
@@ -435,7 +446,11 @@ QorinPlayerApplication::LoadStatus QorinPlayerApplication::openModel(std::string
 
 QorinPlayerApplication::LoadStatus QorinPlayerApplication::openModelFromString(std::string_view base64)
 {
-    return showModel(loadModelFromBase64(base64, getModelPlaces()));
+    auto universe = loadModelFromBase64(base64, getModelPlaces());
+    const ToolEntry* const tool = view_->getInput().getTool();
+    if (universe && tool && tool->activity == "PlanoPickActivity")
+        lightEvenly(universe->workLighting);
+    return showModel(std::move(universe));
 }
 
 QorinPlayerApplication::LoadStatus QorinPlayerApplication::addModel(std::string_view path)
@@ -600,10 +615,8 @@ void QorinPlayerApplication::updatePlanogram(PlanogramUpdate mode)
         return;
     if (const std::optional<Str> batch = planogram_->dbCommands.takeBatch())
         queueEvent("ExecuteDBNonQueryCommandsUpdateMaster " + *batch);
-    if (QorObject* const shown = view_->getVisuParams().getObject()) {
+    if (QorObject* const shown = view_->getVisuParams().getObject())
         updateSchematicView(*shown, mode);
-        placeProducts(*shown); // last, since it may tell the user something
-    }
 }
 
 // Nobody has to save a scene because its labels are others now.
@@ -629,16 +642,20 @@ void QorinPlayerApplication::updateSchematicView(QorObject& planogram, Planogram
     planogramState_ = getState();
 }
 
-void QorinPlayerApplication::placeProducts(QorObject& planogram)
+// Only in a tick of its own: a statement that brings the planogram up to date is busy with it.
+void QorinPlayerApplication::placeProducts()
 {
-    std::optional<PlacementJob>& job = planogram_->placement;
-    if (!job)
+    Planogram* const planogram = getPlanogram();
+    QorObject* const shown = view_->getVisuParams().getObject();
+    if (!planogram || !planogram->placement || !shown)
         return;
-    requestTick();
-    if (job->step(planogram, *this))
+    const PlacementJob::Progress progress = planogram->placement->step(*shown, *this);
+    if (progress == PlacementJob::GoesOn)
+        requestTick();
+    if (progress != PlacementJob::IsDone)
         return;
-    const std::size_t left = job->countLeft();
-    job.reset();
+    const std::size_t left = planogram->placement->countLeft();
+    planogram->placement.reset();
     if (left > 0)
         showMessageBox({MessageBox::Warning, "Gondolux",
                         intToText(static_cast<std::int64_t>(left)) + (left > 1 ? " products" : " product") +

@@ -109,7 +109,7 @@ private:
     void queueEvent(std::string_view text, bool holdsDisplay = false);
     void signal(std::string_view manner, const Str& text);
     void updateDisplay();
-    void placeProducts(QorObject& planogram);
+    void placeProducts();
     void updateSchematicView(QorObject& planogram, PlanogramUpdate mode);
     Str fetchFile(std::string_view path);
     std::unique_ptr<QorUniverse> readModel(const Str& file, std::string_view origin);
