@@ -1,6 +1,8 @@
 #include "plano/free_room.h"
 
+#include "plano/bays.h"
 #include "plano/elements.h"
+#include "plano/item_places.h"
 #include "plano/seating.h"
 #include "plano/working_sets.h"
 
@@ -109,6 +111,27 @@ bool seatOverhanging(QorObject& planogram)
     std::erase_if(products, [](const SO* product) { return !passesShelf(*product); });
     return std::all_of(products.begin(), products.end(),
                        [&](SO* product) { return seatOnShelf(planogram, *product, Seating::MoveItem); });
+}
+
+bool lineUpWithProducts(QorObject& planogram)
+{
+    const ItemPlaces places(planogram);
+    lineUpBays(planogram);
+    if (seatOverhanging(planogram))
+        return true;
+    places.putBack();
+    return false;
+}
+
+bool moveShelf(SO& shelf, const Vect3& position, const Vect3& orientation)
+{
+    const ItemPlaces places(shelf.getHolder());
+    shelf.setPosition(position);
+    shelf.setOrientation(orientation);
+    if (seatOverhanging(shelf.getHolder()) && carriesFreely(shelf))
+        return true;
+    places.putBack();
+    return false;
 }
 
 } // namespace qorin
