@@ -40,7 +40,8 @@ void setHeight(Call& call, std::string_view text)
 {
     if (SO* const shelf = selectedShelf(call.player)) {
         const float bottom = lengthArgument(call, text) * Millimetres - sizeOf(*shelf).z;
-        shelf->setPosition(clampShelfZ(*shelf, withComponent(shelf->getPosition(), 2, bottom)));
+        call.player.changeWithUndo(
+            [&] { shelf->setPosition(clampShelfZ(*shelf, withComponent(shelf->getPosition(), 2, bottom))); });
     }
 }
 
@@ -66,7 +67,10 @@ void setInclination(Call& call, std::string_view text)
 {
     constexpr Range Angles{-Pi / 3, Pi / 3};
     if (SO* const shelf = selectedShelf(call.player))
-        shelf->setOrientation(withComponent(shelf->getOrientation(), 1, Angles.clamp(parseDegrees(text))));
+        call.player.changeWithUndo([&] {
+            shelf->setOrientation(
+                withComponent(shelf->getOrientation(), 1, Angles.clamp(parseDegrees(text))));
+        });
 }
 
 Str getMaxFacings(Call& call)

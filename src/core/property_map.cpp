@@ -4,6 +4,13 @@
 
 namespace qorin {
 
+Str toPropertyValue(std::string_view value)
+{
+    Str stored(value);
+    replaceChar(stored, ',', '`');
+    return stored;
+}
+
 PropertyMap::PropertyMap(std::string_view text)
 {
     while (text.find('=') != std::string_view::npos) {
@@ -33,9 +40,7 @@ bool PropertyMap::has(std::string_view key, std::string_view value) const
 
 void PropertyMap::set(std::string_view key, std::string_view value)
 {
-    Str stored(value);
-    replaceChar(stored, ',', '`');
-    pairs_.insert_or_assign(Str(key), std::move(stored));
+    pairs_.insert_or_assign(Str(key), toPropertyValue(value));
 }
 
 Str PropertyMap::toText() const

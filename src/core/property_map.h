@@ -13,6 +13,10 @@
 
 namespace qorin {
 
+// A value as such a text holds it, for those who write one in an order of their own: a comma would end the
+// pair, so a backquote stands for it. Hence a backquote comes back as a comma.
+Str toPropertyValue(std::string_view value);
+
 class PropertyMap {
 public:
     // The first of several equal keys counts. What has no "=" belongs to the next key, and is dropped at the
@@ -29,8 +33,7 @@ public:
     Str toText() const;
 
 private:
-    // Values as they are stored: a comma would end the pair, so a backquote stands for it. Hence a backquote
-    // that is set comes back as a comma.
+    // Values as toPropertyValue makes them.
     std::map<Str, Str, std::less<>> pairs_;
 };
 

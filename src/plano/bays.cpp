@@ -74,16 +74,16 @@ void updateColumn(QorObject& column, const LabelStyle& style)
     const int count = countFor(column, *product);
     const auto present = static_cast<int>(column.getSOs().count()) - (label ? 1 : 0);
     const bool isLabelGood = label ? style.onColumns && !style.isNew : !style.onColumns;
-    if (isLabelGood && present == count && isLaidOut(column))
-        return;
-    if (label)
-        removeSchematicBox(*label);
-    column.releaseAllSOs();
-    layOutProducts(column, *product, count);
-    if (style.onColumns)
-        addColumnLabel(column, *product, style);
+    if (!isLabelGood || present != count || !isLaidOut(column)) {
+        if (label)
+            removeSchematicBox(*label);
+        column.releaseAllSOs();
+        layOutProducts(column, *product, count);
+        if (style.onColumns)
+            addColumnLabel(column, *product, style);
+    }
     if (getMount(column) == Mount::OnShelf)
-        setColumnHotSpots(column);
+        setColumnHotSpots(column); // the product may be wider now
 }
 
 void updateTesterHook(QorObject& stub, float frontMargin)

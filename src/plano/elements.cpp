@@ -101,6 +101,12 @@ int getNumber(const QorObject& object, std::string_view key)
     return textToInt(object.getUserDataValue(key));
 }
 
+bool isPlanoItem(const QorObject& object)
+{
+    return hasType(object, "ProductColumn") || hasType(object, "TesterStub") || hasType(object, "ToolStub") ||
+           hasType(object, "tool");
+}
+
 bool isLabel(const QorObject& object) { return hasType(object, "label"); }
 
 QorObject* productInside(QorObject& object, Tools tools)
@@ -115,6 +121,8 @@ QorObject* productInside(QorObject& object, Tools tools)
     return nullptr;
 }
 
+bool isCustomBay(const QorObject& item) { return hasType(item, "tool") && hasPropType(item, "CUSTOM BAY"); }
+
 Str itemNameInside(QorObject& object)
 {
     const QorObject* const item = productInside(object, Tools::Included);
@@ -127,10 +135,8 @@ PlanoElement makeProductColumn(QorObject& item, QorUniverse& universe, const Too
         return {&wrapProduct(item, universe)};
     if (hasType(item, "tester"))
         return {&wrapTester(item, universe)};
-    if (!hasType(item, "tool"))
+    if (!hasType(item, "tool") || isCustomBay(item))
         return {&item};
-    if (hasPropType(item, "CUSTOM BAY"))
-        return {&item, true};
     return {&wrapTool(item, universe, catalogue)};
 }
 
@@ -170,11 +176,14 @@ void placeColumnHooks(QorObject& column)
 
 void setColumnHotSpots(QorObject& column)
 {
-    while (HotSpot* const spot = column.getHotSpots().getFirst())
-        column.removePoint(*spot);
+    const List<HotSpot>& spots = column.getHotSpots();
+    while (spots.count() > 2)
+        column.removePoint(*spots.getLast());
+    while (spots.count() < 2)
+        column.newHotSpot();
     const Box3& box = column.getBox();
-    column.newHotSpot().setPosition({box.max.x, box.min.y - 0.01f, box.min.z});
-    column.newHotSpot().setPosition({box.max.x, box.max.y + 0.01f, box.min.z});
+    spots.getFirst()->setPosition({box.max.x, box.min.y - 0.01f, box.min.z});
+    spots.getLast()->setPosition({box.max.x, box.max.y + 0.01f, box.min.z});
 }
 
 bool rollBy(QorObject& column, float angle)

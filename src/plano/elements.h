@@ -50,6 +50,9 @@ bool isStackable(const QorObject& object);
 // The whole number at the start of a property; 0 when there is none.
 int getNumber(const QorObject& object, std::string_view key);
 
+// What stands on shelves or hangs on them: columns of products, testers, shop tools.
+bool isPlanoItem(const QorObject& object);
+
 // A tag on the products, not one of them.
 bool isLabel(const QorObject& object);
 
@@ -59,11 +62,13 @@ QorObject* productInside(QorObject& object, Tools tools = Tools::LeftOut);
 // The name of that or of a tool.
 Str itemNameInside(QorObject& object);
 
+// A model of a whole bay, whose properties describe what has to be built for it.
+bool isCustomBay(const QorObject& item);
+
 // What a catalogue has, a product, a tester or a tool, cannot stand on a shelf as it is: it is wrapped into
 // an element with the hooks to hang by. Anything else comes back as it was.
 struct PlanoElement {
     QorObject* object;
-    bool isCustomBay = false; // its properties describe a bay to be built
 };
 PlanoElement makeProductColumn(QorObject& item, QorUniverse& universe, const ToolCatalogue& catalogue);
 

@@ -1,8 +1,13 @@
 #include "plano/item_places.h"
 
+#include "plano/mounting.h"
+#include "plano/seating.h"
+
+#include <algorithm>
+
 namespace qorin {
 
-ItemPlaces::ItemPlaces(const QorObject& planogram)
+ItemPlaces::ItemPlaces(QorObject& planogram) : planogram_(&planogram)
 {
     for (SO* const instance : planogram.getSOsFromHighest())
         places_.emplace_back(*instance);
@@ -12,7 +17,9 @@ ItemPlaces::Place::Place(SO& item)
     : instance(&item),
       position(item.getPosition()),
       orientation(item.getOrientation()),
-      scales(item.getScales())
+      scales(item.getScales()),
+      frame(item.getMatrix()),
+      hangs(item.getHookParent())
 {
     if (const HooksAssociation* const hooks = item.getAssociation()) {
         parent = hooks->parent.get();
@@ -31,7 +38,12 @@ bool ItemPlaces::Place::isKept() const
 
 void ItemPlaces::Place::hangAgain() const
 {
-    if (parent && parentHook && childHook)
+    if (hangs && !(parent && parentHook && childHook)) { // gone meanwhile, or made anew
+        instance->setFrame(frame);
+        hookToNearest(*instance);
+        return;
+    }
+    if (hangs)
         instance->attachAsStored(*parent, *parentHook, *childHook);
     instance->setPosition(position);
     instance->setOrientation(orientation);
@@ -48,6 +60,18 @@ void ItemPlaces::putBack() const
         place->instance->detachFromParent();
     for (const Place* const place : moved)
         place->hangAgain();
+}
+
+bool ItemPlaces::seat(const std::vector<SO*>& items) const
+{
+    // All hang before the first one makes others move.
+    const bool areSeated =
+        std::all_of(items.begin(), items.end(), [](SO* item) { return hookToNearest(*item); }) &&
+        std::all_of(items.begin(), items.end(),
+                    [&](SO* item) { return seatOnShelf(*planogram_, *item, Seating::MoveItem); });
+    if (!areSeated)
+        putBack();
+    return areSeated;
 }
 
 } // namespace qorin

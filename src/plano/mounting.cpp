@@ -1,7 +1,6 @@
 #include "plano/mounting.h"
 
 #include "core/numbers.h"
-#include "objects/snapping.h"
 #include "plano/elements.h"
 #include "plano/seating.h"
 #include "plano/working_sets.h"
@@ -82,13 +81,19 @@ bool canTakeProduct(const SO& shelf, const QorObject& item)
 
 namespace {
 
-constexpr Vect3 HookWeights{0.001f, 1, 1};
+constexpr Vect3 Weights{0.001f, 1, 1}; // of distances
 
 } // namespace
 
+std::optional<SnapTarget> findNearestShelf(const QorObject& planogram, const QorObject& item,
+                                           const Vect3& point)
+{
+    return findNearestParent(planogram, item, point, Weights, canTakeProduct);
+}
+
 bool hookToNearest(SO& item)
 {
-    if (!snapToNearestParent(item, HookWeights, canTakeProduct))
+    if (!snapToNearestParent(item, Weights, canTakeProduct))
         return false;
     item.setOrientation({}); // it has taken the turn of the shelf from which it comes along
     return true;
@@ -98,7 +103,7 @@ bool hookTo(SO& item, SO& shelf)
 {
     item.detachFromParent();
     const Vect3 place = item.getPosition();
-    const auto hooks = findSnapHooks(shelf, item, HookWeights);
+    const auto hooks = findSnapHooks(shelf, item, Weights);
     if (!hooks || !item.attachTo(shelf, *hooks->parentHook, *hooks->childHook))
         return false;
     layOnHook(item, place, true);

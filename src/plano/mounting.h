@@ -3,6 +3,7 @@
 #pragma once
 
 #include "objects/qor_object.h"
+#include "objects/snapping.h"
 
 #include <optional>
 
@@ -28,6 +29,10 @@ std::optional<int> maxFacings(const SO& shelf);
 int productColumnCount(const SO& shelf);
 // Only product columns are ever refused.
 bool canTakeProduct(const SO& shelf, const QorObject& item);
+
+// Where a new element would hang that is dropped at a point. How far behind the front that is does not count.
+std::optional<SnapTarget> findNearestShelf(const QorObject& planogram, const QorObject& item,
+                                           const Vect3& point);
 
 // Hangs an element on the nearest hook of a shelf or bay that still has room, and lays it there. How far
 // behind the front that is does not count. False, and the element hangs on nothing, when there is none.

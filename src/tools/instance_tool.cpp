@@ -58,10 +58,9 @@ bool InstanceDrag::drop(IQorinView& view)
 {
     if (!instance_)
         return true;
-    if (!canStay(view, *instance_))
+    if (!settle(view, *instance_))
         return false;
     start_.keepChange(*instance_);
-    finish(*instance_);
     view.getApplication().pushUndo(std::move(before_));
     return true;
 }
@@ -92,7 +91,7 @@ std::unique_ptr<Drag> InstanceTool::beginDrag(IQorinView& view, PixelPoint press
     std::unique_ptr<InstanceDrag> drag = beginDragOf(view, press, *instance);
     if (drag)
         drag->before_ = view.getApplication().takeSnapshot();
-    if (drag && inputDevices().isKeyDown(key::Control) && !instance->getHookParent())
+    if (drag && leavesCopies() && inputDevices().isKeyDown(key::Control) && !instance->getHookParent())
         drag->copy_ = instance->getHolder().duplicateSO(*instance);
     return drag;
 }

@@ -17,6 +17,48 @@
 
 namespace qorin {
 
+inline Str describe(const SO& item)
+{
+    const Box3 box = item.getBox();
+    return item.getObject()->getName() + ' ' + floatToText(box.min.y) + " to " + floatToText(box.max.y) +
+           " at " + floatToText(box.min.z);
+}
+
+// On shelves from end to end, or on another product. Or it hangs on a peg.
+inline bool standsOnSomething(const QorObject& planogram, const SO& item)
+{
+    const Box3 box = item.getBox();
+    const SO* const parent = item.getHookParent();
+    if (!parent || getMount(*item.getObject()) == Mount::OnPegs)
+        return parent;
+    const auto carries = [&](float end) {
+        for (const SO& other : planogram.getSOs()) {
+            const Box3 below = other.getBox();
+            if (&other != &item && below.min.y < end && end < below.max.y &&
+                std::abs(below.max.z - box.min.z) < 0.5f)
+                return true;
+        }
+        return false;
+    };
+    return isShelf(*parent->getObject()) ? carries(box.min.y + 0.5f) && carries(box.max.y - 0.5f)
+                                         : carries(box.centre().y);
+}
+
+// What a planner would see at once: a product inside another one, or one that stands on nothing. Empty when
+// all is well.
+inline Str findFault(const QorObject& planogram)
+{
+    const WorkSOs products = productColumnsOf(planogram);
+    for (std::size_t i = 0; i < products.size(); ++i) {
+        if (!standsOnSomething(planogram, *products[i]))
+            return describe(*products[i]) + " stands on nothing";
+        for (std::size_t other = 0; other < i; ++other)
+            if (products[i]->getBox().overlaps(products[other]->getBox(), 0.26f))
+                return describe(*products[i]) + " is in " + describe(*products[other]);
+    }
+    return {};
+}
+
 class ShopTest : public testing::Test {
 protected:
     SO& addBay(int shelves = 4)
@@ -61,48 +103,10 @@ protected:
 
     static float middle(const SO& item) { return item.getBox().centre().y; }
 
-    // No product is inside another one, and all stand on something.
-    void expectSound() const
-    {
-        const WorkSOs products = productColumnsOf(planogram);
-        for (std::size_t i = 0; i < products.size(); ++i) {
-            EXPECT_TRUE(standsOnSomething(*products[i])) << describe(*products[i]);
-            for (std::size_t other = 0; other < i; ++other)
-                EXPECT_FALSE(products[i]->getBox().overlaps(products[other]->getBox(), 0.26f))
-                    << describe(*products[i]) << " is in " << describe(*products[other]);
-        }
-    }
+    void expectSound() const { EXPECT_EQ(findFault(planogram), ""); }
 
     QorUniverse universe;
     QorObject& planogram = universe.objects.add("scene");
-
-private:
-    static Str describe(const SO& item)
-    {
-        const Box3 box = item.getBox();
-        return item.getName() + ' ' + floatToText(box.min.y) + " to " + floatToText(box.max.y) + " at " +
-               floatToText(box.min.z);
-    }
-
-    // On shelves from end to end, or on another product. Or it hangs on a peg.
-    bool standsOnSomething(const SO& item) const
-    {
-        const Box3 box = item.getBox();
-        const SO* const parent = item.getHookParent();
-        if (!parent || getMount(*item.getObject()) == Mount::OnPegs)
-            return parent;
-        const auto carries = [&](float end) {
-            for (const SO& other : planogram.getSOs()) {
-                const Box3 below = other.getBox();
-                if (&other != &item && below.min.y < end && end < below.max.y &&
-                    std::abs(below.max.z - box.min.z) < 0.5f)
-                    return true;
-            }
-            return false;
-        };
-        return isShelf(*parent->getObject()) ? carries(box.min.y + 0.5f) && carries(box.max.y - 0.5f)
-                                             : carries(box.centre().y);
-    }
 };
 
 } // namespace qorin
