@@ -82,8 +82,10 @@ void updateColumn(QorObject& column, const LabelStyle& style)
         if (style.onColumns)
             addColumnLabel(column, *product, style);
     }
+    // Also when only the width of the product is another one now.
+    placeColumnHooks(column);
     if (getMount(column) == Mount::OnShelf)
-        setColumnHotSpots(column); // the product may be wider now
+        setColumnHotSpots(column);
 }
 
 void updateTesterHook(QorObject& stub, float frontMargin)
