@@ -4,6 +4,7 @@
 #include "files/model_files.h"
 #include "plano/append_project.h"
 #include "plano/bays.h"
+#include "plano/free_room.h"
 #include "scene/lighting.h"
 #include "view/view_settings.h"
 
@@ -106,10 +107,11 @@ Str addBayOfOther(Call& call)
     return {};
 }
 
+// No step of undo: it completes the change before it.
 Str lineUp(Call& call)
 {
     if (QorObject* const planogram = viewedObject(call))
-        call.player.changeWithUndo([&] { lineUpBays(*planogram); });
+        lineUpWithProducts(*planogram);
     return {};
 }
 

@@ -82,8 +82,7 @@ void updateColumn(QorObject& column, const LabelStyle& style)
         if (style.onColumns)
             addColumnLabel(column, *product, style);
     }
-    // Also when only the width of the product is another one now.
-    placeColumnHooks(column);
+    placeColumnHooks(column); // the product may have another size
     if (getMount(column) == Mount::OnShelf)
         setColumnHotSpots(column);
 }

@@ -3,6 +3,7 @@
 #include "core/angles.h"
 #include "core/color24.h"
 #include "core/numbers.h"
+#include "core/property_map.h"
 #include "plano/mounting.h"
 #include "plano/tool_catalogue.h"
 #include "scene/qor_universe.h"
@@ -198,11 +199,10 @@ bool rollBy(QorObject& column, float angle)
 Str makeProductProperties(std::string_view type, const ProductTexts& texts, Color24 color)
 {
     Str properties;
-    const auto add = [&](std::string_view key, Str value) {
-        replaceChar(value, ',', '`'); // which would end it
-        properties.append(key).append("=").append(value).append(",");
+    const auto add = [&](std::string_view key, std::string_view value) {
+        properties.append(key).append("=").append(toPropertyValue(value)).append(",");
     };
-    add("type", Str(type));
+    add("type", type);
     add("reference", texts.reference);
     add("brand", texts.brand);
     add("brandline", texts.brandLine);

@@ -1,6 +1,9 @@
 #include "plano/free_room.h"
 
+#include "plano/bays.h"
 #include "plano/elements.h"
+#include "plano/item_places.h"
+#include "plano/seating.h"
 #include "plano/working_sets.h"
 
 #include <algorithm>
@@ -57,6 +60,17 @@ bool standInEachOther(const SO& a, const SO& b)
            boxAlong(b, a).overlaps(boxAlong(b, b), Tolerance);
 }
 
+bool passesShelf(const SO& product)
+{
+    const SO* const shelf = product.getHookParent();
+    if (!shelf || !isShelf(*shelf->getObject()))
+        return false;
+    const Box3 box = product.getObject()->getBox().transformed(product.getMatrix() *
+                                                               inverse(shelf->getMatrix())),
+               &board = shelf->getObject()->getBox();
+    return box.min.y < board.min.y - Tolerance || box.max.y > board.max.y + Tolerance;
+}
+
 } // namespace
 
 Range freeWayOf(const SO& shelf)
@@ -89,6 +103,35 @@ int countBaysInEachOther(const QorObject& planogram)
         for (std::size_t other = 0; other < i; ++other)
             count += standInEachOther(*bays[i], *bays[other]);
     return count;
+}
+
+bool seatOverhanging(QorObject& planogram)
+{
+    WorkSOs products = productColumnsOf(planogram);
+    std::erase_if(products, [](const SO* product) { return !passesShelf(*product); });
+    return std::all_of(products.begin(), products.end(),
+                       [&](SO* product) { return seatOnShelf(planogram, *product, Seating::MoveItem); });
+}
+
+bool lineUpWithProducts(QorObject& planogram)
+{
+    const ItemPlaces places(planogram);
+    lineUpBays(planogram);
+    if (seatOverhanging(planogram))
+        return true;
+    places.putBack();
+    return false;
+}
+
+bool moveShelf(SO& shelf, const Vect3& position, const Vect3& orientation)
+{
+    const ItemPlaces places(shelf.getHolder());
+    shelf.setPosition(position);
+    shelf.setOrientation(orientation);
+    if (seatOverhanging(shelf.getHolder()) && carriesFreely(shelf))
+        return true;
+    places.putBack();
+    return false;
 }
 
 } // namespace qorin

@@ -1,6 +1,7 @@
 #include "plano/generator.h"
 
 #include "core/numbers.h"
+#include "core/property_map.h"
 #include "objects/mesh_shapes.h"
 #include "objects/qor_object.h"
 #include "plano/elements.h"
@@ -182,10 +183,8 @@ private:
     {
         const float width = design_.bayWidth + 2 * design_.bayBackHorizMargins;
         QorObject& back = buildBoxObject(universe_, {design_.bayBackDepth, width, height_}, "bayback");
-        Str name = design_.bayName;
-        replaceChar(name, ',', '`'); // which would end it
-        back.setUserData("type=BayBack,name=" + name + ",MinShelfZ=" + formatFixed(0, 3) +
-                         ",MaxShelfZ=" + formatFixed(height_ - design_.shelfHeight, 3) +
+        back.setUserData("type=BayBack,name=" + toPropertyValue(design_.bayName) + ",MinShelfZ=" +
+                         formatFixed(0, 3) + ",MaxShelfZ=" + formatFixed(height_ - design_.shelfHeight, 3) +
                          ",PegsDepth=" + formatFixed(design_.pegsDepth, 3));
         addBackHooks(back);
         back.setFlag(QorObject::Hidden, !design_.backPanel);

@@ -81,19 +81,19 @@ bool canTakeProduct(const SO& shelf, const QorObject& item)
 
 namespace {
 
-constexpr Vect3 Weights{0.001f, 1, 1}; // of distances
+constexpr Vect3 HookWeights{0.001f, 1, 1};
 
 } // namespace
 
 std::optional<SnapTarget> findNearestShelf(const QorObject& planogram, const QorObject& item,
                                            const Vect3& point)
 {
-    return findNearestParent(planogram, item, point, Weights, canTakeProduct);
+    return findNearestParent(planogram, item, point, HookWeights, canTakeProduct);
 }
 
 bool hookToNearest(SO& item)
 {
-    if (!snapToNearestParent(item, Weights, canTakeProduct))
+    if (!snapToNearestParent(item, HookWeights, canTakeProduct))
         return false;
     item.setOrientation({}); // it has taken the turn of the shelf from which it comes along
     return true;
@@ -103,7 +103,7 @@ bool hookTo(SO& item, SO& shelf)
 {
     item.detachFromParent();
     const Vect3 place = item.getPosition();
-    const auto hooks = findSnapHooks(shelf, item, Weights);
+    const auto hooks = findSnapHooks(shelf, item, HookWeights);
     if (!hooks || !item.attachTo(shelf, *hooks->parentHook, *hooks->childHook))
         return false;
     layOnHook(item, place, true);

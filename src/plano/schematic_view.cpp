@@ -1,6 +1,7 @@
 #include "plano/schematic_view.h"
 
 #include "core/numbers.h"
+#include "core/property_map.h"
 #include "core/rounding.h"
 #include "objects/preparation.h"
 #include "objects/qor_object.h"
@@ -84,9 +85,7 @@ private:
                                                       .fontName = style_.fontName,
                                                       .fontSize = style_.fontSize,
                                                       .color = getProductColor(product).toFloats()});
-        Str font = fontKey_;
-        replaceChar(font, ',', '`');
-        box.setUserData("view=schematic,font=" + font);
+        box.setUserData("view=schematic,font=" + toPropertyValue(fontKey_));
         product.createSO(&box)->setPosition(place.centre());
     }
 

@@ -183,7 +183,7 @@ private:
     {
         SO* const current = camera_.getCurrentSO();
         const bool isColumn = selectedProductColumn(player_);
-        addStatement("Delete\tDelete", "Instance Destroy; Plano EnforceConstraints", {current != nullptr});
+        addStatement("Delete\tDelete", "SO Destroy; Plano EnforceConstraints", {current != nullptr});
         addStatement("Add Bay", "Plano AddBay");
         addStatement("Add Generic Product\tG", "Plano AddGenericProduct", {hasScene_});
         menu_.add("Undo\tCtrl-Z", [&player = player_] { player.undo(); }, {player_.canUndo()});

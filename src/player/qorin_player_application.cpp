@@ -27,6 +27,7 @@
 #include "scene/multiverse.h"
 #include "scene/qor_script.h"
 #include "scene/qor_universe.h"
+#include "tools/tool_table.h"
 #include "view/i_qorin_view.h"
 #include "view/procedure.h"
 #include "view/view_input.h"
@@ -78,6 +79,15 @@ void listenToOtherThreads()
     // Never destroyed, since threads may ring while the process ends.
     static LoopBell& bell = *new LoopBell(requestTicks);
     setPlayersAlarm([]() noexcept { bell.ring(); });
+}
+
+// So that every colour of a product is seen as it is.
+void lightEvenly(WorkLighting& lighting)
+{
+    lighting.setAmbientIntensity(1);
+    lighting.setSaturation(1);
+    while (QorDirLight* const light = lighting.getLights().getFirst())
+        lighting.deleteLight(*light);
 }
 
 int nextNumber()
@@ -436,7 +446,11 @@ QorinPlayerApplication::LoadStatus QorinPlayerApplication::openModel(std::string
 
 QorinPlayerApplication::LoadStatus QorinPlayerApplication::openModelFromString(std::string_view base64)
 {
-    return showModel(loadModelFromBase64(base64, getModelPlaces()));
+    auto universe = loadModelFromBase64(base64, getModelPlaces());
+    const ToolEntry* const tool = view_->getInput().getTool();
+    if (universe && tool && tool->activity == "PlanoPickActivity")
+        lightEvenly(universe->workLighting);
+    return showModel(std::move(universe));
 }
 
 QorinPlayerApplication::LoadStatus QorinPlayerApplication::addModel(std::string_view path)

@@ -4,6 +4,7 @@
 #include "plano/elements.h"
 #include "plano/free_room.h"
 #include "plano/item_places.h"
+#include "plano/seating.h"
 #include "plano/shelf_geometry.h"
 #include "tools/instance_move.h"
 #include "tools/selection_box_tool.h"
@@ -61,10 +62,32 @@ private:
     const std::string_view type_;
 };
 
-class ShelfDrag final : public InstanceDrag {
+// The products stand on their shelves again in the end, or nothing has moved.
+class PartDrag : public InstanceDrag {
+protected:
+    using InstanceDrag::InstanceDrag;
+
+private:
+    bool settle(IQorinView&, SO& part) final
+    {
+        QorObject& planogram = part.getHolder();
+        const ItemPlaces places(planogram);
+        if (arrange(part) && seatOverhanging(planogram) && carriesFreely(part))
+            return true;
+        takeBack(part);
+        places.putBack();
+        return false;
+    }
+
+    // The other parts beside this one. False when it cannot stand there.
+    virtual bool arrange(SO& /*part*/) { return true; }
+    virtual void takeBack(SO& /*part*/) {} // but for the places
+};
+
+class ShelfDrag final : public PartDrag {
 public:
     ShelfDrag(IQorinView& view, PixelPoint press, SO& shelf, const SeenMove& move)
-        : InstanceDrag(view, press, TravelUnit::Pixels, shelf),
+        : PartDrag(view, press, TravelUnit::Pixels, shelf),
           move_(move),
           way_(freeWayOf(shelf))
     {
@@ -96,32 +119,27 @@ private:
 enum class Place { InRow, Free };
 
 // The other bays close up when one has left the row, and make room when one comes into it.
-class BayDrag : public InstanceDrag {
+class BayDrag : public PartDrag {
 protected:
     BayDrag(IQorinView& view, PixelPoint press, TravelUnit unit, SO& bay, Place place)
-        : InstanceDrag(view, press, unit, bay),
+        : PartDrag(view, press, unit, bay),
           place_(place),
-          places_(bay.getHolder()),
           countInEachOther_(countBaysInEachOther(bay.getHolder()))
     {
     }
 
 private:
-    bool settle(IQorinView&, SO& bay) final
+    bool arrange(SO& bay) final
     {
-        QorObject &planogram = bay.getHolder(), &object = *bay.getObject();
-        const Str properties = object.getUserData();
-        object.setUserDataValue("free", place_ == Place::Free ? "1" : "0");
-        lineUpBays(planogram);
-        if (countBaysInEachOther(planogram) <= countInEachOther_)
-            return true;
-        object.setUserData(properties);
-        places_.putBack();
-        return false;
+        properties_ = bay.getObject()->getUserData();
+        bay.getObject()->setUserDataValue("free", place_ == Place::Free ? "1" : "0");
+        lineUpBays(bay.getHolder());
+        return countBaysInEachOther(bay.getHolder()) <= countInEachOther_;
     }
+    void takeBack(SO& bay) final { bay.getObject()->setUserData(properties_); }
 
     const Place place_;
-    const ItemPlaces places_;
+    Str properties_;
     const int countInEachOther_; // before: some may have been so for long
 };
 

@@ -151,7 +151,7 @@ protected:
     void remove()
     {
         select(anyOf(productColumnsOf(planogram())));
-        planner->player->runScript("Instance Destroy; Plano EnforceConstraints");
+        planner->player->runScript("SO Destroy; Plano EnforceConstraints");
     }
 
     void toggleView() { planner->run("Plano ToggleSchematicView"); }
