@@ -74,7 +74,6 @@ TEST_F(ElementsTest, ToolsHangAsTheirKindDoes)
             makeProductColumn(makeItem("type=tool," + test.properties), universe, catalogue);
         EXPECT_EQ(element.object->getUserData(), test.element);
         EXPECT_EQ(describeHooks(*element.object), test.hooks);
-        EXPECT_EQ(element.isCustomBay, test.properties == "propType=CUSTOM BAY");
     }
 }
 

@@ -1,29 +1,15 @@
 // A planner who never tires: whatever he does, the products stand side by side on their shelves, none is
 // lost, and what he takes back is as it was. He goes on for longer, or does other things, with
 //     QORIN_PLANNING_STEPS=100000 QORIN_PLANNING_SEED=7 plano_tests --gtest_filter=RandomPlanning*
-#include "player/qorin_player_application.h"
 #include "tests/dice.h"
 #include "tests/plano/shop.h"
 #include "tests/platform/events.h"
-#include "tests/tools/tool_test.h"
+#include "tests/player/user.h"
 
 #include <cstdlib>
 
 namespace qorin {
 namespace {
-
-struct SilentHost : IQorinPlayerControl {
-    void signal(const Str&) override {}
-    const Str& getInitText() const override { return folder; }
-    Str askText() override { return {}; }
-    const Str folder = "/";
-};
-
-// Nobody looks at the pictures.
-struct UnseenView : QorinView {
-    using QorinView::QorinView;
-    void runFrame() override {}
-};
 
 std::uint32_t numberFromOutside(const char* variable, std::uint32_t otherwise)
 {
@@ -36,34 +22,27 @@ protected:
     void SetUp() override
     {
         ASSERT_NO_FATAL_FAILURE(DesktopTest::SetUp());
-        player = std::make_shared<QorinPlayerApplication>(
-            std::make_unique<SilentHost>(), [this](IQorinApplication& made) {
-                return std::make_unique<UnseenView>(std::make_unique<ToolPane>(pane), made);
-            });
-        pane->size = {900, 400};
-        player->setPlanoEnabled(true);
-        for (const char* statement : {"Plano NewProject", "Plano AddBay", "Plano AddBay",
-                                      "Plano SetShelvesWidth 60", "Plano AddBay", "Player SetUndoEnabled 1"})
-            player->doCommand(statement);
+        planner.emplace();
+        planner->pane->size = {900, 400};
+        for (const char* statement :
+             {"Player SetPlanoEnabled 1", "Plano NewProject", "Plano AddBay", "Plano AddBay",
+              "Plano SetShelvesWidth 60", "Plano AddBay", "Player SetUndoEnabled 1"})
+            planner->run(statement);
         camera().setPosition({4000, 1300, 450});
-        player->getView().fitToScene(IQorinView::FitExactly);
+        view().fitToScene(IQorinView::FitExactly);
         chooseTool("PlanoSODragYZ");
         tick();
     }
-    void TearDown() override
-    {
-        if (player)
-            player->close();
-    }
 
-    VisuParamsX& camera() { return player->getView().getVisuParams(); }
+    IQorinView& view() { return planner->player->getView(); }
+    VisuParamsX& camera() { return planner->camera(); }
     QorObject& planogram() { return *camera().getObject(); }
-    void chooseTool(std::string_view activity) { player->getView().getInput().setActivityByName(activity); }
+    void chooseTool(std::string_view activity) { view().getInput().setActivityByName(activity); }
 
     void tick()
     {
-        player->updatePlanogram(IQorinApplication::WhenChanged);
-        player->getView().getInput().tick();
+        planner->player->updatePlanogram(IQorinApplication::WhenChanged);
+        view().getInput().tick();
     }
 
     PixelPoint anyPoint() { return {static_cast<int>(dice.below(900)), static_cast<int>(dice.below(400))}; }
@@ -72,7 +51,7 @@ protected:
     {
         const Box3 box = instance.getBox();
         const Vect3 seen = Vect3{box.max.x, box.centre().y, box.centre().z} * camera().viewTransform();
-        const PictureSize size = pane->size;
+        const PictureSize size = planner->pane->size;
         const float scale = camera().scaledFocalLength(static_cast<float>(size.width)) / seen.z;
         return {size.width / 2 + static_cast<int>(seen.x * scale),
                 size.height / 2 - static_cast<int>(seen.y * scale)};
@@ -86,8 +65,7 @@ protected:
 
     void moveTo(PixelPoint point)
     {
-        devices.position = {pane->origin.x + point.x, pane->origin.y + point.y};
-        pane->listener->pointerMoved(point);
+        planner->move(point);
         tick();
     }
 
@@ -97,7 +75,7 @@ protected:
     }
     void undoWhileDragging()
     {
-        drag([this] { player->undo(); });
+        drag([this] { planner->player->undo(); });
     }
 
     template <class Interrupt>
@@ -105,24 +83,21 @@ protected:
     {
         const SO* const item = anyOf(productColumnsOf(planogram()));
         const PixelPoint press = item ? pointOn(*item) : anyPoint();
-        moveTo(press);
-        devices.buttons.insert(Button::Left);
-        pane->listener->buttonPressed(Button::Left, press);
+        planner->press(press);
         for (std::uint32_t steps = dice.below(4); steps-- > 0;)
             moveTo(anyPoint());
         if (dice.below(10) == 0)
-            pane->listener->keyPressed(key::Escape);
+            planner->pane->listener->keyPressed(key::Escape);
         interrupt();
-        devices.buttons.clear();
-        pane->listener->buttonReleased(Button::Left, anyPoint());
+        planner->release(anyPoint());
     }
 
     void addProduct()
     {
-        devices.buttons.insert(Button::Left);
-        player->doCommand("Plano AddGenericProduct");
+        planner->devices.buttons.insert(Button::Left);
+        planner->run("Plano AddGenericProduct");
         moveTo(anyPoint());
-        devices.buttons.clear();
+        planner->devices.buttons.clear();
         tick();
     }
 
@@ -133,7 +108,7 @@ protected:
     {
         select(anyOf(candidates));
         said = statements[dice.below(static_cast<std::uint32_t>(statements.size()))];
-        player->doCommand(said);
+        planner->run(said);
     }
 
     void changeProduct()
@@ -176,10 +151,10 @@ protected:
     void remove()
     {
         select(anyOf(productColumnsOf(planogram())));
-        player->runScript("SO Destroy; Plano EnforceConstraints");
+        planner->player->runScript("SO Destroy; Plano EnforceConstraints");
     }
 
-    void toggleView() { player->doCommand("Plano ToggleSchematicView"); }
+    void toggleView() { planner->run("Plano ToggleSchematicView"); }
 
     struct Product {
         Str name;
@@ -232,9 +207,7 @@ protected:
     Str said; // the last statement that changed something
     const std::uint32_t seed = numberFromOutside("QORIN_PLANNING_SEED", 1);
     Dice dice{seed};
-    ManualDevices devices;
-    ToolPane* pane = nullptr;
-    std::shared_ptr<QorinPlayerApplication> player;
+    std::optional<User> planner;
 };
 
 TEST_F(RandomPlanning, KeepsEveryProductInAPlaceOfItsOwn)
@@ -252,7 +225,7 @@ TEST_F(RandomPlanning, KeepsEveryProductInAPlaceOfItsOwn)
         ASSERT_LE(after.size(), before.size() + deed.mostAdded);
         ASSERT_GE(after.size() + deed.mostLost, before.size());
         if (deed.isStep && !areSame(before, after) && dice.below(3) == 0) {
-            player->undo();
+            planner->player->undo();
             tick();
             ASSERT_TRUE(areSame(look(), before)) << "was not taken back";
         }
