@@ -428,6 +428,14 @@ bool standInEachOther(const SO& a, const SO& b)
     return overlapSeenFrom(a) && overlapSeenFrom(b);
 }
 
+bool areApart(const std::vector<SO*>& items)
+{
+    for (auto item = items.begin(); item != items.end(); ++item)
+        if (std::any_of(items.begin(), item, [&](const SO* other) { return standInEachOther(**item, *other); }))
+            return false;
+    return true;
+}
+
 } // namespace
 
 bool seatOnShelf(QorObject& planogram, SO& item, Seating seating)
@@ -455,7 +463,7 @@ bool seatTogether(QorObject& planogram, const std::vector<SO*>& items, Seating s
         return true;
     Seat seat(planogram, lowest, seating);
     if (seating == Seating::MoveItem)
-        return seat.takePlace();
+        return areApart(lowest) && seat.takePlace();
     seat.makeRoom();
     return true;
 }
