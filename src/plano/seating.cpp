@@ -10,6 +10,7 @@
 #include <cmath>
 #include <map>
 #include <optional>
+#include <span>
 
 namespace qorin {
 
@@ -76,13 +77,19 @@ private:
     Mat4 fromScene_;
 };
 
-// An item with all that stands on it: they move as one.
+// An item with all that stands on it, and companions with theirs: they move as one.
 class Pile {
 public:
-    Pile(SO& lowest, const Outlook& outlook) : lowest_(&lowest), outlook_(&outlook) { measure(); }
+    Pile(SO& lowest, const Outlook& outlook, std::span<SO* const> companions = {})
+        : lowest_(&lowest),
+          companions_(companions),
+          outlook_(&outlook)
+    {
+        measure();
+    }
 
     SO& lowest() const { return *lowest_; }
-    const Box3& lowestBox() const { return boxes_.front(); }
+    const Box3& lowestBox() const { return lowestBox_; } // with those of the companions
     float middle() const { return lowestBox().centre().y; }
 
     bool overlaps(const Box3& box) const
@@ -100,9 +107,20 @@ public:
     {
         if (way == 0)
             return;
-        setPositionAt(*lowest_, lowest_->getAbsolutePosition() + outlook_->toRight() * way, false);
+        visitLowest([&](SO& item) {
+            setPositionAt(item, item.getAbsolutePosition() + outlook_->toRight() * way, false);
+        });
         measure();
     }
+
+    template <class Visit>
+    void visitLowest(Visit visit) const
+    {
+        visit(*lowest_);
+        for (SO* const companion : companions_)
+            visit(*companion);
+    }
+    float middleOf(const SO& item) const { return outlook_->boxOf(item).centre().y; }
 
     // Until it touches the other one.
     void moveBeside(const Pile& other, Side side)
@@ -126,14 +144,20 @@ private:
     void measure()
     {
         boxes_.clear();
-        for (const SO* const part : withHookedItems(*lowest_))
-            if (part->getObject())
-                boxes_.push_back(outlook_->boxOf(*part));
+        lowestBox_ = {};
+        visitLowest([&](SO& item) {
+            lowestBox_.merge(outlook_->boxOf(item));
+            for (const SO* const part : withHookedItems(item))
+                if (part->getObject())
+                    boxes_.push_back(outlook_->boxOf(*part));
+        });
     }
 
     SO* lowest_;
+    std::span<SO* const> companions_;
     const Outlook* outlook_;
-    std::vector<Box3> boxes_; // that of the lowest first
+    std::vector<Box3> boxes_;
+    Box3 lowestBox_;
 };
 
 struct Shelf {
@@ -174,14 +198,17 @@ public:
     }
 
     // Whoever was pushed over the end of his shelf stands on the next one of the row.
-    void hangOnShelfBelow(Pile& pile) const
+    void hangOnShelfBelow(const Pile& pile) const
     {
-        const Shelf* const shelf = findShelf(pile.lowest().getHookParent());
-        if (!shelf || holds(*shelf, pile.middle()))
-            return;
-        for (const Shelf& next : shelves_)
-            if (joins(next, *shelf) && holds(next, pile.middle()) && hookTo(pile.lowest(), *next.instance))
+        pile.visitLowest([&](SO& item) {
+            const Shelf* const shelf = findShelf(item.getHookParent());
+            const float middle = pile.middleOf(item);
+            if (!shelf || holds(*shelf, middle))
                 return;
+            for (const Shelf& next : shelves_)
+                if (joins(next, *shelf) && holds(next, middle) && hookTo(item, *next.instance))
+                    return;
+        });
     }
 
     bool hasFixedProductIn(const Pile& pile) const
@@ -241,8 +268,15 @@ private:
 // An item on its shelf, and all who may have to make room for it.
 class Seat {
 public:
-    Seat(const QorObject& planogram, SO& item, Seating seating) : outlook_(item), item_(item, outlook_)
+    Seat(const QorObject& planogram, std::span<SO* const> items, Seating seating)
+        : outlook_(*items.front()),
+          item_(*items.front(), outlook_, items.subspan(1))
     {
+        const SO& item = *items.front();
+        const auto hangsOnThem = [&](const SO& instance) {
+            return std::any_of(items.begin(), items.end(),
+                               [&](const SO* own) { return instance.hangsOn(*own); });
+        };
         const bool isTester = hasType(*item.getObject(), "TesterStub");
         for (SO& instance : planogram.getSOs()) {
             const QorObject* const object = instance.getObject();
@@ -256,8 +290,8 @@ public:
                 continue; // testers stand in front of the products
             else if (isFixed(*object) && isProduct(*object))
                 rows_.addFixedProduct(outlook_.boxOf(instance));
-            else if (isMovable(&instance) && !isMovable(instance.getHookParent()) &&
-                     !instance.hangsOn(item) && !(seating == Seating::KeepItem && isInHand(instance)))
+            else if (isMovable(&instance) && !isMovable(instance.getHookParent()) && !hangsOnThem(instance) &&
+                     !(seating == Seating::KeepItem && isInHand(instance)))
                 neighbours_.emplace_back(instance, outlook_, item_.middle());
         }
     }
@@ -394,23 +428,44 @@ bool standInEachOther(const SO& a, const SO& b)
     return overlapSeenFrom(a) && overlapSeenFrom(b);
 }
 
+bool areApart(const std::vector<SO*>& items)
+{
+    for (auto item = items.begin(); item != items.end(); ++item)
+        if (std::any_of(items.begin(), item, [&](const SO* other) { return standInEachOther(**item, *other); }))
+            return false;
+    return true;
+}
+
 } // namespace
 
 bool seatOnShelf(QorObject& planogram, SO& item, Seating seating)
 {
-    if (!item.getObject() || isFixed(*item.getObject()))
-        return true;
-    applyWidthFlag(item);
-    if (seating == Seating::KeepItem) {
-        Seat(planogram, item, seating).makeRoom();
-        return true;
+    return seatTogether(planogram, {&item}, seating);
+}
+
+bool seatTogether(QorObject& planogram, const std::vector<SO*>& items, Seating seating)
+{
+    std::vector<SO*> lowest;
+    for (SO* item : items) {
+        if (!item->getObject() || isFixed(*item->getObject()))
+            continue;
+        applyWidthFlag(*item);
+        if (seating == Seating::MoveItem) {
+            if (!item->getHookParent() && !hookToNearest(*item))
+                return false;
+            while (isMovable(item->getHookParent()))
+                item = item->getHookParent();
+        }
+        if (std::find(lowest.begin(), lowest.end(), item) == lowest.end())
+            lowest.push_back(item);
     }
-    if (!item.getHookParent() && !hookToNearest(item))
-        return false;
-    SO* lowest = &item;
-    while (isMovable(lowest->getHookParent()))
-        lowest = lowest->getHookParent();
-    return Seat(planogram, *lowest, seating).takePlace();
+    if (lowest.empty())
+        return true;
+    Seat seat(planogram, lowest, seating);
+    if (seating == Seating::MoveItem)
+        return areApart(lowest) && seat.takePlace();
+    seat.makeRoom();
+    return true;
 }
 
 bool carriesFreely(const SO& part)

@@ -69,8 +69,7 @@ private:
             items_[i]->setPosition(starts_[i] + step);
         }
         if (view.getSettings().antiCollision && copies_.empty() && step != Vect3())
-            for (SO* const item : present(items_))
-                seatOnShelf(*planogram_, *item, Seating::KeepItem);
+            seatTogether(*planogram_, present(items_), Seating::KeepItem);
     }
 
     bool drop(IQorinView& view) override
