@@ -1,6 +1,7 @@
 #include "plano/seating.h"
 
 #include "objects/snapping.h"
+#include "plano/bays.h"
 #include "plano/elements.h"
 #include "plano/mounting.h"
 #include "plano/shelf_geometry.h"
@@ -121,6 +122,17 @@ public:
             visit(*companion);
     }
     float middleOf(const SO& item) const { return outlook_->boxOf(item).centre().y; }
+
+    // On another shelf there is room for more products behind each other, or for less.
+    void fillColumns()
+    {
+        visitLowest([](SO& item) {
+            for (const SO* const part : withHookedItems(item))
+                if (part->getObject() && hasType(*part->getObject(), "ProductColumn"))
+                    fillColumn(*part->getObject());
+        });
+        measure();
+    }
 
     // Until it touches the other one.
     void moveBeside(const Pile& other, Side side)
@@ -304,6 +316,7 @@ public:
 
     bool takePlace()
     {
+        item_.fillColumns();
         const Range room = rows_.roomFor(item_);
         const Box3& box = item_.lowestBox();
         if (isProduct(*item_.lowest().getObject()) && box.height() > room.high - room.low + Tolerance)
@@ -320,6 +333,10 @@ public:
                 return false;
         }
         rows_.hangOnShelfBelow(item_);
+        item_.fillColumns();
+        for (Neighbour& neighbour : neighbours_)
+            if (neighbour.hasMoved)
+                neighbour.pile.fillColumns();
         return isFree(item_) &&
                std::all_of(neighbours_.begin(), neighbours_.end(),
                            [&](const Neighbour& other) { return !other.hasMoved || isFree(other.pile); });
