@@ -66,22 +66,12 @@ void addColumnLabel(QorObject& column, const QorObject& product, const LabelStyl
 
 void updateColumn(QorObject& column, const LabelStyle& style)
 {
-    const SO* const first = column.getSOs().getFirst();
-    QorObject* const product = first ? first->getObject() : nullptr;
-    SO* const label = labelOf(column);
-    if (!product || first == label)
-        return;
-    const int count = countFor(column, *product);
-    const auto present = static_cast<int>(column.getSOs().count()) - (label ? 1 : 0);
-    const bool isLabelGood = label ? style.onColumns && !style.isNew : !style.onColumns;
-    if (!isLabelGood || present != count || !isLaidOut(column)) {
-        if (label)
-            removeSchematicBox(*label);
-        column.releaseAllSOs();
-        layOutProducts(column, *product, count);
-        if (style.onColumns)
-            addColumnLabel(column, *product, style);
-    }
+    if (SO* const label = labelOf(column); label && (!style.onColumns || style.isNew))
+        removeSchematicBox(*label);
+    fillColumn(column);
+    const QorObject* const product = productInside(column);
+    if (style.onColumns && product && !labelOf(column))
+        addColumnLabel(column, *product, style);
     placeColumnHooks(column); // the product may have another size
     if (getMount(column) == Mount::OnShelf)
         setColumnHotSpots(column);
@@ -121,6 +111,22 @@ void lineUpBays(QorObject& planogram)
         bay->setPosition({0, end + width / 2, bay->getPosition().z});
         end += width;
     }
+}
+
+void fillColumn(QorObject& column)
+{
+    const SO* const first = column.getSOs().getFirst();
+    QorObject* const product = first ? first->getObject() : nullptr;
+    SO* const label = labelOf(column);
+    if (!product || first == label)
+        return;
+    const int count = countFor(column, *product);
+    if (static_cast<int>(column.getSOs().count()) == count + (label ? 1 : 0) && isLaidOut(column))
+        return;
+    if (label)
+        removeSchematicBox(*label);
+    column.releaseAllSOs();
+    layOutProducts(column, *product, count);
 }
 
 void updateBay(const SO& bay, const LabelStyle& style)

@@ -177,11 +177,14 @@ void placeColumnHooks(QorObject& column)
 
 void setColumnHotSpots(QorObject& column)
 {
-    while (column.getHotSpots().count() < 2)
+    const List<HotSpot>& spots = column.getHotSpots();
+    while (spots.count() > 2)
+        column.removePoint(*spots.getLast());
+    while (spots.count() < 2)
         column.newHotSpot();
-    const Box3 box = column.getBox();
-    column.getHotSpots().getFirst()->setPosition({box.max.x, box.min.y - 0.01f, box.min.z});
-    column.getHotSpots().getLast()->setPosition({box.max.x, box.max.y + 0.01f, box.min.z});
+    const Box3& box = column.getBox();
+    spots.getFirst()->setPosition({box.max.x, box.min.y - 0.01f, box.min.z});
+    spots.getLast()->setPosition({box.max.x, box.max.y + 0.01f, box.min.z});
 }
 
 bool rollBy(QorObject& column, float angle)

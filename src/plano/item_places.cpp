@@ -4,6 +4,7 @@
 #include "plano/seating.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace qorin {
 
@@ -62,16 +63,51 @@ void ItemPlaces::putBack() const
         place->hangAgain();
 }
 
+namespace {
+
+// Those that stand at one height are one row.
+std::vector<std::vector<SO*>> sortIntoRows(const std::vector<SO*>& items)
+{
+    constexpr float LargestStep = 1;
+    std::vector<std::vector<SO*>> rows;
+    for (SO* const item : items) {
+        const auto row = std::find_if(rows.begin(), rows.end(), [&](const std::vector<SO*>& others) {
+            return std::abs(others.front()->getAbsolutePosition().z - item->getAbsolutePosition().z) <
+                   LargestStep;
+        });
+        if (row == rows.end())
+            rows.push_back({item});
+        else
+            row->push_back(item);
+    }
+    return rows;
+}
+
+// Side by side as they are or, where nobody has so much room, each for himself.
+bool seatRow(QorObject& planogram, const std::vector<SO*>& row)
+{
+    const ItemPlaces places(planogram);
+    if (seatTogether(planogram, row, Seating::MoveItem))
+        return true;
+    places.putBack();
+    return row.size() > 1 && std::all_of(row.begin(), row.end(), [&](SO* item) {
+               return seatOnShelf(planogram, *item, Seating::MoveItem);
+           });
+}
+
+} // namespace
+
 bool ItemPlaces::seat(const std::vector<SO*>& items) const
 {
-    // All hang before the first one makes others move.
-    const bool areSeated =
-        std::all_of(items.begin(), items.end(), [](SO* item) { return hookToNearest(*item); }) &&
-        std::all_of(items.begin(), items.end(),
-                    [&](SO* item) { return seatOnShelf(*planogram_, *item, Seating::MoveItem); });
-    if (!areSeated)
-        putBack();
-    return areSeated;
+    // All hang before the first ones make others move.
+    if (std::all_of(items.begin(), items.end(), [](SO* item) { return hookToNearest(*item); })) {
+        const auto rows = sortIntoRows(items);
+        if (std::all_of(rows.begin(), rows.end(),
+                        [&](const std::vector<SO*>& row) { return seatRow(*planogram_, row); }))
+            return true;
+    }
+    putBack();
+    return false;
 }
 
 } // namespace qorin

@@ -1,6 +1,7 @@
 #include "plano/seating.h"
 
 #include "objects/snapping.h"
+#include "plano/bays.h"
 #include "plano/elements.h"
 #include "plano/mounting.h"
 #include "plano/shelf_geometry.h"
@@ -10,6 +11,7 @@
 #include <cmath>
 #include <map>
 #include <optional>
+#include <span>
 #include <unordered_set>
 
 namespace qorin {
@@ -80,13 +82,19 @@ private:
 
 Range merged(const Range& a, const Range& b) { return {std::min(a.low, b.low), std::max(a.high, b.high)}; }
 
-// An item with all that stands on it: they move as one.
+// An item with all that stands on it, and companions with theirs: they move as one.
 class Pile {
 public:
-    Pile(SO& lowest, const Outlook& outlook) : lowest_(&lowest), outlook_(&outlook) { measure(); }
+    Pile(SO& lowest, const Outlook& outlook, std::span<SO* const> companions = {})
+        : lowest_(&lowest),
+          companions_(companions),
+          outlook_(&outlook)
+    {
+        measure();
+    }
 
     SO& lowest() const { return *lowest_; }
-    const Box3& lowestBox() const { return boxes_.front(); }
+    const Box3& lowestBox() const { return lowestBox_; } // with those of the companions
     float middle() const { return lowestBox().centre().y; }
     Range heights() const
     {
@@ -111,7 +119,29 @@ public:
     {
         if (way == 0)
             return;
-        setPositionAt(*lowest_, lowest_->getAbsolutePosition() + outlook_->toRight() * way, false);
+        visitLowest([&](SO& item) {
+            setPositionAt(item, item.getAbsolutePosition() + outlook_->toRight() * way, false);
+        });
+        measure();
+    }
+
+    template <class Visit>
+    void visitLowest(Visit visit) const
+    {
+        visit(*lowest_);
+        for (SO* const companion : companions_)
+            visit(*companion);
+    }
+    float middleOf(const SO& item) const { return outlook_->boxOf(item).centre().y; }
+
+    // On another shelf there is room for more products behind each other, or for less.
+    void fillColumns()
+    {
+        visitLowest([](SO& item) {
+            for (const SO* const part : withHookedItems(item))
+                if (part->getObject() && hasType(*part->getObject(), "ProductColumn"))
+                    fillColumn(*part->getObject());
+        });
         measure();
     }
 
@@ -137,14 +167,20 @@ private:
     void measure()
     {
         boxes_.clear();
-        for (const SO* const part : withHookedItems(*lowest_))
-            if (part->getObject())
-                boxes_.push_back(outlook_->boxOf(*part));
+        lowestBox_ = {};
+        visitLowest([&](SO& item) {
+            lowestBox_.merge(outlook_->boxOf(item));
+            for (const SO* const part : withHookedItems(item))
+                if (part->getObject())
+                    boxes_.push_back(outlook_->boxOf(*part));
+        });
     }
 
     SO* lowest_;
+    std::span<SO* const> companions_;
     const Outlook* outlook_;
-    std::vector<Box3> boxes_; // that of the lowest first
+    std::vector<Box3> boxes_;
+    Box3 lowestBox_;
 };
 
 struct Shelf {
@@ -186,14 +222,17 @@ public:
     }
 
     // Whoever was pushed over the end of his shelf stands on the next one of the row.
-    void hangOnShelfBelow(Pile& pile) const
+    void hangOnShelfBelow(const Pile& pile) const
     {
-        const Shelf* const shelf = findShelf(pile.lowest().getHookParent());
-        if (!shelf || holds(*shelf, pile.middle()))
-            return;
-        for (const Shelf& next : shelves_)
-            if (joins(next, *shelf) && holds(next, pile.middle()) && hookTo(pile.lowest(), *next.instance))
+        pile.visitLowest([&](SO& item) {
+            const Shelf* const shelf = findShelf(item.getHookParent());
+            const float middle = pile.middleOf(item);
+            if (!shelf || holds(*shelf, middle))
                 return;
+            for (const Shelf& next : shelves_)
+                if (joins(next, *shelf) && holds(next, middle) && hookTo(item, *next.instance))
+                    return;
+        });
     }
 
     bool hasFixedProductIn(const Pile& pile) const
@@ -266,11 +305,12 @@ class Seat {
 public:
     // Things are only pushed sideways. So whoever is neither as high as the item, nor as somebody who is,
     // will never be in the way, and is not even asked what he is.
-    Seat(const QorObject& planogram, SO& item, Seating seating)
-        : outlook_(item),
-          item_(item, outlook_),
+    Seat(const QorObject& planogram, std::span<SO* const> items, Seating seating)
+        : outlook_(*items.front()),
+          items_(items),
+          item_(*items.front(), outlook_, items.subspan(1)),
           rows_(planogram, outlook_),
-          isTester_(kindOf(&item) == Kind::Tester),
+          isTester_(kindOf(items.front()) == Kind::Tester),
           isInHand_(seating == Seating::KeepItem)
     {
         constexpr float Margin = 2; // shelves of one row may differ by less
@@ -297,6 +337,7 @@ public:
 
     bool takePlace()
     {
+        item_.fillColumns();
         const Range room = rows_.roomFor(item_);
         const Box3& box = item_.lowestBox();
         if (isProduct(kindOf(&item_.lowest())) && box.height() > room.high - room.low + Tolerance)
@@ -313,6 +354,10 @@ public:
                 return false;
         }
         rows_.hangOnShelfBelow(item_);
+        item_.fillColumns();
+        for (Neighbour& neighbour : neighbours_)
+            if (neighbour.hasMoved)
+                neighbour.pile.fillColumns();
         return isFree(item_) &&
                std::all_of(neighbours_.begin(), neighbours_.end(),
                            [&](const Neighbour& other) { return !other.hasMoved || isFree(other.pile); });
@@ -446,6 +491,7 @@ private:
     }
 
     const Outlook outlook_;
+    const std::span<SO* const> items_;
     Pile item_;
     Rows rows_;
     const bool isTester_, isInHand_;
@@ -463,23 +509,45 @@ bool standInEachOther(const SO& a, const SO& b)
     return overlapSeenFrom(a) && overlapSeenFrom(b);
 }
 
+bool areApart(const std::vector<SO*>& items)
+{
+    for (auto item = items.begin(); item != items.end(); ++item)
+        if (std::any_of(items.begin(), item,
+                        [&](const SO* other) { return standInEachOther(**item, *other); }))
+            return false;
+    return true;
+}
+
 } // namespace
 
 bool seatOnShelf(QorObject& planogram, SO& item, Seating seating)
 {
-    if (!item.getObject() || isFixed(*item.getObject()))
-        return true;
-    applyWidthFlag(item);
-    if (seating == Seating::KeepItem) {
-        Seat(planogram, item, seating).makeRoom();
-        return true;
+    return seatTogether(planogram, {&item}, seating);
+}
+
+bool seatTogether(QorObject& planogram, const std::vector<SO*>& items, Seating seating)
+{
+    std::vector<SO*> lowest;
+    for (SO* item : items) {
+        if (!item->getObject() || isFixed(*item->getObject()))
+            continue;
+        applyWidthFlag(*item);
+        if (seating == Seating::MoveItem) {
+            if (!item->getHookParent() && !hookToNearest(*item))
+                return false;
+            while (isMovable(item->getHookParent()))
+                item = item->getHookParent();
+        }
+        if (std::find(lowest.begin(), lowest.end(), item) == lowest.end())
+            lowest.push_back(item);
     }
-    if (!item.getHookParent() && !hookToNearest(item))
-        return false;
-    SO* lowest = &item;
-    while (isMovable(lowest->getHookParent()))
-        lowest = lowest->getHookParent();
-    return Seat(planogram, *lowest, seating).takePlace();
+    if (lowest.empty())
+        return true;
+    Seat seat(planogram, lowest, seating);
+    if (seating == Seating::MoveItem)
+        return areApart(lowest) && seat.takePlace();
+    seat.makeRoom();
+    return true;
 }
 
 bool carriesFreely(const SO& part)

@@ -7,6 +7,8 @@
 
 #include "objects/qor_object.h"
 
+#include <vector>
+
 namespace qorin {
 
 // While the user still drags items, they stay in his hand and only their neighbours give way. At the end an
@@ -15,6 +17,8 @@ enum class Seating { MoveItem, KeepItem };
 
 // False when there is no room: then things stand in each other, and whoever asked puts them back.
 bool seatOnShelf(QorObject& planogram, SO& item, Seating seating);
+// The same for items of one row that keep their distances: nobody comes between them but where there is room.
+bool seatTogether(QorObject& planogram, const std::vector<SO*>& items, Seating seating);
 
 // Whether no product that a part of the planogram carries stands in one that it does not carry. For shelves
 // and bays that have been moved.
