@@ -169,9 +169,13 @@ private:
         boxes_.clear();
         lowestBox_ = {};
         visitLowest([&](SO& item) {
-            lowestBox_.merge(outlook_->boxOf(item));
+            const Box3 box = outlook_->boxOf(item);
+            lowestBox_.merge(box);
+            boxes_.push_back(box);
+            if (item.getHookedInstances().empty()) // as nearly all
+                return;
             for (const SO* const part : withHookedItems(item))
-                if (part->getObject())
+                if (part != &item && part->getObject())
                     boxes_.push_back(outlook_->boxOf(*part));
         });
     }
@@ -409,8 +413,10 @@ private:
         SO* lowest = &instance;
         while (isMovable(lowest->getHookParent()))
             lowest = lowest->getHookParent();
-        if (lowest == &item_.lowest() || instance.hangsOn(item_.lowest()) ||
-            (isInHand_ && isInHand(*lowest)) || !taken_.insert(lowest).second)
+        const auto carries = [&](const SO* own) { return instance.hangsOn(*own); };
+        const bool isAlone = lowest == &instance && instance.getHookedInstances().empty();
+        if (std::any_of(items_.begin(), items_.end(), carries) || (isInHand_ && isInHand(*lowest)) ||
+            (!isAlone && !takenPiles_.insert(lowest).second))
             return nullptr;
         neighbours_.emplace_back(*lowest, outlook_, item_.middle());
         return &neighbours_.back().pile;
@@ -496,7 +502,7 @@ private:
     Rows rows_;
     const bool isTester_, isInHand_;
     std::vector<Neighbour> neighbours_;
-    std::unordered_set<const SO*> taken_; // the same
+    std::unordered_set<const SO*> takenPiles_; // the lowest of those neighbours that carry others
 };
 
 // As they stand, and not as their boxes along the axes of the scene do.
