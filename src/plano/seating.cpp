@@ -409,8 +409,9 @@ private:
         SO* lowest = &instance;
         while (isMovable(lowest->getHookParent()))
             lowest = lowest->getHookParent();
-        if (lowest == &item_.lowest() || instance.hangsOn(item_.lowest()) ||
-            (isInHand_ && isInHand(*lowest)) || !taken_.insert(lowest).second)
+        const bool isOwn = std::any_of(items_.begin(), items_.end(),
+                                       [&](const SO* own) { return instance.hangsOn(*own); });
+        if (isOwn || (isInHand_ && isInHand(*lowest)) || !taken_.insert(lowest).second)
             return nullptr;
         neighbours_.emplace_back(*lowest, outlook_, item_.middle());
         return &neighbours_.back().pile;

@@ -1,5 +1,6 @@
 #include "plano/selected_items.h"
 
+#include "core/numbers.h"
 #include "plano/item_places.h"
 #include "plano/plano_materials.h"
 #include "plano/schematic_view.h"
@@ -122,6 +123,20 @@ void rebuildSelectedProduct(IQorinApplication& player, const ProductBox& wanted)
                        makeProductProperties(type, wanted.texts, wanted.color));
             },
             [&] { become(size, properties); }))
+        player.pushUndo(std::move(before));
+}
+
+void setSelectedColumnCount(IQorinApplication& player, int count)
+{
+    const SO* const item = selectedProductColumn(player);
+    if (!item)
+        return;
+    QorObject& column = *item->getObject();
+    const Str properties = column.getUserData();
+    auto before = player.takeSnapshot();
+    if (reshape(
+            player, column, [&] { column.setUserDataValue("prodCount", intToText(count)); },
+            [&] { column.setUserData(properties); }))
         player.pushUndo(std::move(before));
 }
 
