@@ -84,7 +84,7 @@ Str getCount(Call& call)
 
 void setCount(Call& call, std::string_view text)
 {
-    setSelectedColumnCount(call.player, std::clamp(textToInt(text), 0, 100));
+    setSelectedProductCount(call.player, std::clamp(textToInt(text), 0, 100));
 }
 
 Str getRemoteFileName(Call& call)

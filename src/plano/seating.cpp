@@ -409,8 +409,8 @@ private:
         SO* lowest = &instance;
         while (isMovable(lowest->getHookParent()))
             lowest = lowest->getHookParent();
-        const bool isOwn = std::any_of(items_.begin(), items_.end(),
-                                       [&](const SO* own) { return instance.hangsOn(*own); });
+        const bool isOwn =
+            std::any_of(items_.begin(), items_.end(), [&](const SO* own) { return instance.hangsOn(*own); });
         if (isOwn || (isInHand_ && isInHand(*lowest)) || !taken_.insert(lowest).second)
             return nullptr;
         neighbours_.emplace_back(*lowest, outlook_, item_.middle());

@@ -126,20 +126,6 @@ void rebuildSelectedProduct(IQorinApplication& player, const ProductBox& wanted)
         player.pushUndo(std::move(before));
 }
 
-void setSelectedColumnCount(IQorinApplication& player, int count)
-{
-    const SO* const item = selectedProductColumn(player);
-    if (!item)
-        return;
-    QorObject& column = *item->getObject();
-    const Str properties = column.getUserData();
-    auto before = player.takeSnapshot();
-    if (reshape(
-            player, column, [&] { column.setUserDataValue("prodCount", intToText(count)); },
-            [&] { column.setUserData(properties); }))
-        player.pushUndo(std::move(before));
-}
-
 bool rotateSelectedColumn(IQorinApplication& player, float angle)
 {
     const SO* const item = selectedProductColumn(player);
@@ -151,6 +137,20 @@ bool rotateSelectedColumn(IQorinApplication& player, float angle)
         return false;
     player.pushUndo(std::move(before));
     return true;
+}
+
+void setSelectedProductCount(IQorinApplication& player, int count)
+{
+    const SO* const item = selectedProductColumn(player);
+    if (!item)
+        return;
+    QorObject& column = *item->getObject();
+    const Str properties = column.getUserData();
+    auto before = player.takeSnapshot();
+    if (reshape(
+            player, column, [&] { column.setUserDataValue("prodCount", intToText(count)); },
+            [&] { column.setUserData(properties); }))
+        player.pushUndo(std::move(before));
 }
 
 void changeSelectedShelf(IQorinApplication& player, const ShelfChange& change)

@@ -23,11 +23,11 @@ std::optional<ProductBox> readSelectedProduct(IQorinApplication& player);
 // Other columns that show the same product keep theirs.
 void rebuildSelectedProduct(IQorinApplication& player, const ProductBox& product);
 
-// How many stand behind each other at most; 0 for as many as there is room for.
-void setSelectedColumnCount(IQorinApplication& player, int count);
-
 // Quarter turns, seen from the front.
 bool rotateSelectedColumn(IQorinApplication& player, float angle);
+
+// How many stand behind each other at most; 0 for as many as there is room for.
+void setSelectedProductCount(IQorinApplication& player, int count);
 
 void changeSelectedShelf(IQorinApplication& player, const ShelfChange& change);
 bool isSelectedShelfTransparent(IQorinApplication& player);
