@@ -245,7 +245,7 @@ public:
     }
 
 private:
-    static constexpr float LargestStep = 1;
+    static constexpr float LargestStep = 0.5f; // hardly seen
 
     static bool holds(const Shelf& shelf, float place)
     {
