@@ -11,8 +11,8 @@ class SO;
 // Puts the bays side by side, in the order in which they stand. Those that stand free stay where they are.
 void lineUpBays(QorObject& planogram);
 
-// Puts as many products into a column as have room behind each other where it stands. Its label goes when that
-// changes anything, and comes again with the next update.
+// Puts as many products into a column as have room behind each other where it stands. Its label goes when
+// that changes anything, and comes again with the next update.
 void fillColumn(QorObject& column);
 
 // What stands on the front of products.

@@ -448,7 +448,8 @@ bool standInEachOther(const SO& a, const SO& b)
 bool areApart(const std::vector<SO*>& items)
 {
     for (auto item = items.begin(); item != items.end(); ++item)
-        if (std::any_of(items.begin(), item, [&](const SO* other) { return standInEachOther(**item, *other); }))
+        if (std::any_of(items.begin(), item,
+                        [&](const SO* other) { return standInEachOther(**item, *other); }))
             return false;
     return true;
 }
