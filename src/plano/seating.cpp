@@ -314,6 +314,18 @@ public:
         push(ToLeft);
     }
 
+    // Only those who share a row can keep their distances in it.
+    bool isInOneRow() const
+    {
+        const Range room = rows_.roomFor(Pile(item_.lowest(), outlook_));
+        bool isOne = true;
+        item_.visitLowest([&](SO& item) {
+            const Range own = rows_.roomFor(Pile(item, outlook_));
+            isOne = isOne && own.low == room.low && own.high == room.high;
+        });
+        return isOne;
+    }
+
     bool takePlace()
     {
         item_.fillColumns();
@@ -481,7 +493,8 @@ bool seatTogether(QorObject& planogram, const std::vector<SO*>& items, Seating s
         return true;
     Seat seat(planogram, lowest, seating);
     if (seating == Seating::MoveItem)
-        return areApart(lowest) && seat.takePlace();
+        return lowest.size() == 1 ? seat.takePlace()
+                                  : areApart(lowest) && seat.isInOneRow() && seat.takePlace();
     seat.makeRoom();
     return true;
 }
