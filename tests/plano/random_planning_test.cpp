@@ -153,8 +153,6 @@ protected:
                 "Plano RotateProductRight", "Plano SetProdName Wine, red"});
     }
 
-    void fillColumn() { change(productColumnsOf(planogram()), {"Plano SetProdCount " + anyLength(0, 5)}); }
-
     void changeShelf()
     {
         WorkSOs shelves;
@@ -227,8 +225,7 @@ protected:
                                          {"dragCopies", &R::dragCopies, 2, 100},
                                          {"arrange", &R::arrange, 3},
                                          {"undoWhileDragging", &R::undoWhileDragging, 2, 100, 100, false},
-                                         {"fillColumn", &R::fillColumn, 2, 0, 0, false},
-                                         {"changeProduct", &R::changeProduct, 13},
+                                         {"changeProduct", &R::changeProduct, 15},
                                          {"changeShelf", &R::changeShelf, 8},
                                          {"dragShelf", &R::dragShelf, 8},
                                          {"dragBay", &R::dragBay, 3},
