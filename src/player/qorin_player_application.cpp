@@ -464,7 +464,10 @@ QorUniverse* QorinPlayerApplication::getModelInside(std::string_view path)
         return known->universe.get();
     const Str file = fetchFile(path);
     auto model = file.empty() ? nullptr : openModelFile(file, getModelPlaces());
-    return model ? universe_->multiverse.add(std::move(model), path, 0).universe.get() : nullptr;
+    if (!model)
+        return nullptr;
+    model->setRemoteFileName(resolvePath(path));
+    return universe_->multiverse.add(std::move(model), path, 0).universe.get();
 }
 
 QorinPlayerApplication::LoadStatus QorinPlayerApplication::showModel(std::unique_ptr<QorUniverse> universe)

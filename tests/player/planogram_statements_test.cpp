@@ -8,6 +8,7 @@
 #include "platform/message_box.h"
 #include "scene/qor_universe.h"
 #include "tests/pictures/scratch_folder.h"
+#include "tests/plano/shop.h"
 #include "tests/platform/events.h"
 #include "tests/player/user.h"
 #include "view/view_input.h"
@@ -77,10 +78,10 @@ protected:
         return folder / name;
     }
 
-    // The user lets go of a new product on the shelf in front of him.
-    void dropProduct()
+    // The user lets go of what a statement has put into his hand, above the shelf in front of him.
+    void drop(const Str& statement)
     {
-        run("Plano AddGenericProduct");
+        run(statement);
         user->devices.buttons.insert(Button::Left);
         user->player->getView().getInput().tick();
         user->devices.position = {70 + User::Middle.x, 50 + User::Middle.y};
@@ -259,12 +260,53 @@ TEST_F(PlanogramStatementsTest, PutAnotherProjectBehindThisOne)
     EXPECT_THAT(bays(), ElementsAre("Tea", "Tea"));
 }
 
+TEST_F(PlanogramStatementsTest, ReadProductsFromFilesAndLeaveThemAsTheyAre)
+{
+    user->showBoxes();
+    for (const char* const statement :
+         {"Object New", "Object[2] Name 'Tea'", "Object SetCurrent 'Tea'", "Instance New 'Box'",
+          "Instance[0] Scales 30,45,70",
+          "Object['Tea'] UserData "
+          "'type=product,name=Green`red,reference=7,color=255,price=1.5,ean=9,label=GT,"
+          "units_hki=1,units_tre=2,units_oul=3'",
+          "Object['Tea'] Save 'tea.qmo'", "Plano NewProject", "Plano AddBay"})
+        run(statement);
+    drop("Model PlanoDragDropObject tea.qmo");
+    run("Instance SetCurrent " + find("ProductColumn"));
+    run("Plano SetProdName Coffee");
+    run("Plano SetProdWidth 20");
+    run("Plano PickProdColor");
+    const struct {
+        const char* query;
+        Str value;
+    } answers[] = {{"GetGenericProduct", "0"},
+                   {"GetProdName", "Green,red"},
+                   {"GetProdReference", "7"},
+                   {"GetProdColor", "rgb(255,0,0)"},
+                   {"GetProdPrice", "1.5"},
+                   {"GetProdEAN", "9"},
+                   {"GetProdLabel", "GT"},
+                   {"GetProdUnitsHKI", "1"},
+                   {"GetProdUnitsTRE", "2"},
+                   {"GetProdUnitsOUL", "3"},
+                   {"GetProdDepth", "6.00 cm"},
+                   {"GetProdWidth", "9.00 cm"},
+                   {"GetProdHeight", "14.00 cm"},
+                   {"GetProdCount", "-"},
+                   {"GetProdRemoteFileName", folder / "tea.qmo"}};
+    for (const auto& [query, value] : answers)
+        EXPECT_EQ(run(Str("Plano ") + query), value) << query;
+    run("Plano SetProdCount 2");
+    EXPECT_EQ(run("Plano GetProdCount"), "2");
+    EXPECT_EQ(findFault(*user->camera().getObject()), "");
+}
+
 // Each change is one step back, and nothing of it is left.
 TEST_F(PlanogramStatementsTest, CanBeTakenBack)
 {
     color = Color24::rgb(1, 2, 3);
     run("Plano AddBay");
-    dropProduct();
+    drop("Plano AddGenericProduct");
     const struct {
         const char *selected, *statement, *query, *value;
     } cases[] = {
