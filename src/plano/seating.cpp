@@ -416,13 +416,19 @@ private:
         return nullptr;
     }
 
+    bool isSeated(const SO& instance) const
+    {
+        return std::any_of(items_.begin(), items_.end(),
+                           [&](const SO* own) { return instance.hangsOn(*own); });
+    }
+
     const Pile* takeNeighbour(SO& instance)
     {
         SO* lowest = &instance;
         while (isMovable(lowest->getHookParent()))
             lowest = lowest->getHookParent();
-        if (lowest == &item_.lowest() || instance.hangsOn(item_.lowest()) ||
-            (isInHand_ && isInHand(*lowest)) || !taken_.insert(lowest).second)
+        if (isSeated(instance) || isSeated(*lowest) || (isInHand_ && isInHand(*lowest)) ||
+            !taken_.insert(lowest).second)
             return nullptr;
         neighbours_.emplace_back(*lowest, outlook_, item_.middle());
         return &neighbours_.back().pile;

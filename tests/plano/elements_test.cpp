@@ -123,8 +123,10 @@ TEST_F(ElementsTest, TextsOfProductsMayHoldCommas)
 TEST_F(ElementsTest, StripsBecomeAsWideAsTheirShelf)
 {
     SO &bay = addBay(), &board = shelf(bay, 1);
-    SO& strip = put(board, 500, *makeProductColumn(makeItem("type=tool,propType=SHELF STRIP"), universe, {}).object);
-    SO& sticker = *planogram.createSO(makeProductColumn(makeItem("type=tool,propType=STICKER"), universe, {}).object);
+    SO& strip =
+        put(board, 500, *makeProductColumn(makeItem("type=tool,propType=SHELF STRIP"), universe, {}).object);
+    SO& sticker =
+        *planogram.createSO(makeProductColumn(makeItem("type=tool,propType=STICKER"), universe, {}).object);
     ASSERT_TRUE(hookTo(sticker, strip));
     bay.getObject()->setUserDataValue("free", "1");
     for (const float turn : {0.0f, Pi / 2}) {
