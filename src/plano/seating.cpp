@@ -339,6 +339,18 @@ public:
         push(ToLeft);
     }
 
+    // Only those who share a row can keep their distances in it.
+    bool isInOneRow() const
+    {
+        const Range room = rows_.roomFor(Pile(item_.lowest(), outlook_));
+        bool isOne = true;
+        item_.visitLowest([&](SO& item) {
+            const Range own = rows_.roomFor(Pile(item, outlook_));
+            isOne = isOne && own.low == room.low && own.high == room.high;
+        });
+        return isOne;
+    }
+
     bool takePlace()
     {
         item_.fillColumns();
@@ -408,14 +420,19 @@ private:
         return nullptr;
     }
 
+    bool isSeated(const SO& instance) const
+    {
+        return std::any_of(items_.begin(), items_.end(),
+                           [&](const SO* own) { return instance.hangsOn(*own); });
+    }
+
     const Pile* takeNeighbour(SO& instance)
     {
         SO* lowest = &instance;
         while (isMovable(lowest->getHookParent()))
             lowest = lowest->getHookParent();
-        const auto carries = [&](const SO* own) { return instance.hangsOn(*own); };
         const bool isAlone = lowest == &instance && instance.getHookedInstances().empty();
-        if (std::any_of(items_.begin(), items_.end(), carries) || (isInHand_ && isInHand(*lowest)) ||
+        if (isSeated(instance) || isSeated(*lowest) || (isInHand_ && isInHand(*lowest)) ||
             (!isAlone && !takenPiles_.insert(lowest).second))
             return nullptr;
         neighbours_.emplace_back(*lowest, outlook_, item_.middle());
@@ -551,7 +568,8 @@ bool seatTogether(QorObject& planogram, const std::vector<SO*>& items, Seating s
         return true;
     Seat seat(planogram, lowest, seating);
     if (seating == Seating::MoveItem)
-        return areApart(lowest) && seat.takePlace();
+        return lowest.size() == 1 ? seat.takePlace()
+                                  : areApart(lowest) && seat.isInOneRow() && seat.takePlace();
     seat.makeRoom();
     return true;
 }
