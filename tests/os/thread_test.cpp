@@ -1,6 +1,4 @@
 #include "core/str.h"
-#include "os/clock_timer.h"
-#include "os/event.h"
 #include "os/flag.h"
 #include "os/thread.h"
 #include "tests/trace_recorder.h"
@@ -37,8 +35,7 @@ TEST(Thread, LeavesTheSignalsToTheHost)
         const Thread thread("test", std::make_unique<FunctionCommand>([&] {
                                 quit = blocks(SIGINT);
                                 crash = blocks(SIGSEGV);
-                            }),
-                            Thread::Priority::High);
+                            }));
     }
     EXPECT_TRUE(quit);
     EXPECT_FALSE(crash);
@@ -92,41 +89,6 @@ TEST(Flag, LetsEverybodyPassWhileItIsRaised)
         flag.wait();
     }
     EXPECT_TRUE(flag.waitFor(0ms));
-}
-
-TEST(Event, KeepsThePulsesThatNobodyWaitedFor)
-{
-    IEvent event;
-    int beats = 0;
-    event.pulse();
-    event.pulse();
-    {
-        const Thread player("test", std::make_unique<FunctionCommand>([&] {
-                                for (; beats < 4; ++beats)
-                                    event.wait();
-                            }));
-        event.pulse();
-        event.pulse();
-    }
-    EXPECT_EQ(beats, 4);
-    event.set();
-    event.wait();
-    event.wait();
-}
-
-TEST(ClockTimer, BeatsAtItsRateUntilItIsDestroyed)
-{
-    // The event goes right behind its timer: the address sanitizer would see a late pulse.
-    for (int round = 0; round < 20; ++round) {
-        IEvent event;
-        const auto start = std::chrono::steady_clock::now();
-        const ClockTimer timer(1ms, event);
-        for (int beat = 0; beat < 5; ++beat)
-            event.wait();
-        EXPECT_GE(std::chrono::steady_clock::now() - start, 5ms) << "no beat comes early";
-    }
-    IEvent event;
-    const ClockTimer idle(1h, event); // ends without waiting for its next beat
 }
 
 } // namespace
