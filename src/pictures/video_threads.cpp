@@ -2,6 +2,7 @@
 
 #include "core/attempt.h"
 #include "core/trace.h"
+#include "os/at_exit.h"
 #include "os/job_queue.h"
 
 #include <algorithm>
@@ -19,13 +20,10 @@ std::shared_ptr<VideoThreads> VideoThreads::get()
 {
     // Players may live until the process ends. But the threads end while what they stand on is still there.
     static std::weak_ptr<VideoThreads>& current = *new std::weak_ptr<VideoThreads>;
-    static const struct End {
-        ~End()
-        {
-            if (const auto threads = current.lock())
-                threads->close();
-        }
-    } end;
+    static const AtExit end([] {
+        if (const auto threads = current.lock())
+            threads->close();
+    });
     auto threads = current.lock();
     if (!threads)
         current = threads = std::make_shared<VideoThreads>();

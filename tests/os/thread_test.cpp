@@ -1,12 +1,16 @@
 #include "core/str.h"
+#include "os/at_exit.h"
 #include "os/flag.h"
 #include "os/thread.h"
 #include "tests/trace_recorder.h"
 
 #include <gtest/gtest.h>
 #include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <chrono>
+#include <cstdlib>
 #include <functional>
 #include <stdexcept>
 
@@ -89,6 +93,29 @@ TEST(Flag, LetsEverybodyPassWhileItIsRaised)
         flag.wait();
     }
     EXPECT_TRUE(flag.waitFor(0ms));
+}
+
+// Runs the function in a process of its own.
+int exitCodeOf(const std::function<void()>& function)
+{
+    const pid_t child = ::fork();
+    if (child == 0) {
+        function();
+        std::exit(0);
+    }
+    int status = 0;
+    ::waitpid(child, &status, 0);
+    return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+}
+
+TEST(AtExit, LeavesForkedProcessesAlone)
+{
+    const int code = exitCodeOf([] {
+        static const AtExit end([] { ::_exit(7); });
+        if (exitCodeOf([] {}) != 0)
+            ::_exit(1);
+    });
+    EXPECT_EQ(code, 7);
 }
 
 } // namespace
