@@ -40,7 +40,7 @@ void VideoThreads::add(SteppedWork& work)
         entries_.push_back({work, std::chrono::steady_clock::now()});
         count = std::min(entries_.size(), static_cast<std::size_t>(JobQueue::workerCount()));
     }
-    changed_.notify_one();
+    changed_.notify_all(); // one alone might have to wait for other work, while the rest sleep on
     if (threads_.size() >= count)
         return;
     const TraceOwnership nobody(nullptr); // the threads work for every player
