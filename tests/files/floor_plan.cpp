@@ -229,13 +229,15 @@ Str section(const Str& name, const Str& content)
     return dxfText({{0, "SECTION"}, {2, name}}) + content + dxfText({{0, "ENDSEC"}});
 }
 
-} // namespace
-
-ForeignSample floorPlan()
+Sketch drawBox()
 {
     Sketch box{{0.1f, 0.1f, 0}};
     box.solid("GOODS", {{0, 0, 0}, {0.2f, 0, 0}, {0.2f, 0.3f, 0}, {0, 0.3f, 0}}, 0.25f);
+    return box;
+}
 
+Sketch drawShelf(const Sketch& box)
+{
     Sketch shelf{{1, 0, 0}};
     shelf.solid("BOARDS", {{1, 0, 0.5f}, {2, 0, 0.5f}, {2, 0.4f, 0.5f}, {1, 0.4f, 0.5f}}, 0.02f);
     shelf.text += entity("ATTDEF", "NOTES") + point(10, {}) + dxfText({{1, "PRICE"}, {2, "PRICE"}});
@@ -243,10 +245,11 @@ ForeignSample floorPlan()
     shelf.line("FRAME", {2, 0, 0}, {2, 0.4f, 0}, 2);
     shelf.insert("BOX", box, {1.3f, 0.2f, 0.52f});
     shelf.insert("BOX", box, {1.7f, 0.2f, 0.52f}, 90);
+    return shelf;
+}
 
-    Sketch arrow;
-    arrow.text = unseen();
-
+Sketch drawPlan(const Sketch& box, const Sketch& shelf)
+{
     Sketch plan;
     drawWalls(plan);
     plan.text += unseen();
@@ -270,9 +273,36 @@ ForeignSample floorPlan()
     plan.insert("SHELF", shelf, {2, 3, 0}, 30, {-1, 1, 1});
     plan.insert("SHELF", shelf, {-6, 3, -1}, 30, {1, 1, 1}, Ceiling);
     plan.insert("BOX", box, {4, 1, 0}, -45, {1, 1, 1}, Slope);
-    plan.insert("ARROW", arrow, {5, 3, 0});
+    plan.insert("ARROW", {}, {5, 3, 0});
     plan.insert("LOST", {}, {5, 3, 0});
+    return plan;
+}
 
+const SampleAnswers Answers{{"Color GetCount", "10"},
+                            {"Color[0] Name", "GOODS"},
+                            {"Color[0] RGB", "0.5,1,1"},
+                            {"Color[3] Name", "WALLS"},
+                            {"Color[3] RGB", "0.666667,0.858333,0.791667"},
+                            {"Color[9] Name", "CURTAIN"},
+                            {"Color[9] RGB", "1,0.575,0.5"},
+                            {"Material GetCount", "10"},
+                            {"Material[9] DiffuseColor", "9"},
+                            {"Material[9] Specular", "0.25"},
+                            {"Material[9] Roughness", "8"},
+                            {"Object GetCount", "12"},
+                            {"Object SetCurrent 'SHELF'", "1"},
+                            {"Instance GetCount", "4"},
+                            {"Object SetCurrent 'plan'", "1"},
+                            {"Instance GetCount", "13"},
+                            {"Instance[9] Position", "5,5,0"},
+                            {"Instance[9] Orientation", "180,0,0"},
+                            {"Instance[9] Scales", "2,1,1.5"}};
+
+} // namespace
+
+ForeignSample floorPlan()
+{
+    const Sketch box = drawBox(), shelf = drawShelf(box), arrow{{}, unseen()}, plan = drawPlan(box, shelf);
     Str text = tables() +
                section("BLOCKS", Sketch().asBlock("*Model_Space") + box.asBlock("BOX") +
                                      shelf.asBlock("SHELF") + arrow.asBlock("ARROW")) +
@@ -280,28 +310,7 @@ ForeignSample floorPlan()
                dxfText({{0, "EOF"}});
     for (std::size_t end = 0; (end = text.find('\n', end)) != text.npos; end += 2)
         text.replace(end, 1, "\r\n");
-
-    return {text,
-            plan.faces,
-            {{"Color GetCount", "10"},
-             {"Color[0] Name", "GOODS"},
-             {"Color[0] RGB", "0.5,1,1"},
-             {"Color[3] Name", "WALLS"},
-             {"Color[3] RGB", "0.666667,0.858333,0.791667"},
-             {"Color[9] Name", "CURTAIN"},
-             {"Color[9] RGB", "1,0.575,0.5"},
-             {"Material GetCount", "10"},
-             {"Material[9] DiffuseColor", "9"},
-             {"Material[9] Specular", "0.25"},
-             {"Material[9] Roughness", "8"},
-             {"Object GetCount", "12"},
-             {"Object SetCurrent 'SHELF'", "1"},
-             {"Instance GetCount", "4"},
-             {"Object SetCurrent 'plan'", "1"},
-             {"Instance GetCount", "13"},
-             {"Instance[9] Position", "5,5,0"},
-             {"Instance[9] Orientation", "180,0,0"},
-             {"Instance[9] Scales", "2,1,1.5"}}};
+    return {text, plan.faces, Answers};
 }
 
 } // namespace qorin

@@ -212,110 +212,126 @@ void show(SampleFaces& scene, const Mesh& mesh, const Mat4& place, const Str& ma
     show(scene, mesh, place, material, all);
 }
 
-} // namespace
-
-ForeignSample supplierShelf()
-{
-    Mesh frame = box({40, 100, 180});
-    std::swap(frame.triangles[3][0], frame.triangles[3][1]); // looks inwards
-    const Mesh door = box({2, 100, 180}), board = box({38, 98, 2}), column = pole(5, 200);
-    Mesh sign = box({1, 60, 30});
-    for (const Vect3& point : sign.points)
-        sign.texCoords.push_back({point.y / 60, point.z / 30});
+struct Shelf {
+    Mesh frame = box({40, 100, 180}), door = box({2, 100, 180}), board = box({38, 98, 2}),
+         sign = box({1, 60, 30}), column = pole(5, 200);
 
     // Where some faces have a material, those without one are not there: here the side towards the wall.
     const FaceNumbers front{4, 5}, edges{0, 1, 2, 3, 6, 7, 10, 11};
 
-    // The door's pivot is its hinge, and that of the frame its middle.
+    // The door turns on its hinge, and the frame around its middle.
     const Vect3 hinge{0, 100, 0}, middle{20, 50, 0};
-    const Placement framePlace{{10, 20, 0}, 2, Pi / 2}, doorPlace{{22, 50, 0}},
-        doorOpen{{22, 50, 0}, 2, Pi / 2}, boardsPlace{{-19, -49, 20}, 2, 0, {1, 1, 1.5f}}, lower{{}},
-        upper{{0, 0, 60}}, signPlace{{0, 0, 190}, 2, -Pi / 6}, lying{{80, 0, 5}, 0, Pi / 2},
-        raised{{80, 0, 50}, 0, Pi / 2};
-    const Mat4 ofFrame = framePlace.matrix(), ofBoards = boardsPlace.matrix() * ofFrame;
+    const Placement framePlace{{10, 20, 0}, 2, Pi / 2}, closed{{22, 50, 0}}, opened{{22, 50, 0}, 2, Pi / 2},
+        boardsPlace{{-19, -49, 20}, 2, 0, {1, 1, 1.5f}}, lower{{}}, upper{{0, 0, 60}},
+        signPlace{{0, 0, 190}, 2, -Pi / 6}, lying{{80, 0, 5}, 0, Pi / 2}, raised{{80, 0, 50}, 0, Pi / 2};
+    const Mat4 inFrame = framePlace.matrix(), inBoards = boardsPlace.matrix() * inFrame;
 
-    const auto sceneWith = [&](const Placement& ofDoor, const Placement& ofColumn) {
-        SampleFaces scene;
-        show(scene, frame, around(middle) * ofFrame, "Steel");
-        show(scene, door, around(hinge) * ofDoor.matrix() * ofFrame, "Glass");
-        show(scene, board, lower.matrix() * ofBoards, "");
-        show(scene, board, upper.matrix() * ofBoards, "");
-        show(scene, sign, signPlace.matrix(), "Label", front);
-        show(scene, sign, signPlace.matrix(), "Steel", edges);
-        show(scene, column, ofColumn.matrix(), "Steel");
-        return scene;
-    };
+    Shelf()
+    {
+        std::swap(frame.triangles[3][0], frame.triangles[3][1]); // looks inwards
+        for (const Vect3& point : sign.points)
+            sign.texCoords.push_back({point.y / 60, point.z / 30});
+    }
 
+    Mat4 doorIn(const Placement& place) const { return around(hinge) * place.matrix() * inFrame; }
+
+    SampleFaces scene(const Placement& doorPlace, const Placement& columnPlace) const
+    {
+        SampleFaces faces;
+        show(faces, frame, around(middle) * inFrame, "Steel");
+        show(faces, door, doorIn(doorPlace), "Glass");
+        show(faces, board, lower.matrix() * inBoards, "");
+        show(faces, board, upper.matrix() * inBoards, "");
+        show(faces, sign, signPlace.matrix(), "Label", front);
+        show(faces, sign, signPlace.matrix(), "Steel", edges);
+        show(faces, column, columnPlace.matrix(), "Steel");
+        return faces;
+    }
+
+    void addMeshes(Chunk3DS& editor) const
+    {
+        const auto add = [&](const Str& name, const Mesh& mesh, const Mat4& place,
+                             const std::vector<Chunk3DS>& faceParts) {
+            editor.add(meshObject(name, mesh, place, place.linear, faceParts));
+        };
+        add("Frame", frame, around(middle) * inFrame, {group("Steel", {0, 1})});
+        add("Door", door, doorIn(closed), {group("Glass", {0})});
+        add("Board", board, inBoards, {});
+        Chunk3DS roundButForOneSide(0x4150);
+        for (std::size_t i = 0; i < column.triangles.size(); ++i)
+            roundButForOneSide.put(i < 2 ? 0u : 6u);
+        add("Pole", column, lying.matrix(), {group("Steel", {0}), roundButForOneSide});
+
+        // The sign was mirrored when it was drawn: the nodes know nothing of that.
+        Mat3 mirrored = signPlace.matrix().linear;
+        mirrored.x = -mirrored.x;
+        editor.add(meshObject("Sign", sign, signPlace.matrix(), mirrored,
+                              {group("Label", front), group("Steel", edges)}));
+    }
+
+    Chunk3DS keyframer() const
+    {
+        return Chunk3DS(0xB000)
+            .add(Chunk3DS(0xB00A).put(std::uint16_t{5}, "SHELF.3DS", 100u))
+            .add(Chunk3DS(0xB008).put(0u, 30u))
+            .add(Chunk3DS(0xB009).put(0u))
+            .add(nodeChunk({0, "Frame", "", NoParent, middle}, {framePlace}))
+            .add(nodeChunk({1, "Door", "", 0, hinge}, {closed, opened}))
+            .add(nodeChunk({2, "$$$DUMMY", "Boards", 0, {}}, {boardsPlace}))
+            .add(nodeChunk({3, "Board", "", 2, {}}, {lower}))
+            .add(nodeChunk({4, "Board", "", 2, {}}, {upper}))
+            .add(nodeChunk({5, "Sign", "", NoParent, {}}, {signPlace}))
+            .add(nodeChunk({6, "Pole", "Column", NoParent, {}}, {lying, raised}));
+    }
+};
+
+const SampleAnswers Answers{{"Material GetCount", "3"},
+                            {"Material['Steel'] Specular", "0.4"},
+                            {"Material['Steel'] SpecularColor", "null"},
+                            {"Material['Steel'] Roughness", "32.7652"},
+                            {"Material['Steel'] TwoSided", "0"},
+                            {"Material['Glass'] Transparency", "0.6"},
+                            {"Material['Glass'] Diffuse", "0.5"},
+                            {"Material['Glass'] TwoSided", "1"},
+                            {"Material['Label'] Emissive", "0.25"},
+                            {"Material['Label'] TextureProjection", "UV"},
+                            {"Material['Label'] TextureAmount", "0.8"},
+                            {"Material['Label'] TextureScales", "2,0.5"},
+                            {"Material['Label'] Bumpiness", "0.5"},
+                            {"Material['Label'] Reflection", "0.3"},
+                            {"Picture GetCount", "2"},
+                            {"Object GetCount", "13"},
+                            {"Object SetCurrent 'Boards'", "1"},
+                            {"Instance GetCount", "2"},
+                            {"Object SetCurrent 'shelf'", "1"},
+                            {"Instance GetCount", "5"},
+                            {"Animation LastFrame", "30"},
+                            {"LightSource['Bulb'] Intensity", "1.5"},
+                            {"LightSource['Bulb'] NoAttenuationRange", "10"},
+                            {"LightSource['Bulb'] Range", "300"},
+                            {"LightSource['Bulb'] Attenuation0", "0"},
+                            {"LightSource['Bulb'] Attenuation1", "1"},
+                            {"LightSource['Spot'] Directional", "1"},
+                            {"LightSource['Spot'] Aperture", "45"},
+                            {"LightSource['Spot'] CastShadows", "1"},
+                            {"LightSource['Spot'] Color", "null"},
+                            {"RealisticLighting AmbientIntensity", "0.4"},
+                            {"Background Style", "PlainColor"},
+                            {"WorkLight[0] Intensity", "0.8"},
+                            {"WorkLight[0] SunDirection", "180,100,50"}};
+
+} // namespace
+
+ForeignSample supplierShelf()
+{
+    const Shelf shelf;
     Chunk3DS editor(0x3D3D);
     editor.add(Chunk3DS(0x3D3E).put(3u)).add(Chunk3DS(0x0100).put(1.0f));
     addMaterials(editor);
-    const auto add = [&](const Str& name, const Mesh& mesh, const Mat4& place,
-                         const std::vector<Chunk3DS>& faceParts) {
-        editor.add(meshObject(name, mesh, place, place.linear, faceParts));
-    };
-    add("Frame", frame, around(middle) * ofFrame, {group("Steel", {0, 1})});
-    add("Door", door, around(hinge) * doorPlace.matrix() * ofFrame, {group("Glass", {0})});
-    add("Board", board, ofBoards, {});
-    // The sign was mirrored when it was drawn: the nodes know nothing of that.
-    Mat3 mirrored = signPlace.matrix().linear;
-    mirrored.x = -mirrored.x;
-    editor.add(meshObject("Sign", sign, signPlace.matrix(), mirrored,
-                          {group("Label", front), group("Steel", edges)}));
-    Chunk3DS roundButForOneSide(0x4150);
-    for (std::size_t i = 0; i < column.triangles.size(); ++i)
-        roundButForOneSide.put(i < 2 ? 0u : 6u);
-    add("Pole", column, lying.matrix(), {group("Steel", {0}), roundButForOneSide});
+    shelf.addMeshes(editor);
     addLights(editor);
-
-    Chunk3DS keyframer(0xB000);
-    keyframer.add(Chunk3DS(0xB00A).put(std::uint16_t{5}, "SHELF.3DS", 100u))
-        .add(Chunk3DS(0xB008).put(0u, 30u))
-        .add(Chunk3DS(0xB009).put(0u))
-        .add(nodeChunk({0, "Frame", "", NoParent, middle}, {framePlace}))
-        .add(nodeChunk({1, "Door", "", 0, hinge}, {doorPlace, doorOpen}))
-        .add(nodeChunk({2, "$$$DUMMY", "Boards", 0, {}}, {boardsPlace}))
-        .add(nodeChunk({3, "Board", "", 2, {}}, {lower}))
-        .add(nodeChunk({4, "Board", "", 2, {}}, {upper}))
-        .add(nodeChunk({5, "Sign", "", NoParent, {}}, {signPlace}))
-        .add(nodeChunk({6, "Pole", "Column", NoParent, {}}, {lying, raised}));
-
-    return {Chunk3DS(0x4D4D).add(Chunk3DS(0x0002).put(3u)).add(editor).add(keyframer),
-            sceneWith(doorPlace, lying),
-            {{"Material GetCount", "3"},
-             {"Material['Steel'] Specular", "0.4"},
-             {"Material['Steel'] SpecularColor", "null"},
-             {"Material['Steel'] Roughness", "32.7652"},
-             {"Material['Steel'] TwoSided", "0"},
-             {"Material['Glass'] Transparency", "0.6"},
-             {"Material['Glass'] Diffuse", "0.5"},
-             {"Material['Glass'] TwoSided", "1"},
-             {"Material['Label'] Emissive", "0.25"},
-             {"Material['Label'] TextureProjection", "UV"},
-             {"Material['Label'] TextureAmount", "0.8"},
-             {"Material['Label'] TextureScales", "2,0.5"},
-             {"Material['Label'] Bumpiness", "0.5"},
-             {"Material['Label'] Reflection", "0.3"},
-             {"Picture GetCount", "2"},
-             {"Object GetCount", "13"},
-             {"Object SetCurrent 'Boards'", "1"},
-             {"Instance GetCount", "2"},
-             {"Object SetCurrent 'shelf'", "1"},
-             {"Instance GetCount", "5"},
-             {"Animation LastFrame", "30"},
-             {"LightSource['Bulb'] Intensity", "1.5"},
-             {"LightSource['Bulb'] NoAttenuationRange", "10"},
-             {"LightSource['Bulb'] Range", "300"},
-             {"LightSource['Bulb'] Attenuation0", "0"},
-             {"LightSource['Bulb'] Attenuation1", "1"},
-             {"LightSource['Spot'] Directional", "1"},
-             {"LightSource['Spot'] Aperture", "45"},
-             {"LightSource['Spot'] CastShadows", "1"},
-             {"LightSource['Spot'] Color", "null"},
-             {"RealisticLighting AmbientIntensity", "0.4"},
-             {"Background Style", "PlainColor"},
-             {"WorkLight[0] Intensity", "0.8"},
-             {"WorkLight[0] SunDirection", "180,100,50"}},
-            sceneWith(doorOpen, raised)};
+    return {Chunk3DS(0x4D4D).add(Chunk3DS(0x0002).put(3u)).add(editor).add(shelf.keyframer()),
+            shelf.scene(shelf.closed, shelf.lying), Answers, shelf.scene(shelf.opened, shelf.raised)};
 }
 
 } // namespace qorin
