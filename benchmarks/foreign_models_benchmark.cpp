@@ -3,6 +3,7 @@
 #include "files/dxf_import.h"
 #include "files/import_options.h"
 #include "files/three_ds_import.h"
+#include "objects/preparation.h"
 #include "scene/qor_universe.h"
 #include "tests/files/foreign_files.h"
 
@@ -67,11 +68,18 @@ Str drawBlocks(int count)
     return dxfSection("BLOCKS", blocks) + dxfSection("ENTITIES", inserts);
 }
 
+// As whoever opens a file does.
+void prepare(QorUniverse& universe)
+{
+    prepareUniverseShapes(universe);
+    finishUniverseLoad(universe);
+}
+
 void openDrawing(benchmark::State& state, Str (*draw)(int count))
 {
     const Str file = draw(static_cast<int>(state.range(0)));
     for (auto _ : state)
-        benchmark::DoNotOptimize(readDXF(file, "plan", "", {}));
+        prepare(*readDXF(file, "plan", "", {}));
     state.SetItemsProcessed(state.iterations() * state.range(0));
 }
 void threeSizes(benchmark::internal::Benchmark* benchmark)
@@ -130,12 +138,13 @@ void openMeshes(benchmark::State& state, Str (*make)(int count))
 {
     const Str file = make(static_cast<int>(state.range(0)));
     for (auto _ : state)
-        benchmark::DoNotOptimize(read3DS(file, "shelf", "", {}));
+        prepare(*read3DS(file, "shelf", "", {}));
     state.SetItemsProcessed(state.iterations() * state.range(0));
 }
 BENCHMARK_CAPTURE(openMeshes, triangles, makeMeshes)
-    ->RangeMultiplier(10)
-    ->Range(5000, 500000)
+    ->Arg(5000)
+    ->Arg(50000)
+    ->Arg(500000)
     ->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(openMeshes, nodes, makeNodes)
     ->RangeMultiplier(10)

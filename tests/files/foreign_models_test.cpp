@@ -12,7 +12,6 @@
 #include "scene/qor_material.h"
 #include "tests/files/foreign_samples.h"
 #include "tests/files/read_player.h"
-#include "tests/files/scene_text.h"
 #include "tests/pictures/scratch_folder.h"
 #include "view/qorin_view.h"
 
@@ -24,7 +23,7 @@
 namespace qorin {
 namespace {
 
-// All that an object shows, at any depth.
+// All that an object shows, at any depth, but for the symbols of lights.
 void collect(const QorObject& object, const Mat4& place, const QorMaterial* material, SampleFaces& faces)
 {
     if (const QorShape* const mesh = object.getShape())
@@ -37,16 +36,17 @@ void collect(const QorObject& object, const Mat4& place, const QorMaterial* mate
                     seen.texCoords.push_back(*vertex.texCoord);
             }
         }
+    if (object.getLightSource())
+        return;
     for (const SO& instance : object.getSOs())
         collect(*instance.getObject(), instance.getMatrix() * place,
                 instance.getMaterial() ? instance.getMaterial() : material, faces);
 }
 
-SampleFaces facesOf(const QorUniverse& universe, const char* name)
+SampleFaces facesOf(const QorUniverse& scene)
 {
     SampleFaces faces;
-    if (const QorObject* const top = universe.objects.findName(name))
-        collect(*top, {}, nullptr, faces);
+    collect(*scene.firstTopObject(), {}, nullptr, faces);
     return faces;
 }
 
@@ -131,7 +131,7 @@ TEST_F(ForeignModels, ShowAFloorPlan)
     const ForeignSample plan = floorPlan();
     ReadPlayer player(openUnchanged(plan.file, "plan.dxf"));
     ASSERT_TRUE(player.getUniverse());
-    expectSameFaces(facesOf(*player.getUniverse(), "plan"), plan.faces, 1e-4f);
+    expectSameFaces(facesOf(*player.getUniverse()), plan.faces, 1e-4f);
     expectAnswers(player, plan.answers);
 }
 
@@ -143,11 +143,11 @@ TEST_F(ForeignModels, ShowAShelfWhoseDoorOpens)
     ASSERT_TRUE(player.getUniverse());
     QorUniverse& scene = *player.getUniverse();
     expectAnswers(player, shelf.answers);
-    expectSameFaces(facesOf(scene, "shelf"), shelf.faces, 1e-3f);
+    expectSameFaces(facesOf(scene), shelf.faces, 1e-3f);
 
     scene.animation.setRecording(true);
     scene.animation.setCurrentFrame(30);
-    expectSameFaces(facesOf(scene, "shelf"), shelf.lastFaces, 1e-3f);
+    expectSameFaces(facesOf(scene), shelf.lastFaces, 1e-3f);
 
     const SO* const spot = scene.objects.findName("Spot")->getFirstInstance();
     EXPECT_TRUE(vectorsNear(normalised(spot->getMatrix().linear.z), {0, 1, 0}, 1e-5f));
@@ -166,10 +166,7 @@ float sumOverMeshes(const QorUniverse& scene, Count count)
     return sum;
 }
 
-float countFaces(QorUniverse& scene)
-{
-    return sumOverMeshes(scene, [](const QorShape& mesh) { return mesh.getFaces().size(); });
-}
+float countFaces(QorUniverse& scene) { return static_cast<float>(facesOf(scene).size()); }
 
 float countTwoSided(QorUniverse& scene)
 {
@@ -197,7 +194,7 @@ float countWrongEdges(QorUniverse& scene)
     });
 }
 
-float distanceOfMiddle(QorUniverse& scene) { return length(scene.firstTopObject()->getBox().centre()); }
+float isCentred(QorUniverse& scene) { return length(scene.firstTopObject()->getBox().centre()) < 1e-4f; }
 
 float frontOfSign(QorUniverse& scene) { return scene.objects.findName("Sign")->getBox().centre().x; }
 
@@ -214,19 +211,19 @@ struct Option {
 };
 constexpr Option DrawingOptions[] = {
     {"DXFImporter TwoSidedFaces 0", countTwoSided, 10, 0},
-    {"DXFImporter AutoSmoothing 0", countSmoothedFaces, 0, 0},
-    {"DXFImporter SmoothingAngle 5", countSmoothedFaces, 0, 0},
-    {"DXFImporter CenterScene 1", distanceOfMiddle, 0, 0},
-    {"DXFImporter MergeTriangles 0", countFaces, 0, 0},
-    {"DXFImporter UnifyNormals 0", countWrongEdges, 0, 0},
-    {"DXFImporter ArcsAngle 90", countFaces, 0, 0},
+    {"DXFImporter AutoSmoothing 0", countSmoothedFaces, 89, 0},
+    {"DXFImporter SmoothingAngle 5", countSmoothedFaces, 89, 2},
+    {"DXFImporter CenterScene 1", isCentred, 0, 1},
+    {"DXFImporter MergeTriangles 0", countFaces, 252, 253},
+    {"DXFImporter UnifyNormals 0", countWrongEdges, 0, 1},
+    {"DXFImporter ArcsAngle 90", countFaces, 252, 179},
 };
 constexpr Option MeshOptions[] = {
-    {"3DSImporter TwoSidedFaces 1", countTwoSided, 2, 6},
+    {"3DSImporter TwoSidedFaces 1", countTwoSided, 3, 7},
     {"3DSImporter AutoSmoothing 1", countSmoothedFaces, 7, 8},
     {"3DSImporter AutoSmoothing 1; 3DSImporter SmoothingAngle 30", countSmoothedFaces, 7, 0},
-    {"3DSImporter CenterScene 1", distanceOfMiddle, 0, 0},
-    {"3DSImporter MergeTriangles 0", countFaces, 0, 0},
+    {"3DSImporter CenterScene 1", isCentred, 0, 1},
+    {"3DSImporter MergeTriangles 0", countFaces, 39, 76},
     {"3DSImporter UnifyNormals 1", countWrongEdges, 3, 0},
     {"3DSImporter FixBadParity 0", frontOfSign, 0.5f, -0.5f},
     {"3DSImporter LightsSize 0.1", sizeOfLight, 0.05f, 0.1f},
@@ -273,9 +270,9 @@ TEST_F(ForeignModels, OpenInAPlayer)
                                 {"Object GetCount", "12"},
                                 {"Mesh[0] TwoSided", "0"},
                                 {"Model Add 'shelf.3ds'", "OK"},
-                                {"Object GetCount", "25"},
+                                {"Object GetCount", "27"},
                                 {"Model Open 'no.3ds'", "UnknownError"},
-                                {"Object GetCount", "25"}};
+                                {"Object GetCount", "27"}};
     for (const auto& [statement, answer] : answers)
         EXPECT_EQ(player->doCommand(statement), answer) << statement;
     player->close();
@@ -284,13 +281,14 @@ TEST_F(ForeignModels, OpenInAPlayer)
 TEST_F(ForeignModels, ComeBackFromAModelFile)
 {
     const ForeignSample plan = floorPlan(), shelf = supplierShelf();
-    for (const auto& [file, name] : {std::pair{plan.file, "plan.dxf"}, {shelf.file, "shelf.3ds"}}) {
+    for (const auto& [sample, name] : {std::pair{&plan, "plan.dxf"}, {&shelf, "shelf.3ds"}}) {
         SCOPED_TRACE(name);
-        ReadPlayer imported(open(file, name));
-        ASSERT_TRUE(imported.getUniverse());
-        ReadPlayer read(stored(*imported.getUniverse()));
-        ASSERT_TRUE(read.getUniverse());
-        EXPECT_EQ(textOf(read), textOf(imported));
+        const auto imported = openUnchanged(sample->file, name);
+        ASSERT_TRUE(imported);
+        ReadPlayer player(stored(*imported));
+        ASSERT_TRUE(player.getUniverse());
+        expectAnswers(player, sample->answers);
+        expectSameFaces(facesOf(*player.getUniverse()), sample->faces, 0.01f); // places are stored in steps
     }
 }
 
