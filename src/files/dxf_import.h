@@ -14,7 +14,8 @@ namespace qorin {
 class DXFImportOptions;
 class QorUniverse;
 
-// The drawing itself gets this name. Never null: what cannot be understood is left out.
+// The drawing itself gets this name. What cannot be understood is left out. Null when this is no drawing, or
+// one that shows more than anybody can draw.
 std::unique_ptr<QorUniverse> readDXF(std::string_view drawing, std::string_view name, std::string_view folder,
                                      const DXFImportOptions& options);
 
