@@ -12,7 +12,7 @@ class QorUniverse;
 class ThreeDSImportOptions;
 
 // The object that holds all others gets this name. The pictures are looked for from the folder on. Null when
-// this is no such file, or one whose records contradict each other.
+// this is no such file. What cannot be used of one is left out.
 std::unique_ptr<QorUniverse> read3DS(std::string_view file, std::string_view name, std::string_view folder,
                                      const ThreeDSImportOptions& options);
 
