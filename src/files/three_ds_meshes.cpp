@@ -174,32 +174,15 @@ void ThreeDSReader::readFaces(ThreeDSChunk& chunk, MeshData& mesh)
     });
 }
 
-// Behind the materials comes what has none.
 void ThreeDSReader::buildParts(const MeshData& mesh, const Str& name, QorObject& object)
 {
-    std::vector<bool> hasMaterial(mesh.faces.size());
-    for (const FaceGroup& group : mesh.materials)
-        for (const std::uint16_t face : group.faces)
-            if (face < hasMaterial.size())
-                hasMaterial[face] = true;
-    FaceGroup rest;
-    for (const std::uint16_t face : mesh.listUsableFaces())
-        if (!hasMaterial[face])
-            rest.faces.push_back(face);
-
     int number = 0;
-    const auto addPart = [&](const FaceGroup& group) {
-        ++number;
-        if (std::none_of(group.faces.begin(), group.faces.end(),
-                         [&](std::uint16_t face) { return mesh.isUsable(face); }))
-            return;
-        QorObject& part = universe_.objects.add(name + "_mat" + intToText(number));
+    for (const FaceGroup& group : mesh.materials) {
+        QorObject& part = universe_.objects.add(name + "_mat" + intToText(++number));
         part.setShape(&buildShape(mesh, group.faces));
         part.setFlag(QorObject::MeshPart, true);
         object.createSO(&part)->setMaterial(group.material);
-    };
-    std::for_each(mesh.materials.begin(), mesh.materials.end(), addPart);
-    addPart(rest);
+    }
 }
 
 QorShape& ThreeDSReader::buildShape(const MeshData& mesh, const std::vector<std::uint16_t>& faces)

@@ -234,10 +234,9 @@ TEST(ThreeDSImport, GivesEachMaterialOfAMeshItsPart)
     Str parts;
     for (const SO& part : parted->objects.findName("Box")->getSOs()) {
         EXPECT_EQ(part.getObject()->getShape()->getFaces().size(), 1u);
-        parts += part.getObject()->getName() + ' ' +
-                 (part.getMaterial() ? part.getMaterial()->getName() : "-") + '\n';
+        parts += part.getObject()->getName() + ' ' + part.getMaterial()->getName() + '\n';
     }
-    EXPECT_EQ(parts, "Box_mat1 Red\nBox_mat2 Blue\nBox_mat3 -\n");
+    EXPECT_EQ(parts, "Box_mat1 Red\nBox_mat2 Blue\n");
 }
 
 // A roof whose halves bend by 90 degrees.
