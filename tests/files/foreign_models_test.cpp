@@ -10,8 +10,8 @@
 #include "player/qorin_player_application.h"
 #include "scene/qor_animation.h"
 #include "scene/qor_material.h"
-#include "tests/files/foreign_samples.h"
 #include "tests/files/read_player.h"
+#include "tests/files/seen_faces.h"
 #include "tests/pictures/scratch_folder.h"
 #include "view/qorin_view.h"
 
@@ -22,81 +22,6 @@
 
 namespace qorin {
 namespace {
-
-// All that an object shows, at any depth, but for the symbols of lights.
-void collect(const QorObject& object, const Mat4& place, const QorMaterial* material, SampleFaces& faces)
-{
-    if (const QorShape* const mesh = object.getShape())
-        for (const ShapeFace& face : mesh->getFaces()) {
-            SampleFace& seen = faces.emplace_back(material ? material->getName() : "");
-            for (const std::uint32_t corner : face.corners()) {
-                const ShapeVertex& vertex = mesh->getVertices()[corner];
-                seen.corners.push_back(vertex.position * place);
-                if (vertex.texCoord)
-                    seen.texCoords.push_back(*vertex.texCoord);
-            }
-        }
-    if (object.getLightSource())
-        return;
-    for (const SO& instance : object.getSOs())
-        collect(*instance.getObject(), instance.getMatrix() * place,
-                instance.getMaterial() ? instance.getMaterial() : material, faces);
-}
-
-SampleFaces facesOf(const QorUniverse& scene)
-{
-    SampleFaces faces;
-    collect(*scene.firstTopObject(), {}, nullptr, faces);
-    return faces;
-}
-
-// Whichever corner comes first.
-bool isSameFace(const SampleFace& a, const SampleFace& b, float tolerance)
-{
-    const std::size_t count = a.corners.size();
-    if (a.material != b.material || count != b.corners.size() || a.texCoords.size() != b.texCoords.size())
-        return false;
-    const auto matchesFrom = [&](std::size_t first) {
-        for (std::size_t i = 0; i < count; ++i) {
-            const std::size_t other = (first + i) % count;
-            if (!vectorsNear(a.corners[i], b.corners[other], tolerance) ||
-                (!a.texCoords.empty() && length(a.texCoords[i] - b.texCoords[other]) > 1e-5f))
-                return false;
-        }
-        return true;
-    };
-    for (std::size_t first = 0; first < count; ++first)
-        if (matchesFrom(first))
-            return true;
-    return false;
-}
-
-Str textOf(const SampleFaces& faces)
-{
-    Str text;
-    for (const SampleFace& face : faces) {
-        text += "\n  " + face.material + ':';
-        for (const Vect3& corner : face.corners)
-            text += " (" + floatToText(corner.x) + ", " + floatToText(corner.y) + ", " +
-                    floatToText(corner.z) + ')';
-    }
-    return text;
-}
-
-void expectSameFaces(SampleFaces seen, const SampleFaces& wanted, float tolerance)
-{
-    SampleFaces missing;
-    for (const SampleFace& face : wanted) {
-        const auto found = std::ranges::find_if(
-            seen, [&](const SampleFace& other) { return isSameFace(face, other, tolerance); });
-        if (found == seen.end())
-            missing.push_back(face);
-        else
-            seen.erase(found);
-    }
-    EXPECT_TRUE(missing.empty()) << "These are missing:" << textOf(missing);
-    EXPECT_TRUE(seen.empty()) << "Nobody has drawn these:" << textOf(seen);
-}
 
 class ForeignModels : public testing::Test {
 protected:
@@ -219,11 +144,11 @@ constexpr Option DrawingOptions[] = {
     {"DXFImporter ArcsAngle 90", countFaces, 252, 179},
 };
 constexpr Option MeshOptions[] = {
-    {"3DSImporter TwoSidedFaces 1", countTwoSided, 3, 7},
+    {"3DSImporter TwoSidedFaces 1", countTwoSided, 2, 6},
     {"3DSImporter AutoSmoothing 1", countSmoothedFaces, 7, 8},
     {"3DSImporter AutoSmoothing 1; 3DSImporter SmoothingAngle 30", countSmoothedFaces, 7, 0},
     {"3DSImporter CenterScene 1", isCentred, 0, 1},
-    {"3DSImporter MergeTriangles 0", countFaces, 39, 76},
+    {"3DSImporter MergeTriangles 0", countFaces, 38, 74},
     {"3DSImporter UnifyNormals 1", countWrongEdges, 3, 0},
     {"3DSImporter FixBadParity 0", frontOfSign, 0.5f, -0.5f},
     {"3DSImporter LightsSize 0.1", sizeOfLight, 0.05f, 0.1f},
@@ -270,9 +195,9 @@ TEST_F(ForeignModels, OpenInAPlayer)
                                 {"Object GetCount", "12"},
                                 {"Mesh[0] TwoSided", "0"},
                                 {"Model Add 'shelf.3ds'", "OK"},
-                                {"Object GetCount", "27"},
+                                {"Object GetCount", "26"},
                                 {"Model Open 'no.3ds'", "UnknownError"},
-                                {"Object GetCount", "27"}};
+                                {"Object GetCount", "26"}};
     for (const auto& [statement, answer] : answers)
         EXPECT_EQ(player->doCommand(statement), answer) << statement;
     player->close();

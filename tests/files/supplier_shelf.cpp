@@ -216,8 +216,8 @@ struct Shelf {
     Mesh frame = box({40, 100, 180}), door = box({2, 100, 180}), board = box({38, 98, 2}),
          sign = box({1, 60, 30}), column = pole(5, 200);
 
-    // The side towards the wall has no material.
-    const FaceNumbers front{4, 5}, edges{0, 1, 2, 3, 6, 7, 10, 11}, back{8, 9};
+    // Where some faces have a material, those without one are not there: here the side towards the wall.
+    const FaceNumbers front{4, 5}, edges{0, 1, 2, 3, 6, 7, 10, 11};
 
     // The door turns on its hinge, and the frame around its middle.
     const Vect3 hinge{0, 100, 0}, middle{20, 50, 0};
@@ -244,7 +244,6 @@ struct Shelf {
         show(faces, board, upper.matrix() * inBoards, "");
         show(faces, sign, signPlace.matrix(), "Label", front);
         show(faces, sign, signPlace.matrix(), "Steel", edges);
-        show(faces, sign, signPlace.matrix(), "", back);
         show(faces, column, columnPlace.matrix(), "Steel");
         return faces;
     }
@@ -301,7 +300,7 @@ const SampleAnswers Answers{{"Material GetCount", "5"},
                             {"Material['Label'] Bumpiness", "0.5"},
                             {"Material['Label'] Reflection", "0.3"},
                             {"Picture GetCount", "2"},
-                            {"Object GetCount", "15"},
+                            {"Object GetCount", "14"},
                             {"Object SetCurrent 'Boards'", "1"},
                             {"Instance GetCount", "2"},
                             {"Object SetCurrent 'shelf'", "1"},
