@@ -1,5 +1,6 @@
 #include "files/dxf_fields.h"
 
+#include "core/encoding.h"
 #include "core/numbers.h"
 #include "objects/qor_shape.h"
 
@@ -34,7 +35,7 @@ std::string_view DXFLineReader::readLine()
     const auto isLineEnd = [](char c) { return c == '\n' || c == '\r'; };
     const auto length =
         static_cast<std::size_t>(std::find_if(rest_.begin(), rest_.end(), isLineEnd) - rest_.begin());
-    const std::string_view line = rest_.substr(0, std::min(length, LongestLine));
+    const std::string_view line = cutToLength(rest_.substr(0, length), LongestLine);
     rest_.remove_prefix(length);
     rest_.remove_prefix(rest_.starts_with("\r\n") ? 2 : std::min<std::size_t>(rest_.size(), 1));
     return line;

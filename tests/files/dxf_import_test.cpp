@@ -295,6 +295,7 @@ TEST(DXFImport, ReadsLinesAsProgramsWriteThem)
     EXPECT_EQ(layerOf(drawing + "W\xE4nde" + end), "W\xC3\xA4nde");
     EXPECT_EQ(layerOf(drawing + "W\xC3\xA4nde" + end), "W\xC3\xA4nde");
     EXPECT_EQ(layerOf(drawing + Str(200, 'x') + end), Str(127, 'x'));
+    EXPECT_EQ(layerOf(drawing + Str(126, 'x') + "\xC3\xA4nde" + end), Str(126, 'x'));
     EXPECT_EQ(layerOf(drawing + end), "MAIN");
 
     for (const Str lineEnd : {"\r\n", "\r"}) {
