@@ -126,19 +126,27 @@ struct Node {
 };
 constexpr std::uint16_t NoParent = 0xFFFF;
 
+Chunk3DS track(std::uint16_t id, std::size_t keys)
+{
+    return Chunk3DS(id).put(std::uint16_t{0}, 0u, 0u, static_cast<std::uint32_t>(keys));
+}
+
 // Where the node stands at frame 0, and at frame 30 when it moves.
 Chunk3DS nodeChunk(const Node& node, const std::vector<Placement>& placements)
 {
-    Chunk3DS positions(0xB020), turns(0xB021), scales(0xB022);
-    for (Chunk3DS* const track : {&positions, &turns, &scales})
-        track->put(std::uint16_t{0}, 0u, 0u, static_cast<std::uint32_t>(placements.size()));
+    // Some programs count a later turn from the one before. Where the first is none, all agree.
+    const bool isTurning = placements.back().turn != placements.front().turn;
+    Chunk3DS positions = track(0xB020, placements.size()), turns = track(0xB021, isTurning ? 2 : 1),
+             scales = track(0xB022, placements.size());
     std::uint32_t frame = 0;
     for (const Placement& place : placements) {
         positions.put(frame, std::uint16_t{0}, place.position.x, place.position.y, place.position.z);
-        // A tension and an ease come before the value. This format turns clockwise.
-        const Vect3 axis = withComponent({}, place.axis, 1);
-        turns.put(frame, std::uint16_t{0x09}, 0.5f, 0.5f, -place.turn, axis.x, axis.y, axis.z);
         scales.put(frame, std::uint16_t{0}, place.scales.x, place.scales.y, place.scales.z);
+        if (frame == 0 || isTurning) {
+            // A tension and an ease come before the value. This format turns clockwise.
+            const Vect3 axis = withComponent({}, place.axis, 1);
+            turns.put(frame, std::uint16_t{0x09}, 0.5f, 0.5f, -place.turn, axis.x, axis.y, axis.z);
+        }
         frame += 30;
     }
     Chunk3DS chunk(0xB002);
