@@ -1,6 +1,7 @@
 #include "files/dxf_import.h"
 
 #include "core/encoding.h"
+#include "core/trace.h"
 #include "files/dxf_blocks.h"
 #include "files/dxf_reader.h"
 #include "files/dxf_shapes.h"
@@ -171,6 +172,8 @@ std::unique_ptr<QorUniverse> readDXF(std::string_view drawing, std::string_view 
     LoadSession session;
     session.allowFor(drawing.size());
     SceneMaker(*universe, options, session).make(*records);
+    if (universe->shapes.isEmpty())
+        traceMessage("The drawing has nothing to show: no faces, and no lines with a thickness or a width");
     return holdsTooMuch(*universe) ? nullptr : std::move(universe);
 }
 

@@ -10,6 +10,18 @@ namespace qorin {
 
 namespace {
 
+// The axes of a plane that is known by its normal alone. What has no length stands for the z axis.
+Mat3 arbitraryAxisMatrix(const Vect3& normal)
+{
+    const Vect3 z = normalised(normal);
+    if (length(z) < 0.5f)
+        return {};
+    constexpr float Upright = 1.0f / 64;
+    const bool isUpright = std::abs(z.x) < Upright && std::abs(z.y) < Upright;
+    const Vect3 x = normalised(cross(isUpright ? Vect3{0, 1, 0} : Vect3{0, 0, 1}, z));
+    return {x, cross(z, x), z};
+}
+
 class Reader {
 public:
     explicit Reader(std::string_view name) : drawingName_(name) {}
@@ -28,7 +40,7 @@ private:
     void finishBlock() { beginBlock({fields_.name(), false, fields_.point(0)}); }
     void finishBlockEnd() { isInBlock_ = false; }
     void finishInsert();
-    void finishFace();
+    void finishFace() { add(&DXFLayerEntities::faces, {corners()}, fields_.layer()); }
     void finishSolid();
     void finishLine()
     {
@@ -46,6 +58,10 @@ private:
     Mat3 axes() const
     {
         return arbitraryAxisMatrix({fields_.number(210), fields_.number(220), fields_.number(230, 1)});
+    }
+    DXFCorners corners() const
+    {
+        return {fields_.point(0), fields_.point(1), fields_.point(2), fields_.point(3)};
     }
     DXFCircle circle() const { return {extrusion(), fields_.point(0), fields_.number(40)}; }
 
@@ -184,17 +200,11 @@ void Reader::addExtruded(std::vector<T> DXFLayerEntities::*list, const T& entity
         add(list, entity, fields_.layer());
 }
 
-void Reader::finishFace()
-{
-    const auto corner = [&](int index) { return fields_.point(index); };
-    add(&DXFLayerEntities::faces, {corner(0), corner(1), corner(2), corner(3)}, fields_.layer());
-}
-
 // The file has the last two corners the other way round.
 void Reader::finishSolid()
 {
-    const auto corner = [&](int index) { return fields_.point(index); };
-    addExtruded(&DXFLayerEntities::solids, {extrusion(), {corner(0), corner(1), corner(3), corner(2)}});
+    const auto [a, b, c, d] = corners();
+    addExtruded(&DXFLayerEntities::solids, {extrusion(), {a, b, d, c}});
 }
 
 void Reader::finishArc()
@@ -260,17 +270,6 @@ void Reader::finishLightPolyline()
 std::optional<DXFDrawing> readDXFRecords(std::string_view file, std::string_view name)
 {
     return Reader(name).read(file);
-}
-
-Mat3 arbitraryAxisMatrix(const Vect3& normal)
-{
-    const Vect3 z = normalised(normal);
-    if (length(z) < 0.5f)
-        return {};
-    constexpr float Upright = 1.0f / 64;
-    const bool isUpright = std::abs(z.x) < Upright && std::abs(z.y) < Upright;
-    const Vect3 x = normalised(cross(isUpright ? Vect3{0, 1, 0} : Vect3{0, 0, 1}, z));
-    return {x, cross(z, x), z};
 }
 
 } // namespace qorin

@@ -14,7 +14,4 @@ namespace qorin {
 // this is no drawing at all.
 std::optional<DXFDrawing> readDXFRecords(std::string_view file, std::string_view name);
 
-// The axes of a plane that is known by its normal alone. What has no length stands for the z axis.
-Mat3 arbitraryAxisMatrix(const Vect3& normal);
-
 } // namespace qorin

@@ -17,6 +17,14 @@ std::vector<Vect3> outlineOf(const DXFCorners& corners)
     return {corners.begin(), corners[2] == corners[3] ? corners.end() - 1 : corners.end()};
 }
 
+std::vector<Vect3> positionsOf(const std::vector<DXFVertex>& vertices)
+{
+    std::vector<Vect3> positions;
+    for (const DXFVertex& vertex : vertices)
+        positions.push_back(vertex.position);
+    return positions;
+}
+
 class MeshMaker {
 public:
     MeshMaker(QorShape& shape, const DXFShapeOptions& options, LoadSession& session)
@@ -200,14 +208,10 @@ void MeshMaker::addLine(const DXFPolyline& line)
                           std::any_of(vertices.begin(), vertices.end(), [](const DXFVertex& vertex) {
                               return vertex.startWidth >= 0 || vertex.endWidth >= 0;
                           });
-    if (hasWidth) {
+    if (hasWidth)
         addBands(line, ends == Closed ? vertices.size() : vertices.size() - 1);
-    } else if (line.thickness != 0) {
-        std::vector<Vect3> points;
-        for (const DXFVertex& vertex : vertices)
-            points.push_back(vertex.position);
-        addWalls(placed(std::move(points), line), line, ends);
-    }
+    else if (line.thickness != 0)
+        addWalls(placed(positionsOf(vertices), line), line, ends);
 }
 
 void MeshMaker::addBands(const DXFPolyline& line, std::size_t segments)
@@ -228,9 +232,7 @@ void MeshMaker::addGrid(const DXFPolyline& mesh)
     const std::uint64_t m = mesh.countM, n = mesh.countN;
     if (mesh.vertices.empty() || m * n != mesh.vertices.size())
         return;
-    Vertices vertices;
-    for (const DXFVertex& vertex : mesh.vertices)
-        vertices.push_back(addVertex(vertex.position));
+    const Vertices vertices = addVertices(positionsOf(mesh.vertices));
     const std::uint64_t rows = mesh.is(DXFPolyline::Closed) ? m : m - 1;
     const std::uint64_t columns = mesh.is(DXFPolyline::ClosedInN) ? n : n - 1;
     for (std::uint64_t i = 0; i < rows; ++i) {
@@ -242,9 +244,7 @@ void MeshMaker::addGrid(const DXFPolyline& mesh)
 
 void MeshMaker::addPolyfaces(const DXFPolyline& mesh)
 {
-    Vertices vertices;
-    for (const DXFVertex& vertex : mesh.vertices)
-        vertices.push_back(addVertex(vertex.position));
+    const Vertices vertices = addVertices(positionsOf(mesh.vertices));
     for (const auto& numbers : mesh.faces) {
         Vertices corners;
         for (const std::uint32_t number : numbers)

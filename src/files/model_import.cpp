@@ -5,6 +5,7 @@
 #include "files/dxf_import.h"
 #include "files/three_ds_import.h"
 #include "objects/preparation.h"
+#include "os/download.h"
 #include "os/files.h"
 #include "platform/cursor.h"
 #include "scene/qor_universe.h"
@@ -12,7 +13,7 @@
 namespace qorin {
 
 std::unique_ptr<QorUniverse> importModelFile(const Str& path, const ThreeDSImportOptions& threeDSOptions,
-                                             const DXFImportOptions& dxfOptions)
+                                             const DXFImportOptions& dxfOptions, std::string_view origin)
 {
     const bool isDrawing = hasExtension(path, "dxf");
     if (!isDrawing && !hasExtension(path, "3ds"))
@@ -24,7 +25,9 @@ std::unique_ptr<QorUniverse> importModelFile(const Str& path, const ThreeDSImpor
         const std::optional<Str> file = readWholeFile(path, LargestFile);
         if (!file)
             return;
-        const std::string_view name = stripExtension(fileNameOf(path)), folder = directoryOf(path);
+        // The scene may be saved, and keeps the folder with the names of its pictures.
+        const Str place = origin.empty() ? path : withoutUser(Str(origin));
+        const std::string_view name = stripExtension(fileNameOf(place)), folder = directoryOf(place);
         universe = isDrawing ? readDXF(*file, name, folder, dxfOptions)
                              : read3DS(*file, name, folder, threeDSOptions);
         if (!universe)

@@ -1,7 +1,7 @@
 // The chunks that a 3DS file is made of. Each has an id, fields, and often more chunks behind these.
 //
 //     chunk.forEachInside([&](ThreeDSChunk& inner) {
-//         if (inner.id == TwoSided)
+//         if (inner.getId() == TwoSided)
 //             isTwoSided = true;
 //     });
 //

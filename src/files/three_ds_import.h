@@ -11,8 +11,8 @@ namespace qorin {
 class QorUniverse;
 class ThreeDSImportOptions;
 
-// The object that holds all others gets this name. The pictures are looked for from the folder on. Null when
-// this is no such file. What cannot be used of one is left out.
+// The object that holds all others gets this name. The pictures are looked for from the folder on. What
+// cannot be used is left out. Null when this is no such file, or one that shows more than anybody can draw.
 std::unique_ptr<QorUniverse> read3DS(std::string_view file, std::string_view name, std::string_view folder,
                                      const ThreeDSImportOptions& options);
 

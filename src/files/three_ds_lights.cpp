@@ -30,6 +30,7 @@ Vect3 readSpot(ThreeDSChunk& chunk, const Vect3& position, QorLightSource& light
     chunk.skip(sizeof(float)); // the cone that is fully lit
     light.setAperture(toRadians(chunk.readReal()));
     light.setDirectional(true);
+    light.setFalloff(true); // without it, the aperture does not count
     chunk.forEachInside([&](ThreeDSChunk& inner) {
         if (inner.getId() == SpotCastsShadows)
             light.setCastShadows(true);

@@ -31,7 +31,7 @@ enum : std::uint16_t {
     ObjectNode = 0xB002
 };
 
-int readFrame(ThreeDSChunk& chunk)
+int readFrameNumber(ThreeDSChunk& chunk)
 {
     return static_cast<int>(
         std::min<std::uint32_t>(chunk.read<std::uint32_t>(), QorAnimation::LastPossibleFrame));
@@ -145,11 +145,11 @@ void ThreeDSReader::readKeyframer(ThreeDSChunk& keyframer)
     keyframer.forEachInside([&](ThreeDSChunk& chunk) {
         switch (chunk.getId()) {
         case Segment:
-            animation.setFirstFrame(readFrame(chunk));
-            animation.setLastFrame(readFrame(chunk));
+            animation.setFirstFrame(readFrameNumber(chunk));
+            animation.setLastFrame(readFrameNumber(chunk));
             break;
         case CurrentFrame:
-            animation.setCurrentFrame(readFrame(chunk));
+            animation.setCurrentFrame(readFrameNumber(chunk));
             break;
         case ObjectNode:
             readObjectNode(chunk);

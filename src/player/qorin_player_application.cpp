@@ -402,18 +402,18 @@ Str QorinPlayerApplication::fetchFile(std::string_view path)
 }
 
 // Also one that another program has made.
-std::unique_ptr<QorUniverse> QorinPlayerApplication::readModel(const Str& file)
+std::unique_ptr<QorUniverse> QorinPlayerApplication::readModel(const Str& file, std::string_view origin)
 {
     if (file.empty())
         return nullptr;
     auto universe = openModelFile(file, resolvePath({}));
     return universe ? std::move(universe)
-                    : importModelFile(file, settings_.threeDSImport, settings_.dxfImport);
+                    : importModelFile(file, settings_.threeDSImport, settings_.dxfImport, origin);
 }
 
 QorinPlayerApplication::LoadStatus QorinPlayerApplication::openModel(std::string_view path)
 {
-    return showModel(readModel(fetchFile(path)));
+    return showModel(readModel(fetchFile(path), resolvePath(path)));
 }
 
 QorinPlayerApplication::LoadStatus QorinPlayerApplication::openModelFromString(std::string_view base64)
@@ -423,7 +423,7 @@ QorinPlayerApplication::LoadStatus QorinPlayerApplication::openModelFromString(s
 
 QorinPlayerApplication::LoadStatus QorinPlayerApplication::addModel(std::string_view path)
 {
-    return mergeModel(readModel(fetchFile(path)));
+    return mergeModel(readModel(fetchFile(path), resolvePath(path)));
 }
 
 QorUniverse* QorinPlayerApplication::getModelInside(std::string_view path)
@@ -470,8 +470,9 @@ void QorinPlayerApplication::finishAsyncLoad()
         return;
     // Gone before the model's script runs, which may begin the next one.
     const bool isAdded = asyncLoad_->getPurpose() == AsyncModelLoad::Add;
+    const Str address = asyncLoad_->getAddress();
     asyncLoad_.reset();
-    auto universe = readModel(*file);
+    auto universe = readModel(*file, address);
     if ((isAdded ? mergeModel(std::move(universe)) : showModel(std::move(universe))) != ModelLoaded)
         queueEvent("ModelLoadAsyncFailed");
 }

@@ -112,7 +112,7 @@ private:
     void updateDisplay();
     void flushDBCommands();
     Str fetchFile(std::string_view path);
-    std::unique_ptr<QorUniverse> readModel(const Str& file);
+    std::unique_ptr<QorUniverse> readModel(const Str& file, std::string_view origin);
     LoadStatus showModel(std::unique_ptr<QorUniverse> universe);
     LoadStatus mergeModel(std::unique_ptr<QorUniverse> universe);
     void loadModelAsync(std::string_view path, AsyncModelLoad::Purpose purpose);

@@ -5,6 +5,7 @@
 #include "scene/qor_material.h"
 #include "scene/qor_universe.h"
 #include "tests/print_vectors.h"
+#include "tests/trace_recorder.h"
 
 #include <gtest/gtest.h>
 
@@ -322,6 +323,15 @@ TEST(DXFImport, LeavesOutWhatHasNoSoundNumbers)
                          .get()),
             "Plan=Wall Post=Post_Wall")
             << broken;
+}
+
+TEST(DXFImport, TellsWhyAFlatPlanShowsNothing)
+{
+    const TraceRecorder trace;
+    EXPECT_TRUE(read(withEntities("0 LINE 39 1 11 1")));
+    EXPECT_EQ(trace.messages.size(), 0u);
+    EXPECT_TRUE(read(withEntities("0 LINE 11 1 0 POLYLINE 0 VERTEX 0 VERTEX 10 1 0 SEQEND")));
+    EXPECT_EQ(trace.messages.size(), 1u);
 }
 
 TEST(DXFImport, RefusesWhatNobodyCanDraw)

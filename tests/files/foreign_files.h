@@ -45,6 +45,12 @@ public:
         content_ += Str(inner);
         return *this;
     }
+    Chunk3DS& add(const std::vector<Chunk3DS>& all)
+    {
+        for (const Chunk3DS& inner : all)
+            add(inner);
+        return *this;
+    }
 
     operator Str() const
     {

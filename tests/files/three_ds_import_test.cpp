@@ -22,13 +22,7 @@ namespace {
 
 using Chunks = std::vector<Chunk3DS>;
 
-Chunk3DS chunk(std::uint16_t id, const Chunks& inner = {})
-{
-    Chunk3DS holder(id);
-    for (const Chunk3DS& each : inner)
-        holder.add(each);
-    return holder;
-}
+Chunk3DS chunk(std::uint16_t id, const Chunks& inner = {}) { return Chunk3DS(id).add(inner); }
 
 Chunk3DS fileOf(const Chunks& editor, const Chunks& keyframer = {})
 {
@@ -68,12 +62,10 @@ Chunk3DS texCoords(const std::vector<Vect2>& uvs)
 }
 Chunk3DS faces(const std::vector<Triangle>& triangles, const Chunks& inner = {})
 {
-    Chunk3DS list = listOf(0x4120, triangles, [](Chunk3DS& to, const Triangle& triangle) {
-        to.put(triangle[0], triangle[1], triangle[2], std::uint16_t{7});
-    });
-    for (const Chunk3DS& each : inner)
-        list.add(each);
-    return list;
+    const auto put = [](Chunk3DS& list, const Triangle& triangle) {
+        list.put(triangle[0], triangle[1], triangle[2], std::uint16_t{7});
+    };
+    return listOf(0x4120, triangles, put).add(inner);
 }
 Chunk3DS facesOf(const Str& material, const std::vector<std::uint16_t>& indices)
 {
@@ -90,13 +82,7 @@ Chunk3DS axes(const Mat4& frame)
     return chunk;
 }
 
-Chunk3DS named(const Str& name, const Chunks& inner)
-{
-    Chunk3DS object = value(0x4000, name);
-    for (const Chunk3DS& each : inner)
-        object.add(each);
-    return object;
-}
+Chunk3DS named(const Str& name, const Chunks& inner) { return value(0x4000, name).add(inner); }
 Chunk3DS mesh(const Str& name, const Chunks& inner) { return named(name, {chunk(0x4100, inner)}); }
 
 // Two triangles of a square, whose sides are 10 long.
@@ -106,21 +92,16 @@ Chunk3DS square(const Str& name) { return mesh(name, {points(Square), faces(Halv
 
 Chunk3DS material(const Str& name, const Chunks& inner = {})
 {
-    Chunk3DS entry = chunk(0xAFFF, {value(0xA000, name)});
-    for (const Chunk3DS& each : inner)
-        entry.add(each);
-    return entry;
+    return chunk(0xAFFF, {value(0xA000, name)}).add(inner);
 }
 
 Chunk3DS node(int id, int parent, const Str& name, const Chunks& inner = {})
 {
     constexpr std::uint16_t NoFlags = 0;
-    Chunk3DS chunk(0xB002);
-    chunk.add(value(0xB030, static_cast<std::uint16_t>(id)));
-    chunk.add(value(0xB010, name, NoFlags, NoFlags, static_cast<std::uint16_t>(parent)));
-    for (const Chunk3DS& each : inner)
-        chunk.add(each);
-    return chunk;
+    return Chunk3DS(0xB002)
+        .add(value(0xB030, static_cast<std::uint16_t>(id)))
+        .add(value(0xB010, name, NoFlags, NoFlags, static_cast<std::uint16_t>(parent)))
+        .add(inner);
 }
 
 // The values of a key are a vector, or an angle with an axis.
@@ -321,8 +302,7 @@ TEST(ThreeDSImport, SharesColoursThatHardlyDiffer)
 TEST(ThreeDSImport, NamesPicturesAsTheFileDoes)
 {
     const auto map = [](std::uint16_t id, const Str& fileName, const Chunks& more) {
-        Chunk3DS holder = chunk(id, more);
-        return holder.add(value(0xA300, fileName));
+        return chunk(id, more).add(value(0xA300, fileName));
     };
     const Chunk3DS amount = value(0x0030, std::int16_t{60});
     const Str file = "maps\\Holz gr\xFCn.jpg", name = "maps\\Holz gr\xC3\xBCn.jpg";
@@ -367,10 +347,7 @@ TEST(ThreeDSImport, HidesMeshesButNoLights)
 TEST(ThreeDSImport, PlacesLights)
 {
     const auto light = [](const Str& name, const Vect3& place, const Chunks& inner) {
-        Chunk3DS entry = real(0x4600, place);
-        for (const Chunk3DS& each : inner)
-            entry.add(each);
-        return named(name, {entry});
+        return named(name, {real(0x4600, place).add(inner)});
     };
     const Chunk3DS ranged = chunk(0x4625), inner = value(0x4659, 3.0f), outer = value(0x465A, 30.0f);
     const auto scene = import(fileOf({
@@ -390,6 +367,7 @@ TEST(ThreeDSImport, PlacesLights)
     EXPECT_FALSE(spot.getColor());
     EXPECT_TRUE(spot.isDirectional() && spot.castsShadows() && !spot.isEnabled());
     EXPECT_FLOAT_EQ(spot.getAperture(), Pi / 4);
+    EXPECT_TRUE(spot.hasFalloff());
     EXPECT_EQ(spot.getAttenuation(), (QorLightSource::Attenuation{3, 30, 0, 1, 0}));
     const SO& place = *scene->objects.findName("Spot")->getFirstInstance();
     EXPECT_EQ(place.getPosition(), (Vect3{0, 0, 100}));
@@ -505,6 +483,16 @@ TEST(ThreeDSImport, ShowsWhatIsLeftOfACutFile)
             counts.push_back(count);
     }
     EXPECT_EQ(counts, (std::vector<std::size_t>{0, 3, 4, 7, 8}));
+}
+
+// A mesh of thousands of parts, which thousands of nodes show.
+TEST(ThreeDSImport, RefusesWhatNobodyCanDraw)
+{
+    constexpr int Many = 5000;
+    const Chunks parts(Many, facesOf("Red", {0})), nodes(Many, node(0, 0xFFFF, "Box"));
+    const Chunks editor = {material("Red"), mesh("Box", {points(Square), faces(Halves, parts)})};
+    EXPECT_TRUE(import(fileOf(editor, {nodes.front()})));
+    EXPECT_FALSE(import(fileOf(editor, nodes)));
 }
 
 // Each of them spoils itself at most; the wall behind them stands.
