@@ -1,7 +1,7 @@
 #include "core/str.h"
 #include "os/at_exit.h"
-#include "os/flag.h"
 #include "os/thread.h"
+#include "tests/os/flag.h"
 #include "tests/trace_recorder.h"
 
 #include <gtest/gtest.h>
@@ -78,21 +78,6 @@ TEST(Task, StopsItsCommandAndWaitsForIt)
     Task task("test", std::make_unique<UntilStopped>(ended));
     task.stop();
     task.join(); // destroying it afterwards stops and joins again
-}
-
-TEST(Flag, LetsEverybodyPassWhileItIsRaised)
-{
-    Flag flag(true);
-    flag.wait();
-    EXPECT_TRUE(flag.test());
-    flag.clear();
-    EXPECT_FALSE(flag.test());
-    EXPECT_FALSE(flag.waitFor(1ms));
-    {
-        const Thread raiser("test", std::make_unique<FunctionCommand>([&] { flag.raise(); }));
-        flag.wait();
-    }
-    EXPECT_TRUE(flag.waitFor(0ms));
 }
 
 // Runs the function in a process of its own.
