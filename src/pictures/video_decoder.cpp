@@ -1,6 +1,7 @@
 #include "pictures/video_decoder.h"
 
 #include "core/exceptions.h"
+#include "core/free_by.h"
 #include "pictures/picture_files.h"
 
 extern "C" {
@@ -90,18 +91,6 @@ AVPixelFormat formatOf(const AVFrame& frame)
     }
 }
 
-template <auto Function>
-struct Freed {
-    template <class T>
-    void operator()(T* object) const
-    {
-        if constexpr (std::is_invocable_v<decltype(Function), T*>)
-            Function(object);
-        else
-            Function(&object);
-    }
-};
-
 void freeIo(AVIOContext* io)
 {
     av_freep(&io->buffer);
@@ -163,12 +152,12 @@ struct VideoDecoder::Parts {
     std::unique_ptr<TruePicture> convertFrame();
 
     Source source;
-    std::unique_ptr<AVIOContext, Freed<freeIo>> io;
-    std::unique_ptr<AVFormatContext, Freed<avformat_close_input>> format;
-    std::unique_ptr<AVCodecContext, Freed<avcodec_free_context>> codec;
-    const std::unique_ptr<AVPacket, Freed<av_packet_free>> packet{checked(av_packet_alloc())};
-    const std::unique_ptr<AVFrame, Freed<av_frame_free>> frame{checked(av_frame_alloc())};
-    std::unique_ptr<SwsContext, Freed<sws_freeContext>> scaler;
+    std::unique_ptr<AVIOContext, FreeBy<freeIo>> io;
+    std::unique_ptr<AVFormatContext, FreeBy<avformat_close_input>> format;
+    std::unique_ptr<AVCodecContext, FreeBy<avcodec_free_context>> codec;
+    const std::unique_ptr<AVPacket, FreeBy<av_packet_free>> packet{checked(av_packet_alloc())};
+    const std::unique_ptr<AVFrame, FreeBy<av_frame_free>> frame{checked(av_frame_alloc())};
+    std::unique_ptr<SwsContext, FreeBy<sws_freeContext>> scaler;
     std::vector<std::uint8_t> pixels; // in the colours of pictures
 
     const AVStream* stream = nullptr;
