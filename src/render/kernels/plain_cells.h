@@ -50,6 +50,27 @@ struct EvenRows {
     F8 at(int row) const { return lowest + step * static_cast<float>(row); }
 };
 
+// Of the colours of some faces.
+class LightRange {
+public:
+    void add(const FaceColour& colour)
+    {
+        lowest_ = _mm_min_ps(lowest_, _mm_load_ps(colour.light));
+        highest_ = _mm_max_ps(highest_, _mm_load_ps(colour.light));
+    }
+
+    // No light counts as more than white.
+    bool isSharp(const Refinement& refinement) const
+    {
+        const float(&least)[3] = refinement.thresholds;
+        const __m128 difference = _mm_sub_ps(_mm_min_ps(highest_, _mm_set1_ps(1)), lowest_);
+        return _mm_movemask_ps(_mm_cmpge_ps(difference, _mm_setr_ps(least[0], least[1], least[2], 0))) & 7;
+    }
+
+private:
+    __m128 lowest_ = _mm_set1_ps(1), highest_ = _mm_setzero_ps();
+};
+
 template <int Groups>
 class PlainCells {
 public:
@@ -215,7 +236,8 @@ private:
         }
         const auto corner = TileVisibility<Groups>::placeOf(row, column);
         Vector<F8> pixels[CellSize];
-        blender_.blend(
+        const bool isBlended = blender_.blend(
+            areSharp(),
             [&](int i, int first, int last, Vector<F8>(&colours)[CellSize]) {
                 const BlendedFace& face = blended_[i];
                 if (!face.even) {
@@ -230,9 +252,23 @@ private:
                     colours[y] = {all(red), all(green), all(blue)};
             },
             pixels);
-        for (int y = 0; y < part.height; ++y)
+        for (int y = 0; isBlended && y < part.height; ++y)
             write(part, y, toPixels(frame_, pixels[y]));
-        return true;
+        return isBlended;
+    }
+
+    // Whether the faces' colours differ by more than the threshold, or may do so.
+    bool areSharp() const
+    {
+        if (!frame_.refinement.isOn)
+            return false;
+        LightRange range;
+        for (int i = 0; i < blender_.count(); ++i) {
+            if (!blended_[i].even)
+                return true;
+            range.add(*blended_[i].even);
+        }
+        return range.isSharp(frame_.refinement);
     }
 
     // Where each pixel has one sample.
@@ -304,18 +340,14 @@ private:
         I8 showsFirst{};
         for (int group = 0; group < Groups; ++group)
             showsFirst |= load(faces + 8 * group) == entered[0];
-        __m128 lowest = _mm_set1_ps(1), highest = _mm_setzero_ps();
+        LightRange range;
         for (int i = bits(showsFirst) ? 0 : 1; i <= entries; ++i) {
             const FaceColour& colour = colourOf(entered[i]);
             if (colour.pixel == FaceColour::Varies)
                 return false;
-            lowest = _mm_min_ps(lowest, _mm_load_ps(colour.light));
-            highest = _mm_max_ps(highest, _mm_load_ps(colour.light));
+            range.add(colour);
         }
-        const float(&most)[3] = frame_.refinement.thresholds;
-        const __m128 difference = _mm_sub_ps(_mm_min_ps(highest, _mm_set1_ps(1)), lowest),
-                     isSharp = _mm_cmpge_ps(difference, _mm_setr_ps(most[0], most[1], most[2], 0));
-        return !frame_.refinement.isOn || !(_mm_movemask_ps(isSharp) & 7);
+        return !frame_.refinement.isOn || !range.isSharp(frame_.refinement);
     }
 
     // Few faces are coloured sooner one by one, and there is nothing to look up where colours vary.
@@ -751,7 +783,7 @@ private:
     TileMemory& memory_;
     ManyFaces manyFaces_; // of the shape that was looked at last
     FaceBlender blender_;
-    BlendedFace blended_[FaceBlender::MostFaces];
+    BlendedFace blended_[FaceBlender::Most];
 };
 
 } // namespace qorin::QORIN_LEVEL
