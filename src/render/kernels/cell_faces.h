@@ -6,9 +6,9 @@
 //         ...                                    // faces.part(i, y)
 //     }
 //
-// Four samples of each pixel are there already, and tell enough where colours hardly differ. Else the outlines
-// of the faces are measured: that costs as little, and no number of samples is as exact. Where many outlines
-// meet, or two faces run through each other, the pixels there get twelve more samples.
+// Four samples of each pixel are there already, and tell enough where colours hardly differ. Else the
+// outlines of the faces are measured: that costs as little, and no number of samples is as exact. Where many
+// outlines meet, or two faces run through each other, the pixels there get twelve more samples.
 #pragma once
 
 #include "render/kernels/pixel_areas.h"
@@ -51,7 +51,7 @@ public:
     // `areSharp` says whether their colours differ so much that one sees the steps of four samples.
     bool findParts(bool areSharp)
     {
-        if (areSharp)
+        if (areSharp && count_ > 1)
             return measureOutlines();
         countSamples();
         return true;
@@ -63,8 +63,18 @@ public:
     // Where it has any: a bit for each row.
     unsigned rows(int i) const { return rows_[i]; }
 
+    // The pixels of a row that no face has alone, a bit for each.
+    unsigned findShared(int y) const
+    {
+        F8 largest{};
+        for (int i = 0; i < count_; ++i)
+            largest = max(largest, part(i, y));
+        return bits(largest < Whole);
+    }
+
 private:
-    static constexpr int Samples = 4; // of a pixel
+    static constexpr int Samples = 4;      // of a pixel
+    static constexpr float Whole = 0.999f; // but for rounding
 
     // A bit for each pixel, row by row.
     using Pixels = std::uint64_t;
@@ -86,91 +96,106 @@ private:
         return true;
     }
 
+    // Of a face that does not cover the whole cell.
     struct Outline {
-        PixelAreas areas;
-        F8 rows[CellSize];
+        int face;
+        F8 areas[CellSize];
         Pixels covered;    // as a whole
         Pixels missing;    // where its samples show much less of it
-        unsigned hiddenBy; // a bit for each face that is seen where this one lies
+        unsigned hiddenBy; // a bit for each outline that may lie in front of it
     };
 
-    // What lies in front takes its part of a pixel first, and what no edge goes through gets the rest. False
-    // where outlines do not tell: at small triangles, and where two faces run through each other.
+    // What lies in front takes its part of a pixel first, and what covers the whole cell gets the rest. False
+    // where outlines do not tell, since two faces run through each other.
     bool measureOutlines()
     {
-        for (int i = 0; i < count_; ++i)
-            if (!takeOutline(i))
-                return false;
+        int whole = -1;
+        outlineCount_ = 0;
         for (int i = 0; i < count_; ++i) {
-            outlines_[i].hiddenBy = 0;
-            for (int other = 0; other < count_; ++other)
-                if (other != i && mayHide(other, i))
-                    outlines_[i].hiddenBy |= 1u << other;
+            if (takeOutline(i))
+                continue;
+            if (whole >= 0)
+                return false;
+            whole = i;
         }
+        if (outlineCount_ > 1)
+            findHidden();
         F8 rest[CellSize];
         for (F8& part : rest)
             part = all(1);
-        for (unsigned left = (1u << count_) - 1; left;) {
+        for (unsigned left = (1u << outlineCount_) - 1; left;) {
             int next = 0;
-            while (next < count_ && (!(left >> next & 1) || outlines_[next].hiddenBy & left))
+            while (next < outlineCount_ && (!(left >> next & 1) || outlines_[next].hiddenBy & left))
                 ++next;
-            if (next == count_)
+            if (next == outlineCount_ || (whole >= 0 && seenIn_[whole] & outlines_[next].covered))
                 return false;
             left &= ~(1u << next);
-            if (left)
-                takeParts(next, rest);
+            if (left || whole >= 0)
+                takeParts(outlines_[next], rest);
             else
-                setParts(next, rest);
+                setParts(outlines_[next].face, rest);
         }
+        if (whole >= 0)
+            setParts(whole, rest);
         return true;
+    }
+
+    // False when the face covers the whole cell.
+    bool takeOutline(int i)
+    {
+        PixelAreas areas;
+        if (numbers_[i] == TileCells::Empty ||
+            !areas.take(memory_.runs.items[numbers_[i]], place_.x, place_.y))
+            return false;
+        Outline& outline = outlines_[outlineCount_++];
+        outline.face = i;
+        outline.covered = 0;
+        outline.hiddenBy = 0;
+        areas.find(outline.areas);
+        for (int y = 0; y < CellSize; ++y)
+            outline.covered |= pixelsOf(y, outline.areas[y] > Whole);
+        return true;
+    }
+
+    void findHidden()
+    {
+        for (int i = 0; i < outlineCount_; ++i) {
+            Outline& outline = outlines_[i];
+            outline.missing = 0;
+            for (int y = 0; y < CellSize; ++y)
+                outline.missing |= pixelsOf(y, outline.areas[y] - partSeen(outline.face, y) > 0.3f);
+        }
+        for (int i = 0; i < outlineCount_; ++i)
+            for (int other = 0; other < outlineCount_; ++other)
+                if (other != i && mayHide(outlines_[other], outlines_[i]))
+                    outlines_[i].hiddenBy |= 1u << other;
     }
 
     // What is seen where another face covers the whole pixel lies in front of that. Where it should cover a
     // part and is not seen, it may be any of the others.
-    bool mayHide(int i, int other) const
+    bool mayHide(const Outline& outline, const Outline& other) const
     {
-        return seenIn_[i] & outlines_[other].covered ||
-               (seenIn_[i] & outlines_[other].missing && !(seenIn_[other] & outlines_[i].covered));
+        const Pixels seen = seenIn_[outline.face];
+        return seen & other.covered || (seen & other.missing && !(seenIn_[other.face] & outline.covered));
     }
 
-    bool takeOutline(int i)
+    void takeParts(const Outline& outline, F8 (&rest)[CellSize])
     {
-        Outline& outline = outlines_[i];
-        if (numbers_[i] == TileCells::Empty)
-            outline.areas = {};
-        else if (!outline.areas.take(memory_.runs.items[numbers_[i]], place_.x, place_.y))
-            return false;
-        outline.covered = outline.missing = 0;
-        if (outline.areas.areWhole()) {
-            outline.covered = ~outline.covered;
-            return true;
-        }
-        for (int y = 0; y < CellSize; ++y) {
-            outline.rows[y] = outline.areas.at(y);
-            outline.covered |= pixelsOf(y, outline.rows[y] > 0.999f);
-            outline.missing |= pixelsOf(y, outline.rows[y] - partSeen(i, y) > 0.3f);
-        }
-        return true;
-    }
-
-    void takeParts(int i, F8 (&rest)[CellSize])
-    {
-        const Outline& outline = outlines_[i];
         F8 parts[CellSize];
         for (int y = 0; y < CellSize; ++y)
-            parts[y] = min(outline.rows[y], rest[y]);
+            parts[y] = min(outline.areas[y], rest[y]);
         if (outline.hiddenBy) {
             F8 hiding[CellSize] = {};
             for (unsigned left = outline.hiddenBy; left; left &= left - 1)
                 for (int y = 0; y < CellSize; ++y)
-                    hiding[y] += part(__builtin_ctz(left), y);
+                    hiding[y] += part(outlines_[__builtin_ctz(left)].face, y);
             // The outlines do not say how much of the face lies behind the others, but the samples do.
             for (int y = 0; y < CellSize; ++y)
-                parts[y] = min(max(outline.rows[y] - hiding[y], partSeen(i, y)), parts[y]);
+                parts[y] = min(max(outline.areas[y] - hiding[y], partSeen(outline.face, y)), parts[y]);
         }
         for (int y = 0; y < CellSize; ++y)
             rest[y] -= parts[y];
-        setParts(i, parts);
+        setParts(outline.face, parts);
     }
 
     void setParts(int i, const F8 (&parts)[CellSize])
@@ -182,10 +207,7 @@ private:
         }
     }
 
-    F8 partSeen(int i, int y) const
-    {
-        return toFloats(counts_[i][y]) * (-1.0f / Samples);
-    }
+    F8 partSeen(int i, int y) const { return toFloats(counts_[i][y]) * (-1.0f / Samples); }
 
     void countSamples()
     {
@@ -209,8 +231,8 @@ private:
     I8 counts_[Most][CellSize]; // of samples, below 0
     alignas(32) float parts_[Most][CellSize][CellSize];
 
+    int outlineCount_ = 0;
     Outline outlines_[Most];
-
 };
 
 } // namespace qorin::QORIN_LEVEL

@@ -208,7 +208,7 @@ private:
     struct BlendedFace {
         const FaceRun* run;
         const PlainFace* face;
-        const FaceColour* even; // if it has only one colour
+        const FaceColour* even; // if it has only one colour in the cell
         CellShine shine;
     };
 
@@ -220,41 +220,47 @@ private:
         for (int i = 0; i < blender_.count(); ++i) {
             const std::int32_t number = blender_.number(i);
             const PlainFace& face = faceOf(number);
-            if (!isPlain(face, memory_.runs.items[number]) ||
-                (face.isOneOfMany && colourOf(number).pixel == FaceColour::Varies))
+            const FaceRun& run = memory_.runs.items[number];
+            if (!isPlain(face, run) ||
+                (face.isOneOfMany && (isSmooth(frame_, *run.shape) || showsPicture(frame_, *run.shape))))
                 return false;
         }
         // Only now, since describing a face may move the others.
-        for (int i = 0; i < blender_.count(); ++i) {
-            const std::int32_t number = blender_.number(i);
-            const FaceRun& run = memory_.runs.items[number];
-            const PlainFace& face = faceOf(number);
-            const FaceColour& colour = colourOf(number);
-            const bool isEven = colour.pixel != FaceColour::Varies;
-            blended_[i] = {&run, &face, isEven ? &colour : nullptr,
-                           isEven ? CellShine{} : see(run, face, row, column).shine};
-        }
+        for (int i = 0; i < blender_.count(); ++i)
+            blended_[i] = findBlended(blender_.number(i), row, column);
         const auto corner = TileVisibility<Groups>::placeOf(row, column);
+        const auto findColours = [&](int i, int first, int last, Vector<F8>(&colours)[CellSize]) {
+            const BlendedFace& face = blended_[i];
+            if (face.even)
+                return fill(*face.even, first, last, colours);
+            findLight({*face.run, *face.face, face.shine, corner.x, corner.y}, blender_.number(i), first,
+                      last, colours);
+        };
         Vector<F8> pixels[CellSize];
-        const bool isBlended = blender_.blend(
-            areSharp(),
-            [&](int i, int first, int last, Vector<F8>(&colours)[CellSize]) {
-                const BlendedFace& face = blended_[i];
-                if (!face.even) {
-                    SampleQuads quads[CellSize];
-                    findColours({*face.run, *face.face, face.shine, corner.x, corner.y}, first, last, quads);
-                    for (int y = first; y < last; ++y)
-                        colours[y] = toLight(quads[y]);
-                    return;
-                }
-                const auto& [red, green, blue] = face.even->light;
-                for (int y = first; y < last; ++y)
-                    colours[y] = {all(red), all(green), all(blue)};
-            },
-            pixels);
-        for (int y = 0; isBlended && y < part.height; ++y)
+        if (!blender_.blend(areSharp(), findColours, pixels))
+            return false;
+        for (int y = 0; y < part.height; ++y)
             write(part, y, toPixels(frame_, pixels[y]));
-        return isBlended;
+        return true;
+    }
+
+    BlendedFace findBlended(std::int32_t number, int row, int column)
+    {
+        const FaceRun& run = memory_.runs.items[number];
+        const PlainFace& face = faceOf(number);
+        const FaceColour& colour = colourOf(number);
+        if (colour.pixel != FaceColour::Varies)
+            return {&run, &face, &colour, {}};
+        const CellShine shine = see(run, face, row, column).shine;
+        const bool isEven = !face.isOneOfMany && !face.hasPicture && !shine.isAny;
+        return {&run, &face, isEven ? &colour : nullptr, shine};
+    }
+
+    static void fill(const FaceColour& colour, int first, int last, Vector<F8> (&colours)[CellSize])
+    {
+        const auto& [red, green, blue] = colour.light;
+        for (int y = first; y < last; ++y)
+            colours[y] = {all(red), all(green), all(blue)};
     }
 
     // Whether the faces' colours differ by more than the threshold, or may do so.
@@ -568,6 +574,22 @@ private:
             };
             colour = {add(colour.low, texels.low, shown.low), add(colour.high, texels.high, shown.high)};
         }
+    }
+
+    // The same for faces of which several may be seen in a pixel.
+    void findLight(const Seen& seen, std::int32_t number, int first, int last,
+                   Vector<F8> (&colours)[CellSize])
+    {
+        if (seen.face.isOneOfMany) {
+            manyFaces_.choose(*seen.run.shape);
+            for (int y = first; y < last; ++y)
+                colours[y] = manyFaces_.colourAt(memory_.runs.items, allInts(number), seen.x(), seen.y(y));
+            return;
+        }
+        SampleQuads quads[CellSize];
+        findColours(seen, first, last, quads);
+        for (int y = first; y < last; ++y)
+            colours[y] = toLight(quads[y]);
     }
 
     F8 depthAt(const FaceRun& run, F8 x, F8 y) const

@@ -62,23 +62,25 @@ private:
 
     void blendParts(const std::uint8_t (&pixels)[CellSize])
     {
+        unsigned shared[CellSize];
         Vector<float> blended[CellSize][CellSize];
-        for (int y = 0; y < CellSize; ++y)
-            for (unsigned left = pixels[y]; left; left &= left - 1)
-                blended[y][__builtin_ctz(left)] = blendParts(__builtin_ctz(left), y);
+        for (int y = 0; y < CellSize; ++y) {
+            shared[y] = pixels[y] & cellFaces_.findShared(y);
+            for (unsigned left = shared[y]; left; left &= left - 1)
+                blended[y][__builtin_ctz(left)] = blendPixel(__builtin_ctz(left), y);
+        }
         // Only now, since colours are looked up among those that were there before.
         for (int y = 0; y < CellSize; ++y) {
-            for (unsigned left = pixels[y]; left; left &= left - 1) {
-                const int x = __builtin_ctz(left);
-                const float colour[3]{blended[y][x].x, blended[y][x].y, blended[y][x].z};
-                for (int channel = 0; channel < 3; ++channel)
-                    _mm_store_ps(coloursOf(channel, 0) + (y * CellSize + x) * 4,
-                                 _mm_set1_ps(colour[channel]));
+            for (unsigned left = shared[y]; left; left &= left - 1) {
+                const int x = __builtin_ctz(left), first = (y * CellSize + x) * 4;
+                _mm_store_ps(coloursOf(0, 0) + first, _mm_set1_ps(blended[y][x].x));
+                _mm_store_ps(coloursOf(1, 0) + first, _mm_set1_ps(blended[y][x].y));
+                _mm_store_ps(coloursOf(2, 0) + first, _mm_set1_ps(blended[y][x].z));
             }
         }
     }
 
-    Vector<float> blendParts(int x, int y) const
+    Vector<float> blendPixel(int x, int y) const
     {
         Vector<float> sum{};
         for (int i = 0; i < cellFaces_.count(); ++i)
