@@ -227,7 +227,7 @@ private:
         }
         // Only now, since describing a face may move the others.
         for (int i = 0; i < blender_.count(); ++i)
-            blended_[i] = findBlended(blender_.number(i), row, column);
+            findBlended(blender_.number(i), row, column, blended_[i]);
         const auto corner = TileVisibility<Groups>::placeOf(row, column);
         const auto findColours = [&](int i, int first, int last, Vector<F8>(&colours)[CellSize]) {
             const BlendedFace& face = blended_[i];
@@ -244,16 +244,19 @@ private:
         return true;
     }
 
-    BlendedFace findBlended(std::int32_t number, int row, int column)
+    void findBlended(std::int32_t number, int row, int column, BlendedFace& blended)
     {
         const FaceRun& run = memory_.runs.items[number];
         const PlainFace& face = faceOf(number);
         const FaceColour& colour = colourOf(number);
+        blended.run = &run;
+        blended.face = &face;
+        blended.even = &colour;
         if (colour.pixel != FaceColour::Varies)
-            return {&run, &face, &colour, {}};
-        const CellShine shine = see(run, face, row, column).shine;
-        const bool isEven = !face.isOneOfMany && !face.hasPicture && !shine.isAny;
-        return {&run, &face, isEven ? &colour : nullptr, shine};
+            return;
+        blended.shine = see(run, face, row, column).shine;
+        if (face.isOneOfMany || face.hasPicture || blended.shine.isAny)
+            blended.even = nullptr;
     }
 
     static void fill(const FaceColour& colour, int first, int last, Vector<F8> (&colours)[CellSize])
