@@ -1,14 +1,13 @@
 // The faces that are seen in a mixed cell of a refined frame, and which part of each pixel each of them has.
 //
 //     CellFaces faces(frame, memory);
-//     if (faces.choose(row, column)) {           // few enough
-//         faces.findParts(areSharp);
+//     if (faces.choose(row, column) &&           // few enough
+//         faces.findParts(areSharp))             // and simple enough
 //         ...                                    // faces.part(i, y)
-//     }
 //
-// Four samples of each pixel are there already, and tell enough where colours hardly differ. Else the
-// outlines of the faces are measured: that costs as little, and no number of samples is as exact. Where many
-// outlines meet, or two faces run through each other, the pixels there get twelve more samples.
+// Where colours hardly differ, the four samples of each pixel tell enough. Else the outlines of the faces are
+// measured: that costs less than more samples would, and is more exact. The samples only say which faces
+// there are and which of them lie in front.
 #pragma once
 
 #include "render/kernels/pixel_areas.h"
@@ -48,7 +47,8 @@ public:
     int count() const { return count_; }
     std::int32_t number(int i) const { return numbers_[i]; }
 
-    // `areSharp` says whether their colours differ so much that one sees the steps of four samples.
+    // `areSharp` says whether their colours differ so much that one sees the steps of four samples. False
+    // where outlines do not tell, since two faces run through each other.
     bool findParts(bool areSharp)
     {
         if (areSharp && count_ > 1)
@@ -105,8 +105,7 @@ private:
         unsigned hiddenBy; // a bit for each outline that may lie in front of it
     };
 
-    // What lies in front takes its part of a pixel first, and what covers the whole cell gets the rest. False
-    // where outlines do not tell, since two faces run through each other.
+    // What lies in front takes its part of a pixel first, and what covers the whole cell gets the rest.
     bool measureOutlines()
     {
         int whole = -1;
@@ -124,20 +123,27 @@ private:
         for (F8& part : rest)
             part = all(1);
         for (unsigned left = (1u << outlineCount_) - 1; left;) {
-            int next = 0;
-            while (next < outlineCount_ && (!(left >> next & 1) || outlines_[next].hiddenBy & left))
-                ++next;
-            if (next == outlineCount_ || (whole >= 0 && seenIn_[whole] & outlines_[next].covered))
+            const int front = findFront(left);
+            if (front < 0 || (whole >= 0 && seenIn_[whole] & outlines_[front].covered))
                 return false;
-            left &= ~(1u << next);
+            left &= ~(1u << front);
             if (left || whole >= 0)
-                takeParts(outlines_[next], rest);
+                takeParts(outlines_[front], rest);
             else
-                setParts(outlines_[next].face, rest);
+                setParts(outlines_[front].face, rest);
         }
         if (whole >= 0)
             setParts(whole, rest);
         return true;
+    }
+
+    // Of some outlines, one that none of the others hides; or -1.
+    int findFront(unsigned outlines) const
+    {
+        for (unsigned left = outlines; left; left &= left - 1)
+            if (const int i = __builtin_ctz(left); !(outlines_[i].hiddenBy & outlines))
+                return i;
+        return -1;
     }
 
     // False when the face covers the whole cell.
@@ -159,11 +165,12 @@ private:
 
     void findHidden()
     {
+        constexpr float Much = 0.3f; // what has no sample in a pixel never covers as much of it
         for (int i = 0; i < outlineCount_; ++i) {
             Outline& outline = outlines_[i];
             outline.missing = 0;
             for (int y = 0; y < CellSize; ++y)
-                outline.missing |= pixelsOf(y, outline.areas[y] - partSeen(outline.face, y) > 0.3f);
+                outline.missing |= pixelsOf(y, outline.areas[y] - partSeen(outline.face, y) > Much);
         }
         for (int i = 0; i < outlineCount_; ++i)
             for (int other = 0; other < outlineCount_; ++other)

@@ -24,7 +24,8 @@ public:
     void smooth(int row, int column, const std::uint8_t (&pixels)[CellSize])
     {
         firstGroup_ = (row * CellsAcross + column) * Groups;
-        if (cellFaces_.choose(row, column) && cellFaces_.findParts(true))
+        // A filter wants to know where in the pixel each face is.
+        if (!frame_.filter && cellFaces_.choose(row, column) && cellFaces_.findParts(true))
             return blendParts(pixels);
         findFaces();
         const auto corner = TileVisibility<Groups>::placeOf(row, column);
