@@ -189,8 +189,9 @@ private:
     void takeParts(const Outline& outline, F8 (&rest)[CellSize])
     {
         F8 parts[CellSize];
+        // Rounding may leave an area just below zero. Nobody colours such pixels.
         for (int y = 0; y < CellSize; ++y)
-            parts[y] = min(outline.areas[y], rest[y]);
+            parts[y] = min(max(outline.areas[y], all(0)), rest[y]);
         if (outline.hiddenBy) {
             F8 hiding[CellSize] = {};
             for (unsigned left = outline.hiddenBy; left; left &= left - 1)
