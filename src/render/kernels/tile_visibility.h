@@ -56,6 +56,7 @@ public:
     // Nothing is seen in these cells of a row, and their samples keep the colours that they have.
     void leaveOut(int row, unsigned cells)
     {
+        leavesOut_ |= cells != 0;
         for (; cells; cells &= cells - 1) {
             const int column = __builtin_ctz(cells);
             memory_.cells.farthest[row][column] = memory_.cells.nearest[row][column] = LeftOut;
@@ -74,6 +75,26 @@ public:
             if (shape.clusterCount == 1 || mayBeSeen(shape, clusters[i]))
                 enterCluster(shape, clusters[i]);
         memory_.firstRuns.items[++memory_.firstRuns.count] = memory_.runs.count;
+    }
+
+    // Tells `visit` the corners of all faces that look here and may have a sample, and where.
+    template <class Visit>
+    void visitFaces(const PlacedShape& shape, const Visit& visit)
+    {
+        placeInTile(shape);
+        for (std::uint32_t i = 0; i < shape.clusterCount; ++i) {
+            const MeshCluster& cluster = shape.mesh->clusters[shape.firstCluster + i];
+            placePoints(shape, cluster);
+            const int count = selectFaces(shape, cluster);
+            for (int j = 0; j < count; ++j) {
+                const FaceCandidate& candidate = memory_.candidates[j];
+                const auto corner = [&](int number) {
+                    return memory_.places[shape.mesh->corners[number][cluster.firstFace + candidate.face]];
+                };
+                const float* const corners[]{corner(0), corner(1), corner(2), corner(3)};
+                visit(corners, rectOf(candidate.range));
+            }
+        }
     }
 
     // The key of a face at eight places.
@@ -227,7 +248,7 @@ private:
         return {isEmpty ? allInts(TileSize) : firstStep >> samples_.stepBits, lastStep >> samples_.stepBits};
     }
 
-    void enterCluster(const PlacedShape& shape, const MeshCluster& cluster)
+    void placePoints(const PlacedShape& shape, const MeshCluster& cluster)
     {
         const MeshArrays& mesh = *shape.mesh;
         for (std::uint32_t i = 0; i < cluster.pointCount; i += 8) {
@@ -237,10 +258,15 @@ private:
             if (!shape.reachesNear)
                 toRecords(project(placed), memory_.places[i], 4);
         }
+    }
+
+    void enterCluster(const PlacedShape& shape, const MeshCluster& cluster)
+    {
+        placePoints(shape, cluster);
         makeRoom(memory_.runs, cluster.faceCount);
         int count = shape.reachesNear ? takeFaces(cluster) : selectFaces(shape, cluster);
         // The parts of large meshes came in by themselves, the nearest first: few of their faces are hidden.
-        if (shape.clusterCount > 1)
+        if (shape.clusterCount > 1 || leavesOut_)
             count = leaveOutHidden(count);
         for (int first = 0; first < count; first += 8)
             enterFaces(shape, cluster, first, count - first < 8 ? count - first : 8);
@@ -690,6 +716,7 @@ private:
     const SampleGrid& samples_;
     TileMemory& memory_;
     const float middleX_, middleY_;
+    bool leavesOut_ = false;
     float axes_[3][4], origin_[4]; // x, y, z and w of the tile's own space
 };
 
