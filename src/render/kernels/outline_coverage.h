@@ -114,13 +114,16 @@ private:
         const auto& [a, b, c, d] = corners;
         const float area = (c[0] - a[0]) * (d[1] - b[1]) - (c[1] - a[1]) * (d[0] - b[0]),
                     sign = area > 0 ? 1.0f : -1.0f;
-        const Side sides[]{findSide(a, b, sign), findSide(b, c, sign), findSide(c, d, sign),
-                           findSide(d, a, sign)};
+        const bool isTriangle = c == d;
+        const Side sides[]{findSide(a, b, sign), findSide(b, c, sign), findSide(d, a, sign),
+                           isTriangle ? Side{} : findSide(c, d, sign)};
+        const int sideCount = isTriangle ? 3 : 4;
         for (int y = rect.bottom; y <= rect.top; ++y) {
             for (std::uint64_t left = wanted_[y] & columnsOf(rect); left; left &= left - 1) {
                 const int x = __builtin_ctzll(left);
                 I8 low = allInts(-1), high = low;
-                for (const Side& side : sides) {
+                for (int i = 0; i < sideCount; ++i) {
+                    const Side& side = sides[i];
                     const float pixel =
                         side.x * static_cast<float>(x) + (side.y * static_cast<float>(y) + side.corner);
                     low &= side.samples[0] >= -pixel;
