@@ -175,9 +175,9 @@ void pickShapes(const PlacedList& shapes, int left, int bottom, int right, int t
     }
 }
 
-// Whether a tile of a refined frame shows nothing but parts of large meshes, with faces so small that it
-// takes the way of FacetSmoother. Their colours have to be plain: shadows and pictures change within a face,
-// too.
+// Whether a tile of a refined frame shows nothing but parts of large meshes whose faces are so small that it
+// takes the way of FacetSmoother. Their colours have to be plain, since shadows and pictures change within a
+// face, too.
 bool showsFineMeshes(const FrameData& frame, int left, const TileMemory& memory)
 {
     if (!frame.hasPlainFaces || !frame.hasPlainTones || !frame.samples.isRegular || frame.filter ||
@@ -189,7 +189,8 @@ bool showsFineMeshes(const FrameData& frame, int left, const TileMemory& memory)
     for (std::uint32_t i = 0; i < memory.transparentShapes.count; ++i)
         if (isInTile(memory.transparentShapes.items[i]))
             return false;
-    constexpr std::int64_t SmallFace = 256; // pixels
+    // In pixels. Large ones mostly meet at sharp edges, and of the smallest ones hardly any has a sample.
+    constexpr std::int64_t LargestFace = 1024, FacesInSmallest = 4;
     std::int64_t pixels = 0, faces = 0;
     for (std::uint32_t i = 0; i < memory.opaqueShapes.count; ++i) {
         const StripShape& part = memory.opaqueShapes.items[i];
@@ -202,7 +203,7 @@ bool showsFineMeshes(const FrameData& frame, int left, const TileMemory& memory)
         pixels += std::int64_t{part.right - part.left + 1} * (part.top - part.bottom + 1);
         faces += shape.mesh->clusters[shape.firstCluster].faceCount;
     }
-    return faces > 0 && pixels <= SmallFace * faces;
+    return faces > 0 && pixels <= LargestFace * faces && pixels * FacesInSmallest >= faces;
 }
 
 void drawTile(const FrameData& frame, int row, int column, TileMemory& memory)
