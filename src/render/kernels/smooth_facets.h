@@ -132,7 +132,7 @@ private:
 
     void smoothPixels(int x, int y, Bytes sharp)
     {
-        constexpr std::uint8_t Unseen = 3; // as no pixel changes by more than half of it
+        constexpr std::uint8_t Unseen = 3; // so many levels between neighbours
         const int place = placeOf(x, y);
         const Neighbours colours(pixels_, place);
         const Bytes range = colours.range();

@@ -265,7 +265,8 @@ private:
         placePoints(shape, cluster);
         makeRoom(memory_.runs, cluster.faceCount);
         int count = shape.reachesNear ? takeFaces(cluster) : selectFaces(shape, cluster);
-        // The parts of large meshes came in by themselves, the nearest first: few of their faces are hidden.
+        // The parts of large meshes came in by themselves, the nearest first: few of their faces are hidden,
+        // unless cells are left out.
         if (shape.clusterCount > 1 || leavesOut_)
             count = leaveOutHidden(count);
         for (int first = 0; first < count; first += 8)
