@@ -254,6 +254,7 @@ void QorPicture::abandonDownload()
 
 void QorPicture::takeArrivals()
 {
+    const QorUniverse::OnlyShown onlyShown;
     std::erase_if(picturesOnTheirWay(), [](QorPicture* picture) { return picture->takeDownload(); });
     for (QorPicture* const picture : screens().getPictures())
         picture->takeFrame();
