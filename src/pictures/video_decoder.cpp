@@ -257,7 +257,10 @@ std::unique_ptr<TruePicture> VideoDecoder::Parts::convertFrame()
     if (!scaler)
         throw Exception("The colours of a video cannot be read");
     constexpr int One = 1 << 16;
-    const int* const coefficients = sws_getCoefficients(frame->colorspace);
+    // Most files in high definition do not name the colours that all of them have.
+    const bool isHighDefinition = frame->colorspace == AVCOL_SPC_UNSPECIFIED && height >= 720;
+    const int* const coefficients =
+        sws_getCoefficients(isHighDefinition ? SWS_CS_ITU709 : static_cast<int>(frame->colorspace));
     sws_setColorspaceDetails(scaler.get(), coefficients, frame->color_range == AVCOL_RANGE_JPEG, coefficients,
                              1, 0, One, One);
 
