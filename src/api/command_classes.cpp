@@ -9,6 +9,7 @@ namespace qorin {
 std::span<const CommandClass* const> commandClasses()
 {
     static const CommandClass* const classes[] = {
+        &threeDSImporterCommands(),
         &animationCommands(),
         &backgroundCommands(),
         &cameraCommands(),
@@ -16,6 +17,7 @@ std::span<const CommandClass* const> commandClasses()
         &colorCommands(),
         &colorMapCommands(),
         &colorMapStripCommands(),
+        &dxfImporterCommands(),
         &faceCommands(),
         &hotSegmentCommands(),
         &hotSpotCommands(),

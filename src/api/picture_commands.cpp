@@ -15,8 +15,11 @@ void setFileName(QorPicture& picture, const Str& name)
     picture.load(true, false);
 }
 
-// Videos cannot be played yet, so no picture holds one.
-Str refuseVideo(Call&, QorPicture&) { return "0"; }
+template <bool (QorPicture::*control)(VideoPlayer::Mode)>
+Str controlVideo(Call& call, QorPicture& picture)
+{
+    return success((picture.*control)(call.isInquiryOnly() ? VideoPlayer::OnlyAsk : VideoPlayer::DoIt));
+}
 
 } // namespace
 
@@ -27,13 +30,23 @@ const CommandClass& pictureCommands()
         {
             property(
                 "FileName", as::text, &QorPicture::getFileName, setFileName,
-                "The path of an image, which is loaded at once, or its address, from where it comes in the "
-                "background. When that fails, the picture stays empty and the error log says why."),
-            property("RepeatVideo", as::boolean, &QorPicture::getRepeatVideo, &QorPicture::setRepeatVideo),
-            elementFunction("GetIsVideo", "0", refuseVideo),
-            elementFunction("PauseVideo", "0", refuseVideo),
-            elementFunction("PlayVideo", "0", refuseVideo),
-            elementFunction("StopVideo", "0", refuseVideo),
+                "The path of an image or a video, which is loaded at once, or its address, from where it "
+                "comes in the background. When that fails, the picture stays empty and the error log says "
+                "why."),
+            property("RepeatVideo", as::boolean, &QorPicture::getRepeatVideo, &QorPicture::setRepeatVideo,
+                     "Whether a video begins again at its end."),
+            elementFunction(
+                "GetIsVideo", "0",
+                [](Call&, const QorPicture& picture) { return success(picture.getVideoData() != nullptr); },
+                "Whether the file is a video."),
+            elementFunction("PauseVideo", "0", controlVideo<&QorPicture::pauseVideo>,
+                            "Lets a video that plays stand still."),
+            elementFunction(
+                "PlayVideo", "0", controlVideo<&QorPicture::playVideo>,
+                "Lets a video go on that is paused, or begin again that was stopped or has ended. "
+                "A new one plays by itself."),
+            elementFunction("StopVideo", "0", controlVideo<&QorPicture::stopVideo>,
+                            "Ends a video. Its last picture stays."),
             elementFunction("DragDrop", "0", dragNode<DPictureDAD>,
                             "Puts the picture in the user's hand. Dropped on a view, it becomes its "
                             "background."),

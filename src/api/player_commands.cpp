@@ -155,9 +155,11 @@ const CommandClass& playerCommands()
                 setRefreshDisplay, "0 keeps the picture as it is, for instance while you build a scene."),
             setting("ContextMenu", &PlayerSettings::contextMenu,
                     "Whether the right button opens a menu, for the full screen and a few other things."),
-            setting("InquiryOnly", &PlayerSettings::inquiryOnly,
-                    "While it is 1, what deletes, simplifies or drops something, `View RunCommand` and the "
-                    "functions of `Animation` only answer whether they could. All others work."),
+            setting(
+                "InquiryOnly", &PlayerSettings::inquiryOnly,
+                "While it is 1, what deletes, simplifies or drops something, `View RunCommand`, the "
+                "functions of `Animation` and those for videos only answer whether they could. All others "
+                "work."),
             function(
                 "GetCount", [](Call&) { return intToText(countPlayers()); },
                 "How many players your program has."),

@@ -9,6 +9,7 @@
 #include <map>
 #include <memory>
 #include <set>
+#include <stdexcept>
 
 namespace qorin {
 
@@ -30,6 +31,13 @@ public:
             return false;
         budget_ -= bytes;
         return true;
+    }
+
+    // For whoever cannot go on then.
+    void spendOrThrow(std::size_t bytes)
+    {
+        if (!spend(bytes))
+            throw std::length_error("The model takes too much memory for its size");
     }
 
     // Null when there is no model.

@@ -61,8 +61,8 @@ public:
     // back what was there.
     void spend(std::size_t bytes) const
     {
-        if (!kept && !session.spend(bytes))
-            throw std::length_error("The model takes too much memory for its size");
+        if (!kept)
+            session.spendOrThrow(bytes);
     }
 
     // Calls `read` with each chunk of the tag in a list.

@@ -19,10 +19,8 @@ enum : std::uint16_t {
     RepeatVideo = 175
 };
 
-void writePixels(ModelWriter& writer, QorPicture& picture)
+void writePixels(ModelWriter& writer, const QorPicture& picture)
 {
-    // A picture that nobody has looked at yet may still be a file.
-    picture.load(false, false);
     const TruePicture* const pixels = picture.getPicture();
     if (!pixels)
         return;
@@ -60,15 +58,18 @@ void writePictures(ModelWriter& writer)
     const bool holdsPictures =
         writer.form == ModelForm::Snapshot || (writer.universe.getSavePictures() && !writer.onlyShown);
     writer.nodes(PictureList, PictureRecord, writer.universe.pictures, [&](QorPicture& picture) {
+        const bool isHeld = writer.form == ModelForm::File && holdsPictures;
+        if (isHeld)
+            picture.load(false, false); // one that nobody has looked at yet may still be a file
         if (!picture.getFileName().empty())
             writer.text(FileName, holdsPictures ? picture.getFileName() : fileNameOf(writer, picture));
         if (writer.form == ModelForm::Snapshot)
             writer.kept.pictures.push_back(picture.getContent());
-        else if (holdsPictures && !picture.getVideoData())
+        else if (isHeld && !picture.getVideoData())
             writePixels(writer, picture);
         const auto video = writer.open(Video);
-        if (writer.form == ModelForm::File && holdsPictures && picture.getVideoData())
-            writer.data(VideoFile, *picture.getVideoData());
+        if (const VideoData& file = picture.getVideoData(); isHeld && file)
+            writer.data(VideoFile, {reinterpret_cast<const std::uint8_t*>(file->data()), file->size()});
         writer.value<RepeatVideo>(picture.getRepeatVideo());
     });
 }
@@ -86,8 +87,7 @@ void readPictures(ModelReader& reader, const StreamItem& list)
                      picture.setRepeatVideo(video.find(RepeatVideo).as<bool>().value_or(false));
                      if (const auto file = video.find(VideoFile).data; !file.empty()) {
                          reader.spend(file.size());
-                         picture.setVideoData(
-                             std::make_shared<const std::vector<std::uint8_t>>(file.begin(), file.end()));
+                         picture.setVideoData(std::make_shared<const Str>(file.begin(), file.end()));
                      }
                  });
 }

@@ -1,24 +1,62 @@
 #include "pictures/qor_picture.h"
 
+#include "core/exceptions.h"
 #include "core/file_names.h"
 #include "core/hash.h"
-#include "core/wake.h"
 #include "os/download.h"
-#include "pictures/pending_frames.h"
+#include "os/files.h"
 #include "pictures/picture_files.h"
 #include "scene/qor_universe.h"
 
+#include <limits>
+#include <mutex>
+#include <unordered_map>
 #include <vector>
 
 namespace qorin {
 
 namespace {
 
+// Where the frames of each video go: to the picture that has taken the player last, since a snapshot may have
+// kept it for another one. Workers open videos side by side.
+class Screens {
+public:
+    void put(VideoPlayer& player, QorPicture& picture)
+    {
+        const std::lock_guard lock(mutex_);
+        pictures_[&player] = &picture;
+    }
+
+    // False when the player has gone on to another picture.
+    bool remove(VideoPlayer& player, const QorPicture& picture)
+    {
+        const std::lock_guard lock(mutex_);
+        const auto place = pictures_.find(&player);
+        if (place == pictures_.end() || place->second != &picture)
+            return false;
+        pictures_.erase(place);
+        return true;
+    }
+
+    std::vector<QorPicture*> getPictures()
+    {
+        const std::lock_guard lock(mutex_);
+        std::vector<QorPicture*> pictures;
+        for (const auto& [player, picture] : pictures_)
+            pictures.push_back(picture);
+        return pictures;
+    }
+
+private:
+    std::mutex mutex_;
+    std::unordered_map<VideoPlayer*, QorPicture*> pictures_;
+};
+
 // Neither is ever destroyed, since players may live until the process ends.
-PendingFrames& pendingFrames()
+Screens& screens()
 {
-    static PendingFrames& frames = *new PendingFrames;
-    return frames;
+    static Screens& all = *new Screens;
+    return all;
 }
 
 std::vector<QorPicture*>& picturesOnTheirWay()
@@ -27,11 +65,28 @@ std::vector<QorPicture*>& picturesOnTheirWay()
     return pictures;
 }
 
+bool isVideoFile(std::string_view path)
+{
+    return hasExtension(path, "MP4") || hasExtension(path, "MPG") || hasExtension(path, "MPEG");
+}
+
+// A model could not hold a longer one.
+VideoData readVideo(const Str& path)
+{
+    constexpr std::size_t MostBytes = std::numeric_limits<std::uint32_t>::max();
+    auto file = readWholeFile(path, MostBytes);
+    if (!file)
+        throw Exception("There is no such file, or it is too large");
+    return std::make_shared<const Str>(std::move(*file));
+}
+
+bool areSame(const VideoData& a, const VideoData& b) { return a == b || (a && b && *a == *b); }
+
 } // namespace
 
 QorPicture::~QorPicture()
 {
-    pendingFrames().drop(*this);
+    setPlayer(nullptr);
     abandonDownload();
 }
 
@@ -48,7 +103,7 @@ bool QorPicture::isSameAs(const UniNode& other) const
 {
     const auto* picture = dynamic_cast<const QorPicture*>(&other);
     return picture && !fileName_.empty() && picture->fileName_ == fileName_ &&
-           picture->videoData_ == videoData_;
+           areSame(picture->videoData_, videoData_);
 }
 
 std::optional<std::size_t> QorPicture::valueHash() const
@@ -62,11 +117,27 @@ void QorPicture::setFileName(std::string_view name)
 {
     if (!store(fileName_, name))
         return;
-    loadPending_ = !fileName_.empty();
-    videoData_ = nullptr;
     owner_ = TraceOwnership::current();
-    pendingFrames().drop(*this);
+    setVideoData(nullptr);
     setPicture(nullptr);
+    loadPending_ = !fileName_.empty();
+}
+
+void QorPicture::setRepeatVideo(bool repeat)
+{
+    set(repeatVideo_, repeat);
+    if (player_)
+        player_->setRepeat(repeat);
+}
+
+void QorPicture::setVideoData(VideoData data)
+{
+    if (!store(videoData_, std::move(data)))
+        return;
+    setPlayer(nullptr);
+    isVideoNew_ = videoData_ != nullptr;
+    loadPending_ = false;
+    touch();
 }
 
 // What is loaded stays so: only the way to the file is another one.
@@ -79,8 +150,14 @@ void QorPicture::cameFrom(const QorUniverse& source)
 void QorPicture::load(bool wantMips, bool wantBumpMips)
 {
     findFile();
-    if (!file_.empty())
-        readFile();
+    try {
+        if (!file_.empty())
+            readFile(std::exchange(file_, {}));
+        if (std::exchange(isVideoNew_, false))
+            openVideo();
+    } catch (const std::exception& reason) {
+        tellFailure(reason.what());
+    }
     if (mips_ && wantMips)
         mips_->buildMips();
     if (mips_ && wantBumpMips)
@@ -89,8 +166,9 @@ void QorPicture::load(bool wantMips, bool wantBumpMips)
 
 bool QorPicture::needsLoad(bool wantMips, bool wantBumpMips) const
 {
-    return !file_.empty() || (mips_ && ((wantMips && !mips_->getMipLevel(1).picture) ||
-                                        (wantBumpMips && !mips_->getMipLevel2(1).picture)));
+    return !file_.empty() || isVideoNew_ ||
+           (mips_ && ((wantMips && !mips_->getMipLevel(1).picture) ||
+                      (wantBumpMips && !mips_->getMipLevel2(1).picture)));
 }
 
 void QorPicture::findFile()
@@ -107,13 +185,42 @@ void QorPicture::findFile()
     picturesOnTheirWay().push_back(this);
 }
 
-void QorPicture::readFile()
+void QorPicture::readFile(const Str& file)
 {
-    const Str file = std::exchange(file_, {});
-    try {
+    if (!isVideoFile(file)) {
         mips_ = std::make_shared<PictureMips>(loadPicture(file, MaxTexturePixels));
-    } catch (const std::exception& reason) {
-        tellFailure(reason.what());
+        return;
+    }
+    videoData_ = readVideo(file);
+    isVideoNew_ = true;
+}
+
+void QorPicture::openVideo()
+{
+    setPlayer(std::make_shared<VideoPlayer>(videoData_));
+    player_->setRepeat(repeatVideo_);
+    player_->play(VideoPlayer::DoIt);
+}
+
+void QorPicture::setPlayer(std::shared_ptr<VideoPlayer> player)
+{
+    // What nobody else keeps ends at once, and does not first finish what it reads.
+    if (player_ && screens().remove(*player_, *this) && player_.use_count() > 1)
+        player_->setScreen(false);
+    player_ = std::move(player);
+    if (!player_)
+        return;
+    screens().put(*player_, *this);
+    player_->setScreen(true);
+}
+
+void QorPicture::takeFrame()
+{
+    if (auto frame = player_->takeFrame()) {
+        mips_ = std::move(frame);
+        touch();
+    } else {
+        player_->restartIfEnded();
     }
 }
 
@@ -147,9 +254,10 @@ void QorPicture::abandonDownload()
 
 void QorPicture::takeArrivals()
 {
+    const QorUniverse::OnlyShown onlyShown;
     std::erase_if(picturesOnTheirWay(), [](QorPicture* picture) { return picture->takeDownload(); });
-    for (auto& [picture, frame] : pendingFrames().takeAll())
-        picture->setPicture(std::move(frame));
+    for (QorPicture* const picture : screens().getPictures())
+        picture->takeFrame();
 }
 
 void QorPicture::setPicture(std::unique_ptr<TruePicture> picture)
@@ -160,12 +268,20 @@ void QorPicture::setPicture(std::unique_ptr<TruePicture> picture)
     touch();
 }
 
+QorPicture::Content QorPicture::getContent() const
+{
+    const bool isFrame = player_ && player_->getFrame() == mips_;
+    return {isFrame ? nullptr : mips_, loadPending_ || isOnItsWay() || !file_.empty(), videoData_, player_};
+}
+
 void QorPicture::setContent(Content content)
 {
     setPicture(nullptr);
-    mips_ = std::move(content.mips);
+    setVideoData(std::move(content.videoData));
+    setPlayer(std::move(content.player));
+    isVideoNew_ = isVideoNew_ && !player_;
+    mips_ = player_ && !content.mips ? player_->getFrame() : std::move(content.mips);
     loadPending_ = content.loadPending;
-    videoData_ = std::move(content.videoData);
 }
 
 bool QorPicture::releaseCache()
@@ -175,15 +291,6 @@ bool QorPicture::releaseCache()
     mips_->releaseChains();
     touch(); // materials remember where the pixels were
     return true;
-}
-
-void QorPicture::newFrame(std::span<const std::uint8_t> pixels, PictureSize size)
-{
-    auto frame = TruePicture::fromVideoFrame(pixels, size);
-    if (!frame)
-        return;
-    pendingFrames().put(*this, std::move(frame));
-    wakePlayers();
 }
 
 } // namespace qorin

@@ -4,13 +4,13 @@
 // A file at an address is fetched in the background, and the scene shows without it until it has come.
 // Deleting the picture or giving it another name abandons the transfer.
 //
-// The renderer reads the picture and its chains while the user-interface thread waits, so everything here but
-// newFrame belongs to that thread.
+// The renderer reads the picture and its chains while the user-interface thread waits, so everything here
+// belongs to that thread.
 #pragma once
 
 #include "core/trace.h"
 #include "os/background_download.h"
-#include "pictures/mip_chain.h"
+#include "pictures/video_player.h"
 #include "scene/uni_node.h"
 
 namespace qorin {
@@ -34,13 +34,25 @@ public:
 
     // Whether a video begins again at its end.
     bool getRepeatVideo() const { return repeatVideo_; }
-    void setRepeatVideo(bool repeat) { set(repeatVideo_, repeat); }
+    void setRepeatVideo(bool repeat);
 
-    // The file of a video that has come inside a model. It is not played, but goes into the next model again.
-    // Null without any.
-    using VideoData = std::shared_ptr<const std::vector<std::uint8_t>>;
+    // The file of a video, read or come inside a model; null for a still picture. The next load begins to
+    // play it.
     const VideoData& getVideoData() const { return videoData_; }
-    void setVideoData(VideoData data) { set(videoData_, std::move(data)); }
+    void setVideoData(VideoData data);
+
+    // False for a still picture, and for a file that cannot be played. See VideoPlayer.
+    bool playVideo(VideoPlayer::Mode mode) { return player_ && player_->play(mode); }
+    bool pauseVideo(VideoPlayer::Mode mode) { return player_ && player_->pause(mode); }
+    bool stopVideo(VideoPlayer::Mode mode) { return player_ && player_->stop(mode); }
+
+    // A video waits until a frame shows it. Any thread that draws one may say so.
+    bool isVideoUnseen() const { return player_ && !player_->hasAppeared(); }
+    void appear() const noexcept
+    {
+        if (player_)
+            player_->appear();
+    }
 
     // Before a frame is drawn. A file that could not be loaded is told to the trace, and not tried again
     // until the name changes. For many pictures see PictureBatch.
@@ -63,13 +75,15 @@ public:
     void setPicture(std::unique_ptr<TruePicture> picture);
 
     // The pixels, and whether the file is still to be looked for: all that a picture has besides its name and
-    // its settings. Another one can go on with it, and loads nothing again. Only one of them may be drawn.
+    // its settings. Another one can go on with it, and loads nothing again. Only one of them may be drawn. A
+    // video goes on where it is.
     struct Content {
-        std::shared_ptr<PictureMips> mips;
+        std::shared_ptr<PictureMips> mips; // null for the frame of a video, which the player knows
         bool loadPending = false;
         VideoData videoData;
+        std::shared_ptr<VideoPlayer> player;
     };
-    Content getContent() const { return {mips_, loadPending_ || isOnItsWay() || !file_.empty(), videoData_}; }
+    Content getContent() const;
     void setContent(Content content);
 
     // Null when there is none, or not yet.
@@ -83,14 +97,14 @@ public:
     // Frees the chains; the next load makes them again. False when there is no picture.
     bool releaseCache();
 
-    // From any thread: packed rows, the top one first. Of several frames, takeArrivals shows the newest.
-    void newFrame(std::span<const std::uint8_t> pixels, PictureSize size);
-
 protected:
     void cameFrom(const QorUniverse& source) override;
 
 private:
-    void readFile();
+    void readFile(const Str& file);
+    void openVideo();
+    void setPlayer(std::shared_ptr<VideoPlayer> player);
+    void takeFrame();
     void tellFailure(const Str& reason) const;
     bool takeDownload();
     void abandonDownload();
@@ -98,6 +112,8 @@ private:
     Str fileName_;
     bool repeatVideo_ = true;
     VideoData videoData_;
+    bool isVideoNew_ = false; // nobody has tried to play it yet
+    std::shared_ptr<VideoPlayer> player_;
     bool loadPending_ = false; // nobody has looked for the file yet
     std::optional<BackgroundDownload> download_;
     Str file_;                          // found, and to be read

@@ -127,16 +127,6 @@ void TruePicture::drawIntoTurnedCounterClockwise(PicturePoint point, Picture24& 
     draw(mirrored(transposed(pixels())), point, target);
 }
 
-std::unique_ptr<TruePicture> TruePicture::fromVideoFrame(std::span<const std::uint8_t> frame,
-                                                         PictureSize size)
-{
-    if (size.width <= 0 || size.height <= 0 || static_cast<std::int64_t>(frame.size() / 3) < size.pixels())
-        return nullptr;
-    const ConstPixelView topRowFirst{frame.data(), size.width, size.height, std::ptrdiff_t{3} * size.width,
-                                     3};
-    return toTruePicture(topRowFirst, true);
-}
-
 std::unique_ptr<TruePicture> TruePicture::makeBumpMap(const TruePicture& source)
 {
     auto map = std::make_unique<TruePicture>(source.getSize());

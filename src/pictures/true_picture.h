@@ -43,9 +43,6 @@ public:
     void drawIntoTurnedHalf(PicturePoint point, Picture24& target) const;
     void drawIntoTurnedCounterClockwise(PicturePoint point, Picture24& target) const;
 
-    // From packed rows, the top one first. Null when there are too few bytes for the size.
-    static std::unique_ptr<TruePicture> fromVideoFrame(std::span<const std::uint8_t> frame, PictureSize size);
-
     // Blue holds the brightness; green and red hold by how much it grows from the row below and from the
     // column to the left, with 127 for not at all.
     static std::unique_ptr<TruePicture> makeBumpMap(const TruePicture& source);

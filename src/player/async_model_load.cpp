@@ -45,7 +45,7 @@ private:
 
 } // namespace
 
-AsyncModelLoad::AsyncModelLoad(const Str& address, Purpose purpose) : purpose_(purpose)
+AsyncModelLoad::AsyncModelLoad(const Str& address, Purpose purpose) : address_(address), purpose_(purpose)
 {
     std::promise<Str> file;
     file_ = file.get_future();

@@ -22,12 +22,14 @@ public:
     // The players are woken when it is time to ask again.
     std::optional<Str> takeFile();
 
+    const Str& getAddress() const { return address_; }
     Purpose getPurpose() const { return purpose_; }
 
     // How much has come, from 0 to 1; -1 while nobody knows. The players are woken when it changes.
     float getProgress() const { return *progress_; }
 
 private:
+    const Str address_;
     const Purpose purpose_;
     std::future<Str> file_;
     const std::shared_ptr<std::atomic<float>> progress_ = std::make_shared<std::atomic<float>>(-1.0f);

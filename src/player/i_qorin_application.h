@@ -3,6 +3,7 @@
 
 #include "core/str.h"
 #include "core/vect_math.h"
+#include "files/import_options.h"
 #include "pictures/picture_geometry.h"
 
 #include <memory>
@@ -24,7 +25,8 @@ enum class OrbitMode { ObjectCenter, Pick, Position };
 // anywhere; or anywhere, on a hook if possible.
 enum class DragDropMode { Hooks, Auto, Versatile };
 
-// What a host sets with statements of the classes "Player", "Snapshot" and "ToolsPreferences".
+// What a host sets with statements of the classes "Player", "Snapshot" and "ToolsPreferences", and of
+// those of the importers.
 struct PlayerSettings {
     Str name;                 // by which the statements of other players refer to this one's elements
     float refreshPeriod = 40; // milliseconds between two "Refresh" events
@@ -62,6 +64,10 @@ struct PlayerSettings {
     // How the textures of a dropped material come to lie.
     bool assignMaterialAutoOrientation = true;
     bool assignMaterialGlobalReference = false;
+
+    // Models that other programs have made.
+    ThreeDSImportOptions threeDSImport;
+    DXFImportOptions dxfImport;
 };
 
 class IQorinApplication {

@@ -8,6 +8,7 @@
 #include "core/numbers.h"
 #include "core/wake.h"
 #include "files/model_files.h"
+#include "files/model_import.h"
 #include "objects/preparation.h"
 #include "objects/qor_object.h"
 #include "os/download.h"
@@ -377,7 +378,8 @@ void QorinPlayerApplication::newModel()
     setUniverse(std::move(universe));
 }
 
-std::unique_ptr<QorUniverse> QorinPlayerApplication::fetchModel(std::string_view path)
+// Empty when it cannot be had.
+Str QorinPlayerApplication::fetchFile(std::string_view path)
 {
     Str file = resolvePath(path);
     // The host waits for this in a statement, so no tick shows how far it is.
@@ -394,14 +396,24 @@ std::unique_ptr<QorUniverse> QorinPlayerApplication::fetchModel(std::string_view
     private:
         QorinPlayerApplication& player_;
     } progress(*this);
-    if (isAddress(file) && !downloadToCache(&progress, file, {}, file))
+    if (isAddress(file))
+        downloadToCache(&progress, file, {}, file);
+    return file;
+}
+
+// Also one that another program has made.
+std::unique_ptr<QorUniverse> QorinPlayerApplication::readModel(const Str& file, std::string_view origin)
+{
+    if (file.empty())
         return nullptr;
-    return openModelFile(file, resolvePath({}));
+    auto universe = openModelFile(file, resolvePath({}));
+    return universe ? std::move(universe)
+                    : importModelFile(file, settings_.threeDSImport, settings_.dxfImport, origin);
 }
 
 QorinPlayerApplication::LoadStatus QorinPlayerApplication::openModel(std::string_view path)
 {
-    return showModel(fetchModel(path));
+    return showModel(readModel(fetchFile(path), resolvePath(path)));
 }
 
 QorinPlayerApplication::LoadStatus QorinPlayerApplication::openModelFromString(std::string_view base64)
@@ -411,14 +423,15 @@ QorinPlayerApplication::LoadStatus QorinPlayerApplication::openModelFromString(s
 
 QorinPlayerApplication::LoadStatus QorinPlayerApplication::addModel(std::string_view path)
 {
-    return mergeModel(fetchModel(path));
+    return mergeModel(readModel(fetchFile(path), resolvePath(path)));
 }
 
 QorUniverse* QorinPlayerApplication::getModelInside(std::string_view path)
 {
     if (const QorUniRef* const known = universe_->multiverse.findByName(path))
         return known->universe.get();
-    auto model = fetchModel(path);
+    const Str file = fetchFile(path);
+    auto model = file.empty() ? nullptr : openModelFile(file, resolvePath({}));
     return model ? universe_->multiverse.add(std::move(model), path, 0).universe.get() : nullptr;
 }
 
@@ -457,8 +470,9 @@ void QorinPlayerApplication::finishAsyncLoad()
         return;
     // Gone before the model's script runs, which may begin the next one.
     const bool isAdded = asyncLoad_->getPurpose() == AsyncModelLoad::Add;
+    const Str address = asyncLoad_->getAddress();
     asyncLoad_.reset();
-    auto universe = file->empty() ? nullptr : openModelFile(*file, resolvePath({}));
+    auto universe = readModel(*file, address);
     if ((isAdded ? mergeModel(std::move(universe)) : showModel(std::move(universe))) != ModelLoaded)
         queueEvent("ModelLoadAsyncFailed");
 }

@@ -64,7 +64,11 @@ Backdrop FrameBackground::findBackdrop(const FrameRequest& request, const FrameV
     const auto width = static_cast<float>(view.width), height = static_cast<float>(view.height);
     if (request.panorama)
         return makeCubeBackdrop(*request.panorama, true, *request.camera, width);
-    if (request.options.shading == Shading::Flat || hasFog || !picture || !picture->getPicture())
+    if (request.options.shading == Shading::Flat || hasFog || !picture)
+        return {};
+    if (settings.getStyle() != QorBackgroundSettings::PlainColor)
+        picture->appear();
+    if (!picture->getPicture())
         return {};
     if (hasPanorama(request))
         return makeCubeBackdrop(*picture->getPicture(), true, *request.camera, width);

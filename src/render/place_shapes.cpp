@@ -2,6 +2,7 @@
 
 #include "objects/qor_object.h"
 #include "os/job_queue.h"
+#include "pictures/qor_picture.h"
 #include "render/kernels/kernels.h"
 #include "scene/qor_material.h"
 #include "scene/qor_universe.h"
@@ -202,6 +203,8 @@ private:
             PixelRectangle rectangle;
             if (!kernels_.findRectangle(*selection_.view, shape, box, rectangle))
                 return;
+            for (const QorPicture* const video : shape.look->unseenVideos)
+                video->appear();
             shape.reachesNear = rectangle.reachesNear;
             rectangle.isTransparent = shape.isTransparent;
             found_.rectangles.push_back(rectangle);

@@ -34,7 +34,7 @@ void QorBackgroundSettings::showPicture(std::string_view fileName)
     QorPicture& picture = getUniverse()->pictures.add("PIC");
     picture.setFileName(fileName);
     picture.load(true, false);
-    if (!picture.getPicture() && !picture.isOnItsWay())
+    if (!picture.getPicture() && !picture.isVideoUnseen() && !picture.isOnItsWay())
         return;
     QorPicture* const previous = picture_;
     setPicture(&picture);

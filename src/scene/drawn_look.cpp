@@ -112,6 +112,11 @@ DrawnLook::DrawnLook(const QorMaterial& material)
     surroundings = &findKind(textureProjections(), "Spherical");
     solidTexture = material.getSlot(QorMaterial::Texture).picture ? nullptr : material.getSolidTexture();
     colourMap = material.getColorMap();
+    for (const QorPicture* const picture : std::initializer_list<const QorPicture*>{
+             material.getSlot(QorMaterial::Texture).picture, material.getSlot(QorMaterial::BumpMap).picture,
+             material.getSlot(QorMaterial::AnisotropyOrientationMap).picture, material.getReflectionMap()})
+        if (picture && picture->isVideoUnseen())
+            unseenVideos.push_back(picture);
 
     hasHighlights = specular > LeastSpecular;
     if (hasHighlights)

@@ -5,6 +5,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <vector>
 
 namespace qorin {
 
@@ -80,6 +81,9 @@ struct DrawnLook {
     bool hasHighlights;
     HighlightTable highlights;
     float anisotropy, anisotropyExponent, anisotropyOrientation;
+
+    // They begin when the material is seen.
+    std::vector<const QorPicture*> unseenVideos;
 
     bool needsTextureSpace; // something does not lie as the mesh says
 

@@ -1,25 +1,17 @@
-// Plays the animation of the scene from its first frame to the last, and then tells the host. The current
-// frame stays what it is, and at the end the scene looks again as that says.
+// Plays the animation of the scene from its first frame to the last, and then tells the host.
 #pragma once
 
-#include "view/procedure.h"
+#include "view/anim_playback.h"
 
 namespace qorin {
 
-class IQorinView;
-class QorUniverse;
-
-class AnimLoop final : public Procedure {
+class AnimLoop final : public AnimPlayback {
 public:
     explicit AnimLoop(IQorinView& view);
-    ~AnimLoop() override;
 
     bool step() override;
 
 private:
-    QorUniverse& getUniverse() const;
-
-    IQorinView& view_;
     const double start_;
     int steps_ = 0;
 };

@@ -27,6 +27,8 @@ public:
         return answer;
     }
 
+    const std::vector<Str>& getLog() const { return log_; }
+
     QorUniverse universe;
     PlayerSettings settings;
 

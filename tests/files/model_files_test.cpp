@@ -186,12 +186,12 @@ TEST_F(ModelFilesTest, KeepsWhatIsBorrowed)
     EXPECT_EQ(read->lightSources.getFirst()->getColor()->getRGB(), brown.getRGB());
 }
 
-// Nobody plays it here, but other programs do.
+// Also of one that cannot be played here.
 TEST_F(ModelFilesTest, KeepsTheFileOfAVideo)
 {
-    const std::vector<std::uint8_t> file{1, 0, 2, 255};
+    const Str file("\1\0\2\377", 4);
     QorUniverse universe;
-    universe.pictures.add("Film").setVideoData(std::make_shared<const std::vector<std::uint8_t>>(file));
+    universe.pictures.add("Film").setVideoData(std::make_shared<const Str>(file));
     ASSERT_TRUE(saveModelFile(universe, folder / "film.qmo"));
     const auto read = open("film.qmo");
     ASSERT_TRUE(read);

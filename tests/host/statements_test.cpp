@@ -7,6 +7,7 @@
 //
 // The statements of the guide are run, too.
 #include "tests/host/player_host.h"
+#include "tests/video_files.h"
 
 #include <QDir>
 
@@ -36,6 +37,7 @@ TEST_F(Guide, HoldsWhatItPromises)
 {
     QFile file(REFERENCE);
     ASSERT_TRUE(file.open(QIODevice::ReadOnly | QIODevice::Text));
+    qorin::makeVideo("spot.mp4", "libx264");
     PlayerWindow window;
     int answers = 0;
     while (!file.atEnd()) {

@@ -103,8 +103,7 @@ TEST_F(PreparationTest, AFrameHasTheModelsInsideModelsAndTheirPictures)
     SO& instance = *pack.createSO(&tin);
     addObject("Room").createSO(&pack);
     QorPicture& label = goods.pictures.add("Label");
-    constexpr std::array<std::uint8_t, 3> Pixel{};
-    label.newFrame(Pixel, {1, 1});
+    label.setPicture(std::make_unique<TruePicture>(PictureSize{1, 1}));
 
     finishUniverseLoad(universe);
     EXPECT_NE(label.getMipLevel(1).picture, nullptr);
@@ -116,7 +115,6 @@ TEST_F(PreparationTest, AFrameHasTheModelsInsideModelsAndTheirPictures)
 // The other one is hidden and never prepares a frame of its own.
 TEST_F(PreparationTest, AFrameHasWhatItShowsOfAnotherPlayer)
 {
-    constexpr std::array<std::uint8_t, 3> Pixel{};
     QorUniverse other;
     QorPicture &sky = other.pictures.add("Sky"), &wood = other.pictures.add("Wood"),
                &grain = other.pictures.add("Grain");
@@ -128,7 +126,7 @@ TEST_F(PreparationTest, AFrameHasWhatItShowsOfAnotherPlayer)
 
     for (int frame = 0; frame < 2; ++frame) {
         for (QorPicture* picture : {&sky, &wood, &grain})
-            picture->newFrame(Pixel, {1, 1});
+            picture->setPicture(std::make_unique<TruePicture>(PictureSize{1, 1}));
         finishUniverseLoad(universe);
         EXPECT_NE(sky.getMipLevel(1).picture, nullptr);
         EXPECT_NE(wood.getMipLevel(1).picture, nullptr);
@@ -136,7 +134,7 @@ TEST_F(PreparationTest, AFrameHasWhatItShowsOfAnotherPlayer)
     }
     // The other player may change his mind.
     QorPicture& planks = other.pictures.add("Planks");
-    planks.newFrame(Pixel, {1, 1});
+    planks.setPicture(std::make_unique<TruePicture>(PictureSize{1, 1}));
     oak.setPicture(QorMaterial::Texture, &planks);
     finishUniverseLoad(universe);
     EXPECT_NE(planks.getMipLevel(1).picture, nullptr);
@@ -146,7 +144,6 @@ TEST_F(PreparationTest, AFrameHasWhatItShowsOfAnotherPlayer)
 
 TEST_F(PreparationTest, AFrameHasWhatAnotherPlayerPutsInPlaceOfAMaterial)
 {
-    constexpr std::array<std::uint8_t, 3> Pixel{};
     QorUniverse other;
     QorMaterial &oak = other.materials.add("Oak"), &sameAgain = other.materials.add("Wood");
     SO& instance = *addObject("Room").createSO(nullptr);
@@ -155,7 +152,7 @@ TEST_F(PreparationTest, AFrameHasWhatAnotherPlayerPutsInPlaceOfAMaterial)
     ASSERT_EQ(instance.getMaterial(), &oak);
 
     QorPicture& grain = other.pictures.add("Grain");
-    grain.newFrame(Pixel, {1, 1});
+    grain.setPicture(std::make_unique<TruePicture>(PictureSize{1, 1}));
     oak.setPicture(QorMaterial::BumpMap, &grain);
     finishUniverseLoad(universe);
     EXPECT_NE(grain.getMipLevel2(1).picture, nullptr);

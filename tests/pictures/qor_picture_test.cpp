@@ -1,8 +1,10 @@
 #include "core/trace.h"
+#include "os/files.h"
 #include "pictures/picture_files.h"
 #include "pictures/qor_picture.h"
 #include "scene/qor_universe.h"
 #include "tests/pictures/scratch_folder.h"
+#include "tests/video_files.h"
 
 #include <gtest/gtest.h>
 
@@ -136,22 +138,101 @@ TEST_F(PictureNode, FindsItsFileAlsoFromASceneElsewhere)
     }
 }
 
-TEST_F(PictureNode, ShowsTheNewestFrame)
-{
-    const std::uint8_t frames[] = {1, 1, 1, 2, 2, 2};
-    QorPicture::takeArrivals();
-    EXPECT_FALSE(node_.getPicture());
-    node_.newFrame(std::span(frames).first(3), {1, 1});
-    node_.newFrame(std::span(frames).last(3), {1, 1});
-    const std::uint32_t before = node_.getChangeId();
-    QorPicture::takeArrivals();
-    EXPECT_EQ(node_.getPicture()->pixels().row(0)[0], 2);
-    EXPECT_NE(node_.getChangeId(), before);
+class VideoPicture : public PictureNode {
+protected:
+    void SetUp() override
+    {
+        PictureNode::SetUp();
+        makeVideo(folder_ / "film.MP4", "libx264", 10, 2);
+        node_.setFileName("film.MP4");
+    }
 
-    node_.newFrame(frames, {1, 1});
+    // Takes the next frame, and answers how bright it is.
+    int waitForFrame(QorPicture& picture)
+    {
+        const std::uint32_t before = picture.getChangeId();
+        for (int i = 0; i < 20'000 && picture.getChangeId() == before; ++i) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            QorPicture::takeArrivals();
+        }
+        return picture.getPicture() ? picture.getPicture()->pixels().row(0)[0] : -1;
+    }
+};
+
+TEST_F(VideoPicture, PlaysWhenItIsSeen)
+{
+    EXPECT_FALSE(node_.playVideo(VideoPlayer::DoIt));
+    node_.load(true, false);
+    EXPECT_TRUE(node_.getVideoData());
+    EXPECT_TRUE(node_.isVideoUnseen());
+    EXPECT_FALSE(node_.playVideo(VideoPlayer::DoIt));
+    EXPECT_TRUE(node_.pauseVideo(VideoPlayer::OnlyAsk));
+    node_.appear();
+    EXPECT_GT(waitForFrame(node_), 0);
+    EXPECT_TRUE(node_.getMipLevel(0.5f).picture);
+    EXPECT_TRUE(node_.stopVideo(VideoPlayer::DoIt));
+
     node_.setFileName("wood.png");
     QorPicture::takeArrivals();
     EXPECT_FALSE(node_.getPicture());
+    EXPECT_FALSE(node_.stopVideo(VideoPlayer::DoIt));
+    node_.load(true, false);
+    EXPECT_FALSE(node_.getVideoData());
+}
+
+TEST_F(VideoPicture, SharesItsFileWithCopies)
+{
+    node_.load(true, false);
+    QorPicture& copy = universe_.pictures.add("Copy", &node_);
+    std::filesystem::remove(folder_ / "film.MP4");
+    EXPECT_EQ(copy.getVideoData(), node_.getVideoData());
+    EXPECT_TRUE(copy.isSameAs(node_));
+    copy.setPicture(std::make_unique<TruePicture>(PictureSize{2, 2})); // as some models bring one besides
+    copy.load(true, false);
+    copy.appear();
+    EXPECT_GT(waitForFrame(copy), 0);
+    EXPECT_EQ(copy.getPicture()->width(), 64);
+}
+
+TEST_F(VideoPicture, StaysEmptyWhenTheFileCannotBePlayed)
+{
+    const auto owner = std::make_shared<Owner>();
+    const TraceOwnership ownership(owner.get());
+    ASSERT_TRUE(writeWholeFile(folder_ / "torn.mpg", "no video"));
+    for (const char* const name : {"torn.mpg", "none.mpeg"}) {
+        owner->told.clear();
+        node_.setFileName(name);
+        for (int i = 0; i < 2; ++i)
+            node_.load(true, true);
+        EXPECT_FALSE(node_.playVideo(VideoPlayer::DoIt));
+        EXPECT_FALSE(node_.getPicture());
+        ASSERT_EQ(owner->told.size(), 1u);
+        EXPECT_NE(owner->told[0].find(name), Str::npos);
+    }
+}
+
+// As it is when something is undone: the scene from before takes over while the other one is still there, or
+// after a picture was deleted.
+TEST_F(VideoPicture, GoesOnInThePictureThatTakesItsPlace)
+{
+    node_.setRepeatVideo(false);
+    node_.load(true, false);
+    node_.appear();
+    int last = waitForFrame(node_);
+    for (const bool isDeletedBefore : {false, true}) {
+        QorPicture& before = *universe_.pictures.getLast();
+        const QorPicture::Content content = before.getContent();
+        if (isDeletedBefore)
+            universe_.pictures.removeNode(before);
+        QorPicture& after = universe_.pictures.add("After");
+        after.setContent(content);
+        EXPECT_TRUE(after.getPicture());
+        if (!isDeletedBefore)
+            universe_.pictures.removeNode(before);
+        const int next = waitForFrame(after);
+        EXPECT_GT(next, last + 10);
+        last = next;
+    }
 }
 
 } // namespace

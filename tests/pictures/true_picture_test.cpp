@@ -95,15 +95,6 @@ TEST(TruePicture, DrawsItselfTurnedWhereItFits)
     }
 }
 
-TEST(TruePicture, TakesVideoFramesFromTheTop)
-{
-    const std::uint8_t frame[] = {1, 2, 3, 4, 5, 6};
-    const auto picture = TruePicture::fromVideoFrame(frame, {1, 2});
-    EXPECT_EQ(picture->pixels().row(1)[2], 3);
-    EXPECT_EQ(picture->pixels().row(0)[0], 4);
-    EXPECT_FALSE(TruePicture::fromVideoFrame(frame, {1, 3}));
-}
-
 TEST(TruePicture, MapsItsBumps)
 {
     TruePicture picture({4, 2}); // black on the left, white on the right

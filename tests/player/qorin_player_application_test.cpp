@@ -12,6 +12,8 @@
 #include "scene/qor_material.h"
 #include "scene/qor_script.h"
 #include "scene/qor_universe.h"
+#include "tests/files/foreign_files.h"
+#include "tests/os/local_server.h"
 #include "tests/pictures/scratch_folder.h"
 #include "tests/platform/events.h"
 #include "tests/platform/manual_devices.h"
@@ -484,6 +486,24 @@ TEST_F(PlayerTest, TellsWhenNoModelComesFromAServer)
     player->openModelAsync(silent);
     player->close();
     ::close(server);
+}
+
+TEST_F(PlayerTest, NamesImportedModelsAfterTheirAddress)
+{
+    qputenv("XDG_CACHE_HOME", testing::TempDir().c_str());
+    const Str file = dxfSection("ENTITIES", {{0, "3DFACE"}, {11, "1"}, {12, "1"}, {22, "1"}});
+    const Server server([&](const std::string&) {
+        return "HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(file.size()) + "\r\n\r\n" + file;
+    });
+    const Str host = server.address().substr(Str("http://").size());
+    EXPECT_EQ(player->openModel("http://user:secret@" + host + "/shelves/Bay.dxf"),
+              QorinPlayerApplication::ModelLoaded);
+    EXPECT_EQ(player->doCommand("Object Name"), "Bay");
+    EXPECT_EQ(player->getUniverse()->getName(), server.address() + "/shelves/"); // where its pictures are
+
+    player->openModelAsync(server.address() + "/Gondola.dxf");
+    ASSERT_TRUE(waitFor([&] { return player->doCommand("Object Name") == "Gondola"; }));
+    player->close();
 }
 
 TEST_F(PlayerTest, SendsDatabaseStatementsWhenTheHostIsReady)

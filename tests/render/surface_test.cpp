@@ -368,6 +368,14 @@ TEST_F(SculptureTest, SmoothsFacesUnlessToldNotTo)
     expectStored("sphere with edges");
 }
 
+TEST_F(SculptureTest, LooksTheSameMeasuredInMillimetres)
+{
+    showSphere();
+    wall.instance->setSize(1000);
+    wall.camera.setPosition({10000, 0, 0});
+    expectStored("smooth sphere");
+}
+
 // Seen from either side, and mirrored, the balls stand out to the eye and are lit from above.
 TEST_F(SculptureTest, BumpsStandOut)
 {

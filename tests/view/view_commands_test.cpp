@@ -1,7 +1,11 @@
 // What a view does by itself while time goes by.
 #include "core/angles.h"
 #include "scene/qor_animation.h"
+#include "tests/pictures/scratch_folder.h"
 #include "tests/tools/tool_test.h"
+#include "view/anim_generation.h"
+
+#include <gmock/gmock.h>
 
 namespace qorin {
 namespace {
@@ -141,6 +145,57 @@ TEST_F(PlaybackTest, LeavesOutNoFrameWithAFixedTimeStep)
     EXPECT_LT(places[1], places[2]);
     EXPECT_EQ(places[2], 6);
     EXPECT_EQ(places[3], 0);
+}
+
+class FilmTest : public PlaybackTest {
+protected:
+    FilmTest() { player.settings.snapshotSize = {8, 6}; }
+
+    // Answers where the instance was in each picture.
+    std::vector<float> write(const Str& place)
+    {
+        std::vector<float> places;
+        player.view.setRunningCommand(std::make_unique<AnimGeneration>(player.view, place));
+        while (player.view.getRunningCommand()) {
+            player.view.runFrame();
+            places.push_back(this->place());
+        }
+        return places;
+    }
+    std::size_t countPictures(const char* last) const
+    {
+        EXPECT_TRUE(std::filesystem::exists(folder / last)) << last;
+        return static_cast<std::size_t>(
+            std::distance(std::filesystem::directory_iterator(folder.path()), {}));
+    }
+
+    const ScratchFolder folder;
+};
+
+TEST_F(FilmTest, HasFourPicturesForFiveFrames)
+{
+    player.run("Animation LastFrame 10");
+    const std::vector<float> places = write(folder.path());
+    ASSERT_EQ(places.size(), 13);
+    EXPECT_FLOAT_EQ(places[1], 0.08f);
+    EXPECT_FLOAT_EQ(places[11], 0.88f);
+    EXPECT_EQ(places[12], 0) << "the scene is as before";
+    EXPECT_EQ(countPictures("pic0013.jpg"), 13);
+}
+
+TEST_F(FilmTest, HasAPictureForEachEye)
+{
+    player.run("Animation LastFrame 2");
+    camera.setStereoMode(VisuParamsX::BothEyes);
+    write(folder.path());
+    EXPECT_EQ(countPictures("right0003.jpg"), 6);
+    EXPECT_EQ(camera.getStereoMode(), VisuParamsX::BothEyes);
+}
+
+TEST_F(FilmTest, EndsWithAReportWhereNothingCanBeWritten)
+{
+    EXPECT_EQ(write(folder / "missing").size(), 1);
+    EXPECT_THAT(player.getLog(), testing::ElementsAre(testing::HasSubstr("pic0001.jpg")));
 }
 
 } // namespace

@@ -166,7 +166,11 @@ inline __attribute__((always_inline)) Vector<F8> ManyFaces::findNormals(const La
     Vector<F8> sum = corner(0) + corner(1) + corner(2);
     if (bits(lanes.form.w < 0.5f))
         sum = sum + corner(3);
-    const Vector<F8> normal = normalised(sum) * (shape_->isMirrored ? 1.0f : -1.0f);
+    // In a scene measured in millimetres, the weights alone are so small that the sum seems to have no
+    // length.
+    const auto& [a, b, c, d] = lanes.weights;
+    const Vector<F8> normal =
+        normalised(sum * (1.0f / (a + b + c + d))) * (shape_->isMirrored ? 1.0f : -1.0f);
     if (!shape_->isTwoSided)
         return normal;
     F8 side;

@@ -1,0 +1,27 @@
+#include "files/three_ds_import.h"
+
+#include "files/held_instances.h"
+#include "files/three_ds_reader.h"
+#include "scene/lighting.h"
+#include "scene/qor_universe.h"
+
+namespace qorin {
+
+std::unique_ptr<QorUniverse> read3DS(std::string_view file, std::string_view name, std::string_view folder,
+                                     const ThreeDSImportOptions& options)
+{
+    constexpr std::uint16_t MainChunk = 0x4D4D;
+    std::optional<ThreeDSChunk> main = ThreeDSChunk::firstOf(file);
+    if (!main || main->getId() != MainChunk)
+        return nullptr;
+
+    auto universe = std::make_unique<QorUniverse>(folder);
+    universe->workLighting.setSaturation(1);
+    universe->workLighting.setAmbientIntensity(0.2f);
+    universe->realLighting.setSaturation(1);
+    universe->realLighting.setAmbientIntensity(0);
+    ThreeDSReader(*universe, name, options).read(*main);
+    return holdsTooMuch(*universe) ? nullptr : std::move(universe);
+}
+
+} // namespace qorin

@@ -1,0 +1,71 @@
+// Plays the file of a video, for a picture that takes the frames when it is drawn:
+//
+//     VideoPlayer player(file);
+//     player.play(VideoPlayer::DoIt);
+//     player.appear();                             // nothing is decoded that nobody sees
+//     ...
+//     if (auto frame = player.takeFrame())         // each time that there may be a new one
+//
+// The players (core/wake.h) are woken when there is something to take. Everything but `appear` belongs to the
+// user-interface thread.
+#pragma once
+
+#include "pictures/mip_chain.h"
+#include "pictures/video_decoder.h"
+
+#include <atomic>
+
+namespace qorin {
+
+class VideoThreads;
+
+class VideoPlayer {
+public:
+    // Throws an Exception when the file cannot be played.
+    explicit VideoPlayer(VideoData file);
+    ~VideoPlayer();
+
+    // Each answers whether there was something to do, or would be. A video that is paused goes on with the
+    // next frame, and one that was stopped begins anew.
+    enum Mode { DoIt, OnlyAsk };
+    bool play(Mode mode);
+    bool pause(Mode mode);
+    bool stop(Mode mode);
+
+    // Whether the video begins again at its end.
+    void setRepeat(bool repeat) { repeat_ = repeat; }
+
+    // To be called now and then, since a video at its end does nothing by itself. Until then it counts as
+    // playing.
+    void restartIfEnded();
+
+    // The newest frame, if it was not taken yet. Those that nobody has taken in time are lost.
+    std::shared_ptr<PictureMips> takeFrame();
+
+    // What was taken last, or null.
+    const std::shared_ptr<PictureMips>& getFrame() const { return frame_; }
+
+    // From any thread: the picture is seen. The video begins then, if it is to play.
+    void appear() noexcept;
+    bool hasAppeared() const { return hasAppeared_; }
+
+    // While there is no screen for the frames, the video stands still.
+    void setScreen(bool isThere);
+
+private:
+    class Playback;
+
+    void update();
+    void standStill();
+
+    const VideoData file_;
+    std::unique_ptr<Playback> playback_;    // null while the video is stopped
+    std::shared_ptr<VideoThreads> threads_; // null while the video stands still
+    std::shared_ptr<PictureMips> frame_;
+    std::atomic<bool> hasAppeared_ = false;
+    bool hasScreen_ = true;
+    bool isPaused_ = false;
+    bool repeat_ = true;
+};
+
+} // namespace qorin

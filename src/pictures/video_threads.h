@@ -1,0 +1,65 @@
+// The threads of all videos: one for each, but no more than there are processors. They are there as long as
+// somebody holds them.
+//
+//     const auto threads = VideoThreads::get();
+//     threads->add(work);              // its steps begin
+//     threads->remove(work);           // and are over
+#pragma once
+
+#include "os/thread.h"
+
+#include <chrono>
+#include <condition_variable>
+#include <list>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <vector>
+
+namespace qorin {
+
+// What is done in short steps, each at its time.
+class SteppedWork {
+public:
+    using Time = std::chrono::steady_clock::time_point;
+
+    virtual ~SteppedWork() = default;
+
+    // Answers when the next step is due; nothing after the last one. It comes from changing threads, one at a
+    // time.
+    virtual std::optional<Time> step() noexcept = 0;
+};
+
+class VideoThreads {
+public:
+    // For one thread, as are the next two.
+    static std::shared_ptr<VideoThreads> get();
+
+    void add(SteppedWork& work);
+
+    // Waits for the end of a step that is under way.
+    void remove(SteppedWork& work);
+
+    ~VideoThreads() { close(); }
+
+private:
+    using Time = SteppedWork::Time;
+    struct Entry {
+        SteppedWork& work;
+        std::optional<Time> due; // nothing when no step is to come
+        bool isRunning = false;
+    };
+    struct Worker;
+
+    Entry* findNext();
+    void run();
+    void close();
+
+    std::mutex mutex_; // guards what follows, except for the threads
+    std::condition_variable changed_, stepped_;
+    std::list<Entry> entries_;
+    bool isClosed_ = false;
+    std::vector<std::unique_ptr<Thread>> threads_;
+};
+
+} // namespace qorin

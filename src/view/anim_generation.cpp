@@ -1,0 +1,50 @@
+#include "view/anim_generation.h"
+
+#include "core/numbers.h"
+#include "pictures/picture24.h"
+#include "pictures/picture_files.h"
+#include "player/i_qorin_application.h"
+#include "scene/qor_animation.h"
+#include "view/i_qorin_view.h"
+#include "view/visu_params_x.h"
+
+#include <algorithm>
+
+namespace qorin {
+
+bool AnimGeneration::step()
+{
+    // A film runs at 24 or 25 pictures a second, and an animation at 30 frames.
+    constexpr double FramesAPicture = 0.8;
+    const double frame = getAnimation().getFirstFrame() + steps_++ * FramesAPicture;
+    const int last = getAnimation().getLastFrame() - 1;
+    showFrame(std::min<double>(frame, last));
+    return savePictures() && frame <= last;
+}
+
+bool AnimGeneration::savePictures()
+{
+    VisuParamsX& camera = view_.getVisuParams();
+    if (camera.getStereoMode() != VisuParamsX::BothEyes)
+        return savePicture("pic");
+    camera.setStereoMode(VisuParamsX::LeftEye);
+    bool isSaved = savePicture("left");
+    camera.setStereoMode(VisuParamsX::RightEye);
+    isSaved = isSaved && savePicture("right");
+    camera.setStereoMode(VisuParamsX::BothEyes);
+    return isSaved;
+}
+
+bool AnimGeneration::savePicture(std::string_view kind)
+{
+    IQorinApplication& player = view_.getApplication();
+    const Str file = Str(kind) + intToPaddedText(steps_, 4) + ".jpg";
+    const std::unique_ptr<Picture24> picture = view_.renderPicture(player.getSettings().snapshotSize);
+    if (picture && qorin::savePicture(picture->pixels(), player.resolvePath(folder_ + '/' + file),
+                                      ImageFormat::Jpeg, player.getSettings().snapshotQuality))
+        return true;
+    player.log("The animation's picture \"" + file + "\" cannot be written");
+    return false;
+}
+
+} // namespace qorin

@@ -1,0 +1,29 @@
+#include "view/anim_playback.h"
+
+#include "player/i_qorin_application.h"
+#include "scene/qor_animation.h"
+#include "scene/qor_universe.h"
+#include "view/camera_animation.h"
+#include "view/i_qorin_view.h"
+
+namespace qorin {
+
+AnimPlayback::~AnimPlayback()
+{
+    const QorUniverse::OnlyShown onlyShown;
+    getAnimation().refreshAll();
+}
+
+QorUniverse& AnimPlayback::getUniverse() const { return *view_.getApplication().getUniverse(); }
+QorAnimation& AnimPlayback::getAnimation() const { return getUniverse().animation; }
+
+void AnimPlayback::showFrame(double frame)
+{
+    {
+        const QorUniverse::OnlyShown onlyShown;
+        getAnimation().showFrame(frame);
+    }
+    followAnimation(view_.getVisuParams());
+}
+
+} // namespace qorin

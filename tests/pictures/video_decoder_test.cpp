@@ -1,0 +1,123 @@
+#include "core/exceptions.h"
+#include "os/files.h"
+#include "pictures/video_decoder.h"
+#include "tests/pictures/scratch_folder.h"
+#include "tests/video_files.h"
+
+#include <numeric>
+
+namespace qorin {
+namespace {
+
+VideoData readVideo(const Str& path)
+{
+    return std::make_shared<const Str>(readWholeFile(path, 1 << 24).value_or(""));
+}
+
+void expectPixel(const std::uint8_t* pixel, int blue, int green, int red)
+{
+    EXPECT_NEAR(pixel[0], blue, 6);
+    EXPECT_NEAR(pixel[1], green, 6);
+    EXPECT_NEAR(pixel[2], red, 6);
+}
+
+TEST(VideoDecoder, BringsAllFramesInTheirOrder)
+{
+    const ScratchFolder folder;
+    const struct {
+        const char *name, *codec;
+    } videos[] = {
+        {"h264.mp4", "libx264 -pix_fmt yuv420p"},
+        {"full_range.mp4", "libx264 -pix_fmt yuvj420p"},
+        {"hd_colours.mp4", "libx264 -pix_fmt yuv420p -vf scale=out_color_matrix=bt709 -colorspace bt709"},
+        {"mpeg4.mp4", "mpeg4 -q:v 1"},
+        {"mpeg1.mpg", "mpeg1video -q:v 1"},
+        {"mpeg2.mpg", "mpeg2video -q:v 1 -bf 2"},
+        {"transport.ts", "mpeg2video -q:v 1"},
+        {"odd.mp4", "libx264 -vf crop=47:33:0:0 -pix_fmt yuv444p"},
+    };
+    for (const auto& [name, codec] : videos) {
+        SCOPED_TRACE(name);
+        makeVideo(folder / name, codec);
+        VideoDecoder decoder(readVideo(folder / name));
+        for (int i = 0; i < 10; ++i) {
+            const VideoFrame frame = decoder.read();
+            ASSERT_TRUE(frame.picture);
+            EXPECT_EQ(frame.sinceLast, std::chrono::milliseconds(40));
+            const ConstPixelView pixels = std::as_const(*frame.picture).pixels();
+            const int grey = brightnessOf(i);
+            expectPixel(pixels.row(0), grey, grey, grey);
+            expectPixel(pixels.row(0) + 3 * (pixels.width - 1), grey, grey, grey);
+            expectPixel(pixels.row(pixels.height - 1), 0, 0, 255);
+        }
+        for (int i = 0; i < 2; ++i) {
+            const VideoFrame end = decoder.read();
+            EXPECT_FALSE(end.picture);
+            EXPECT_EQ(end.sinceLast,
+                      std::chrono::milliseconds(40)); // the last one is seen as long as the others
+        }
+    }
+}
+
+TEST(VideoDecoder, OpensNothingElse)
+{
+    const ScratchFolder folder;
+    for (const auto& [name, codec] : {std::pair{"jpeg.mp4", "mjpeg -pix_fmt yuvj420p"},
+                                      {"matroska.mkv", "libx264"},
+                                      {"elementary.m1v", "mpeg1video"},
+                                      {"huge.mp4", "mpeg4 -vf scale=4100:4100 -frames:v 1"},
+                                      {"old.avi", "mpeg4"}}) {
+        SCOPED_TRACE(name);
+        makeVideo(folder / name, codec, 2);
+        EXPECT_THROW(VideoDecoder(readVideo(folder / name)), Exception);
+    }
+    for (const char* const text :
+         {"",
+          "\0\0\0\x18"
+          "ftypmp42",
+          "ffconcat version 1.0\nfile /etc/passwd\n", "#EXTM3U\n#EXTINF:1\nhttp://127.0.0.1:1/a.ts\n"})
+        EXPECT_THROW(VideoDecoder(std::make_shared<const Str>(text)), Exception);
+}
+
+TEST(VideoDecoder, LeavesTheConsoleToTheHost)
+{
+    const ScratchFolder folder;
+    makeVideo(folder / "sound.mp4", "libx264 -filter_complex 'sine=duration=0.4[a]' -map 0:v -map '[a]'");
+    Str torn = *readVideo(folder / "sound.mp4");
+    torn.replace(torn.size() / 4, torn.size() / 4, torn.size() / 4, 'x');
+    testing::internal::CaptureStderr();
+    for (const VideoData& file : {readVideo(folder / "sound.mp4"), std::make_shared<const Str>(torn)}) {
+        VideoDecoder decoder(file);
+        while (decoder.read().picture) {
+        }
+    }
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
+}
+
+// Whatever is wrong with a file, it comes to an end.
+TEST(VideoDecoder, ShowsWhatIsLeftOfADamagedVideo)
+{
+    const ScratchFolder folder;
+    makeVideo(folder / "whole.mpg", "mpeg1video -q:v 1 -g 1");
+    makeVideo(folder / "whole.mp4", "mpeg4 -q:v 1 -g 1 -movflags faststart");
+    for (const char* const name : {"whole.mpg", "whole.mp4"}) {
+        SCOPED_TRACE(name);
+        const VideoData whole = readVideo(folder / name);
+        const auto countFrames = [](const Str& bytes) {
+            VideoDecoder decoder(std::make_shared<const Str>(bytes));
+            int count = 0;
+            while (decoder.read().picture)
+                ++count;
+            return count;
+        };
+        const int half = countFrames(whole->substr(0, whole->size() * 6 / 10));
+        EXPECT_GT(half, 0);
+        EXPECT_LT(half, 10);
+        Str scratched = *whole;
+        scratched.replace(whole->size() * 6 / 10, 200, 200, 'x');
+        EXPECT_GT(countFrames(scratched), half);
+    }
+}
+
+} // namespace
+} // namespace qorin
