@@ -88,6 +88,7 @@ PlacementJob::Progress PlacementJob::step(QorObject& planogram, IQorinApplicatio
 {
     switch (state_) {
     case AskForModels:
+        refuseSeparators(player);
         state_ = queryModels(player) ? AwaitModels : Place;
         return GoesOn;
     case AskForAliases:
@@ -100,6 +101,17 @@ PlacementJob::Progress PlacementJob::step(QorObject& planogram, IQorinApplicatio
         return placeSome(planogram, player);
     default:
         return WaitsForHost;
+    }
+}
+
+// The host would take a statement apart there. Such a product has no model.
+void PlacementJob::refuseSeparators(IQorinApplication& player)
+{
+    for (ProductBox& product : products_) {
+        if (!product.fromDatabase || product.texts.reference.find("@@") == Str::npos)
+            continue;
+        product.fromDatabase = false;
+        player.log("Prohibited product reference \"" + product.texts.reference + '"');
     }
 }
 
