@@ -84,12 +84,7 @@ Str getCount(Call& call)
 
 void setCount(Call& call, std::string_view text)
 {
-    if (const SO* const column = selectedProductColumn(call.player))
-        call.player.changeWithUndo([&] {
-            const int count = std::clamp(textToInt(text), 0, 100);
-            column->getObject()->setUserDataValue("prodCount", intToText(count));
-            call.player.updatePlanogram(IQorinApplication::WhenChanged);
-        });
+    setSelectedProductCount(call.player, std::clamp(textToInt(text), 0, 100));
 }
 
 Str getRemoteFileName(Call& call)

@@ -12,6 +12,7 @@
 #include <map>
 #include <optional>
 #include <span>
+#include <unordered_set>
 
 namespace qorin {
 
@@ -22,23 +23,24 @@ constexpr float Tolerance = 0.25f;
 
 enum Side { ToLeft = -1, ToRight = 1 };
 
+// Thousands are asked for each step of a drag, so the text is looked up once.
+enum class Kind { Other, Shelf, BayBack, Column, Tester, Tool };
+Kind kindOf(const SO* instance)
+{
+    const QorObject* const object = instance ? instance->getObject() : nullptr;
+    const Str type = object ? object->getUserDataValue("type") : Str();
+    return type == "ProductColumn"                ? Kind::Column
+           : type == "shelf" || type == "BayBase" ? Kind::Shelf
+           : type == "TesterStub"                 ? Kind::Tester
+           : type == "ToolStub" || type == "tool" ? Kind::Tool
+           : type == "BayBack"                    ? Kind::BayBack
+                                                  : Kind::Other;
+}
+bool isItem(Kind kind) { return kind == Kind::Column || kind == Kind::Tester || kind == Kind::Tool; }
+bool isProduct(Kind kind) { return kind == Kind::Column || kind == Kind::Tester; }
+
 bool isFixed(const QorObject& object) { return getNumber(object, "flags") & 1; }
-
-bool isProduct(const QorObject& object)
-{
-    return hasType(object, "ProductColumn") || hasType(object, "TesterStub");
-}
-
-bool isItem(const QorObject& object)
-{
-    return isProduct(object) || hasType(object, "tool") || hasType(object, "ToolStub");
-}
-
-bool isMovable(const SO* instance)
-{
-    return instance && instance->getObject() && isItem(*instance->getObject()) &&
-           !isFixed(*instance->getObject());
-}
+bool isMovable(const SO* instance) { return isItem(kindOf(instance)) && !isFixed(*instance->getObject()); }
 
 // What is selected is in the user's hand, with all that hangs on it.
 bool isInHand(const SO& instance)
@@ -78,6 +80,8 @@ private:
     Mat4 fromScene_;
 };
 
+Range merged(const Range& a, const Range& b) { return {std::min(a.low, b.low), std::max(a.high, b.high)}; }
+
 // An item with all that stands on it, and companions with theirs: they move as one.
 class Pile {
 public:
@@ -92,6 +96,13 @@ public:
     SO& lowest() const { return *lowest_; }
     const Box3& lowestBox() const { return lowestBox_; } // with those of the companions
     float middle() const { return lowestBox().centre().y; }
+    Range heights() const
+    {
+        Range heights{lowestBox().min.z, lowestBox().max.z};
+        for (const Box3& box : boxes_)
+            heights = merged(heights, {box.min.z, box.max.z});
+        return heights;
+    }
 
     bool overlaps(const Box3& box) const
     {
@@ -181,10 +192,11 @@ struct Shelf {
 // Where things can be along the shelves, and on pegs along the backs of the bays.
 class Rows {
 public:
+    Rows(const QorObject& planogram, const Outlook& outlook) : planogram_(planogram), outlook_(outlook) {}
+
     void addShelf(SO& shelf, const Box3& box)
     {
         shelves_.push_back({&shelf, box, maxFacings(shelf).has_value()});
-        length_.merge(box);
     }
     void addBack(SO& bay, const Box3& box) { shelves_.push_back({&bay, box, false}); }
     void addFixedProduct(const Box3& box) { fixed_.push_back(box); }
@@ -193,9 +205,9 @@ public:
     {
         const Box3& box = pile.lowestBox();
         const Shelf* const shelf = findShelf(pile.lowest().getHookParent());
-        if (!shelf || !isProduct(*pile.lowest().getObject())) {
-            const Box3& limits = box.height() > length_.height() ? box : length_;
-            return {limits.min.y, limits.max.y};
+        if (!shelf || !isProduct(kindOf(&pile.lowest()))) {
+            const Range all = lengthOfShelves();
+            return box.height() > all.high - all.low ? Range{box.min.y, box.max.y} : all;
         }
         Range room = rowOf(*shelf);
         for (const Box3& product : fixed_) {
@@ -229,7 +241,7 @@ public:
     }
 
 private:
-    static constexpr float LargestStep = 1;
+    static constexpr float LargestStep = 0.5f; // hardly seen
 
     static bool holds(const Shelf& shelf, float place)
     {
@@ -272,39 +284,48 @@ private:
         return row;
     }
 
+    // Tools may stand anywhere along the planogram.
+    Range lengthOfShelves() const
+    {
+        Box3 all;
+        for (const SO& instance : planogram_.getSOs())
+            if (kindOf(&instance) == Kind::Shelf && outlook_.isSharedBy(instance))
+                all.merge(outlook_.boxOf(instance));
+        return {all.min.y, all.max.y};
+    }
+
+    const QorObject& planogram_;
+    const Outlook& outlook_;
     std::vector<Shelf> shelves_;
     std::vector<Box3> fixed_;
-    Box3 length_;
 };
 
 // An item on its shelf, and all who may have to make room for it.
 class Seat {
 public:
+    // Things are only pushed sideways. So whoever is neither as high as the item, nor as somebody who is,
+    // will never be in the way, and is not even asked what he is.
     Seat(const QorObject& planogram, std::span<SO* const> items, Seating seating)
         : outlook_(*items.front()),
-          item_(*items.front(), outlook_, items.subspan(1))
+          items_(items),
+          item_(*items.front(), outlook_, items.subspan(1)),
+          rows_(planogram, outlook_),
+          isTester_(kindOf(items.front()) == Kind::Tester),
+          isInHand_(seating == Seating::KeepItem)
     {
-        const SO& item = *items.front();
-        const auto hangsOnThem = [&](const SO& instance) {
-            return std::any_of(items.begin(), items.end(),
-                               [&](const SO* own) { return instance.hangsOn(*own); });
+        constexpr float Margin = 2; // shelves of one row may differ by less
+        std::vector<std::pair<SO*, Range>> others;
+        for (const PlacedInstance& placed : planogram.getPlacedInstances())
+            others.emplace_back(placed.instance, heightsOf(placed));
+        Range heights = item_.heights();
+        const auto isBeside = [&](const std::pair<SO*, Range>& other) {
+            if (other.second.low > heights.high + Margin || other.second.high < heights.low - Margin)
+                return false;
+            if (const Pile* const pile = take(*other.first))
+                heights = merged(heights, pile->heights());
+            return true;
         };
-        const bool isTester = hasType(*item.getObject(), "TesterStub");
-        for (SO& instance : planogram.getSOs()) {
-            const QorObject* const object = instance.getObject();
-            if (!object || !outlook_.isSharedBy(instance))
-                continue;
-            if (isShelf(*object))
-                rows_.addShelf(instance, outlook_.boxOf(instance));
-            else if (hasType(*object, "BayBack"))
-                rows_.addBack(instance, outlook_.boxOf(instance));
-            else if (isTester ? !hasType(*object, "TesterStub") : !isItem(*object))
-                continue; // testers stand in front of the products
-            else if (isFixed(*object) && isProduct(*object))
-                rows_.addFixedProduct(outlook_.boxOf(instance));
-            else if (isMovable(&instance) && !isMovable(instance.getHookParent()) && !hangsOnThem(instance) &&
-                     !(seating == Seating::KeepItem && isInHand(instance)))
-                neighbours_.emplace_back(instance, outlook_, item_.middle());
+        while (std::erase_if(others, isBeside) > 0) {
         }
     }
 
@@ -319,7 +340,7 @@ public:
         item_.fillColumns();
         const Range room = rows_.roomFor(item_);
         const Box3& box = item_.lowestBox();
-        if (isProduct(*item_.lowest().getObject()) && box.height() > room.high - room.low + Tolerance)
+        if (isProduct(kindOf(&item_.lowest())) && box.height() > room.high - room.low + Tolerance)
             return false;
         item_.move(std::max(0.0f, room.low - box.min.y));
         item_.move(std::min(0.0f, room.high - item_.lowestBox().max.y));
@@ -354,6 +375,47 @@ private:
         std::optional<Range> room; // known once it is in somebody's way
         bool isInTheWay = false, isPushed = false, hasMoved = false;
     };
+
+    static Range heightsOf(const PlacedInstance& placed)
+    {
+        const Box3& box = placed.object->getBox();
+        if (placed.isOnlyMoved)
+            return {placed.matrix.origin.z + box.min.z, placed.matrix.origin.z + box.max.z};
+        const Box3 turned = box.transformed(placed.matrix);
+        return {turned.min.z, turned.max.z};
+    }
+
+    // Answers the neighbour that it may have to push.
+    const Pile* take(SO& instance)
+    {
+        const Kind kind = kindOf(&instance);
+        if (kind == Kind::Other || !outlook_.isSharedBy(instance))
+            return nullptr;
+        if (kind == Kind::Shelf)
+            rows_.addShelf(instance, outlook_.boxOf(instance));
+        else if (kind == Kind::BayBack)
+            rows_.addBack(instance, outlook_.boxOf(instance));
+        else if (isTester_ && kind != Kind::Tester)
+            return nullptr; // they stand in front of the products
+        else if (!isFixed(*instance.getObject()))
+            return takeNeighbour(instance);
+        else if (isProduct(kind))
+            rows_.addFixedProduct(outlook_.boxOf(instance));
+        return nullptr;
+    }
+
+    const Pile* takeNeighbour(SO& instance)
+    {
+        SO* lowest = &instance;
+        while (isMovable(lowest->getHookParent()))
+            lowest = lowest->getHookParent();
+        const bool isOwn =
+            std::any_of(items_.begin(), items_.end(), [&](const SO* own) { return instance.hangsOn(*own); });
+        if (isOwn || (isInHand_ && isInHand(*lowest)) || !taken_.insert(lowest).second)
+            return nullptr;
+        neighbours_.emplace_back(*lowest, outlook_, item_.middle());
+        return &neighbours_.back().pile;
+    }
 
     // Whatever stands in the way of the item goes to one side, and whatever is in the way of that. Answers
     // how far they had to come back, since their row ends there.
@@ -430,9 +492,12 @@ private:
     }
 
     const Outlook outlook_;
+    const std::span<SO* const> items_;
     Pile item_;
     Rows rows_;
+    const bool isTester_, isInHand_;
     std::vector<Neighbour> neighbours_;
+    std::unordered_set<const SO*> taken_; // the same
 };
 
 // As they stand, and not as their boxes along the axes of the scene do.

@@ -1,5 +1,6 @@
 #include "plano/selected_items.h"
 
+#include "core/numbers.h"
 #include "plano/item_places.h"
 #include "plano/plano_materials.h"
 #include "plano/schematic_view.h"
@@ -136,6 +137,20 @@ bool rotateSelectedColumn(IQorinApplication& player, float angle)
         return false;
     player.pushUndo(std::move(before));
     return true;
+}
+
+void setSelectedProductCount(IQorinApplication& player, int count)
+{
+    const SO* const item = selectedProductColumn(player);
+    if (!item)
+        return;
+    QorObject& column = *item->getObject();
+    const Str properties = column.getUserData();
+    auto before = player.takeSnapshot();
+    if (reshape(
+            player, column, [&] { column.setUserDataValue("prodCount", intToText(count)); },
+            [&] { column.setUserData(properties); }))
+        player.pushUndo(std::move(before));
 }
 
 void changeSelectedShelf(IQorinApplication& player, const ShelfChange& change)

@@ -97,13 +97,18 @@ WorkSOs productColumnsOf(const QorObject& planogram)
     return columns.take();
 }
 
-Box3 computeBayBox(const SO& bay)
+Box3 computeBayBox(const SO& bay, const Mat4& toFrame)
 {
-    Box3 box = bay.getBox();
+    Box3 box;
+    const auto add = [&](const SO& part) {
+        box.merge(part.getObject()->getBox().transformed(part.getMatrix() * toFrame));
+    };
+    if (bay.getObject())
+        add(bay);
     for (const SO* const hooked : bay.getHookedInstances())
         if (const QorObject* const object = hooked->getObject();
             object && (isShelf(*object) || hasType(*object, "BaySide")))
-            box.merge(hooked->getBox());
+            add(*hooked);
     return box;
 }
 

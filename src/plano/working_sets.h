@@ -29,8 +29,8 @@ WorkSOs withHookedItems(SO& parent);
 // The product columns of a planogram, from left to right.
 WorkSOs productColumnsOf(const QorObject& planogram);
 
-// A bay with its shelves, base and sides.
-Box3 computeBayBox(const SO& bay);
+// A bay with its shelves, base and sides, in the scene or in a frame to which a matrix leads from there.
+Box3 computeBayBox(const SO& bay, const Mat4& toFrame = {});
 // What hangs on it directly.
 Box3 hookedItemsBox(const SO& parent);
 // All shelves together: the length of the planogram.

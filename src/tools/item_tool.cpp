@@ -56,24 +56,30 @@ public:
     }
 
 private:
-    // Every step begins with the planogram as it was, so that those who made room come back. Copies stand
-    // where the items were, and would only be pushed about.
+    // Copies stand where the items were, and would only be pushed about.
     void travel(IQorinView& view, Vect2& way) override
     {
+        step_ = move_.stepFor(way);
+        carry();
+        if (view.getSettings().antiCollision && copies_.empty() && step_ != Vect3())
+            seatTogether(*planogram_, present(items_), Seating::KeepItem);
+    }
+
+    // Begins with the planogram as it was, so that those who made room come back.
+    void carry()
+    {
         places_.putBack();
-        const Vect3 step = move_.stepFor(way);
         for (std::size_t i = 0; i < items_.size(); ++i) {
             if (!items_[i])
                 continue;
             items_[i]->detachFromParent();
-            items_[i]->setPosition(starts_[i] + step);
+            items_[i]->setPosition(starts_[i] + step_);
         }
-        if (view.getSettings().antiCollision && copies_.empty() && step != Vect3())
-            seatTogether(*planogram_, present(items_), Seating::KeepItem);
     }
 
     bool drop(IQorinView& view) override
     {
+        carry();
         for (SO* const copy : present(copies_))
             if (!hookToNearest(*copy))
                 return false;
@@ -125,6 +131,7 @@ private:
     const Items items_;
     const SeenMove move_;
     std::vector<Vect3> starts_;
+    Vect3 step_;
     Items copies_;
 };
 

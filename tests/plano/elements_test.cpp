@@ -1,5 +1,6 @@
 #include "core/angles.h"
 #include "objects/mesh_shapes.h"
+#include "plano/shelf_geometry.h"
 #include "tests/plano/shop.h"
 
 namespace qorin {
@@ -116,6 +117,25 @@ TEST_F(ElementsTest, TextsOfProductsMayHoldCommas)
     QorObject& product = makeItem(text);
     EXPECT_EQ(product.getUserDataValue("name"), "Wine, red");
     EXPECT_EQ(getProductColor(product), Color24::rgb(255, 0, 0));
+}
+
+// Also where the bay is turned, and however often.
+TEST_F(ElementsTest, StripsBecomeAsWideAsTheirShelf)
+{
+    SO &bay = addBay(), &board = shelf(bay, 1);
+    SO& strip =
+        put(board, 500, *makeProductColumn(makeItem("type=tool,propType=SHELF STRIP"), universe, {}).object);
+    SO& sticker =
+        *planogram.createSO(makeProductColumn(makeItem("type=tool,propType=STICKER"), universe, {}).object);
+    ASSERT_TRUE(hookTo(sticker, strip));
+    bay.getObject()->setUserDataValue("free", "1");
+    for (const float turn : {0.0f, Pi / 2}) {
+        bay.setOrientation({turn, 0, 0});
+        EXPECT_TRUE(fitToBayWidth(planogram, strip));
+        EXPECT_TRUE(vectorsNear(strip.getScales(), {1, 10, 1}, 1e-4f));
+    }
+    applyWidthFlag(sticker); // which has none
+    EXPECT_EQ(sticker.getScales(), (Vect3{1, 1, 1}));
 }
 
 } // namespace

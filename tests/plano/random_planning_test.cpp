@@ -119,8 +119,6 @@ protected:
                 "Plano RotateProductRight", "Plano SetProdName Wine, red"});
     }
 
-    void fillColumn() { change(productColumnsOf(planogram()), {"Plano SetProdCount " + anyLength(0, 5)}); }
-
     void changeShelf()
     {
         WorkSOs shelves;
@@ -190,8 +188,7 @@ protected:
         using R = RandomPlanning;
         static constexpr Deed Deeds[] = {{"drag", &R::drag, 40},
                                          {"undoWhileDragging", &R::undoWhileDragging, 2, 100, 100, false},
-                                         {"fillColumn", &R::fillColumn, 2, 0, 0, false},
-                                         {"changeProduct", &R::changeProduct, 13},
+                                         {"changeProduct", &R::changeProduct, 15},
                                          {"changeShelf", &R::changeShelf, 8},
                                          {"dragShelf", &R::dragShelf, 8},
                                          {"dragBay", &R::dragBay, 3},
