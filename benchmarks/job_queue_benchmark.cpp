@@ -1,8 +1,8 @@
 // What it costs to share work among the workers. How well it is shared shows beside a plain pool, which has
 // one lock and nothing else to do. On a machine that others use too, take their turns at random
 // (--benchmark_enable_random_interleaving) and compare ratios.
-#include "os/flag.h"
 #include "os/job_queue.h"
+#include "tests/os/flag.h"
 
 #include <benchmark/benchmark.h>
 

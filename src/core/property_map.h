@@ -9,7 +9,8 @@
 
 #include "core/str.h"
 
-#include <map>
+#include <utility>
+#include <vector>
 
 namespace qorin {
 
@@ -33,8 +34,12 @@ public:
     Str toText() const;
 
 private:
-    // Values as toPropertyValue makes them.
-    std::map<Str, Str, std::less<>> pairs_;
+    // Values as toPropertyValue makes them. By their keys, and in one piece of memory: a planogram asks ten
+    // thousand elements for each step of a drag.
+    using Pairs = std::vector<std::pair<Str, Str>>;
+    Pairs pairs_;
+
+    Pairs::const_iterator find(std::string_view key) const;
 };
 
 } // namespace qorin

@@ -50,6 +50,7 @@ private:
     void addObjects(const std::vector<DXFBlock>& blocks);
     void addMeshes(const DXFBlock& block, QorObject& object);
     QorShape* addMesh(const DXFBlock& block, const DXFLayerEntities& entities, const Str& name);
+    void finishMeshes();
     void addInstance(const DXFInsert& insert, const DXFBlock& holder);
 
     QorUniverse& universe_;
@@ -71,6 +72,7 @@ void SceneMaker::make(DXFDrawing& drawing)
     for (const DXFBlock& block : drawing.blocks)
         if (!block.isEmpty())
             addMeshes(block, *objects_.at(&block));
+    finishMeshes();
     for (const DXFBlock* const block : fromInnermost)
         for (const DXFInsert& insert : block->inserts)
             addInstance(insert, *block);
@@ -135,6 +137,15 @@ QorShape* SceneMaker::addMesh(const DXFBlock& block, const DXFLayerEntities& ent
     return &shape;
 }
 
+// Before the blocks are inserted: a change of a mesh goes to all that hold it, at any depth.
+void SceneMaker::finishMeshes()
+{
+    if (options_.getUnifyNormals())
+        unifyUniverseNormals(universe_);
+    if (options_.getAutoSmoothing())
+        smoothUniverseShapes(universe_, options_.getSmoothingAngle(), options_.getMergeTriangles());
+}
+
 void SceneMaker::addInstance(const DXFInsert& insert, const DXFBlock& holder)
 {
     session_.spendOrThrow(InstanceSize);
@@ -163,13 +174,7 @@ std::unique_ptr<QorUniverse> readDXF(std::string_view drawing, std::string_view 
     SceneMaker(*universe, options, session).make(*records);
     if (universe->shapes.isEmpty())
         traceMessage("The drawing has nothing to show: no faces, and no lines with a thickness or a width");
-    if (holdsTooMuch(*universe))
-        return nullptr;
-    if (options.getUnifyNormals())
-        unifyUniverseNormals(*universe);
-    if (options.getAutoSmoothing())
-        smoothUniverseShapes(*universe, options.getSmoothingAngle(), options.getMergeTriangles());
-    return universe;
+    return holdsTooMuch(*universe) ? nullptr : std::move(universe);
 }
 
 } // namespace qorin

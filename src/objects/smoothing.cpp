@@ -49,9 +49,12 @@ void autoSmooth(QorShape& shape, float angle)
     const VertexPlaces places = findPlaces(shape.getVertices());
     const MeshEdges edges(shape, places);
     for (std::uint32_t place = 0; place < places.count; ++place) {
-        // In a circle, for the tip of a fine cone to look the same from all sides.
+        // In a circle, for the tip of a fine cone to look the same from all sides. Where thousands meet, each
+        // looks at fewer: files may lay that many bodies on top of each other.
+        constexpr std::size_t MostPairs = 100'000;
         const auto around = edges.from(place);
-        const std::size_t reach = std::min(around.size() / 2, MeshEdges::MostCompared);
+        const std::size_t reach =
+            std::min({around.size() / 2, MeshEdges::MostCompared, MostPairs / (around.size() + 1)});
         for (std::size_t i = 0; i < around.size(); ++i) {
             for (std::size_t way = 1; way <= reach; ++way) {
                 const std::uint32_t a = around[i].face, b = around[(i + way) % around.size()].face;

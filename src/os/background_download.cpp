@@ -3,6 +3,7 @@
 #include "core/attempt.h"
 #include "core/trace.h"
 #include "core/wake.h"
+#include "os/at_exit.h"
 #include "os/download.h"
 #include "os/thread.h"
 
@@ -81,9 +82,7 @@ public:
     {
         attempt("The set-up of downloads", prepareDownloads);
         static Servers& servers = *new Servers;
-        static const struct End {
-            ~End() { servers.close(); }
-        } end;
+        static const AtExit end([] { servers.close(); });
         return servers;
     }
 

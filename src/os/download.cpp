@@ -3,6 +3,7 @@
 #include "core/attempt.h"
 #include "core/chrono.h"
 #include "core/file_names.h"
+#include "core/free_by.h"
 #include "core/numbers.h"
 #include "core/trace.h"
 #include "os/download_progress.h"
@@ -33,17 +34,9 @@ constexpr int PollMilliseconds = 20; // how long a cancel may go unnoticed
 // A server that never comes to an end would fill the disk. No reader takes more than this.
 constexpr curl_off_t LargestFile = std::numeric_limits<std::int32_t>::max();
 
-template <auto Free>
-struct Freer {
-    template <class T>
-    void operator()(T* object) const
-    {
-        Free(object);
-    }
-};
-using Transfer = std::unique_ptr<CURL, Freer<curl_easy_cleanup>>;
-using Transfers = std::unique_ptr<CURLM, Freer<curl_multi_cleanup>>;
-using Url = std::unique_ptr<CURLU, Freer<curl_url_cleanup>>;
+using Transfer = std::unique_ptr<CURL, FreeBy<curl_easy_cleanup>>;
+using Transfers = std::unique_ptr<CURLM, FreeBy<curl_multi_cleanup>>;
+using Url = std::unique_ptr<CURLU, FreeBy<curl_url_cleanup>>;
 
 struct NoAnswer : std::runtime_error {
     using std::runtime_error::runtime_error;
@@ -90,7 +83,7 @@ Str part(const Url& url, CURLUPart what, unsigned flags = 0)
 {
     char* text = nullptr;
     check(curl_url_get(url.get(), what, &text, flags));
-    const std::unique_ptr<char, Freer<curl_free>> owner(text);
+    const std::unique_ptr<char, FreeBy<curl_free>> owner(text);
     return text;
 }
 

@@ -6,7 +6,6 @@
 
 #include <pthread.h>
 #include <signal.h>
-#include <sys/resource.h>
 
 namespace qorin {
 
@@ -32,26 +31,21 @@ private:
     sigset_t saved_;
 };
 
-void run(const Str& name, Command& command, Thread::Priority priority,
-         const std::shared_ptr<TraceOwner>& owner)
+void run(const Str& name, Command& command, const std::shared_ptr<TraceOwner>& owner)
 {
     const TraceOwnership ownership(owner.get());
     pthread_setname_np(pthread_self(), name.c_str());
-    // On Linux this is the priority of the calling thread alone.
-    if (priority == Thread::Priority::High)
-        setpriority(PRIO_PROCESS, 0, -10);
     attempt("The thread '" + name + "'", [&] { command.execute(); });
 }
 
 } // namespace
 
-Thread::Thread(const char* name, std::unique_ptr<Command> command, Priority priority)
-    : command_(std::move(command))
+Thread::Thread(const char* name, std::unique_ptr<Command> command) : command_(std::move(command))
 {
     constexpr std::size_t LongestName = 15;
     const SignalsBlocked signalsBlocked;
-    thread_ = std::thread(run, Str(name).substr(0, LongestName), std::ref(*command_), priority,
-                          TraceOwnership::current());
+    thread_ =
+        std::thread(run, Str(name).substr(0, LongestName), std::ref(*command_), TraceOwnership::current());
 }
 
 void Thread::join()

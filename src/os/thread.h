@@ -26,11 +26,8 @@ public:
 
 class Thread {
 public:
-    // High is a wish, which most systems refuse to ordinary users.
-    enum class Priority { Normal, High };
-
     // Starts at once. Debuggers show the first 15 bytes of the name.
-    Thread(const char* name, std::unique_ptr<Command> command, Priority priority = Priority::Normal);
+    Thread(const char* name, std::unique_ptr<Command> command);
 
     // Waits for the command to end, so a command must not destroy its own thread.
     ~Thread() { join(); }

@@ -204,7 +204,8 @@ void QorPicture::openVideo()
 
 void QorPicture::setPlayer(std::shared_ptr<VideoPlayer> player)
 {
-    if (player_ && screens().remove(*player_, *this))
+    // What nobody else keeps ends at once, and does not first finish what it reads.
+    if (player_ && screens().remove(*player_, *this) && player_.use_count() > 1)
         player_->setScreen(false);
     player_ = std::move(player);
     if (!player_)
@@ -253,6 +254,7 @@ void QorPicture::abandonDownload()
 
 void QorPicture::takeArrivals()
 {
+    const QorUniverse::OnlyShown onlyShown;
     std::erase_if(picturesOnTheirWay(), [](QorPicture* picture) { return picture->takeDownload(); });
     for (QorPicture* const picture : screens().getPictures())
         picture->takeFrame();

@@ -1,6 +1,7 @@
 #include "pictures/video_decoder.h"
 
 #include "core/exceptions.h"
+#include "core/free_by.h"
 #include "pictures/picture_files.h"
 
 extern "C" {
@@ -12,6 +13,7 @@ extern "C" {
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
+#include <mutex>
 #include <string_view>
 #include <utility>
 #include <vector>
@@ -47,6 +49,33 @@ const AVInputFormat* findContainer(std::string_view file)
 // Some streams name other files, which nobody has allowed.
 int openNothing(AVFormatContext*, AVIOContext**, const char*, int, AVDictionary**) { return AVERROR(EPERM); }
 
+// The console is the host's. While one of these is there, FFmpeg does not complain there about the sound of a
+// video, which nobody may decode, each time that it begins. It can only be told for the whole process, so
+// they are short-lived.
+class Silence {
+public:
+    Silence()
+    {
+        const std::lock_guard lock(mutex_);
+        if (count_++ == 0) {
+            level_ = av_log_get_level();
+            av_log_set_level(AV_LOG_QUIET);
+        }
+    }
+    ~Silence()
+    {
+        const std::lock_guard lock(mutex_);
+        if (--count_ == 0)
+            av_log_set_level(level_);
+    }
+    Silence(const Silence&) = delete;
+    Silence& operator=(const Silence&) = delete;
+
+private:
+    static inline std::mutex mutex_;
+    static inline int count_ = 0, level_ = 0;
+};
+
 // Old names for full range, by which the converter does not know its own work again.
 AVPixelFormat formatOf(const AVFrame& frame)
 {
@@ -61,18 +90,6 @@ AVPixelFormat formatOf(const AVFrame& frame)
         return static_cast<AVPixelFormat>(frame.format);
     }
 }
-
-template <auto Function>
-struct Freed {
-    template <class T>
-    void operator()(T* object) const
-    {
-        if constexpr (std::is_invocable_v<decltype(Function), T*>)
-            Function(object);
-        else
-            Function(&object);
-    }
-};
 
 void freeIo(AVIOContext* io)
 {
@@ -129,17 +146,18 @@ struct VideoDecoder::Parts {
     void open();
     bool openStream(const AVStream& candidate);
 
+    bool readPacket();
     bool decodeNext();
     std::chrono::microseconds advanceTime();
     std::unique_ptr<TruePicture> convertFrame();
 
     Source source;
-    std::unique_ptr<AVIOContext, Freed<freeIo>> io;
-    std::unique_ptr<AVFormatContext, Freed<avformat_close_input>> format;
-    std::unique_ptr<AVCodecContext, Freed<avcodec_free_context>> codec;
-    const std::unique_ptr<AVPacket, Freed<av_packet_free>> packet{checked(av_packet_alloc())};
-    const std::unique_ptr<AVFrame, Freed<av_frame_free>> frame{checked(av_frame_alloc())};
-    std::unique_ptr<SwsContext, Freed<sws_freeContext>> scaler;
+    std::unique_ptr<AVIOContext, FreeBy<freeIo>> io;
+    std::unique_ptr<AVFormatContext, FreeBy<avformat_close_input>> format;
+    std::unique_ptr<AVCodecContext, FreeBy<avcodec_free_context>> codec;
+    const std::unique_ptr<AVPacket, FreeBy<av_packet_free>> packet{checked(av_packet_alloc())};
+    const std::unique_ptr<AVFrame, FreeBy<av_frame_free>> frame{checked(av_frame_alloc())};
+    std::unique_ptr<SwsContext, FreeBy<sws_freeContext>> scaler;
     std::vector<std::uint8_t> pixels; // in the colours of pictures
 
     const AVStream* stream = nullptr;
@@ -153,6 +171,7 @@ void VideoDecoder::Parts::open()
     if (!container)
         throw Exception("It is neither an MP4 file nor an MPEG stream");
 
+    const Silence silence;
     constexpr int BufferSize = 1 << 16;
     auto* const buffer = static_cast<std::uint8_t*>(checked(av_malloc(BufferSize)));
     io.reset(avio_alloc_context(buffer, BufferSize, 0, &source, &Source::read, nullptr, &Source::seek));
@@ -186,7 +205,7 @@ bool VideoDecoder::Parts::openStream(const AVStream& candidate)
     codec.reset(checked(avcodec_alloc_context3(decoder)));
     codec->codec_whitelist = checked(av_strdup(Codecs));
     codec->max_pixels = MaxTexturePixels;   // the size may change on the way
-    codec->log_level_offset = AV_LOG_TRACE; // the console is the host's
+    codec->log_level_offset = AV_LOG_TRACE; // silence, as above
     if (avcodec_parameters_to_context(codec.get(), &parameters) < 0 ||
         avcodec_open2(codec.get(), decoder, nullptr) < 0)
         return false;
@@ -196,13 +215,19 @@ bool VideoDecoder::Parts::openStream(const AVStream& candidate)
     return true;
 }
 
+bool VideoDecoder::Parts::readPacket()
+{
+    const Silence silence;
+    return av_read_frame(format.get(), packet.get()) >= 0;
+}
+
 bool VideoDecoder::Parts::decodeNext()
 {
     for (;;) {
         const int result = avcodec_receive_frame(codec.get(), frame.get());
         if (result == 0 || result == AVERROR_EOF)
             return result == 0;
-        if (av_read_frame(format.get(), packet.get()) < 0) {
+        if (!readPacket()) {
             avcodec_send_packet(codec.get(), nullptr); // at the end it gives out what it still holds
             continue;
         }
@@ -232,7 +257,10 @@ std::unique_ptr<TruePicture> VideoDecoder::Parts::convertFrame()
     if (!scaler)
         throw Exception("The colours of a video cannot be read");
     constexpr int One = 1 << 16;
-    const int* const coefficients = sws_getCoefficients(frame->colorspace);
+    // Most files in high definition do not name the colours that all of them have.
+    const bool isHighDefinition = frame->colorspace == AVCOL_SPC_UNSPECIFIED && height >= 720;
+    const int* const coefficients =
+        sws_getCoefficients(isHighDefinition ? SWS_CS_ITU709 : static_cast<int>(frame->colorspace));
     sws_setColorspaceDetails(scaler.get(), coefficients, frame->color_range == AVCOL_RANGE_JPEG, coefficients,
                              1, 0, One, One);
 

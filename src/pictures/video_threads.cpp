@@ -2,6 +2,7 @@
 
 #include "core/attempt.h"
 #include "core/trace.h"
+#include "os/at_exit.h"
 #include "os/job_queue.h"
 
 #include <algorithm>
@@ -19,13 +20,10 @@ std::shared_ptr<VideoThreads> VideoThreads::get()
 {
     // Players may live until the process ends. But the threads end while what they stand on is still there.
     static std::weak_ptr<VideoThreads>& current = *new std::weak_ptr<VideoThreads>;
-    static const struct End {
-        ~End()
-        {
-            if (const auto threads = current.lock())
-                threads->close();
-        }
-    } end;
+    static const AtExit end([] {
+        if (const auto threads = current.lock())
+            threads->close();
+    });
     auto threads = current.lock();
     if (!threads)
         current = threads = std::make_shared<VideoThreads>();
@@ -42,7 +40,7 @@ void VideoThreads::add(SteppedWork& work)
         entries_.push_back({work, std::chrono::steady_clock::now()});
         count = std::min(entries_.size(), static_cast<std::size_t>(JobQueue::workerCount()));
     }
-    changed_.notify_one();
+    changed_.notify_all(); // one alone might have to wait for other work, while the rest sleep on
     if (threads_.size() >= count)
         return;
     const TraceOwnership nobody(nullptr); // the threads work for every player

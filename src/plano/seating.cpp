@@ -169,9 +169,13 @@ private:
         boxes_.clear();
         lowestBox_ = {};
         visitLowest([&](SO& item) {
-            lowestBox_.merge(outlook_->boxOf(item));
+            const Box3 box = outlook_->boxOf(item);
+            lowestBox_.merge(box);
+            boxes_.push_back(box);
+            if (item.getHookedInstances().empty()) // as nearly all
+                return;
             for (const SO* const part : withHookedItems(item))
-                if (part->getObject())
+                if (part != &item && part->getObject())
                     boxes_.push_back(outlook_->boxOf(*part));
         });
     }
@@ -335,6 +339,18 @@ public:
         push(ToLeft);
     }
 
+    // Only those who share a row can keep their distances in it.
+    bool isInOneRow() const
+    {
+        const Range room = rows_.roomFor(Pile(item_.lowest(), outlook_));
+        bool isOne = true;
+        item_.visitLowest([&](SO& item) {
+            const Range own = rows_.roomFor(Pile(item, outlook_));
+            isOne = isOne && own.low == room.low && own.high == room.high;
+        });
+        return isOne;
+    }
+
     bool takePlace()
     {
         item_.fillColumns();
@@ -404,14 +420,20 @@ private:
         return nullptr;
     }
 
+    bool isSeated(const SO& instance) const
+    {
+        return std::any_of(items_.begin(), items_.end(),
+                           [&](const SO* own) { return instance.hangsOn(*own); });
+    }
+
     const Pile* takeNeighbour(SO& instance)
     {
         SO* lowest = &instance;
         while (isMovable(lowest->getHookParent()))
             lowest = lowest->getHookParent();
-        const bool isOwn =
-            std::any_of(items_.begin(), items_.end(), [&](const SO* own) { return instance.hangsOn(*own); });
-        if (isOwn || (isInHand_ && isInHand(*lowest)) || !taken_.insert(lowest).second)
+        const bool isAlone = lowest == &instance && instance.getHookedInstances().empty();
+        if (isSeated(instance) || isSeated(*lowest) || (isInHand_ && isInHand(*lowest)) ||
+            (!isAlone && !takenPiles_.insert(lowest).second))
             return nullptr;
         neighbours_.emplace_back(*lowest, outlook_, item_.middle());
         return &neighbours_.back().pile;
@@ -497,7 +519,7 @@ private:
     Rows rows_;
     const bool isTester_, isInHand_;
     std::vector<Neighbour> neighbours_;
-    std::unordered_set<const SO*> taken_; // the same
+    std::unordered_set<const SO*> takenPiles_; // the lowest of those neighbours that carry others
 };
 
 // As they stand, and not as their boxes along the axes of the scene do.
@@ -546,7 +568,8 @@ bool seatTogether(QorObject& planogram, const std::vector<SO*>& items, Seating s
         return true;
     Seat seat(planogram, lowest, seating);
     if (seating == Seating::MoveItem)
-        return areApart(lowest) && seat.takePlace();
+        return lowest.size() == 1 ? seat.takePlace()
+                                  : areApart(lowest) && seat.isInOneRow() && seat.takePlace();
     seat.makeRoom();
     return true;
 }

@@ -68,6 +68,7 @@ struct SelectionTint {
 struct FrameData {
     FrameView view;
     SampleGrid samples;
+    SampleGrid centres; // of the pixels, for parts of refined frames that begin with one sample
     ShadingOptions options;
     PlacedList shapes;
 

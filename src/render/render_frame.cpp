@@ -106,10 +106,11 @@ void Renderer::drawEye(const FrameRequest& request, Eye eye, Picture24& target)
     frame.options = request.options;
     if (frame.options.shading == Shading::Flat) // one colour a face
         frame.options.smoothShading = frame.options.bumpMapping = false;
+    frame.centres = makePixelCentres();
     if (request.isRefined)
         setAntialiasing(frame, request.antialiasing);
     else
-        frame.samples = makePixelCentres();
+        frame.samples = frame.centres;
     const Mat4 toPicture = getPictureTransform(camera, frame.view);
     Mat4 toCamera = cameraTransform(camera);
     toCamera.origin.x -= frame.view.eyeOffset;

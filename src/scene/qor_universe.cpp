@@ -125,9 +125,10 @@ void QorUniverse::setModified(bool modified)
 {
     if (modified)
         touch();
-    else
-        savedChangeId_ = getChangeId();
+    isModified_ = modified;
 }
+
+void QorUniverse::refresh(std::uint32_t) { isModified_ = isModified_ || !OnlyShown::isThere(); }
 
 void QorUniverse::setOwnerPassword(std::string_view password)
 {

@@ -55,8 +55,22 @@ public:
     const Str& getName() const { return name_; }
 
     // Whether the scene is another one than when it was last loaded, saved or declared unmodified.
-    bool isModified() const { return getChangeId() != savedChangeId_; }
+    bool isModified() const { return isModified_; }
     void setModified(bool modified);
+
+    // What changes while there is one of these is only shown, in whatever scene: nobody has to save it
+    // because a video or an animation in it has played.
+    class OnlyShown {
+    public:
+        OnlyShown() { ++count_; }
+        ~OnlyShown() { --count_; }
+        OnlyShown(const OnlyShown&) = delete;
+        OnlyShown& operator=(const OnlyShown&) = delete;
+        static bool isThere() { return count_ > 0; }
+
+    private:
+        static inline int count_ = 0;
+    };
 
     QorAnimation& animation;
     WorkLighting& workLighting;
@@ -167,6 +181,7 @@ public:
     std::array<UniListBase*, ListCount> lists();
 
 private:
+    void refresh(std::uint32_t changeId) override;
     void purgeLists(UniListBase::Users users);
 
     const Str name_;
@@ -174,7 +189,8 @@ private:
     UniList<QorMaterial> defaultMaterials_{*this};
     NodeWatch<SO> currentSO_;
     int objectCounter_ = 0;
-    std::uint32_t preparedChangeId_ = 0, savedChangeId_ = 0;
+    std::uint32_t preparedChangeId_ = 0;
+    bool isModified_ = false;
 
     std::array<Str, MetadataCount> metadata_;
     Str ownerPasswordHash_;

@@ -80,10 +80,7 @@ private:
     bool drop(IQorinView& view) override
     {
         carry();
-        for (SO* const copy : present(copies_))
-            if (!hookToNearest(*copy))
-                return false;
-        if (!places_.seat(present(items_)))
+        if (!std::all_of(copies_.begin(), copies_.end(), hangCopy) || !places_.seat(present(items_)))
             return false;
         if (SO* const current = items_.front(); current && current == view.getVisuParams().getCurrentSO())
             snap(view, *current);
@@ -93,8 +90,9 @@ private:
 
     void putBack(IQorinView&) override
     {
-        for (SO* const copy : present(copies_))
-            destroySOTree(*copy);
+        for (const Copy& copy : copies_)
+            if (copy.item)
+                destroySOTree(*copy.item);
         places_.putBack();
     }
 
@@ -121,8 +119,23 @@ private:
         for (const SO* const item : items_) {
             const QorObject& model = *item->getObject();
             QorObject& copy = objects.add(objects.makeUniqueName(model.getName()), &model);
-            copies_.emplace_back(planogram_->createSOWithFrame(item->getMatrix(), &copy));
+            copies_.push_back({NodeWatch<SO>(planogram_->createSOWithFrame(item->getMatrix(), &copy)),
+                               NodeWatch<SO>(item->getHookParent())});
         }
+    }
+
+    struct Copy {
+        NodeWatch<SO> item, parent; // of the model
+    };
+
+    // A shelf that has had the model also takes the copy, be it full or not. What carried it otherwise may
+    // have been dragged away.
+    static bool hangCopy(const Copy& copy)
+    {
+        if (!copy.item)
+            return true;
+        const bool wasOnShelf = copy.parent && copy.parent->getObject() && isShelf(*copy.parent->getObject());
+        return wasOnShelf ? hookTo(*copy.item, *copy.parent) : hookToNearest(*copy.item);
     }
 
     std::shared_ptr<QorUniMemento> before_;
@@ -132,7 +145,7 @@ private:
     const SeenMove move_;
     std::vector<Vect3> starts_;
     Vect3 step_;
-    Items copies_;
+    std::vector<Copy> copies_;
 };
 
 class ItemTool final : public Activity {

@@ -38,7 +38,7 @@ bool AnimGeneration::savePictures()
 bool AnimGeneration::savePicture(std::string_view kind)
 {
     IQorinApplication& player = view_.getApplication();
-    const Str file = Str(kind) + intToPaddedText(steps_, 4, '0') + ".jpg";
+    const Str file = Str(kind) + intToPaddedText(steps_, 4) + ".jpg";
     const std::unique_ptr<Picture24> picture = view_.renderPicture(player.getSettings().snapshotSize);
     if (picture && qorin::savePicture(picture->pixels(), player.resolvePath(folder_ + '/' + file),
                                       ImageFormat::Jpeg, player.getSettings().snapshotQuality))

@@ -8,23 +8,10 @@
 
 namespace qorin {
 
-namespace {
-
-// Nobody has to save a scene because its animation was played.
-template <class Show>
-void showUnsaved(QorUniverse& universe, Show show)
-{
-    const bool isModified = universe.isModified();
-    show();
-    if (!isModified)
-        universe.setModified(false);
-}
-
-} // namespace
-
 AnimPlayback::~AnimPlayback()
 {
-    showUnsaved(getUniverse(), [&] { getAnimation().refreshAll(); });
+    const QorUniverse::OnlyShown onlyShown;
+    getAnimation().refreshAll();
 }
 
 QorUniverse& AnimPlayback::getUniverse() const { return *view_.getApplication().getUniverse(); }
@@ -32,7 +19,10 @@ QorAnimation& AnimPlayback::getAnimation() const { return getUniverse().animatio
 
 void AnimPlayback::showFrame(double frame)
 {
-    showUnsaved(getUniverse(), [&] { getAnimation().showFrame(frame); });
+    {
+        const QorUniverse::OnlyShown onlyShown;
+        getAnimation().showFrame(frame);
+    }
     followAnimation(view_.getVisuParams());
 }
 

@@ -25,7 +25,8 @@ inline std::unique_ptr<QorUniverse> readUniverse(std::span<const std::uint8_t> b
 // A player whose scene was read.
 class ReadPlayer : public FakePlayer {
 public:
-    explicit ReadPlayer(std::span<const std::uint8_t> bytes) : read_(readUniverse(bytes)) {}
+    explicit ReadPlayer(std::unique_ptr<QorUniverse> read) : read_(std::move(read)) {}
+    explicit ReadPlayer(std::span<const std::uint8_t> bytes) : ReadPlayer(readUniverse(bytes)) {}
     QorUniverse* getUniverse() override { return read_.get(); }
 
 private:

@@ -97,6 +97,7 @@ TEST_F(Video, IsSavedWithItsModel)
     EXPECT_EQ(window->run("Model Open '" + path("wall.qmo") + "'"), "OK");
     window->run("Camera Position 0.1,0,0");
     EXPECT_NEAR(watchToTheEnd(), qorin::brightnessOf(9), 5);
+    EXPECT_EQ(window->run("Model GetModified"), "0"); // though the picture has become another one
 }
 
 TEST_F(Video, LeavesTheWallBareWhenItCannotBePlayed)

@@ -1,6 +1,6 @@
 #include "os/background_download.h"
 #include "os/files.h"
-#include "os/flag.h"
+#include "tests/os/flag.h"
 #include "tests/os/local_server.h"
 #include "tests/pictures/scratch_folder.h"
 

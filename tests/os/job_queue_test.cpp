@@ -1,5 +1,5 @@
-#include "os/flag.h"
 #include "os/job_queue.h"
+#include "tests/os/flag.h"
 #include "tests/trace_recorder.h"
 
 #include <gmock/gmock.h>

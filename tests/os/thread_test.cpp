@@ -1,14 +1,16 @@
 #include "core/str.h"
-#include "os/clock_timer.h"
-#include "os/event.h"
-#include "os/flag.h"
+#include "os/at_exit.h"
 #include "os/thread.h"
+#include "tests/os/flag.h"
 #include "tests/trace_recorder.h"
 
 #include <gtest/gtest.h>
 #include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <chrono>
+#include <cstdlib>
 #include <functional>
 #include <stdexcept>
 
@@ -37,8 +39,7 @@ TEST(Thread, LeavesTheSignalsToTheHost)
         const Thread thread("test", std::make_unique<FunctionCommand>([&] {
                                 quit = blocks(SIGINT);
                                 crash = blocks(SIGSEGV);
-                            }),
-                            Thread::Priority::High);
+                            }));
     }
     EXPECT_TRUE(quit);
     EXPECT_FALSE(crash);
@@ -79,54 +80,27 @@ TEST(Task, StopsItsCommandAndWaitsForIt)
     task.join(); // destroying it afterwards stops and joins again
 }
 
-TEST(Flag, LetsEverybodyPassWhileItIsRaised)
+// Runs the function in a process of its own.
+int exitCodeOf(const std::function<void()>& function)
 {
-    Flag flag(true);
-    flag.wait();
-    EXPECT_TRUE(flag.test());
-    flag.clear();
-    EXPECT_FALSE(flag.test());
-    EXPECT_FALSE(flag.waitFor(1ms));
-    {
-        const Thread raiser("test", std::make_unique<FunctionCommand>([&] { flag.raise(); }));
-        flag.wait();
+    const pid_t child = ::fork();
+    if (child == 0) {
+        function();
+        std::exit(0);
     }
-    EXPECT_TRUE(flag.waitFor(0ms));
+    int status = 0;
+    ::waitpid(child, &status, 0);
+    return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
 }
 
-TEST(Event, KeepsThePulsesThatNobodyWaitedFor)
+TEST(AtExit, LeavesForkedProcessesAlone)
 {
-    IEvent event;
-    int beats = 0;
-    event.pulse();
-    event.pulse();
-    {
-        const Thread player("test", std::make_unique<FunctionCommand>([&] {
-                                for (; beats < 4; ++beats)
-                                    event.wait();
-                            }));
-        event.pulse();
-        event.pulse();
-    }
-    EXPECT_EQ(beats, 4);
-    event.set();
-    event.wait();
-    event.wait();
-}
-
-TEST(ClockTimer, BeatsAtItsRateUntilItIsDestroyed)
-{
-    // The event goes right behind its timer: the address sanitizer would see a late pulse.
-    for (int round = 0; round < 20; ++round) {
-        IEvent event;
-        const auto start = std::chrono::steady_clock::now();
-        const ClockTimer timer(1ms, event);
-        for (int beat = 0; beat < 5; ++beat)
-            event.wait();
-        EXPECT_GE(std::chrono::steady_clock::now() - start, 5ms) << "no beat comes early";
-    }
-    IEvent event;
-    const ClockTimer idle(1h, event); // ends without waiting for its next beat
+    const int code = exitCodeOf([] {
+        static const AtExit end([] { ::_exit(7); });
+        if (exitCodeOf([] {}) != 0)
+            ::_exit(1);
+    });
+    EXPECT_EQ(code, 7);
 }
 
 } // namespace

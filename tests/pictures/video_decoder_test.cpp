@@ -79,6 +79,21 @@ TEST(VideoDecoder, OpensNothingElse)
         EXPECT_THROW(VideoDecoder(std::make_shared<const Str>(text)), Exception);
 }
 
+TEST(VideoDecoder, LeavesTheConsoleToTheHost)
+{
+    const ScratchFolder folder;
+    makeVideo(folder / "sound.mp4", "libx264 -filter_complex 'sine=duration=0.4[a]' -map 0:v -map '[a]'");
+    Str torn = *readVideo(folder / "sound.mp4");
+    torn.replace(torn.size() / 4, torn.size() / 4, torn.size() / 4, 'x');
+    testing::internal::CaptureStderr();
+    for (const VideoData& file : {readVideo(folder / "sound.mp4"), std::make_shared<const Str>(torn)}) {
+        VideoDecoder decoder(file);
+        while (decoder.read().picture) {
+        }
+    }
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
+}
+
 // Whatever is wrong with a file, it comes to an end.
 TEST(VideoDecoder, ShowsWhatIsLeftOfADamagedVideo)
 {

@@ -1,6 +1,7 @@
 // A planner who never tires: whatever he does, the products stand side by side on their shelves, none is
 // lost, and what he takes back is as it was. He goes on for longer, or does other things, with
 //     QORIN_PLANNING_STEPS=100000 QORIN_PLANNING_SEED=7 plano_tests --gtest_filter=RandomPlanning*
+#include "plano/alignment.h"
 #include "tests/dice.h"
 #include "tests/plano/shop.h"
 #include "tests/platform/events.h"
@@ -90,6 +91,39 @@ protected:
             planner->pane->listener->keyPressed(key::Escape);
         interrupt();
         planner->release(anyPoint());
+    }
+
+    void selectSeveral()
+    {
+        select(nullptr);
+        for (SO* const item : productColumnsOf(planogram()))
+            item->setSelected(dice.below(6) == 0);
+    }
+
+    // Often with the one that is pressed among them.
+    void dragSeveral()
+    {
+        selectSeveral();
+        drag();
+    }
+
+    void dragCopies()
+    {
+        selectSeveral();
+        planner->devices.keys.insert(key::Control);
+        drag();
+        planner->devices.keys.clear();
+    }
+
+    void arrange()
+    {
+        selectSeveral();
+        planner->player->changeWithUndo([&] {
+            if (dice.below(2) == 0)
+                alignSelected(planogram(), static_cast<Edge>(dice.below(4)));
+            else
+                spaceSelected(planogram(), static_cast<Along>(dice.below(2)));
+        });
     }
 
     void addProduct()
@@ -186,7 +220,10 @@ protected:
     const Deed& anyDeed()
     {
         using R = RandomPlanning;
-        static constexpr Deed Deeds[] = {{"drag", &R::drag, 40},
+        static constexpr Deed Deeds[] = {{"drag", &R::drag, 25},
+                                         {"dragSeveral", &R::dragSeveral, 10},
+                                         {"dragCopies", &R::dragCopies, 2, 100},
+                                         {"arrange", &R::arrange, 3},
                                          {"undoWhileDragging", &R::undoWhileDragging, 2, 100, 100, false},
                                          {"changeProduct", &R::changeProduct, 15},
                                          {"changeShelf", &R::changeShelf, 8},

@@ -4,6 +4,8 @@
 #include "render/kernels/kernels.h"
 #include "render/render_options.h"
 #include "render/sample_grids.h"
+#include "scene/lighting.h"
+#include "tests/dice.h"
 #include "tests/render/is_colour.h"
 #include "wall.h"
 
@@ -83,6 +85,51 @@ TEST(AntialiasingTest, MakesASteadyRampOfAFlatEdge)
         const float height = 15.5f + (static_cast<float>(x) + 0.5f - 16) / 16;
         EXPECT_NEAR(static_cast<float>(light) / 255, height, 0.07f) << x;
     }
+}
+
+// However they lie before and beside each other. A picture of many times the size says how much that is.
+TEST(AntialiasingTest, GivesEachOfManyThingsItsShareOfAPixel)
+{
+    constexpr int Size = 96, Scale = 8;
+    SmoothWall wall;
+    wall.request.options.shading = Shading::Flat;
+    wall.request.antialiasing.threshold = 0;
+    wall.universe.workLighting.addLight().setSunDirection({1, 0.5f, 0.7f});
+    QorObject& product =
+        buildMeshObject(wall.universe, "Product", {Box3{{0, 0, 0}, {1, 1, 1}}.corners(), BoxFaces});
+    wall.instance->setPosition({-6, 0, 0});
+    Dice dice;
+    for (int i = 0; i < 60; ++i) {
+        SO& instance = *wall.scene->createSO(&product);
+        const float across = dice.between(0.05f, 0.4f);
+        instance.setPosition(
+            {-0.5f * static_cast<float>(i / 6), dice.between(-1, 0.9f), dice.between(-1, 0.7f)});
+        instance.setScales({0.3f, across, dice.between(0.05f, 0.5f)});
+        instance.setOrientation({dice.between(-0.2f, 0.2f), 0, 0});
+        QorColor& grey = wall.universe.colors.add("Grey");
+        const float light = dice.between(0, 1);
+        grey.setRGB({light, light, light});
+        QorMaterial& material = wall.universe.materials.add("Paint");
+        material.setColor(QorMaterial::Diffuse, &grey);
+        instance.setMaterial(&material);
+    }
+    wall.picture = Picture24({Size, Size});
+    const Picture24 refined = wall.draw();
+    wall.request.isRefined = false;
+    wall.picture = Picture24({Size * Scale, Size * Scale});
+    const Picture24& fine = wall.draw();
+    double sum = 0;
+    for (int y = 0; y < Size; ++y) {
+        for (int x = 0; x < Size; ++x) {
+            int light = 0;
+            for (int i = 0; i < Scale * Scale; ++i)
+                light += fine.getPixel({x * Scale + i % Scale, y * Scale + i / Scale}).green;
+            const int difference = std::abs(refined.getPixel({x, y}).green - light / (Scale * Scale));
+            EXPECT_LE(difference, 50) << x << ' ' << y;
+            sum += difference;
+        }
+    }
+    EXPECT_LE(sum / (Size * Size), 1);
 }
 
 // Many of its faces lie between all samples, and neither a hole nor a rim may show there.

@@ -156,7 +156,8 @@ TEST_F(QorinViewTest, ShowsAPanoramaWhileTheCameraOnlyTurns)
     view.stampPanorama();
     EXPECT_TRUE(hasPanorama());
     EXPECT_THAT(lookAtMiddle(), IsColour(255, 255, 255));
-    EXPECT_THAT(view.renderPicture({40, 30})->getPixel({20, 15}), IsColour(0, 0, 0));
+    // The wall's edge lies in the pixel before.
+    EXPECT_THAT(view.renderPicture({40, 30})->getPixel({21, 15}), IsColour(0, 0, 0));
 
     const std::pair<const char*, std::function<void()>> changes[] = {
         {"the scene", [&] { wall.material->setEmissive(0.5f); }},

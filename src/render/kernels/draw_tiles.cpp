@@ -1,6 +1,7 @@
 #include "render/kernels/kernels.h"
 #include "render/kernels/plain_cells.h"
 #include "render/kernels/refine_cells.h"
+#include "render/kernels/smooth_facets.h"
 #include "render/kernels/tile_shader.h"
 #include "render/kernels/write_pixels.h"
 
@@ -27,11 +28,12 @@ public:
     {
     }
 
-    void paint()
+    // All but some cells, a bit for each of a row.
+    void paint(const SampleGrid& samples, const std::uint8_t (&leftOut)[CellsAcross])
     {
         writer_.fetch();
-        constexpr std::uint8_t None[CellsAcross] = {};
-        draw(frame_.samples, None, nullptr);
+        std::memcpy(arePainted_, leftOut, sizeof arePainted_);
+        draw(samples, leftOut, nullptr);
         if constexpr (Groups == SampleGrid::RefinedGroups)
             if (frame_.refinement.isOn)
                 refine();
@@ -63,7 +65,9 @@ private:
         PlainCells<Groups> cells(frame_, samples, place_, memory_);
         bool isAll = true;
         for (int row = 0; row < CellsAcross; ++row) {
-            if (canPaint && cells.paintRow(row, partOf(row, 0, CellsAcross))) {
+            if (areDone[row] == 0xFF)
+                continue;
+            if (canPaint && !areDone[row] && cells.paintRow(row, partOf(row, 0, CellsAcross))) {
                 arePainted_[row] = areDone[row] = 0xFF;
                 continue;
             }
@@ -171,6 +175,54 @@ void pickShapes(const PlacedList& shapes, int left, int bottom, int right, int t
     }
 }
 
+// Whether a tile of a refined frame shows nothing but parts of large meshes whose faces are so small that it
+// takes the way of FacetSmoother. Their colours have to be plain, since shadows and pictures change within a
+// face, too.
+bool showsFineMeshes(const FrameData& frame, int left, const TileMemory& memory)
+{
+    if (!frame.hasPlainFaces || !frame.hasPlainTones || !frame.samples.isRegular || frame.filter ||
+        frame.eye != Eye::Only)
+        return false;
+    const auto isInTile = [&](const StripShape& shape) {
+        return shape.right >= left && shape.left < left + TileSize;
+    };
+    for (std::uint32_t i = 0; i < memory.transparentShapes.count; ++i)
+        if (isInTile(memory.transparentShapes.items[i]))
+            return false;
+    // In pixels. Large ones mostly meet at sharp edges, and of the smallest ones hardly any has a sample.
+    constexpr std::int64_t LargestFace = 1024, FacesInSmallest = 4;
+    std::int64_t pixels = 0, faces = 0;
+    for (std::uint32_t i = 0; i < memory.opaqueShapes.count; ++i) {
+        const StripShape& part = memory.opaqueShapes.items[i];
+        if (!isInTile(part))
+            continue;
+        const PlacedShape& shape = *part.shape;
+        if (shape.clusterCount == shape.mesh->clusterCount || shape.reachesNear ||
+            showsPicture(frame, shape) || !PlainSurface(frame, shape).isPlain)
+            return false;
+        pixels += std::int64_t{part.right - part.left + 1} * (part.top - part.bottom + 1);
+        faces += shape.mesh->clusters[shape.firstCluster].faceCount;
+    }
+    return faces > 0 && pixels <= LargestFace * faces && pixels * FacesInSmallest >= faces;
+}
+
+void drawTile(const FrameData& frame, int row, int column, TileMemory& memory)
+{
+    constexpr std::uint8_t None[CellsAcross] = {};
+    const bool isRefined = frame.samples.groups == SampleGrid::RefinedGroups;
+    const int left = column * TileSize, bottom = row * TileSize;
+    if (isRefined && !showsFineMeshes(frame, left, memory))
+        return TilePainter<SampleGrid::RefinedGroups>(frame, row, column, memory).paint(frame.samples, None);
+    TilePainter<SampleGrid::PlainGroups>(frame, row, column, memory).paint(frame.centres, None);
+    if (!isRefined)
+        return;
+    FacetSmoother smoother(frame, memory, left, bottom);
+    smoother.smooth();
+    if (!smoother.isDone())
+        TilePainter<SampleGrid::RefinedGroups>(frame, row, column, memory)
+            .paint(frame.samples, smoother.doneCells());
+}
+
 void drawTiles(const FrameData& frame, int row, int firstColumn, int count, TileMemory& memory)
 {
     // Overlapping tiles may reach beyond what the rectangles can say, and beyond the picture.
@@ -179,12 +231,8 @@ void drawTiles(const FrameData& frame, int row, int firstColumn, int count, Tile
               bottom = row * frame.tileStep - frame.tileBorder;
     pickShapes(frame.shapes, left, bottom, inside(left + (count - 1) * frame.tileStep + TileSize - 1),
                inside(bottom + TileSize - 1), memory);
-    for (int column = firstColumn; column < firstColumn + count; ++column) {
-        if (frame.samples.groups == SampleGrid::PlainGroups)
-            TilePainter<SampleGrid::PlainGroups>(frame, row, column, memory).paint();
-        else
-            TilePainter<SampleGrid::RefinedGroups>(frame, row, column, memory).paint();
-    }
+    for (int column = firstColumn; column < firstColumn + count; ++column)
+        drawTile(frame, row, column, memory);
 }
 
 } // namespace

@@ -50,6 +50,27 @@ struct EvenRows {
     F8 at(int row) const { return lowest + step * static_cast<float>(row); }
 };
 
+// Of the colours of some faces.
+class LightRange {
+public:
+    void add(const FaceColour& colour)
+    {
+        lowest_ = _mm_min_ps(lowest_, _mm_load_ps(colour.light));
+        highest_ = _mm_max_ps(highest_, _mm_load_ps(colour.light));
+    }
+
+    // No light counts as more than white.
+    bool isSharp(const Refinement& refinement) const
+    {
+        const float(&least)[3] = refinement.thresholds;
+        const __m128 difference = _mm_sub_ps(_mm_min_ps(highest_, _mm_set1_ps(1)), lowest_);
+        return _mm_movemask_ps(_mm_cmpge_ps(difference, _mm_setr_ps(least[0], least[1], least[2], 0))) & 7;
+    }
+
+private:
+    __m128 lowest_ = _mm_set1_ps(1), highest_ = _mm_setzero_ps();
+};
+
 template <int Groups>
 class PlainCells {
 public:
@@ -187,7 +208,7 @@ private:
     struct BlendedFace {
         const FaceRun* run;
         const PlainFace* face;
-        const FaceColour* even; // if it has only one colour
+        const FaceColour* even; // if it has only one colour in the cell
         CellShine shine;
     };
 
@@ -199,40 +220,64 @@ private:
         for (int i = 0; i < blender_.count(); ++i) {
             const std::int32_t number = blender_.number(i);
             const PlainFace& face = faceOf(number);
-            if (!isPlain(face, memory_.runs.items[number]) ||
-                (face.isOneOfMany && colourOf(number).pixel == FaceColour::Varies))
+            const FaceRun& run = memory_.runs.items[number];
+            if (!isPlain(face, run) ||
+                (face.isOneOfMany && (isSmooth(frame_, *run.shape) || showsPicture(frame_, *run.shape))))
                 return false;
         }
         // Only now, since describing a face may move the others.
-        for (int i = 0; i < blender_.count(); ++i) {
-            const std::int32_t number = blender_.number(i);
-            const FaceRun& run = memory_.runs.items[number];
-            const PlainFace& face = faceOf(number);
-            const FaceColour& colour = colourOf(number);
-            const bool isEven = colour.pixel != FaceColour::Varies;
-            blended_[i] = {&run, &face, isEven ? &colour : nullptr,
-                           isEven ? CellShine{} : see(run, face, row, column).shine};
-        }
+        for (int i = 0; i < blender_.count(); ++i)
+            findBlended(blender_.number(i), row, column, blended_[i]);
         const auto corner = TileVisibility<Groups>::placeOf(row, column);
+        const auto findColours = [&](int i, int first, int last, Vector<F8>(&colours)[CellSize]) {
+            const BlendedFace& face = blended_[i];
+            if (face.even)
+                return fill(*face.even, first, last, colours);
+            findLight({*face.run, *face.face, face.shine, corner.x, corner.y}, blender_.number(i), first,
+                      last, colours);
+        };
         Vector<F8> pixels[CellSize];
-        blender_.blend(
-            [&](int i, int first, int last, Vector<F8>(&colours)[CellSize]) {
-                const BlendedFace& face = blended_[i];
-                if (!face.even) {
-                    SampleQuads quads[CellSize];
-                    findColours({*face.run, *face.face, face.shine, corner.x, corner.y}, first, last, quads);
-                    for (int y = first; y < last; ++y)
-                        colours[y] = toLight(quads[y]);
-                    return;
-                }
-                const auto& [red, green, blue] = face.even->light;
-                for (int y = first; y < last; ++y)
-                    colours[y] = {all(red), all(green), all(blue)};
-            },
-            pixels);
+        if (!blender_.blend(areSharp(), findColours, pixels))
+            return false;
         for (int y = 0; y < part.height; ++y)
             write(part, y, toPixels(frame_, pixels[y]));
         return true;
+    }
+
+    void findBlended(std::int32_t number, int row, int column, BlendedFace& blended)
+    {
+        const FaceRun& run = memory_.runs.items[number];
+        const PlainFace& face = faceOf(number);
+        const FaceColour& colour = colourOf(number);
+        blended.run = &run;
+        blended.face = &face;
+        blended.even = &colour;
+        if (colour.pixel != FaceColour::Varies)
+            return;
+        blended.shine = see(run, face, row, column).shine;
+        if (face.isOneOfMany || face.hasPicture || blended.shine.isAny)
+            blended.even = nullptr;
+    }
+
+    static void fill(const FaceColour& colour, int first, int last, Vector<F8> (&colours)[CellSize])
+    {
+        const auto& [red, green, blue] = colour.light;
+        for (int y = first; y < last; ++y)
+            colours[y] = {all(red), all(green), all(blue)};
+    }
+
+    // Whether the faces' colours differ by more than the threshold, or may do so.
+    bool areSharp() const
+    {
+        if (!frame_.refinement.isOn)
+            return false;
+        LightRange range;
+        for (int i = 0; i < blender_.count(); ++i) {
+            if (!blended_[i].even)
+                return true;
+            range.add(*blended_[i].even);
+        }
+        return range.isSharp(frame_.refinement);
     }
 
     // Where each pixel has one sample.
@@ -304,18 +349,14 @@ private:
         I8 showsFirst{};
         for (int group = 0; group < Groups; ++group)
             showsFirst |= load(faces + 8 * group) == entered[0];
-        __m128 lowest = _mm_set1_ps(1), highest = _mm_setzero_ps();
+        LightRange range;
         for (int i = bits(showsFirst) ? 0 : 1; i <= entries; ++i) {
             const FaceColour& colour = colourOf(entered[i]);
             if (colour.pixel == FaceColour::Varies)
                 return false;
-            lowest = _mm_min_ps(lowest, _mm_load_ps(colour.light));
-            highest = _mm_max_ps(highest, _mm_load_ps(colour.light));
+            range.add(colour);
         }
-        const float(&most)[3] = frame_.refinement.thresholds;
-        const __m128 difference = _mm_sub_ps(_mm_min_ps(highest, _mm_set1_ps(1)), lowest),
-                     isSharp = _mm_cmpge_ps(difference, _mm_setr_ps(most[0], most[1], most[2], 0));
-        return !frame_.refinement.isOn || !(_mm_movemask_ps(isSharp) & 7);
+        return !frame_.refinement.isOn || !range.isSharp(frame_.refinement);
     }
 
     // Few faces are coloured sooner one by one, and there is nothing to look up where colours vary.
@@ -538,6 +579,22 @@ private:
         }
     }
 
+    // The same for faces of which several may be seen in a pixel.
+    void findLight(const Seen& seen, std::int32_t number, int first, int last,
+                   Vector<F8> (&colours)[CellSize])
+    {
+        if (seen.face.isOneOfMany) {
+            manyFaces_.choose(*seen.run.shape);
+            for (int y = first; y < last; ++y)
+                colours[y] = manyFaces_.colourAt(memory_.runs.items, allInts(number), seen.x(), seen.y(y));
+            return;
+        }
+        SampleQuads quads[CellSize];
+        findColours(seen, first, last, quads);
+        for (int y = first; y < last; ++y)
+            colours[y] = toLight(quads[y]);
+    }
+
     F8 depthAt(const FaceRun& run, F8 x, F8 y) const
     {
         return frame_.view.isParallel ? all(1) : 1.0f / TileVisibility<Groups>::keyAt(run, x, y);
@@ -751,7 +808,7 @@ private:
     TileMemory& memory_;
     ManyFaces manyFaces_; // of the shape that was looked at last
     FaceBlender blender_;
-    BlendedFace blended_[FaceBlender::MostFaces];
+    BlendedFace blended_[FaceBlender::Most];
 };
 
 } // namespace qorin::QORIN_LEVEL

@@ -1,9 +1,10 @@
-// Gives pixels at the edges of faces twelve more samples each, without drawing anything again: which face a
-// new sample shows is asked only of those that are seen in the same cell, and its colour is that which the
-// face has next to it.
+// Smooths the edges between the faces of a cell whose samples have their colours, without drawing anything
+// again. Where the outlines of the faces tell which part of a pixel each of them has, that is all. Else
+// pixels get twelve more samples each: which face such a sample shows is asked only of those that are seen in
+// the same cell, and its colour is that which the face has next to it.
 #pragma once
 
-#include "render/kernels/tile_visibility.h"
+#include "render/kernels/cell_faces.h"
 
 namespace qorin::QORIN_LEVEL {
 
@@ -12,12 +13,20 @@ class EdgeSmoother {
 public:
     static constexpr int ManyFaces = 32; // in a cell
 
-    EdgeSmoother(const FrameData& frame, TileMemory& memory) : frame_(frame), memory_(memory) {}
+    EdgeSmoother(const FrameData& frame, TileMemory& memory)
+        : frame_(frame),
+          memory_(memory),
+          cellFaces_(frame, memory)
+    {
+    }
 
     // `pixels` has a bit for each pixel of a row of the cell.
     void smooth(int row, int column, const std::uint8_t (&pixels)[CellSize])
     {
         firstGroup_ = (row * CellsAcross + column) * Groups;
+        // A filter wants to know where in the pixel each face is.
+        if (!frame_.filter && cellFaces_.choose(row, column) && cellFaces_.findParts(true))
+            return blendParts(pixels);
         findFaces();
         const auto corner = TileVisibility<Groups>::placeOf(row, column);
         const float overlap = count_ > ManyFaces ? findOverlap() : 0;
@@ -51,6 +60,35 @@ private:
         return memory_.colours[channel].items + (firstGroup_ + group) * 8;
     }
     I8 facesOf(int group) const { return load(memory_.faces + (firstGroup_ + group) * 8); }
+
+    void blendParts(const std::uint8_t (&pixels)[CellSize])
+    {
+        unsigned shared[CellSize];
+        Vector<float> blended[CellSize][CellSize];
+        for (int y = 0; y < CellSize; ++y) {
+            shared[y] = pixels[y] & cellFaces_.findShared(y);
+            for (unsigned left = shared[y]; left; left &= left - 1)
+                blended[y][__builtin_ctz(left)] = blendPixel(__builtin_ctz(left), y);
+        }
+        // Only now, since colours are looked up among those that were there before.
+        for (int y = 0; y < CellSize; ++y) {
+            for (unsigned left = shared[y]; left; left &= left - 1) {
+                const int x = __builtin_ctz(left), first = (y * CellSize + x) * 4;
+                _mm_store_ps(coloursOf(0, 0) + first, _mm_set1_ps(blended[y][x].x));
+                _mm_store_ps(coloursOf(1, 0) + first, _mm_set1_ps(blended[y][x].y));
+                _mm_store_ps(coloursOf(2, 0) + first, _mm_set1_ps(blended[y][x].z));
+            }
+        }
+    }
+
+    Vector<float> blendPixel(int x, int y) const
+    {
+        Vector<float> sum{};
+        for (int i = 0; i < cellFaces_.count(); ++i)
+            if (const float part = cellFaces_.part(i, y)[x]; part > 0)
+                sum = sum + findColour(y * CellSize + x, cellFaces_.number(i)) * part;
+        return sum;
+    }
 
     // In the order of the scene, which decides where two are equally near.
     void findFaces()
@@ -222,7 +260,7 @@ private:
         }
         for (unsigned left = bits(isOpen); left; left &= left - 1) {
             const int lane = __builtin_ctz(left);
-            const Vector<float> other = findColour(group * 8 + lane, seen[lane]);
+            const Vector<float> other = findColour(group * 2 + lane / 4, seen[lane]);
             colour[0][lane] = other.x;
             colour[1][lane] = other.y;
             colour[2][lane] = other.z;
@@ -231,11 +269,12 @@ private:
             sums[channel] += colour[channel];
     }
 
-    // What the face looks like in a pixel beside this one, or anywhere in the cell.
-    Vector<float> findColour(int sample, std::int32_t face) const
+    // What the face looks like in a pixel or beside it, or anywhere in the cell.
+    Vector<float> findColour(int pixel, std::int32_t face) const
     {
-        const int column = sample / 4 % CellSize, row = sample / 4 / CellSize;
-        constexpr int Ways[][2] = {{1, 0}, {-1, 0}, {0, 1}, {0, -1}, {1, 1}, {-1, 1}, {1, -1}, {-1, -1}};
+        const int column = pixel % CellSize, row = pixel / CellSize;
+        constexpr int Ways[][2] = {{0, 0}, {1, 0},  {-1, 0}, {0, 1},  {0, -1},
+                                   {1, 1}, {-1, 1}, {1, -1}, {-1, -1}};
         Vector<float> colour{};
         for (const auto& way : Ways) {
             const int x = column + way[0], y = row + way[1];
@@ -243,8 +282,8 @@ private:
                 findColourIn(y * CellSize + x, face, colour))
                 return colour;
         }
-        for (int pixel = 0; pixel < CellSize * CellSize; ++pixel)
-            if (findColourIn(pixel, face, colour))
+        for (int other = 0; other < CellSize * CellSize; ++other)
+            if (findColourIn(other, face, colour))
                 break;
         return colour;
     }
@@ -272,6 +311,7 @@ private:
 
     const FrameData& frame_;
     TileMemory& memory_;
+    CellFaces cellFaces_;
     int firstGroup_ = 0;
     std::int32_t faces_[MostFaces];
     CellPlanes planes_[MostFaces];

@@ -56,6 +56,7 @@ public:
     // Nothing is seen in these cells of a row, and their samples keep the colours that they have.
     void leaveOut(int row, unsigned cells)
     {
+        leavesOut_ |= cells != 0;
         for (; cells; cells &= cells - 1) {
             const int column = __builtin_ctz(cells);
             memory_.cells.farthest[row][column] = memory_.cells.nearest[row][column] = LeftOut;
@@ -74,6 +75,26 @@ public:
             if (shape.clusterCount == 1 || mayBeSeen(shape, clusters[i]))
                 enterCluster(shape, clusters[i]);
         memory_.firstRuns.items[++memory_.firstRuns.count] = memory_.runs.count;
+    }
+
+    // Tells `visit` the corners of all faces that look here and may have a sample, and where.
+    template <class Visit>
+    void visitFaces(const PlacedShape& shape, const Visit& visit)
+    {
+        placeInTile(shape);
+        for (std::uint32_t i = 0; i < shape.clusterCount; ++i) {
+            const MeshCluster& cluster = shape.mesh->clusters[shape.firstCluster + i];
+            placePoints(shape, cluster);
+            const int count = selectFaces(shape, cluster);
+            for (int j = 0; j < count; ++j) {
+                const FaceCandidate& candidate = memory_.candidates[j];
+                const auto corner = [&](int number) {
+                    return memory_.places[shape.mesh->corners[number][cluster.firstFace + candidate.face]];
+                };
+                const float* const corners[]{corner(0), corner(1), corner(2), corner(3)};
+                visit(corners, rectOf(candidate.range));
+            }
+        }
     }
 
     // The key of a face at eight places.
@@ -227,7 +248,7 @@ private:
         return {isEmpty ? allInts(TileSize) : firstStep >> samples_.stepBits, lastStep >> samples_.stepBits};
     }
 
-    void enterCluster(const PlacedShape& shape, const MeshCluster& cluster)
+    void placePoints(const PlacedShape& shape, const MeshCluster& cluster)
     {
         const MeshArrays& mesh = *shape.mesh;
         for (std::uint32_t i = 0; i < cluster.pointCount; i += 8) {
@@ -237,10 +258,16 @@ private:
             if (!shape.reachesNear)
                 toRecords(project(placed), memory_.places[i], 4);
         }
+    }
+
+    void enterCluster(const PlacedShape& shape, const MeshCluster& cluster)
+    {
+        placePoints(shape, cluster);
         makeRoom(memory_.runs, cluster.faceCount);
         int count = shape.reachesNear ? takeFaces(cluster) : selectFaces(shape, cluster);
-        // The parts of large meshes came in by themselves, the nearest first: few of their faces are hidden.
-        if (shape.clusterCount > 1)
+        // The parts of large meshes came in by themselves, the nearest first: few of their faces are hidden,
+        // unless cells are left out.
+        if (shape.clusterCount > 1 || leavesOut_)
             count = leaveOutHidden(count);
         for (int first = 0; first < count; first += 8)
             enterFaces(shape, cluster, first, count - first < 8 ? count - first : 8);
@@ -392,8 +419,8 @@ private:
             run.size = static_cast<std::uint8_t>(width > height ? width : height);
             run.middleX = static_cast<std::uint8_t>(2 * rect.left + width);
             run.middleY = static_cast<std::uint8_t>(2 * rect.bottom + height);
-            if (fitsIn(CellSize) && !shape.isTransparent ? enterSmallFace(run, number, rect)
-                                                         : enterFace(run, number, rect))
+            if (fitsIn(SmallSize) && !shape.isTransparent ? enterSmallFace(run, number, rect)
+                                                          : enterFace(run, number, rect))
                 ++memory_.runs.count;
         }
     }
@@ -412,11 +439,24 @@ private:
         return left | right | below | above;
     }
 
+    // The samples of a cell within a rectangle, of which a face is to get some.
+    struct CellPart {
+        int row, column;
+        TileRect part;
+        float highest; // key of the face in the cell
+    };
+
+    // So many pixels wide and high at most.
+    static constexpr int SmallSize = Groups == SampleGrid::PlainGroups ? 2 * CellSize : CellSize;
+
     // A face that touches few samples of one cell, or of a few, need not ask how it lies in them.
     bool enterSmallFace(const FaceRun& run, std::int32_t number, const TileRect& rect)
     {
         const float limit = run.highestKey + toleranceOf(run.highestKey);
         const bool isTriangle = run.edgeX[3] == 0 && run.edgeY[3] == 0;
+        if constexpr (Groups == SampleGrid::PlainGroups)
+            return isTriangle ? enterRows<3>(run, number, rect, limit)
+                              : enterRows<4>(run, number, rect, limit);
         bool isSeen = false;
         for (int row = rect.bottom / CellSize; row <= rect.top / CellSize; ++row) {
             for (int column = rect.left / CellSize; column <= rect.right / CellSize; ++column) {
@@ -431,6 +471,63 @@ private:
             }
         }
         return isSeen;
+    }
+
+    // With one sample a pixel, to find where a face begins and ends in the eight rows of a cell takes less
+    // than to ask all of its edges at each pixel.
+    template <int EdgeCount>
+    bool enterRows(const FaceRun& run, std::int32_t number, const TileRect& rect, float limit)
+    {
+        bool isSeen = false;
+        for (int row = rect.bottom / CellSize; row <= rect.top / CellSize; ++row) {
+            const F8 y = LaneNumbers + (placeOf(row, 0).y + 0.5f);
+            F8 first = all(-TileSize), last = all(TileSize);
+            for (int i = 0; i < EdgeCount; ++i) {
+                const float edgeX = run.edgeX[i] + 0.0f; // never -0
+                // What is no number comes from an edge along a row of samples, and changes nothing.
+                const F8 x = (run.edgeY[i] * y + run.edgeC[i]) * (-1 / edgeX);
+                const I8 isLeft = allInts(edgeX >= 0 ? -1 : 0);
+                first = max(isLeft ? x : first, first);
+                last = min(isLeft ? last : x, last);
+            }
+            const CellRows rows(first, last, run.keyY * y + run.keyC);
+            for (int column = rect.left / CellSize; column <= rect.right / CellSize; ++column) {
+                if (!(limit >= memory_.cells.farthest[row][column]))
+                    continue;
+                const CellPart cell = openCell(row, column, rect, run.highestKey);
+                if (enterPixels(run, number, cell, rows)) {
+                    markEntered(cell, number);
+                    isSeen = true;
+                }
+            }
+        }
+        return isSeen;
+    }
+
+    // Of each row of a cell: where a face begins and ends, and what the row adds to its key.
+    struct CellRows {
+        alignas(32) float first[CellSize], last[CellSize], keys[CellSize];
+
+        CellRows(F8 from, F8 to, F8 added)
+        {
+            store(first, from);
+            store(last, to);
+            store(keys, added);
+        }
+    };
+    bool enterPixels(const FaceRun& run, std::int32_t number, const CellPart& cell,
+                     const CellRows& rows) const
+    {
+        const F8 x = LaneNumbers + (placeOf(cell.row, cell.column).x + 0.5f), across = run.keyX * x;
+        float* const keys = keysOf(cell.row, cell.column);
+        std::int32_t* const faces = facesOf(cell.row, cell.column);
+        I8 any{};
+        for (int y = cell.part.bottom; y <= cell.part.top; ++y) {
+            const I8 inside = (x >= rows.first[y]) & (x <= rows.last[y]);
+            any |= enterGroup(run, number, across + rows.keys[y], cell.highest, inside, keys + 8 * y,
+                              faces + 8 * y);
+        }
+        return bits(any);
     }
 
     // Answers whether the face is seen anywhere, as far as one knows by now.
@@ -497,12 +594,6 @@ private:
         return true;
     }
 
-    // The samples of a cell within a rectangle, of which a face is to get some.
-    struct CellPart {
-        int row, column;
-        TileRect part;
-        float highest; // key of the face in the cell
-    };
     CellPart openCell(int row, int column, const TileRect& rect, float highest)
     {
         if (memory_.cells.face[row][column] != TileCells::Mixed)
@@ -642,8 +733,6 @@ private:
             for (int column = left; column <= right; ++column)
                 findAcross(column, column);
 
-        const float tolerance = toleranceOf(cell.highest);
-        const bool reachesNear = !(cell.highest < view_.nearestKey);
         I8 any{};
         for (int y = cell.part.bottom; y <= cell.part.top; ++y) {
             const int first = y * GroupsAcross;
@@ -656,21 +745,32 @@ private:
                     findAcross(column, first + column);
                     findUpwards(first + column);
                 }
-                const F8 key = across[Key][column] + upwards[Key], old = load(keys + 8 * column);
-                I8 inside = key + tolerance >= old;
+                I8 inside = allInts(-1);
                 for (int i = 0; i < EdgeCount; ++i)
                     inside &= across[i][column] + upwards[i] >= 0.0f;
-                if (reachesNear)
-                    inside &= key < view_.nearestKey;
-                I8 wins = inside & (key - tolerance > old);
-                if (const unsigned equal = bits(inside & ~wins))
-                    wins |= comesFirst(run, faces + 8 * column, equal);
-                any |= wins;
-                store(keys + 8 * column, wins ? key : old);
-                store(faces + 8 * column, wins ? allInts(number) : load(faces + 8 * column));
+                any |= enterGroup(run, number, across[Key][column] + upwards[Key], cell.highest, inside,
+                                  keys + 8 * column, faces + 8 * column);
             }
         }
         return bits(any);
+    }
+
+    // Answers which of eight samples inside of a face now show it. Its key is nowhere higher than `highest`.
+    __attribute__((always_inline)) I8 enterGroup(const FaceRun& run, std::int32_t number, F8 key,
+                                                 float highest, I8 inside, float* keys,
+                                                 std::int32_t* faces) const
+    {
+        const float tolerance = toleranceOf(highest);
+        const F8 old = load(keys);
+        inside &= key + tolerance >= old;
+        if (!(highest < view_.nearestKey))
+            inside &= key < view_.nearestKey;
+        I8 wins = inside & (key - tolerance > old);
+        if (const unsigned equal = bits(inside & ~wins))
+            wins |= comesFirst(run, faces, equal);
+        store(keys, wins ? key : old);
+        store(faces, wins ? allInts(number) : load(faces));
+        return wins;
     }
 
     // Where two things are equally near, the scene says which one is seen, so that nothing flickers.
@@ -690,6 +790,7 @@ private:
     const SampleGrid& samples_;
     TileMemory& memory_;
     const float middleX_, middleY_;
+    bool leavesOut_ = false;
     float axes_[3][4], origin_[4]; // x, y, z and w of the tile's own space
 };
 
