@@ -11,8 +11,6 @@
 #include "platform/message_box.h"
 #include "view/view_settings.h"
 
-#include <cmath>
-
 namespace qorin {
 
 namespace {

@@ -29,9 +29,13 @@ protected:
     PlanogramStatementsTest()
         : files_(replaceFileDialogs([this](const FileDialog& dialog) {
               asked.push_back(dialog.title + (dialog.kinds.empty() ? "" : ": " + dialog.kinds[0].name));
+              meanwhile();
               return answer;
           })),
-          colors_(replaceColorDialogs([this](Color24) { return color; })),
+          colors_(replaceColorDialogs([this](Color24) {
+              meanwhile();
+              return color;
+          })),
           boxes_(replaceMessageBoxes([this](const MessageBox& box) {
               asked.push_back(box.title + ": " + box.text);
               return box.kind == MessageBox::YesNoCancel ? Answer::Cancel : Answer::Yes;
@@ -104,6 +108,7 @@ protected:
 
     const ScratchFolder folder;
     Texts asked;
+    std::function<void()> meanwhile = [] {}; // while a dialog is open
     Str answer;
     std::optional<Color24> color;
     std::optional<User> user;
@@ -209,6 +214,33 @@ TEST_F(PlanogramStatementsTest, AskTheUser)
     EXPECT_EQ(run("Plano GetShelvesColor"), "rgb(1,2,3)");
     run("Plano PickBayMainColor");
     EXPECT_EQ(run("Plano GetBayMainColor"), "rgb(1,2,3)");
+}
+
+// The host's own buttons work while a dialog is open.
+TEST_F(PlanogramStatementsTest, MayBeOvertakenWhileTheUserThinks)
+{
+    answer = write("list.txt", "REFERENCE\tBRAND\tLEVEL3\tNAME\tWIDTH\tDEPTH\tHEIGHT\n1\ta\tb\tc\t1\t2\t3\n");
+    color = Color24::rgb(1, 2, 3);
+    for (const char* const statement : {"CreateDB", "SelectPriceList", "SelectDefaultFolder", "SelectFile",
+                                        "PickBayMainColor", "PickShelfColor", "PickProdColor"}) {
+        run("Player SetPlanoEnabled 1");
+        run("Plano NewProject");
+        run("Plano AddBay");
+        drop("Plano AddGenericProduct");
+        run("Instance SetCurrent " + find(Str(statement) == "PickProdColor" ? "ProductColumn" : "shelf"));
+        int dialogs = 0;
+        meanwhile = [&] {
+            ++dialogs;
+            run("Player SetPlanoEnabled 0");
+            run("Model New");
+        };
+        run(Str("Plano ") + statement);
+        EXPECT_EQ(dialogs, 1) << statement;
+        EXPECT_EQ(run("Instance GetCount"), "0") << statement;
+    }
+    run("Player SetPlanoEnabled 1");
+    EXPECT_EQ(run("Plano GetPendingDBCommands"), "0");
+    EXPECT_EQ(run("Plano GetUserPrefsVersion"), "0");
 }
 
 // A project keeps the names that its models had on another machine.
