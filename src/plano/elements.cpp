@@ -130,15 +130,15 @@ Str itemNameInside(QorObject& object)
     return item ? item->getUserDataValue("name") : Str();
 }
 
-PlanoElement makeProductColumn(QorObject& item, QorUniverse& universe, const ToolCatalogue& catalogue)
+QorObject& makeProductColumn(QorObject& item, QorUniverse& universe, const ToolCatalogue& catalogue)
 {
     if (hasType(item, "product"))
-        return {&wrapProduct(item, universe)};
+        return wrapProduct(item, universe);
     if (hasType(item, "tester"))
-        return {&wrapTester(item, universe)};
+        return wrapTester(item, universe);
     if (!hasType(item, "tool") || isCustomBay(item))
-        return {&item};
-    return {&wrapTool(item, universe, catalogue)};
+        return item;
+    return wrapTool(item, universe, catalogue);
 }
 
 void layOutProducts(QorObject& column, QorObject& product, int count)

@@ -67,10 +67,7 @@ bool isCustomBay(const QorObject& item);
 
 // What a catalogue has, a product, a tester or a tool, cannot stand on a shelf as it is: it is wrapped into
 // an element with the hooks to hang by. Anything else comes back as it was.
-struct PlanoElement {
-    QorObject* object;
-};
-PlanoElement makeProductColumn(QorObject& item, QorUniverse& universe, const ToolCatalogue& catalogue);
+QorObject& makeProductColumn(QorObject& item, QorUniverse& universe, const ToolCatalogue& catalogue);
 
 constexpr float ProductGap = 0.5f; // between two that stand behind each other
 

@@ -149,7 +149,7 @@ PlacementJob::Progress PlacementJob::placeSome(QorObject& planogram, IQorinAppli
         hasModel = product;
         if (!product)
             product = &makeProductObject(universe, products_.front());
-        QorObject& column = *makeProductColumn(*product, universe, player.getPlanogram()->tools).object;
+        QorObject& column = makeProductColumn(*product, universe, player.getPlanogram()->tools);
         if (!place(column)) {
             if (hasModel)
                 column.releaseAllSOs(); // or the model would lose what it shows

@@ -86,7 +86,7 @@ protected:
             universe, {.texts = {.reference = {}, .brand = {}, .brandLine = {}, .name = "Tea"},
                        .size = {depth, width, height}});
         product.setUserData(product.getUserData() + Str(more));
-        return *makeProductColumn(product, universe, {}).object;
+        return makeProductColumn(product, universe, {});
     }
 
     // Hung on a shelf with its middle at a place along the bays, whoever stands there.

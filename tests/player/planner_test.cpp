@@ -56,7 +56,7 @@ protected:
         QorObject& product = makeProductObject(
             universe, {.texts = {.reference = "AB'C", .brand = {}, .brandLine = {}, .name = "Tea"},
                        .size = {100, width, height}});
-        SO& item = *planogram().createSO(makeProductColumn(product, universe, {}).object);
+        SO& item = *planogram().createSO(&makeProductColumn(product, universe, {}));
         item.setPosition({onShelf.getBox().max.x, middle, onShelf.getBox().max.z});
         EXPECT_TRUE(hookToNearest(item));
         user->player->updatePlanogram(IQorinApplication::WhenChanged);
