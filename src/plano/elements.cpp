@@ -136,7 +136,9 @@ QorObject& makeProductColumn(QorObject& item, QorUniverse& universe, const ToolC
         return wrapProduct(item, universe);
     if (hasType(item, "tester"))
         return wrapTester(item, universe);
-    return hasType(item, "tool") && !isCustomBay(item) ? wrapTool(item, universe, catalogue) : item;
+    if (!hasType(item, "tool") || isCustomBay(item))
+        return item;
+    return wrapTool(item, universe, catalogue);
 }
 
 void layOutProducts(QorObject& column, QorObject& product, int count)

@@ -71,8 +71,7 @@ TEST_F(ElementsTest, ToolsHangAsTheirKindDoes)
     };
     for (const auto& test : cases) {
         SCOPED_TRACE(test.properties);
-        const QorObject& element =
-            makeProductColumn(makeItem("type=tool," + test.properties), universe, catalogue);
+        QorObject& element = makeProductColumn(makeItem("type=tool," + test.properties), universe, catalogue);
         EXPECT_EQ(element.getUserData(), test.element);
         EXPECT_EQ(describeHooks(element), test.hooks);
     }
