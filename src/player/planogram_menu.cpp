@@ -2,8 +2,10 @@
 
 #include "core/angles.h"
 #include "core/base64.h"
+#include "core/file_names.h"
 #include "core/numbers.h"
 #include "os/files.h"
+#include "pictures/qor_picture.h"
 #include "plano/alignment.h"
 #include "plano/item_places.h"
 #include "plano/measure_bay.h"
@@ -254,7 +256,9 @@ private:
                 player.getUniverse()->background.showColor(color->toFloats());
         });
         menu_.add("Set Background Picture", [&player = player_] {
-            const Str file = player.askForFile({"Open", {}, FileDialog::ExistingFile});
+            const QorPicture* const shown = player.getUniverse()->background.getPicture();
+            const Str folder(shown ? directoryOf(shown->getFileName()) : "");
+            const Str file = player.askForFile({"Open", {}, FileDialog::ExistingFile, folder});
             if (!file.empty())
                 player.getUniverse()->background.showPicture(file);
         });
