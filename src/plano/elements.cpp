@@ -136,9 +136,7 @@ QorObject& makeProductColumn(QorObject& item, QorUniverse& universe, const ToolC
         return wrapProduct(item, universe);
     if (hasType(item, "tester"))
         return wrapTester(item, universe);
-    if (!hasType(item, "tool") || isCustomBay(item))
-        return item;
-    return wrapTool(item, universe, catalogue);
+    return hasType(item, "tool") && !isCustomBay(item) ? wrapTool(item, universe, catalogue) : item;
 }
 
 void layOutProducts(QorObject& column, QorObject& product, int count)

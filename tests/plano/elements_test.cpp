@@ -71,7 +71,8 @@ TEST_F(ElementsTest, ToolsHangAsTheirKindDoes)
     };
     for (const auto& test : cases) {
         SCOPED_TRACE(test.properties);
-        QorObject& element = makeProductColumn(makeItem("type=tool," + test.properties), universe, catalogue);
+        const QorObject& element =
+            makeProductColumn(makeItem("type=tool," + test.properties), universe, catalogue);
         EXPECT_EQ(element.getUserData(), test.element);
         EXPECT_EQ(describeHooks(element), test.hooks);
     }
