@@ -304,6 +304,25 @@ private:
     std::vector<Box3> fixed_;
 };
 
+// As they stand, and not as their boxes along the axes of the scene do.
+bool standInEachOther(const SO& a, const SO& b)
+{
+    const auto overlapSeenFrom = [&](const SO& viewer) {
+        const Outlook outlook(viewer);
+        return outlook.boxOf(a).overlaps(outlook.boxOf(b), Tolerance);
+    };
+    return overlapSeenFrom(a) && overlapSeenFrom(b);
+}
+
+bool areApart(const std::vector<SO*>& items)
+{
+    for (auto item = items.begin(); item != items.end(); ++item)
+        if (std::any_of(items.begin(), item,
+                        [&](const SO* other) { return standInEachOther(**item, *other); }))
+            return false;
+    return true;
+}
+
 // An item on its shelf, and all who may have to make room for it.
 class Seat {
 public:
@@ -405,8 +424,13 @@ private:
     const Pile* take(SO& instance)
     {
         const Kind kind = kindOf(&instance);
-        if (kind == Kind::Other || !outlook_.isSharedBy(instance))
+        if (kind == Kind::Other)
             return nullptr;
+        if (!outlook_.isSharedBy(instance)) {
+            if (isItem(kind) && !isTester_)
+                strangers_.push_back(&instance);
+            return nullptr;
+        }
         if (kind == Kind::Shelf)
             rows_.addShelf(instance, outlook_.boxOf(instance));
         else if (kind == Kind::BayBack)
@@ -507,10 +531,22 @@ private:
 
     bool isFree(const Pile& pile) const
     {
-        return !rows_.hasFixedProductIn(pile) && (&pile == &item_ || !pile.overlaps(item_)) &&
+        return !rows_.hasFixedProductIn(pile) && !hasStrangerIn(pile) &&
+               (&pile == &item_ || !pile.overlaps(item_)) &&
                std::none_of(neighbours_.begin(), neighbours_.end(), [&](const Neighbour& other) {
                    return &other.pile != &pile && other.pile.overlaps(pile);
                });
+    }
+
+    bool hasStrangerIn(const Pile& pile) const
+    {
+        bool isFound = false;
+        pile.visitLowest([&](SO& item) {
+            for (const SO* const stranger : strangers_)
+                for (const SO* const part : withHookedItems(item))
+                    isFound = isFound || standInEachOther(*part, *stranger);
+        });
+        return isFound;
     }
 
     const Outlook outlook_;
@@ -519,27 +555,9 @@ private:
     Rows rows_;
     const bool isTester_, isInHand_;
     std::vector<Neighbour> neighbours_;
+    std::vector<const SO*> strangers_;         // of bays that are turned otherwise, who make no room
     std::unordered_set<const SO*> takenPiles_; // the lowest of those neighbours that carry others
 };
-
-// As they stand, and not as their boxes along the axes of the scene do.
-bool standInEachOther(const SO& a, const SO& b)
-{
-    const auto overlapSeenFrom = [&](const SO& viewer) {
-        const Outlook outlook(viewer);
-        return outlook.boxOf(a).overlaps(outlook.boxOf(b), Tolerance);
-    };
-    return overlapSeenFrom(a) && overlapSeenFrom(b);
-}
-
-bool areApart(const std::vector<SO*>& items)
-{
-    for (auto item = items.begin(); item != items.end(); ++item)
-        if (std::any_of(items.begin(), item,
-                        [&](const SO* other) { return standInEachOther(**item, *other); }))
-            return false;
-    return true;
-}
 
 } // namespace
 
