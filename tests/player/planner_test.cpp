@@ -190,6 +190,26 @@ TEST_F(PlannerTest, TakesBackWhatFindsNoRoom)
     expectSound();
 }
 
+TEST_F(PlannerTest, MakesRoomForWhatBecomesLarger)
+{
+    SO &item = put(shelf(0, 1), 300), &neighbour = put(shelf(0, 1), 410);
+    const PixelPoint point = seen({item.getBox().max.x, 300, item.getBox().centre().z});
+    choose("SOSize");
+    const auto resize = [&](int way) {
+        user->press(point);
+        user->release({point.x + way, point.y});
+    };
+    resize(100);
+    EXPECT_NEAR(item.getBox().size().y, 100 * std::exp(0.5f), 0.1f);
+    EXPECT_NEAR(neighbour.getBox().min.y, item.getBox().max.y, 0.1f);
+    expectSound();
+    const Box3 box = item.getBox();
+    put(shelf(0, 2), 300);
+    resize(80); // into the next shelf
+    EXPECT_EQ(item.getBox().size(), box.size());
+    expectSound();
+}
+
 TEST_F(PlannerTest, LeavesCopiesWithControl)
 {
     SO& item = put(shelf(0, 1), 300);
