@@ -272,8 +272,6 @@ TEST_F(RandomPlanning, KeepsEveryProductInAPlaceOfItsOwn)
         changes += !areSame(before, after);
         SCOPED_TRACE(Str(deed.name) + " in step " + intToText(step) + " with seed " + intToText(seed) +
                      ", after " + said);
-        if (getenv("DUMP") && !findFault(planogram()).empty()) //DBG
-            for (const SO& so : planogram().getSOs()) { const Box3 b = so.getBox(); printf("%s [%s] on %s: x %.2f..%.2f y %.2f..%.2f z %.2f..%.2f %d turn %.2f\n", so.getObject()->getName().c_str(), so.getObject()->getUserDataValue("type").c_str(), so.getHookParent() ? so.getHookParent()->getObject()->getName().c_str() : "-", b.min.x, b.max.x, b.min.y, b.max.y, b.min.z, b.max.z, (int)getMount(*so.getObject()), so.getMatrix().linear.x.x); } //DBG
         ASSERT_EQ(findFault(planogram()), "");
         ASSERT_LE(after.size(), before.size() + deed.mostAdded);
         ASSERT_GE(after.size() + deed.mostLost, before.size());
