@@ -41,7 +41,8 @@ void ItemPlaces::Place::hangAgain() const
 {
     if (hangs && !(parent && parentHook && childHook)) { // gone meanwhile, or made anew
         instance->setFrame(frame);
-        hookToNearest(*instance);
+        if (!parent || !hookTo(*instance, *parent)) // the next shelf may have a hook that is nearer
+            hookToNearest(*instance);
         return;
     }
     if (hangs)

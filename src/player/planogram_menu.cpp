@@ -293,11 +293,12 @@ private:
     {
         const ItemPlaces places(planogram);
         std::vector<Mount> before;
+        bool isPlaced = true;
         for (SO* const column : columns) {
             before.push_back(getMount(*column->getObject()));
-            setProductColumnMount(*column, mount);
+            isPlaced &= setProductColumnMount(*column, mount);
         }
-        if (places.seat(columns))
+        if (isPlaced && places.seat(columns))
             return true;
         for (std::size_t i = 0; i < columns.size(); ++i)
             setProductColumnMount(*columns[i]->getObject(), before[i]);
