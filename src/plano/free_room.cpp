@@ -116,8 +116,9 @@ bool seatOverhanging(QorObject& planogram)
 bool lineUpWithProducts(QorObject& planogram)
 {
     const ItemPlaces places(planogram);
+    const int countBefore = countBaysInEachOther(planogram);
     lineUpBays(planogram);
-    if (seatOverhanging(planogram))
+    if (countBaysInEachOther(planogram) <= countBefore && seatOverhanging(planogram))
         return true;
     places.putBack();
     return false;

@@ -48,7 +48,8 @@ void ItemPlaces::Place::hangAgain() const
         childHook || !instance->getObject() ? childHook : instance->getObject()->findChildHook(hookClass);
     if (hangs && !(parent && above && own)) {
         instance->setFrame(frame);
-        hookToNearest(*instance);
+        if (!parent || !hookTo(*instance, *parent)) // the next shelf may have a hook that is nearer
+            hookToNearest(*instance);
         return;
     }
     if (hangs)

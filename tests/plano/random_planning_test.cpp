@@ -262,12 +262,14 @@ protected:
 TEST_F(RandomPlanning, KeepsEveryProductInAPlaceOfItsOwn)
 {
     const std::uint32_t steps = numberFromOutside("QORIN_PLANNING_STEPS", 400);
+    std::uint32_t changes = 0;
     for (std::uint32_t step = 0; step < steps; ++step) {
         const std::vector<Product> before = look();
         const Deed& deed = anyDeed();
         (this->*deed.act)();
         tick();
         const std::vector<Product> after = look();
+        changes += !areSame(before, after);
         SCOPED_TRACE(Str(deed.name) + " in step " + intToText(step) + " with seed " + intToText(seed) +
                      ", after " + said);
         ASSERT_EQ(findFault(planogram()), "");
@@ -279,7 +281,7 @@ TEST_F(RandomPlanning, KeepsEveryProductInAPlaceOfItsOwn)
             ASSERT_TRUE(areSame(look(), before)) << "was not taken back";
         }
     }
-    EXPECT_GT(look().size(), 10u);
+    EXPECT_GT(changes, steps / 10);
 }
 
 } // namespace
