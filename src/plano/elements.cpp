@@ -35,14 +35,6 @@ QorObject& wrap(QorObject& item, QorUniverse& universe, const Str& properties)
     return stub;
 }
 
-// On its top and under its bottom, for others that can be stacked, too.
-void addStackHooks(QorObject& column)
-{
-    column.addParentHook(plano_hook::Stacked, {}, {}, true);
-    column.addChildHook(plano_hook::Stacked, {}, {}, false, false);
-    placeColumnHooks(column);
-}
-
 QorObject& wrapProduct(QorObject& product, QorUniverse& universe)
 {
     QorObject& column = addElement(universe, "column", "type=ProductColumn");
@@ -154,6 +146,13 @@ bool isLaidOut(const QorObject& column)
     const SO* const first = column.getSOs().getFirst();
     return first && first->getObject() && first->getPosition() == frontPlace(*first->getObject()) &&
            first->getOrientation() == Vect3{0, 0, rollOf(column)};
+}
+
+void addStackHooks(QorObject& column)
+{
+    column.addParentHook(plano_hook::Stacked, {}, {}, true);
+    column.addChildHook(plano_hook::Stacked, {}, {}, false, false);
+    placeColumnHooks(column);
 }
 
 void placeColumnHooks(QorObject& column)

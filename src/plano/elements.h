@@ -75,6 +75,8 @@ constexpr float ProductGap = 0.5f; // between two that stand behind each other
 void layOutProducts(QorObject& column, QorObject& product, int count);
 // Whether its first product still stands as it would now: products become larger, and columns are turned.
 bool isLaidOut(const QorObject& column);
+// On its top and under its bottom, for others that can be stacked, too.
+void addStackHooks(QorObject& column);
 // What a column hangs by, and what can stand on it, follows from the products that it holds.
 void placeColumnHooks(QorObject& column);
 // Where the columns to the left and to the right snap.

@@ -289,23 +289,6 @@ private:
         return columns;
     }
 
-    static bool hangAll(QorObject& planogram, const std::vector<SO*>& columns, Mount mount)
-    {
-        const ItemPlaces places(planogram);
-        std::vector<Mount> before;
-        bool isPlaced = true;
-        for (SO* const column : columns) {
-            before.push_back(getMount(*column->getObject()));
-            isPlaced &= setProductColumnMount(*column, mount);
-        }
-        if (isPlaced && places.seat(columns))
-            return true;
-        for (std::size_t i = 0; i < columns.size(); ++i)
-            setProductColumnMount(*columns[i]->getObject(), before[i]);
-        places.putBack();
-        return false;
-    }
-
     void addBehavior()
     {
         bool areOnShelves = false, areOnPegs = false;
@@ -314,7 +297,7 @@ private:
                 (getMount(*column->getObject()) == Mount::OnPegs ? areOnPegs : areOnShelves) = true;
         const auto addMount = [this](Str text, Mount mount, bool isChosen) {
             const auto hang = [&camera = camera_, mount](QorObject& planogram) {
-                return hangAll(planogram, chosenColumns(planogram, camera.getCurrentSO()), mount);
+                return setProductColumnMount(chosenColumns(planogram, camera.getCurrentSO()), mount);
             };
             addChange(std::move(text), hang, Menu::chosenWhen(isChosen));
         };
