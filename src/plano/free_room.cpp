@@ -118,7 +118,13 @@ bool lineUpWithProducts(QorObject& planogram)
     const ItemPlaces places(planogram);
     const int countBefore = countBaysInEachOther(planogram);
     lineUpBays(planogram);
-    if (countBaysInEachOther(planogram) <= countBefore && seatOverhanging(planogram))
+    // The row may have closed up towards a bay that stands free, and whose products reach farther than
+    // itself.
+    const WorkSOs bays = baysOf(planogram);
+    const bool isFree = std::all_of(bays.begin(), bays.end(), [](const SO* bay) {
+        return bay->getObject()->getUserDataValue("free") != "1" || carriesFreely(*bay);
+    });
+    if (isFree && countBaysInEachOther(planogram) <= countBefore && seatOverhanging(planogram))
         return true;
     places.putBack();
     return false;
