@@ -115,17 +115,16 @@ bool seatOverhanging(QorObject& planogram)
 
 bool lineUpWithProducts(QorObject& planogram)
 {
-    // The row may grow into a bay that stands free.
-    const auto countFaults = [&] {
-        const WorkSOs bays = baysOf(planogram);
-        return countBaysInEachOther(planogram) + std::count_if(bays.begin(), bays.end(), [](const SO* bay) {
-                   return bay->getObject()->getUserDataValue("free") == "1" && !carriesFreely(*bay);
-               });
-    };
     const ItemPlaces places(planogram);
-    const auto faultsBefore = countFaults();
+    const int countBefore = countBaysInEachOther(planogram);
     lineUpBays(planogram);
-    if (countFaults() <= faultsBefore && seatOverhanging(planogram))
+    // The row may have closed up towards a bay that stands free, and whose products reach farther than
+    // itself.
+    const WorkSOs bays = baysOf(planogram);
+    const bool isFree = std::all_of(bays.begin(), bays.end(), [](const SO* bay) {
+        return bay->getObject()->getUserDataValue("free") != "1" || carriesFreely(*bay);
+    });
+    if (isFree && countBaysInEachOther(planogram) <= countBefore && seatOverhanging(planogram))
         return true;
     places.putBack();
     return false;

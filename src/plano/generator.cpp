@@ -5,6 +5,7 @@
 #include "objects/mesh_shapes.h"
 #include "objects/qor_object.h"
 #include "plano/elements.h"
+#include "plano/free_room.h"
 #include "plano/item_places.h"
 #include "plano/mounting.h"
 #include "plano/plano_materials.h"
@@ -312,7 +313,7 @@ bool rebuildShelf(SO& shelf, const ShelfChange& change)
     shelf.setObject(&anew); // which lets go of the bay and of all items
     hangByHook(*bay, shelf, plano_hook::Shelf);
     shelf.setPosition(position);
-    if (takeBack(shelf, items)) {
+    if (takeBack(shelf, items) && seatOverhanging(shelf.getHolder())) {
         deleteObject(*old);
         return true;
     }

@@ -204,8 +204,7 @@ TEST_F(PlannerTest, MakesRoomForWhatBecomesLarger)
     EXPECT_NEAR(neighbour.getBox().min.y, item.getBox().max.y, 0.1f);
     expectSound();
     const Box3 box = item.getBox();
-    put(shelf(0, 2), 300);
-    resize(80); // into the next shelf
+    resize(600); // wider than both shelves
     EXPECT_EQ(item.getBox().size(), box.size());
     expectSound();
 }
