@@ -33,7 +33,7 @@ struct FilledBays {
     SO& put(SO& shelf, float middle)
     {
         QorObject& product = makeProductObject(universe, {.texts = {}, .size = {100, 36, 150}});
-        SO& item = *planogram.createSO(makeProductColumn(product, universe, {}).object);
+        SO& item = *planogram.createSO(&makeProductColumn(product, universe, {}));
         item.setPosition({shelf.getBox().max.x, middle, shelf.getBox().max.z});
         hookTo(item, shelf);
         return item;

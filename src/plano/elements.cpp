@@ -35,14 +35,6 @@ QorObject& wrap(QorObject& item, QorUniverse& universe, const Str& properties)
     return stub;
 }
 
-// On its top and under its bottom, for others that can be stacked, too.
-void addStackHooks(QorObject& column)
-{
-    column.addParentHook(plano_hook::Stacked, {}, {}, true);
-    column.addChildHook(plano_hook::Stacked, {}, {}, false, false);
-    placeColumnHooks(column);
-}
-
 QorObject& wrapProduct(QorObject& product, QorUniverse& universe)
 {
     QorObject& column = addElement(universe, "column", "type=ProductColumn");
@@ -130,15 +122,13 @@ Str itemNameInside(QorObject& object)
     return item ? item->getUserDataValue("name") : Str();
 }
 
-PlanoElement makeProductColumn(QorObject& item, QorUniverse& universe, const ToolCatalogue& catalogue)
+QorObject& makeProductColumn(QorObject& item, QorUniverse& universe, const ToolCatalogue& catalogue)
 {
     if (hasType(item, "product"))
-        return {&wrapProduct(item, universe)};
+        return wrapProduct(item, universe);
     if (hasType(item, "tester"))
-        return {&wrapTester(item, universe)};
-    if (!hasType(item, "tool") || isCustomBay(item))
-        return {&item};
-    return {&wrapTool(item, universe, catalogue)};
+        return wrapTester(item, universe);
+    return hasType(item, "tool") && !isCustomBay(item) ? wrapTool(item, universe, catalogue) : item;
 }
 
 void layOutProducts(QorObject& column, QorObject& product, int count)
@@ -156,6 +146,13 @@ bool isLaidOut(const QorObject& column)
     const SO* const first = column.getSOs().getFirst();
     return first && first->getObject() && first->getPosition() == frontPlace(*first->getObject()) &&
            first->getOrientation() == Vect3{0, 0, rollOf(column)};
+}
+
+void addStackHooks(QorObject& column)
+{
+    column.addParentHook(plano_hook::Stacked, {}, {}, true);
+    column.addChildHook(plano_hook::Stacked, {}, {}, false, false);
+    placeColumnHooks(column);
 }
 
 void placeColumnHooks(QorObject& column)

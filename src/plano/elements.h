@@ -67,10 +67,7 @@ bool isCustomBay(const QorObject& item);
 
 // What a catalogue has, a product, a tester or a tool, cannot stand on a shelf as it is: it is wrapped into
 // an element with the hooks to hang by. Anything else comes back as it was.
-struct PlanoElement {
-    QorObject* object;
-};
-PlanoElement makeProductColumn(QorObject& item, QorUniverse& universe, const ToolCatalogue& catalogue);
+QorObject& makeProductColumn(QorObject& item, QorUniverse& universe, const ToolCatalogue& catalogue);
 
 constexpr float ProductGap = 0.5f; // between two that stand behind each other
 
@@ -78,6 +75,8 @@ constexpr float ProductGap = 0.5f; // between two that stand behind each other
 void layOutProducts(QorObject& column, QorObject& product, int count);
 // Whether its first product still stands as it would now: products become larger, and columns are turned.
 bool isLaidOut(const QorObject& column);
+// On its top and under its bottom, for others that can be stacked, too.
+void addStackHooks(QorObject& column);
 // What a column hangs by, and what can stand on it, follows from the products that it holds.
 void placeColumnHooks(QorObject& column);
 // Where the columns to the left and to the right snap.

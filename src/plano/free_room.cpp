@@ -115,9 +115,17 @@ bool seatOverhanging(QorObject& planogram)
 
 bool lineUpWithProducts(QorObject& planogram)
 {
+    // The row may grow into a bay that stands free.
+    const auto countFaults = [&] {
+        const WorkSOs bays = baysOf(planogram);
+        return countBaysInEachOther(planogram) + std::count_if(bays.begin(), bays.end(), [](const SO* bay) {
+                   return bay->getObject()->getUserDataValue("free") == "1" && !carriesFreely(*bay);
+               });
+    };
     const ItemPlaces places(planogram);
+    const auto faultsBefore = countFaults();
     lineUpBays(planogram);
-    if (seatOverhanging(planogram))
+    if (countFaults() <= faultsBefore && seatOverhanging(planogram))
         return true;
     places.putBack();
     return false;

@@ -26,6 +26,7 @@ ItemPlaces::Place::Place(SO& item)
         parent = hooks->parent.get();
         parentHook = hooks->parentHook.get();
         childHook = hooks->childHook.get();
+        hookClass = parentHook->getClass();
     }
 }
 
@@ -39,13 +40,20 @@ bool ItemPlaces::Place::isKept() const
 
 void ItemPlaces::Place::hangAgain() const
 {
-    if (hangs && !(parent && parentHook && childHook)) { // gone meanwhile, or made anew
+    // Hooks may have been made anew meanwhile, or have gone with the parent.
+    ParentHookReference* const above = parentHook || !parent || !parent->getObject()
+                                           ? parentHook
+                                           : parent->getObject()->findParentHook(hookClass);
+    ChildHookReference* const own =
+        childHook || !instance->getObject() ? childHook : instance->getObject()->findChildHook(hookClass);
+    if (hangs && !(parent && above && own)) {
         instance->setFrame(frame);
-        hookToNearest(*instance);
+        if (!parent || !hookTo(*instance, *parent)) // the next shelf may have a hook that is nearer
+            hookToNearest(*instance);
         return;
     }
     if (hangs)
-        instance->attachAsStored(*parent, *parentHook, *childHook);
+        instance->attachAsStored(*parent, *above, *own);
     instance->setPosition(position);
     instance->setOrientation(orientation);
     instance->setScales(scales);

@@ -33,6 +33,7 @@ private:
         NodeWatch<SO> instance, parent;
         NodeWatch<ParentHookReference> parentHook;
         NodeWatch<ChildHookReference> childHook;
+        int hookClass = 0;
         Vect3 position, orientation, scales;
         Mat4 frame; // whatever it hangs on
         bool hangs;

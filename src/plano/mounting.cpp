@@ -2,10 +2,12 @@
 
 #include "core/numbers.h"
 #include "plano/elements.h"
-#include "plano/seating.h"
+#include "plano/item_places.h"
 #include "plano/working_sets.h"
 
 #include <algorithm>
+#include <map>
+#include <set>
 
 namespace qorin {
 
@@ -39,20 +41,39 @@ void setProductColumnMount(QorObject& column, Mount mount)
         setColumnHotSpots(column);
 }
 
-bool setProductColumnMount(SO& instance, Mount mount)
+bool setProductColumnMount(const std::vector<SO*>& instances, Mount mount)
 {
-    QorObject* const column = instance.getObject();
-    if (!column || !hasType(*column, "ProductColumn"))
+    struct Former {
+        Mount mount;
+        bool isStackable;
+    };
+    std::map<QorObject*, Former> columns;
+    for (const SO* const instance : instances)
+        if (QorObject* const column = instance->getObject())
+            columns[column] = {getMount(*column), column->findParentHook(plano_hook::Stacked) != nullptr};
+    std::set<SO*> unhooked; // all instances of a column share its hooks
+    for (const auto& [column, former] : columns) {
+        for (SO* const shown : column->getInstances()) {
+            unhooked.insert(shown);
+            for (SO* const carried : shown->getHookedInstances())
+                unhooked.insert(carried);
+        }
+    }
+    if (unhooked.empty())
         return true;
-    std::vector<SO*> homeless = column->getInstances();
-    for (const SO* const shown : column->getInstances())
-        for (SO* const carried : shown->getHookedInstances())
-            homeless.push_back(carried);
-    setProductColumnMount(*column, mount);
-    bool isPlaced = true;
-    for (SO* const item : homeless)
-        isPlaced &= seatOnShelf(item->getHolder(), *item, Seating::MoveItem);
-    return isPlaced;
+
+    const ItemPlaces places((*unhooked.begin())->getHolder());
+    for (const auto& [column, former] : columns)
+        setProductColumnMount(*column, mount);
+    if (places.seat({unhooked.begin(), unhooked.end()}))
+        return true;
+    for (const auto& [column, former] : columns) {
+        setProductColumnMount(*column, former.mount);
+        if (former.isStackable)
+            addStackHooks(*column);
+    }
+    places.putBack();
+    return false;
 }
 
 std::optional<int> maxFacings(const SO& shelf)

@@ -6,6 +6,7 @@
 #include "objects/snapping.h"
 
 #include <optional>
+#include <vector>
 
 namespace qorin {
 
@@ -16,9 +17,9 @@ Mount getMount(const QorObject& object);
 
 // Gives a column the hook and the hot spots to hang that way. Its instances hang on nothing then.
 void setProductColumnMount(QorObject& column, Mount mount);
-// The same, and finds a place for them and for what stood on them: all instances of a column have its hooks.
-// False when there is no room for one of them.
-bool setProductColumnMount(SO& instance, Mount mount);
+// The same for the columns of some instances. Whoever hung by their hooks hangs elsewhere then. False, and
+// all is as it was, when one of them finds no room.
+bool setProductColumnMount(const std::vector<SO*>& instances, Mount mount);
 
 // The hook alone, for a new column.
 void addMountHook(QorObject& column, Mount mount);

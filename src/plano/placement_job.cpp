@@ -88,6 +88,7 @@ PlacementJob::Progress PlacementJob::step(QorObject& planogram, IQorinApplicatio
 {
     switch (state_) {
     case AskForModels:
+        refuseSeparators(player);
         state_ = queryModels(player) ? AwaitModels : Place;
         return GoesOn;
     case AskForAliases:
@@ -100,6 +101,17 @@ PlacementJob::Progress PlacementJob::step(QorObject& planogram, IQorinApplicatio
         return placeSome(planogram, player);
     default:
         return WaitsForHost;
+    }
+}
+
+// The host would take a statement apart there. Such a product has no model.
+void PlacementJob::refuseSeparators(IQorinApplication& player)
+{
+    for (ProductBox& product : products_) {
+        if (!product.fromDatabase || product.texts.reference.find("@@") == Str::npos)
+            continue;
+        product.fromDatabase = false;
+        player.log("Prohibited product reference \"" + product.texts.reference + '"');
     }
 }
 
@@ -149,7 +161,7 @@ PlacementJob::Progress PlacementJob::placeSome(QorObject& planogram, IQorinAppli
         hasModel = product;
         if (!product)
             product = &makeProductObject(universe, products_.front());
-        QorObject& column = *makeProductColumn(*product, universe, player.getPlanogram()->tools).object;
+        QorObject& column = makeProductColumn(*product, universe, player.getPlanogram()->tools);
         if (!place(column)) {
             if (hasModel)
                 column.releaseAllSOs(); // or the model would lose what it shows

@@ -33,6 +33,7 @@ public:
 private:
     enum State { AskForModels, AwaitModels, AskForAliases, AwaitAliases, AskAgain, AwaitModelsAgain, Place };
 
+    void refuseSeparators(IQorinApplication& player);
     bool queryModels(IQorinApplication& player) const;
     bool queryAliases(IQorinApplication& player) const;
     Progress placeSome(QorObject& planogram, IQorinApplication& player);

@@ -80,6 +80,16 @@ private:
     Mat4 fromScene_;
 };
 
+// As they stand, and not as their boxes along the axes of the scene do.
+bool standInEachOther(const SO& a, const SO& b)
+{
+    const auto overlapSeenFrom = [&](const SO& viewer) {
+        const Outlook outlook(viewer);
+        return outlook.boxOf(a).overlaps(outlook.boxOf(b), Tolerance);
+    };
+    return overlapSeenFrom(a) && overlapSeenFrom(b);
+}
+
 Range merged(const Range& a, const Range& b) { return {std::min(a.low, b.low), std::max(a.high, b.high)}; }
 
 // An item with all that stands on it, and companions with theirs: they move as one.
@@ -113,6 +123,17 @@ public:
     {
         return std::any_of(boxes_.begin(), boxes_.end(),
                            [&](const Box3& own) { return other.overlaps(own); });
+    }
+
+    // For one that looks elsewhere.
+    bool standsIn(const SO& other) const
+    {
+        bool doesStand = false;
+        visitLowest([&](SO& item) {
+            for (const SO* const part : withHookedItems(item))
+                doesStand |= part->getObject() && standInEachOther(*part, other);
+        });
+        return doesStand;
     }
 
     void move(float way)
@@ -405,8 +426,13 @@ private:
     const Pile* take(SO& instance)
     {
         const Kind kind = kindOf(&instance);
-        if (kind == Kind::Other || !outlook_.isSharedBy(instance))
+        if (kind == Kind::Other)
             return nullptr;
+        if (!outlook_.isSharedBy(instance)) {
+            if (kind == Kind::Column && !isSeated(instance))
+                strangers_.push_back(&instance);
+            return nullptr;
+        }
         if (kind == Kind::Shelf)
             rows_.addShelf(instance, outlook_.boxOf(instance));
         else if (kind == Kind::BayBack)
@@ -508,6 +534,8 @@ private:
     bool isFree(const Pile& pile) const
     {
         return !rows_.hasFixedProductIn(pile) && (&pile == &item_ || !pile.overlaps(item_)) &&
+               std::none_of(strangers_.begin(), strangers_.end(),
+                            [&](const SO* other) { return pile.standsIn(*other); }) &&
                std::none_of(neighbours_.begin(), neighbours_.end(), [&](const Neighbour& other) {
                    return &other.pile != &pile && other.pile.overlaps(pile);
                });
@@ -519,18 +547,9 @@ private:
     Rows rows_;
     const bool isTester_, isInHand_;
     std::vector<Neighbour> neighbours_;
+    std::vector<const SO*> strangers_; // products of bays that are turned otherwise: nobody pushes them
     std::unordered_set<const SO*> takenPiles_; // the lowest of those neighbours that carry others
 };
-
-// As they stand, and not as their boxes along the axes of the scene do.
-bool standInEachOther(const SO& a, const SO& b)
-{
-    const auto overlapSeenFrom = [&](const SO& viewer) {
-        const Outlook outlook(viewer);
-        return outlook.boxOf(a).overlaps(outlook.boxOf(b), Tolerance);
-    };
-    return overlapSeenFrom(a) && overlapSeenFrom(b);
-}
 
 bool areApart(const std::vector<SO*>& items)
 {

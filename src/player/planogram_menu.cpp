@@ -2,8 +2,10 @@
 
 #include "core/angles.h"
 #include "core/base64.h"
+#include "core/file_names.h"
 #include "core/numbers.h"
 #include "os/files.h"
+#include "pictures/qor_picture.h"
 #include "plano/alignment.h"
 #include "plano/item_places.h"
 #include "plano/measure_bay.h"
@@ -254,7 +256,9 @@ private:
                 player.getUniverse()->background.showColor(color->toFloats());
         });
         menu_.add("Set Background Picture", [&player = player_] {
-            const Str file = player.askForFile({"Open", {}, FileDialog::ExistingFile});
+            const QorPicture* const shown = player.getUniverse()->background.getPicture();
+            const Str folder(shown ? directoryOf(shown->getFileName()) : "");
+            const Str file = player.askForFile({"Open", {}, FileDialog::ExistingFile, folder});
             if (!file.empty())
                 player.getUniverse()->background.showPicture(file);
         });
@@ -285,22 +289,6 @@ private:
         return columns;
     }
 
-    static bool hangAll(QorObject& planogram, const std::vector<SO*>& columns, Mount mount)
-    {
-        const ItemPlaces places(planogram);
-        std::vector<Mount> before;
-        for (SO* const column : columns) {
-            before.push_back(getMount(*column->getObject()));
-            setProductColumnMount(*column, mount);
-        }
-        if (places.seat(columns))
-            return true;
-        for (std::size_t i = 0; i < columns.size(); ++i)
-            setProductColumnMount(*columns[i]->getObject(), before[i]);
-        places.putBack();
-        return false;
-    }
-
     void addBehavior()
     {
         bool areOnShelves = false, areOnPegs = false;
@@ -309,7 +297,7 @@ private:
                 (getMount(*column->getObject()) == Mount::OnPegs ? areOnPegs : areOnShelves) = true;
         const auto addMount = [this](Str text, Mount mount, bool isChosen) {
             const auto hang = [&camera = camera_, mount](QorObject& planogram) {
-                return hangAll(planogram, chosenColumns(planogram, camera.getCurrentSO()), mount);
+                return setProductColumnMount(chosenColumns(planogram, camera.getCurrentSO()), mount);
             };
             addChange(std::move(text), hang, Menu::chosenWhen(isChosen));
         };

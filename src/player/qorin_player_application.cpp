@@ -630,7 +630,13 @@ void QorinPlayerApplication::updateSchematicView(QorObject& planogram, Planogram
     const auto getState = [&] {
         return PlanogramState(universe_->getChangeId(), prefs.getVersion(), view.isSchematic, view.fontScale);
     };
-    if (mode == WhenChanged && getState() == planogramState_)
+    PlanogramState state = getState();
+    // With thousands of products this takes longer than a step of a drag may. Only the names of bays go
+    // along.
+    const bool hasBayNames = view.isSchematic && prefs->schematicViewBaysStyle == SchematicStyle::Named;
+    if (view_->getInput().isDragging() && !hasBayNames)
+        std::get<std::uint32_t>(state) = std::get<std::uint32_t>(planogramState_);
+    if (mode == WhenChanged && state == planogramState_)
         return;
     const bool isModified = universe_->isModified();
     planogram_->schematicView.update(planogram,

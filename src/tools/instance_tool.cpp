@@ -1,6 +1,9 @@
 #include "tools/instance_tool.h"
 
 #include "objects/qor_object.h"
+#include "plano/elements.h"
+#include "plano/item_places.h"
+#include "plano/seating.h"
 #include "player/i_qorin_application.h"
 #include "scene/qor_universe.h"
 #include "tools/under_pointer.h"
@@ -110,6 +113,18 @@ private:
     void change(SO& instance, const InstancePlace& start, Vect2 way) override
     {
         change_(instance, start, way);
+    }
+
+    // On the shelves of a planogram, what has become larger needs more room.
+    bool settle(IQorinView& view, SO& instance) override
+    {
+        if (!view.getApplication().getPlanogram() || !isPlanoItem(*instance.getObject()))
+            return true;
+        const ItemPlaces places(instance.getHolder());
+        const bool hasRoom = seatOnShelf(instance.getHolder(), instance, Seating::MoveItem);
+        if (!hasRoom)
+            places.putBack();
+        return hasRoom;
     }
 
     const InstanceChange change_;

@@ -25,7 +25,7 @@ namespace {
 QorObject& makeElement(const PlanoItemDAD& item, QorUniverse& universe, const ToolCatalogue& tools)
 {
     QorObject& product = item.box ? makeProductObject(universe, *item.box) : *item.model;
-    QorObject& element = *makeProductColumn(product, universe, tools).object;
+    QorObject& element = makeProductColumn(product, universe, tools);
     if (inputDevices().isKeyDown(key::Shift))
         setProductColumnMount(element, Mount::OnPegs);
     return element;

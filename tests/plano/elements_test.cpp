@@ -71,10 +71,10 @@ TEST_F(ElementsTest, ToolsHangAsTheirKindDoes)
     };
     for (const auto& test : cases) {
         SCOPED_TRACE(test.properties);
-        const PlanoElement element =
+        const QorObject& element =
             makeProductColumn(makeItem("type=tool," + test.properties), universe, catalogue);
-        EXPECT_EQ(element.object->getUserData(), test.element);
-        EXPECT_EQ(describeHooks(*element.object), test.hooks);
+        EXPECT_EQ(element.getUserData(), test.element);
+        EXPECT_EQ(describeHooks(element), test.hooks);
     }
 }
 
@@ -123,10 +123,9 @@ TEST_F(ElementsTest, TextsOfProductsMayHoldCommas)
 TEST_F(ElementsTest, StripsBecomeAsWideAsTheirShelf)
 {
     SO &bay = addBay(), &board = shelf(bay, 1);
-    SO& strip =
-        put(board, 500, *makeProductColumn(makeItem("type=tool,propType=SHELF STRIP"), universe, {}).object);
+    SO& strip = put(board, 500, makeProductColumn(makeItem("type=tool,propType=SHELF STRIP"), universe, {}));
     SO& sticker =
-        *planogram.createSO(makeProductColumn(makeItem("type=tool,propType=STICKER"), universe, {}).object);
+        *planogram.createSO(&makeProductColumn(makeItem("type=tool,propType=STICKER"), universe, {}));
     ASSERT_TRUE(hookTo(sticker, strip));
     bay.getObject()->setUserDataValue("free", "1");
     for (const float turn : {0.0f, Pi / 2}) {

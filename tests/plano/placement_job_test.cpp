@@ -124,7 +124,7 @@ TEST_F(PlacementTest, AsksTheHostForModels)
     ASSERT_TRUE(saveModelFile(library, folder / "tea.qmo"));
 
     place({product("T'1", 100, true), product("4001", 100, true), product("plain", 100),
-           product("unknown", 100, true)});
+           product("unknown", 100, true), product("@@DROP", 100, true)});
     user->run("Plano DBQueryCommandOK T'1=early.qmo"); // nobody has asked yet
     const Str models = "REFERENCE + '=' + 'zlibrary/zProducts/' + BRAND + '/' + PRODUCTLINE + '/' + "
                        "REFERENCE + '.qmo' AS FileName FROM PRODUCT WHERE REFERENCE = 'T''1' OR REFERENCE = ";
@@ -137,7 +137,7 @@ TEST_F(PlacementTest, AsksTheHostForModels)
     EXPECT_EQ(hearQuestion(), models + "'T2' OR REFERENCE = 'unknown'");
     user->run("Plano DBQueryCommandOK T'1=tea.qmo,T2=tea.qmo,T2=other.qmo,unknown=missing.qmo");
     EXPECT_TRUE(waitFor([&] { return !isPlacing(); }));
-    EXPECT_THAT(seeShelves(), ElementsAre("Tea 5 Tea 205 plain 405 unknown 505 ", "", "", ""));
+    EXPECT_THAT(seeShelves(), ElementsAre("Tea 5 Tea 205 plain 405 unknown 505 @@DROP 605 ", "", "", ""));
 }
 
 TEST_F(PlacementTest, GoesOnWhileBaysAndShelvesGo)

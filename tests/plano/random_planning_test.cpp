@@ -2,6 +2,7 @@
 // lost, and what he takes back is as it was. He goes on for longer, or does other things, with
 //     QORIN_PLANNING_STEPS=100000 QORIN_PLANNING_SEED=7 plano_tests --gtest_filter=RandomPlanning*
 #include "plano/alignment.h"
+#include "platform/popup_menu.h"
 #include "tests/dice.h"
 #include "tests/plano/shop.h"
 #include "tests/platform/events.h"
@@ -149,8 +150,8 @@ protected:
     {
         change(productColumnsOf(planogram()),
                {"Plano SetProdWidth " + anyLength(1, 30), "Plano SetProdHeight " + anyLength(1, 30),
-                "Plano SetProdDepth " + anyLength(1, 30), "Plano RotateProductLeft",
-                "Plano RotateProductRight", "Plano SetProdName Wine, red"});
+                "Plano SetProdDepth " + anyLength(1, 30), "Plano SetProdCount " + anyLength(0, 5),
+                "Plano RotateProductLeft", "Plano RotateProductRight", "Plano SetProdName Wine, red"});
     }
 
     void changeShelf()
@@ -166,18 +167,30 @@ protected:
                 "Plano SetShelfMaxFacings -"});
     }
 
-    void dragShelf()
+    void dragWith(std::string_view tool)
     {
-        chooseTool("PlanoShelfMoveZ");
+        chooseTool(tool);
         drag();
         chooseTool("PlanoSODragYZ");
     }
+    void dragShelf() { dragWith("PlanoShelfMoveZ"); }
+    void dragBay() { dragWith("PlanoBayMoveY"); }
+    void freeBay() { dragWith(dice.below(2) == 0 ? "PlanoBayMoveXY" : "PlanoBayRotate"); }
 
-    void dragBay()
+    // From a shelf to the pegs, and back.
+    void hangElsewhere()
     {
-        chooseTool("PlanoBayMoveY");
-        drag();
-        chooseTool("PlanoSODragYZ");
+        select(anyOf(productColumnsOf(planogram())));
+        const Str wanted = dice.below(2) == 0 ? "Hanging on Pegs" : "Resting on Shelves";
+        const MenuChooser real = replacePopupMenus([&](const Menu& menu) {
+            for (const MenuItem& item : menu)
+                for (const MenuItem& inside : item.submenu)
+                    if (item.enabled && inside.text == wanted)
+                        return inside.id;
+            return 0;
+        });
+        planner->player->showContextMenu();
+        replacePopupMenus(real);
     }
 
     void remove()
@@ -229,9 +242,11 @@ protected:
                                          {"changeShelf", &R::changeShelf, 8},
                                          {"dragShelf", &R::dragShelf, 8},
                                          {"dragBay", &R::dragBay, 3},
+                                         {"freeBay", &R::freeBay, 1},
+                                         {"hangElsewhere", &R::hangElsewhere, 4},
                                          {"toggleView", &R::toggleView, 1},
                                          {"remove", &R::remove, 3, 0, 100},
-                                         {"addProduct", &R::addProduct, 20, 1}};
+                                         {"addProduct", &R::addProduct, 15, 1}};
         const Deed* deed = Deeds;
         for (std::uint32_t lot = dice.below(100); lot >= deed->share; ++deed)
             lot -= deed->share;
@@ -247,12 +262,14 @@ protected:
 TEST_F(RandomPlanning, KeepsEveryProductInAPlaceOfItsOwn)
 {
     const std::uint32_t steps = numberFromOutside("QORIN_PLANNING_STEPS", 400);
+    std::uint32_t changes = 0;
     for (std::uint32_t step = 0; step < steps; ++step) {
         const std::vector<Product> before = look();
         const Deed& deed = anyDeed();
         (this->*deed.act)();
         tick();
         const std::vector<Product> after = look();
+        changes += !areSame(before, after);
         SCOPED_TRACE(Str(deed.name) + " in step " + intToText(step) + " with seed " + intToText(seed) +
                      ", after " + said);
         ASSERT_EQ(findFault(planogram()), "");
@@ -264,7 +281,7 @@ TEST_F(RandomPlanning, KeepsEveryProductInAPlaceOfItsOwn)
             ASSERT_TRUE(areSame(look(), before)) << "was not taken back";
         }
     }
-    EXPECT_GT(look().size(), 10u);
+    EXPECT_GT(changes, steps / 10);
 }
 
 } // namespace

@@ -20,7 +20,7 @@ protected:
         QorObject& product = universe.objects.add("model");
         product.createSO(&buildBoxObject(universe, {50, 80, 120}, "mesh"))->setPosition({0, 0, 60});
         product.setUserData("type=product," + properties);
-        return put(onShelf, place, *makeProductColumn(product, universe, {}).object);
+        return put(onShelf, place, makeProductColumn(product, universe, {}));
     }
 
     void update(bool anew = false) { view.update(planogram, style, anew); }

@@ -131,7 +131,7 @@ TEST_F(ShopTest, FixedProductsStayAndTestersStandInFront)
 
     QorObject& model = makeProductObject(universe, {.texts = {}, .size = {50, 50, 50}});
     model.setUserData("type=tester,name=Try");
-    SO& tester = put(board, 600, *makeProductColumn(model, universe, {}).object);
+    SO& tester = put(board, 600, makeProductColumn(model, universe, {}));
     ASSERT_TRUE(seat(tester));
     EXPECT_NEAR(middle(tester), 600, 0.1f);
     EXPECT_NEAR(middle(next), 600, 0.1f);

@@ -24,16 +24,29 @@ inline Str describe(const SO& item)
            " at " + floatToText(box.min.z);
 }
 
+// As somebody sees it who stands before an item, whose bay may be turned.
+inline Box3 seenFrom(const SO& item, const SO& other)
+{
+    return other.getObject()->getBox().transformed(other.getMatrix() * inverse(item.getMatrix()));
+}
+
+inline bool standInEachOther(const SO& a, const SO& b)
+{
+    constexpr float Tolerance = 0.26f;
+    return a.getBox().overlaps(b.getBox(), Tolerance) && seenFrom(a, a).overlaps(seenFrom(a, b), Tolerance) &&
+           seenFrom(b, b).overlaps(seenFrom(b, a), Tolerance);
+}
+
 // On shelves from end to end, or on another product. Or it hangs on a peg.
 inline bool standsOnSomething(const QorObject& planogram, const SO& item)
 {
-    const Box3 box = item.getBox();
     const SO* const parent = item.getHookParent();
     if (!parent || getMount(*item.getObject()) == Mount::OnPegs)
         return parent;
+    const Box3 box = seenFrom(item, item);
     const auto carries = [&](float end) {
         for (const SO& other : planogram.getSOs()) {
-            const Box3 below = other.getBox();
+            const Box3 below = seenFrom(item, other);
             if (&other != &item && below.min.y < end && end < below.max.y &&
                 std::abs(below.max.z - box.min.z) < 0.5f)
                 return true;
@@ -53,7 +66,7 @@ inline Str findFault(const QorObject& planogram)
         if (!standsOnSomething(planogram, *products[i]))
             return describe(*products[i]) + " stands on nothing";
         for (std::size_t other = 0; other < i; ++other)
-            if (products[i]->getBox().overlaps(products[other]->getBox(), 0.26f))
+            if (standInEachOther(*products[i], *products[other]))
                 return describe(*products[i]) + " is in " + describe(*products[other]);
     }
     return {};
@@ -86,7 +99,7 @@ protected:
             universe, {.texts = {.reference = {}, .brand = {}, .brandLine = {}, .name = "Tea"},
                        .size = {depth, width, height}});
         product.setUserData(product.getUserData() + Str(more));
-        return *makeProductColumn(product, universe, {}).object;
+        return makeProductColumn(product, universe, {});
     }
 
     // Hung on a shelf with its middle at a place along the bays, whoever stands there.

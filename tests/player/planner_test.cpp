@@ -56,7 +56,7 @@ protected:
         QorObject& product = makeProductObject(
             universe, {.texts = {.reference = "AB'C", .brand = {}, .brandLine = {}, .name = "Tea"},
                        .size = {100, width, height}});
-        SO& item = *planogram().createSO(makeProductColumn(product, universe, {}).object);
+        SO& item = *planogram().createSO(&makeProductColumn(product, universe, {}));
         item.setPosition({onShelf.getBox().max.x, middle, onShelf.getBox().max.z});
         EXPECT_TRUE(hookToNearest(item));
         user->player->updatePlanogram(IQorinApplication::WhenChanged);
@@ -187,6 +187,26 @@ TEST_F(PlannerTest, TakesBackWhatFindsNoRoom)
     drag(newcomer, {15, shelf(0, 1).getBox().max.z - newcomer.getBox().min.z});
     EXPECT_EQ(products(), before);
     EXPECT_EQ(newcomer.getHookParent(), &shelf(0, 0));
+    expectSound();
+}
+
+TEST_F(PlannerTest, MakesRoomForWhatBecomesLarger)
+{
+    SO &item = put(shelf(0, 1), 300), &neighbour = put(shelf(0, 1), 410);
+    const PixelPoint point = seen({item.getBox().max.x, 300, item.getBox().centre().z});
+    choose("SOSize");
+    const auto resize = [&](int way) {
+        user->press(point);
+        user->release({point.x + way, point.y});
+    };
+    resize(100);
+    EXPECT_NEAR(item.getBox().size().y, 100 * std::exp(0.5f), 0.1f);
+    EXPECT_NEAR(neighbour.getBox().min.y, item.getBox().max.y, 0.1f);
+    expectSound();
+    const Box3 box = item.getBox();
+    put(shelf(0, 2), 300);
+    resize(80); // into the next shelf
+    EXPECT_EQ(item.getBox().size(), box.size());
     expectSound();
 }
 
