@@ -90,13 +90,11 @@ Str dragObject(Call& call)
 // As an element that can stand on a shelf. A model of a whole bay takes its place at once.
 Str dragPlanogramItem(Call& call)
 {
-    Planogram* const mode = call.player.getPlanogram();
-    QorObject* const shown = viewedObject(call);
-    QorObject* const item = mode && shown ? resolveUniRefObject(call.player, restOfStatement(call)) : nullptr;
+    QorObject* const shown = call.player.getPlanogram() ? viewedObject(call) : nullptr;
+    QorObject* const item = shown ? resolveUniRefObject(call.player, restOfStatement(call)) : nullptr;
     if (!item)
         return {};
-    const PlanoElement element = makeProductColumn(*item, call.universe(), mode->tools);
-    if (element.isCustomBay) {
+    if (isCustomBay(*item)) {
         auto before = call.player.takeSnapshot();
         makeBay(*shown, readCustomBay(*item), item);
         lineUpBays(*shown);
@@ -104,9 +102,7 @@ Str dragPlanogramItem(Call& call)
         call.player.getView().runCommandByName("InitViewPt", IQorinView::Run);
         return {};
     }
-    MoveSODAD payload(element.object);
-    payload.isPlanogramItem = true;
-    startDrag(call, payload);
+    startDrag(call, PlanoItemDAD(item));
     return {};
 }
 

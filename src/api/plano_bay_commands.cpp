@@ -4,6 +4,7 @@
 #include "files/model_files.h"
 #include "plano/append_project.h"
 #include "plano/bays.h"
+#include "plano/free_room.h"
 #include "scene/lighting.h"
 #include "view/view_settings.h"
 
@@ -66,7 +67,7 @@ void initViewPoint(Call& call) { call.player.getView().runCommandByName("InitVie
 
 Str appendFromString(Call& call)
 {
-    const auto added = loadModelFromBase64(restOfStatement(call), call.player.resolvePath({}));
+    const auto added = loadModelFromBase64(restOfStatement(call), call.player.getModelPlaces());
     QorObject* const planogram = viewedObject(call);
     if (!added || !planogram)
         return {};
@@ -79,17 +80,15 @@ Str appendFromString(Call& call)
     return {};
 }
 
-// By this player's choices or another one's.
-Str addBay(Call& call, const Planogram* by)
+Str addBay(Call& call)
 {
-    QorObject* const planogram = viewedObject(call);
-    if (!planogram || !by)
-        return {};
-    auto before = call.player.takeSnapshot();
-    makeBay(*planogram, by->prefs.getBayDesign());
-    lineUpBays(*planogram);
-    call.player.pushUndo(std::move(before));
-    initViewPoint(call);
+    if (QorObject* const planogram = viewedObject(call)) {
+        call.player.changeWithUndo([&] {
+            makeBay(*planogram, prefsOf(call).getBayDesign());
+            lineUpBays(*planogram);
+        });
+        initViewPoint(call);
+    }
     return {};
 }
 
@@ -100,10 +99,19 @@ const Planogram* otherPlanogram(Call& call)
     return player ? player->getPlanogram() : nullptr;
 }
 
+Str addBayOfOther(Call& call)
+{
+    QorObject* const planogram = viewedObject(call);
+    if (const Planogram* const other = otherPlanogram(call); other && planogram)
+        call.player.changeWithUndo([&] { makeBay(*planogram, other->prefs.getBayDesign()); });
+    return {};
+}
+
+// No step of undo: it completes the change before it.
 Str lineUp(Call& call)
 {
     if (QorObject* const planogram = viewedObject(call))
-        lineUpBays(*planogram);
+        lineUpWithProducts(*planogram);
     return {};
 }
 
@@ -120,12 +128,10 @@ std::vector<CommandWord> planoBayWords()
         function("NewProject", makeProject, "An empty planogram in place of the scene that is there."),
         function("AppendProjectFromString model", appendFromString,
                  "Puts the bays of another planogram, in Base64, behind those of this one."),
-        function(
-            "AddBay", [](Call& call) { return addBay(call, call.player.getPlanogram()); },
-            "One that is built as the functions and properties here say. Others stay as they are."),
-        function(
-            "AddBayExternalConfig player", [](Call& call) { return addBay(call, otherPlanogram(call)); },
-            "The same by the choices of another player, who is named by his number."),
+        function("AddBay", addBay,
+                 "One that is built as the functions and properties here say. Others stay as they are."),
+        function("AddBayExternalConfig player", addBayOfOther,
+                 "One by the choices of another player, whom `Player GetUID` numbers. The camera stays."),
         function("GetExternalConfigVersion player",
                  [](Call& call) {
                      const Planogram* const other = otherPlanogram(call);

@@ -2,6 +2,7 @@
 #include "api/plano_values.h"
 #include "api/viewed_items.h"
 #include "core/base64.h"
+#include "core/encoding.h"
 #include "os/files.h"
 #include "plano/product_list.h"
 #include "platform/cursor.h"
@@ -9,8 +10,6 @@
 #include "platform/fonts.h"
 #include "platform/message_box.h"
 #include "view/view_settings.h"
-
-#include <cmath>
 
 namespace qorin {
 
@@ -47,7 +46,8 @@ Str setUIParams(Call& call)
         return {};
     planogram.uiParams = *text;
     for (int& number : planogram.uiNumbers) {
-        const std::optional<int> value = expectComma(call) ? as::integer.parse(call) : std::nullopt;
+        const bool isThere = !restOfStatement(call).empty() && expectComma(call);
+        const std::optional<int> value = isThere ? as::integer.parse(call) : std::nullopt;
         if (!value)
             break;
         number = *value;
@@ -98,16 +98,27 @@ Str selectDefaultFolder(Call& call)
     return {};
 }
 
-Str selectFile(Call& call) { return call.player.askForFile({"Select File", {}, FileDialog::ExistingFile}); }
+Str selectFile(Call& call)
+{
+    const Str path = call.player.askForFile({"Select File", {}, FileDialog::ExistingFile});
+    return canReadFile(path) ? path : Str();
+}
+
+Str setForcedRemotePath(Call& call)
+{
+    const std::optional<Str> path = as::text.parse(call);
+    if (path)
+        call.player.getSettings().forcedRemotePath = call.player.resolvePath({}) + *path;
+    return success(path.has_value());
+}
 
 // Sends a file to the host, in pieces that its database can take.
 bool upload(IQorinApplication& player, const Str& path, const Str& name)
 {
     constexpr std::size_t PieceSize = 60'000;
     const std::optional<Str> file = readWholeFile(player.resolvePath(path), LargestFile);
-    if (!file)
+    if (!file || !queueGenCommand(player, "OpenFile", name))
         return false;
-    queueGenCommand(player, "OpenFile", name);
     for (std::size_t start = 0; start < file->size(); start += PieceSize) {
         const auto percentage = static_cast<std::int64_t>((200 * start / file->size() + 1) / 2);
         queueGenCommand(player, "WriteToFile", base64Encode(file->substr(start, PieceSize)),
@@ -132,12 +143,6 @@ auto withTwoTexts(const char* usage, Act act, const char* sentence)
         sentence);
 }
 
-bool queueCommand(IQorinApplication& player, const Str& name, const Str& arguments)
-{
-    queueGenCommand(player, name, arguments);
-    return true;
-}
-
 Str createDB(Call& call)
 {
     const Str path =
@@ -150,11 +155,10 @@ Str createDB(Call& call)
         call.report("Unreadable file", path);
         return {};
     }
-    const ProductList list = readProductList(*text);
-    for (const ProductInsertion& product : list.products) {
-        queueDBCommand(call.player, product.statement);
-        queueGenCommand(call.player, "BuildProduct", product.reference);
-    }
+    const ProductList list = readProductList(textFromOutside(*text));
+    for (const ProductInsertion& product : list.products)
+        if (queueDBCommand(call.player, product.statement))
+            queueGenCommand(call.player, "BuildProduct", product.reference);
     for (const int line : list.unreadLines)
         call.report("Incomplete product in line", intToText(line));
     return {};
@@ -256,6 +260,10 @@ std::vector<CommandWord> planoFileWords()
         setter("SetUserPreferences preferences", setUserPreferences),
         function("GetPicDims", getPicDims),
         function("SetPicDims width,height", setPicDims, "Of the pictures that are saved."),
+        function(
+            "SetForcedRemotePath 'path'", setForcedRemotePath,
+            "Models are then looked for behind this path, which starts from the folder of the player, by "
+            "their bare names."),
         function("SelectFile", selectFile, "Asks the user for a file, and answers its path."),
         chooseTextFile("SelectPriceList", &V::priceListFilename),
         chooseTextFile("SelectBrandsDefinitionFile", &V::aaBrandsConfig),
@@ -263,8 +271,12 @@ std::vector<CommandWord> planoFileWords()
         function("SelectDefaultFolder", selectDefaultFolder),
         withTwoTexts("UploadFile 'file','name'", upload,
                      "Sends a file through the database to the host. GetStatusMsg tells how far it is."),
-        withTwoTexts("ZGenCommand 'name','arguments'", queueCommand,
-                     "A line for the host's table ZGENCOMMANDS."),
+        withTwoTexts(
+            "ZGenCommand 'name','arguments'",
+            [](IQorinApplication& player, const Str& name, const Str& arguments) {
+                return queueGenCommand(player, name, arguments);
+            },
+            "A line for the host's table ZGENCOMMANDS."),
         function("CreateDB", createDB, "Fills the product database from a list that the user chooses."),
         function("DBQueryCommandOK answer", takeQueryAnswer, "Answers the event `ExecuteDBQueryCommand`."),
         function(

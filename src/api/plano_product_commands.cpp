@@ -16,12 +16,9 @@ Str addGenericProduct(Call& call)
 {
     if (!viewedObject(call))
         return {};
-    QorUniverse& universe = call.universe();
-    QorObject& product = makeProductObject(universe, {.texts = {}, .size = {100, 100, 100}});
-    MoveSODAD payload(makeProductColumn(product, universe, call.player.getPlanogram()->tools).object);
-    payload.isPlanogramItem = true;
     call.player.getView().getInput().setActivityByName("PlanoSODragYZ");
-    startDrag(call, payload);
+    const ProductBox product{.texts = {}, .size = {100, 100, 100}};
+    startDrag(call, PlanoItemDAD(std::make_shared<ProductBox>(product)));
     return {};
 }
 
@@ -87,10 +84,7 @@ Str getCount(Call& call)
 
 void setCount(Call& call, std::string_view text)
 {
-    if (const SO* const column = selectedProductColumn(call.player)) {
-        column->getObject()->setUserDataValue("prodCount", intToText(std::clamp(textToInt(text), 0, 100)));
-        call.player.updatePlanogram(IQorinApplication::WhenChanged);
-    }
+    setSelectedProductCount(call.player, std::clamp(textToInt(text), 0, 100));
 }
 
 Str getRemoteFileName(Call& call)

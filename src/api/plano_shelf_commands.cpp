@@ -1,6 +1,7 @@
 // The class "Plano": the shelf that is selected. Without one its functions do nothing, and answer nothing.
 #include "api/plano_values.h"
 #include "api/viewed_items.h"
+#include "plano/free_room.h"
 #include "plano/mounting.h"
 #include "plano/selected_items.h"
 #include "plano/shelf_geometry.h"
@@ -40,7 +41,10 @@ void setHeight(Call& call, std::string_view text)
 {
     if (SO* const shelf = selectedShelf(call.player)) {
         const float bottom = lengthArgument(call, text) * Millimetres - sizeOf(*shelf).z;
-        shelf->setPosition(clampShelfZ(*shelf, withComponent(shelf->getPosition(), 2, bottom)));
+        call.player.changeWithUndo([&] {
+            moveShelf(*shelf, clampShelfZ(*shelf, withComponent(shelf->getPosition(), 2, bottom)),
+                      shelf->getOrientation());
+        });
     }
 }
 
@@ -66,7 +70,10 @@ void setInclination(Call& call, std::string_view text)
 {
     constexpr Range Angles{-Pi / 3, Pi / 3};
     if (SO* const shelf = selectedShelf(call.player))
-        shelf->setOrientation(withComponent(shelf->getOrientation(), 1, Angles.clamp(parseDegrees(text))));
+        call.player.changeWithUndo([&] {
+            moveShelf(*shelf, shelf->getPosition(),
+                      withComponent(shelf->getOrientation(), 1, Angles.clamp(parseDegrees(text))));
+        });
 }
 
 Str getMaxFacings(Call& call)

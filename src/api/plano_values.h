@@ -14,7 +14,7 @@ namespace as {
 // Centimetres; in statements inches, when the planner wants these.
 struct PlanoLength {
     using Value = float;
-    std::string_view name = "length";
+    std::string_view name = "'length'";
     static bool isInches(Call& call) { return call.player.getPlanogram()->prefs->inchUnit; }
     std::optional<float> parse(Call& call) const
     {
@@ -28,7 +28,7 @@ inline constexpr PlanoLength planoLength;
 // Of a text from a spreadsheet: A to Z, or "-" for none.
 struct PlanoColumn {
     using Value = int;
-    std::string_view name = "column";
+    std::string_view name = "'column'";
     std::optional<int> parse(Call& call) const
     {
         const std::optional<Str> letter = text.parse(call);
@@ -40,7 +40,7 @@ inline constexpr PlanoColumn planoColumn;
 
 struct PlanoPercentage {
     using Value = float;
-    std::string_view name = "percentage";
+    std::string_view name = "'percentage'";
     std::optional<float> parse(Call& call) const
     {
         const std::optional<Str> percentage = text.parse(call);

@@ -1,7 +1,7 @@
 #include "plano/alignment.h"
 
-#include "objects/qor_object.h"
-#include "objects/snapping.h"
+#include "plano/elements.h"
+#include "plano/item_places.h"
 
 #include <algorithm>
 
@@ -13,56 +13,58 @@ std::vector<SO*> selectedIn(const QorObject& planogram)
 {
     std::vector<SO*> selected;
     for (SO& instance : planogram.getSOs())
-        if (instance.isSelected() && instance.getObject())
+        if (instance.isSelected() && instance.getObject() && isPlanoItem(*instance.getObject()))
             selected.push_back(&instance);
     return selected;
 }
 
-void shift(SO& instance, int axis, float way)
+// Off its hook, which would not let it go to another height.
+void shift(SO& item, int axis, float way)
 {
-    setPositionAt(instance, instance.getAbsolutePosition() + withComponent({}, axis, way), false);
+    item.detachFromParent();
+    item.setPosition(item.getPosition() + withComponent({}, axis, way));
 }
 
 } // namespace
 
-int countSelected(const QorObject& planogram) { return static_cast<int>(selectedIn(planogram).size()); }
+int countSelectedItems(const QorObject& planogram) { return static_cast<int>(selectedIn(planogram).size()); }
 
-void alignSelected(const QorObject& planogram, Edge edge)
+bool alignSelected(QorObject& planogram, Edge edge)
 {
     const int axis = edge == Edge::Left || edge == Edge::Right ? 1 : 2;
     const bool isHighEnd = edge == Edge::Right || edge == Edge::Top;
-    const auto edgeOf = [&](const SO* item) {
-        const Box3 box = item->getBox();
-        return isHighEnd ? box.max[axis] : box.min[axis];
-    };
     const std::vector<SO*> items = selectedIn(planogram);
-    if (items.empty())
-        return;
-    float outermost = edgeOf(items.front());
+    const ItemPlaces places(planogram);
+    Box3 all;
     for (const SO* const item : items)
-        outermost = isHighEnd ? std::max(outermost, edgeOf(item)) : std::min(outermost, edgeOf(item));
-    for (SO* const item : items)
-        shift(*item, axis, outermost - edgeOf(item));
+        all.merge(item->getBox());
+    for (SO* const item : items) {
+        const Box3 box = item->getBox();
+        shift(*item, axis, isHighEnd ? all.max[axis] - box.max[axis] : all.min[axis] - box.min[axis]);
+    }
+    return places.seat(items);
 }
 
-void spaceSelected(const QorObject& planogram, Along along)
+bool spaceSelected(QorObject& planogram, Along along)
 {
     const int axis = along == Along::Shelf ? 1 : 2;
     std::vector<SO*> items = selectedIn(planogram);
     if (items.size() < 3)
-        return;
+        return false;
+    const ItemPlaces places(planogram);
     std::stable_sort(items.begin(), items.end(), [axis](const SO* a, const SO* b) {
         return a->getBox().min[axis] < b->getBox().min[axis];
     });
-    float free = items.back()->getBox().max[axis] - items.front()->getBox().min[axis];
+    float start = items.front()->getBox().min[axis], free = items.back()->getBox().max[axis] - start;
     for (const SO* const item : items)
         free -= item->getBox().size()[axis];
     const float gap = free / static_cast<float>(items.size() - 1);
-    float start = items.front()->getBox().min[axis];
     for (SO* const item : items) {
-        shift(*item, axis, start - item->getBox().min[axis]);
-        start += item->getBox().size()[axis] + gap;
+        const Box3 box = item->getBox();
+        shift(*item, axis, start - box.min[axis]);
+        start += box.size()[axis] + gap;
     }
+    return places.seat(items);
 }
 
 } // namespace qorin

@@ -11,18 +11,19 @@ class SO;
 // Puts the bays side by side, in the order in which they stand. Those that stand free stay where they are.
 void lineUpBays(QorObject& planogram);
 
-// How the products and bays of a planogram are labelled.
+// Puts as many products into a column as have room behind each other where it stands. Its label goes when
+// that changes anything, and comes again with the next update.
+void fillColumn(QorObject& column);
+
+// What stands on the front of products.
 struct LabelStyle {
-    bool onColumns = false, onBays = false;
+    bool onColumns = false;
     Str fontName;
     float fontSize = 0;
-    bool isNew = false; // the font is another one, so that all labels have to be made again
+    bool isNew = false; // the font or a text is another one, so that all labels have to be made again
 };
 
 // Fills the columns of a bay with as many products as there is room for, and labels them.
-void updateBay(SO& bay, const LabelStyle& style);
-
-// Puts a plate with its name in front of a bay. A bay without one is called by its number.
-void addBayLabel(QorObject& planogram, const SO& bay, int number, const LabelStyle& style);
+void updateBay(const SO& bay, const LabelStyle& style);
 
 } // namespace qorin

@@ -28,7 +28,7 @@ public:
     void acknowledge() { inFlight_ = false; }
 
     std::size_t countWaiting() const { return commands_.size(); }
-    // The status of the last statement that went to the host.
+    // Of the last statement that the host works on; empty when it has nothing to do.
     const Str& getStatus() const { return status_; }
 
 private:

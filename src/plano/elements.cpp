@@ -3,6 +3,7 @@
 #include "core/angles.h"
 #include "core/color24.h"
 #include "core/numbers.h"
+#include "core/property_map.h"
 #include "plano/mounting.h"
 #include "plano/tool_catalogue.h"
 #include "scene/qor_universe.h"
@@ -11,9 +12,14 @@ namespace qorin {
 
 namespace {
 
-constexpr float ProductGap = 0.5f;
-
 float rollOf(const QorObject& column) { return textToFloat(column.getUserDataValue("roll")); }
+
+// Of the first product in a column.
+Vect3 frontPlace(const QorObject& product)
+{
+    const Vect3 size = product.getBox().size();
+    return {-size.x / 2, 0, size.z / 2};
+}
 
 QorObject& addElement(QorUniverse& universe, std::string_view name, const Str& properties)
 {
@@ -27,14 +33,6 @@ QorObject& wrap(QorObject& item, QorUniverse& universe, const Str& properties)
     QorObject& stub = addElement(universe, "stub", properties);
     stub.createSO(&item);
     return stub;
-}
-
-// On its top and under its bottom, for others that can be stacked, too.
-void addStackHooks(QorObject& column)
-{
-    const Box3& box = column.getBox();
-    column.addParentHook(plano_hook::Stacked, {box.max.x, 0, box.max.z + 0.1f}, {}, true);
-    column.addChildHook(plano_hook::Stacked, {box.max.x, 0, box.min.z - 0.1f}, {}, false, false);
 }
 
 QorObject& wrapProduct(QorObject& product, QorUniverse& universe)
@@ -75,12 +73,12 @@ QorObject& wrapTool(QorObject& tool, QorUniverse& universe, const ToolCatalogue&
 
 bool hasType(const QorObject& object, std::string_view type)
 {
-    return object.getUserDataValue("type") == type;
+    return object.getProperties().has("type", type);
 }
 
 bool hasPropType(const QorObject& object, std::string_view type)
 {
-    return object.getUserDataValue("propType") == type;
+    return object.getProperties().has("propType", type);
 }
 
 bool hasReference(const QorObject& object, std::string_view reference)
@@ -88,11 +86,18 @@ bool hasReference(const QorObject& object, std::string_view reference)
     return equalsIgnoringCase(object.getUserDataValue("reference"), reference);
 }
 
-bool isStackable(const QorObject& object) { return object.getUserDataValue("stackable") == "1"; }
+bool isShelf(const QorObject& object) { return hasType(object, "shelf") || hasType(object, "BayBase"); }
+bool isStackable(const QorObject& object) { return object.getProperties().has("stackable", "1"); }
 
 int getNumber(const QorObject& object, std::string_view key)
 {
     return textToInt(object.getUserDataValue(key));
+}
+
+bool isPlanoItem(const QorObject& object)
+{
+    return hasType(object, "ProductColumn") || hasType(object, "TesterStub") || hasType(object, "ToolStub") ||
+           hasType(object, "tool");
 }
 
 bool isLabel(const QorObject& object) { return hasType(object, "label"); }
@@ -109,46 +114,74 @@ QorObject* productInside(QorObject& object, Tools tools)
     return nullptr;
 }
 
+bool isCustomBay(const QorObject& item) { return hasType(item, "tool") && hasPropType(item, "CUSTOM BAY"); }
+
 Str itemNameInside(QorObject& object)
 {
     const QorObject* const item = productInside(object, Tools::Included);
     return item ? item->getUserDataValue("name") : Str();
 }
 
-PlanoElement makeProductColumn(QorObject& item, QorUniverse& universe, const ToolCatalogue& catalogue)
+QorObject& makeProductColumn(QorObject& item, QorUniverse& universe, const ToolCatalogue& catalogue)
 {
     if (hasType(item, "product"))
-        return {&wrapProduct(item, universe)};
+        return wrapProduct(item, universe);
     if (hasType(item, "tester"))
-        return {&wrapTester(item, universe)};
-    if (!hasType(item, "tool"))
-        return {&item};
-    if (hasPropType(item, "CUSTOM BAY"))
-        return {&item, true};
-    return {&wrapTool(item, universe, catalogue)};
+        return wrapTester(item, universe);
+    return hasType(item, "tool") && !isCustomBay(item) ? wrapTool(item, universe, catalogue) : item;
 }
 
 void layOutProducts(QorObject& column, QorObject& product, int count)
 {
-    const Vect3 size = product.getBox().size();
-    const float roll = rollOf(column);
-    for (int i = 0; i < count; ++i) {
-        const float front = static_cast<float>(i) * (size.x + ProductGap);
-        column.createSOAt({-size.x / 2 - front, 0, size.z / 2}, {0, 0, roll}, {1, 1, 1}, 1, &product);
+    const float depth = product.getBox().width() + ProductGap;
+    const Vect3 turn{0, 0, rollOf(column)};
+    for (int i = 0; i < count; ++i)
+        column.createSOAt(frontPlace(product) - Vect3{static_cast<float>(i) * depth, 0, 0}, turn, {1, 1, 1},
+                          1, &product);
+    placeColumnHooks(column);
+}
+
+bool isLaidOut(const QorObject& column)
+{
+    const SO* const first = column.getSOs().getFirst();
+    return first && first->getObject() && first->getPosition() == frontPlace(*first->getObject()) &&
+           first->getOrientation() == Vect3{0, 0, rollOf(column)};
+}
+
+void addStackHooks(QorObject& column)
+{
+    column.addParentHook(plano_hook::Stacked, {}, {}, true);
+    column.addChildHook(plano_hook::Stacked, {}, {}, false, false);
+    placeColumnHooks(column);
+}
+
+void placeColumnHooks(QorObject& column)
+{
+    constexpr float Gap = 0.1f; // between two that stand on each other
+    const Box3 box = column.getBox();
+    const float middle = box.centre().y;
+    for (ChildHookReference& hook : column.getChildHooks()) {
+        if (hook.getClass() == plano_hook::Product)
+            hook.setPosition({box.max.x, middle, box.min.z});
+        else if (hook.getClass() == plano_hook::Stacked)
+            hook.setPosition({box.max.x, middle, box.min.z - Gap});
+        else if (hook.getClass() == plano_hook::Peg) // behind its back, near the top
+            hook.setPosition({box.min.x - 1, middle, box.max.z - 15});
     }
-    if (ChildHookReference* const hook = column.getChildHooks().getFirst()) {
-        const Box3& box = column.getBox();
-        hook->setPosition({box.max.x, box.centre().y, box.min.z});
-    }
+    if (ParentHookReference* const top = column.findParentHook(plano_hook::Stacked))
+        top->setPosition({box.max.x, middle, box.max.z + Gap});
 }
 
 void setColumnHotSpots(QorObject& column)
 {
-    while (HotSpot* const spot = column.getHotSpots().getFirst())
-        column.removePoint(*spot);
+    const List<HotSpot>& spots = column.getHotSpots();
+    while (spots.count() > 2)
+        column.removePoint(*spots.getLast());
+    while (spots.count() < 2)
+        column.newHotSpot();
     const Box3& box = column.getBox();
-    column.newHotSpot().setPosition({box.max.x, box.min.y - 0.01f, box.min.z});
-    column.newHotSpot().setPosition({box.max.x, box.max.y + 0.01f, box.min.z});
+    spots.getFirst()->setPosition({box.max.x, box.min.y - 0.01f, box.min.z});
+    spots.getLast()->setPosition({box.max.x, box.max.y + 0.01f, box.min.z});
 }
 
 bool rollBy(QorObject& column, float angle)
@@ -163,11 +196,10 @@ bool rollBy(QorObject& column, float angle)
 Str makeProductProperties(std::string_view type, const ProductTexts& texts, Color24 color)
 {
     Str properties;
-    const auto add = [&](std::string_view key, Str value) {
-        replaceChar(value, ',', '`'); // which would end it
-        properties.append(key).append("=").append(value).append(",");
+    const auto add = [&](std::string_view key, std::string_view value) {
+        properties.append(key).append("=").append(toPropertyValue(value)).append(",");
     };
-    add("type", Str(type));
+    add("type", type);
     add("reference", texts.reference);
     add("brand", texts.brand);
     add("brandline", texts.brandLine);

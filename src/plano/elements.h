@@ -44,10 +44,14 @@ bool hasType(const QorObject& object, std::string_view type);
 bool hasPropType(const QorObject& object, std::string_view type);
 // Letter case does not count here.
 bool hasReference(const QorObject& object, std::string_view reference);
+bool isShelf(const QorObject& object); // or the base of a bay
 bool isStackable(const QorObject& object);
 
 // The whole number at the start of a property; 0 when there is none.
 int getNumber(const QorObject& object, std::string_view key);
+
+// What stands on shelves or hangs on them: columns of products, testers, shop tools.
+bool isPlanoItem(const QorObject& object);
 
 // A tag on the products, not one of them.
 bool isLabel(const QorObject& object);
@@ -58,16 +62,23 @@ QorObject* productInside(QorObject& object, Tools tools = Tools::LeftOut);
 // The name of that or of a tool.
 Str itemNameInside(QorObject& object);
 
+// A model of a whole bay, whose properties describe what has to be built for it.
+bool isCustomBay(const QorObject& item);
+
 // What a catalogue has, a product, a tester or a tool, cannot stand on a shelf as it is: it is wrapped into
 // an element with the hooks to hang by. Anything else comes back as it was.
-struct PlanoElement {
-    QorObject* object;
-    bool isCustomBay = false; // its properties describe a bay to be built
-};
-PlanoElement makeProductColumn(QorObject& item, QorUniverse& universe, const ToolCatalogue& catalogue);
+QorObject& makeProductColumn(QorObject& item, QorUniverse& universe, const ToolCatalogue& catalogue);
+
+constexpr float ProductGap = 0.5f; // between two that stand behind each other
 
 // Puts so many products one behind the other into a column, the first one at its front.
 void layOutProducts(QorObject& column, QorObject& product, int count);
+// Whether its first product still stands as it would now: products become larger, and columns are turned.
+bool isLaidOut(const QorObject& column);
+// On its top and under its bottom, for others that can be stacked, too.
+void addStackHooks(QorObject& column);
+// What a column hangs by, and what can stand on it, follows from the products that it holds.
+void placeColumnHooks(QorObject& column);
 // Where the columns to the left and to the right snap.
 void setColumnHotSpots(QorObject& column);
 

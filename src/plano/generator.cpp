@@ -1,11 +1,15 @@
 #include "plano/generator.h"
 
 #include "core/numbers.h"
+#include "core/property_map.h"
 #include "objects/mesh_shapes.h"
 #include "objects/qor_object.h"
 #include "plano/elements.h"
+#include "plano/free_room.h"
+#include "plano/item_places.h"
 #include "plano/mounting.h"
 #include "plano/plano_materials.h"
+#include "plano/seating.h"
 #include "plano/shelf_geometry.h"
 #include "scene/qor_universe.h"
 
@@ -180,10 +184,8 @@ private:
     {
         const float width = design_.bayWidth + 2 * design_.bayBackHorizMargins;
         QorObject& back = buildBoxObject(universe_, {design_.bayBackDepth, width, height_}, "bayback");
-        Str name = design_.bayName;
-        replaceChar(name, ',', '`'); // which would end it
-        back.setUserData("type=BayBack,name=" + name + ",MinShelfZ=" + formatFixed(0, 3) +
-                         ",MaxShelfZ=" + formatFixed(height_ - design_.shelfHeight, 3) +
+        back.setUserData("type=BayBack,name=" + toPropertyValue(design_.bayName) + ",MinShelfZ=" +
+                         formatFixed(0, 3) + ",MaxShelfZ=" + formatFixed(height_ - design_.shelfHeight, 3) +
                          ",PegsDepth=" + formatFixed(design_.pegsDepth, 3));
         addBackHooks(back);
         back.setFlag(QorObject::Hidden, !design_.backPanel);
@@ -234,6 +236,32 @@ private:
     SO& back_;
 };
 
+ShelfDesign designWith(const ShelfChange& change, const SO& shelf)
+{
+    const Vect3 size = shelf.getObject()->getBox().size();
+    const bool isBase = hasType(*shelf.getObject(), "BayBase");
+    return {.name = isBase ? "baseshelf" : "stdshelf",
+            .isBase = isBase,
+            .size = {change.depth.value_or(size.x), change.width.value_or(size.y),
+                     change.thickness.value_or(size.z)},
+            .frontMargin = change.frontMargin.value_or(frontOffset(shelf)),
+            .distanceFromBack = change.distanceFromBack.value_or(mountBackOffset(shelf)),
+            .lateralOffset = change.lateralOffset.value_or(mountSideOffset(shelf)),
+            .maxFacings = change.maxFacings ? change.maxFacings : maxFacings(shelf)};
+}
+
+// Whether all have room there.
+bool takeBack(SO& shelf, const std::vector<SO*>& items)
+{
+    for (SO* const item : items)
+        hookTo(*item, shelf);
+    return std::all_of(items.begin(), items.end(), [](SO* item) {
+        const QorObject* const object = item->getObject();
+        return !object || getMount(*object) == Mount::None ||
+               seatOnShelf(item->getHolder(), *item, Seating::MoveItem);
+    });
+}
+
 } // namespace
 
 float BayDesign::totalWidth() const
@@ -271,32 +299,28 @@ void makeBay(QorObject& planogram, const BayDesign& design, QorObject* model)
         bay.addModel(*model);
 }
 
-void rebuildShelf(SO& shelf, const ShelfChange& change)
+bool rebuildShelf(SO& shelf, const ShelfChange& change)
 {
     SO* const bay = shelf.getHookParent();
     QorObject* const old = shelf.getObject();
     if (!bay || !old)
-        return;
-    const Vect3 position = shelf.getPosition(), size = old->getBox().size();
-    const ShelfDesign design{.name = hasType(*old, "BayBase") ? "baseshelf" : "stdshelf",
-                             .isBase = hasType(*old, "BayBase"),
-                             .size = {change.depth.value_or(size.x), change.width.value_or(size.y),
-                                      change.thickness.value_or(size.z)},
-                             .frontMargin = change.frontMargin.value_or(frontOffset(shelf)),
-                             .distanceFromBack = change.distanceFromBack.value_or(mountBackOffset(shelf)),
-                             .lateralOffset = change.lateralOffset.value_or(mountSideOffset(shelf)),
-                             .maxFacings = change.maxFacings ? change.maxFacings : maxFacings(shelf)};
-
+        return false;
+    const ItemPlaces places(shelf.getHolder());
+    const Vect3 position = change.position.value_or(shelf.getPosition());
     const std::vector<SO*> items = shelf.getHookedInstances();
-    for (SO* const item : items)
-        item->detachFromParent();
-    shelf.detachFromParent();
-    shelf.setObject(&makeShelf(*old->getUniverse(), design));
-    deleteObject(*old);
+    QorObject& anew = makeShelf(*old->getUniverse(), designWith(change, shelf));
+    anew.setFlag(QorObject::Hidden, old->hasFlag(QorObject::Hidden));
+    shelf.setObject(&anew); // which lets go of the bay and of all items
     hangByHook(*bay, shelf, plano_hook::Shelf);
-    shelf.setPosition(change.position.value_or(position));
-    for (SO* const item : items)
-        hookToNearest(*item);
+    shelf.setPosition(position);
+    if (takeBack(shelf, items) && seatOverhanging(shelf.getHolder())) {
+        deleteObject(*old);
+        return true;
+    }
+    shelf.setObject(old);
+    deleteObject(anew);
+    places.putBack();
+    return false;
 }
 
 } // namespace qorin

@@ -54,7 +54,8 @@ struct ShelfChange {
     std::optional<int> maxFacings; // negative for no limit
 };
 
-// What stands on the shelf hangs on it again afterwards. Nothing happens to a shelf that hangs on no bay.
-void rebuildShelf(SO& shelf, const ShelfChange& change);
+// What stands on the shelf stays there. Nothing happens, and the answer is false, when it has no room there
+// any more, and when the shelf hangs on no bay.
+bool rebuildShelf(SO& shelf, const ShelfChange& change);
 
 } // namespace qorin

@@ -1,5 +1,10 @@
-// Where all that stands in a planogram is, to put it back when a drag does not end well. Whatever has gone
+// Where all that stands in a planogram is, to put it back when a change does not end well. Whatever has gone
 // meanwhile stays away.
+//
+//     const ItemPlaces places(planogram);
+//     for (SO* const item : items)
+//         item->setPosition(...);
+//     return places.seat(items);
 #pragma once
 
 #include "objects/qor_object.h"
@@ -10,10 +15,14 @@ namespace qorin {
 
 class ItemPlaces {
 public:
-    explicit ItemPlaces(const QorObject& planogram);
+    explicit ItemPlaces(QorObject& planogram);
 
     // Touches only what is somewhere else now.
     void putBack() const;
+
+    // Items that were moved together hang on the nearest shelves, and find room there. False when one of them
+    // has none; then everything is back in its place.
+    bool seat(const std::vector<SO*>& items) const;
 
 private:
     struct Place {
@@ -24,8 +33,12 @@ private:
         NodeWatch<SO> instance, parent;
         NodeWatch<ParentHookReference> parentHook;
         NodeWatch<ChildHookReference> childHook;
+        int hookClass = 0;
         Vect3 position, orientation, scales;
+        Mat4 frame; // whatever it hangs on
+        bool hangs;
     };
+    const NodeWatch<QorObject> planogram_;
     std::vector<Place> places_; // each after the one that it hangs on
 };
 

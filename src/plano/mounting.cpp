@@ -1,11 +1,13 @@
 #include "plano/mounting.h"
 
 #include "core/numbers.h"
-#include "objects/snapping.h"
 #include "plano/elements.h"
+#include "plano/item_places.h"
 #include "plano/working_sets.h"
 
 #include <algorithm>
+#include <map>
+#include <set>
 
 namespace qorin {
 
@@ -22,18 +24,10 @@ Mount getMount(const QorObject& object)
     return Mount::None;
 }
 
-Vect3 pegHookPosition(const QorObject& column)
-{
-    const Box3& box = column.getBox();
-    return {box.min.x - 1, 0, box.max.z - 15};
-}
-
 void addMountHook(QorObject& column, Mount mount)
 {
-    if (mount == Mount::OnShelf)
-        column.addChildHook(plano_hook::Product, {}, {}, false, true);
-    else if (mount == Mount::OnPegs)
-        column.addChildHook(plano_hook::Peg, pegHookPosition(column), {}, false, true);
+    column.addChildHook(mount == Mount::OnPegs ? plano_hook::Peg : plano_hook::Product, {}, {}, false, true);
+    placeColumnHooks(column);
 }
 
 void setProductColumnMount(QorObject& column, Mount mount)
@@ -41,25 +35,51 @@ void setProductColumnMount(QorObject& column, Mount mount)
     if (!hasType(column, "ProductColumn"))
         return;
     column.clearHooks();
-    addMountHook(column, mount);
+    if (mount != Mount::None)
+        addMountHook(column, mount);
     if (mount == Mount::OnShelf)
         setColumnHotSpots(column);
 }
 
-void setProductColumnMount(SO& instance, Mount mount)
+bool setProductColumnMount(const std::vector<SO*>& instances, Mount mount)
 {
-    QorObject* const column = instance.getObject();
-    if (!column || !hasType(*column, "ProductColumn"))
-        return;
-    setProductColumnMount(*column, mount);
-    for (SO* const shown : column->getInstances())
-        hookToNearest(*shown);
+    struct Former {
+        Mount mount;
+        bool isStackable;
+    };
+    std::map<QorObject*, Former> columns;
+    for (const SO* const instance : instances)
+        if (QorObject* const column = instance->getObject())
+            columns[column] = {getMount(*column), column->findParentHook(plano_hook::Stacked) != nullptr};
+    std::set<SO*> unhooked; // all instances of a column share its hooks
+    for (const auto& [column, former] : columns) {
+        for (SO* const shown : column->getInstances()) {
+            unhooked.insert(shown);
+            for (SO* const carried : shown->getHookedInstances())
+                unhooked.insert(carried);
+        }
+    }
+    if (unhooked.empty())
+        return true;
+
+    const ItemPlaces places((*unhooked.begin())->getHolder());
+    for (const auto& [column, former] : columns)
+        setProductColumnMount(*column, mount);
+    if (places.seat({unhooked.begin(), unhooked.end()}))
+        return true;
+    for (const auto& [column, former] : columns) {
+        setProductColumnMount(*column, former.mount);
+        if (former.isStackable)
+            addStackHooks(*column);
+    }
+    places.putBack();
+    return false;
 }
 
 std::optional<int> maxFacings(const SO& shelf)
 {
     const QorObject* const object = shelf.getObject();
-    if (!object || !(hasType(*object, "shelf") || hasType(*object, "BayBase")))
+    if (!object || !isShelf(*object))
         return std::nullopt;
     const Str limit = object->getUserDataValue("MaxFacings");
     const int facings = textToInt(limit);
@@ -80,10 +100,36 @@ bool canTakeProduct(const SO& shelf, const QorObject& item)
     return !most || productColumnCount(shelf) < *most;
 }
 
+namespace {
+
+constexpr Vect3 HookWeights{0.001f, 1, 1};
+
+} // namespace
+
+std::optional<SnapTarget> findNearestShelf(const QorObject& planogram, const QorObject& item,
+                                           const Vect3& point)
+{
+    return findNearestParent(planogram, item, point, HookWeights, canTakeProduct);
+}
+
 bool hookToNearest(SO& item)
 {
-    constexpr Vect3 Weights{0.001f, 1, 1};
-    return snapToNearestParent(item, Weights, canTakeProduct);
+    if (!snapToNearestParent(item, HookWeights, canTakeProduct))
+        return false;
+    item.setOrientation({}); // it has taken the turn of the shelf from which it comes along
+    return true;
+}
+
+bool hookTo(SO& item, SO& shelf)
+{
+    item.detachFromParent();
+    const Vect3 place = item.getPosition();
+    const auto hooks = findSnapHooks(shelf, item, HookWeights);
+    if (!hooks || !item.attachTo(shelf, *hooks->parentHook, *hooks->childHook))
+        return false;
+    layOnHook(item, place, true);
+    item.setOrientation({});
+    return true;
 }
 
 } // namespace qorin

@@ -3,8 +3,10 @@
 #pragma once
 
 #include "objects/qor_object.h"
+#include "objects/snapping.h"
 
 #include <optional>
+#include <vector>
 
 namespace qorin {
 
@@ -15,13 +17,12 @@ Mount getMount(const QorObject& object);
 
 // Gives a column the hook and the hot spots to hang that way. Its instances hang on nothing then.
 void setProductColumnMount(QorObject& column, Mount mount);
-// The same, and hangs them where they can now: all instances of a column have its hooks.
-void setProductColumnMount(SO& instance, Mount mount);
+// The same for the columns of some instances. Whoever hung by their hooks hangs elsewhere then. False, and
+// all is as it was, when one of them finds no room.
+bool setProductColumnMount(const std::vector<SO*>& instances, Mount mount);
 
 // The hook alone, for a new column.
 void addMountHook(QorObject& column, Mount mount);
-// Where a column hangs on its peg: behind its back, near the top.
-Vect3 pegHookPosition(const QorObject& column);
 
 // How many columns a shelf may carry. Nothing where there is no limit.
 std::optional<int> maxFacings(const SO& shelf);
@@ -30,8 +31,14 @@ int productColumnCount(const SO& shelf);
 // Only product columns are ever refused.
 bool canTakeProduct(const SO& shelf, const QorObject& item);
 
+// Where a new element would hang that is dropped at a point. How far behind the front that is does not count.
+std::optional<SnapTarget> findNearestShelf(const QorObject& planogram, const QorObject& item,
+                                           const Vect3& point);
+
 // Hangs an element on the nearest hook of a shelf or bay that still has room, and lays it there. How far
 // behind the front that is does not count. False, and the element hangs on nothing, when there is none.
 bool hookToNearest(SO& item);
+// The same on one shelf, which takes the item also when it is full.
+bool hookTo(SO& item, SO& shelf);
 
 } // namespace qorin

@@ -4,9 +4,12 @@
 #include "objects/snapping.h"
 #include "plano/mounting.h"
 #include "plano/planogram.h"
+#include "plano/seating.h"
 #include "plano/working_sets.h"
 #include "player/i_qorin_application.h"
 #include "scene/qor_universe.h"
+
+#include <algorithm>
 
 namespace qorin {
 
@@ -42,55 +45,73 @@ std::map<Str, Str> readPairs(std::string_view text)
     return pairs;
 }
 
+// Along a shelf.
+struct Room {
+    float start, end;
+    bool holds(float width) const { return start + width <= end; }
+};
+
+Room wholeRoomOn(const SO& shelf)
+{
+    constexpr float Before = 5, Behind = 10;
+    const Box3 box = shelf.getBox(), bay = computeBayBox(*shelf.getHookParent());
+    return {std::max(bay.min.y + Before, box.min.y), std::min(bay.max.y - Behind, box.max.y)};
+}
+
+Room freeRoomOn(const SO& shelf)
+{
+    const Room whole = wholeRoomOn(shelf);
+    const Box3 items = hookedItemsBox(shelf);
+    return {items.valid() ? items.max.y : whole.start, whole.end};
+}
+
 // Hangs a new instance of a column on a shelf, with its middle at a place along it.
 bool hangOnShelf(SO& shelf, QorObject& column, float middle)
 {
     const auto hooks = findSnapTarget(shelf, column, {}, {1, 1, 1});
-    SO* const instance = hooks ? shelf.getHolder().createSO(&column) : nullptr;
-    if (!instance)
+    SO* const item = hooks ? shelf.getHolder().createSO(&column) : nullptr;
+    if (!item)
         return false;
-    if (!instance->attachTo(shelf, *hooks->parentHook, *hooks->childHook)) {
-        instance->releaseHookAssociations();
-        return false;
+    if (item->attachTo(shelf, *hooks->parentHook, *hooks->childHook)) {
+        layOnHook(*item, {0, middle, 0}, true);
+        // Something tall may stand there on the shelf below.
+        if (seatOnShelf(shelf.getHolder(), *item, Seating::MoveItem))
+            return true;
     }
-    layOnHook(*instance, {0, middle, 0}, true);
-    return true;
-}
-
-// Where the next product goes on a shelf, and where its bay ends.
-struct FreeRoom {
-    float start, end;
-};
-
-FreeRoom freeRoomOn(const SO& shelf, const Box3& bay)
-{
-    constexpr float Before = 5, Behind = 10;
-    const Box3 items = hookedItemsBox(shelf);
-    return {items.valid() ? items.max.y : bay.min.y + Before, bay.max.y - Behind};
+    item->releaseHookAssociations();
+    return false;
 }
 
 } // namespace
 
-bool PlacementJob::step(QorObject& planogram, IQorinApplication& player)
+PlacementJob::Progress PlacementJob::step(QorObject& planogram, IQorinApplication& player)
 {
-    constexpr int ProductsInATick = 5;
     switch (state_) {
     case AskForModels:
+        refuseSeparators(player);
         state_ = queryModels(player) ? AwaitModels : Place;
-        return true;
+        return GoesOn;
     case AskForAliases:
         state_ = queryAliases(player) ? AwaitAliases : Place;
-        return true;
+        return GoesOn;
     case AskAgain:
         state_ = queryModels(player) ? AwaitModelsAgain : Place;
-        return true;
+        return GoesOn;
     case Place:
-        for (int i = 0; i < ProductsInATick; ++i)
-            if (!placeNext(planogram, player))
-                return false;
-        return true;
+        return placeSome(planogram, player);
     default:
-        return true; // the host is to answer
+        return WaitsForHost;
+    }
+}
+
+// The host would take a statement apart there. Such a product has no model.
+void PlacementJob::refuseSeparators(IQorinApplication& player)
+{
+    for (ProductBox& product : products_) {
+        if (!product.fromDatabase || product.texts.reference.find("@@") == Str::npos)
+            continue;
+        product.fromDatabase = false;
+        player.log("Prohibited product reference \"" + product.texts.reference + '"');
     }
 }
 
@@ -127,53 +148,72 @@ void PlacementJob::takeAnswer(std::string_view answer)
     }
 }
 
-// False when all are placed, or the next one finds no room.
-bool PlacementJob::placeNext(QorObject& planogram, IQorinApplication& player)
+// The user sees them come. A model may have to be fetched from far away, so there is one in a tick at most.
+PlacementJob::Progress PlacementJob::placeSome(QorObject& planogram, IQorinApplication& player)
 {
-    if (products_.empty())
-        return false;
-    QorObject& column = makeColumn(planogram, player);
-    const float width = column.getBox().height();
-    while (SO* const shelf = findShelf(planogram, width)) {
-        const FreeRoom room = freeRoomOn(*shelf, computeBayBox(*shelf->getHookParent()));
-        if (hangOnShelf(*shelf, column, room.start + width / 2)) {
-            products_.pop_front();
-            return true;
+    constexpr int MostInATick = 5;
+    if (planogram_ != &planogram) // for the first time, or the user has gone back to an earlier one
+        takeShelves(planogram);
+    QorUniverse& universe = *planogram.getUniverse();
+    bool hasModel = false;
+    for (int i = 0; i < MostInATick && !hasModel && !products_.empty(); ++i) {
+        QorObject* product = findModel(player);
+        hasModel = product;
+        if (!product)
+            product = &makeProductObject(universe, products_.front());
+        QorObject& column = makeProductColumn(*product, universe, player.getPlanogram()->tools);
+        if (!place(column)) {
+            if (hasModel)
+                column.releaseAllSOs(); // or the model would lose what it shows
+            deleteObject(column);
+            if (shelves_.empty())
+                return IsDone;
+            ++homeless_;
         }
-        fullShelves_.insert(shelf);
+        products_.pop_front();
     }
-    deleteObject(column);
+    return products_.empty() ? IsDone : GoesOn;
+}
+
+void PlacementJob::takeShelves(QorObject& planogram)
+{
+    planogram_ = &planogram;
+    shelves_.clear();
+    for (const SO* const bay : baysOf(planogram))
+        for (SO* const shelf : shelvesOf(*bay))
+            shelves_.emplace_back(shelf);
+}
+
+bool PlacementJob::place(QorObject& column)
+{
+    const float width = column.getBox().height();
+    if (getMount(column) != Mount::OnShelf || !hasShelfFor(width))
+        return false;
+    for (; !shelves_.empty(); shelves_.pop_front()) {
+        SO* const shelf = shelves_.front();
+        if (!shelf || !shelf->getHookParent() || !canTakeProduct(*shelf, column))
+            continue;
+        const Room room = freeRoomOn(*shelf);
+        if (room.holds(width) && hangOnShelf(*shelf, column, room.start + width / 2))
+            return true;
+    }
     return false;
 }
 
-QorObject& PlacementJob::makeColumn(QorObject& planogram, IQorinApplication& player) const
+// Were they empty.
+bool PlacementJob::hasShelfFor(float width) const
 {
-    const ProductBox& product = products_.front();
-    QorUniverse& universe = *planogram.getUniverse();
-    const auto file = product.fromDatabase ? modelFiles_.find(product.texts.reference) : modelFiles_.end();
-    QorUniverse* const model = file != modelFiles_.end() ? player.getModelInside(file->second) : nullptr;
-    QorObject* item = model ? model->firstTopObject() : nullptr;
-    if (!item)
-        item = &makeProductObject(universe, product);
-    return *makeProductColumn(*item, universe, player.getPlanogram()->tools).object;
+    return std::any_of(shelves_.begin(), shelves_.end(), [&](SO* shelf) {
+        return shelf && shelf->getHookParent() && wholeRoomOn(*shelf).holds(width);
+    });
 }
 
-// A shelf that was once full is left for good, so that the products keep their order.
-SO* PlacementJob::findShelf(const QorObject& planogram, float width)
+QorObject* PlacementJob::findModel(IQorinApplication& player) const
 {
-    for (const SO* const bay : baysOf(planogram)) {
-        const Box3 box = computeBayBox(*bay);
-        for (SO* const shelf : shelvesOf(*bay)) {
-            if (fullShelves_.contains(shelf))
-                continue;
-            const FreeRoom room = freeRoomOn(*shelf, box);
-            const std::optional<int> most = maxFacings(*shelf);
-            if (room.start + width <= room.end && (!most || productColumnCount(*shelf) < *most))
-                return shelf;
-            fullShelves_.insert(shelf);
-        }
-    }
-    return nullptr;
+    const ProductBox& product = products_.front();
+    const auto file = product.fromDatabase ? modelFiles_.find(product.texts.reference) : modelFiles_.end();
+    QorUniverse* const model = file != modelFiles_.end() ? player.getModelInside(file->second) : nullptr;
+    return model ? model->firstTopObject() : nullptr;
 }
 
 } // namespace qorin

@@ -2,6 +2,7 @@
 
 #include "core/base64.h"
 #include "core/color24.h"
+#include "core/encoding.h"
 #include "core/file_names.h"
 #include "core/numbers.h"
 #include "core/property_map.h"
@@ -9,7 +10,6 @@
 #include "os/files.h"
 
 #include <algorithm>
-#include <functional>
 
 namespace qorin {
 
@@ -25,7 +25,7 @@ struct Preference {
     std::variant<int V::*, float V::*, bool V::*, Str V::*, Vect3 V::*> field;
     Range range = {}; // anything when it is empty
     Group group = Group::None;
-    bool isPlain = false; // a text that is written as it is
+    bool isPlain = false; // a text that is not written in Base64
 };
 
 constexpr Range Lengths{0.1f, 500}, Depths{10, 500}, Margins{-100, 100}, Thicknesses{0.01f, 100},
@@ -129,7 +129,7 @@ Str toText(float value, const Preference&) { return floatToText(value); }
 Str toText(bool value, const Preference&) { return boolToText(value); }
 Str toText(const Str& value, const Preference& preference)
 {
-    return preference.isPlain ? value : base64Encode(value);
+    return preference.isPlain ? toPropertyValue(value) : base64Encode(value);
 }
 Str toText(const Vect3& rgb, const Preference&)
 {
@@ -251,43 +251,39 @@ Str PlanoPrefs::writePreferenceString() const
     return text;
 }
 
-bool PlanoPrefs::readPreferenceString(std::string_view preferences)
+bool PlanoPrefs::readPreferenceString(std::string_view text)
 {
-    const PropertyMap properties(preferences);
-    // All are decoded before the first is set, and then set one after the other: a column takes its number
-    // from the one that had it before.
-    std::vector<std::function<void()>> changes;
+    const PropertyMap properties(text);
+    PlanoPrefs changed = *this;
     for (const Preference& preference : Preferences) {
-        const Str text = properties.get(preference.key);
-        const bool isSound = text.empty() || std::visit(
-                                                 [&](auto field) {
-                                                     const std::optional value =
-                                                         parse(text, preference, values_.*field);
-                                                     changes.push_back([=, this] { set(field, *value); });
-                                                     return value.has_value();
-                                                 },
-                                                 preference.field);
-        if (!isSound)
+        const Str value = properties.get(preference.key);
+        const auto take = [&](auto field) {
+            const std::optional parsed = parse(value, preference, values_.*field);
+            if (parsed)
+                changed.set(field, *parsed);
+            return parsed.has_value();
+        };
+        if (!value.empty() && !std::visit(take, preference.field))
             return false;
     }
-    for (const auto& change : changes)
-        change();
     const auto side = [&](std::string_view key, int now) {
         const Str value = properties.get(key);
         return value.empty() ? now : static_cast<std::int16_t>(textToInt(value));
     };
-    setPicDims({side("picDimsW", values_.picDims.width), side("picDimsH", values_.picDims.height)});
+    changed.setPicDims({side("picDimsW", values_.picDims.width), side("picDimsH", values_.picDims.height)});
+    *this = std::move(changed);
     return true;
 }
 
-const ProductsMarketData* PlanoPrefs::productsMarketData() const
+const ProductsMarketData* PlanoPrefs::productsMarketData(std::string_view folder) const
 {
     if (!marketData_) {
         constexpr std::size_t LargestList = std::size_t{1} << 30;
-        const auto list = readWholeFile(resolveStoredPath(values_.priceListFilename), LargestList);
-        marketData_.emplace(list.value_or(""), ProductsMarketData::Columns{
-                                                   values_.plReferenceColInd, values_.plWholesalePriceColInd,
-                                                   values_.plRetailPriceColInd, values_.plQuantityColInd});
+        const auto list = readWholeFile(resolveStoredPath(values_.priceListFilename, folder), LargestList);
+        marketData_.emplace(
+            textFromOutside(list.value_or("")),
+            ProductsMarketData::Columns{values_.plReferenceColInd, values_.plWholesalePriceColInd,
+                                        values_.plRetailPriceColInd, values_.plQuantityColInd});
     }
     return marketData_->isEmpty() ? nullptr : &*marketData_;
 }

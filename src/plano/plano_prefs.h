@@ -67,12 +67,13 @@ public:
     BayDesign getBayDesign() const;
 
     Str writePreferenceString() const;
-    // Takes the keys that it knows, and leaves the others as they are. Nothing changes, and the answer is
-    // false, when a value cannot be decoded.
+    // A key that is missing, or has no value, changes nothing; one that nobody knows does no harm. When a
+    // value cannot be decoded nothing changes at all, and the answer is false.
     bool readPreferenceString(std::string_view text);
 
-    // Null while there is no price list, or nothing in it. It is read once, until a setting of it changes.
-    const ProductsMarketData* productsMarketData() const;
+    // Null while there is no price list, or nothing in it. It is read once, until a setting of it changes. A
+    // relative name starts from the folder.
+    const ProductsMarketData* productsMarketData(std::string_view folder) const;
 
 private:
     PlanoValues values_;

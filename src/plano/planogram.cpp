@@ -7,26 +7,33 @@ namespace qorin {
 namespace {
 
 template <class Append>
-void queue(IQorinApplication& player, std::string_view shown, Append append)
+bool queue(IQorinApplication& player, std::string_view shown, Append append)
 {
     Planogram* const planogram = player.getPlanogram();
-    if (planogram && !append(planogram->dbCommands))
+    if (!planogram)
+        return false;
+    if (!append(planogram->dbCommands)) {
         player.log("Prohibited database statement \"" + Str(shown) + '"');
+        return false;
+    }
     player.requestTick();
+    return true;
 }
 
 } // namespace
 
-void queueDBCommand(IQorinApplication& player, std::string_view statement, std::string_view status)
+bool queueDBCommand(IQorinApplication& player, std::string_view statement, std::string_view status)
 {
-    queue(player, statement, [&](DBCommandSequence& commands) { return commands.append(statement, status); });
+    return queue(player, statement,
+                 [&](DBCommandSequence& commands) { return commands.append(statement, status); });
 }
 
-void queueGenCommand(IQorinApplication& player, std::string_view name, std::string_view arguments,
+bool queueGenCommand(IQorinApplication& player, std::string_view name, std::string_view arguments,
                      std::string_view status)
 {
-    queue(player, name,
-          [&](DBCommandSequence& commands) { return commands.appendGenCommand(name, arguments, status); });
+    return queue(player, name, [&](DBCommandSequence& commands) {
+        return commands.appendGenCommand(name, arguments, status);
+    });
 }
 
 } // namespace qorin

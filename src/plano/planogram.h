@@ -30,10 +30,10 @@ struct Planogram {
     std::array<int, 2> uiNumbers{};
 };
 
-// Statements for the host's database. What the host would take apart wrongly is refused, and told to the
-// error log. Nothing happens outside planogram mode.
-void queueDBCommand(IQorinApplication& player, std::string_view statement, std::string_view status = {});
-void queueGenCommand(IQorinApplication& player, std::string_view name, std::string_view arguments,
+// Statements for the host's database. False outside planogram mode, and for one that the host would take
+// apart wrongly, which the error log then tells.
+bool queueDBCommand(IQorinApplication& player, std::string_view statement, std::string_view status = {});
+bool queueGenCommand(IQorinApplication& player, std::string_view name, std::string_view arguments,
                      std::string_view status = {});
 
 } // namespace qorin

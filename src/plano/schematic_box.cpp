@@ -58,11 +58,19 @@ BevelledBox makeBevelledBox(const Vect3& size)
     return box;
 }
 
-// About 640 x 480 pixels in the proportions of the front.
-std::unique_ptr<TruePicture> drawText(const SchematicBox& box)
+// About 640 x 480 pixels. A large shop has thousands of products, whose letters are small on the screen:
+// there the later ones get less, so that all have room in memory.
+float countPixels(const QorUniverse& universe)
 {
-    constexpr float Pixels = 640 * 480;
-    const float aspect = box.size.y / (box.size.z + 1e-6f), width = std::sqrt(Pixels * aspect);
+    constexpr float Most = 640 * 480, ForAll = 32e6f;
+    return std::min(Most, ForAll / static_cast<float>(1 + universe.pictures.count()));
+}
+
+// In the proportions of the front.
+std::unique_ptr<TruePicture> drawText(const SchematicBox& box, float pixels)
+{
+    const float aspect = std::clamp(box.size.y / (box.size.z + 1e-6f), 1e-3f, 1e3f),
+                width = std::sqrt(pixels * aspect);
     const float luminance = dot(box.color, {0.3f, 0.59f, 0.11f});
     constexpr Color24 Black = Color24::rgb(0, 0, 0), White = Color24::rgb(255, 255, 255);
     const PictureSize size{static_cast<int>(width + 0.5f), static_cast<int>(width / aspect + 0.5f)};
@@ -89,7 +97,7 @@ QorObject& makeSchematicBox(QorUniverse& universe, const SchematicBox& box)
     addPart("back", BackFaces);
     QorMaterial& front = addPart("front", FrontFaces);
     QorPicture& picture = universe.pictures.add({});
-    picture.setPicture(drawText(box));
+    picture.setPicture(drawText(box, countPixels(universe)));
     front.setPicture(QorMaterial::Texture, &picture);
     front.setTiling(QorMaterial::Texture, false);
     front.setProjected(QorMaterial::Texture, false);

@@ -17,6 +17,8 @@ struct SchematicBox {
     float fontSize = 0; // height of the letters, in millimetres
     Vect3 color{1, 1, 1};
     bool centreText = false; // by the rows that hold ink
+
+    bool operator==(const SchematicBox&) const = default;
 };
 
 QorObject& makeSchematicBox(QorUniverse& universe, const SchematicBox& box);

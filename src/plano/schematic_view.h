@@ -2,11 +2,12 @@
 // products and bays, and products as plain boxes with their names.
 #pragma once
 
-#include "core/str.h"
+#include "objects/qor_object.h"
+#include "plano/schematic_box.h"
+
+#include <vector>
 
 namespace qorin {
-
-class QorObject;
 
 struct SchematicStyle {
     bool isOn = false;
@@ -20,12 +21,21 @@ struct SchematicStyle {
 
 class SchematicView {
 public:
-    // Costs little where nothing has changed. With `anew`, all columns are filled again.
+    // Costs little where nothing has changed. With `anew`, products may have got other names, too.
     void update(QorObject& planogram, const SchematicStyle& style, bool anew);
 
 private:
+    // A plate in front of a bay, which stays while it says the right thing.
+    struct BayLabel {
+        SchematicBox look;
+        NodeWatch<SO> plate;
+    };
+    void updateBayLabels(QorObject& planogram, const std::vector<SO*>& bays, const SchematicStyle& style);
+    SO& takeBayLabel(QorObject& planogram, const SchematicBox& look, std::vector<BayLabel>& before);
+
     Str fontName_;
     float fontSize_ = 0;
+    std::vector<BayLabel> bayLabels_;
 };
 
 // Before the shape of a product changes. The next update makes its box again.

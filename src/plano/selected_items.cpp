@@ -1,5 +1,7 @@
 #include "plano/selected_items.h"
 
+#include "core/numbers.h"
+#include "plano/item_places.h"
 #include "plano/plano_materials.h"
 #include "plano/schematic_view.h"
 #include "plano/seating.h"
@@ -49,6 +51,23 @@ void resizeParts(QorObject& product, const Vect3& size)
     }
 }
 
+// Changes what a column shows. Wherever that stands, it has to find room again; otherwise all is as it was.
+template <class Change, class TakeBack>
+bool reshape(IQorinApplication& player, const QorObject& column, Change change, TakeBack takeBack)
+{
+    const std::vector<SO*> items = column.getInstances();
+    const ItemPlaces places(items.front()->getHolder());
+    change();
+    player.updatePlanogram(IQorinApplication::Anew);
+    if (std::all_of(items.begin(), items.end(),
+                    [](SO* item) { return seatOnShelf(item->getHolder(), *item, Seating::MoveItem); }))
+        return true;
+    takeBack();
+    player.updatePlanogram(IQorinApplication::Anew);
+    places.putBack();
+    return false;
+}
+
 } // namespace
 
 SO* selectedProductColumn(IQorinApplication& player) { return selected(player, "ProductColumn"); }
@@ -86,36 +105,58 @@ void rebuildSelectedProduct(IQorinApplication& player, const ProductBox& wanted)
         return;
     constexpr Range Sizes{10, 1000};
     auto before = player.takeSnapshot();
-    SO& column = *selectedProductColumn(player);
-    removeSchematicViews(*old);
+    QorObject& column = *selectedProductColumn(player)->getObject();
     const Str type = old->getUserDataValue("type");
-    QorObject& product = takeForChange(*column.getObject(), *old);
-    resizeParts(product, clampEach(wanted.size, Sizes));
-    product.setUserData(makeProductProperties(type, wanted.texts, wanted.color));
-    player.updatePlanogram(IQorinApplication::Anew);
-    seatOnShelf(column.getHolder(), column, Seating::MoveItem);
-    player.pushUndo(std::move(before));
+    removeSchematicViews(*old);
+    QorObject& product = takeForChange(column, *old);
+    const auto become = [&](const Vect3& size, std::string_view properties) {
+        removeSchematicViews(product);
+        resizeParts(product, size);
+        product.setUserData(properties);
+    };
+    const Vect3 size = old->getBox().size();
+    const Str properties = old->getUserData();
+    if (reshape(
+            player, column,
+            [&] {
+                become(clampEach(wanted.size, Sizes),
+                       makeProductProperties(type, wanted.texts, wanted.color));
+            },
+            [&] { become(size, properties); }))
+        player.pushUndo(std::move(before));
 }
 
 bool rotateSelectedColumn(IQorinApplication& player, float angle)
 {
-    SO* const column = selectedProductColumn(player);
+    const SO* const item = selectedProductColumn(player);
+    QorObject* const column = item ? item->getObject() : nullptr;
     auto before = player.takeSnapshot();
-    if (!column || !rollBy(*column->getObject(), angle))
+    if (!column || column->getUserData().empty() ||
+        !reshape(
+            player, *column, [&] { rollBy(*column, angle); }, [&] { rollBy(*column, -angle); }))
         return false;
-    player.updatePlanogram(IQorinApplication::Anew);
-    seatOnShelf(column->getHolder(), *column, Seating::MoveItem);
     player.pushUndo(std::move(before));
     return true;
 }
 
+void setSelectedProductCount(IQorinApplication& player, int count)
+{
+    const SO* const item = selectedProductColumn(player);
+    if (!item)
+        return;
+    QorObject& column = *item->getObject();
+    const Str properties = column.getUserData();
+    auto before = player.takeSnapshot();
+    if (reshape(
+            player, column, [&] { column.setUserDataValue("prodCount", intToText(count)); },
+            [&] { column.setUserData(properties); }))
+        player.pushUndo(std::move(before));
+}
+
 void changeSelectedShelf(IQorinApplication& player, const ShelfChange& change)
 {
-    if (SO* const shelf = selectedShelf(player)) {
-        auto before = player.takeSnapshot();
-        rebuildShelf(*shelf, change);
-        player.pushUndo(std::move(before));
-    }
+    if (SO* const shelf = selectedShelf(player))
+        player.changeWithUndo([&] { rebuildShelf(*shelf, change); });
 }
 
 bool isSelectedShelfTransparent(IQorinApplication& player)
@@ -135,11 +176,9 @@ std::optional<Vect3> selectedShelfColor(IQorinApplication& player)
 
 void setSelectedShelfMaterial(IQorinApplication& player, const Vect3& color, bool isTransparent)
 {
-    if (SO* const shelf = selectedShelf(player)) {
-        auto before = player.takeSnapshot();
-        shelf->setMaterial(&makePlanoMaterial(*player.getUniverse(), color, isTransparent));
-        player.pushUndo(std::move(before));
-    }
+    if (SO* const shelf = selectedShelf(player))
+        player.changeWithUndo(
+            [&] { shelf->setMaterial(&makePlanoMaterial(*player.getUniverse(), color, isTransparent)); });
 }
 
 } // namespace qorin

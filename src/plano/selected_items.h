@@ -26,6 +26,9 @@ void rebuildSelectedProduct(IQorinApplication& player, const ProductBox& product
 // Quarter turns, seen from the front.
 bool rotateSelectedColumn(IQorinApplication& player, float angle);
 
+// How many stand behind each other at most; 0 for as many as there is room for.
+void setSelectedProductCount(IQorinApplication& player, int count);
+
 void changeSelectedShelf(IQorinApplication& player, const ShelfChange& change);
 bool isSelectedShelfTransparent(IQorinApplication& player);
 std::optional<Vect3> selectedShelfColor(IQorinApplication& player);

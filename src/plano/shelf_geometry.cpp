@@ -58,9 +58,11 @@ bool fitWidthToShelf(SO& instance)
     const SO* const parent = instance.getHookParent();
     if (!parent || !instance.getObject())
         return false;
-    const float width = instance.getObject()->getBox().height();
+    // Along the shelf, wherever that goes.
+    const float room = computeBayBox(*parent, inverse(parent->getMatrix())).height(),
+                width = instance.getObject()->getBox().height();
     if (width > 0)
-        instance.setScales({1, computeBayBox(*parent).height() / width, 1});
+        instance.setScales({1, room / width, 1});
     return true;
 }
 

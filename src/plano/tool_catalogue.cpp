@@ -98,7 +98,9 @@ void ToolHook::addTo(QorObject& stub, const Box3& tool) const
 ToolCatalogue::ToolCatalogue(std::string_view text)
 {
     while (!text.empty()) {
-        const std::string_view line = cutAt(text, '\n');
+        std::string_view line = cutAt(text, '\n');
+        if (line.ends_with('\r'))
+            line.remove_suffix(1);
         const auto field = [&](int number) { return tabField(line, number).value_or(""); };
         const bool isParent = field(3) == "parent";
         if (!isParent && field(3) != "child")

@@ -27,8 +27,6 @@ private:
     std::vector<std::pair<float, SO*>> found_;
 };
 
-bool isShelf(const QorObject& object) { return hasType(object, "shelf") || hasType(object, "BayBase"); }
-
 template <class IsWanted>
 WorkSOs hookedFromTop(const SO& parent, IsWanted isWanted)
 {
@@ -79,6 +77,15 @@ WorkSOs hookedItemsOf(const SO& parent)
     return items.take();
 }
 
+WorkSOs withHookedItems(SO& parent)
+{
+    WorkSOs items{&parent};
+    for (std::size_t i = 0; i < items.size(); ++i)
+        for (SO* const hooked : items[i]->getHookedInstances())
+            items.push_back(hooked);
+    return items;
+}
+
 WorkSOs productColumnsOf(const QorObject& planogram)
 {
     SortedByKey columns;
@@ -90,13 +97,18 @@ WorkSOs productColumnsOf(const QorObject& planogram)
     return columns.take();
 }
 
-Box3 computeBayBox(const SO& bay)
+Box3 computeBayBox(const SO& bay, const Mat4& toFrame)
 {
-    Box3 box = bay.getBox();
+    Box3 box;
+    const auto add = [&](const SO& part) {
+        box.merge(part.getObject()->getBox().transformed(part.getMatrix() * toFrame));
+    };
+    if (bay.getObject())
+        add(bay);
     for (const SO* const hooked : bay.getHookedInstances())
         if (const QorObject* const object = hooked->getObject();
             object && (isShelf(*object) || hasType(*object, "BaySide")))
-            box.merge(hooked->getBox());
+            add(*hooked);
     return box;
 }
 

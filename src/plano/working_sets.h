@@ -23,12 +23,14 @@ WorkSOs hookedOfType(const SO& parent, std::string_view type);
 
 // All that hangs on something, from left to right, and behind each what hangs on that in turn.
 WorkSOs hookedItemsOf(const SO& parent);
+// The same in no order, and the parent itself first. That costs less.
+WorkSOs withHookedItems(SO& parent);
 
 // The product columns of a planogram, from left to right.
 WorkSOs productColumnsOf(const QorObject& planogram);
 
-// A bay with its shelves, base and sides.
-Box3 computeBayBox(const SO& bay);
+// A bay with its shelves, base and sides, in the scene or in a frame to which a matrix leads from there.
+Box3 computeBayBox(const SO& bay, const Mat4& toFrame = {});
 // What hangs on it directly.
 Box3 hookedItemsBox(const SO& parent);
 // All shelves together: the length of the planogram.

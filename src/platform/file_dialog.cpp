@@ -22,6 +22,8 @@ Str run(const FileDialog& dialog, void* hostWindow)
     else
         window.setFileMode(dialog.purpose == FileDialog::Folder ? QFileDialog::Directory
                                                                 : QFileDialog::ExistingFile);
+    if (!dialog.folder.empty())
+        window.setDirectory(QString::fromStdString(dialog.folder));
     QStringList filters;
     for (const FileDialog::Kind& kind : dialog.kinds)
         filters += QString::fromStdString(kind.name + " (*." + kind.extension + ')');

@@ -21,6 +21,7 @@ struct FileDialog {
     Str title;
     std::vector<Kind> kinds; // of files; a new one without an extension gets that of its kind
     Purpose purpose = NewFile;
+    Str folder = {}; // where it begins; the desktop knows one otherwise
 };
 
 // The path; empty when the user wants none. A new file may be one that is to be replaced. The dialog stays

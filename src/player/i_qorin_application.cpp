@@ -31,6 +31,14 @@ IQorinApplication::IQorinApplication() { players().push_back(this); }
 IQorinApplication::~IQorinApplication() { leavePlayers(); }
 void IQorinApplication::leavePlayers() { std::erase(players(), this); }
 
+ModelPlaces IQorinApplication::getModelPlaces()
+{
+    ModelPlaces places(resolvePath({}));
+    places.forcedRemotePath = getSettings().forcedRemotePath;
+    places.hasUnderscoresForPlus = getSettings().planogram;
+    return places;
+}
+
 int countPlayers() { return static_cast<int>(players().size()); }
 
 void requestTicks()

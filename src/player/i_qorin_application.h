@@ -5,6 +5,7 @@
 #include "core/str.h"
 #include "core/vect_math.h"
 #include "files/import_options.h"
+#include "files/model_places.h"
 #include "pictures/picture_geometry.h"
 
 #include <memory>
@@ -68,6 +69,10 @@ struct PlayerSettings {
     bool assignMaterialAutoOrientation = true;
     bool assignMaterialGlobalReference = false;
 
+    // Behind which all models are looked for by their bare names, instead of where a name says; unless it is
+    // empty.
+    Str forcedRemotePath;
+
     // Models that other programs have made.
     ThreeDSImportOptions threeDSImport;
     DXFImportOptions dxfImport;
@@ -116,6 +121,9 @@ public:
     // Where a path in a statement or a scene lies. Relative ones start from the folder that the host gave.
     virtual Str resolvePath(std::string_view path) const = 0;
 
+    // Where a model that is read now finds those inside it.
+    ModelPlaces getModelPlaces();
+
     // A line for the error log, and for the trace file when there is one.
     virtual void log(std::string_view line) = 0;
 
@@ -161,6 +169,13 @@ public:
     // is kept if there was a change. Null while none are kept.
     virtual std::shared_ptr<QorUniMemento> takeSnapshot() = 0;
     virtual void pushUndo(std::shared_ptr<QorUniMemento> before) = 0;
+    template <class Change>
+    void changeWithUndo(Change change)
+    {
+        auto before = takeSnapshot();
+        change();
+        pushUndo(std::move(before));
+    }
 
     // Puts the scene back as it was before the latest change that has a snapshot. The camera stays where it
     // is. A drag that is under way is the latest change, and ends as if Escape was pressed.

@@ -2,9 +2,12 @@
 
 #include "core/angles.h"
 #include "core/base64.h"
+#include "core/file_names.h"
 #include "core/numbers.h"
 #include "os/files.h"
+#include "pictures/qor_picture.h"
 #include "plano/alignment.h"
+#include "plano/item_places.h"
 #include "plano/measure_bay.h"
 #include "plano/mounting.h"
 #include "plano/perspective_match.h"
@@ -21,6 +24,7 @@
 #include "player/menu_builder.h"
 #include "scene/background.h"
 #include "scene/qor_animation.h"
+#include "scene/qor_color.h"
 #include "scene/qor_universe.h"
 #include "tools/tool_table.h"
 #include "view/anim_generation.h"
@@ -77,16 +81,15 @@ private:
             std::move(text), [&player = player_, statement] { player.runScript(statement); }, state);
     }
 
-    // One that can be undone. `change` gets the object that the view shows.
-    void addChange(Str text, std::function<void(QorObject&)> change, Menu::State state)
+    // One that can be undone. `change` gets the object that the view shows, and answers whether it did
+    // anything.
+    void addChange(Str text, std::function<bool(QorObject&)> change, Menu::State state)
     {
         const auto run = [&player = player_, change = std::move(change)] {
             QorObject* const object = player.getView().getVisuParams().getObject();
-            if (!object)
-                return;
             auto before = player.takeSnapshot();
-            change(*object);
-            player.pushUndo(std::move(before));
+            if (object && change(*object))
+                player.pushUndo(std::move(before));
         };
         menu_.add(std::move(text), run, state);
     }
@@ -182,7 +185,7 @@ private:
     {
         SO* const current = camera_.getCurrentSO();
         const bool isColumn = selectedProductColumn(player_);
-        addStatement("Delete\tDelete", "Instance Destroy; Plano EnforceConstraints", {current != nullptr});
+        addStatement("Delete\tDelete", "SO Destroy; Plano EnforceConstraints", {current != nullptr});
         addStatement("Add Bay", "Plano AddBay");
         addStatement("Add Generic Product\tG", "Plano AddGenericProduct", {hasScene_});
         menu_.add("Undo\tCtrl-Z", [&player = player_] { player.undo(); }, {player_.canUndo()});
@@ -190,8 +193,15 @@ private:
         addStatement("Rotate Product Right\t->", "Plano RotateProductRight", {isColumn});
         const QorObject* const item =
             current && current->getObject() ? productInside(*current->getObject(), Tools::Included) : nullptr;
-        menu_.add("Fit Bay Width", [&player = player_] { fitBayWidth(player); },
-                  {item && isStretchItem(*item)});
+        const auto fit = [&camera = camera_](QorObject& planogram) {
+            const ItemPlaces places(planogram);
+            SO* const chosen = camera.getCurrentSO();
+            const bool hasRoom = chosen && fitToBayWidth(planogram, *chosen);
+            if (!hasRoom)
+                places.putBack();
+            return hasRoom;
+        };
+        addChange("Fit Bay Width", fit, {item && isStretchItem(*item)});
         menu_.add("Use for New Bays",
                   [&player = player_] {
                       const SO* const bay = player.getView().getVisuParams().getCurrentSO();
@@ -206,38 +216,28 @@ private:
         return instance && instance->getObject() && hasType(*instance->getObject(), "BayBack");
     }
 
-    static void fitBayWidth(IQorinApplication& player)
-    {
-        SO* const item = player.getView().getVisuParams().getCurrentSO();
-        if (!item)
-            return;
-        const Vect3 scales = item->getScales();
-        auto before = player.takeSnapshot();
-        if (fitToBayWidth(item->getHolder(), *item))
-            player.pushUndo(std::move(before));
-        else
-            item->setScales(scales);
-    }
-
     void addCameraItems()
     {
         addStatement("View All", "Camera DefaultView", {hasScene_});
         addStatement("Fit to View", "Camera FitViewToScene", {hasScene_});
         const ToolEntry* const tool = player_.getView().getInput().getTool();
-        const bool canMatch = tool && tool->activity == "PlanoBayMoveY" && isBay(camera_.getCurrentSO()) &&
-                              player_.getUniverse()->getSelectionBox();
-        menu_.add("Perspective Match", [&player = player_] { matchToBay(player); }, {canMatch});
+        menu_.add("Perspective Match", [&player = player_] { matchToBay(player); },
+                  {tool && tool->activity == "PlanoBayMoveY" && canMatch(player_)});
+    }
+
+    static bool canMatch(IQorinApplication& player)
+    {
+        const SO* const bay = player.getView().getVisuParams().getCurrentSO();
+        return isBay(bay) && bay->getOrientation() == Vect3() && player.getUniverse()->getSelectionBox();
     }
 
     static void matchToBay(IQorinApplication& player)
     {
-        VisuParamsX& camera = player.getView().getVisuParams();
-        const SO* const bay = camera.getCurrentSO();
-        const SelectionBox* const box = player.getUniverse()->getSelectionBox();
-        if (!isBay(bay) || !box)
+        if (!canMatch(player))
             return;
-        const PictureSize size = player.getView().getPlace().size;
-        const auto match = matchPerspective(*bay, *box, size);
+        VisuParamsX& camera = player.getView().getVisuParams();
+        const auto match = matchPerspective(*camera.getCurrentSO(), *player.getUniverse()->getSelectionBox(),
+                                            player.getView().getPlace().size);
         if (!match) {
             player.showMessageBox({MessageBox::Warning, "Gondolux", "No good match found."});
             return;
@@ -250,14 +250,15 @@ private:
     void addBackgroundItems()
     {
         menu_.add("Set Background Color", [&player = player_] {
-            ViewSettings& settings = player.getView().getSettings();
-            if (const auto color = player.askForColor(Color24::fromFloats(settings.background))) {
-                settings.background = color->toFloats();
-                player.getUniverse()->background.setStyle(QorBackgroundSettings::PlainColor);
-            }
+            const QorColor* const shown = player.getUniverse()->background.getColor();
+            const Vect3 now = shown ? shown->getRGB() : player.getView().getSettings().background;
+            if (const auto color = player.askForColor(Color24::fromFloats(now)))
+                player.getUniverse()->background.showColor(color->toFloats());
         });
         menu_.add("Set Background Picture", [&player = player_] {
-            const Str file = player.askForFile({"Open", {}, FileDialog::ExistingFile});
+            const QorPicture* const shown = player.getUniverse()->background.getPicture();
+            const Str folder(shown ? directoryOf(shown->getFileName()) : "");
+            const Str file = player.askForFile({"Open", {}, FileDialog::ExistingFile, folder});
             if (!file.empty())
                 player.getUniverse()->background.showPicture(file);
         });
@@ -265,16 +266,16 @@ private:
 
     void addArranging()
     {
-        const int selected = camera_.getObject() ? countSelected(*camera_.getObject()) : 0;
+        const int selected = camera_.getObject() ? countSelectedItems(*camera_.getObject()) : 0;
         addBehavior();
         for (const auto& [text, edge] :
              {std::pair("Align Left", Edge::Left), std::pair("Align Right", Edge::Right),
               std::pair("Align Top", Edge::Top), std::pair("Align Bottom", Edge::Bottom)})
-            addChange(text, [edge](QorObject& planogram) { alignSelected(planogram, edge); },
+            addChange(text, [edge](QorObject& planogram) { return alignSelected(planogram, edge); },
                       {selected >= 2});
         for (const auto& [text, along] :
              {std::pair("Space Horizontally", Along::Shelf), std::pair("Space Vertically", Along::Height)})
-            addChange(text, [along](QorObject& planogram) { spaceSelected(planogram, along); },
+            addChange(text, [along](QorObject& planogram) { return spaceSelected(planogram, along); },
                       {selected >= 3});
     }
 
@@ -296,8 +297,7 @@ private:
                 (getMount(*column->getObject()) == Mount::OnPegs ? areOnPegs : areOnShelves) = true;
         const auto addMount = [this](Str text, Mount mount, bool isChosen) {
             const auto hang = [&camera = camera_, mount](QorObject& planogram) {
-                for (SO* const column : chosenColumns(planogram, camera.getCurrentSO()))
-                    setProductColumnMount(*column, mount);
+                return setProductColumnMount(chosenColumns(planogram, camera.getCurrentSO()), mount);
             };
             addChange(std::move(text), hang, Menu::chosenWhen(isChosen));
         };

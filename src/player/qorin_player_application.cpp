@@ -27,6 +27,7 @@
 #include "scene/multiverse.h"
 #include "scene/qor_script.h"
 #include "scene/qor_universe.h"
+#include "tools/tool_table.h"
 #include "view/i_qorin_view.h"
 #include "view/procedure.h"
 #include "view/view_input.h"
@@ -80,6 +81,15 @@ void listenToOtherThreads()
     setPlayersAlarm([]() noexcept { bell.ring(); });
 }
 
+// So that every colour of a product is seen as it is.
+void lightEvenly(WorkLighting& lighting)
+{
+    lighting.setAmbientIntensity(1);
+    lighting.setSaturation(1);
+    while (QorDirLight* const light = lighting.getLights().getFirst())
+        lighting.deleteLight(*light);
+}
+
 int nextNumber()
 {
     static int count = 0;
@@ -128,12 +138,18 @@ void QorinPlayerApplication::close()
 
 // Statements.
 
+std::size_t QorinPlayerApplication::getMaxLength(std::string_view statement)
+{
+    // A database may have much to say.
+    return statement.starts_with("Plano DBQueryCommandOK") ? 1'000'000'000 : 499'999;
+}
+
 Str QorinPlayerApplication::doCommand(std::string_view statement)
 {
     const auto self = shared_from_this();
     if (statement.empty())
         return {};
-    if (statement.size() >= MaxStatement) {
+    if (statement.size() > getMaxLength(statement)) {
         log("A statement is too long, and was not run");
         return {};
     }
@@ -282,6 +298,7 @@ void QorinPlayerApplication::refreshStep()
     if (!std::exchange(isStarted_, true))
         lastRefresh_ = milliseconds();
     finishAsyncLoad();
+    placeProducts();
     updatePlanogram(WhenChanged);
     tickView();
     fireRefresh();
@@ -407,8 +424,8 @@ Str QorinPlayerApplication::fetchFile(std::string_view path)
     private:
         QorinPlayerApplication& player_;
     } progress(*this);
-    if (isAddress(file))
-        downloadToCache(&progress, file, {}, file);
+    if (const Str& base = settings_.forcedRemotePath; isAddress(file) || !base.empty())
+        downloadToCache(&progress, file, base, file);
     return file;
 }
 
@@ -417,7 +434,7 @@ std::unique_ptr<QorUniverse> QorinPlayerApplication::readModel(const Str& file, 
 {
     if (file.empty())
         return nullptr;
-    auto universe = openModelFile(file, resolvePath({}));
+    auto universe = openModelFile(file, getModelPlaces());
     return universe ? std::move(universe)
                     : importModelFile(file, settings_.threeDSImport, settings_.dxfImport, origin);
 }
@@ -429,7 +446,11 @@ QorinPlayerApplication::LoadStatus QorinPlayerApplication::openModel(std::string
 
 QorinPlayerApplication::LoadStatus QorinPlayerApplication::openModelFromString(std::string_view base64)
 {
-    return showModel(loadModelFromBase64(base64, resolvePath({})));
+    auto universe = loadModelFromBase64(base64, getModelPlaces());
+    const ToolEntry* const tool = view_->getInput().getTool();
+    if (universe && tool && tool->activity == "PlanoPickActivity")
+        lightEvenly(universe->workLighting);
+    return showModel(std::move(universe));
 }
 
 QorinPlayerApplication::LoadStatus QorinPlayerApplication::addModel(std::string_view path)
@@ -442,8 +463,11 @@ QorUniverse* QorinPlayerApplication::getModelInside(std::string_view path)
     if (const QorUniRef* const known = universe_->multiverse.findByName(path))
         return known->universe.get();
     const Str file = fetchFile(path);
-    auto model = file.empty() ? nullptr : openModelFile(file, resolvePath({}));
-    return model ? universe_->multiverse.add(std::move(model), path, 0).universe.get() : nullptr;
+    auto model = file.empty() ? nullptr : openModelFile(file, getModelPlaces());
+    if (!model)
+        return nullptr;
+    model->setRemoteFileName(resolvePath(path));
+    return universe_->multiverse.add(std::move(model), path, 0).universe.get();
 }
 
 QorinPlayerApplication::LoadStatus QorinPlayerApplication::showModel(std::unique_ptr<QorUniverse> universe)
@@ -469,7 +493,7 @@ void QorinPlayerApplication::loadModelAsync(std::string_view path, AsyncModelLoa
 {
     if (isClosed_)
         return;
-    asyncLoad_.emplace(resolvePath(path), purpose);
+    asyncLoad_.emplace(resolvePath(path), purpose, settings_.forcedRemotePath);
     requestTick();
 }
 
@@ -496,6 +520,8 @@ void QorinPlayerApplication::setUniverse(std::unique_ptr<QorUniverse> universe)
     universe_ = std::move(universe);
     view_->showObject(universe_->firstTopObject(), IQorinView::InitViewPoint);
     universe_->setModified(false);
+    if (QorObject* const shown = view_->getVisuParams().getObject(); shown && getPlanogram())
+        updateSchematicView(*shown, Anew); // its labels are as another player has made them
 }
 
 void QorinPlayerApplication::modelOpened()
@@ -581,6 +607,8 @@ void QorinPlayerApplication::setPlanoEnabled(bool enabled)
         const auto tools = readWholeFile(resolvePath("planogram_tools.txt"), LargestCatalogue);
         planogram_->tools = ToolCatalogue(tools.value_or(""));
     }
+    if (enabled)
+        settings_.maxWalkSpeed = 5; // whatever the size of the shop
     settings_.planogram = enabled;
 }
 
@@ -590,10 +618,8 @@ void QorinPlayerApplication::updatePlanogram(PlanogramUpdate mode)
         return;
     if (const std::optional<Str> batch = planogram_->dbCommands.takeBatch())
         queueEvent("ExecuteDBNonQueryCommandsUpdateMaster " + *batch);
-    if (QorObject* const shown = view_->getVisuParams().getObject()) {
+    if (QorObject* const shown = view_->getVisuParams().getObject())
         updateSchematicView(*shown, mode);
-        placeProducts(*shown); // last, since it may tell the user something
-    }
 }
 
 // Nobody has to save a scene because its labels are others now.
@@ -604,7 +630,13 @@ void QorinPlayerApplication::updateSchematicView(QorObject& planogram, Planogram
     const auto getState = [&] {
         return PlanogramState(universe_->getChangeId(), prefs.getVersion(), view.isSchematic, view.fontScale);
     };
-    if (mode == WhenChanged && getState() == planogramState_)
+    PlanogramState state = getState();
+    // With thousands of products this takes longer than a step of a drag may. Only the names of bays go
+    // along.
+    const bool hasBayNames = view.isSchematic && prefs->schematicViewBaysStyle == SchematicStyle::Named;
+    if (view_->getInput().isDragging() && !hasBayNames)
+        std::get<std::uint32_t>(state) = std::get<std::uint32_t>(planogramState_);
+    if (mode == WhenChanged && state == planogramState_)
         return;
     const bool isModified = universe_->isModified();
     planogram_->schematicView.update(planogram,
@@ -619,16 +651,20 @@ void QorinPlayerApplication::updateSchematicView(QorObject& planogram, Planogram
     planogramState_ = getState();
 }
 
-void QorinPlayerApplication::placeProducts(QorObject& planogram)
+// Only in a tick of its own: a statement that brings the planogram up to date is busy with it.
+void QorinPlayerApplication::placeProducts()
 {
-    std::optional<PlacementJob>& job = planogram_->placement;
-    if (!job)
+    Planogram* const planogram = getPlanogram();
+    QorObject* const shown = view_->getVisuParams().getObject();
+    if (!planogram || !planogram->placement || !shown)
         return;
-    requestTick();
-    if (job->step(planogram, *this))
+    const PlacementJob::Progress progress = planogram->placement->step(*shown, *this);
+    if (progress == PlacementJob::GoesOn)
+        requestTick();
+    if (progress != PlacementJob::IsDone)
         return;
-    const std::size_t left = job->countLeft();
-    job.reset();
+    const std::size_t left = planogram->placement->countLeft();
+    planogram->placement.reset();
     if (left > 0)
         showMessageBox({MessageBox::Warning, "Gondolux",
                         intToText(static_cast<std::int64_t>(left)) + (left > 1 ? " products" : " product") +

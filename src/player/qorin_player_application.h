@@ -46,9 +46,9 @@ public:
                            const Str& tracePath = {});
     ~QorinPlayerApplication() override;
 
-    // Runs a statement of the host, in whatever encoding hosts use, and answers its result. One of
-    // MaxStatement bytes or more is refused.
-    static constexpr std::size_t MaxStatement = 500'000;
+    // Runs a statement of the host, in whatever encoding hosts use, and answers its result. One that is
+    // longer than those that begin like it may be is refused.
+    static std::size_t getMaxLength(std::string_view statement);
     Str doCommand(std::string_view statement);
 
     // The host is done with the player. From here on nothing reaches the host, no script goes on, and the
@@ -109,7 +109,7 @@ private:
     void queueEvent(std::string_view text, bool holdsDisplay = false);
     void signal(std::string_view manner, const Str& text);
     void updateDisplay();
-    void placeProducts(QorObject& planogram);
+    void placeProducts();
     void updateSchematicView(QorObject& planogram, PlanogramUpdate mode);
     Str fetchFile(std::string_view path);
     std::unique_ptr<QorUniverse> readModel(const Str& file, std::string_view origin);

@@ -56,7 +56,7 @@ private:
     }
 
     // Behind the eye is where nobody has dropped it.
-    bool canStay(IQorinView& view, const SO& instance) override
+    bool settle(IQorinView& view, SO& instance) override
     {
         return PictureOf(view, getMiddle(instance)).isThere();
     }

@@ -40,9 +40,9 @@ protected:
     InstanceDrag(IQorinView& view, PixelPoint press, TravelUnit unit, SO& instance);
 
     virtual void change(SO& instance, const InstancePlace& start, Vect2 way) = 0;
-    virtual bool canStay(IQorinView& /*view*/, const SO& /*instance*/) { return true; }
-    // After it was dropped well. What this changes is undone together with the drag.
-    virtual void finish(SO& /*instance*/) {}
+    // Where it is dropped. What this changes is undone together with the drag. False, and nothing has changed
+    // but the instance, when that cannot stay there.
+    virtual bool settle(IQorinView& /*view*/, SO& /*instance*/) { return true; }
 
 private:
     friend class InstanceTool;
@@ -72,6 +72,8 @@ public:
     std::unique_ptr<Drag> beginDrag(IQorinView& view, PixelPoint press) final;
 
 private:
+    virtual bool leavesCopies() const { return true; }
+
     // Changes nothing yet. Null refuses the drag.
     virtual std::unique_ptr<InstanceDrag> beginDragOf(IQorinView& view, PixelPoint press, SO& instance) = 0;
 };

@@ -1,14 +1,10 @@
-// The tools of a planner: he drags products along the shelves, shelves up and down in their bay, and whole
-// bays. A press on a product means the shelf or bay that it belongs to, where the tool is for these.
+// The tools that move the parts of a planogram: shelves up and down in their bay, and whole bays. A press on
+// a product means the shelf or bay that it belongs to. Where a part would stand in others, it goes back.
 #pragma once
 
 #include "tools/activity.h"
 
 namespace qorin {
-
-// Products and shop tools, several at a time. Neighbours give way; what finds no room goes back. With Control
-// copies stay behind.
-std::unique_ptr<Activity> makeItemDrag();
 
 std::unique_ptr<Activity> makeShelfMove();
 

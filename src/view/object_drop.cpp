@@ -1,9 +1,6 @@
 #include "view/object_drop.h"
 
 #include "objects/snapping.h"
-#include "plano/item_places.h"
-#include "plano/mounting.h"
-#include "plano/seating.h"
 #include "platform/pane.h"
 #include "player/i_qorin_application.h"
 #include "tools/snap_current_so.h"
@@ -62,8 +59,6 @@ public:
 
     bool dropAt(PixelPoint point)
     {
-        if (payload_.isPlanogramItem)
-            return dropOnShelf(point);
         const DragDropMode mode = settings_.dragDropMode;
         if (mode == DragDropMode::Versatile && holder_->getSOs().isEmpty())
             return stand({});
@@ -80,43 +75,11 @@ public:
 
     bool dropAt(const Vect3& place)
     {
-        SO* parent = nullptr;
-        std::optional<HookPair> nearest;
-        for (SO& neighbour : holder_->getSOs()) {
-            const auto hooks = findSnapTarget(neighbour, *object_, place, {1, 1, 1});
-            if (neighbour.getObject() != object_ && hooks &&
-                (!nearest || hooks->distance < nearest->distance)) {
-                parent = &neighbour;
-                nearest = hooks;
-            }
-        }
-        return parent ? hang(*parent, *nearest, place) : stand(place);
+        const auto nearest = findNearestParent(*holder_, *object_, place, {1, 1, 1});
+        return nearest ? hang(*nearest->parent, nearest->hooks, place) : stand(place);
     }
 
 private:
-    // On the shelf that is nearest to where the user points. With Shift, products go on pegs. Where there is
-    // no room, everything stays as it was.
-    bool dropOnShelf(PixelPoint point)
-    {
-        const std::optional<Pick> pick = pickUnder(view_, point, {.ignored = payload_.so});
-        if (isCheck_ || !pick)
-            return pick.has_value();
-        const ItemPlaces places(*holder_);
-        if (inputDevices().isKeyDown(key::Shift))
-            setProductColumnMount(*object_, Mount::OnPegs);
-        SO& instance = takeInstance();
-        instance.detachFromParent();
-        instance.setPosition(toScene(camera_, *pick));
-        if (hookToNearest(instance) && seatOnShelf(*holder_, instance, Seating::MoveItem)) {
-            finish(instance);
-            return true;
-        }
-        if (!payload_.so)
-            instance.releaseHookAssociations();
-        places.putBack();
-        return false;
-    }
-
     bool hangUnderPointer(const Pick& pick)
     {
         const auto hooks =

@@ -167,6 +167,16 @@ std::unique_ptr<Picture24> QorinView::renderPicture(PictureSize size)
     return picture;
 }
 
+std::optional<Color24> QorinView::getShownColor(PixelPoint point) const
+{
+    const Picture24* const picture = frames_.getPicture();
+    const PicturePoint pixel = pixelAt(*this, point);
+    const PictureSize size = picture ? picture->getSize() : PictureSize{};
+    return pixel.x >= 0 && pixel.x < size.width && pixel.y >= 0 && pixel.y < size.height
+               ? std::optional(picture->getPixel(pixel))
+               : std::nullopt;
+}
+
 void QorinView::setVisible(bool visible)
 {
     if (!pane_)
