@@ -69,17 +69,16 @@ protected:
 private:
     bool settle(IQorinView&, SO& part) final
     {
-        QorObject& planogram = part.getHolder();
-        const ItemPlaces places(planogram);
-        if (arrange(part) && seatOverhanging(planogram) && carriesFreely(part))
+        const ItemPlaces places(part.getHolder());
+        if (arrange(part) && carriesFreely(part))
             return true;
         takeBack(part);
         places.putBack();
         return false;
     }
 
-    // The other parts beside this one. False when it cannot stand there.
-    virtual bool arrange(SO& /*part*/) { return true; }
+    // Whoever else has to stand otherwise now. False when that cannot be.
+    virtual bool arrange(SO& part) = 0;
     virtual void takeBack(SO& /*part*/) {} // but for the places
 };
 
@@ -98,6 +97,7 @@ private:
         const Vect3 step{0, 0, way_.clamp(move_.stepFor(way).z)};
         shelf.setPosition(clampShelfZ(shelf, start.position + step));
     }
+    bool arrange(SO& shelf) override { return seatOverhanging(shelf.getHolder()); }
 
     const SeenMove move_;
     const Range way_;
