@@ -1,6 +1,5 @@
 #include "tools/planogram_tools.h"
 
-#include "plano/bays.h"
 #include "plano/elements.h"
 #include "plano/free_room.h"
 #include "plano/item_places.h"
@@ -133,8 +132,8 @@ private:
     {
         properties_ = bay.getObject()->getUserData();
         bay.getObject()->setUserDataValue("free", place_ == Place::Free ? "1" : "0");
-        lineUpBays(bay.getHolder());
-        return countBaysInEachOther(bay.getHolder()) <= countInEachOther_;
+        return lineUpWithProducts(bay.getHolder()) &&
+               countBaysInEachOther(bay.getHolder()) <= countInEachOther_;
     }
     void takeBack(SO& bay) final { bay.getObject()->setUserData(properties_); }
 
