@@ -96,6 +96,17 @@ int countBaysInEachOther(const QorObject& planogram)
     return count;
 }
 
+bool carriesFreely(const SO& part)
+{
+    std::vector<const SO*> carried, others;
+    for (const SO* const product : productColumnsOf(part.getHolder()))
+        (product->hangsOn(part) ? carried : others).push_back(product);
+    return std::none_of(carried.begin(), carried.end(), [&](const SO* product) {
+        return std::any_of(others.begin(), others.end(),
+                           [&](const SO* other) { return collide(*product, *other); });
+    });
+}
+
 bool seatOverhanging(QorObject& planogram)
 {
     WorkSOs products = productColumnsOf(planogram);

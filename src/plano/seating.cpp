@@ -4,7 +4,6 @@
 #include "plano/mounting.h"
 #include "plano/rows.h"
 #include "plano/shelf_geometry.h"
-#include "plano/working_sets.h"
 
 #include <map>
 #include <optional>
@@ -292,21 +291,9 @@ bool seatTogether(QorObject& planogram, const std::vector<SO*>& items, Seating s
         return true;
     Seat seat(planogram, lowest, seating);
     if (seating == Seating::MoveItem)
-        return lowest.size() == 1 ? seat.takePlace()
-                                  : areApart(lowest) && seat.isInOneRow() && seat.takePlace();
+        return areApart(lowest) && seat.isInOneRow() && seat.takePlace();
     seat.makeRoom();
     return true;
-}
-
-bool carriesFreely(const SO& part)
-{
-    std::vector<const SO*> carried, others;
-    for (const SO* const product : productColumnsOf(part.getHolder()))
-        (product->hangsOn(part) ? carried : others).push_back(product);
-    return std::none_of(carried.begin(), carried.end(), [&](const SO* product) {
-        return std::any_of(others.begin(), others.end(),
-                           [&](const SO* other) { return collide(*product, *other); });
-    });
 }
 
 } // namespace qorin

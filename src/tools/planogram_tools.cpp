@@ -3,7 +3,6 @@
 #include "plano/elements.h"
 #include "plano/free_room.h"
 #include "plano/item_places.h"
-#include "plano/seating.h"
 #include "plano/shelf_geometry.h"
 #include "tools/instance_move.h"
 #include "tools/selection_box_tool.h"
