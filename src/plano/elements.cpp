@@ -81,11 +81,6 @@ bool hasPropType(const QorObject& object, std::string_view type)
     return object.getProperties().has("propType", type);
 }
 
-bool hasReference(const QorObject& object, std::string_view reference)
-{
-    return equalsIgnoringCase(object.getUserDataValue("reference"), reference);
-}
-
 bool isShelf(const QorObject& object) { return hasType(object, "shelf") || hasType(object, "BayBase"); }
 bool isStackable(const QorObject& object) { return object.getProperties().has("stackable", "1"); }
 

@@ -42,8 +42,6 @@ enum : int {
 // An exact comparison. An object without a property string has no type.
 bool hasType(const QorObject& object, std::string_view type);
 bool hasPropType(const QorObject& object, std::string_view type);
-// Letter case does not count here.
-bool hasReference(const QorObject& object, std::string_view reference);
 bool isShelf(const QorObject& object); // or the base of a bay
 bool isStackable(const QorObject& object);
 

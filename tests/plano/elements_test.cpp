@@ -137,5 +137,28 @@ TEST_F(ElementsTest, StripsBecomeAsWideAsTheirShelf)
     EXPECT_EQ(sticker.getScales(), (Vect3{1, 1, 1}));
 }
 
+TEST_F(ElementsTest, ProductsGoToThePegsAndNobodyFloats)
+{
+    const SO &bay = addBay(), &board = shelf(bay, 1);
+    SO &low = put(board, 300, makeColumn(100, 50, 100, ",stackable=1")),
+       &high = *planogram.createSO(&makeColumn(100, 50, 100, ",stackable=1"));
+    high.setPosition(low.getAbsolutePosition() + Vect3{0, 0, 50});
+    ASSERT_TRUE(hookToNearest(high));
+    ASSERT_EQ(high.getHookParent(), &low);
+    EXPECT_TRUE(setProductColumnMount({&low}, Mount::OnPegs));
+    EXPECT_EQ(low.getHookParent(), &bay);
+    EXPECT_TRUE(isShelf(*high.getHookParent()->getObject()));
+    expectSound();
+
+    // As wide as the shelf, and wider than the back.
+    SO& wide = put(shelf(bay, 2), 500, makeColumn(1000, 50, 100, ",stackable=1"));
+    const Str hooks = describeHooks(*wide.getObject());
+    const Box3 box = wide.getBox();
+    EXPECT_FALSE(setProductColumnMount({&wide}, Mount::OnPegs));
+    EXPECT_EQ(describeHooks(*wide.getObject()), hooks);
+    EXPECT_TRUE(vectorsNear(wide.getBox().max, box.max, 0.02f));
+    expectSound();
+}
+
 } // namespace
 } // namespace qorin
