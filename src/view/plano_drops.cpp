@@ -71,7 +71,7 @@ bool dropPlanoItem(IQorinView& view, const PlanoItemDAD& payload, PixelPoint poi
     QorObject* const shown = camera.getObject();
     const Planogram* const planogram = player.getPlanogram();
     const std::optional<Pick> pick = planogram ? pickUnder(view, point) : std::nullopt;
-    if (!pick || (payload.model && !shown->canShow(*payload.model)))
+    if (!pick || shown->getShape() || (payload.model && !shown->canShow(*payload.model)))
         return false;
     const Vect3 place = toScene(camera, *pick);
 
