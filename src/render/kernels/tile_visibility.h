@@ -16,6 +16,18 @@ struct TileRect {
     int left, bottom, right, top;
 };
 
+// Of a tile that lies there in the picture. The shapes of a strip all touch its rows.
+QORIN_INLINE bool touchesTile(const StripShape& shape, int left)
+{
+    return shape.right >= left && shape.left < left + TileSize;
+}
+QORIN_INLINE TileRect rectInTile(const StripShape& shape, int left, int bottom)
+{
+    const auto inside = [](int place) { return place < 0 ? 0 : place >= TileSize ? TileSize - 1 : place; };
+    return {inside(shape.left - left), inside(shape.bottom - bottom), inside(shape.right - left),
+            inside(shape.top - bottom)};
+}
+
 template <class T>
 void makeRoom(TileArray<T>& array, std::uint32_t more)
 {
@@ -123,10 +135,11 @@ public:
         return keyAt(memory_.runs.items[face], load(samples_.x[group]) + place.x,
                      load(samples_.y[group]) + place.y);
     }
-    I8 opaqueFaces(int row, int column, int group) const
+    static I8 opaqueFaces(const TileMemory& memory, int row, int column, int group)
     {
-        const std::int32_t face = memory_.cells.face[row][column];
-        return face == TileCells::Mixed ? load(facesOf(row, column) + 8 * group) : allInts(face);
+        const std::int32_t face = memory.cells.face[row][column];
+        const int place = ((row * CellsAcross + column) * Groups + group) * 8;
+        return face == TileCells::Mixed ? load(memory.faces + place) : allInts(face);
     }
 
 private:
