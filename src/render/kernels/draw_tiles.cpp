@@ -1,3 +1,9 @@
+// Draws the tiles of a frame. In a refined one, the first of these that can do it smooths the edges:
+//
+//     FacetSmoother   of a whole tile that shows nothing but fine meshes
+//     PlainCells      of a cell with few plain faces, or with many that hardly differ
+//     EdgeSmoother    of a cell in which nothing is transparent
+//     CellRefiner     of any cell, which is drawn three more times for that
 #include "render/kernels/kernels.h"
 #include "render/kernels/plain_cells.h"
 #include "render/kernels/refine_cells.h"
@@ -133,7 +139,7 @@ private:
     TileMemory& memory_;
     const int left_, bottom_;
     const TilePlace place_;
-    CellRefiner<Groups> refiner_;
+    CellRefiner refiner_;
     PixelWriter<Groups> writer_;
     std::uint8_t arePainted_[CellsAcross] = {}; // cells that are finished, a bit for each of a row
 };

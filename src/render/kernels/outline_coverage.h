@@ -1,6 +1,7 @@
-// How much of each pixel at the outline of fine meshes is covered, whatever is seen there. Seen from the
-// side, faces are so narrow that many lie between the samples of a tile, and to look for the nearest one of
-// each sample would take as long as all the rest.
+// How much of each pixel at the outline of fine meshes is covered, whatever is seen there: FacetSmoother asks
+// no more than that. Seen from the side, faces are so narrow that many lie between the samples of a tile, and
+// to look for the nearest one of each sample would take as long as all the rest. Where a few larger faces
+// share a pixel, CellFaces tells the part of each.
 //
 //     OutlineCoverage outlines(frame, memory);
 //     outlines.addGround(x, y, pixels);         // and addRim, for all that are to be looked at

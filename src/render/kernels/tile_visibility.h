@@ -546,10 +546,10 @@ private:
     // Answers whether the face is seen anywhere, as far as one knows by now.
     bool enterFace(const FaceRun& run, std::int32_t number, const TileRect& rect)
     {
-        constexpr float HalfCell = CellSize / 2, Outside = HalfCell + 0.01f, HalfTile = TileSize / 2;
+        constexpr float HalfTile = TileSize / 2;
         const F8 middleX = LaneNumbers * float{CellSize} + (HalfCell - HalfTile);
         const I8 touched = columns(rect.left / CellSize, rect.right / CellSize);
-        const float keyReach = (abs(run.keyX) + abs(run.keyY)) * Outside;
+        const float keyReach = (abs(run.keyX) + abs(run.keyY)) * CellReach;
 
         bool isSeen = false;
         for (int row = rect.bottom / CellSize; row <= rect.top / CellSize; ++row) {
@@ -558,7 +558,7 @@ private:
             unsigned crossed[4];
             for (int i = 0; i < 4; ++i) {
                 const F8 edge = run.edgeX[i] * middleX + (run.edgeY[i] * middleY + run.edgeC[i]);
-                const float reach = (abs(run.edgeX[i]) + abs(run.edgeY[i])) * Outside;
+                const float reach = (abs(run.edgeX[i]) + abs(run.edgeY[i])) * CellReach;
                 cells &= edge >= -reach;
                 crossed[i] = ~bits(edge >= reach);
             }
