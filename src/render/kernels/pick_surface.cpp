@@ -9,8 +9,9 @@ bool pickSurface(const FrameData& frame, int x, int y, TileMemory& memory, Picke
     const int column = x % TileSize, row = y % TileSize;
     const TilePlace place = placeTile(frame.view, x - column, y - row);
     TileVisibility<SampleGrid::PlainGroups> visibility(frame.view, frame.samples, memory, place.x, place.y);
-    for (std::uint32_t i = 0; i < frame.shapes.count; ++i)
-        visibility.enterShape(*frame.shapes.shapes[i], frame.shapes.nearest[i], {column, row, column, row});
+    const PlacedGroup& shapes = *frame.shapes.groups;
+    for (std::uint32_t i = 0; i < shapes.count; ++i)
+        visibility.enterShape(shapes.shapes[i], shapes.rectangles[i].nearest, {column, row, column, row});
 
     const int group = row % CellSize, lane = column % CellSize;
     const std::int32_t face = visibility.opaqueFaces(row / CellSize, column / CellSize, group)[lane];
