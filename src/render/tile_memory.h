@@ -86,6 +86,7 @@ struct TileMemory {
 
     // The nearest first. The tiles of a strip share them.
     TileArray<StripShape> opaqueShapes, transparentShapes;
+    TileArray<StripShape> unsortedShapes; // while these are put in order
 
     TileCells cells;
 

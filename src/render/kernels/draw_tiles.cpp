@@ -8,6 +8,7 @@
 #include "render/kernels/plain_cells.h"
 #include "render/kernels/refine_cells.h"
 #include "render/kernels/smooth_facets.h"
+#include "render/kernels/strip_shapes.h"
 #include "render/kernels/tile_shader.h"
 #include "render/kernels/write_pixels.h"
 
@@ -144,36 +145,6 @@ private:
     std::uint8_t arePainted_[CellsAcross] = {}; // cells that are finished, a bit for each of a row
 };
 
-// Those that touch a part of the picture, both ends included. Looks at sixteen at once.
-void pickShapes(const PlacedList& shapes, int left, int bottom, int right, int top, TileMemory& memory)
-{
-    const auto load = [](const std::int16_t* from) {
-        Shorts values;
-        std::memcpy(&values, from, sizeof values);
-        return values;
-    };
-    memory.opaqueShapes.count = memory.transparentShapes.count = 0;
-    for (std::uint32_t first = 0; first < shapes.count; first += 16) {
-        const Shorts touches = (load(shapes.left + first) <= static_cast<std::int16_t>(right)) &
-                               (load(shapes.right + first) >= static_cast<std::int16_t>(left)) &
-                               (load(shapes.bottom + first) <= static_cast<std::int16_t>(top)) &
-                               (load(shapes.top + first) >= static_cast<std::int16_t>(bottom));
-        __m128i halves[2];
-        std::memcpy(halves, &touches, sizeof halves);
-        auto found = static_cast<unsigned>(_mm_movemask_epi8(_mm_packs_epi16(halves[0], halves[1])));
-        for (; found; found &= found - 1) {
-            const std::uint32_t i = first + static_cast<std::uint32_t>(__builtin_ctz(found));
-            if (i >= shapes.count)
-                break;
-            TileArray<StripShape>& list =
-                shapes.areTransparent[i] ? memory.transparentShapes : memory.opaqueShapes;
-            makeRoom(list, 1);
-            list.items[list.count++] = {shapes.left[i], shapes.bottom[i],  shapes.right[i],
-                                        shapes.top[i],  shapes.nearest[i], shapes.shapes[i]};
-        }
-    }
-}
-
 // Whether a tile of a refined frame shows nothing but parts of large meshes whose faces are so small that it
 // takes the way of FacetSmoother. Their colours have to be plain, since shadows and pictures change within a
 // face, too.
@@ -225,8 +196,9 @@ void drawTiles(const FrameData& frame, int row, int firstColumn, int count, Tile
     const auto inside = [](int place) { return place < INT16_MAX ? place : INT16_MAX; };
     const int left = firstColumn * frame.tileStep - frame.tileBorder,
               bottom = row * frame.tileStep - frame.tileBorder;
-    pickShapes(frame.shapes, left, bottom, inside(left + (count - 1) * frame.tileStep + TileSize - 1),
-               inside(bottom + TileSize - 1), memory);
+    const PictureArea strip(left, bottom, inside(left + (count - 1) * frame.tileStep + TileSize - 1),
+                            inside(bottom + TileSize - 1));
+    pickShapes(frame.shapes, strip, memory);
     for (int column = firstColumn; column < firstColumn + count; ++column)
         drawTile(frame, row, column, memory);
 }

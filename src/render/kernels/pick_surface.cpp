@@ -10,8 +10,9 @@ bool pickSurface(const FrameData& frame, int x, int y, TileMemory& memory, Picke
     const TilePlace place = placeTile(frame.view, x - column, y - row);
     using Visibility = TileVisibility<SampleGrid::PlainGroups>;
     Visibility visibility(frame.view, frame.samples, memory, place.x, place.y);
-    for (std::uint32_t i = 0; i < frame.shapes.count; ++i)
-        visibility.enterShape(*frame.shapes.shapes[i], frame.shapes.nearest[i], {column, row, column, row});
+    const PlacedGroup& shapes = *frame.shapes.groups;
+    for (std::uint32_t i = 0; i < shapes.count; ++i)
+        visibility.enterShape(shapes.shapes[i], shapes.rectangles[i].nearest, {column, row, column, row});
 
     const int group = row % CellSize, lane = column % CellSize;
     const std::int32_t face = Visibility::opaqueFaces(memory, row / CellSize, column / CellSize, group)[lane];
