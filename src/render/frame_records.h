@@ -78,14 +78,19 @@ struct PixelRectangle {
     bool reachesNear, isTransparent;
 };
 
-// What may be seen in a frame, the nearest first: a rectangle of pixels for each, both ends included, and the
-// key of its nearest point. The arrays have room for a last group of 16.
+// Shapes that follow each other in the scene, and their rectangles. Most lie side by side there, so a look at
+// the bounds of all tells that none of them touches some part of the picture.
+struct PlacedGroup {
+    PixelRectangle bounds;
+    const PixelRectangle* rectangles;
+    const PlacedShape* shapes;
+    std::uint32_t count;
+};
+
+// What may be seen in a frame, in the order of the scene.
 struct PlacedList {
-    const std::int16_t *left = nullptr, *bottom = nullptr, *right = nullptr, *top = nullptr;
-    const float* nearest = nullptr;
-    const std::uint8_t* areTransparent = nullptr;
-    const PlacedShape* const* shapes = nullptr;
-    std::uint32_t count = 0;
+    const PlacedGroup* groups = nullptr;
+    std::uint32_t groupCount = 0;
 };
 
 // So many pixels farther out lie the edges of opaque faces. Things that touch have the same edge but for the

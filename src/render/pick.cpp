@@ -45,7 +45,7 @@ public:
 
     struct Found {
         PlacedShape shape;
-        float nearest;
+        PixelRectangle rectangle;
         const Step* step;
     };
 
@@ -120,19 +120,17 @@ private:
     void addMesh(const Step& step)
     {
         const QorShape& mesh = *step.object->getShape();
-        Found found{placeAt(step.toPicture), 0, &step};
+        Found found{placeAt(step.toPicture), {}, &step};
         found.shape.object = step.object;
         found.shape.mesh = &mesh.getDrawnMesh().getArrays();
         found.shape.isTwoSided = mesh.isTwoSided() || step.material->values().twoSided;
         found.shape.clusterCount = 1;
         for (std::uint32_t i = 0; i < found.shape.mesh->clusterCount; ++i) {
-            PixelRectangle rectangle;
-            if (!covers(found.shape, found.shape.mesh->clusters[i].box, rectangle))
+            if (!covers(found.shape, found.shape.mesh->clusters[i].box, found.rectangle))
                 continue;
             found.shape.firstCluster = i;
             found.shape.order = static_cast<std::uint32_t>(found_.size());
-            found.shape.reachesNear = rectangle.reachesNear;
-            found.nearest = rectangle.nearest;
+            found.shape.reachesNear = found.rectangle.reachesNear;
             found_.push_back(found);
         }
     }
@@ -184,22 +182,21 @@ std::optional<Pick> pickAt(const PickRequest& request)
     PickWalk walk(request, frame.view);
     std::vector<PickWalk::Found>& found = walk.walk(getPictureTransform(*request.camera, frame.view));
     std::stable_sort(found.begin(), found.end(),
-                     [](const auto& a, const auto& b) { return a.nearest > b.nearest; });
-    std::vector<const PlacedShape*> shapes;
-    std::vector<float> nearest;
+                     [](const auto& a, const auto& b) { return a.rectangle.nearest > b.rectangle.nearest; });
+    std::vector<PlacedShape> shapes;
+    std::vector<PixelRectangle> rectangles;
     for (const PickWalk::Found& each : found) {
-        shapes.push_back(&each.shape);
-        nearest.push_back(each.nearest);
+        shapes.push_back(each.shape);
+        rectangles.push_back(each.rectangle);
     }
-    frame.shapes.shapes = shapes.data();
-    frame.shapes.nearest = nearest.data();
-    frame.shapes.count = static_cast<std::uint32_t>(found.size());
+    const PlacedGroup group{{}, rectangles.data(), shapes.data(), static_cast<std::uint32_t>(found.size())};
+    frame.shapes = {&group, 1};
 
     TileMemory memory(1);
     PickedSurface surface;
     if (found.empty() || !getKernels().pickSurface(frame, x, y, memory, surface))
         return {};
-    const auto hit = std::find(shapes.begin(), shapes.end(), surface.shape) - shapes.begin();
+    const std::ptrdiff_t hit = surface.shape - shapes.data();
     const Step& mesh = *found[static_cast<std::size_t>(hit)].step;
     const Step* const meant = findMeant(request.filter, &mesh);
 

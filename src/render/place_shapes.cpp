@@ -8,7 +8,6 @@
 #include "scene/qor_universe.h"
 
 #include <algorithm>
-#include <bit>
 #include <deque>
 
 namespace qorin {
@@ -67,6 +66,18 @@ struct ShapePlacer::Found {
         shapes.clear();
         rectangles.clear();
         textureSpaces.clear();
+    }
+
+    PlacedGroup group() const
+    {
+        PixelRectangle bounds{INT16_MAX, INT16_MAX, -1, -1, 0, false, false};
+        for (const PixelRectangle& rectangle : rectangles) {
+            bounds.left = std::min(bounds.left, rectangle.left);
+            bounds.bottom = std::min(bounds.bottom, rectangle.bottom);
+            bounds.right = std::max(bounds.right, rectangle.right);
+            bounds.top = std::max(bounds.top, rectangle.top);
+        }
+        return {bounds, rectangles.data(), shapes.data(), static_cast<std::uint32_t>(rectangles.size())};
     }
 };
 
@@ -226,24 +237,25 @@ PlacedList ShapePlacer::place(const FrameView& view, std::span<const PlacedRoot>
                               const PlacingOptions& options)
 {
     find(roots, {&view, options});
-    return sort();
+    return {groups_.data(), static_cast<std::uint32_t>(parts_.size())};
 }
 
 std::span<const PlacedShape* const> ShapePlacer::placeCasters(const QorObject& root, const Mat4& toCamera)
 {
     const PlacedRoot roots[]{{&root, toCamera}};
     find(roots, {});
-    shapes_.clear();
+    casters_.clear();
     for (std::size_t part = 0; part < parts_.size(); ++part)
         for (const PlacedShape& shape : found_[part].shapes)
-            shapes_.push_back(&shape);
-    return shapes_;
+            casters_.push_back(&shape);
+    return casters_;
 }
 
 void ShapePlacer::find(std::span<const PlacedRoot> roots, const Selection& selection)
 {
     divide(roots, selection);
     found_.resize(std::max(found_.size(), parts_.size()));
+    groups_.resize(found_.size());
 
     // A few things are found sooner than the workers are called.
     constexpr std::size_t JobSize = 2 * PartSize;
@@ -263,6 +275,7 @@ void ShapePlacer::find(std::span<const PlacedRoot> roots, const Selection& selec
         for (std::size_t part = firstParts_[job]; part < firstParts_[job + 1]; ++part) {
             found_[part].clear();
             Walk(selection, part, found_[part]).walk(parts_[part]);
+            groups_[part] = found_[part].group();
         }
     });
 }
@@ -310,63 +323,6 @@ void ShapePlacer::divide(std::span<const PlacedRoot> roots, const Selection& sel
         }
         parts_ = std::move(parts);
     }
-}
-
-// By the upper bits of the keys, in one pass. What is equally near stays in the order of the scene.
-PlacedList ShapePlacer::sort()
-{
-    constexpr int DroppedBits = 15; // leaves steps of 0.4 %
-    const auto bucketOf = [](float key) {
-        // Grows with the key, also below zero.
-        const auto bits = std::bit_cast<std::int32_t>(key);
-        return (bits < 0 ? 0x7FFFFFFF - (bits & 0x7FFFFFFF) : bits | 0x80000000u) >> DroppedBits;
-    };
-    std::size_t count = 0;
-    std::uint32_t lowest = 0xFFFFFFFF, highest = 0;
-    const std::span<const Found> found(found_.data(), parts_.size());
-    for (const Found& part : found) {
-        count += part.rectangles.size();
-        for (const PixelRectangle& rectangle : part.rectangles) {
-            const std::uint32_t bucket = bucketOf(rectangle.nearest);
-            lowest = std::min(lowest, bucket);
-            highest = std::max(highest, bucket);
-        }
-    }
-    const std::size_t padded = count + 16;
-    for (auto& side : rectangles_)
-        side.resize(padded);
-    nearest_.resize(padded);
-    areTransparent_.resize(padded);
-    shapes_.resize(padded);
-    if (count == 0)
-        return {};
-
-    buckets_.assign(highest - lowest + 2, 0);
-    const auto placeOf = [&](const PixelRectangle& rectangle) -> std::uint32_t& {
-        return buckets_[highest - bucketOf(rectangle.nearest) + 1];
-    };
-    for (const Found& part : found)
-        for (const PixelRectangle& rectangle : part.rectangles)
-            ++placeOf(rectangle);
-    for (std::size_t i = 1; i < buckets_.size(); ++i)
-        buckets_[i] += buckets_[i - 1];
-    for (const Found& part : found) {
-        const PlacedShape* shape = part.shapes.data();
-        for (const PixelRectangle& rectangle : part.rectangles) {
-            const std::size_t place = (&placeOf(rectangle))[-1]++;
-            rectangles_[0][place] = rectangle.left;
-            rectangles_[1][place] = rectangle.bottom;
-            rectangles_[2][place] = rectangle.right;
-            rectangles_[3][place] = rectangle.top;
-            nearest_[place] = rectangle.nearest;
-            areTransparent_[place] = rectangle.isTransparent;
-            shapes_[place] = shape++;
-        }
-    }
-    return {rectangles_[0].data(), rectangles_[1].data(),
-            rectangles_[2].data(), rectangles_[3].data(),
-            nearest_.data(),       areTransparent_.data(),
-            shapes_.data(),        static_cast<std::uint32_t>(count)};
 }
 
 } // namespace qorin

@@ -1,5 +1,5 @@
-// The first steps of a frame: finds the meshes that the camera may see, with the part of the picture that
-// each of them touches, and puts the nearest first.
+// The first step of a frame: finds the meshes that the camera may see, with the part of the picture that each
+// of them touches.
 //
 //     ShapePlacer placer;                       // keeps its memory from frame to frame
 //     frame.shapes = placer.place(frame.view, roots, options);
@@ -53,18 +53,14 @@ private:
     struct Selection;
     void find(std::span<const PlacedRoot> roots, const Selection& selection);
     void divide(std::span<const PlacedRoot> roots, const Selection& selection);
-    PlacedList sort();
 
     std::vector<std::unique_ptr<Branch>> branches_;
     std::vector<Part> parts_;
     std::vector<std::size_t> firstParts_; // of each job, and behind the last one
     std::vector<Found> found_;            // by part
+    std::vector<PlacedGroup> groups_;     // likewise
 
-    std::vector<std::int16_t> rectangles_[4];
-    std::vector<float> nearest_;
-    std::vector<std::uint8_t> areTransparent_;
-    std::vector<const PlacedShape*> shapes_;
-    std::vector<std::uint32_t> buckets_;
+    std::vector<const PlacedShape*> casters_;
 };
 
 } // namespace qorin

@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <span>
 
 namespace qorin {
 
@@ -49,6 +50,11 @@ struct LineBundle {
     int bottom, top;
 };
 
+struct SeenShape {
+    const PlacedShape* shape;
+    const PixelRectangle* rectangle;
+};
+
 struct ScreenPoint {
     Vect3 point; // in the picture's space
     std::int16_t x, y;
@@ -71,10 +77,10 @@ public:
     }
 
     // Whether all of a shape is seen, with a pixel to spare for the rounding.
-    bool isInside(const PlacedList& shapes, std::uint32_t i) const
+    bool isInside(const PixelRectangle& shape) const
     {
-        return shapes.left[i] > 0 && shapes.bottom[i] > 0 && shapes.right[i] < view_.width - 1 &&
-               shapes.top[i] < view_.height - 1 && !shapes.shapes[i]->reachesNear;
+        return shape.left > 0 && shape.bottom > 0 && shape.right < view_.width - 1 &&
+               shape.top < view_.height - 1 && !shape.reachesNear;
     }
 
     ScreenPoint place(const Vect3& point) const
@@ -229,14 +235,13 @@ private:
 
 class WireframeRenderer::Part {
 public:
-    void fill(const LineCutter& cutter, const PlacedList& shapes, std::uint32_t first, std::uint32_t end,
-              bool isAnyHighlighted)
+    void fill(const LineCutter& cutter, std::span<const SeenShape> shapes, bool isAnyHighlighted)
     {
         lines_.clear();
         bundles_.clear();
-        for (std::uint32_t i = first; i < end; ++i) {
-            const float emphasis = shapes.shapes[i]->isHighlighted ? Emphasis : 1 / Emphasis;
-            addShape(cutter, shapes, i, isAnyHighlighted ? emphasis : 1);
+        for (const SeenShape& seen : shapes) {
+            const float emphasis = seen.shape->isHighlighted ? Emphasis : 1 / Emphasis;
+            addShape(cutter, seen, isAnyHighlighted ? emphasis : 1);
         }
     }
 
@@ -252,15 +257,15 @@ public:
     }
 
 private:
-    void addShape(const LineCutter& cutter, const PlacedList& shapes, std::uint32_t number, float emphasis)
+    void addShape(const LineCutter& cutter, const SeenShape& seen, float emphasis)
     {
-        const PlacedShape& shape = *shapes.shapes[number];
+        const PlacedShape& shape = *seen.shape;
         const MeshLines& edges = getLines(shape);
         placePoints(cutter, shape, edges.points);
 
         const float* const colour = shape.look->flatColour;
         const Vect3 light{colour[0] * emphasis, colour[1] * emphasis, colour[2] * emphasis, LineWeight};
-        const bool isInside = cutter.isInside(shapes, number);
+        const bool isInside = cutter.isInside(*seen.rectangle);
         LineBundle bundle = beginBundle(light);
         for (const MeshLines::Line& edge : edges.lines) {
             const ScreenPoint &start = points_[edge.start], &end = points_[edge.end];
@@ -303,23 +308,32 @@ private:
 
 namespace {
 
+std::vector<SeenShape> listShapes(const PlacedList& placed)
+{
+    std::vector<SeenShape> shapes;
+    for (const PlacedGroup& group : std::span(placed.groups, placed.groupCount))
+        for (std::uint32_t i = 0; i < group.count; ++i)
+            shapes.push_back({group.shapes + i, group.rectangles + i});
+    return shapes;
+}
+
 // Where the parts begin among the shapes, and the end of the last one.
-std::vector<std::uint32_t> divide(const PlacedList& shapes)
+std::vector<std::size_t> divide(std::span<const SeenShape> shapes)
 {
     // A mesh makes its lines when somebody first asks for them. That takes long, so all workers ask.
-    constexpr std::uint32_t ShapesPerJob = 16;
-    std::vector<std::size_t> counts(shapes.count);
-    JobQueue::forEach(static_cast<int>((shapes.count + ShapesPerJob - 1) / ShapesPerJob), [&](int job, int) {
-        const std::uint32_t first = static_cast<std::uint32_t>(job) * ShapesPerJob;
-        for (std::uint32_t i = first; i < std::min(first + ShapesPerJob, shapes.count); ++i)
-            counts[i] = getLines(*shapes.shapes[i]).lines.size();
+    constexpr std::size_t ShapesPerJob = 16;
+    std::vector<std::size_t> counts(shapes.size());
+    JobQueue::forEach(static_cast<int>((shapes.size() + ShapesPerJob - 1) / ShapesPerJob), [&](int job, int) {
+        const std::size_t first = static_cast<std::size_t>(job) * ShapesPerJob;
+        for (std::size_t i = first; i < std::min(first + ShapesPerJob, shapes.size()); ++i)
+            counts[i] = getLines(*shapes[i].shape).lines.size();
     });
 
-    std::vector<std::uint32_t> ends{0};
+    std::vector<std::size_t> ends{0};
     std::size_t lines = 0;
-    for (std::uint32_t i = 0; i < shapes.count; ++i) {
+    for (std::size_t i = 0; i < shapes.size(); ++i) {
         lines += counts[i];
-        if (lines >= LinesPerPart || i + 1 == shapes.count) {
+        if (lines >= LinesPerPart || i + 1 == shapes.size()) {
             ends.push_back(i + 1);
             lines = 0;
         }
@@ -348,10 +362,10 @@ void WireframeRenderer::draw(const FrameRequest& request, Picture24& target)
     PlacingOptions placing = request.placing;
     placing.showsLights = false;
     placing.keepsMeshesWhole = true;
-    const PlacedList shapes =
-        placer_.place(view, getRoots(request, getPictureTransform(*request.camera, view)), placing);
+    const std::vector<SeenShape> shapes = listShapes(
+        placer_.place(view, getRoots(request, getPictureTransform(*request.camera, view)), placing));
 
-    const std::vector<std::uint32_t> ends = divide(shapes);
+    const std::vector<std::size_t> ends = divide(shapes);
     const int partCount = static_cast<int>(ends.size()) - 1,
               stripCount = (view.height + RowsPerStrip - 1) / RowsPerStrip;
     const bool isOneBatch = partCount <= PartsPerBatch;
@@ -361,8 +375,9 @@ void WireframeRenderer::draw(const FrameRequest& request, Picture24& target)
     for (int first = 0; first == 0 || first < partCount; first += PartsPerBatch) {
         const int count = std::min(PartsPerBatch, partCount - first);
         JobQueue::forEach(count, [&](int i, int) {
-            const std::uint32_t* const range = ends.data() + first + i;
-            parts_[static_cast<std::size_t>(i)].fill(cutter, shapes, range[0], range[1], placing.highlighted);
+            const std::size_t* const range = ends.data() + first + i;
+            parts_[static_cast<std::size_t>(i)].fill(
+                cutter, std::span(shapes).subspan(range[0], range[1] - range[0]), placing.highlighted);
         });
         JobQueue::forEach(stripCount, [&](int number, int worker) {
             const int bottom = number * RowsPerStrip;

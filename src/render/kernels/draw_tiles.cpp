@@ -1,7 +1,14 @@
+// Draws the tiles of a frame. In a refined one, the first of these that can do it smooths the edges:
+//
+//     FacetSmoother   of a whole tile that shows nothing but fine meshes
+//     PlainCells      of a cell with few plain faces, or with many that hardly differ
+//     EdgeSmoother    of a cell in which nothing is transparent
+//     CellRefiner     of any cell, which is drawn three more times for that
 #include "render/kernels/kernels.h"
 #include "render/kernels/plain_cells.h"
 #include "render/kernels/refine_cells.h"
 #include "render/kernels/smooth_facets.h"
+#include "render/kernels/strip_shapes.h"
 #include "render/kernels/tile_shader.h"
 #include "render/kernels/write_pixels.h"
 
@@ -93,8 +100,7 @@ private:
     {
         const auto within = [](int size, int most) { return size < 0 ? 0 : size < most ? size : most; };
         const int left = left_ + firstColumn * CellSize, bottom = bottom_ + row * CellSize;
-        return {frame_.target + frame_.stride * bottom + std::ptrdiff_t{4} * left,
-                within(frame_.view.width - left, columns * CellSize),
+        return {pixelAt(frame_, left, bottom), within(frame_.view.width - left, columns * CellSize),
                 within(frame_.view.height - bottom, CellSize)};
     }
 
@@ -123,16 +129,10 @@ private:
 
     void enterAll(TileVisibility<Groups>& visibility, const TileArray<StripShape>& shapes)
     {
-        const auto inside = [](int place) {
-            return place < 0 ? 0 : place >= TileSize ? TileSize - 1 : place;
-        };
         for (std::uint32_t i = 0; i < shapes.count; ++i) {
             const StripShape& shape = shapes.items[i];
-            const int left = shape.left - left_, right = shape.right - left_;
-            if (right >= 0 && left < TileSize)
-                visibility.enterShape(*shape.shape, shape.nearest,
-                                      {inside(left), inside(shape.bottom - bottom_), inside(right),
-                                       inside(shape.top - bottom_)});
+            if (touchesTile(shape, left_))
+                visibility.enterShape(*shape.shape, shape.nearest, rectInTile(shape, left_, bottom_));
         }
     }
 
@@ -140,40 +140,10 @@ private:
     TileMemory& memory_;
     const int left_, bottom_;
     const TilePlace place_;
-    CellRefiner<Groups> refiner_;
+    CellRefiner refiner_;
     PixelWriter<Groups> writer_;
     std::uint8_t arePainted_[CellsAcross] = {}; // cells that are finished, a bit for each of a row
 };
-
-// Those that touch a part of the picture, both ends included. Looks at sixteen at once.
-void pickShapes(const PlacedList& shapes, int left, int bottom, int right, int top, TileMemory& memory)
-{
-    const auto load = [](const std::int16_t* from) {
-        Shorts values;
-        std::memcpy(&values, from, sizeof values);
-        return values;
-    };
-    memory.opaqueShapes.count = memory.transparentShapes.count = 0;
-    for (std::uint32_t first = 0; first < shapes.count; first += 16) {
-        const Shorts touches = (load(shapes.left + first) <= static_cast<std::int16_t>(right)) &
-                               (load(shapes.right + first) >= static_cast<std::int16_t>(left)) &
-                               (load(shapes.bottom + first) <= static_cast<std::int16_t>(top)) &
-                               (load(shapes.top + first) >= static_cast<std::int16_t>(bottom));
-        __m128i halves[2];
-        std::memcpy(halves, &touches, sizeof halves);
-        auto found = static_cast<unsigned>(_mm_movemask_epi8(_mm_packs_epi16(halves[0], halves[1])));
-        for (; found; found &= found - 1) {
-            const std::uint32_t i = first + static_cast<std::uint32_t>(__builtin_ctz(found));
-            if (i >= shapes.count)
-                break;
-            TileArray<StripShape>& list =
-                shapes.areTransparent[i] ? memory.transparentShapes : memory.opaqueShapes;
-            makeRoom(list, 1);
-            list.items[list.count++] = {shapes.left[i], shapes.bottom[i],  shapes.right[i],
-                                        shapes.top[i],  shapes.nearest[i], shapes.shapes[i]};
-        }
-    }
-}
 
 // Whether a tile of a refined frame shows nothing but parts of large meshes whose faces are so small that it
 // takes the way of FacetSmoother. Their colours have to be plain, since shadows and pictures change within a
@@ -183,18 +153,15 @@ bool showsFineMeshes(const FrameData& frame, int left, const TileMemory& memory)
     if (!frame.hasPlainFaces || !frame.hasPlainTones || !frame.samples.isRegular || frame.filter ||
         frame.eye != Eye::Only)
         return false;
-    const auto isInTile = [&](const StripShape& shape) {
-        return shape.right >= left && shape.left < left + TileSize;
-    };
     for (std::uint32_t i = 0; i < memory.transparentShapes.count; ++i)
-        if (isInTile(memory.transparentShapes.items[i]))
+        if (touchesTile(memory.transparentShapes.items[i], left))
             return false;
     // In pixels. Large ones mostly meet at sharp edges, and of the smallest ones hardly any has a sample.
     constexpr std::int64_t LargestFace = 1024, FacesInSmallest = 4;
     std::int64_t pixels = 0, faces = 0;
     for (std::uint32_t i = 0; i < memory.opaqueShapes.count; ++i) {
         const StripShape& part = memory.opaqueShapes.items[i];
-        if (!isInTile(part))
+        if (!touchesTile(part, left))
             continue;
         const PlacedShape& shape = *part.shape;
         if (shape.clusterCount == shape.mesh->clusterCount || shape.reachesNear ||
@@ -229,8 +196,9 @@ void drawTiles(const FrameData& frame, int row, int firstColumn, int count, Tile
     const auto inside = [](int place) { return place < INT16_MAX ? place : INT16_MAX; };
     const int left = firstColumn * frame.tileStep - frame.tileBorder,
               bottom = row * frame.tileStep - frame.tileBorder;
-    pickShapes(frame.shapes, left, bottom, inside(left + (count - 1) * frame.tileStep + TileSize - 1),
-               inside(bottom + TileSize - 1), memory);
+    const PictureArea strip(left, bottom, inside(left + (count - 1) * frame.tileStep + TileSize - 1),
+                            inside(bottom + TileSize - 1));
+    pickShapes(frame.shapes, strip, memory);
     for (int column = firstColumn; column < firstColumn + count; ++column)
         drawTile(frame, row, column, memory);
 }

@@ -23,8 +23,8 @@ struct Kernels {
     // Draws some tiles of one row, side by side. Tiles count from the lower left corner of the picture.
     void (*drawTiles)(const FrameData& frame, int row, int firstColumn, int count, TileMemory& memory);
 
-    // What a plain frame of these shapes would show at a pixel. They all must touch it, and their rectangles
-    // are not needed. False when nothing is there.
+    // What a plain frame would show at a pixel. Its shapes are one group, they all must touch the pixel, and
+    // the nearest come first. False when nothing is there.
     bool (*pickSurface)(const FrameData& frame, int x, int y, TileMemory& memory, PickedSurface& surface);
 };
 
