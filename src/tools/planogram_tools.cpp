@@ -6,6 +6,7 @@
 #include "plano/seating.h"
 #include "plano/shelf_geometry.h"
 #include "tools/instance_move.h"
+#include "tools/picture_of.h"
 #include "tools/selection_box_tool.h"
 #include "tools/under_pointer.h"
 #include "view/i_qorin_view.h"
@@ -67,8 +68,11 @@ protected:
     using InstanceDrag::InstanceDrag;
 
 private:
-    bool settle(IQorinView&, SO& part) final
+    bool settle(IQorinView& view, SO& part) final
     {
+        // Behind the eye is where nobody has dropped it.
+        if (!PictureOf(view, part.getBox().centre()).isThere())
+            return false;
         QorObject& planogram = part.getHolder();
         const ItemPlaces places(planogram);
         if (arrange(part) && seatOverhanging(planogram) && carriesFreely(part))
