@@ -5,6 +5,7 @@
 #include "plano/item_places.h"
 #include "plano/shelf_geometry.h"
 #include "tools/instance_move.h"
+#include "tools/picture_of.h"
 #include "tools/selection_box_tool.h"
 #include "tools/under_pointer.h"
 #include "view/i_qorin_view.h"
@@ -66,8 +67,11 @@ protected:
     using InstanceDrag::InstanceDrag;
 
 private:
-    bool settle(IQorinView&, SO& part) final
+    bool settle(IQorinView& view, SO& part) final
     {
+        // Behind the eye is where nobody has dropped it.
+        if (!PictureOf(view, part.getBox().centre()).isThere())
+            return false;
         const ItemPlaces places(part.getHolder());
         if (arrange(part) && carriesFreely(part))
             return true;
