@@ -95,10 +95,10 @@ Str dragPlanogramItem(Call& call)
     if (!item)
         return {};
     if (isCustomBay(*item)) {
-        auto before = call.player.takeSnapshot();
-        makeBay(*shown, readCustomBay(*item), item);
-        lineUpBays(*shown);
-        call.player.pushUndo(std::move(before));
+        call.player.changeWithUndo([&] {
+            makeBay(*shown, readCustomBay(*item), item);
+            lineUpBays(*shown);
+        });
         call.player.getView().runCommandByName("InitViewPt", IQorinView::Run);
         return {};
     }

@@ -115,8 +115,8 @@ Str lineUp(Call& call)
     return {};
 }
 
-float totalWidth(Call& call) { return prefsOf(call).getBayDesign().totalWidth() / 10; }
-float totalHeight(Call& call) { return prefsOf(call).getBayDesign().totalHeight() / 10; }
+float totalWidth(Call& call) { return prefsOf(call).getBayDesign().totalWidth() / Millimetres; }
+float totalHeight(Call& call) { return prefsOf(call).getBayDesign().totalHeight() / Millimetres; }
 
 } // namespace
 

@@ -1,4 +1,5 @@
-// The class "Plano": files, the host's database, and what the host keeps in the player.
+// The class "Plano": files, the host's database, what the host keeps in the player, and how a planogram is
+// seen.
 #include "api/plano_values.h"
 #include "api/viewed_items.h"
 #include "core/base64.h"

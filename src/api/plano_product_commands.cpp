@@ -10,8 +10,6 @@ namespace qorin {
 
 namespace {
 
-constexpr float Millimetres = 10; // in a centimetre
-
 Str addGenericProduct(Call& call)
 {
     if (!viewedObject(call))

@@ -10,8 +10,6 @@ namespace qorin {
 
 namespace {
 
-constexpr float Millimetres = 10; // in a centimetre
-
 template <class Measure>
 auto getLength(const char* word, Measure measure, const char* sentence = "")
 {

@@ -9,6 +9,8 @@ namespace qorin {
 
 using V = PlanoValues;
 
+constexpr float Millimetres = 10; // in a centimetre
+
 namespace as {
 
 // Centimetres; in statements inches, when the planner wants these.

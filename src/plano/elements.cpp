@@ -81,7 +81,6 @@ bool hasPropType(const QorObject& object, std::string_view type)
     return object.getProperties().has("propType", type);
 }
 
-bool isShelf(const QorObject& object) { return hasType(object, "shelf") || hasType(object, "BayBase"); }
 bool isStackable(const QorObject& object) { return object.getProperties().has("stackable", "1"); }
 
 int getNumber(const QorObject& object, std::string_view key)
@@ -89,10 +88,29 @@ int getNumber(const QorObject& object, std::string_view key)
     return textToInt(object.getUserDataValue(key));
 }
 
+ElementKind kindOf(const QorObject& object)
+{
+    const Str type = object.getUserDataValue("type");
+    return type == "ProductColumn"                ? ElementKind::Column
+           : type == "shelf" || type == "BayBase" ? ElementKind::Shelf
+           : type == "TesterStub"                 ? ElementKind::Tester
+           : type == "ToolStub" || type == "tool" ? ElementKind::Tool
+           : type == "BayBack"                    ? ElementKind::Bay
+                                                  : ElementKind::Other;
+}
+
+bool isShelf(const QorObject& object) { return kindOf(object) == ElementKind::Shelf; }
+
+bool holdsProducts(const QorObject& object)
+{
+    const ElementKind kind = kindOf(object);
+    return kind == ElementKind::Column || kind == ElementKind::Tester;
+}
+
 bool isPlanoItem(const QorObject& object)
 {
-    return hasType(object, "ProductColumn") || hasType(object, "TesterStub") || hasType(object, "ToolStub") ||
-           hasType(object, "tool");
+    const ElementKind kind = kindOf(object);
+    return kind == ElementKind::Column || kind == ElementKind::Tester || kind == ElementKind::Tool;
 }
 
 bool isLabel(const QorObject& object) { return hasType(object, "label"); }

@@ -42,14 +42,18 @@ enum : int {
 // An exact comparison. An object without a property string has no type.
 bool hasType(const QorObject& object, std::string_view type);
 bool hasPropType(const QorObject& object, std::string_view type);
-bool isShelf(const QorObject& object); // or the base of a bay
 bool isStackable(const QorObject& object);
 
 // The whole number at the start of a property; 0 when there is none.
 int getNumber(const QorObject& object, std::string_view key);
 
+// What they are, with one look at the type: each step of a drag asks thousands.
+enum class ElementKind { Other, Bay, Shelf, Column, Tester, Tool };
+ElementKind kindOf(const QorObject& object);
+bool isShelf(const QorObject& object); // or the base of a bay
 // What stands on shelves or hangs on them: columns of products, testers, shop tools.
 bool isPlanoItem(const QorObject& object);
+bool holdsProducts(const QorObject& object); // such an item, but no tool
 
 // A tag on the products, not one of them.
 bool isLabel(const QorObject& object);

@@ -3,6 +3,7 @@
 #include "plano/bays.h"
 #include "plano/elements.h"
 #include "plano/item_places.h"
+#include "plano/outlook.h"
 #include "plano/seating.h"
 #include "plano/working_sets.h"
 
@@ -12,8 +13,6 @@
 namespace qorin {
 
 namespace {
-
-constexpr float Tolerance = 0.25f; // what only touches is not in the way
 
 std::vector<Box3> boxesWith(const SO& parent)
 {
@@ -42,22 +41,14 @@ Box3 footprint(Box3 box)
     return box;
 }
 
-// The back of a bay with its shelves and sides, seen along the axes of another one.
-Box3 boxAlong(const SO& axes, const SO& bay)
-{
-    const Mat4 toAxes = inverse(axes.getMatrix());
-    Box3 box = bay.getObject()->getBox().transformed(bay.getMatrix() * toAxes);
-    for (const SO* const part : bay.getHookedInstances())
-        if (part->getObject() && (isShelf(*part->getObject()) || hasType(*part->getObject(), "BaySide")))
-            box.merge(part->getObject()->getBox().transformed(part->getMatrix() * toAxes));
-    return box;
-}
-
 // Two boxes are apart when they are so along the axes of one of them.
 bool standInEachOther(const SO& a, const SO& b)
 {
-    return boxAlong(a, a).overlaps(boxAlong(a, b), Tolerance) &&
-           boxAlong(b, a).overlaps(boxAlong(b, b), Tolerance);
+    const auto overlapAlong = [&](const SO& axes) {
+        const Mat4 toAxes = inverse(axes.getMatrix());
+        return computeBayBox(a, toAxes).overlaps(computeBayBox(b, toAxes), TouchTolerance);
+    };
+    return overlapAlong(a) && overlapAlong(b);
 }
 
 bool passesShelf(const SO& product)
@@ -68,7 +59,7 @@ bool passesShelf(const SO& product)
     const Box3 box = product.getObject()->getBox().transformed(product.getMatrix() *
                                                                inverse(shelf->getMatrix())),
                &board = shelf->getObject()->getBox();
-    return box.min.y < board.min.y - Tolerance || box.max.y > board.max.y + Tolerance;
+    return box.min.y < board.min.y - TouchTolerance || box.max.y > board.max.y + TouchTolerance;
 }
 
 } // namespace
@@ -83,12 +74,12 @@ Range freeWayOf(const SO& shelf)
     const std::vector<Box3> others = boxesBeside(shelf, *bay);
     for (const Box3& own : boxesWith(shelf)) {
         for (const Box3& other : others) {
-            if (!footprint(own).overlaps(footprint(other), Tolerance))
+            if (!footprint(own).overlaps(footprint(other), TouchTolerance))
                 continue;
             // What is in each other already does not hold the shelf.
-            if (other.min.z > own.max.z - Tolerance)
+            if (other.min.z > own.max.z - TouchTolerance)
                 way.high = std::min(way.high, std::max(0.0f, other.min.z - own.max.z));
-            else if (other.max.z < own.min.z + Tolerance)
+            else if (other.max.z < own.min.z + TouchTolerance)
                 way.low = std::max(way.low, std::min(0.0f, other.max.z - own.min.z));
         }
     }
@@ -103,6 +94,17 @@ int countBaysInEachOther(const QorObject& planogram)
         for (std::size_t other = 0; other < i; ++other)
             count += standInEachOther(*bays[i], *bays[other]);
     return count;
+}
+
+bool carriesFreely(const SO& part)
+{
+    std::vector<const SO*> carried, others;
+    for (const SO* const product : productColumnsOf(part.getHolder()))
+        (product->hangsOn(part) ? carried : others).push_back(product);
+    return std::none_of(carried.begin(), carried.end(), [&](const SO* product) {
+        return std::any_of(others.begin(), others.end(),
+                           [&](const SO* other) { return collide(*product, *other); });
+    });
 }
 
 bool seatOverhanging(QorObject& planogram)

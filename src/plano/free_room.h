@@ -16,6 +16,9 @@ Range freeWayOf(const SO& shelf);
 // Pairs of them. A bay that is turned counts as it stands.
 int countBaysInEachOther(const QorObject& planogram);
 
+// Whether no product that a shelf or bay carries stands in one that it does not carry.
+bool carriesFreely(const SO& part);
+
 // A product may stand on two shelves that join. When these come apart, it has to find room again. False when
 // there is none.
 bool seatOverhanging(QorObject& planogram);

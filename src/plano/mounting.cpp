@@ -100,11 +100,7 @@ bool canTakeProduct(const SO& shelf, const QorObject& item)
     return !most || productColumnCount(shelf) < *most;
 }
 
-namespace {
-
 constexpr Vect3 HookWeights{0.001f, 1, 1};
-
-} // namespace
 
 std::optional<SnapTarget> findNearestShelf(const QorObject& planogram, const QorObject& item,
                                            const Vect3& point)

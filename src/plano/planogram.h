@@ -7,6 +7,7 @@
 #include "plano/plano_prefs.h"
 #include "plano/schematic_view.h"
 #include "plano/tool_catalogue.h"
+#include "player/i_qorin_application.h"
 
 #include <array>
 
@@ -16,6 +17,16 @@ struct Planogram {
     PlanoPrefs prefs;
     ToolCatalogue tools;
     SchematicView schematicView;
+
+    // What that was last brought in line with.
+    struct Shown {
+        std::uint32_t scene = 0; // its change stamp
+        int prefs = 0;           // their version
+        bool isSchematic = false;
+        float fontScale = 0;
+        bool operator==(const Shown&) const = default;
+    } shown;
+
     std::optional<PlacementJob> placement;
     DBCommandSequence dbCommands;
 
@@ -29,6 +40,12 @@ struct Planogram {
     Str uiParams;        // the host keeps these here
     std::array<int, 2> uiNumbers{};
 };
+
+// The next two are for players in planogram mode. This one brings what they show in line with the settings.
+void updateSchematicView(IQorinApplication& player, IQorinApplication::PlanogramUpdate mode);
+// A step of the placement, when there is one. Only in a tick of its own: a statement that brings the
+// planogram up to date is busy with it.
+void placeProducts(IQorinApplication& player);
 
 // Statements for the host's database. False outside planogram mode, and for one that the host would take
 // apart wrongly, which the error log then tells.

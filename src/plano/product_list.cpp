@@ -148,14 +148,6 @@ private:
     std::array<bool, ColumnCount> isMillimetres_{};
 };
 
-std::string_view takeLine(std::string_view& text)
-{
-    std::string_view line = cutAt(text, '\n');
-    if (line.ends_with('\r'))
-        line.remove_suffix(1);
-    return line;
-}
-
 } // namespace
 
 ProductList readProductList(std::string_view text)
@@ -163,10 +155,10 @@ ProductList readProductList(std::string_view text)
     constexpr std::string_view ByteOrderMark = "\xEF\xBB\xBF";
     if (text.starts_with(ByteOrderMark))
         text.remove_prefix(ByteOrderMark.size());
-    const ListReader reader(takeLine(text));
+    const ListReader reader(cutLine(text));
     ProductList list;
     for (int number = 2; !text.empty(); ++number) {
-        const std::string_view line = takeLine(text);
+        const std::string_view line = cutLine(text);
         if (line.empty())
             continue;
         if (auto product = reader.read(line))

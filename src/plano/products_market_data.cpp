@@ -7,11 +7,9 @@ namespace qorin {
 
 ProductsMarketData::ProductsMarketData(std::string_view priceList, const Columns& columns)
 {
-    cutAt(priceList, '\n');
+    cutLine(priceList);
     while (!priceList.empty()) {
-        std::string_view line = cutAt(priceList, '\n');
-        if (line.ends_with('\r'))
-            line.remove_suffix(1);
+        const std::string_view line = cutLine(priceList);
         const auto reference = tabField(line, columns.reference);
         const auto wholesale = tabField(line, columns.wholesalePrice),
                    retail = tabField(line, columns.retailPrice), quantity = tabField(line, columns.quantity);

@@ -1,46 +1,24 @@
 #include "plano/seating.h"
 
-#include "objects/snapping.h"
-#include "plano/bays.h"
 #include "plano/elements.h"
 #include "plano/mounting.h"
+#include "plano/rows.h"
 #include "plano/shelf_geometry.h"
-#include "plano/working_sets.h"
 
-#include <algorithm>
-#include <cmath>
 #include <map>
 #include <optional>
-#include <span>
 #include <unordered_set>
 
 namespace qorin {
 
 namespace {
 
-// Products that touch, or share less than this, leave each other alone.
-constexpr float Tolerance = 0.25f;
-
-enum Side { ToLeft = -1, ToRight = 1 };
-
-// Thousands are asked for each step of a drag, so the text is looked up once.
-enum class Kind { Other, Shelf, BayBack, Column, Tester, Tool };
-Kind kindOf(const SO* instance)
+bool isFixed(const QorObject& object) { return getNumber(object, "flags") & 1; }
+bool isMovable(const SO* instance)
 {
     const QorObject* const object = instance ? instance->getObject() : nullptr;
-    const Str type = object ? object->getUserDataValue("type") : Str();
-    return type == "ProductColumn"                ? Kind::Column
-           : type == "shelf" || type == "BayBase" ? Kind::Shelf
-           : type == "TesterStub"                 ? Kind::Tester
-           : type == "ToolStub" || type == "tool" ? Kind::Tool
-           : type == "BayBack"                    ? Kind::BayBack
-                                                  : Kind::Other;
+    return object && isPlanoItem(*object) && !isFixed(*object);
 }
-bool isItem(Kind kind) { return kind == Kind::Column || kind == Kind::Tester || kind == Kind::Tool; }
-bool isProduct(Kind kind) { return kind == Kind::Column || kind == Kind::Tester; }
-
-bool isFixed(const QorObject& object) { return getNumber(object, "flags") & 1; }
-bool isMovable(const SO* instance) { return isItem(kindOf(instance)) && !isFixed(*instance->getObject()); }
 
 // What is selected is in the user's hand, with all that hangs on it.
 bool isInHand(const SO& instance)
@@ -50,280 +28,6 @@ bool isInHand(const SO& instance)
         holder = holder->getHookParent();
     return holder;
 }
-
-// How somebody stands who looks at an item: its bay may be turned.
-class Outlook {
-public:
-    explicit Outlook(const SO& item) : forward_(forwardOf(item))
-    {
-        if (forward_ != Vect3{1, 0, 0})
-            fromScene_.linear = transposed({forward_, toRight(), {0, 0, 1}});
-    }
-
-    bool isSharedBy(const SO& other) const { return vectorsNear(forwardOf(other), forward_, 0.01f); }
-    Box3 boxOf(const SO& instance) const
-    {
-        return instance.getObject()->getBox().transformed(instance.getMatrix() * fromScene_);
-    }
-    Vect3 toRight() const { return {-forward_.y, forward_.x, 0}; }
-
-private:
-    static Vect3 forwardOf(const SO& instance)
-    {
-        const Vect3& depth = instance.getMatrix().linear.x;
-        const float extent = std::hypot(depth.x, depth.y);
-        return std::abs(depth.y) > 1e-6f * extent ? Vect3{depth.x / extent, depth.y / extent, 0}
-                                                  : Vect3{depth.x < 0 ? -1.0f : 1.0f, 0, 0};
-    }
-
-    const Vect3 forward_;
-    Mat4 fromScene_;
-};
-
-// As they stand, and not as their boxes along the axes of the scene do.
-bool standInEachOther(const SO& a, const SO& b)
-{
-    const auto overlapSeenFrom = [&](const SO& viewer) {
-        const Outlook outlook(viewer);
-        return outlook.boxOf(a).overlaps(outlook.boxOf(b), Tolerance);
-    };
-    return overlapSeenFrom(a) && overlapSeenFrom(b);
-}
-
-Range merged(const Range& a, const Range& b) { return {std::min(a.low, b.low), std::max(a.high, b.high)}; }
-
-// An item with all that stands on it, and companions with theirs: they move as one.
-class Pile {
-public:
-    Pile(SO& lowest, const Outlook& outlook, std::span<SO* const> companions = {})
-        : lowest_(&lowest),
-          companions_(companions),
-          outlook_(&outlook)
-    {
-        measure();
-    }
-
-    SO& lowest() const { return *lowest_; }
-    const Box3& lowestBox() const { return lowestBox_; } // with those of the companions
-    float middle() const { return lowestBox().centre().y; }
-    Range heights() const
-    {
-        Range heights{lowestBox().min.z, lowestBox().max.z};
-        for (const Box3& box : boxes_)
-            heights = merged(heights, {box.min.z, box.max.z});
-        return heights;
-    }
-
-    bool overlaps(const Box3& box) const
-    {
-        return std::any_of(boxes_.begin(), boxes_.end(),
-                           [&](const Box3& own) { return own.overlaps(box, Tolerance); });
-    }
-    bool overlaps(const Pile& other) const
-    {
-        return std::any_of(boxes_.begin(), boxes_.end(),
-                           [&](const Box3& own) { return other.overlaps(own); });
-    }
-
-    // For one that looks elsewhere.
-    bool standsIn(const SO& other) const
-    {
-        bool doesStand = false;
-        visitLowest([&](SO& item) {
-            for (const SO* const part : withHookedItems(item))
-                doesStand |= part->getObject() && standInEachOther(*part, other);
-        });
-        return doesStand;
-    }
-
-    void move(float way)
-    {
-        if (way == 0)
-            return;
-        visitLowest([&](SO& item) {
-            setPositionAt(item, item.getAbsolutePosition() + outlook_->toRight() * way, false);
-        });
-        measure();
-    }
-
-    template <class Visit>
-    void visitLowest(Visit visit) const
-    {
-        visit(*lowest_);
-        for (SO* const companion : companions_)
-            visit(*companion);
-    }
-    float middleOf(const SO& item) const { return outlook_->boxOf(item).centre().y; }
-
-    // On another shelf there is room for more products behind each other, or for less.
-    void fillColumns()
-    {
-        visitLowest([](SO& item) {
-            for (const SO* const part : withHookedItems(item))
-                if (part->getObject() && hasType(*part->getObject(), "ProductColumn"))
-                    fillColumn(*part->getObject());
-        });
-        measure();
-    }
-
-    // Until it touches the other one.
-    void moveBeside(const Pile& other, Side side)
-    {
-        float way = 0;
-        for (bool isFree = false; !std::exchange(isFree, true);) {
-            for (const Box3& own : boxes_) {
-                for (const Box3& box : other.boxes_) {
-                    const Vect3 moved{0, way, 0};
-                    if (!Box3{own.min + moved, own.max + moved}.overlaps(box, Tolerance))
-                        continue;
-                    way = side == ToRight ? box.max.y - own.min.y : box.min.y - own.max.y;
-                    isFree = false;
-                }
-            }
-        }
-        move(way);
-    }
-
-private:
-    void measure()
-    {
-        boxes_.clear();
-        lowestBox_ = {};
-        visitLowest([&](SO& item) {
-            const Box3 box = outlook_->boxOf(item);
-            lowestBox_.merge(box);
-            boxes_.push_back(box);
-            if (item.getHookedInstances().empty()) // as nearly all
-                return;
-            for (const SO* const part : withHookedItems(item))
-                if (part != &item && part->getObject())
-                    boxes_.push_back(outlook_->boxOf(*part));
-        });
-    }
-
-    SO* lowest_;
-    std::span<SO* const> companions_;
-    const Outlook* outlook_;
-    std::vector<Box3> boxes_;
-    Box3 lowestBox_;
-};
-
-struct Shelf {
-    SO* instance;
-    Box3 box;
-    bool isLimited; // in how many products it takes
-};
-
-// Where things can be along the shelves, and on pegs along the backs of the bays.
-class Rows {
-public:
-    Rows(const QorObject& planogram, const Outlook& outlook) : planogram_(planogram), outlook_(outlook) {}
-
-    void addShelf(SO& shelf, const Box3& box)
-    {
-        shelves_.push_back({&shelf, box, maxFacings(shelf).has_value()});
-    }
-    void addBack(SO& bay, const Box3& box) { shelves_.push_back({&bay, box, false}); }
-    void addFixedProduct(const Box3& box) { fixed_.push_back(box); }
-
-    Range roomFor(const Pile& pile) const
-    {
-        const Box3& box = pile.lowestBox();
-        const Shelf* const shelf = findShelf(pile.lowest().getHookParent());
-        if (!shelf || !isProduct(kindOf(&pile.lowest()))) {
-            const Range all = lengthOfShelves();
-            return box.height() > all.high - all.low ? Range{box.min.y, box.max.y} : all;
-        }
-        Range room = rowOf(*shelf);
-        for (const Box3& product : fixed_) {
-            if (!isBeside(product, box))
-                continue;
-            if (product.centre().y > pile.middle())
-                room.high = std::min(room.high, product.min.y);
-            else
-                room.low = std::max(room.low, product.max.y);
-        }
-        return room;
-    }
-
-    // Whoever was pushed over the end of his shelf stands on the next one of the row.
-    void hangOnShelfBelow(const Pile& pile) const
-    {
-        pile.visitLowest([&](SO& item) {
-            const Shelf* const shelf = findShelf(item.getHookParent());
-            const float middle = pile.middleOf(item);
-            if (!shelf || holds(*shelf, middle))
-                return;
-            for (const Shelf& next : shelves_)
-                if (joins(next, *shelf) && holds(next, middle) && hookTo(item, *next.instance))
-                    return;
-        });
-    }
-
-    bool hasFixedProductIn(const Pile& pile) const
-    {
-        return std::any_of(fixed_.begin(), fixed_.end(), [&](const Box3& box) { return pile.overlaps(box); });
-    }
-
-private:
-    static constexpr float LargestStep = 0.5f; // hardly seen
-
-    static bool holds(const Shelf& shelf, float place)
-    {
-        return shelf.box.min.y <= place && place <= shelf.box.max.y;
-    }
-
-    static bool isBeside(const Box3& a, const Box3& b)
-    {
-        return a.max.x > b.min.x + Tolerance && b.max.x > a.min.x + Tolerance &&
-               a.max.z > b.min.z + Tolerance && b.max.z > a.min.z + Tolerance;
-    }
-
-    // Whether they can be parts of one row.
-    static bool joins(const Shelf& a, const Shelf& b)
-    {
-        return !a.isLimited && !b.isLimited && std::abs(a.box.max.z - b.box.max.z) < LargestStep &&
-               a.box.max.x > b.box.min.x + LargestStep && b.box.max.x > a.box.min.x + LargestStep;
-    }
-
-    const Shelf* findShelf(const SO* instance) const
-    {
-        const auto found = std::find_if(shelves_.begin(), shelves_.end(),
-                                        [&](const Shelf& shelf) { return shelf.instance == instance; });
-        return found == shelves_.end() ? nullptr : &*found;
-    }
-
-    Range rowOf(const Shelf& shelf) const
-    {
-        Range row{shelf.box.min.y, shelf.box.max.y};
-        for (bool hasGrown = true; std::exchange(hasGrown, false);) {
-            for (const Shelf& next : shelves_) {
-                const Range grown{std::min(row.low, next.box.min.y), std::max(row.high, next.box.max.y)};
-                if ((grown.low == row.low && grown.high == row.high) || !joins(next, shelf) ||
-                    next.box.min.y > row.high + LargestStep || next.box.max.y < row.low - LargestStep)
-                    continue;
-                row = grown;
-                hasGrown = true;
-            }
-        }
-        return row;
-    }
-
-    // Tools may stand anywhere along the planogram.
-    Range lengthOfShelves() const
-    {
-        Box3 all;
-        for (const SO& instance : planogram_.getSOs())
-            if (kindOf(&instance) == Kind::Shelf && outlook_.isSharedBy(instance))
-                all.merge(outlook_.boxOf(instance));
-        return {all.min.y, all.max.y};
-    }
-
-    const QorObject& planogram_;
-    const Outlook& outlook_;
-    std::vector<Shelf> shelves_;
-    std::vector<Box3> fixed_;
-};
 
 // An item on its shelf, and all who may have to make room for it.
 class Seat {
@@ -335,7 +39,7 @@ public:
           items_(items),
           item_(*items.front(), outlook_, items.subspan(1)),
           rows_(planogram, outlook_),
-          isTester_(kindOf(items.front()) == Kind::Tester),
+          isTester_(kindOf(*items.front()->getObject()) == ElementKind::Tester),
           isInHand_(seating == Seating::KeepItem)
     {
         constexpr float Margin = 2; // shelves of one row may differ by less
@@ -377,7 +81,8 @@ public:
         item_.fillColumns();
         const Range room = rows_.roomFor(item_);
         const Box3& box = item_.lowestBox();
-        if (isProduct(kindOf(&item_.lowest())) && box.height() > room.high - room.low + Tolerance)
+        if (holdsProducts(*item_.lowest().getObject()) &&
+            box.height() > room.high - room.low + TouchTolerance)
             return false;
         item_.move(std::max(0.0f, room.low - box.min.y));
         item_.move(std::min(0.0f, room.high - item_.lowestBox().max.y));
@@ -387,7 +92,7 @@ public:
         const float lacking = std::max(push(ToLeft), room.low - item_.lowestBox().min.y);
         if (lacking > 0) {
             item_.move(lacking);
-            if (push(ToRight) > Tolerance || item_.lowestBox().max.y > room.high + Tolerance)
+            if (push(ToRight) > TouchTolerance || item_.lowestBox().max.y > room.high + TouchTolerance)
                 return false;
         }
         rows_.hangOnShelfBelow(item_);
@@ -425,24 +130,24 @@ private:
     // Answers the neighbour that it may have to push.
     const Pile* take(SO& instance)
     {
-        const Kind kind = kindOf(&instance);
-        if (kind == Kind::Other)
+        const ElementKind kind = kindOf(*instance.getObject());
+        if (kind == ElementKind::Other)
             return nullptr;
         if (!outlook_.isSharedBy(instance)) {
-            if (kind == Kind::Column && !isSeated(instance))
+            if (kind == ElementKind::Column && !isSeated(instance))
                 strangers_.push_back(&instance);
             return nullptr;
         }
-        if (kind == Kind::Shelf)
-            rows_.addShelf(instance, outlook_.boxOf(instance));
-        else if (kind == Kind::BayBack)
-            rows_.addBack(instance, outlook_.boxOf(instance));
-        else if (isTester_ && kind != Kind::Tester)
+        if (kind == ElementKind::Shelf)
+            rows_.addShelf(instance);
+        else if (kind == ElementKind::Bay)
+            rows_.addBack(instance);
+        else if (isTester_ && kind != ElementKind::Tester)
             return nullptr; // they stand in front of the products
         else if (!isFixed(*instance.getObject()))
             return takeNeighbour(instance);
-        else if (isProduct(kind))
-            rows_.addFixedProduct(outlook_.boxOf(instance));
+        else if (holdsProducts(*instance.getObject()))
+            rows_.addFixedProduct(instance);
         return nullptr;
     }
 
@@ -554,8 +259,7 @@ private:
 bool areApart(const std::vector<SO*>& items)
 {
     for (auto item = items.begin(); item != items.end(); ++item)
-        if (std::any_of(items.begin(), item,
-                        [&](const SO* other) { return standInEachOther(**item, *other); }))
+        if (std::any_of(items.begin(), item, [&](const SO* other) { return collide(**item, *other); }))
             return false;
     return true;
 }
@@ -587,21 +291,9 @@ bool seatTogether(QorObject& planogram, const std::vector<SO*>& items, Seating s
         return true;
     Seat seat(planogram, lowest, seating);
     if (seating == Seating::MoveItem)
-        return lowest.size() == 1 ? seat.takePlace()
-                                  : areApart(lowest) && seat.isInOneRow() && seat.takePlace();
+        return areApart(lowest) && seat.isInOneRow() && seat.takePlace();
     seat.makeRoom();
     return true;
-}
-
-bool carriesFreely(const SO& part)
-{
-    std::vector<const SO*> carried, others;
-    for (const SO* const product : productColumnsOf(part.getHolder()))
-        (product->hangsOn(part) ? carried : others).push_back(product);
-    return std::none_of(carried.begin(), carried.end(), [&](const SO* product) {
-        return std::any_of(others.begin(), others.end(),
-                           [&](const SO* other) { return standInEachOther(*product, *other); });
-    });
 }
 
 } // namespace qorin

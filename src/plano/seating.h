@@ -20,8 +20,4 @@ bool seatOnShelf(QorObject& planogram, SO& item, Seating seating);
 // The same for items of one row that keep their distances: nobody comes between them but where there is room.
 bool seatTogether(QorObject& planogram, const std::vector<SO*>& items, Seating seating);
 
-// Whether no product that a part of the planogram carries stands in one that it does not carry. For shelves
-// and bays that have been moved.
-bool carriesFreely(const SO& part);
-
 } // namespace qorin

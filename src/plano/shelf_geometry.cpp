@@ -2,6 +2,7 @@
 
 #include "core/numbers.h"
 #include "plano/elements.h"
+#include "plano/item_places.h"
 #include "plano/seating.h"
 #include "plano/working_sets.h"
 
@@ -77,7 +78,11 @@ void applyWidthFlag(SO& instance)
 
 bool fitToBayWidth(QorObject& planogram, SO& instance)
 {
-    return fitWidthToShelf(instance) && seatOnShelf(planogram, instance, Seating::MoveItem);
+    const ItemPlaces places(planogram);
+    if (fitWidthToShelf(instance) && seatOnShelf(planogram, instance, Seating::MoveItem))
+        return true;
+    places.putBack();
+    return false;
 }
 
 } // namespace qorin

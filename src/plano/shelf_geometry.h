@@ -21,7 +21,7 @@ bool isStretchItem(const QorObject& item);
 bool fitWidthToShelf(SO& instance);
 // The same for those whose catalogue asks for it whenever they are moved.
 void applyWidthFlag(SO& instance);
-// The same on the user's wish, who may take it back when there is no room.
+// The same on the user's wish. Nothing happens, and the answer is false, when there is no room.
 bool fitToBayWidth(QorObject& planogram, SO& instance);
 
 } // namespace qorin

@@ -98,9 +98,7 @@ void ToolHook::addTo(QorObject& stub, const Box3& tool) const
 ToolCatalogue::ToolCatalogue(std::string_view text)
 {
     while (!text.empty()) {
-        std::string_view line = cutAt(text, '\n');
-        if (line.ends_with('\r'))
-            line.remove_suffix(1);
+        const std::string_view line = cutLine(text);
         const auto field = [&](int number) { return tabField(line, number).value_or(""); };
         const bool isParent = field(3) == "parent";
         if (!isParent && field(3) != "child")

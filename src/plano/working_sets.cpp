@@ -120,13 +120,4 @@ Box3 hookedItemsBox(const SO& parent)
     return box;
 }
 
-Box3 shelvesBox(const QorObject& planogram)
-{
-    Box3 box;
-    for (const SO& instance : planogram.getSOs())
-        if (instance.getObject() && isShelf(*instance.getObject()))
-            box.merge(instance.getBox());
-    return box;
-}
-
 } // namespace qorin

@@ -33,7 +33,5 @@ WorkSOs productColumnsOf(const QorObject& planogram);
 Box3 computeBayBox(const SO& bay, const Mat4& toFrame = {});
 // What hangs on it directly.
 Box3 hookedItemsBox(const SO& parent);
-// All shelves together: the length of the planogram.
-Box3 shelvesBox(const QorObject& planogram);
 
 } // namespace qorin

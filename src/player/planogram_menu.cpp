@@ -7,7 +7,6 @@
 #include "os/files.h"
 #include "pictures/qor_picture.h"
 #include "plano/alignment.h"
-#include "plano/item_places.h"
 #include "plano/measure_bay.h"
 #include "plano/mounting.h"
 #include "plano/perspective_match.h"
@@ -194,12 +193,8 @@ private:
         const QorObject* const item =
             current && current->getObject() ? productInside(*current->getObject(), Tools::Included) : nullptr;
         const auto fit = [&camera = camera_](QorObject& planogram) {
-            const ItemPlaces places(planogram);
             SO* const chosen = camera.getCurrentSO();
-            const bool hasRoom = chosen && fitToBayWidth(planogram, *chosen);
-            if (!hasRoom)
-                places.putBack();
-            return hasRoom;
+            return chosen && fitToBayWidth(planogram, *chosen);
         };
         addChange("Fit Bay Width", fit, {item && isStretchItem(*item)});
         menu_.add("Use for New Bays",

@@ -31,7 +31,6 @@
 #include "view/i_qorin_view.h"
 #include "view/procedure.h"
 #include "view/view_input.h"
-#include "view/view_settings.h"
 #include "view/visu_params_x.h"
 
 #include <algorithm>
@@ -298,7 +297,8 @@ void QorinPlayerApplication::refreshStep()
     if (!std::exchange(isStarted_, true))
         lastRefresh_ = milliseconds();
     finishAsyncLoad();
-    placeProducts();
+    if (getPlanogram())
+        placeProducts(*this);
     updatePlanogram(WhenChanged);
     tickView();
     fireRefresh();
@@ -520,8 +520,8 @@ void QorinPlayerApplication::setUniverse(std::unique_ptr<QorUniverse> universe)
     universe_ = std::move(universe);
     view_->showObject(universe_->firstTopObject(), IQorinView::InitViewPoint);
     universe_->setModified(false);
-    if (QorObject* const shown = view_->getVisuParams().getObject(); shown && getPlanogram())
-        updateSchematicView(*shown, Anew); // its labels are as another player has made them
+    if (getPlanogram())
+        updateSchematicView(*this, Anew); // its labels are as another player has made them
 }
 
 void QorinPlayerApplication::modelOpened()
@@ -618,57 +618,7 @@ void QorinPlayerApplication::updatePlanogram(PlanogramUpdate mode)
         return;
     if (const std::optional<Str> batch = planogram_->dbCommands.takeBatch())
         queueEvent("ExecuteDBNonQueryCommandsUpdateMaster " + *batch);
-    if (QorObject* const shown = view_->getVisuParams().getObject())
-        updateSchematicView(*shown, mode);
-}
-
-// Nobody has to save a scene because its labels are others now.
-void QorinPlayerApplication::updateSchematicView(QorObject& planogram, PlanogramUpdate mode)
-{
-    const ViewSettings& view = view_->getSettings();
-    const PlanoPrefs& prefs = planogram_->prefs;
-    const auto getState = [&] {
-        return PlanogramState(universe_->getChangeId(), prefs.getVersion(), view.isSchematic, view.fontScale);
-    };
-    PlanogramState state = getState();
-    // With thousands of products this takes longer than a step of a drag may. Only the names of bays go
-    // along.
-    const bool hasBayNames = view.isSchematic && prefs->schematicViewBaysStyle == SchematicStyle::Named;
-    if (view_->getInput().isDragging() && !hasBayNames)
-        std::get<std::uint32_t>(state) = std::get<std::uint32_t>(planogramState_);
-    if (mode == WhenChanged && state == planogramState_)
-        return;
-    const bool isModified = universe_->isModified();
-    planogram_->schematicView.update(planogram,
-                                     {.isOn = view.isSchematic,
-                                      .products = prefs->schematicViewStyle,
-                                      .bays = prefs->schematicViewBaysStyle,
-                                      .fontName = prefs->schematicViewFontName,
-                                      .fontSize = prefs->schematicViewFontSize * 10 * view.fontScale},
-                                     mode == Anew);
-    if (!isModified)
-        universe_->setModified(false);
-    planogramState_ = getState();
-}
-
-// Only in a tick of its own: a statement that brings the planogram up to date is busy with it.
-void QorinPlayerApplication::placeProducts()
-{
-    Planogram* const planogram = getPlanogram();
-    QorObject* const shown = view_->getVisuParams().getObject();
-    if (!planogram || !planogram->placement || !shown)
-        return;
-    const PlacementJob::Progress progress = planogram->placement->step(*shown, *this);
-    if (progress == PlacementJob::GoesOn)
-        requestTick();
-    if (progress != PlacementJob::IsDone)
-        return;
-    const std::size_t left = planogram->placement->countLeft();
-    planogram->placement.reset();
-    if (left > 0)
-        showMessageBox({MessageBox::Warning, "Gondolux",
-                        intToText(static_cast<std::int64_t>(left)) + (left > 1 ? " products" : " product") +
-                            " not placed"});
+    updateSchematicView(*this, mode);
 }
 
 // Log and trace.

@@ -31,7 +31,6 @@
 #include <functional>
 #include <memory>
 #include <optional>
-#include <tuple>
 #include <vector>
 
 namespace qorin {
@@ -109,8 +108,6 @@ private:
     void queueEvent(std::string_view text, bool holdsDisplay = false);
     void signal(std::string_view manner, const Str& text);
     void updateDisplay();
-    void placeProducts();
-    void updateSchematicView(QorObject& planogram, PlanogramUpdate mode);
     Str fetchFile(std::string_view path);
     std::unique_ptr<QorUniverse> readModel(const Str& file, std::string_view origin);
     LoadStatus showModel(std::unique_ptr<QorUniverse> universe);
@@ -147,9 +144,6 @@ private:
     bool isClosed_ = false;
 
     std::unique_ptr<Planogram> planogram_; // from the first time that the host wants one
-    // What the planogram was last brought in line with: the scene, the preferences and the view.
-    using PlanogramState = std::tuple<std::uint32_t, int, bool, float>;
-    PlanogramState planogramState_;
 
     OneShotTimer timer_;
 

@@ -3,9 +3,9 @@
 #include "plano/elements.h"
 #include "plano/free_room.h"
 #include "plano/item_places.h"
-#include "plano/seating.h"
 #include "plano/shelf_geometry.h"
 #include "tools/instance_move.h"
+#include "tools/picture_of.h"
 #include "tools/selection_box_tool.h"
 #include "tools/under_pointer.h"
 #include "view/i_qorin_view.h"
@@ -67,19 +67,21 @@ protected:
     using InstanceDrag::InstanceDrag;
 
 private:
-    bool settle(IQorinView&, SO& part) final
+    bool settle(IQorinView& view, SO& part) final
     {
-        QorObject& planogram = part.getHolder();
-        const ItemPlaces places(planogram);
-        if (arrange(part) && seatOverhanging(planogram) && carriesFreely(part))
+        // Behind the eye is where nobody has dropped it.
+        if (!PictureOf(view, part.getBox().centre()).isThere())
+            return false;
+        const ItemPlaces places(part.getHolder());
+        if (arrange(part) && carriesFreely(part))
             return true;
         takeBack(part);
         places.putBack();
         return false;
     }
 
-    // The other parts beside this one. False when it cannot stand there.
-    virtual bool arrange(SO& /*part*/) { return true; }
+    // Whoever else has to stand otherwise now. False when that cannot be.
+    virtual bool arrange(SO& part) = 0;
     virtual void takeBack(SO& /*part*/) {} // but for the places
 };
 
@@ -98,6 +100,7 @@ private:
         const Vect3 step{0, 0, way_.clamp(move_.stepFor(way).z)};
         shelf.setPosition(clampShelfZ(shelf, start.position + step));
     }
+    bool arrange(SO& shelf) override { return seatOverhanging(shelf.getHolder()); }
 
     const SeenMove move_;
     const Range way_;

@@ -101,7 +101,7 @@ bool dropPlanoItem(IQorinView& view, const PlanoItemDAD& payload, PixelPoint poi
 bool dropPlanoColor(IQorinView& view, Color24 color, PixelPoint point, DropMode mode)
 {
     const std::optional<Pick> pick = pickUnder(view, point);
-    const SO* const instance = pick ? pick->instance : nullptr;
+    SO* const instance = pick ? pick->instance : nullptr;
     QorObject* const product =
         instance && instance->getObject() ? productInside(*instance->getObject(), Tools::Included) : nullptr;
     if (!product)
@@ -115,6 +115,7 @@ bool dropPlanoColor(IQorinView& view, Color24 color, PixelPoint point, DropMode 
     tellDatabase(player, *product, color);
     if (!isGeneric(*product)) {
         paint->setRGB(color.toFloats());
+        instance->touch(); // the planogram does not hear of changes inside a model
         return true;
     }
     // The program draws it anew.

@@ -10,6 +10,7 @@
 #include "tests/platform/events.h"
 #include "tests/player/user.h"
 #include "tools/picture_of.h"
+#include "view/drag_and_drop.h"
 #include "view/drops.h"
 #include "view/view_settings.h"
 
@@ -303,6 +304,9 @@ TEST_F(PlannerTest, MovesBaysInTheirRowAndOutOfIt)
     const Vect3 place = first.getPosition();
     dragInPlane(first, {-place.x, third.getPosition().y - place.y, 0});
     EXPECT_EQ(first.getPosition(), place) << "a bay does not stand in another one";
+    user->press(seen(first.getBox().centre()));
+    user->release({800, 9000});
+    EXPECT_EQ(first.getPosition(), place) << "nobody would find it behind the eye";
     expectSound();
 }
 
@@ -364,6 +368,36 @@ TEST_F(PlannerTest, ColoursAProductAndTellsTheDatabase)
     EXPECT_EQ(Color24::fromFloats(user->scene().colors.findName("Paint")->getRGB()),
               Color24::rgb(0x30, 0x20, 0x10));
     EXPECT_FALSE(drop(view(), PlanoColorDAD{}, {3, 3}, DropMode::Check));
+}
+
+TEST_F(PlannerTest, ColoursModelsInsideAndTakesThatBack)
+{
+    const Vect3 before{0.1f, 0.2f, 0.3f};
+    const auto model = std::make_shared<QorUniverse>();
+    QorObject& product =
+        makeProductObject(*model, {.texts = {.reference = "A", .brand = {}, .brandLine = {}, .name = "Tea"},
+                                   .size = {99, 99, 99}});
+    product.setUserData("type=product,reference=A");
+    QorMaterial& paint = model->materials.add("Paint");
+    QorColor& color = model->colors.add("Paint");
+    color.setRGB(before);
+    paint.setColor(QorMaterial::Diffuse, &color);
+    product.getSOs().getFirst()->setMaterial(&paint);
+    user->scene().multiverse.add(model, "tea.qmo", 0);
+    SO& item = *planogram().createSO(&makeProductColumn(product, user->scene(), {}));
+    item.setPosition({shelf(0, 1).getBox().max.x, 300, shelf(0, 1).getBox().max.z});
+    ASSERT_TRUE(hookToNearest(item));
+    tick();
+
+    const std::uint32_t shown = user->scene().getChangeId();
+    const PixelPoint point = seen(item.getBox().centre());
+    dragAndDrop().startDrag(view(), PlanoColorDAD{});
+    EXPECT_TRUE(dragAndDrop().endDrag({70 + point.x, 50 + point.y}));
+    EXPECT_NE(color.getRGB(), before);
+    EXPECT_NE(user->scene().getChangeId(), shown) << "the pane would go on showing the old colour";
+    user->player->undo();
+    EXPECT_EQ(color.getRGB(), before);
+    EXPECT_EQ(productColumnsOf(planogram()).size(), 1u);
 }
 
 TEST_F(PlannerTest, AlignsAndSpacesWhatIsSelected)
