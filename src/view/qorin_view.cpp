@@ -248,8 +248,11 @@ void QorinView::buttonPressed(Button button, PixelPoint point)
         input_.buttonPressed(point);
     else if (dragAndDrop().isDragging())
         dragAndDrop().dropAt(toScreen(*this, point));
-    else if (!inputDevices().isDown(Button::Left)) // else it belongs to the tool
+    else if (!inputDevices().isDown(Button::Left)) { // else it belongs to the tool
+        input_.pointerLeft();                        // for the menu: a tooltip would lie over it
+        setTooltip({});
         application_.showContextMenu();
+    }
 }
 
 void QorinView::buttonReleased(Button button, PixelPoint point)
