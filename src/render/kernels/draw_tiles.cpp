@@ -127,8 +127,13 @@ private:
         const auto inside = [](int place) {
             return place < 0 ? 0 : place >= TileSize ? TileSize - 1 : place;
         };
+        // In long aisles thousands of shapes lie behind the first ones.
+        constexpr std::uint32_t ShapesPerLook = 32;
         for (std::uint32_t i = 0; i < shapes.count; ++i) {
             const StripShape& shape = shapes.items[i];
+            if (i % ShapesPerLook == ShapesPerLook - 1 &&
+                visibility.hidesAll(shape.nearest + abs(shape.nearest) * SortingStep))
+                return;
             const int left = shape.left - left_, right = shape.right - left_;
             if (right >= 0 && left < TileSize)
                 visibility.enterShape(*shape.shape, shape.nearest,
