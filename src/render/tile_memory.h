@@ -14,6 +14,10 @@ namespace qorin {
 
 inline constexpr int CellSize = 8, CellsAcross = 8, TileSize = CellSize * CellsAcross;
 
+// From the middle of a cell to its sides. What lies farther out than its reach is not in it, however numbers
+// were rounded.
+inline constexpr float HalfCell = CellSize / 2, CellReach = HalfCell + 0.01f;
+
 // The cells of a tile, by row and column.
 struct TileCells {
     enum : std::int32_t { Empty = 0, Mixed = -1 };

@@ -87,10 +87,10 @@ TEST(AntialiasingTest, MakesASteadyRampOfAFlatEdge)
     }
 }
 
-// However they lie before and beside each other. A picture of many times the size says how much that is.
+// However they lie before and beside each other.
 TEST(AntialiasingTest, GivesEachOfManyThingsItsShareOfAPixel)
 {
-    constexpr int Size = 96, Scale = 8;
+    constexpr int Size = 96;
     SmoothWall wall;
     wall.request.options.shading = Shading::Flat;
     wall.request.antialiasing.threshold = 0;
@@ -115,16 +115,11 @@ TEST(AntialiasingTest, GivesEachOfManyThingsItsShareOfAPixel)
     }
     wall.picture = Picture24({Size, Size});
     const Picture24 refined = wall.draw();
-    wall.request.isRefined = false;
-    wall.picture = Picture24({Size * Scale, Size * Scale});
-    const Picture24& fine = wall.draw();
+    const std::vector<int> exact = wall.findExactGreens();
     double sum = 0;
     for (int y = 0; y < Size; ++y) {
         for (int x = 0; x < Size; ++x) {
-            int light = 0;
-            for (int i = 0; i < Scale * Scale; ++i)
-                light += fine.getPixel({x * Scale + i % Scale, y * Scale + i / Scale}).green;
-            const int difference = std::abs(refined.getPixel({x, y}).green - light / (Scale * Scale));
+            const int difference = std::abs(refined.getPixel({x, y}).green - exact[y * Size + x]);
             EXPECT_LE(difference, 50) << x << ' ' << y;
             sum += difference;
         }

@@ -19,10 +19,10 @@ public:
     }
 };
 
-// Two balls, of which one hides a part of the other, against the mean of 64 samples a pixel.
+// Of two balls, one hides a part of the other.
 TEST(FineMeshTest, ShowsThePartOfEachPixelThatItsFacesCover)
 {
-    constexpr int Size = 300, Times = 8;
+    constexpr int Size = 300;
     FineMesh mesh;
     mesh.object->setShape(buildSphereShape(mesh.universe, 0.6f, 100));
     mesh.instance->setPosition({0, 0.3f, 0.1f});
@@ -39,20 +39,12 @@ TEST(FineMeshTest, ShowsThePartOfEachPixelThatItsFacesCover)
     const Picture24 baseline = mesh.draw();
     allowVectorExtensions(true);
 
-    mesh.request.isRefined = false;
-    mesh.picture = Picture24({Size * Times, Size * Times});
-    mesh.draw();
-    const auto exact = [&](int x, int y) {
-        int sum = 0;
-        for (int i = 0; i < Times * Times; ++i)
-            sum += mesh.picture.getPixel({x * Times + i % Times, y * Times + i / Times}).green;
-        return sum / (Times * Times);
-    };
+    const std::vector<int> exact = mesh.findExactGreens();
     int sum = 0, different = 0;
     for (int y = 0; y < Size; ++y) {
         for (int x = 0; x < Size; ++x) {
             ASSERT_EQ(fast.getPixel({x, y}).green, baseline.getPixel({x, y}).green) << x << ' ' << y;
-            const int error = std::abs(fast.getPixel({x, y}).green - exact(x, y));
+            const int error = std::abs(fast.getPixel({x, y}).green - exact[y * Size + x]);
             sum += error;
             different += error > 24;
         }

@@ -14,6 +14,8 @@
 #include "scene/qor_material.h"
 #include "scene/qor_universe.h"
 
+#include <vector>
+
 namespace qorin {
 
 // `paint` answers the colour of each pixel, the lowest row first.
@@ -62,6 +64,27 @@ public:
         request.tones = &tones;
         renderer.draw(request, picture);
         return picture;
+    }
+
+    // What the green of each pixel should be in a refined frame, the lowest row first: the mean of 64 pixels
+    // of a plain one. Later frames are as plain and as large as that.
+    std::vector<int> findExactGreens()
+    {
+        constexpr int Times = 8;
+        const auto [width, height] = picture.getSize();
+        request.isRefined = false;
+        picture = Picture24({width * Times, height * Times});
+        draw();
+        std::vector<int> greens;
+        for (int y = 0; y < height; ++y) {
+            for (int x = 0; x < width; ++x) {
+                int sum = 0;
+                for (int i = 0; i < Times * Times; ++i)
+                    sum += picture.getPixel({x * Times + i % Times, y * Times + i / Times}).green;
+                greens.push_back(sum / (Times * Times));
+            }
+        }
+        return greens;
     }
 
     QorUniverse universe;

@@ -1,5 +1,5 @@
-// The pixels of a refined frame's cell in which several faces are seen. Each face is coloured once for a
-// pixel and counts by its part of it.
+// How PlainCells paints a cell of a refined frame in which a few plain faces are seen. Each of them is
+// coloured once for a pixel and counts by its part of it.
 //
 //     FaceBlender blender(frame, memory);
 //     if (blender.choose(row, column))           // few enough faces

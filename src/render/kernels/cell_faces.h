@@ -28,15 +28,10 @@ public:
         if (entries >= TileCells::MostEntered || !frame_.samples.isRegular)
             return false;
         place_ = TileVisibility<SampleGrid::RefinedGroups>::placeOf(row, column);
-        const float* faces = reinterpret_cast<const float*>(memory_.faces) +
-                             (row * CellsAcross + column) * SampleGrid::RefinedGroups * 8;
-        for (int y = 0; y < CellSize; ++y, faces += CellSize * Samples) {
-            const Columns four = toColumns(faces);
-            seen_[y][0] = (I8)four.x;
-            seen_[y][1] = (I8)four.y;
-            seen_[y][2] = (I8)four.z;
-            seen_[y][3] = (I8)four.w;
-        }
+        const std::int32_t* const faces =
+            memory_.faces + (row * CellsAcross + column) * SampleGrid::RefinedGroups * 8;
+        for (int y = 0; y < CellSize; ++y)
+            toColumns(faces + y * CellSize * Samples, seen_[y]);
         count_ = 0;
         for (int i = 0; i <= entries; ++i)
             if (!addFace(memory_.cells.entered[row][column][i]))

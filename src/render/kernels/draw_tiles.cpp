@@ -1,3 +1,9 @@
+// Draws the tiles of a frame. In a refined one, the first of these that can do it smooths the edges:
+//
+//     FacetSmoother   of a whole tile that shows nothing but fine meshes
+//     PlainCells      of a cell with few plain faces, or with many that hardly differ
+//     EdgeSmoother    of a cell in which nothing is transparent
+//     CellRefiner     of any cell, which is drawn three more times for that
 #include "render/kernels/kernels.h"
 #include "render/kernels/plain_cells.h"
 #include "render/kernels/refine_cells.h"
@@ -94,8 +100,7 @@ private:
     {
         const auto within = [](int size, int most) { return size < 0 ? 0 : size < most ? size : most; };
         const int left = left_ + firstColumn * CellSize, bottom = bottom_ + row * CellSize;
-        return {frame_.target + frame_.stride * bottom + std::ptrdiff_t{4} * left,
-                within(frame_.view.width - left, columns * CellSize),
+        return {pixelAt(frame_, left, bottom), within(frame_.view.width - left, columns * CellSize),
                 within(frame_.view.height - bottom, CellSize)};
     }
 
@@ -124,9 +129,6 @@ private:
 
     void enterAll(TileVisibility<Groups>& visibility, const TileArray<StripShape>& shapes)
     {
-        const auto inside = [](int place) {
-            return place < 0 ? 0 : place >= TileSize ? TileSize - 1 : place;
-        };
         // In long aisles thousands of shapes lie behind the first ones.
         constexpr std::uint32_t ShapesPerLook = 32;
         for (std::uint32_t i = 0; i < shapes.count; ++i) {
@@ -134,11 +136,8 @@ private:
             if (i % ShapesPerLook == ShapesPerLook - 1 &&
                 visibility.hidesAll(shape.nearest + abs(shape.nearest) * SortingStep))
                 return;
-            const int left = shape.left - left_, right = shape.right - left_;
-            if (right >= 0 && left < TileSize)
-                visibility.enterShape(*shape.shape, shape.nearest,
-                                      {inside(left), inside(shape.bottom - bottom_), inside(right),
-                                       inside(shape.top - bottom_)});
+            if (touchesTile(shape, left_))
+                visibility.enterShape(*shape.shape, shape.nearest, rectInTile(shape, left_, bottom_));
         }
     }
 
@@ -146,7 +145,7 @@ private:
     TileMemory& memory_;
     const int left_, bottom_;
     const TilePlace place_;
-    CellRefiner<Groups> refiner_;
+    CellRefiner refiner_;
     PixelWriter<Groups> writer_;
     std::uint8_t arePainted_[CellsAcross] = {}; // cells that are finished, a bit for each of a row
 };
@@ -159,18 +158,15 @@ bool showsFineMeshes(const FrameData& frame, int left, const TileMemory& memory)
     if (!frame.hasPlainFaces || !frame.hasPlainTones || !frame.samples.isRegular || frame.filter ||
         frame.eye != Eye::Only)
         return false;
-    const auto isInTile = [&](const StripShape& shape) {
-        return shape.right >= left && shape.left < left + TileSize;
-    };
     for (std::uint32_t i = 0; i < memory.transparentShapes.count; ++i)
-        if (isInTile(memory.transparentShapes.items[i]))
+        if (touchesTile(memory.transparentShapes.items[i], left))
             return false;
     // In pixels. Large ones mostly meet at sharp edges, and of the smallest ones hardly any has a sample.
     constexpr std::int64_t LargestFace = 1024, FacesInSmallest = 4;
     std::int64_t pixels = 0, faces = 0;
     for (std::uint32_t i = 0; i < memory.opaqueShapes.count; ++i) {
         const StripShape& part = memory.opaqueShapes.items[i];
-        if (!isInTile(part))
+        if (!touchesTile(part, left))
             continue;
         const PlacedShape& shape = *part.shape;
         if (shape.clusterCount == shape.mesh->clusterCount || shape.reachesNear ||

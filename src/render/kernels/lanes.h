@@ -334,6 +334,14 @@ QORIN_INLINE Columns toColumns(const float* records)
     return toColumns({records, records + 4, records + 8, records + 12, records + 16, records + 20,
                       records + 24, records + 28});
 }
+QORIN_INLINE void toColumns(const std::int32_t* records, I8 (&columns)[4])
+{
+    const Columns found = toColumns(reinterpret_cast<const float*>(records));
+    columns[0] = (I8)found.x;
+    columns[1] = (I8)found.y;
+    columns[2] = (I8)found.z;
+    columns[3] = (I8)found.w;
+}
 
 QORIN_INLINE F8 abs(F8 values)
 {

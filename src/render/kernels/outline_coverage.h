@@ -1,6 +1,7 @@
-// How much of each pixel at the outline of fine meshes is covered, whatever is seen there. Seen from the
-// side, faces are so narrow that many lie between the samples of a tile, and to look for the nearest one of
-// each sample would take as long as all the rest.
+// How much of each pixel at the outline of fine meshes is covered, whatever is seen there: FacetSmoother asks
+// no more than that. Seen from the side, faces are so narrow that many lie between the samples of a tile, and
+// to look for the nearest one of each sample would take as long as all the rest. Where a few larger faces
+// share a pixel, CellFaces tells the part of each.
 //
 //     OutlineCoverage outlines(frame, memory);
 //     outlines.addGround(x, y, pixels);         // and addRim, for all that are to be looked at
@@ -29,11 +30,7 @@ public:
 
     // Some of eight pixels in a row, a bit for each, whose middle shows nothing. Those that no face touches
     // are not told.
-    void addGround(int x, int y, unsigned pixels)
-    {
-        wanted_[y] |= std::uint64_t{pixels} << x;
-        isAny_ = true;
-    }
+    void addGround(int x, int y, unsigned pixels) { wanted_[y] |= std::uint64_t{pixels} << x; }
 
     // The same where a face is seen.
     void addRim(int x, int y, unsigned pixels)
@@ -45,19 +42,16 @@ public:
     // The tile lies there in the picture.
     void find(int left, int bottom)
     {
-        if (!isAny_)
+        if (!isWanted({0, 0, TileSize - 1, TileSize - 1}))
             return;
         SampleGrid anywhere; // in a pixel
         anywhere.lowest = 0;
         anywhere.highest = 1;
         const TilePlace place = placeTile(frame_.view, left, bottom);
         TileVisibility<SampleGrid::PlainGroups> visibility(frame_.view, anywhere, memory_, place.x, place.y);
-        const auto inside = [](int at) { return at < 0 ? 0 : at >= TileSize ? TileSize - 1 : at; };
         for (std::uint32_t i = 0; i < memory_.opaqueShapes.count; ++i) {
             const StripShape& shape = memory_.opaqueShapes.items[i];
-            if (shape.right < left || shape.left >= left + TileSize ||
-                !isWanted({inside(shape.left - left), inside(shape.bottom - bottom),
-                           inside(shape.right - left), inside(shape.top - bottom)}))
+            if (!touchesTile(shape, left) || !isWanted(rectInTile(shape, left, bottom)))
                 continue;
             visibility.visitFaces(*shape.shape, [&](const float* const(&corners)[4], const TileRect& rect) {
                 if (isWanted(rect))
@@ -143,7 +137,6 @@ private:
 
     const FrameData& frame_;
     TileMemory& memory_;
-    bool isAny_ = false;
     alignas(32) float right_[Samples], up_[Samples];
     std::uint64_t wanted_[TileSize] = {}, touched_[TileSize] = {};
     std::uint16_t covered_[TileSize][TileSize] = {}; // a bit for each sample

@@ -8,20 +8,21 @@ bool pickSurface(const FrameData& frame, int x, int y, TileMemory& memory, Picke
 {
     const int column = x % TileSize, row = y % TileSize;
     const TilePlace place = placeTile(frame.view, x - column, y - row);
-    TileVisibility<SampleGrid::PlainGroups> visibility(frame.view, frame.samples, memory, place.x, place.y);
+    using Visibility = TileVisibility<SampleGrid::PlainGroups>;
+    Visibility visibility(frame.view, frame.samples, memory, place.x, place.y);
     const PlacedGroup& shapes = *frame.shapes.groups;
     for (std::uint32_t i = 0; i < shapes.count; ++i)
         visibility.enterShape(shapes.shapes[i], shapes.rectangles[i].nearest, {column, row, column, row});
 
     const int group = row % CellSize, lane = column % CellSize;
-    const std::int32_t face = visibility.opaqueFaces(row / CellSize, column / CellSize, group)[lane];
+    const std::int32_t face = Visibility::opaqueFaces(memory, row / CellSize, column / CellSize, group)[lane];
     if (face == TileCells::Empty)
         return false;
     SampleBlock& block = memory.block;
     block.count = 1;
     block.laneCount = 8;
     block.shape = surface.shape = memory.runs.items[face].shape;
-    const auto cell = TileVisibility<SampleGrid::PlainGroups>::placeOf(row / CellSize, column / CellSize);
+    const auto cell = Visibility::placeOf(row / CellSize, column / CellSize);
     for (int i = 0; i < block.laneCount; ++i) {
         block.faces[i] = face;
         block.tileX[i] = cell.x + frame.samples.x[group][lane];

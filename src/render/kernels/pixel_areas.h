@@ -105,7 +105,6 @@ private:
     // Answers which of them go through the cell.
     unsigned takeEdges(const FacePlanes& face, float left, float bottom)
     {
-        constexpr float HalfCell = CellSize / 2, Outside = HalfCell + 0.01f;
         const auto times = [](__m128 values, float factor) {
             return _mm_mul_ps(values, _mm_set1_ps(factor));
         };
@@ -123,7 +122,7 @@ private:
         _mm_store_ps(bend_, times(_mm_sub_ps(wide, narrow), 0.5f));
         _mm_store_ps(scale_, scale);
         _mm_store_ps(cornerScale_, _mm_div_ps(times(scale, 0.5f), _mm_max_ps(narrow, times(wide, 1e-6f))));
-        return static_cast<unsigned>(_mm_movemask_ps(_mm_cmplt_ps(middle, times(both, Outside))));
+        return static_cast<unsigned>(_mm_movemask_ps(_mm_cmplt_ps(middle, times(both, CellReach))));
     }
 
     // How much two edges point the same way: from -1 to 1, and 0 at a right angle. The part of a half circle

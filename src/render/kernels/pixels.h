@@ -30,6 +30,20 @@ QORIN_INLINE std::uint32_t toPixel(const FrameData& frame, float r, float g, flo
     return static_cast<std::uint32_t>(toPixels(frame, {all(r), all(g), all(b)})[0]);
 }
 
+QORIN_INLINE std::uint8_t* pixelAt(const FrameData& frame, int x, int y)
+{
+    return frame.target + frame.stride * y + std::ptrdiff_t{4} * x;
+}
+
+// Eight in a row, or only the first ones where the picture ends.
+QORIN_INLINE void writePixels(std::uint8_t* to, I8 pixels, int width)
+{
+    if (width >= 8)
+        std::memcpy(to, &pixels, sizeof pixels);
+    else
+        std::memcpy(to, &pixels, static_cast<std::size_t>(width) * 4);
+}
+
 // The level of a picture that eight samples show, or one for each. The last column and row repeat the first
 // ones, and do not count.
 struct LevelOfAll {

@@ -169,11 +169,7 @@ private:
 
     void write(const PicturePart& part, int row, I8 pixels) const
     {
-        std::uint8_t* const to = part.pixels + frame_.stride * row;
-        if (part.width == CellSize)
-            std::memcpy(to, &pixels, sizeof pixels);
-        else
-            std::memcpy(to, &pixels, static_cast<std::size_t>(part.width) * 4);
+        writePixels(part.pixels + frame_.stride * row, pixels, part.width);
     }
 
     bool paintFace(std::int32_t number, int row, int column, const PicturePart& part)
@@ -729,9 +725,8 @@ private:
     // middle of its samples there, and one of each pixel at a time.
     void colourSamples(const Seen& seen, int row, int firstGroup) const
     {
-        const Columns columns = toColumns(reinterpret_cast<const float*>(memory_.faces + 8 * firstGroup));
-        const I8 numbers[4]{(I8)columns.x, (I8)columns.y, (I8)columns.z, (I8)columns.w};
-        I8 left[4];
+        I8 numbers[4], left[4];
+        toColumns(memory_.faces + 8 * firstGroup, numbers);
         for (int i = 0; i < 4; ++i)
             left[i] = lanesOfShape(numbers[i], seen.run);
         Columns colours[3];

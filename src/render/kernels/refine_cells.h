@@ -1,8 +1,8 @@
-// Gives pixels sixteen samples in place of four where an edge shows. EdgeSmoother does that alone for cells
-// where nothing is transparent. The others are drawn three more times with their samples elsewhere, and each
-// sample becomes the mean of its four colours.
+// Smooths the edges in cells of a refined frame that PlainCells could not paint. Where nothing is
+// transparent, EdgeSmoother does that alone. The others are drawn three more times with their samples
+// elsewhere, and each sample becomes the mean of its four colours.
 //
-//     CellRefiner<Groups> refiner(frame, memory);
+//     CellRefiner refiner(frame, memory);
 //     ...                                       // refiner.smooth(row, column) for each cell
 //     if (refiner.isAnyLeft())
 //         for (const SampleGrid& samples : frame.refinement.samples) {
@@ -16,7 +16,6 @@
 
 namespace qorin::QORIN_LEVEL {
 
-template <int Groups>
 class CellRefiner {
 public:
     CellRefiner(const FrameData& frame, TileMemory& memory)
@@ -38,7 +37,7 @@ public:
         if (!(isMixed || hasLayers) || !findSharpPixels(row, column, pixels))
             return;
         if (!hasLayers) {
-            const bool showsMany = memory_.cells.entries[row][column] > EdgeSmoother<Groups>::ManyFaces;
+            const bool showsMany = memory_.cells.entries[row][column] > EdgeSmoother::ManyFaces;
             if (!showsMany || findOutlines(row, column, pixels))
                 smoother_.smooth(row, column, pixels);
             return;
@@ -69,6 +68,8 @@ public:
     }
 
 private:
+    static constexpr int Groups = SampleGrid::RefinedGroups;
+
     static int firstGroupOf(int row, int column) { return (row * CellsAcross + column) * Groups; }
 
     // Those in a square of 2 x 2 pixels whose samples differ by more than the threshold.
@@ -169,7 +170,7 @@ private:
     TileMemory& memory_;
     TilePixels pixels_;
     std::uint8_t leftOut_[CellsAcross];
-    EdgeSmoother<Groups> smoother_;
+    EdgeSmoother smoother_;
     bool isAnyLeft_ = false;
     int passes_ = 0;
 };

@@ -1,14 +1,14 @@
-// Smooths the edges between the faces of a cell whose samples have their colours, without drawing anything
-// again. Where the outlines of the faces tell which part of a pixel each of them has, that is all. Else
-// pixels get twelve more samples each: which face such a sample shows is asked only of those that are seen in
-// the same cell, and its colour is that which the face has next to it.
+// Smooths the edges in a cell that PlainCells could not paint and in which nothing is transparent. Its
+// samples have their colours, and nothing is drawn again. Where the outlines of the faces tell which part of
+// a pixel each of them has, that is all. Else pixels get twelve more samples each: which face such a sample
+// shows is asked only of those that are seen in the same cell, and its colour is that which the face has next
+// to it.
 #pragma once
 
 #include "render/kernels/cell_faces.h"
 
 namespace qorin::QORIN_LEVEL {
 
-template <int Groups>
 class EdgeSmoother {
 public:
     static constexpr int ManyFaces = 32; // in a cell
@@ -51,7 +51,7 @@ public:
     }
 
 private:
-    static constexpr int GroupsAcross = 4; // each holds two pixels
+    static constexpr int Groups = SampleGrid::RefinedGroups, GroupsAcross = 4; // each holds two pixels
     static constexpr int MostFaces = Groups * 8;
     static constexpr std::int32_t None = -1;
 
@@ -139,7 +139,6 @@ private:
     };
     static CellPlanes takeEdges(const FaceRun& run, float left, float bottom, float overlap)
     {
-        constexpr float HalfCell = CellSize / 2, Outside = HalfCell + 0.01f;
         CellPlanes planes;
         planes.keyX = run.keyX;
         planes.keyY = run.keyY;
@@ -147,7 +146,7 @@ private:
         planes.edgeCount = 0;
         for (int i = 0; i < 4; ++i) {
             const float x = run.edgeX[i], y = run.edgeY[i], c = run.edgeC[i] + (abs(x) + abs(y)) * overlap;
-            if (x * (left + HalfCell) + (y * (bottom + HalfCell) + c) >= (abs(x) + abs(y)) * Outside)
+            if (x * (left + HalfCell) + (y * (bottom + HalfCell) + c) >= (abs(x) + abs(y)) * CellReach)
                 continue;
             planes.edgeX[planes.edgeCount] = x;
             planes.edgeY[planes.edgeCount] = y;

@@ -9,6 +9,7 @@
 #pragma once
 
 #include "render/kernels/outline_coverage.h"
+#include "render/kernels/pixels.h"
 
 namespace qorin::QORIN_LEVEL {
 
@@ -54,16 +55,14 @@ private:
     using Pixels = std::int32_t[(TileSize + 2) * Stride];
     static constexpr int placeOf(int x, int y) { return (y + 1) * Stride + x + 8; }
 
-    std::uint8_t* target(int x, int y) const
-    {
-        return frame_.target + frame_.stride * (bottom_ + y) + std::ptrdiff_t{4} * (left_ + x);
-    }
+    std::uint8_t* target(int x, int y) const { return pixelAt(frame_, left_ + x, bottom_ + y); }
 
     void copyTile()
     {
         for (int y = 0; y < height_; ++y) {
             for (int x = 0; x < width_; x += CellSize) {
-                const I8 faces = facesAt(x, y);
+                const I8 faces = TileVisibility<SampleGrid::PlainGroups>::opaqueFaces(
+                    memory_, y / CellSize, x / CellSize, y % CellSize);
                 store(faces_ + placeOf(x, y), faces);
                 if (const unsigned empty = bits(isEmpty(faces)))
                     outlines_.addGround(x, y, empty);
@@ -72,15 +71,6 @@ private:
         }
         addBorder(faces_);
         addBorder(pixels_);
-    }
-
-    I8 facesAt(int x, int y) const
-    {
-        const int row = y / CellSize, column = x / CellSize;
-        const std::int32_t face = memory_.cells.face[row][column];
-        const int cell = (row * CellsAcross + column) * CellSize * CellSize;
-        return face == TileCells::Mixed ? load(memory_.faces + cell + y % CellSize * CellSize)
-                                        : allInts(face);
     }
 
     void addBorder(Pixels& pixels) const
@@ -146,15 +136,7 @@ private:
             outlines_.addRim(x, y, rim);
         if (bits(((I8)(range >= sharp) != 0) & ~isOutline))
             leaveCell(x, y);
-        write(x, y, findMeans(faces, colours, x, y));
-    }
-
-    void write(int x, int y, I8 pixels) const
-    {
-        if (width_ - x >= 8)
-            std::memcpy(target(x, y), &pixels, sizeof pixels);
-        else
-            std::memcpy(target(x, y), &pixels, static_cast<std::size_t>(width_ - x) * 4);
+        writePixels(target(x, y), findMeans(faces, colours, x, y), width_ - x);
     }
 
     void leaveCell(int x, int y)

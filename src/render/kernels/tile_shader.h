@@ -96,7 +96,7 @@ private:
         for (int group = 0; group < Groups; ++group) {
             if (!isWanted(row, column, group))
                 continue;
-            const I8 faces = visibility_.opaqueFaces(row, column, group);
+            const I8 faces = TileVisibility<Groups>::opaqueFaces(memory_, row, column, group);
             for (int lane = 0; lane < 8; ++lane) {
                 const int sample = first + 8 * group + lane;
                 if (faces[lane] != TileCells::Empty)

@@ -16,6 +16,18 @@ struct TileRect {
     int left, bottom, right, top;
 };
 
+// Of a tile that lies there in the picture. The shapes of a strip all touch its rows.
+QORIN_INLINE bool touchesTile(const StripShape& shape, int left)
+{
+    return shape.right >= left && shape.left < left + TileSize;
+}
+QORIN_INLINE TileRect rectInTile(const StripShape& shape, int left, int bottom)
+{
+    const auto inside = [](int place) { return place < 0 ? 0 : place >= TileSize ? TileSize - 1 : place; };
+    return {inside(shape.left - left), inside(shape.bottom - bottom), inside(shape.right - left),
+            inside(shape.top - bottom)};
+}
+
 template <class T>
 void makeRoom(TileArray<T>& array, std::uint32_t more)
 {
@@ -132,10 +144,11 @@ public:
         return keyAt(memory_.runs.items[face], load(samples_.x[group]) + place.x,
                      load(samples_.y[group]) + place.y);
     }
-    I8 opaqueFaces(int row, int column, int group) const
+    static I8 opaqueFaces(const TileMemory& memory, int row, int column, int group)
     {
-        const std::int32_t face = memory_.cells.face[row][column];
-        return face == TileCells::Mixed ? load(facesOf(row, column) + 8 * group) : allInts(face);
+        const std::int32_t face = memory.cells.face[row][column];
+        const int place = ((row * CellsAcross + column) * Groups + group) * 8;
+        return face == TileCells::Mixed ? load(memory.faces + place) : allInts(face);
     }
 
 private:
@@ -542,10 +555,10 @@ private:
     // Answers whether the face is seen anywhere, as far as one knows by now.
     bool enterFace(const FaceRun& run, std::int32_t number, const TileRect& rect)
     {
-        constexpr float HalfCell = CellSize / 2, Outside = HalfCell + 0.01f, HalfTile = TileSize / 2;
+        constexpr float HalfTile = TileSize / 2;
         const F8 middleX = LaneNumbers * float{CellSize} + (HalfCell - HalfTile);
         const I8 touched = columns(rect.left / CellSize, rect.right / CellSize);
-        const float keyReach = (abs(run.keyX) + abs(run.keyY)) * Outside;
+        const float keyReach = (abs(run.keyX) + abs(run.keyY)) * CellReach;
 
         bool isSeen = false;
         for (int row = rect.bottom / CellSize; row <= rect.top / CellSize; ++row) {
@@ -554,7 +567,7 @@ private:
             unsigned crossed[4];
             for (int i = 0; i < 4; ++i) {
                 const F8 edge = run.edgeX[i] * middleX + (run.edgeY[i] * middleY + run.edgeC[i]);
-                const float reach = (abs(run.edgeX[i]) + abs(run.edgeY[i])) * Outside;
+                const float reach = (abs(run.edgeX[i]) + abs(run.edgeY[i])) * CellReach;
                 cells &= edge >= -reach;
                 crossed[i] = ~bits(edge >= reach);
             }

@@ -27,7 +27,7 @@ public:
                   top = bottom_ + TileSize < frame_.view.height ? bottom_ + TileSize : frame_.view.height;
         for (int y = bottom_ > 0 ? bottom_ : 0; y < top; ++y)
             for (int x = left_ > 0 ? left_ : 0; x < right; x += LinePixels)
-                __builtin_prefetch(placeOf(x, y), 1);
+                __builtin_prefetch(pixelAt(frame_, x, y), 1);
     }
 
     // Some cells are in the picture already: a bit for each of a row.
@@ -63,7 +63,7 @@ public:
             };
             const I8 pixels = toPixels(frame_, {light(0), light(1), light(2)});
             if (width == CellSize && frame_.eye == Eye::Only) {
-                std::memcpy(placeOf(left, bottom + y), &pixels, sizeof pixels);
+                std::memcpy(pixelAt(frame_, left, bottom + y), &pixels, sizeof pixels);
                 continue;
             }
             for (int x = 0; x < width; ++x)
@@ -125,14 +125,9 @@ private:
         }
     }
 
-    std::uint8_t* placeOf(int x, int y) const
-    {
-        return frame_.target + frame_.stride * y + std::ptrdiff_t{4} * x;
-    }
-
     void put(int x, int y, std::uint32_t pixel) const
     {
-        std::uint8_t* const target = placeOf(x, y);
+        std::uint8_t* const target = pixelAt(frame_, x, y);
         if (frame_.eye != Eye::Only) {
             const std::uint32_t mine = frame_.eye == Eye::LeftOfTwo ? 0x00FF0000 : 0xFF00FFFF;
             std::uint32_t old;
