@@ -81,6 +81,29 @@ TEST(TileVisibilityTest, AtEqualDepthTheFirstInTheSceneIsSeen)
     }
 }
 
+// All are so near to each other that they come in the order of the scene, and the nearest is the last.
+TEST(TileVisibilityTest, ManyHiddenThingsDoNotHideANearerOne)
+{
+    for (const bool isPerspective : {true, false}) {
+        Wall wall;
+        wall.picture = Picture24({TileSize, TileSize});
+        wall.camera.setScale(100);
+        const auto add = [&](float x, QorMaterial& material) {
+            SO& instance = *wall.scene->createSO(wall.object);
+            instance.setPosition({x, 0, 0});
+            instance.setMaterial(&material);
+        };
+        for (int i = 0; i < 100; ++i)
+            add(-0.008f, *wall.material);
+        QorColor& red = wall.universe.colors.add("Red");
+        red.setRGB({1, 0, 0});
+        add(0.005f, makeUnlitMaterial(wall.universe, &red));
+        wall.camera.setPerspective(isPerspective);
+        wall.camera.setPosition({isPerspective ? 10 : 10.01f, 0, 0});
+        EXPECT_THAT(wall.look(), IsColour(255, 0, 0)) << (isPerspective ? "perspective" : "parallel");
+    }
+}
+
 // Faces that cross, that have equal corners or go through the eye, and coordinates beyond all measure.
 void addBrokenThings(Wall& wall, Dice& dice)
 {

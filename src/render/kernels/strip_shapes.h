@@ -30,7 +30,11 @@ private:
     const __m128i lowest_, highest_;
 };
 
-// Puts the greatest keys first, in steps of 0.4 %. What is equally near stays in the order of the scene.
+// Shapes are sorted in steps: a later one may be nearer by this part of its key.
+constexpr int SortedBits = 8;
+constexpr float SortingStep = 1.0f / (1 << SortedBits);
+
+// Puts the greatest keys first. What lies in the same step stays in the order of the scene.
 class StripSorter {
 public:
     explicit StripSorter(TileArray<StripShape>& shapes) : shapes_(shapes)
@@ -56,7 +60,7 @@ public:
     }
 
 private:
-    static constexpr int DroppedBits = 15, MostDigits = (32 - DroppedBits + 1) / 2;
+    static constexpr int DroppedBits = 23 - SortedBits, MostDigits = (32 - DroppedBits + 1) / 2;
 
     // Grows with the key, also below zero.
     static std::uint32_t rankOf(const StripShape& shape)

@@ -75,6 +75,15 @@ public:
         }
     }
 
+    // Whether nothing is seen any more that is not nearer than this.
+    bool hidesAll(float key)
+    {
+        F8 farthest = upToDateFarthest(0);
+        for (int row = 1; row < CellsAcross; ++row)
+            farthest = min(farthest, upToDateFarthest(row));
+        return !bits(all(key + toleranceOf(key)) >= farthest);
+    }
+
     void enterShape(const PlacedShape& shape, float nearestKey, const TileRect& rect)
     {
         if (isHidden(rect, nearestKey))
