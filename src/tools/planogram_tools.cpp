@@ -154,9 +154,12 @@ public:
     }
 
 private:
+    // Seen from a low place, the pointer's way to the horizon would have no end. Within a kilometre, products
+    // still stand where they are put.
     void change(SO& bay, const InstancePlace& start, Vect2 way) override
     {
-        bay.setPosition(start.position + move_.stepFor(way));
+        constexpr Range Premises{-5e5f, 5e5f};
+        bay.setPosition(clampEach(start.position + move_.stepFor(way), Premises));
     }
 
     const SeenMove move_;
