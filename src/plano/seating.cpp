@@ -71,7 +71,7 @@ public:
         bool isOne = true;
         item_.visitLowest([&](SO& item) {
             const Range own = rows_.roomFor(Pile(item, outlook_));
-            isOne = isOne && own.low == room.low && own.high == room.high;
+            isOne = isOne && outlook_.isSharedBy(item) && own.low == room.low && own.high == room.high;
         });
         return isOne;
     }

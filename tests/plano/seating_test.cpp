@@ -160,6 +160,35 @@ TEST_F(ShopTest, TurnedBaysHaveTheirOwnRow)
     EXPECT_NEAR(b.getBox().centre().x, centre.x - 350, 0.1f);
 }
 
+// However little it is turned: at the end of a deep shelf, a product would soon stand in the air.
+TEST_F(ShopTest, NobodySharesARowWithATurnedBay)
+{
+    struct Case {
+        const char* name;
+        Vect3 place;
+        float turn;
+    };
+    SO &straight = addBay(2), &turned = addBay(2);
+    turned.getObject()->setUserDataValue("free", "1");
+    for (const Case& test :
+         {Case{"in front", {2000, 300, 0}, Pi / 2}, {"at its end", {0, 1500, 0}, 0.0075f}}) {
+        SCOPED_TRACE(test.name);
+        turned.setPosition(withComponent(test.place, 2, turned.getPosition().z));
+        turned.setOrientation({test.turn, 0, 0});
+        SO &item = put(shelf(straight, 1), 990, 100), &other = *planogram.createSO(&makeColumn(100));
+        other.setPosition(shelf(turned, 1).getBox().centre());
+        ASSERT_TRUE(hookTo(other, shelf(turned, 1)));
+        const Vect3 place = other.getAbsolutePosition();
+        EXPECT_FALSE(seatTogether(planogram, {&item, &other}, Seating::MoveItem));
+        ASSERT_TRUE(seat(item));
+        EXPECT_NEAR(middle(item), 950, 0.1f);
+        EXPECT_EQ(other.getAbsolutePosition(), place);
+        expectSound();
+        destroySOTree(item);
+        destroySOTree(other);
+    }
+}
+
 TEST_F(ShopTest, StaysSoundWhateverIsDroppedWhere)
 {
     Dice dice;
