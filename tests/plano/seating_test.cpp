@@ -92,6 +92,17 @@ TEST_F(ShopTest, ProductsArePushedAlongTheRowOfTheirShelf)
     EXPECT_EQ(productColumnCount(right), 2);
 }
 
+// As several do that come at once: the first one finds the others in each other.
+TEST_F(ShopTest, NobodyIsPushedOffAShelfThatIsTooFull)
+{
+    SO &bay = addBay(2), &below = shelf(bay, 0);
+    put(below, 350, makeColumn(100, 400)); // reaches up to the next shelf
+    for (int i = 0; i < 6; ++i)
+        put(below, 450 + 100 * static_cast<float>(i), 100);
+    put(below, 600, 500);
+    EXPECT_FALSE(seat(put(shelf(bay, 1), 340, 100)));
+}
+
 TEST_F(ShopTest, WhatStandsOnAProductMovesWithIt)
 {
     SO& board = shelf(addBay(2), 1);
