@@ -103,6 +103,23 @@ TEST_F(ShopTest, NobodyIsPushedOffAShelfThatIsTooFull)
     EXPECT_FALSE(seat(put(shelf(bay, 1), 340, 100)));
 }
 
+TEST_F(ShopTest, AColumnIsAsDeepAsBeforeWhereItIsPutBack)
+{
+    SO &deep = shelf(addBay(2), 1), &shallow = shelf(addBay(2), 1);
+    ShelfChange change;
+    change.depth = 150;
+    ASSERT_TRUE(rebuildShelf(shallow, change));
+    SO& item = put(deep, 500, 100);
+    ASSERT_TRUE(seat(item));
+    const Vect3 size = item.getBox().size();
+    const ItemPlaces places(planogram);
+    ASSERT_TRUE(hookTo(item, shallow));
+    fillColumn(*item.getObject());
+    ASSERT_LT(item.getBox().size().x, size.x);
+    places.putBack();
+    EXPECT_TRUE(vectorsNear(item.getBox().size(), size, 0.01f));
+}
+
 TEST_F(ShopTest, WhatStandsOnAProductMovesWithIt)
 {
     SO& board = shelf(addBay(2), 1);
