@@ -306,13 +306,15 @@ bool rebuildShelf(SO& shelf, const ShelfChange& change)
     if (!bay || !old)
         return false;
     const ItemPlaces places(shelf.getHolder());
-    const Vect3 position = change.position.value_or(shelf.getPosition());
+    const Vect3 position = change.position.value_or(shelf.getPosition()),
+                orientation = shelf.getOrientation();
     const std::vector<SO*> items = shelf.getHookedInstances();
     QorObject& anew = makeShelf(*old->getUniverse(), designWith(change, shelf));
     anew.setFlag(QorObject::Hidden, old->hasFlag(QorObject::Hidden));
     shelf.setObject(&anew); // which lets go of the bay and of all items
     hangByHook(*bay, shelf, plano_hook::Shelf);
     shelf.setPosition(position);
+    shelf.setOrientation(orientation); // within the bay, which may be turned itself
     if (takeBack(shelf, items) && seatOverhanging(shelf.getHolder())) {
         deleteObject(*old);
         return true;

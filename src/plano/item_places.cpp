@@ -1,5 +1,7 @@
 #include "plano/item_places.h"
 
+#include "plano/bays.h"
+#include "plano/elements.h"
 #include "plano/mounting.h"
 #include "plano/seating.h"
 
@@ -69,6 +71,11 @@ void ItemPlaces::putBack() const
         place->instance->detachFromParent();
     for (const Place* const place : moved)
         place->hangAgain();
+    // Another shelf may have had less room behind them. Whoever is seated next has to see them as they are.
+    for (const Place* const place : moved)
+        if (QorObject* const object = place->instance->getObject();
+            object && hasType(*object, "ProductColumn"))
+            fillColumn(*object);
 }
 
 namespace {

@@ -22,7 +22,8 @@ Outlook::Outlook(const SO& item) : forward_(forwardOf(item))
         fromScene_.linear = transposed({forward_, toRight(), {0, 0, 1}});
 }
 
-bool Outlook::isSharedBy(const SO& other) const { return vectorsNear(forwardOf(other), forward_, 0.01f); }
+// So closely that the ends of a shelf, seen from there, are where they are.
+bool Outlook::isSharedBy(const SO& other) const { return vectorsNear(forwardOf(other), forward_, 0.0005f); }
 
 Box3 Outlook::boxOf(const SO& instance) const
 {

@@ -71,7 +71,7 @@ public:
         bool isOne = true;
         item_.visitLowest([&](SO& item) {
             const Range own = rows_.roomFor(Pile(item, outlook_));
-            isOne = isOne && own.low == room.low && own.high == room.high;
+            isOne = isOne && outlook_.isSharedBy(item) && own.low == room.low && own.high == room.high;
         });
         return isOne;
     }
@@ -101,8 +101,9 @@ public:
             if (neighbour.hasMoved)
                 neighbour.pile.fillColumns();
         return isFree(item_) &&
-               std::all_of(neighbours_.begin(), neighbours_.end(),
-                           [&](const Neighbour& other) { return !other.hasMoved || isFree(other.pile); });
+               std::all_of(neighbours_.begin(), neighbours_.end(), [&](const Neighbour& other) {
+                   return !other.hasMoved || (other.isInRoom() && isFree(other.pile));
+               });
     }
 
 private:
@@ -111,6 +112,13 @@ private:
             : pile(lowest, outlook),
               side(pile.middle() < item ? ToLeft : ToRight)
         {
+        }
+        // Where a row is too full, those who come back from its end go too far.
+        bool isInRoom() const
+        {
+            const Box3& box = pile.lowestBox();
+            return !room ||
+                   (box.min.y > room->low - TouchTolerance && box.max.y < room->high + TouchTolerance);
         }
         Pile pile;
         Side side;                 // of where the user wants the item

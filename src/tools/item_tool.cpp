@@ -128,14 +128,15 @@ private:
         NodeWatch<SO> item, parent; // of the model
     };
 
-    // A shelf that has had the model also takes the copy, be it full or not. What carried it otherwise may
-    // have been dragged away.
+    // The shelf or the bay that has had the model also takes the copy, be it full or not. Another item that
+    // carried it may have been dragged away.
     static bool hangCopy(const Copy& copy)
     {
         if (!copy.item)
             return true;
-        const bool wasOnShelf = copy.parent && copy.parent->getObject() && isShelf(*copy.parent->getObject());
-        return wasOnShelf ? hookTo(*copy.item, *copy.parent) : hookToNearest(*copy.item);
+        const bool staysThere =
+            copy.parent && copy.parent->getObject() && !isPlanoItem(*copy.parent->getObject());
+        return staysThere ? hookTo(*copy.item, *copy.parent) : hookToNearest(*copy.item);
     }
 
     std::shared_ptr<QorUniMemento> before_;

@@ -80,6 +80,22 @@ TEST_F(ShopTest, ProductsStayOnAShelfThatChanges)
     EXPECT_TRUE(base.getObject()->findParentHook(plano_hook::BaseTop));
 }
 
+TEST_F(ShopTest, AShelfThatChangesKeepsItsPlaceInATurnedBay)
+{
+    SO &bay = addBay(), &board = shelf(bay, 1);
+    bay.getObject()->setUserDataValue("free", "1");
+    bay.setOrientation({Pi / 6, 0, 0});
+    SO& item = put(board, middle(board), 100);
+    const Mat4 place = board.getMatrix();
+    ShelfChange change;
+    change.frontMargin = 20;
+    ASSERT_TRUE(rebuildShelf(board, change));
+    EXPECT_TRUE(vectorsNear(board.getMatrix().linear.x, place.linear.x, 1e-5f));
+    EXPECT_TRUE(vectorsNear(board.getMatrix().origin, place.origin, 0.01f));
+    EXPECT_EQ(item.getHookParent(), &board);
+    expectSound();
+}
+
 // A bay that is measured tells how to build the same again.
 TEST_F(ShopTest, TheNextBayCanBeLikeAnyOther)
 {

@@ -214,12 +214,13 @@ protected:
                   [](const Product& a, const Product& b) { return a.name < b.name; });
         return products;
     }
+    // Bays may be half a kilometre away, where places are rounded to a thirtieth of a millimetre.
     static bool areSame(const std::vector<Product>& a, const std::vector<Product>& b)
     {
         return std::equal(
             a.begin(), a.end(), b.begin(), b.end(), [](const Product& one, const Product& other) {
-                return one.name == other.name && vectorsNear(one.box.min, other.box.min, 0.02f) &&
-                       vectorsNear(one.box.max, other.box.max, 0.02f);
+                return one.name == other.name && vectorsNear(one.box.min, other.box.min, 0.1f) &&
+                       vectorsNear(one.box.max, other.box.max, 0.1f);
             });
     }
 

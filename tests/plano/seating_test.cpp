@@ -92,6 +92,34 @@ TEST_F(ShopTest, ProductsArePushedAlongTheRowOfTheirShelf)
     EXPECT_EQ(productColumnCount(right), 2);
 }
 
+// As several do that come at once: the first one finds the others in each other.
+TEST_F(ShopTest, NobodyIsPushedOffAShelfThatIsTooFull)
+{
+    SO &bay = addBay(2), &below = shelf(bay, 0);
+    put(below, 350, makeColumn(100, 400)); // reaches up to the next shelf
+    for (int i = 0; i < 6; ++i)
+        put(below, 450 + 100 * static_cast<float>(i), 100);
+    put(below, 600, 500);
+    EXPECT_FALSE(seat(put(shelf(bay, 1), 340, 100)));
+}
+
+TEST_F(ShopTest, AColumnIsAsDeepAsBeforeWhereItIsPutBack)
+{
+    SO &deep = shelf(addBay(2), 1), &shallow = shelf(addBay(2), 1);
+    ShelfChange change;
+    change.depth = 150;
+    ASSERT_TRUE(rebuildShelf(shallow, change));
+    SO& item = put(deep, 500, 100);
+    ASSERT_TRUE(seat(item));
+    const Vect3 size = item.getBox().size();
+    const ItemPlaces places(planogram);
+    ASSERT_TRUE(hookTo(item, shallow));
+    fillColumn(*item.getObject());
+    ASSERT_LT(item.getBox().size().x, size.x);
+    places.putBack();
+    EXPECT_TRUE(vectorsNear(item.getBox().size(), size, 0.01f));
+}
+
 TEST_F(ShopTest, WhatStandsOnAProductMovesWithIt)
 {
     SO& board = shelf(addBay(2), 1);
@@ -158,6 +186,35 @@ TEST_F(ShopTest, TurnedBaysHaveTheirOwnRow)
     ASSERT_TRUE(seat(last));
     EXPECT_NEAR(last.getBox().centre().x, centre.x - 450, 0.1f);
     EXPECT_NEAR(b.getBox().centre().x, centre.x - 350, 0.1f);
+}
+
+// However little it is turned: at the end of a deep shelf, a product would soon stand in the air.
+TEST_F(ShopTest, NobodySharesARowWithATurnedBay)
+{
+    struct Case {
+        const char* name;
+        Vect3 place;
+        float turn;
+    };
+    SO &straight = addBay(2), &turned = addBay(2);
+    turned.getObject()->setUserDataValue("free", "1");
+    for (const Case& test :
+         {Case{"in front", {2000, 300, 0}, Pi / 2}, {"at its end", {0, 1500, 0}, 0.0075f}}) {
+        SCOPED_TRACE(test.name);
+        turned.setPosition(withComponent(test.place, 2, turned.getPosition().z));
+        turned.setOrientation({test.turn, 0, 0});
+        SO &item = put(shelf(straight, 1), 990, 100), &other = *planogram.createSO(&makeColumn(100));
+        other.setPosition(shelf(turned, 1).getBox().centre());
+        ASSERT_TRUE(hookTo(other, shelf(turned, 1)));
+        const Vect3 place = other.getAbsolutePosition();
+        EXPECT_FALSE(seatTogether(planogram, {&item, &other}, Seating::MoveItem));
+        ASSERT_TRUE(seat(item));
+        EXPECT_NEAR(middle(item), 950, 0.1f);
+        EXPECT_EQ(other.getAbsolutePosition(), place);
+        expectSound();
+        destroySOTree(item);
+        destroySOTree(other);
+    }
 }
 
 TEST_F(ShopTest, StaysSoundWhateverIsDroppedWhere)

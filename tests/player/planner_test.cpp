@@ -238,6 +238,26 @@ TEST_F(PlannerTest, LeavesCopiesWithControl)
     expectSound();
 }
 
+TEST_F(PlannerTest, LeavesCopiesOnTheBayWhereTheyHang)
+{
+    SO& front = bay(1);
+    front.getObject()->setUserDataValue("free", "1");
+    front.setPosition({600, 900, front.getPosition().z}); // overlaps the other one, seen from there
+    SO& item = put(shelf(0, 1), 600);
+    setProductColumnMount(*item.getObject(), Mount::OnPegs);
+    ASSERT_TRUE(hookTo(item, front));
+    const Vect3 place = item.getBox().centre();
+
+    user->devices.keys.insert(key::Control);
+    drag(item, {200, 0});
+    const WorkSOs columns = productColumnsOf(planogram());
+    ASSERT_EQ(columns.size(), 2u);
+    const SO& copy = *columns[columns.front() == &item];
+    EXPECT_EQ(copy.getHookParent(), &front);
+    EXPECT_TRUE(vectorsNear(copy.getBox().centre(), place, 0.1f));
+    expectSound();
+}
+
 TEST_F(PlannerTest, SeesWhatCanBeDragged)
 {
     const SO& item = put(shelf(0, 1), 300);
