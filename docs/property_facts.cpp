@@ -65,7 +65,11 @@ Str join(const std::vector<Str>& parts, std::string_view separator)
     return text;
 }
 
-bool isNumber(std::string_view type) { return type == "real" || type == "integer" || type == "degrees"; }
+bool isNumber(std::string_view type)
+{
+    return type == "real" || type == "integer" || type == "degrees" || type == "'length'" ||
+           type == "'percentage'";
+}
 
 // The index of an element says nothing about a default.
 Str describeDefault(std::string_view type, const Str& value)
@@ -92,6 +96,8 @@ AskedPlayer::AskedPlayer()
 {
     if (!player_)
         throw std::runtime_error("There is no player to ask");
+    run("Player SetPlanoEnabled 1");
+    run("ToolsPreferences MaxWalkSpeed 0"); // as it is without planograms
 }
 
 AskedPlayer::~AskedPlayer() { DestroyQorinPlayer(player_); }

@@ -1,18 +1,24 @@
 // A small program with a player in its window.
 //
 //     host [script]
+//     host --planogram
 //
 // It runs the statements of the script, which are separated by ';' or line breaks, and prints every result
 // and every event. A result of nothing is shown too: it may be all there is to say, or a mistake in the
 // statement. Without a script it builds a small shop, saves it as shop.qmo, opens that, and asks the player
 // about it. Below the player you choose what the mouse does, and type statements. Without a display the
 // program runs offscreen, writes what the player shows to pane.png, and ends.
+//
+// With --planogram it opens a shop to be planned: move products, shelves and bays, and drop new products on
+// the shelves.
+#include "planogram.h"
 #include "shop.h"
 
 #include <QApplication>
 #include <QComboBox>
 #include <QFile>
 #include <QLineEdit>
+#include <QPushButton>
 #include <QRegularExpression>
 #include <QTemporaryDir>
 #include <QTimer>
@@ -70,23 +76,46 @@ static void runScript(void* player, const QString& script)
     std::fflush(stdout);
 }
 
+using Choices = std::vector<std::pair<const char*, const char*>>;
+
 // The mouse tools that a newcomer wants first.
-static QComboBox* newToolChoice(void* player)
+static const Choices Tools = {{"Turn the scene", "CameraOrbit"},
+                              {"Go forward and back", "CameraMove"},
+                              {"Go sideways, up and down", "CameraFrontalMove"},
+                              {"Look around", "CameraLookAt"},
+                              {"Zoom", "CameraZoom"},
+                              {"Move a thing along the wall", "InstanceFrontalPlaneMove"},
+                              {"Move a thing on the floor", "InstanceHorizontalPlaneMove"}};
+static const Choices PlannerTools = {{"Move products", "PlanoSODragWorldYZ"},
+                                     {"Move shelves", "PlanoMoveShelfWorldZ"},
+                                     {"Move bays", "PlanoMoveBay"},
+                                     {"Turn the scene", "CameraOrbit"},
+                                     {"Zoom", "CameraZoom"}};
+static const Choices PlannerButtons = {
+    {"New bay", "Plano AddBay"}, {"Schematic", "Plano ToggleSchematicView"}, {"Undo", "Model Undo"}};
+
+static QComboBox* newToolChoice(void* player, const Choices& tools, const QString& statement)
 {
     auto* choice = new QComboBox;
-    for (const auto& [text, tool] :
-         {std::pair("Turn the scene", "CameraOrbit"), std::pair("Go forward and back", "CameraMove"),
-          std::pair("Go sideways, up and down", "CameraFrontalMove"),
-          std::pair("Look around", "CameraLookAt"), std::pair("Zoom", "CameraZoom"),
-          std::pair("Move a thing along the wall", "InstanceFrontalPlaneMove"),
-          std::pair("Move a thing on the floor", "InstanceHorizontalPlaneMove")})
+    for (const auto& [text, tool] : tools)
         choice->addItem(text, tool);
-    const auto choose = [=] {
-        run(player, QString("Tool SetCurrent '%1'").arg(choice->currentData().toString()));
-    };
+    const auto choose = [=] { run(player, statement.arg(choice->currentData().toString())); };
     QObject::connect(choice, &QComboBox::currentIndexChanged, choose);
     choose();
     return choice;
+}
+
+// A new product is in the user's hand from the press of its button until he lets go of it above a shelf.
+static void addPlannerButtons(QLayout& controls, void* player)
+{
+    auto* const product = new QPushButton("New product");
+    QObject::connect(product, &QPushButton::pressed, [=] { run(player, "Plano AddGenericProduct"); });
+    controls.addWidget(product);
+    for (const auto& [text, statement] : PlannerButtons) {
+        auto* const button = new QPushButton(text);
+        QObject::connect(button, &QPushButton::clicked, [=, what = statement] { run(player, what); });
+        controls.addWidget(button);
+    }
 }
 
 static QLineEdit* newStatementLine(void* player)
@@ -106,8 +135,9 @@ int main(int argc, char** argv)
         qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication application(argc, argv);
 
+    const bool isPlanogram = argc > 1 && std::strcmp(argv[1], "--planogram") == 0;
     QString script;
-    if (argc > 1) {
+    if (argc > 1 && !isPlanogram) {
         QFile file(argv[1]);
         if (!file.open(QIODevice::ReadOnly)) {
             std::fprintf(stderr, "Cannot read %s\n", argv[1]);
@@ -129,13 +159,21 @@ int main(int argc, char** argv)
         return 1;
     }
     auto* const controls = new QHBoxLayout;
-    controls->addWidget(newToolChoice(player));
+    if (isPlanogram) {
+        controls->addWidget(newToolChoice(player, PlannerTools, "UI SetActivity %1"));
+        addPlannerButtons(*controls, player);
+    } else {
+        controls->addWidget(newToolChoice(player, Tools, "Tool SetCurrent '%1'"));
+    }
     controls->addWidget(newStatementLine(player), 1);
     layout->addLayout(controls);
     window.show();
-    if (argc == 1) {
-        const QTemporaryDir labels; // the player has read them when it goes
-        buildShop([&](const QString& statement) { return run(player, statement); }, labels.path());
+    const QTemporaryDir labels;
+    const Run runStatement = [&](const QString& statement) { return run(player, statement); };
+    if (isPlanogram) {
+        buildPlanogram(runStatement, labels.path());
+    } else if (argc == 1) {
+        buildShop(runStatement, labels.path());
         script = ShopScript;
     }
     runScript(player, script);

@@ -1,113 +1,10 @@
 #include "shop.h"
 
-#include <QPainter>
-
-#include <cmath>
-
-// Metres. x comes out of the shelves, y runs along them, and z goes up.
-struct Size {
-    double x, y, z;
-};
+#include "products.h"
 
 static const Size Bay = {0.45, 1.0, 2.0};
 static const double Board = 0.03;
 static const int Bays = 3, Shelves = 5;
-
-static QString text(double x, double y, double z) { return QString("%1,%2,%3").arg(x).arg(y).arg(z); }
-
-static void addVertex(const Run& run, double x, double y, double z, double u, double v)
-{
-    const QString vertex = run("Vertex New");
-    run(QString("Vertex[%1] Position ").arg(vertex) + text(x, y, z));
-    run(QString("Vertex[%1] TexCoord %2,%3").arg(vertex).arg(u).arg(v));
-}
-
-// The corners stand counter-clockwise for somebody who looks at the face.
-static void addFace(const Run& run, const QList<int>& corners)
-{
-    const QString face = run("Face New");
-    for (int i = 0; i < corners.size(); ++i)
-        run(QString("Face[%1] %2 %3").arg(face).arg("ABCD"[i]).arg(corners[i]));
-}
-
-// An object that shows the mesh which `build` fills.
-static void addShape(const Run& run, const QString& name, const std::function<void()>& build)
-{
-    const QString mesh = run("Mesh New");
-    run("Mesh SetCurrent " + mesh);
-    build();
-    const QString object = run("Object New");
-    run(QString("Object[%1] Name '%2'").arg(object, name));
-    run(QString("Object[%1] Shape %2").arg(object, mesh));
-}
-
-// A box with a corner at the origin. Its front shows the label, whose borders go on around the corners.
-static void addBox(const Run& run, const QString& name, const Size& size)
-{
-    addShape(run, name, [&] {
-        for (int corner = 0; corner < 8; ++corner) {
-            const int x = corner & 1, y = corner >> 1 & 1, z = corner >> 2;
-            addVertex(run, x * size.x, y * size.y, z * size.z, y, z);
-        }
-        for (const QList<int>& side :
-             {QList<int>{0, 2, 3, 1}, {4, 5, 7, 6}, {0, 1, 5, 4}, {2, 6, 7, 3}, {0, 4, 6, 2}, {1, 3, 7, 5}})
-            addFace(run, side);
-    });
-}
-
-// A tin that stands in the box which `size` tells. The label goes twice around it.
-static void addTin(const Run& run, const QString& name, const Size& size)
-{
-    addShape(run, name, [&] {
-        const int sides = 24;
-        for (int i = 0; i <= sides; ++i) {
-            const double angle = 2 * M_PI * i / sides;
-            for (const double top : {0.0, 1.0})
-                addVertex(run, size.x / 2 * (1 + std::cos(angle)), size.y / 2 * (1 + std::sin(angle)),
-                          top * size.z, 2.0 * i / sides + 0.5, top);
-        }
-        addVertex(run, size.x / 2, size.y / 2, size.z, 0, 1);
-        const int middle = 2 * (sides + 1);
-        for (int i = 0; i < middle - 2; i += 2) {
-            addFace(run, {i, i + 2, i + 3, i + 1});
-            addFace(run, {i + 1, i + 3, middle});
-        }
-    });
-}
-
-static QString addMaterial(const Run& run, const QString& name, const QColor& color)
-{
-    const QString index = run("Color New");
-    run(QString("Color[%1] RGB ").arg(index) + text(color.redF(), color.greenF(), color.blueF()));
-    const QString material = run("Material New");
-    run(QString("Material[%1] Name '%2'").arg(material, name));
-    run(QString("Material[%1] DiffuseColor %2").arg(material, index));
-    return material;
-}
-
-static void addLabel(const Run& run, const QString& name, const QColor& color, const QString& folder)
-{
-    QImage label(128, 128, QImage::Format_RGB32);
-    label.fill(color);
-    QPainter painter(&label);
-    painter.setRenderHint(QPainter::Antialiasing);
-    painter.fillRect(0, 84, 128, 22, color.lighter(170));
-    painter.fillRect(0, 110, 128, 4, color.darker(180));
-    painter.setPen(QPen(color.darker(180), 4));
-    painter.setBrush(Qt::white);
-    painter.drawEllipse(QPoint(64, 44), 34, 30);
-    painter.setBrush(color);
-    painter.drawPie(38, 20, 52, 48, 30 * 16, 240 * 16);
-    painter.end();
-    const QString file = folder + '/' + name + ".png";
-    label.save(file);
-
-    const QString material = addMaterial(run, name, Qt::white);
-    const QString picture = run("Picture New");
-    run(QString("Picture[%1] FileName '%2'").arg(picture, file));
-    run(QString("Material[%1] Texture %2").arg(material, picture));
-    run(QString("Material[%1] TextureProjection UV").arg(material));
-}
 
 // An object of this name that is still empty, and shown: new instances go into the object that is shown.
 static void beginObject(const Run& run, const QString& name)
@@ -133,26 +30,12 @@ void buildShop(const Run& run, const QString& folder)
     addBox(run, "Side", {Bay.x, Board, Bay.z});
     addBox(run, "Board", {Bay.x, Bay.y - Board, Board});
 
-    const struct {
-        const char* name;
-        Size size;
-        bool isTin;
-        QColor color;
-    } products[] = {
-        {"Soup", {0.08, 0.08, 0.11}, true, QColor(190, 40, 35)},
-        {"Tea", {0.07, 0.13, 0.17}, false, QColor(40, 110, 70)},
-        {"Rice", {0.08, 0.15, 0.24}, false, QColor(225, 160, 40)},
-        {"Beans", {0.09, 0.09, 0.14}, true, QColor(45, 90, 160)},
-        {"Flakes", {0.07, 0.19, 0.29}, false, QColor(215, 95, 35)},
-        {"Coffee", {0.12, 0.12, 0.16}, true, QColor(95, 60, 45)},
-        {"Salt", {0.08, 0.10, 0.15}, false, QColor(90, 150, 190)},
-    };
-    const int kinds = std::size(products);
+    const std::vector<Product>& products = groceries();
+    const auto kinds = products.size();
 
     // Half a shelf of each, which is put into its places as one thing.
-    for (const auto& product : products) {
-        (product.isTin ? addTin : addBox)(run, product.name, product.size);
-        addLabel(run, product.name, product.color, folder);
+    for (const Product& product : products) {
+        addProduct(run, product, 1, folder);
         beginObject(run, QString("%1 row").arg(product.name));
         const double room = (Bay.y - Board) / 2, step = product.size.y + 0.008;
         const int count = static_cast<int>(room / step);

@@ -30,6 +30,7 @@ std::span<const CommandClass* const> commandClasses()
         &objectCommands(),
         &parentHookCommands(),
         &pictureCommands(),
+        &planoCommands(),
         &playerCommands(),
         &realisticLightCommands(),
         &realisticLightingCommands(),

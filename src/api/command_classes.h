@@ -28,6 +28,7 @@ const CommandClass& noiseGeneratorCommands();
 const CommandClass& objectCommands();
 const CommandClass& parentHookCommands();
 const CommandClass& pictureCommands();
+const CommandClass& planoCommands();
 const CommandClass& playerCommands();
 const CommandClass& realisticLightCommands();
 const CommandClass& realisticLightingCommands();

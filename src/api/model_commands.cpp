@@ -6,6 +6,9 @@
 #include "core/value_text.h"
 #include "files/model_files.h"
 #include "pictures/true_picture.h"
+#include "plano/bays.h"
+#include "plano/custom_bay.h"
+#include "plano/planogram.h"
 #include "scene/event_scripts.h"
 #include "scene/qor_material.h"
 #include "scene/qor_script.h"
@@ -81,6 +84,25 @@ Str undo(Call& call)
 Str dragObject(Call& call)
 {
     startDrag(call, MoveSODAD(resolveUniRefObject(call.player, restOfStatement(call))));
+    return {};
+}
+
+// As an element that can stand on a shelf. A model of a whole bay takes its place at once.
+Str dragPlanogramItem(Call& call)
+{
+    QorObject* const shown = call.player.getPlanogram() ? viewedObject(call) : nullptr;
+    QorObject* const item = shown ? resolveUniRefObject(call.player, restOfStatement(call)) : nullptr;
+    if (!item)
+        return {};
+    if (isCustomBay(*item)) {
+        call.player.changeWithUndo([&] {
+            makeBay(*shown, readCustomBay(*item), item);
+            lineUpBays(*shown);
+        });
+        call.player.getView().runCommandByName("InitViewPt", IQorinView::Run);
+        return {};
+    }
+    startDrag(call, PlanoItemDAD(item));
     return {};
 }
 
@@ -225,7 +247,10 @@ const CommandClass& modelCommands()
             function("DragDropObject file", dragObject, "The same for the first object of a model."),
             function("DropObject file,x,y,z", dropObject,
                      "Puts it at a point of the scene, or on the nearest hook that fits."),
-            function("PlanoDragDropObject file", answerNothing),
+            function(
+                "PlanoDragDropObject file", dragPlanogramItem,
+                "The same in planogram mode: a product then finds its place on a shelf, and a bay stands in "
+                "the row of bays at once."),
             function("PlanoDragDropRow", answerNothing),
         });
     return commands;

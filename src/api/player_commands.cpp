@@ -177,7 +177,8 @@ const CommandClass& playerCommands()
             function("SetUndoEnabled 0 or 1", setUndoEnabled,
                      "Whether \"Model Undo\" can take changes back: those from now on, until another model "
                      "is opened."),
-            function("SetPlanoEnabled 0 or 1", setPlanoEnabled),
+            function("SetPlanoEnabled 0 or 1", setPlanoEnabled,
+                     "Brings the class Plano, and another menu of the right button."),
             deprecatedSwitch("SetFullScreen 0 or 1", &IQorinView::setFullScreen),
             deprecatedSetter("SetRefreshPeriod milliseconds", setRefreshPeriodByNumber),
             deprecatedSwitch("SetUsePanoramas 0 or 1", &IQorinView::setUsePanoramas),

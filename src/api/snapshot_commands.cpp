@@ -4,6 +4,7 @@
 #include "core/file_names.h"
 #include "pictures/picture24.h"
 #include "pictures/picture_files.h"
+#include "plano/planogram.h"
 #include "platform/cursor.h"
 #include "platform/file_dialog.h"
 #include "platform/image_clipboard.h"
@@ -90,12 +91,14 @@ Str renderToPath(Call& call)
 
 Str renderToFile(Call& call)
 {
-    const Str path = call.player.askForNewFile({"Save As",
-                                                {{"JPEG", "jpg"},
-                                                 {"CompuServe Graphics Interchange", "gif"},
-                                                 {"Portable Network Graphics", "png"},
-                                                 {"Tagged Image File Format", "tif"},
-                                                 {"Windows Bitmap", "bmp"}}});
+    const Planogram* const planogram = call.player.getPlanogram();
+    const Str path = call.player.askForFile({.title = "Save As",
+                                             .kinds = {{"JPEG", "jpg"},
+                                                       {"CompuServe Graphics Interchange", "gif"},
+                                                       {"Portable Network Graphics", "png"},
+                                                       {"Tagged Image File Format", "tif"},
+                                                       {"Windows Bitmap", "bmp"}},
+                                             .folder = planogram ? planogram->prefs->defaultFolder : ""});
     return success(!path.empty() && renderInto(call, path));
 }
 

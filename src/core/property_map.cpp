@@ -1,18 +1,43 @@
 #include "core/property_map.h"
 
+#include <algorithm>
+
 namespace qorin {
+
+namespace {
+
+bool isBefore(const std::pair<Str, Str>& pair, std::string_view key) { return pair.first < key; }
+
+} // namespace
+
+Str toPropertyValue(std::string_view value)
+{
+    Str stored(value);
+    replaceChar(stored, ',', '`');
+    return stored;
+}
 
 PropertyMap::PropertyMap(std::string_view text)
 {
     while (text.find('=') != std::string_view::npos) {
         const std::string_view key = cutAt(text, '=');
-        pairs_.emplace(key, cutAt(text, ','));
+        pairs_.emplace_back(key, cutAt(text, ','));
     }
+    const auto keyOf = [](const auto& pair) -> const Str& { return pair.first; };
+    std::ranges::stable_sort(pairs_, {}, keyOf);
+    const auto repeated = std::ranges::unique(pairs_, {}, keyOf);
+    pairs_.erase(repeated.begin(), repeated.end());
+}
+
+PropertyMap::Pairs::const_iterator PropertyMap::find(std::string_view key) const
+{
+    const auto found = std::lower_bound(pairs_.begin(), pairs_.end(), key, isBefore);
+    return found != pairs_.end() && found->first == key ? found : pairs_.end();
 }
 
 Str PropertyMap::get(std::string_view key) const
 {
-    const auto found = pairs_.find(key);
+    const auto found = find(key);
     if (found == pairs_.end())
         return {};
     Str value = found->second;
@@ -20,11 +45,22 @@ Str PropertyMap::get(std::string_view key) const
     return value;
 }
 
+bool PropertyMap::has(std::string_view key, std::string_view value) const
+{
+    const auto found = find(key);
+    if (found == pairs_.end())
+        return value.empty();
+    return std::equal(found->second.begin(), found->second.end(), value.begin(), value.end(),
+                      [](char stored, char wanted) { return (stored == '`' ? ',' : stored) == wanted; });
+}
+
 void PropertyMap::set(std::string_view key, std::string_view value)
 {
-    Str stored(value);
-    replaceChar(stored, ',', '`');
-    pairs_.insert_or_assign(Str(key), std::move(stored));
+    const auto place = std::lower_bound(pairs_.begin(), pairs_.end(), key, isBefore);
+    if (place != pairs_.end() && place->first == key)
+        place->second = toPropertyValue(value);
+    else
+        pairs_.emplace(place, key, toPropertyValue(value));
 }
 
 Str PropertyMap::toText() const

@@ -9,9 +9,14 @@
 
 #include "core/str.h"
 
-#include <map>
+#include <utility>
+#include <vector>
 
 namespace qorin {
+
+// A value as such a text holds it, for those who write one in an order of their own: a comma would end the
+// pair, so a backquote stands for it. Hence a backquote comes back as a comma.
+Str toPropertyValue(std::string_view value);
 
 class PropertyMap {
 public:
@@ -21,15 +26,20 @@ public:
 
     // Empty when the key is absent: an empty value and none look the same.
     Str get(std::string_view key) const;
+    // The same as comparing, for those who ask thousands of elements.
+    bool has(std::string_view key, std::string_view value) const;
     void set(std::string_view key, std::string_view value);
 
     // The pairs in the byte order of their keys.
     Str toText() const;
 
 private:
-    // Values as they are stored: a comma would end the pair, so a backquote stands for it. Hence a backquote
-    // that is set comes back as a comma.
-    std::map<Str, Str, std::less<>> pairs_;
+    // Values as toPropertyValue makes them. By their keys, and in one piece of memory: a planogram asks ten
+    // thousand elements for each step of a drag.
+    using Pairs = std::vector<std::pair<Str, Str>>;
+    Pairs pairs_;
+
+    Pairs::const_iterator find(std::string_view key) const;
 };
 
 } // namespace qorin

@@ -4,6 +4,14 @@
 
 namespace qorin {
 
+std::string_view cutLine(std::string_view& text)
+{
+    std::string_view line = cutAt(text, '\n');
+    if (line.ends_with('\r'))
+        line.remove_suffix(1);
+    return line;
+}
+
 std::optional<std::string_view> tabFieldTrimmed(std::string_view line, int number)
 {
     if (number < 1)

@@ -1,10 +1,13 @@
-// The fields of a line from a spreadsheet or database: separated by tabs, numbered from 1.
+// Texts from a spreadsheet or database: lines, whose fields are separated by tabs and numbered from 1.
 #pragma once
 
 #include <optional>
 #include <string_view>
 
 namespace qorin {
+
+// Takes the first line off the text, and answers it without its end.
+std::string_view cutLine(std::string_view& text);
 
 // Without the blanks at its end, and without the double quotes that enclose it. Nothing when the line has no
 // such field or nothing stands in it; a field of blanks only is there, and empty.

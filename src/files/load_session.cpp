@@ -51,7 +51,7 @@ std::unique_ptr<QorUniverse> LoadSession::readFile(const Str& path)
 
 std::unique_ptr<QorUniverse> LoadSession::readText(std::string_view base64)
 {
-    return readText(base64, folder_);
+    return readText(base64, places_.folder);
 }
 
 std::unique_ptr<QorUniverse> LoadSession::readText(std::string_view base64, std::string_view folder)
@@ -76,13 +76,16 @@ std::shared_ptr<QorUniverse> LoadSession::readInside(std::string_view name, cons
 {
     if (depth_ == MaxDepth || models_.size() >= MaxModels)
         return nullptr;
-    Str path = resolveStoredPath(name, folder_);
+    Str file(name);
+    if (places_.hasUnderscoresForPlus)
+        replaceChar(file, '+', '_');
+    Str path = resolveStoredPath(file, places_.folder);
     if (!isAddress(path) && !fileExists(path))
-        path = resolveStoredPath(name, outer.getName());
+        path = resolveStoredPath(file, outer.getName());
     const auto [model, isNew] = models_.try_emplace(canonicalName(path));
     if (isNew) {
         ++depth_;
-        model->second = readFile(isAddress(path) ? fetch(path) : path);
+        model->second = readFile(findFile(path));
         --depth_;
         if (model->second)
             model->second->setRemoteFileName(path);
@@ -90,6 +93,11 @@ std::shared_ptr<QorUniverse> LoadSession::readInside(std::string_view name, cons
             traceMessage("A model inside the one that is opened cannot be read: " + withoutUser(path));
     }
     return model->second;
+}
+
+Str LoadSession::findFile(const Str& path)
+{
+    return isAddress(path) || !places_.forcedRemotePath.empty() ? fetch(path) : path;
 }
 
 Str LoadSession::fetch(const Str& address)
@@ -103,10 +111,10 @@ Str LoadSession::fetch(const Str& address)
         }
         bool isSilent = false;
     } client;
-    const Str server = serverOf(address);
+    const Str server = serverOf(places_.forcedRemotePath.empty() ? address : places_.forcedRemotePath);
     Str file;
     if (silentServers_.size() < MaxSilentServers && !silentServers_.contains(server))
-        downloadToCache(&client, address, {}, file);
+        downloadToCache(&client, address, places_.forcedRemotePath, file);
     if (client.isSilent)
         silentServers_.insert(server);
     return file;

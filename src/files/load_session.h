@@ -2,7 +2,7 @@
 // and how deep and how many they are, so that no small file can ask for much.
 #pragma once
 
-#include "core/str.h"
+#include "files/model_places.h"
 
 #include <algorithm>
 #include <cstddef>
@@ -17,8 +17,7 @@ class QorUniverse;
 
 class LoadSession {
 public:
-    // The models inside a model are looked for in the folder, which may be an address.
-    explicit LoadSession(std::string_view folder = {}) : folder_(folder) {}
+    explicit LoadSession(ModelPlaces places = {}) : places_(std::move(places)) {}
 
     // Small files may hold much, as a thousand equal products on their shelves. But what a file takes follows
     // what is there of it, and not what it claims.
@@ -50,12 +49,13 @@ public:
     std::shared_ptr<QorUniverse> readInside(std::string_view name, const QorUniverse& outer);
 
 private:
-    // Here the folder is where the names of pictures start from.
+    // The folder is where the names of pictures start from.
     std::unique_ptr<QorUniverse> readText(std::string_view base64, std::string_view folder);
     std::unique_ptr<QorUniverse> readBytes(std::string_view bytes, std::string_view folder);
+    Str findFile(const Str& path);
     Str fetch(const Str& address);
 
-    const Str folder_;
+    const ModelPlaces places_;
     static constexpr std::size_t MostMemory = std::size_t{16} << 30;
     std::size_t budget_ = std::size_t{1} << 29;
     std::map<Str, std::shared_ptr<QorUniverse>> models_; // by file

@@ -16,12 +16,12 @@ namespace qorin {
 namespace {
 
 template <class Read>
-std::unique_ptr<QorUniverse> open(std::string_view folder, Read read)
+std::unique_ptr<QorUniverse> open(const ModelPlaces& inside, Read read)
 {
     const AutoWaitCursor cursor;
     std::unique_ptr<QorUniverse> universe;
     const bool isWhole = attempt("Reading a model", [&] {
-        LoadSession session(folder);
+        LoadSession session(inside);
         universe = read(session);
         if (universe)
             finishUniverseLoad(*universe);
@@ -53,14 +53,14 @@ bool save(QorUniverse& universe, QorObject* object, const Str& path)
 
 } // namespace
 
-std::unique_ptr<QorUniverse> openModelFile(const Str& path, std::string_view folder)
+std::unique_ptr<QorUniverse> openModelFile(const Str& path, const ModelPlaces& inside)
 {
-    return open(folder, [&](LoadSession& session) { return session.readFile(path); });
+    return open(inside, [&](LoadSession& session) { return session.readFile(path); });
 }
 
-std::unique_ptr<QorUniverse> loadModelFromBase64(std::string_view text, std::string_view folder)
+std::unique_ptr<QorUniverse> loadModelFromBase64(std::string_view text, const ModelPlaces& inside)
 {
-    return open(folder, [&](LoadSession& session) { return session.readText(text); });
+    return open(inside, [&](LoadSession& session) { return session.readText(text); });
 }
 
 bool saveModelFile(QorUniverse& universe, const Str& path) { return save(universe, nullptr, path); }

@@ -6,7 +6,7 @@
 // A file that cannot be written leaves the old one as it was. Neither throws.
 #pragma once
 
-#include "core/str.h"
+#include "files/model_places.h"
 
 #include <memory>
 
@@ -15,8 +15,8 @@ namespace qorin {
 class QorObject;
 class QorUniverse;
 
-std::unique_ptr<QorUniverse> openModelFile(const Str& path, std::string_view folder);
-std::unique_ptr<QorUniverse> loadModelFromBase64(std::string_view text, std::string_view folder);
+std::unique_ptr<QorUniverse> openModelFile(const Str& path, const ModelPlaces& inside);
+std::unique_ptr<QorUniverse> loadModelFromBase64(std::string_view text, const ModelPlaces& inside);
 
 // With the extension qmo_b64 the file gets Base64 text.
 bool saveModelFile(QorUniverse& universe, const Str& path);

@@ -17,6 +17,10 @@ QorUniMemento::QorUniMemento(QorUniverse& universe)
     plainSize_ = static_cast<std::uint32_t>(writer.bytes().bytes().size());
     records_ = packLzo(writer.bytes().bytes());
     parts_ = std::move(writer.kept);
+    for (QorUniverse* const model : universe.withAllInside())
+        if (model != &universe)
+            for (QorColor& color : model->colors)
+                modelColors_.push_back({NodeWatch(&color), color.getRGB()});
 }
 
 std::unique_ptr<QorUniverse> QorUniMemento::restore()
@@ -24,6 +28,10 @@ std::unique_ptr<QorUniverse> QorUniMemento::restore()
     LoadSession session;
     session.allowFor(records_.size());
     const auto records = unpack(Packing::Lzo, records_, plainSize_, session);
+    if (records)
+        for (const ModelColor& before : modelColors_)
+            if (before.color)
+                before.color->setRGB(before.rgb);
     return records ? readSnapshot(*records, parts_, folder_, session) : nullptr;
 }
 

@@ -24,16 +24,26 @@ public:
     bool isOutdated(const QorUniverse& universe) const;
 
     // In bytes, without what the scene has as well.
-    std::size_t getSize() const { return records_.size() + parts_.countBytes() + leftBytes_; }
+    std::size_t getSize() const
+    {
+        return records_.size() + parts_.countBytes() + modelColors_.size() * sizeof(ModelColor) + leftBytes_;
+    }
 
     // There is a later snapshot. What that one does not have, the scene has left to this one.
     void setNext(const QorUniMemento& next) { leftBytes_ = parts_.countBytesWithout(next.parts_); }
 
 private:
+    // A planner drops others on the models inside, which are shared as they are.
+    struct ModelColor {
+        NodeWatch<QorColor> color;
+        Vect3 rgb;
+    };
+
     Str folder_;
     std::vector<std::uint8_t> records_; // packed
     std::uint32_t plainSize_ = 0;
     SnapshotParts parts_;
+    std::vector<ModelColor> modelColors_;
     std::size_t leftBytes_ = 0;
 
     NodeWatch<QorColor> defaultColor_; // which tells one scene from another

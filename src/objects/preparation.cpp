@@ -19,19 +19,6 @@ namespace qorin {
 
 namespace {
 
-// The mesh goes on in an object of its own, which is shown at the origin and hidden together with this one.
-void moveMeshIntoPart(QorObject& object)
-{
-    UniList<QorObject>& objects = object.getUniverse()->objects;
-    QorObject& part = objects.add(objects.firstFreeName(object.getName()));
-    part.setShape(object.getShape());
-    part.setFlag(QorObject::MeshPart, true);
-    for (const QorObject::Flag flag : {QorObject::HiddenByName, QorObject::NoShadows, QorObject::Pickable})
-        part.setFlag(flag, object.hasFlag(flag));
-    object.setShape(nullptr);
-    object.createSO(&part);
-}
-
 QorObject& makeLightMarker(QorUniverse& universe)
 {
     QorObject& marker = universe.objects.add(universe.objects.firstFreeName("light"));
@@ -126,6 +113,18 @@ void prepareUniverseData(QorUniverse& universe, Batch& batch)
 }
 
 } // namespace
+
+void moveMeshIntoPart(QorObject& object)
+{
+    UniList<QorObject>& objects = object.getUniverse()->objects;
+    QorObject& part = objects.add(objects.firstFreeName(object.getName()));
+    part.setShape(object.getShape());
+    part.setFlag(QorObject::MeshPart, true);
+    for (const QorObject::Flag flag : {QorObject::HiddenByName, QorObject::NoShadows, QorObject::Pickable})
+        part.setFlag(flag, object.hasFlag(flag));
+    object.setShape(nullptr);
+    object.createSO(&part);
+}
 
 void prepareUniverseShapes(QorUniverse& universe)
 {

@@ -18,6 +18,10 @@ void prepareUniverseShapes(QorUniverse& universe);
 // The first two of these alone, for objects that come into a scene later.
 void normalizeObjectsAndMarkLights(QorUniverse& universe);
 
+// The mesh of an object goes on in one of its own, which is shown at the origin and hidden together with this
+// one. Then there is room for instances beside it.
+void moveMeshIntoPart(QorObject& object);
+
 // Before each frame, for a universe, those inside it, and what it shows of another player's. Takes in what
 // other threads have brought for its pictures, loads those that are still missing, and works out everything
 // that is remembered until something changes, so that the workers which draw only have to read. Costs as much

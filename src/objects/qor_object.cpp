@@ -43,6 +43,7 @@ QorObject& QorObject::operator=(const QorObject& source)
     lightSource_ = source.lightSource_;
     flags_ = source.flags_;
     userData_ = source.userData_;
+    properties_ = source.properties_;
     clearHooks();
     for (const ParentHookReference& hook : source.parentHooks_)
         newParentHook(&hook);
@@ -52,13 +53,13 @@ QorObject& QorObject::operator=(const QorObject& source)
         newHotSpot(&spot);
     for (const HotSegment& segment : source.hotSegments_)
         newHotSegment(&segment);
-    copyInstances(source);
+    releaseAllSOs();
+    adoptInstances(source);
     return *this;
 }
 
-void QorObject::copyInstances(const QorObject& source)
+void QorObject::adoptInstances(const QorObject& source)
 {
-    releaseAllSOs();
     std::unordered_map<const SO*, SO*> copies;
     for (const SO& model : source.sos_)
         if (SO* const copy = duplicateSO(model))
@@ -190,6 +191,28 @@ SO* QorObject::createSO(QorObject* object)
     touch();
     contentsChanged();
     return &instance;
+}
+
+void QorObject::setUserData(std::string_view text)
+{
+    if (!store(userData_, text))
+        return;
+    properties_.reset();
+    touch();
+}
+
+const PropertyMap& QorObject::getProperties() const
+{
+    if (!properties_)
+        properties_.emplace(userData_);
+    return *properties_;
+}
+
+void QorObject::setUserDataValue(std::string_view key, std::string_view value)
+{
+    PropertyMap properties = getProperties();
+    properties.set(key, value);
+    setUserData(properties.toText());
 }
 
 SO* QorObject::createSOAt(const Vect3& position, const Vect3& orientation, const Vect3& scales, float size,

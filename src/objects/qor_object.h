@@ -48,9 +48,12 @@ public:
 
     // Free for the host.
     const Str& getUserData() const { return userData_; }
-    void setUserData(std::string_view text) { set(userData_, text); }
-    // Where the text is a property string: the value of a key, or nothing.
-    Str getUserDataValue(std::string_view key) const { return PropertyMap(userData_).get(key); }
+    void setUserData(std::string_view text);
+
+    // Where the text is a property string. It is taken apart once; a missing value is empty.
+    const PropertyMap& getProperties() const;
+    Str getUserDataValue(std::string_view key) const { return getProperties().get(key); }
+    void setUserDataValue(std::string_view key, std::string_view value);
 
     enum Flag {
         Hidden,       // neither drawn nor counted
@@ -82,6 +85,8 @@ public:
     SO* duplicateSO(const SO& model); // of any object
     void removeSO(SO& instance);
     void releaseAllSOs();
+    // New instances like those of another object, which hang on each other as those do.
+    void adoptInstances(const QorObject& source);
 
     // The instances that show this object, the latest first. Nothing else refers to an object as its user.
     std::vector<SO*> getInstances() const { return usersAs<SO>(); }
@@ -218,7 +223,6 @@ private:
 
     template <class Point>
     Point& addPoint(List<Point>& points, const Point* model);
-    void copyInstances(const QorObject& source);
 
     int number_ = 0;
     std::uint64_t listOrder_ = 0;
@@ -226,6 +230,7 @@ private:
     NodeRef<QorLightSource> lightSource_{*this};
     std::array<bool, FlagCount> flags_{};
     Str userData_;
+    mutable std::optional<PropertyMap> properties_; // until the text changes
 
     List<ParentHookReference> parentHooks_;
     List<ChildHookReference> childHooks_;

@@ -72,6 +72,22 @@ std::optional<HookPair> findSnapHooks(const SO& parent, const SO& moved, const V
         });
 }
 
+std::optional<SnapTarget> findNearestParent(const QorObject& holder, const QorObject& moved,
+                                            const Vect3& point, const Vect3& weights,
+                                            const LinkCondition& mayHang)
+{
+    std::optional<SnapTarget> nearest;
+    for (SO& neighbour : holder.getSOs()) {
+        if (neighbour.getObject() == &moved)
+            continue;
+        const auto hooks = findSnapTarget(neighbour, moved, point, weights);
+        if (hooks && (!nearest || hooks->distance < nearest->hooks.distance) &&
+            (!mayHang || mayHang(neighbour, moved)))
+            nearest = {&neighbour, *hooks};
+    }
+    return nearest;
+}
+
 std::optional<float> planeDistance(const SO& parent, const QorObject& moved, const Vect3& point)
 {
     const Mat4& placement = parent.getMatrix();

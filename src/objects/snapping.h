@@ -30,14 +30,23 @@ std::optional<HookPair> findSnapTargetInFrame(const SO& parent, const QorObject&
 // The pair of fitting hooks that are nearest to each other as the two instances stand.
 std::optional<HookPair> findSnapHooks(const SO& parent, const SO& moved, const Vect3& weights);
 
+// The neighbour by whose hook a new instance would hang, were it dropped at a point. `mayHang` can rule one
+// out.
+using LinkCondition = std::function<bool(const SO& parent, const QorObject& moved)>;
+struct SnapTarget {
+    SO* parent;
+    HookPair hooks;
+};
+std::optional<SnapTarget> findNearestParent(const QorObject& holder, const QorObject& moved,
+                                            const Vect3& point, const Vect3& weights,
+                                            const LinkCondition& mayHang = {});
+
 // How far a point is from the plane of the nearest fitting hook; among hooks in one plane the nearer one
 // wins.
 std::optional<float> planeDistance(const SO& parent, const QorObject& moved, const Vect3& point);
 
 // Hangs an instance on the neighbour with the nearest fitting hook, and lays it on that hook's plane.
-// `mayHang` can rule out a neighbour. Answers whether it hangs now; otherwise it stays in its place and hangs
-// on nothing.
-using LinkCondition = std::function<bool(const SO& parent, const QorObject& moved)>;
+// Answers whether it hangs now; otherwise it stays in its place and hangs on nothing.
 bool snapToNearestParent(SO& moved, const Vect3& weights, const LinkCondition& mayHang = {});
 
 // Puts an instance at a point of its holder, also when it hangs on another one. With `byItsHook`, its child

@@ -31,6 +31,8 @@ bool fileExists(std::string_view path)
     return fs::exists(path, error);
 }
 
+bool canReadFile(std::string_view path) { return openOrdinaryFile(path).is_open(); }
+
 std::optional<Str> readWholeFile(std::string_view path, std::size_t limit)
 {
     std::ifstream file = openOrdinaryFile(path);

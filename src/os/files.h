@@ -11,6 +11,7 @@
 namespace qorin {
 
 bool fileExists(std::string_view path);
+bool canReadFile(std::string_view path);
 
 // The bytes of a file; nothing when it cannot be read, is larger than `limit` bytes, or is no ordinary file:
 // a model may name a device or a pipe that never ends.

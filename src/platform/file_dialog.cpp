@@ -17,7 +17,13 @@ Str run(const FileDialog& dialog, void* hostWindow)
 {
     QFileDialog window(nullptr, QString::fromStdString(dialog.title));
     window.setOption(QFileDialog::DontUseNativeDialog); // the desktop's own may load a toolkit into the host
-    window.setAcceptMode(QFileDialog::AcceptSave);
+    if (dialog.purpose == FileDialog::NewFile)
+        window.setAcceptMode(QFileDialog::AcceptSave);
+    else
+        window.setFileMode(dialog.purpose == FileDialog::Folder ? QFileDialog::Directory
+                                                                : QFileDialog::ExistingFile);
+    if (!dialog.folder.empty())
+        window.setDirectory(QString::fromStdString(dialog.folder));
     QStringList filters;
     for (const FileDialog::Kind& kind : dialog.kinds)
         filters += QString::fromStdString(kind.name + " (*." + kind.extension + ')');
@@ -38,7 +44,7 @@ Str run(const FileDialog& dialog, void* hostWindow)
 
 } // namespace
 
-Str askForNewFile(const FileDialog& dialog, void* hostWindow)
+Str askForFile(const FileDialog& dialog, void* hostWindow)
 {
     const FileDialogAnswerer answerer = replacement; // may replace itself
     return answerer ? answerer(dialog) : run(dialog, hostWindow);

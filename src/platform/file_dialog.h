@@ -1,4 +1,4 @@
-// Asks the user for the name of a file, and returns when the dialog is closed.
+// Asks the user for a file or a folder, and returns when the dialog is closed.
 //
 // The host's event loop runs meanwhile, as with a message box: look up again afterwards whatever is still
 // needed.
@@ -16,13 +16,17 @@ struct FileDialog {
         Str name, extension; // "JPEG", "jpg"
     };
 
+    enum Purpose { NewFile, ExistingFile, Folder };
+
     Str title;
-    std::vector<Kind> kinds; // one of them, whose extension a name without any gets
+    std::vector<Kind> kinds; // of files; a new one without an extension gets that of its kind
+    Purpose purpose = NewFile;
+    Str folder = {}; // where it begins; the desktop knows one otherwise
 };
 
-// A new file, or one that the user wants to be replaced; empty when there is to be none. The dialog stays
+// The path; empty when the user wants none. A new file may be one that is to be replaced. The dialog stays
 // above the host's window, see showMessageBox.
-Str askForNewFile(const FileDialog& dialog, void* hostWindow);
+Str askForFile(const FileDialog& dialog, void* hostWindow);
 
 // A test answers instead of a user. An empty function stands for the real dialogs. Answers what was in place.
 using FileDialogAnswerer = std::function<Str(const FileDialog&)>;

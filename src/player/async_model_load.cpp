@@ -12,9 +12,10 @@ namespace {
 
 class DownloadFileToCacheCommand final : public StopableCommand, IDownloadClient {
 public:
-    DownloadFileToCacheCommand(const Str& address, std::promise<Str> file,
+    DownloadFileToCacheCommand(const Str& address, const Str& base, std::promise<Str> file,
                                std::shared_ptr<std::atomic<float>> progress)
         : address_(address),
+          base_(base),
           file_(std::move(file)),
           progress_(std::move(progress))
     {
@@ -23,7 +24,7 @@ public:
     void execute() override
     {
         Str file;
-        downloadToCache(this, address_, {}, file);
+        downloadToCache(this, address_, base_, file);
         file_.set_value(std::move(file));
         wakePlayers();
     }
@@ -37,7 +38,7 @@ private:
         wakePlayers();
     }
 
-    const Str address_;
+    const Str address_, base_;
     std::promise<Str> file_;
     const std::shared_ptr<std::atomic<float>> progress_;
     std::atomic<bool> isStopped_ = false;
@@ -45,13 +46,15 @@ private:
 
 } // namespace
 
-AsyncModelLoad::AsyncModelLoad(const Str& address, Purpose purpose) : address_(address), purpose_(purpose)
+AsyncModelLoad::AsyncModelLoad(const Str& address, Purpose purpose, const Str& base)
+    : address_(address),
+      purpose_(purpose)
 {
     std::promise<Str> file;
     file_ = file.get_future();
-    if (isAddress(address))
-        download_.emplace("model load",
-                          std::make_unique<DownloadFileToCacheCommand>(address, std::move(file), progress_));
+    if (isAddress(address) || !base.empty())
+        download_.emplace("model load", std::make_unique<DownloadFileToCacheCommand>(
+                                            address, base, std::move(file), progress_));
     else
         file.set_value(address);
 }

@@ -16,7 +16,8 @@ class AsyncModelLoad {
 public:
     enum Purpose { Open, Add }; // replace the scene, or put the model into it
 
-    AsyncModelLoad(const Str& address, Purpose purpose);
+    // The base is that of os/download.h.
+    AsyncModelLoad(const Str& address, Purpose purpose, const Str& base = {});
 
     // Nothing while the download runs; then, once, the name of the file, which is empty when there is none.
     // The players are woken when it is time to ask again.

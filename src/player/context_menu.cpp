@@ -2,9 +2,10 @@
 
 #include "core/numbers.h"
 #include "platform/message_box.h"
-#include "platform/popup_menu.h"
 #include "player/i_qorin_application.h"
 #include "player/log.h"
+#include "player/menu_builder.h"
+#include "player/planogram_menu.h"
 #include "player/version.h"
 #include "render/kernels/kernels.h"
 #include "scene/qor_universe.h"
@@ -13,29 +14,6 @@
 namespace qorin {
 
 namespace {
-
-enum Choice { HighQuality = 1, FullScreen, Information, About, ErrorLog };
-
-MenuItem::Mark checkedWhen(bool on) { return on ? MenuItem::Check : MenuItem::Unmarked; }
-
-Str playerVersion() { return "Qorin 3D Player v" + intToText(MajorVersion) + '.' + intToText(MinorVersion); }
-
-Str buildText() { return &getKernels() == &avx2::kernels ? "  ( 64-bit AVX2 )" : "  ( 64-bit )"; }
-
-Menu makeMenu(IQorinApplication& player, const Log& errors)
-{
-    const IQorinView& view = player.getView();
-    Menu menu{
-        {HighQuality, "High Visual Quality", true, checkedWhen(view.hasHighQuality())},
-        {FullScreen, "Full Screen (Press Esc to exit)", true, checkedWhen(view.isFullScreen())},
-        {},
-        {Information, "Information...", player.getUniverse()->hasMetadata()},
-        {About, "About " + playerVersion() + "..." + buildText()},
-    };
-    if (!errors.isEmpty())
-        menu.push_back({ErrorLog, "Error Log"});
-    return menu;
-}
 
 Str describe(const QorUniverse& universe)
 {
@@ -50,27 +28,51 @@ Str describe(const QorUniverse& universe)
     return text;
 }
 
+void fillPlainMenu(MenuBuilder& menu, IQorinApplication& player, const Log& errors)
+{
+    const auto tell = [&player](const Str& text) {
+        player.showMessageBox({MessageBox::Info, "Qorin 3D", text});
+    };
+    addQualityItem(menu, player);
+    addFullScreenItem(menu, player);
+    menu.addLine();
+    menu.add("Information...", [=, &player] { tell(describe(*player.getUniverse())); },
+             {player.getUniverse()->hasMetadata()});
+    menu.add("About " + playerVersion() + "..." + buildText(), [=] { tell(playerVersion() + buildText()); });
+    if (!errors.isEmpty())
+        menu.add("Error Log", [=, &errors] { tell(errors.text()); });
+}
+
 } // namespace
+
+Str playerVersion() { return "Qorin 3D Player v" + intToText(MajorVersion) + '.' + intToText(MinorVersion); }
+
+Str buildText() { return &getKernels() == &avx2::kernels ? "  ( 64-bit AVX2 )" : "  ( 64-bit )"; }
+
+void addQualityItem(MenuBuilder& menu, IQorinApplication& player)
+{
+    IQorinView& view = player.getView();
+    menu.add(
+        "High Visual Quality", [&view] { view.setHighQuality(!view.hasHighQuality()); },
+        MenuBuilder::checkedWhen(view.hasHighQuality()));
+}
+
+void addFullScreenItem(MenuBuilder& menu, IQorinApplication& player)
+{
+    IQorinView& view = player.getView();
+    menu.add(
+        "Full Screen (Press Esc to exit)", [&view] { view.setFullScreen(!view.isFullScreen()); },
+        MenuBuilder::checkedWhen(view.isFullScreen()));
+}
 
 void showContextMenu(IQorinApplication& player, const Log& errors, void* hostWindow)
 {
-    const auto tell = [&](const Str& text) { player.showMessageBox({MessageBox::Info, "Qorin 3D", text}); };
-    const int choice = showPopupMenu(makeMenu(player, errors), hostWindow);
-    IQorinView& view = player.getView();
-    switch (choice) {
-    case HighQuality:
-        return view.setHighQuality(!view.hasHighQuality());
-    case FullScreen:
-        return view.setFullScreen(!view.isFullScreen());
-    case Information:
-        return tell(describe(*player.getUniverse()));
-    case About:
-        return tell(playerVersion() + buildText());
-    case ErrorLog:
-        return tell(errors.text());
-    default:
-        return;
-    }
+    MenuBuilder menu;
+    if (player.getPlanogram())
+        fillPlanogramMenu(menu, player);
+    else
+        fillPlainMenu(menu, player, errors);
+    menu.show(hostWindow);
 }
 
 } // namespace qorin

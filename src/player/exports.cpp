@@ -13,6 +13,18 @@
 
 using namespace qorin;
 
+namespace {
+
+// No further than it takes to see that a statement is too long: it may have no end.
+std::string_view measure(const char* statement)
+{
+    constexpr std::size_t Beginning = 100;
+    const std::size_t most = QorinPlayerApplication::getMaxLength({statement, strnlen(statement, Beginning)});
+    return {statement, strnlen(statement, most + 1)};
+}
+
+} // namespace
+
 void* CreateQorinPlayer(void* hostWindow, QorinEventCallback eventCallback, QorinTextCallback textCallback,
                         const char* startText)
 {
@@ -41,7 +53,7 @@ char16_t* QorinPlayerDo(void* player, const char* statement)
     attempt("QorinPlayerDo", [&] {
         const LivePlayers::Player called = livePlayers().find(player);
         if (called && statement)
-            result = called->doCommand({statement, strnlen(statement, called->MaxStatement)});
+            result = called->doCommand(measure(statement));
     });
     return newResultText(result);
 }

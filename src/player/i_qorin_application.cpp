@@ -31,6 +31,14 @@ IQorinApplication::IQorinApplication() { players().push_back(this); }
 IQorinApplication::~IQorinApplication() { leavePlayers(); }
 void IQorinApplication::leavePlayers() { std::erase(players(), this); }
 
+ModelPlaces IQorinApplication::getModelPlaces()
+{
+    ModelPlaces places(resolvePath({}));
+    places.forcedRemotePath = getSettings().forcedRemotePath;
+    places.hasUnderscoresForPlus = getSettings().planogram;
+    return places;
+}
+
 int countPlayers() { return static_cast<int>(players().size()); }
 
 void requestTicks()
@@ -43,6 +51,11 @@ IQorinApplication* findPlayer(std::string_view name)
 {
     return firstPlayer(
         [&](IQorinApplication* player) { return !name.empty() && player->getSettings().name == name; });
+}
+
+IQorinApplication* findPlayerByNumber(int number)
+{
+    return firstPlayer([&](IQorinApplication* player) { return player->getNumber() == number; });
 }
 
 IQorinApplication* findOwner(const QorUniverse& universe)

@@ -1,12 +1,15 @@
 // The player as commands, tools and the view see it.
 #pragma once
 
+#include "core/color24.h"
 #include "core/str.h"
 #include "core/vect_math.h"
 #include "files/import_options.h"
+#include "files/model_places.h"
 #include "pictures/picture_geometry.h"
 
 #include <memory>
+#include <optional>
 
 namespace qorin {
 
@@ -16,6 +19,7 @@ class QorUniverse;
 enum class Answer;
 struct FileDialog;
 struct MessageBox;
+struct Planogram;
 struct PixelPoint;
 
 // What the camera turns around: the middle of what is shown, the place under the pointer, or a fixed one.
@@ -65,6 +69,10 @@ struct PlayerSettings {
     bool assignMaterialAutoOrientation = true;
     bool assignMaterialGlobalReference = false;
 
+    // Behind which all models are looked for by their bare names, instead of where a name says; unless it is
+    // empty.
+    Str forcedRemotePath;
+
     // Models that other programs have made.
     ThreeDSImportOptions threeDSImport;
     DXFImportOptions dxfImport;
@@ -93,6 +101,7 @@ public:
     // Puts an empty scene in place of the one that is there. Whatever runs in the old one may go on with it
     // until its statement has returned.
     virtual void newModel() = 0;
+    virtual void setUniverse(std::unique_ptr<QorUniverse> universe) = 0;
 
     // A failure leaves the scene as it was.
     enum LoadStatus { ModelLoaded = 0, NoModel = 2 };
@@ -112,6 +121,9 @@ public:
     // Where a path in a statement or a scene lies. Relative ones start from the folder that the host gave.
     virtual Str resolvePath(std::string_view path) const = 0;
 
+    // Where a model that is read now finds those inside it.
+    ModelPlaces getModelPlaces();
+
     // A line for the error log, and for the trace file when there is one.
     virtual void log(std::string_view line) = 0;
 
@@ -129,9 +141,10 @@ public:
     // meanwhile: look up again afterwards whatever is still needed.
     virtual Answer showMessageBox(const MessageBox& message) = 0;
 
-    // The same for a dialog that asks for a file to write. Empty when there is to be none, and when the
+    // The same for dialogs that ask for a file or a colour. Empty when there is to be none, and when the
     // player has ended meanwhile.
-    virtual Str askForNewFile(const FileDialog& dialog) = 0;
+    virtual Str askForFile(const FileDialog& dialog) = 0;
+    virtual std::optional<Color24> askForColor(Color24 now) = 0;
 
     // Tells the user to wait, until the host has done what takes it so long.
     virtual void showBusy(bool busy) = 0;
@@ -156,13 +169,29 @@ public:
     // is kept if there was a change. Null while none are kept.
     virtual std::shared_ptr<QorUniMemento> takeSnapshot() = 0;
     virtual void pushUndo(std::shared_ptr<QorUniMemento> before) = 0;
+    template <class Change>
+    void changeWithUndo(Change change)
+    {
+        auto before = takeSnapshot();
+        change();
+        pushUndo(std::move(before));
+    }
 
     // Puts the scene back as it was before the latest change that has a snapshot. The camera stays where it
     // is. A drag that is under way is the latest change, and ends as if Escape was pressed.
     virtual void undo() = 0;
+    virtual bool canUndo() const = 0;
 
-    // Switches the planogram features on or off.
+    // Switches the planogram features on or off. What the planner has chosen is still there when they come
+    // back.
     virtual void setPlanoEnabled(bool enabled) = 0;
+    // Null while they are off.
+    virtual Planogram* getPlanogram() = 0;
+
+    // Sends what waits for the host's database, and brings the planogram in line with its settings: at once
+    // and anew, or when something has changed.
+    enum PlanogramUpdate { WhenChanged, Anew };
+    virtual void updatePlanogram(PlanogramUpdate mode) = 0;
 
 protected:
     // For a player that is destroyed while its own functions still run: nobody finds it any more.
@@ -173,6 +202,7 @@ protected:
 int countPlayers();
 void requestTicks(); // for all of them
 IQorinApplication* findPlayer(std::string_view name);
+IQorinApplication* findPlayerByNumber(int number);
 IQorinApplication* findOwner(const QorUniverse& universe);
 IQorinApplication* findPlayerAt(PixelPoint onScreen); // whose view the user sees there
 

@@ -12,6 +12,8 @@
 #include "objects/preparation.h"
 #include "objects/qor_object.h"
 #include "os/download.h"
+#include "os/files.h"
+#include "platform/color_dialog.h"
 #include "platform/file_dialog.h"
 #include "platform/input_devices.h"
 #include "platform/loop_bell.h"
@@ -25,6 +27,7 @@
 #include "scene/multiverse.h"
 #include "scene/qor_script.h"
 #include "scene/qor_universe.h"
+#include "tools/tool_table.h"
 #include "view/i_qorin_view.h"
 #include "view/procedure.h"
 #include "view/view_input.h"
@@ -77,6 +80,15 @@ void listenToOtherThreads()
     setPlayersAlarm([]() noexcept { bell.ring(); });
 }
 
+// So that every colour of a product is seen as it is.
+void lightEvenly(WorkLighting& lighting)
+{
+    lighting.setAmbientIntensity(1);
+    lighting.setSaturation(1);
+    while (QorDirLight* const light = lighting.getLights().getFirst())
+        lighting.deleteLight(*light);
+}
+
 int nextNumber()
 {
     static int count = 0;
@@ -125,12 +137,18 @@ void QorinPlayerApplication::close()
 
 // Statements.
 
+std::size_t QorinPlayerApplication::getMaxLength(std::string_view statement)
+{
+    // A database may have much to say.
+    return statement.starts_with("Plano DBQueryCommandOK") ? 1'000'000'000 : 499'999;
+}
+
 Str QorinPlayerApplication::doCommand(std::string_view statement)
 {
     const auto self = shared_from_this();
     if (statement.empty())
         return {};
-    if (statement.size() >= MaxStatement) {
+    if (statement.size() > getMaxLength(statement)) {
         log("A statement is too long, and was not run");
         return {};
     }
@@ -214,13 +232,22 @@ Answer QorinPlayerApplication::showMessageBox(const MessageBox& message)
     return qorin::showMessageBox(message, host_->getWindow());
 }
 
-Str QorinPlayerApplication::askForNewFile(const FileDialog& dialog)
+Str QorinPlayerApplication::askForFile(const FileDialog& dialog)
 {
     const auto self = shared_from_this();
     const Replaced<unsigned*> apart(scriptStatements_, nullptr);
     view_->setFullScreen(false);
-    Str path = qorin::askForNewFile(dialog, host_->getWindow());
+    Str path = qorin::askForFile(dialog, host_->getWindow());
     return isClosed_ ? Str() : path;
+}
+
+std::optional<Color24> QorinPlayerApplication::askForColor(Color24 now)
+{
+    const auto self = shared_from_this();
+    const Replaced<unsigned*> apart(scriptStatements_, nullptr);
+    view_->setFullScreen(false);
+    const std::optional<Color24> color = qorin::askForColor(now, host_->getWindow());
+    return isClosed_ ? std::nullopt : color;
 }
 
 void QorinPlayerApplication::showBusy(bool busy)
@@ -270,8 +297,9 @@ void QorinPlayerApplication::refreshStep()
     if (!std::exchange(isStarted_, true))
         lastRefresh_ = milliseconds();
     finishAsyncLoad();
-    if (settings_.planogram)
-        flushDBCommands();
+    if (getPlanogram())
+        placeProducts(*this);
+    updatePlanogram(WhenChanged);
     tickView();
     fireRefresh();
 }
@@ -396,8 +424,8 @@ Str QorinPlayerApplication::fetchFile(std::string_view path)
     private:
         QorinPlayerApplication& player_;
     } progress(*this);
-    if (isAddress(file))
-        downloadToCache(&progress, file, {}, file);
+    if (const Str& base = settings_.forcedRemotePath; isAddress(file) || !base.empty())
+        downloadToCache(&progress, file, base, file);
     return file;
 }
 
@@ -406,7 +434,7 @@ std::unique_ptr<QorUniverse> QorinPlayerApplication::readModel(const Str& file, 
 {
     if (file.empty())
         return nullptr;
-    auto universe = openModelFile(file, resolvePath({}));
+    auto universe = openModelFile(file, getModelPlaces());
     return universe ? std::move(universe)
                     : importModelFile(file, settings_.threeDSImport, settings_.dxfImport, origin);
 }
@@ -418,7 +446,11 @@ QorinPlayerApplication::LoadStatus QorinPlayerApplication::openModel(std::string
 
 QorinPlayerApplication::LoadStatus QorinPlayerApplication::openModelFromString(std::string_view base64)
 {
-    return showModel(loadModelFromBase64(base64, resolvePath({})));
+    auto universe = loadModelFromBase64(base64, getModelPlaces());
+    const ToolEntry* const tool = view_->getInput().getTool();
+    if (universe && tool && tool->activity == "PlanoPickActivity")
+        lightEvenly(universe->workLighting);
+    return showModel(std::move(universe));
 }
 
 QorinPlayerApplication::LoadStatus QorinPlayerApplication::addModel(std::string_view path)
@@ -431,8 +463,11 @@ QorUniverse* QorinPlayerApplication::getModelInside(std::string_view path)
     if (const QorUniRef* const known = universe_->multiverse.findByName(path))
         return known->universe.get();
     const Str file = fetchFile(path);
-    auto model = file.empty() ? nullptr : openModelFile(file, resolvePath({}));
-    return model ? universe_->multiverse.add(std::move(model), path, 0).universe.get() : nullptr;
+    auto model = file.empty() ? nullptr : openModelFile(file, getModelPlaces());
+    if (!model)
+        return nullptr;
+    model->setRemoteFileName(resolvePath(path));
+    return universe_->multiverse.add(std::move(model), path, 0).universe.get();
 }
 
 QorinPlayerApplication::LoadStatus QorinPlayerApplication::showModel(std::unique_ptr<QorUniverse> universe)
@@ -458,7 +493,7 @@ void QorinPlayerApplication::loadModelAsync(std::string_view path, AsyncModelLoa
 {
     if (isClosed_)
         return;
-    asyncLoad_.emplace(resolvePath(path), purpose);
+    asyncLoad_.emplace(resolvePath(path), purpose, settings_.forcedRemotePath);
     requestTick();
 }
 
@@ -485,6 +520,8 @@ void QorinPlayerApplication::setUniverse(std::unique_ptr<QorUniverse> universe)
     universe_ = std::move(universe);
     view_->showObject(universe_->firstTopObject(), IQorinView::InitViewPoint);
     universe_->setModified(false);
+    if (getPlanogram())
+        updateSchematicView(*this, Anew); // its labels are as another player has made them
 }
 
 void QorinPlayerApplication::modelOpened()
@@ -550,8 +587,7 @@ void QorinPlayerApplication::undo()
     SO* const instance = universe_->getCurrentSO();
     if (instance && &instance->getHolder() == camera.getObject())
         camera.setCurrentSO(instance);
-    if (settings_.planogram)
-        flushDBCommands();
+    updatePlanogram(WhenChanged);
 }
 
 Str QorinPlayerApplication::resolvePath(std::string_view path) const
@@ -561,33 +597,28 @@ Str QorinPlayerApplication::resolvePath(std::string_view path) const
     return file.empty() ? place : file;
 }
 
-// Database statements.
+// Planograms.
 
-void QorinPlayerApplication::queueDBCommand(std::string_view statement, std::string_view status)
+void QorinPlayerApplication::setPlanoEnabled(bool enabled)
 {
-    if (!dbCommands_.append(statement, status))
-        log("Prohibited database statement \"" + withoutSecrets(statement) + '"');
-    requestTick();
+    constexpr std::size_t LargestCatalogue = 1'000'000;
+    if (enabled && !planogram_) {
+        planogram_ = std::make_unique<Planogram>();
+        const auto tools = readWholeFile(resolvePath("planogram_tools.txt"), LargestCatalogue);
+        planogram_->tools = ToolCatalogue(tools.value_or(""));
+    }
+    if (enabled)
+        settings_.maxWalkSpeed = 5; // whatever the size of the shop
+    settings_.planogram = enabled;
 }
 
-void QorinPlayerApplication::queueGenCommand(std::string_view name, std::string_view arguments,
-                                             std::string_view status)
+void QorinPlayerApplication::updatePlanogram(PlanogramUpdate mode)
 {
-    if (!dbCommands_.appendGenCommand(name, arguments, status))
-        log("Prohibited database statement \"" + Str(name) + '"');
-    requestTick();
-}
-
-void QorinPlayerApplication::dbCommandsDone()
-{
-    dbCommands_.acknowledge();
-    requestTick();
-}
-
-void QorinPlayerApplication::flushDBCommands()
-{
-    if (const std::optional<Str> batch = dbCommands_.takeBatch())
+    if (!getPlanogram())
+        return;
+    if (const std::optional<Str> batch = planogram_->dbCommands.takeBatch())
         queueEvent("ExecuteDBNonQueryCommandsUpdateMaster " + *batch);
+    updateSchematicView(*this, mode);
 }
 
 // Log and trace.

@@ -17,10 +17,10 @@
 
 #include "core/chrono.h"
 #include "files/qor_uni_history.h"
+#include "plano/planogram.h"
 #include "platform/cursor.h"
 #include "platform/one_shot_timer.h"
 #include "player/async_model_load.h"
-#include "player/db_command_sequence.h"
 #include "player/events_queue.h"
 #include "player/failures.h"
 #include "player/i_qorin_application.h"
@@ -45,9 +45,9 @@ public:
                            const Str& tracePath = {});
     ~QorinPlayerApplication() override;
 
-    // Runs a statement of the host, in whatever encoding hosts use, and answers its result. One of
-    // MaxStatement bytes or more is refused.
-    static constexpr std::size_t MaxStatement = 500'000;
+    // Runs a statement of the host, in whatever encoding hosts use, and answers its result. One that is
+    // longer than those that begin like it may be is refused.
+    static std::size_t getMaxLength(std::string_view statement);
     Str doCommand(std::string_view statement);
 
     // The host is done with the player. From here on nothing reaches the host, no script goes on, and the
@@ -60,6 +60,7 @@ public:
     PlayerSettings& getSettings() override { return settings_; }
     int getNumber() const override { return number_; }
     void newModel() override;
+    void setUniverse(std::unique_ptr<QorUniverse> universe) override;
     LoadStatus openModel(std::string_view path) override;
     LoadStatus openModelFromString(std::string_view base64) override;
     LoadStatus addModel(std::string_view path) override;
@@ -72,7 +73,8 @@ public:
     void keyEvent(int key, bool isDown) override;
     void runScript(std::string_view text) override;
     Answer showMessageBox(const MessageBox& message) override;
-    Str askForNewFile(const FileDialog& dialog) override;
+    Str askForFile(const FileDialog& dialog) override;
+    std::optional<Color24> askForColor(Color24 now) override;
     void showBusy(bool busy) override;
     void showContextMenu() override;
     void requestTickWithin(int milliseconds) override;
@@ -82,19 +84,15 @@ public:
     std::shared_ptr<QorUniMemento> takeSnapshot() override;
     void pushUndo(std::shared_ptr<QorUniMemento> before) override;
     void undo() override;
-    void setPlanoEnabled(bool enabled) override { settings_.planogram = enabled; }
+    bool canUndo() const override { return undoHistory_ && undoHistory_->count() > 0; }
+    void setPlanoEnabled(bool enabled) override;
+    Planogram* getPlanogram() override { return settings_.planogram ? planogram_.get() : nullptr; }
+    void updatePlanogram(PlanogramUpdate mode) override;
 
     const Log& getLog() const { return log_; }
 
-    void setUniverse(std::unique_ptr<QorUniverse> universe);
-
     // Runs the load script of the scene, then tells the host. Nothing is shown before the host knows.
     void modelOpened();
-
-    // Statements for the host's database. They go in planogram mode only, a batch at a time.
-    void queueDBCommand(std::string_view statement, std::string_view status = {});
-    void queueGenCommand(std::string_view name, std::string_view arguments, std::string_view status);
-    void dbCommandsDone();
 
 private:
     Str execStatement(std::string_view statement);
@@ -110,7 +108,6 @@ private:
     void queueEvent(std::string_view text, bool holdsDisplay = false);
     void signal(std::string_view manner, const Str& text);
     void updateDisplay();
-    void flushDBCommands();
     Str fetchFile(std::string_view path);
     std::unique_ptr<QorUniverse> readModel(const Str& file, std::string_view origin);
     LoadStatus showModel(std::unique_ptr<QorUniverse> universe);
@@ -140,12 +137,13 @@ private:
     std::optional<AutoWaitCursor> waitCursor_; // while the host is busy
 
     EventsQueue events_;
-    DBCommandSequence dbCommands_;
     SampleWindow refreshDelays_;
     double lastRefresh_ = 0, lastFrame_ = 0;
     bool isStarted_ = false; // the host's event loop runs
     bool isShown_ = false;
     bool isClosed_ = false;
+
+    std::unique_ptr<Planogram> planogram_; // from the first time that the host wants one
 
     OneShotTimer timer_;
 

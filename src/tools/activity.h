@@ -12,6 +12,7 @@
 // Points are in the pane unless they are said to be on the screen.
 #pragma once
 
+#include "core/str.h"
 #include "platform/cursor.h"
 #include "platform/input_devices.h"
 
@@ -48,8 +49,14 @@ public:
     // Once a tick: for what the tool shows over the picture as long as the view has it.
     virtual void update(IQorinView& /*view*/) {}
 
-    // Over the view, except where a click runs a script.
-    virtual Cursor getCursor() const { return Cursor::Arrow; }
+    // What the pointer looks like there, except where a click runs a script. And what it has to say there
+    // when the scene says nothing.
+    virtual Cursor getCursor(IQorinView& /*view*/, PixelPoint /*point*/) const { return Cursor::Arrow; }
+    virtual Str getTooltip(IQorinView& /*view*/, PixelPoint /*point*/) const { return {}; }
+
+    // How far the pointer goes with the button down before that is a drag, in steps of the pane.
+    static constexpr float UsualDragThreshold = 5;
+    virtual float getDragThreshold() const { return UsualDragThreshold; }
 
     // Null refuses the drag.
     virtual std::unique_ptr<Drag> beginDrag(IQorinView& /*view*/, PixelPoint /*press*/) { return nullptr; }

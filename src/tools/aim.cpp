@@ -59,7 +59,10 @@ private:
 class Aim final : public Activity {
 public:
     bool takesClicks() const override { return true; }
-    Cursor getCursor() const override { return isAiming_ ? Cursor::Cross : Cursor::Arrow; }
+    Cursor getCursor(IQorinView&, PixelPoint) const override
+    {
+        return isAiming_ ? Cursor::Cross : Cursor::Arrow;
+    }
 
     bool click(IQorinView& view, PixelPoint point) override
     {

@@ -1,43 +1,31 @@
 #include "tools/instance_drag_drop.h"
 
 #include "player/i_qorin_application.h"
+#include "tools/carry.h"
 #include "tools/instance_tool.h"
 #include "tools/under_pointer.h"
-#include "view/drag_and_drop.h"
 #include "view/i_qorin_view.h"
 
 namespace qorin {
 
 namespace {
 
-class CarryInstance final : public Drag {
+// The host hears of the end when something has changed.
+class CarryInstance final : public Carry {
 public:
-    CarryInstance(SO& instance, PixelPoint press) : instance_(&instance), pointer_(press) {}
+    using Carry::Carry;
 
     void begin(IQorinView& view) override
     {
-        dragAndDrop().startDrag(view, MoveSODAD(instance_.get()));
-        drag_ = dragAndDrop().getDrag();
+        Carry::begin(view);
         view.getApplication().fireEvent("ToolActionStarting", IQorinApplication::Synchronous);
     }
 
-    void moveTo(IQorinView&, PixelPoint pointer) override { pointer_ = pointer; }
-
-    // The host hears of the end when something has changed.
-    void end(IQorinView& view, Ending ending) override
-    {
-        if (dragAndDrop().getDrag() != drag_) // a script has put something else in the user's hand
-            return;
-        if (ending == Cancelled)
-            dragAndDrop().cancelDrag();
-        else if (dragAndDrop().endDrag(pointer_))
-            view.getApplication().fireEvent("ToolActionFinished", IQorinApplication::Synchronous);
-    }
-
 private:
-    const NodeWatch<SO> instance_;
-    PixelPoint pointer_; // on the screen
-    std::shared_ptr<const void> drag_;
+    void dropped(IQorinView& view) override
+    {
+        view.getApplication().fireEvent("ToolActionFinished", IQorinApplication::Synchronous);
+    }
 };
 
 class InstanceDragDrop final : public SelectingTool {
@@ -47,7 +35,7 @@ public:
         SO* const instance = selectUnder(view, press);
         if (!instance || instance->isFrozen())
             return nullptr;
-        return std::make_unique<CarryInstance>(*instance, toScreen(view, press));
+        return std::make_unique<CarryInstance>(view, press, MoveSODAD(instance));
     }
 };
 

@@ -27,12 +27,6 @@ namespace {
 
 Vect3 getMiddle(const SO& instance) { return instance.getObject()->getBox().centre() * instance.getMatrix(); }
 
-// A direction, in the coordinates of the position, and how a step that way looks in the picture.
-struct Way {
-    Vect3 step;
-    Vect2 seen;
-};
-
 // A hook may hold its instance along some axes. A position that changed there would show once it lets go.
 Vect3 withoutHeldAxes(Vect3 step, const Mat3& positionAxes)
 {
@@ -44,19 +38,17 @@ Vect3 withoutHeldAxes(Vect3 step, const Mat3& positionAxes)
 
 class InstanceMoveDrag final : public InstanceDrag {
 public:
-    InstanceMoveDrag(IQorinView& view, PixelPoint press, SO& instance, const Way& first, const Way& second)
+    InstanceMoveDrag(IQorinView& view, PixelPoint press, SO& instance, const SeenMove& move)
         : InstanceDrag(view, press, TravelUnit::Pixels, instance),
           view_(view),
-          first_(first),
-          second_(second)
+          move_(move)
     {
     }
 
 private:
     void change(SO& instance, const InstancePlace& start, Vect2 way) override
     {
-        const Vect2 steps = solveSteps(first_.seen, second_.seen, way);
-        instance.setPosition(start.position + first_.step * steps.x + second_.step * steps.y);
+        instance.setPosition(start.position + move_.stepFor(way));
         // A script may have made another instance the current one.
         if (view_.getApplication().getSettings().snapMoves &&
             view_.getVisuParams().getCurrentSO() == &instance)
@@ -64,13 +56,13 @@ private:
     }
 
     // Behind the eye is where nobody has dropped it.
-    bool canStay(IQorinView& view, const SO& instance) override
+    bool settle(IQorinView& view, SO& instance) override
     {
         return PictureOf(view, getMiddle(instance)).isThere();
     }
 
     IQorinView& view_;
-    const Way first_, second_;
+    const SeenMove move_;
 };
 
 class InstanceMove final : public InstanceTool {
@@ -90,18 +82,43 @@ private:
 
 } // namespace
 
-std::unique_ptr<InstanceDrag> dragAlong(IQorinView& view, PixelPoint press, SO& instance, const Vect3& first,
+std::optional<SeenMove> SeenMove::make(const Direction& first, const Direction& second)
+{
+    SeenMove move;
+    move.first_ = first;
+    move.second_ = second;
+    return first.seen == Vect2() && second.seen == Vect2() ? std::nullopt : std::optional(move);
+}
+
+std::optional<SeenMove> SeenMove::along(IQorinView& view, const SO& instance, const Vect3& first,
                                         const Vect3& second)
 {
     const PictureOf picture(view, getMiddle(instance));
-    if (!picture.isThere())
-        return nullptr;
     const Mat3 axes = instance.getPositionAxes();
-    const Way ways[] = {{withoutHeldAxes(first, axes), picture.wayOf(first * axes)},
-                        {withoutHeldAxes(second, axes), picture.wayOf(second * axes)}};
-    if (ways[0].seen == Vect2() && ways[1].seen == Vect2())
-        return nullptr;
-    return std::make_unique<InstanceMoveDrag>(view, press, instance, ways[0], ways[1]);
+    return picture.isThere() ? make({withoutHeldAxes(first, axes), picture.wayOf(first * axes)},
+                                    {withoutHeldAxes(second, axes), picture.wayOf(second * axes)})
+                             : std::nullopt;
+}
+
+std::optional<SeenMove> SeenMove::inScene(IQorinView& view, const SO& instance, const Vect3& first,
+                                          const Vect3& second)
+{
+    const PictureOf picture(view, getMiddle(instance));
+    return picture.isThere() ? make({first, picture.wayOf(first)}, {second, picture.wayOf(second)})
+                             : std::nullopt;
+}
+
+Vect3 SeenMove::stepFor(Vect2 way) const
+{
+    const Vect2 steps = solveSteps(first_.seen, second_.seen, way);
+    return first_.step * steps.x + second_.step * steps.y;
+}
+
+std::unique_ptr<InstanceDrag> dragAlong(IQorinView& view, PixelPoint press, SO& instance, const Vect3& first,
+                                        const Vect3& second)
+{
+    const auto move = SeenMove::along(view, instance, first, second);
+    return move ? std::make_unique<InstanceMoveDrag>(view, press, instance, *move) : nullptr;
 }
 
 std::unique_ptr<Activity> makeInstanceMove(int firstAxis, int secondAxis)

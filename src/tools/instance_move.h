@@ -5,6 +5,8 @@
 #include "core/vect_math.h"
 #include "tools/instance_tool.h"
 
+#include <optional>
+
 namespace qorin {
 
 // Axes are 0 to 2; the same one twice allows no other.
@@ -20,6 +22,29 @@ std::unique_ptr<Activity> instanceMove()
 // neither can be seen.
 std::unique_ptr<InstanceDrag> dragAlong(IQorinView& view, PixelPoint press, SO& instance, const Vect3& first,
                                         const Vect3& second = {});
+
+// What the pointer's way in the picture is for an instance that can move along one or two directions.
+class SeenMove {
+public:
+    // Directions of its position, which follows what it hangs on. Nothing when neither can be seen.
+    static std::optional<SeenMove> along(IQorinView& view, const SO& instance, const Vect3& first,
+                                         const Vect3& second = {});
+    // The same for directions of the scene, in which it moves once it hangs on nothing.
+    static std::optional<SeenMove> inScene(IQorinView& view, const SO& instance, const Vect3& first,
+                                           const Vect3& second);
+
+    Vect3 stepFor(Vect2 way) const;
+
+private:
+    // A direction, and how a step that way looks in the picture.
+    struct Direction {
+        Vect3 step;
+        Vect2 seen;
+    };
+    static std::optional<SeenMove> make(const Direction& first, const Direction& second);
+
+    Direction first_, second_;
+};
 
 // How far to go along two axes to get somewhere in the picture. `first` and `second` are the ways in the
 // picture of a step along each. Of two that lie in one line there, the one with the longer steps does it all.

@@ -1,6 +1,9 @@
 #include "tools/instance_tool.h"
 
 #include "objects/qor_object.h"
+#include "plano/elements.h"
+#include "plano/item_places.h"
+#include "plano/seating.h"
 #include "player/i_qorin_application.h"
 #include "scene/qor_universe.h"
 #include "tools/under_pointer.h"
@@ -58,7 +61,7 @@ bool InstanceDrag::drop(IQorinView& view)
 {
     if (!instance_)
         return true;
-    if (!canStay(view, *instance_))
+    if (!settle(view, *instance_))
         return false;
     start_.keepChange(*instance_);
     view.getApplication().pushUndo(std::move(before_));
@@ -73,9 +76,11 @@ void InstanceDrag::putBack(IQorinView&)
         start_.putBack(*instance_);
 }
 
+SO* SelectingTool::select(IQorinView& view, PixelPoint point) { return selectUnder(view, point); }
+
 bool SelectingTool::click(IQorinView& view, PixelPoint point)
 {
-    if (selectUnder(view, point))
+    if (select(view, point))
         return true;
     view.getVisuParams().setCurrentSO(nullptr, VisuParamsX::ClearSelection);
     return false;
@@ -83,13 +88,13 @@ bool SelectingTool::click(IQorinView& view, PixelPoint point)
 
 std::unique_ptr<Drag> InstanceTool::beginDrag(IQorinView& view, PixelPoint press)
 {
-    SO* const instance = selectUnder(view, press);
+    SO* const instance = select(view, press);
     if (!instance || instance->isFrozen())
         return nullptr;
     std::unique_ptr<InstanceDrag> drag = beginDragOf(view, press, *instance);
     if (drag)
         drag->before_ = view.getApplication().takeSnapshot();
-    if (drag && inputDevices().isKeyDown(key::Control) && !instance->getHookParent())
+    if (drag && leavesCopies() && inputDevices().isKeyDown(key::Control) && !instance->getHookParent())
         drag->copy_ = instance->getHolder().duplicateSO(*instance);
     return drag;
 }
@@ -108,6 +113,18 @@ private:
     void change(SO& instance, const InstancePlace& start, Vect2 way) override
     {
         change_(instance, start, way);
+    }
+
+    // On the shelves of a planogram, what has become larger needs more room.
+    bool settle(IQorinView& view, SO& instance) override
+    {
+        if (!view.getApplication().getPlanogram() || !isPlanoItem(*instance.getObject()))
+            return true;
+        const ItemPlaces places(instance.getHolder());
+        const bool hasRoom = seatOnShelf(instance.getHolder(), instance, Seating::MoveItem);
+        if (!hasRoom)
+            places.putBack();
+        return hasRoom;
     }
 
     const InstanceChange change_;

@@ -40,7 +40,9 @@ protected:
     InstanceDrag(IQorinView& view, PixelPoint press, TravelUnit unit, SO& instance);
 
     virtual void change(SO& instance, const InstancePlace& start, Vect2 way) = 0;
-    virtual bool canStay(IQorinView& /*view*/, const SO& /*instance*/) { return true; }
+    // Where it is dropped. What this changes is undone together with the drag. False, and nothing has changed
+    // but the instance, when that cannot stay there.
+    virtual bool settle(IQorinView& /*view*/, SO& /*instance*/) { return true; }
 
 private:
     friend class InstanceTool;
@@ -59,6 +61,10 @@ class SelectingTool : public Activity {
 public:
     bool takesClicks() const final { return true; }
     bool click(IQorinView& view, PixelPoint point) override;
+
+protected:
+    // What a press there means: it becomes the current instance. Null for nothing.
+    virtual SO* select(IQorinView& view, PixelPoint point);
 };
 
 class InstanceTool : public SelectingTool {
@@ -66,6 +72,8 @@ public:
     std::unique_ptr<Drag> beginDrag(IQorinView& view, PixelPoint press) final;
 
 private:
+    virtual bool leavesCopies() const { return true; }
+
     // Changes nothing yet. Null refuses the drag.
     virtual std::unique_ptr<InstanceDrag> beginDragOf(IQorinView& view, PixelPoint press, SO& instance) = 0;
 };

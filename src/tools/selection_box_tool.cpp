@@ -119,6 +119,12 @@ private:
 
 } // namespace
 
+void showSelectionBox(IQorinView& view)
+{
+    if (view.getApplication().getUniverse()->getSelectionBox())
+        showBox(view, None);
+}
+
 std::unique_ptr<Activity> makeSelectionBoxTool() { return std::make_unique<SelectionBoxTool>(); }
 
 } // namespace qorin

@@ -7,4 +7,7 @@ namespace qorin {
 
 std::unique_ptr<Activity> makeSelectionBoxTool();
 
+// For as long as another tool asks for it. A scene without a box gets none.
+void showSelectionBox(IQorinView& view);
+
 } // namespace qorin

@@ -4,18 +4,22 @@
 #include "tools/camera_moves.h"
 #include "tools/camera_turns.h"
 #include "tools/clip_plane.h"
+#include "tools/color_pipette.h"
 #include "tools/eyes_separation.h"
 #include "tools/fly.h"
+#include "tools/font_size.h"
 #include "tools/hook_tool.h"
 #include "tools/instance_changes.h"
 #include "tools/instance_drag_drop.h"
 #include "tools/instance_move.h"
+#include "tools/item_tool.h"
 #include "tools/magnify.h"
 #include "tools/measure.h"
 #include "tools/natural_move.h"
 #include "tools/orbit.h"
 #include "tools/pan.h"
 #include "tools/pick_tools.h"
+#include "tools/planogram_tools.h"
 #include "tools/selection_box_tool.h"
 #include "tools/single_axis.h"
 #include "tools/smart_perspective.h"
@@ -99,7 +103,14 @@ constexpr ToolEntry Tools[] = {
     {"SORotateYAxis", "", InstanceOrientation, spin<1>, Any, OnInstance},
     {"SORotateZAxis", "", InstanceOrientation, spin<2>, Any, OnInstance},
     {"ViewWidthActivity", "", 0, cameraTool<Unit::Pixels, narrowView, resetViewWidth>},
+    {"FontSizeActivity", "", 0, makeFontSize},
+    {"PlanoPickActivity", "", 0, makeColorPipette},
     {"EditSelectionBox", "", 0, makeSelectionBoxTool},
+    {"PlanoSODragYZ", "", InstancePosition, makeItemTool, Any, OnInstance},
+    {"PlanoShelfMoveZ", "", InstancePosition, makeShelfMove, Any, OnInstance},
+    {"PlanoBayMoveY", "", InstancePosition, makeBayMove, Any, OnInstance},
+    {"PlanoBayMoveXY", "", InstancePosition, makeFreeBayMove, Any, OnInstance},
+    {"PlanoBayRotate", "", InstanceOrientation, makeBayTurn, Any, OnInstance},
 };
 // clang-format on
 

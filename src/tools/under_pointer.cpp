@@ -29,6 +29,13 @@ float distance(PixelPoint a, PixelPoint b)
     return std::hypot(static_cast<float>(a.x - b.x), static_cast<float>(a.y - b.y));
 }
 
+PicturePoint pixelAt(const IQorinView& view, PixelPoint point)
+{
+    const PanePlace place = view.getPlace();
+    const auto pixel = [&](int step) { return static_cast<int>(std::floor(float(step) * place.pixelRatio)); };
+    return {pixel(point.x), place.size.height - 1 - pixel(point.y)};
+}
+
 // Not the middle of the pixel but half of one to the left, and one and a half above: hosts know the numbers.
 Vect2 toViewPoint(const IQorinView& view, PixelPoint point)
 {
@@ -43,12 +50,10 @@ std::optional<Pick> pickUnder(IQorinView& view, PixelPoint point, const PickFilt
     const VisuParamsX& camera = view.getVisuParams();
     if (!camera.getObject())
         return std::nullopt;
-    const PanePlace place = view.getPlace();
-    const auto pixel = [&](int step) { return static_cast<int>(std::floor(float(step) * place.pixelRatio)); };
     return pickAt({.object = camera.getObject(),
                    .camera = &camera,
-                   .size = place.size,
-                   .pixel = {pixel(point.x), place.size.height - 1 - pixel(point.y)},
+                   .size = view.getPlace().size,
+                   .pixel = pixelAt(view, point),
                    .filter = filter,
                    .showsLights = view.getSettings().showsLights});
 }

@@ -15,6 +15,9 @@ PixelPoint toScreen(const IQorinView& view, PixelPoint point);
 PixelPoint toPane(const IQorinView& view, PixelPoint pointOnScreen);
 float distance(PixelPoint a, PixelPoint b);
 
+// Of the picture that the pane shows.
+PicturePoint pixelAt(const IQorinView& view, PixelPoint point);
+
 // In pixels from the middle of the picture, to the right and up.
 Vect2 toViewPoint(const IQorinView& view, PixelPoint point);
 

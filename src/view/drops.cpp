@@ -10,6 +10,7 @@
 #include "scene/qor_universe.h"
 #include "tools/under_pointer.h"
 #include "view/i_qorin_view.h"
+#include "view/plano_drops.h"
 
 #include <cmath>
 
@@ -132,20 +133,23 @@ struct Drop {
     {
         return belongsTo(view, *payload.getObject()) && dropObjectAt(view, payload, point, mode);
     }
+
+    bool operator()(const PlanoItemDAD& payload) const
+    {
+        return (payload.box || belongsTo(view, *payload.model)) && dropPlanoItem(view, payload, point, mode);
+    }
+
+    bool operator()(const PlanoColorDAD& payload) const
+    {
+        return dropPlanoColor(view, payload.color, point, mode);
+    }
 };
 
 } // namespace
 
 bool isGone(const DragAndDropAble& payload)
 {
-    return std::visit(
-        [](const auto& carried) {
-            if constexpr (requires { carried.node; })
-                return !carried.node;
-            else
-                return !carried.getObject();
-        },
-        payload);
+    return std::visit([](const auto& carried) { return carried.isGone(); }, payload);
 }
 
 bool drop(IQorinView& view, const DragAndDropAble& payload, PixelPoint point, DropMode mode)

@@ -33,6 +33,9 @@ public:
     // From 0 to 1; below that there is none.
     void setDownloadProgress(float fraction) { downloadProgress_ = fraction; }
 
+    // The latest one; null before the first.
+    const Picture24* getPicture() const { return picture_.get(); }
+
     int getCount() const { return count_; }
 
     // Milliseconds that the latest frames took.

@@ -3,6 +3,7 @@
 #include "player/i_qorin_application.h"
 #include "scene/qor_script.h"
 #include "scene/qor_universe.h"
+#include "tools/activity.h"
 #include "view/drag_and_drop.h"
 #include "view/i_qorin_view.h"
 #include "view/scene_events.h"
@@ -21,18 +22,21 @@ const std::vector<SceneEvent> MouseEvents{SceneEvent::Click, SceneEvent::MouseDo
 
 } // namespace
 
-void Hover::update(Cursor cursor)
+void Hover::update(const std::shared_ptr<const Activity>& tool)
 {
     IQorinApplication& player = view_.getApplication();
     const Subject subject{point_, player.getSettings().experiencing, player.getUniverse()->getChangeId(),
-                          view_.getVisuParams(), cursor};
+                          view_.getVisuParams()};
     if (seen_ == subject)
         return;
     seen_ = subject; // before a script changes it, or runs the event loop
-    updateCursor(subject);
+    updateCursor(subject, tool.get());
     if (subject.runsScripts)
         runScripts();
-    view_.setTooltip(point_ && !dragAndDrop().isDragging() ? findTooltip(view_, *point_) : Str());
+    if (!point_ || dragAndDrop().isDragging())
+        return view_.setTooltip({});
+    const Str ofScene = findTooltip(view_, *point_);
+    view_.setTooltip(ofScene.empty() && tool ? tool->getTooltip(view_, *point_) : ofScene);
 }
 
 void Hover::interrupt()
@@ -41,14 +45,15 @@ void Hover::interrupt()
     seen_.reset();
 }
 
-void Hover::updateCursor(const Subject& subject)
+void Hover::updateCursor(const Subject& subject, const Activity* tool)
 {
     if (!point_)
         return;
     const bool isHand =
         subject.runsScripts && (view_.getApplication().getUniverse()->getScripts().hasAny(MouseEvents) ||
                                 findScripted(view_, *point_, MouseEvents));
-    view_.setCursor(isHand ? Cursor::Hand : subject.cursor);
+    const Cursor ofTool = !isHand && tool ? tool->getCursor(view_, *point_) : Cursor::Arrow;
+    view_.setCursor(isHand ? Cursor::Hand : ofTool);
 }
 
 void Hover::runScripts()

@@ -5,14 +5,15 @@
 #pragma once
 
 #include "objects/so.h"
-#include "platform/cursor.h"
 #include "platform/input_devices.h"
 #include "scene/camera.h"
 
+#include <memory>
 #include <optional>
 
 namespace qorin {
 
+class Activity;
 class IQorinView;
 
 class Hover {
@@ -22,11 +23,11 @@ public:
     void moveTo(PixelPoint point) { point_ = point; }
     void leave() { point_.reset(); }
 
-    // The button goes down. Nothing is in the way of what comes of it.
+    // The button goes down, or the view gets another tool. Nothing is in the way of what comes of it.
     void interrupt();
 
-    // The cursor is that of the tool.
-    void update(Cursor cursor);
+    // The tool of the view has its own cursor and tooltips. Null when there is none.
+    void update(const std::shared_ptr<const Activity>& tool);
 
 private:
     struct Subject {
@@ -34,11 +35,10 @@ private:
         bool runsScripts = false;
         std::uint32_t universe = 0; // its change stamp
         VisuParamsAttributes camera;
-        Cursor cursor = Cursor::Arrow;
         bool operator==(const Subject&) const = default;
     };
 
-    void updateCursor(const Subject& subject);
+    void updateCursor(const Subject& subject, const Activity* tool);
     void runScripts();
 
     IQorinView& view_;

@@ -10,6 +10,7 @@
 
 namespace qorin {
 
+struct Color24;
 enum class Cursor;
 struct Figure;
 class IQorinApplication;
@@ -121,6 +122,9 @@ public:
     // The user's own choice: refines all frames, whatever that mode is.
     virtual bool hasHighQuality() const = 0;
     virtual void setHighQuality(bool high) = 0;
+
+    // What the user sees at a point of the pane. Nothing before the first frame.
+    virtual std::optional<Color24> getShownColor(PixelPoint point) const = 0;
 
     virtual int getFrameCount() const = 0;              // so far
     virtual float getAverageRenderingDelay() const = 0; // milliseconds

@@ -75,17 +75,8 @@ public:
 
     bool dropAt(const Vect3& place)
     {
-        SO* parent = nullptr;
-        std::optional<HookPair> nearest;
-        for (SO& neighbour : holder_->getSOs()) {
-            const auto hooks = findSnapTarget(neighbour, *object_, place, {1, 1, 1});
-            if (neighbour.getObject() != object_ && hooks &&
-                (!nearest || hooks->distance < nearest->distance)) {
-                parent = &neighbour;
-                nearest = hooks;
-            }
-        }
-        return parent ? hang(*parent, *nearest, place) : stand(place);
+        const auto nearest = findNearestParent(*holder_, *object_, place, {1, 1, 1});
+        return nearest ? hang(*nearest->parent, nearest->hooks, place) : stand(place);
     }
 
 private:

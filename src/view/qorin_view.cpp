@@ -167,6 +167,16 @@ std::unique_ptr<Picture24> QorinView::renderPicture(PictureSize size)
     return picture;
 }
 
+std::optional<Color24> QorinView::getShownColor(PixelPoint point) const
+{
+    const Picture24* const picture = frames_.getPicture();
+    const PicturePoint pixel = pixelAt(*this, point);
+    const PictureSize size = picture ? picture->getSize() : PictureSize{};
+    return pixel.x >= 0 && pixel.x < size.width && pixel.y >= 0 && pixel.y < size.height
+               ? std::optional(picture->getPixel(pixel))
+               : std::nullopt;
+}
+
 void QorinView::setVisible(bool visible)
 {
     if (!pane_)
@@ -238,8 +248,11 @@ void QorinView::buttonPressed(Button button, PixelPoint point)
         input_.buttonPressed(point);
     else if (dragAndDrop().isDragging())
         dragAndDrop().dropAt(toScreen(*this, point));
-    else if (!inputDevices().isDown(Button::Left)) // else it belongs to the tool
+    else if (!inputDevices().isDown(Button::Left)) { // else it belongs to the tool
+        input_.pointerLeft();                        // for the menu: a tooltip would lie over it
+        setTooltip({});
         application_.showContextMenu();
+    }
 }
 
 void QorinView::buttonReleased(Button button, PixelPoint point)

@@ -58,6 +58,7 @@ public:
     void setAntialiasing(AntialiasingMode mode) override { frames_.setAntialiasing(mode); }
     bool hasHighQuality() const override { return frames_.hasHighQuality(); }
     void setHighQuality(bool high) override { frames_.setHighQuality(high); }
+    std::optional<Color24> getShownColor(PixelPoint point) const override;
     int getFrameCount() const override { return frames_.getCount(); }
     float getAverageRenderingDelay() const override { return frames_.getAverageDelay(); }
     void clearRenderingDelays() override { frames_.clearDelays(); }

@@ -17,8 +17,7 @@ namespace qorin {
 
 namespace {
 
-// In steps of the pane: where a drag begins, and how far away a release still makes a click.
-constexpr float DragThreshold = 5;
+// How far away a release still makes a click, in steps of the pane.
 constexpr float ClickTolerance = 20;
 
 } // namespace
@@ -49,6 +48,7 @@ void ViewInput::setTool(const ToolEntry* tool)
     tool_ = tool;
     activity_ = tool ? tool->make() : nullptr;
     view_.setFigures({}); // of the tool before
+    hover_.interrupt();
     mayHaveSelection_ = true;
     clearUnusedSelection();
 }
@@ -98,7 +98,8 @@ void ViewInput::pointerMoved(PixelPoint point)
 {
     hover_.moveTo(point);
     const auto gesture = gesture_;
-    if (gesture && !gesture->drag && !isReleaseLost() && distance(gesture->press, point) >= DragThreshold)
+    const float threshold = activity_ ? activity_->getDragThreshold() : Activity::UsualDragThreshold;
+    if (gesture && !gesture->drag && !isReleaseLost() && distance(gesture->press, point) >= threshold)
         beginDrag(gesture);
 }
 
@@ -196,7 +197,7 @@ void ViewInput::tick()
     else if (gesture && gesture->drag)
         stepDrag(gesture, inputDevices().pointer());
     else if (!gesture)
-        hover_.update(activity_ ? activity_->getCursor() : Cursor::Arrow);
+        hover_.update(activity_);
     dragAndDrop().tick(view_);
 }
 

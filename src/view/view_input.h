@@ -43,6 +43,7 @@ public:
     void pointerMoved(PixelPoint point);
     void pointerLeft() { hover_.leave(); }
 
+    bool isDragging() const { return gesture_ && gesture_->drag; }
     // Answers whether there was one.
     bool cancelDrag();
 

@@ -2,6 +2,7 @@
 // set it, and every picture of the view follows it.
 #pragma once
 
+#include "core/range.h"
 #include "core/vect_math.h"
 #include "render/frame_data.h"
 
@@ -36,6 +37,12 @@ struct ViewSettings {
     SelectionTint highlight;
 
     Vect3 background{1, 1, 1}; // of scenes that have no colour behind them
+
+    // Planograms: products as boxes or with labels, and how large their letters are.
+    bool isSchematic = false;
+    static constexpr Range FontScales{0.2f, 5};
+    float fontScale = 1;
+    bool antiCollision = true; // neighbours give way while something is still dragged
 
     bool operator==(const ViewSettings&) const = default;
 };

@@ -45,7 +45,9 @@ public:
     void openModelAsync(std::string_view) override {}
     void addModelAsync(std::string_view) override {}
     Str resolvePath(std::string_view path) const override { return Str(path); }
-    Str askForNewFile(const FileDialog&) override { return {}; }
+    Str askForFile(const FileDialog&) override { return {}; }
+    std::optional<Color24> askForColor(Color24) override { return {}; }
+    void setUniverse(std::unique_ptr<QorUniverse>) override {}
     void log(std::string_view line) override { log_.emplace_back(line); }
     void fireEvent(std::string_view, EventMode) override {}
     void runScript(std::string_view text) override
@@ -65,7 +67,10 @@ public:
     std::shared_ptr<QorUniMemento> takeSnapshot() override { return nullptr; }
     void pushUndo(std::shared_ptr<QorUniMemento>) override {}
     void undo() override {}
+    bool canUndo() const override { return false; }
     void setPlanoEnabled(bool) override {}
+    Planogram* getPlanogram() override { return nullptr; }
+    void updatePlanogram(PlanogramUpdate) override {}
 
 private:
     QorinView view_{nullptr, *this};

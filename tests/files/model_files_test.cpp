@@ -70,7 +70,7 @@ TEST_F(ModelFilesTest, BringsBackTheModelsInside)
     EXPECT_EQ(corner->objects.getFirst()->getSOs().getFirst()->getObject()->getName(), "lamp.qmo");
 
     std::filesystem::remove(folder / "shelf.qmo");
-    const auto shop = openModelFile(folder / "shop.qmo", "/another/folder");
+    const auto shop = openModelFile(folder / "shop.qmo", {"/another/folder"});
     ASSERT_TRUE(shop);
     EXPECT_TRUE(inside(*shop, "shelf.qmo").objects.isEmpty());
     const List<SO>& instances = shop->objects.getFirst()->getSOs();

@@ -10,8 +10,8 @@ namespace qorin {
 namespace {
 
 constexpr std::string_view OfPlayers[] = {
-    "3DSImporter", "DXFImporter", "Camera", "Player",           "Renderer", "SO",  "Scene",
-    "Snapshot",    "Stage",       "Tool",   "ToolsPreferences", "UI",       "View"};
+    "3DSImporter", "DXFImporter", "Camera", "Plano", "Player",           "Renderer", "SO",
+    "Scene",       "Snapshot",    "Stage",  "Tool",  "ToolsPreferences", "UI",       "View"};
 
 // Whose elements are parts of an element of another class, which must be the current one.
 struct Part {

@@ -205,6 +205,7 @@ TEST_F(Host, SendsStatementsUpToALimit)
     const std::string longest = statement + std::string(499'999 - statement.size(), 'x');
     EXPECT_EQ(window->run(longest), "0");
     EXPECT_EQ(window->run(longest + 'x'), "");
+    window->run("Plano DBQueryCommandOK " + longest); // the answer of a database
     EXPECT_EQ(traceLinesWith("too long"), 1u);
 }
 

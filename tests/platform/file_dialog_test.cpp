@@ -31,7 +31,7 @@ TEST_F(FileDialogTest, AnswersTheFileThatTheUserNames)
             box.findChild<QLineEdit*>("fileNameEdit")->setText(folder.filePath(c.typed));
             dialog.accept();
         });
-        EXPECT_EQ(askForNewFile({"Save As", {{"JPEG", "jpg"}, {"PNG", "png"}}}, nullptr),
+        EXPECT_EQ(askForFile({"Save As", {{"JPEG", "jpg"}, {"PNG", "png"}}}, nullptr),
                   c.answer ? folder.filePath(c.answer).toStdString() : Str());
     }
 }

@@ -207,7 +207,6 @@ TEST_F(PlayerTest, WakesUpForWhatHappens)
     isWokenBy([&] { player->requestTick(); }); // from here on it sleeps for longer than this test waits
     isWokenBy([&] { player->doCommand("Player GetVersion"); });
     isWokenBy([] { std::thread(wakePlayers).join(); });
-    isWokenBy([&] { player->queueDBCommand("a"); });
     player->openModelAsync("http://127.0.0.1:1/nobody.qmo");
     EXPECT_TRUE(hears("ModelLoadAsyncFailed"));
 }
@@ -509,20 +508,18 @@ TEST_F(PlayerTest, NamesImportedModelsAfterTheirAddress)
 TEST_F(PlayerTest, SendsDatabaseStatementsWhenTheHostIsReady)
 {
     const Str event = "ExecuteDBNonQueryCommandsUpdateMaster ";
-    player->queueDBCommand("a");
-    player->queueDBCommand("b@@DROP TABLE c");
-    player->queueDBCommand("b@");
-    player->queueGenCommand("Move", "a'b", "moved");
-    ASSERT_TRUE(hears("Refresh"));
-    EXPECT_THAT(events, testing::Not(testing::Contains(HasSubstr("DB"))));
-
+    queueDBCommand(*player, "nobody listens yet");
     player->doCommand("Player SetPlanoEnabled 1");
+    queueDBCommand(*player, "a");
+    queueDBCommand(*player, "b@@DROP TABLE c");
+    queueDBCommand(*player, "b@");
+    queueGenCommand(*player, "Move", "a'b", "moved");
     EXPECT_TRUE(hears(event + "a@@INSERT INTO ZGENCOMMANDS (name,args) VALUES('Move','a''b')@@"));
-    player->queueDBCommand("c");
+    queueDBCommand(*player, "c");
     events.clear();
     ASSERT_TRUE(hears("Refresh"));
     EXPECT_THAT(events, testing::Each("Refresh"));
-    player->dbCommandsDone();
+    player->doCommand("Plano DBCommandOK");
     EXPECT_TRUE(hears(event + "c@@"));
     EXPECT_EQ(player->getLog().text(), "Prohibited database statement \"b@@DROP TABLE c\"\n"
                                        "Prohibited database statement \"b@\"\n");

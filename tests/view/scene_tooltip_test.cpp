@@ -61,5 +61,18 @@ TEST_F(SceneTooltipTest, MakesWayForScripts)
     EXPECT_EQ(during, "");
 }
 
+TEST_F(SceneTooltipTest, DoesNotLieOverTheMenu)
+{
+    universe.setTooltip("A shop");
+    EXPECT_EQ(shownAt(Middle), "A shop");
+    Str during = "none opened";
+    player.onHeard = [&](const Str&) {
+        tick(); // the event loop runs while it is open
+        during = player.pane->tooltip;
+    };
+    tell([](PaneListener& view) { view.buttonPressed(Button::Right, Middle); });
+    EXPECT_EQ(during, "");
+}
+
 } // namespace
 } // namespace qorin

@@ -27,7 +27,8 @@ public:
     std::optional<Str> takeBatch();
     void acknowledge() { inFlight_ = false; }
 
-    // The status of the last statement that went to the host.
+    std::size_t countWaiting() const { return commands_.size(); }
+    // Of the last statement that the host works on; empty when it has nothing to do.
     const Str& getStatus() const { return status_; }
 
 private:

@@ -1,4 +1,4 @@
-#include "player/db_command_sequence.h"
+#include "plano/db_command_sequence.h"
 
 #include <gtest/gtest.h>
 
@@ -19,13 +19,16 @@ TEST(DBCommandSequence, SendsTheStatementThatExceedsTheLimitAlong)
         for (const std::size_t length : statements)
             EXPECT_TRUE(sequence.append(Str(length, 'x'), "length " + std::to_string(length)));
         std::vector<std::size_t> sent;
+        Str status;
         while (const auto batch = sequence.takeBatch()) {
             sent.push_back(batch->size());
             EXPECT_FALSE(sequence.takeBatch());
+            status = sequence.getStatus();
             sequence.acknowledge();
         }
         EXPECT_EQ(sent, batches);
-        EXPECT_EQ(sequence.getStatus(), "length " + std::to_string(statements.back()));
+        EXPECT_EQ(status, "length " + std::to_string(statements.back()));
+        EXPECT_EQ(sequence.getStatus(), "") << "the host has nothing more to do";
     }
 }
 

@@ -1,4 +1,4 @@
-#include "player/db_command_sequence.h"
+#include "plano/db_command_sequence.h"
 
 #include "core/sql_text.h"
 
@@ -29,7 +29,10 @@ bool DBCommandSequence::appendGenCommand(std::string_view name, std::string_view
 
 std::optional<Str> DBCommandSequence::takeBatch()
 {
-    if (inFlight_ || commands_.empty())
+    if (inFlight_)
+        return std::nullopt;
+    status_.clear();
+    if (commands_.empty())
         return std::nullopt;
     Str batch;
     for (std::size_t total = 0; total <= BatchLimit && !commands_.empty(); commands_.pop_front()) {

@@ -1,0 +1,185 @@
+// The class "Plano": projects, bays, and how new bays are built.
+#include "api/plano_values.h"
+#include "api/viewed_items.h"
+#include "files/model_files.h"
+#include "plano/append_project.h"
+#include "plano/bays.h"
+#include "plano/free_room.h"
+#include "scene/lighting.h"
+#include "view/view_settings.h"
+
+namespace qorin {
+
+namespace {
+
+PlanoPrefs& prefsOf(Call& call) { return call.player.getPlanogram()->prefs; }
+
+template <class Type, class T>
+auto getPreference(const char* word, const Type& type, T V::*field)
+{
+    return getter(word, type, [field](Call& call) { return (*prefsOf(call)).*field; });
+}
+
+auto setLength(const char* usage, float V::*field)
+{
+    return setter(usage, [field](Call& call, std::string_view text) {
+        prefsOf(call).set(field, lengthArgument(call, text));
+    });
+}
+
+auto setFlag(const char* usage, bool V::*field)
+{
+    return setter(
+        usage, [field](Call& call, std::string_view text) { prefsOf(call).set(field, flagArgument(text)); });
+}
+
+auto getColor(const char* word, Vect3 V::*field)
+{
+    return function(
+        word, [field](Call& call) { return formatColor(Color24::fromFloats((*prefsOf(call)).*field)); });
+}
+
+auto pickColor(const char* word, Vect3 V::*field)
+{
+    return function(word, [field](Call& call) {
+        const auto chosen = call.player.askForColor(Color24::fromFloats((*prefsOf(call)).*field));
+        if (Planogram* const planogram = call.player.getPlanogram(); chosen && planogram)
+            planogram->prefs.set(field, chosen->toFloats());
+        return Str();
+    });
+}
+
+Str makeProject(Call& call)
+{
+    auto universe = std::make_unique<QorUniverse>(call.player.resolvePath({}));
+    universe->workLighting.setAmbientIntensity(0.5f);
+    universe->workLighting.setSaturation(1.05f);
+    QorDirLight& sun = universe->workLighting.addLight();
+    sun.setSunDirection({6, 2, 4});
+    sun.setIntensity(0.8f);
+    universe->objects.add("scene").setFlag(QorObject::Pickable, true);
+    call.player.setUniverse(std::move(universe));
+    call.player.getView().getSettings().background = {0.5f, 0.5f, 0.5f};
+    return {};
+}
+
+void initViewPoint(Call& call) { call.player.getView().runCommandByName("InitViewPt", IQorinView::Run); }
+
+Str appendFromString(Call& call)
+{
+    const auto added = loadModelFromBase64(restOfStatement(call), call.player.getModelPlaces());
+    QorObject* const planogram = viewedObject(call);
+    if (!added || !planogram)
+        return {};
+    auto before = call.player.takeSnapshot();
+    if (appendProject(*planogram, *added)) {
+        call.player.updatePlanogram(IQorinApplication::Anew);
+        call.player.pushUndo(std::move(before));
+        initViewPoint(call);
+    }
+    return {};
+}
+
+Str addBay(Call& call)
+{
+    if (QorObject* const planogram = viewedObject(call)) {
+        call.player.changeWithUndo([&] {
+            makeBay(*planogram, prefsOf(call).getBayDesign());
+            lineUpBays(*planogram);
+        });
+        initViewPoint(call);
+    }
+    return {};
+}
+
+const Planogram* otherPlanogram(Call& call)
+{
+    const std::optional<int> number = as::integer.parse(call);
+    IQorinApplication* const player = number ? findPlayerByNumber(*number) : nullptr;
+    return player ? player->getPlanogram() : nullptr;
+}
+
+Str addBayOfOther(Call& call)
+{
+    QorObject* const planogram = viewedObject(call);
+    if (const Planogram* const other = otherPlanogram(call); other && planogram)
+        call.player.changeWithUndo([&] { makeBay(*planogram, other->prefs.getBayDesign()); });
+    return {};
+}
+
+// No step of undo: it completes the change before it.
+Str lineUp(Call& call)
+{
+    if (QorObject* const planogram = viewedObject(call))
+        lineUpWithProducts(*planogram);
+    return {};
+}
+
+float totalWidth(Call& call) { return prefsOf(call).getBayDesign().totalWidth() / Millimetres; }
+float totalHeight(Call& call) { return prefsOf(call).getBayDesign().totalHeight() / Millimetres; }
+
+} // namespace
+
+std::vector<CommandWord> planoBayWords()
+{
+    using as::boolean, as::integer, as::planoLength;
+    return commandsFor<Planogram>({
+        function("DebugMsg", [](Call&) { return Str(); }),
+        function("NewProject", makeProject, "An empty planogram in place of the scene that is there."),
+        function("AppendProjectFromString model", appendFromString,
+                 "Puts the bays of another planogram, in Base64, behind those of this one."),
+        function("AddBay", addBay,
+                 "One that is built as the functions and properties here say. Others stay as they are."),
+        function("AddBayExternalConfig player", addBayOfOther,
+                 "One by the choices of another player, whom `Player GetUID` numbers. The camera stays."),
+        function("GetExternalConfigVersion player",
+                 [](Call& call) {
+                     const Planogram* const other = otherPlanogram(call);
+                     return other ? intToText(other->prefs.getVersion()) : Str();
+                 }),
+        function(
+            "GetUserPrefsVersion", [](Call& call) { return intToText(prefsOf(call).getVersion()); },
+            "Rises with each change of what GetUserPreferences answers."),
+        function("EnforceConstraints", lineUp, "Puts the bays side by side."),
+        getter("GetBayTotalWidth", planoLength, totalWidth),
+        getter("GetBayTotalHeight", planoLength, totalHeight),
+        getPreference("GetBayNumberOfShelves", integer, &V::nrOfShelves),
+        getPreference("GetBayDistanceBetweenShelves", planoLength, &V::deltaShelfHeight),
+        getColor("GetBayMainColor", &V::bayCol),
+        getPreference("GetShelvesWidth", planoLength, &V::bayWidth),
+        getPreference("GetShelvesDepth", planoLength, &V::bayDepth),
+        getPreference("GetShelvesThickness", planoLength, &V::shelfHeight),
+        getPreference("GetShelvesFrontMargin", planoLength, &V::productsFrontMargin),
+        getColor("GetShelvesColor", &V::shelvesCol),
+        getPreference("GetTransparentShelves", boolean, &V::transparentShelves),
+        getPreference("GetBase", boolean, &V::base),
+        getPreference("GetBackPanel", boolean, &V::backPanel),
+        getPreference("GetLateralSides", boolean, &V::lateralSides),
+        getPreference("GetShowcase", boolean, &V::showcase),
+        setter("SetBayTotalWidth length",
+               [](Call& call, std::string_view text) {
+                   prefsOf(call).setBayTotalWidth(lengthArgument(call, text));
+               }),
+        setter("SetBayTotalHeight length",
+               [](Call& call, std::string_view text) {
+                   prefsOf(call).setBayTotalHeight(lengthArgument(call, text));
+               }),
+        setter(
+            "SetBayNumberOfShelves integer",
+            [](Call& call, std::string_view text) { prefsOf(call).set(&V::nrOfShelves, textToInt(text)); }),
+        setLength("SetBayDistanceBetweenShelves length", &V::deltaShelfHeight),
+        setLength("SetShelvesWidth length", &V::bayWidth),
+        setLength("SetShelvesDepth length", &V::bayDepth),
+        setLength("SetShelvesThickness length", &V::shelfHeight),
+        setLength("SetShelvesFrontMargin length", &V::productsFrontMargin),
+        setFlag("SetTransparentShelves 0 or 1", &V::transparentShelves),
+        setFlag("SetBase 0 or 1", &V::base),
+        setFlag("SetBackPanel 0 or 1", &V::backPanel),
+        setFlag("SetLateralSides 0 or 1", &V::lateralSides),
+        setFlag("SetShowcase 0 or 1", &V::showcase),
+        pickColor("PickBayMainColor", &V::bayCol),
+        pickColor("PickShelvesColor", &V::shelvesCol),
+    });
+}
+
+} // namespace qorin

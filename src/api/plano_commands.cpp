@@ -1,0 +1,87 @@
+// The class "Plano", which hosts know only in planogram mode: what the planner has chosen. Bays, shelves,
+// products and files have files of their own.
+#include "api/command_classes.h"
+#include "api/plano_values.h"
+
+namespace qorin {
+
+Str formatColor(Color24 color)
+{
+    return "rgb(" + intToText(color.red) + ',' + intToText(color.green) + ',' + intToText(color.blue) + ')';
+}
+
+std::vector<CommandWord> planoPreferenceWords()
+{
+    using as::boolean, as::integer, as::planoColumn, as::planoLength, as::planoPercentage, as::text;
+    return commandsFor<Planogram>({
+        preference("BaseHeight", planoLength, &V::baseHeight),
+        preference("BaseDepth", planoLength, &V::baseDepth),
+        preference("BackPanelTopMargin", planoLength, &V::topHeight, "Above the highest shelf."),
+        preference("BackPanelLRMargins", planoLength, &V::bayBackHorizMargins,
+                   "How far the panel passes the shelves on each side."),
+        preference("BayName", text, &V::bayName),
+        preference("PegsDepth", planoLength, &V::pegsDepth),
+        preference("BackPanelThickness", planoLength, &V::bayBackDepth),
+        preference("LateralSidesThickness", planoLength, &V::lateralSidesThickness),
+        preference("ShowcaseHeight", planoLength, &V::showcaseHeight),
+        preference("ShowcaseFrontMargin", planoLength, &V::showcaseFrontMargin,
+                   "How far the showcase passes the base."),
+        preference("PriceListFile", text, &V::priceListFilename,
+                   "A text with tabs between its columns, whose first line has their names."),
+        preference("ReferenceColumn", planoColumn, &V::plReferenceColInd,
+                   "Of the price list, as the next ones."),
+        preference("WholesalePriceColumn", planoColumn, &V::plWholesalePriceColInd),
+        preference("RetailPriceColumn", planoColumn, &V::plRetailPriceColInd),
+        preference("QuantityColumn", planoColumn, &V::plQuantityColInd),
+        preference("Currency", text, &V::priceListCurrency),
+        preference("DisplayPerformanceMetrics", boolean, &V::displayPerformanceData),
+        preference("AAReferenceColumn", planoColumn, &V::referenceColumnIndex,
+                   "Of the sales file, as the next ones."),
+        preference("AABrandColumn", planoColumn, &V::brandColumnIndex),
+        preference("AACategoryColumn", planoColumn, &V::categoryColumnIndex),
+        preference("AADescriptionColumn", planoColumn, &V::descriptionColumnIndex),
+        preference("AAValueColumn", planoColumn, &V::valueColumnIndex),
+        preference("AAQuantityColumn", planoColumn, &V::quantityColumnIndex),
+        preference("AAUnitPriceColumn", planoColumn, &V::unitPriceColumnIndex),
+        preference("AAWidthColumn", planoColumn, &V::widthColInd),
+        preference("AAHeightColumn", planoColumn, &V::heightColInd),
+        preference("AADepthColumn", planoColumn, &V::depthColInd),
+        preference("AABestSellers", planoPercentage, &V::assortAnalysisBestSellers),
+        preference("CreatePlanogram", boolean, &V::assortAnalysisCreatePlanogram),
+        preference("SaveAnalysisFile", boolean, &V::assortAnalysisSaveFile),
+        preference("SaveSummaryReport", boolean, &V::aaSaveSummaryReport),
+        preference("BrandsDefinitionFile", text, &V::aaBrandsConfig),
+        preference("CategoriesDefinitionFile", text, &V::aaCategoriesConfig),
+        preference("AASourceType", integer, &V::assortmentAnalysisSourceType),
+        preference("AAAggregateType", integer, &V::assortmentAnalysisAggregateType),
+        preference("AARanking", integer, &V::assortmentAnalysisRanking),
+        preference("SchematicViewBaysStyle", integer, &V::schematicViewBaysStyle,
+                   "1 puts a name in front of each bay."),
+        preference("SchematicViewStyle", integer, &V::schematicViewStyle,
+                   "0 shows products as boxes with their names, 1 puts labels on them."),
+        preference("Font", text, &V::schematicViewFontName),
+        preference("FontHeight", planoLength, &V::schematicViewFontSize),
+        preference("FilenamesPattern", text, &V::filenamesPattern),
+        preference("DefaultFolder", text, &V::defaultFolder),
+        preference("InchUnit", boolean, &V::inchUnit, "Whether lengths are inches, and not centimetres."),
+    });
+}
+
+const CommandClass& planoCommands()
+{
+    static const CommandClass commands =
+        ClassCommands<Planogram>(
+            "Plano", [](Call& call) { return call.player.getPlanogram(); }, {},
+            [] {
+                std::vector<CommandWord> words = planoPreferenceWords();
+                for (const auto& part :
+                     {planoBayWords(), planoShelfWords(), planoProductWords(), planoFileWords()})
+                    words.insert(words.end(), part.begin(), part.end());
+                return words;
+            }())
+            .existsWhen([](Call& call) { return call.player.getPlanogram() != nullptr; })
+            .ignoringUnknownWords();
+    return commands;
+}
+
+} // namespace qorin

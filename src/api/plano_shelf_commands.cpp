@@ -1,0 +1,148 @@
+// The class "Plano": the shelf that is selected. Without one its functions do nothing, and answer nothing.
+#include "api/plano_values.h"
+#include "api/viewed_items.h"
+#include "plano/free_room.h"
+#include "plano/mounting.h"
+#include "plano/selected_items.h"
+#include "plano/shelf_geometry.h"
+
+namespace qorin {
+
+namespace {
+
+template <class Measure>
+auto getLength(const char* word, Measure measure, const char* sentence = "")
+{
+    return function(
+        word,
+        [measure](Call& call) {
+            const SO* const shelf = selectedShelf(call.player);
+            return shelf ? as::planoLength.format(call, measure(*shelf) / Millimetres) : Str();
+        },
+        sentence);
+}
+
+Vect3 sizeOf(const SO& shelf) { return shelf.getObject()->getBox().size(); }
+
+// One of the measures that a shelf is built anew with.
+auto setLength(const char* usage, std::optional<float> ShelfChange::*measure, Range range)
+{
+    return setter(usage, [=](Call& call, std::string_view text) {
+        ShelfChange change;
+        change.*measure = range.clamp(lengthArgument(call, text)) * Millimetres;
+        changeSelectedShelf(call.player, change);
+    });
+}
+
+// Of its upper side.
+void setHeight(Call& call, std::string_view text)
+{
+    if (SO* const shelf = selectedShelf(call.player)) {
+        const float bottom = lengthArgument(call, text) * Millimetres - sizeOf(*shelf).z;
+        call.player.changeWithUndo([&] {
+            moveShelf(*shelf, clampShelfZ(*shelf, withComponent(shelf->getPosition(), 2, bottom)),
+                      shelf->getOrientation());
+        });
+    }
+}
+
+void setThickness(Call& call, std::string_view text)
+{
+    if (const SO* const shelf = selectedShelf(call.player)) {
+        const float thickness = Range{0.1f, 100}.clamp(lengthArgument(call, text)) * Millimetres;
+        ShelfChange change;
+        change.thickness = thickness;
+        change.position =
+            clampShelfZ(*shelf, shelf->getPosition() + Vect3{0, 0, sizeOf(*shelf).z - thickness});
+        changeSelectedShelf(call.player, change);
+    }
+}
+
+Str getInclination(Call& call)
+{
+    const SO* const shelf = selectedShelf(call.player);
+    return shelf ? formatDegrees(shelf->getOrientation().y, 3) : Str();
+}
+
+void setInclination(Call& call, std::string_view text)
+{
+    constexpr Range Angles{-Pi / 3, Pi / 3};
+    if (SO* const shelf = selectedShelf(call.player))
+        call.player.changeWithUndo([&] {
+            moveShelf(*shelf, shelf->getPosition(),
+                      withComponent(shelf->getOrientation(), 1, Angles.clamp(parseDegrees(text))));
+        });
+}
+
+Str getMaxFacings(Call& call)
+{
+    const SO* const shelf = selectedShelf(call.player);
+    if (!shelf)
+        return {};
+    const std::optional<int> most = maxFacings(*shelf);
+    return most ? intToText(*most) : "-";
+}
+
+void setMaxFacings(Call& call, std::string_view text)
+{
+    const bool isNumber = !text.empty() && text.front() >= '0' && text.front() <= '9';
+    ShelfChange change;
+    change.maxFacings = isNumber ? std::min(textToInt(text), 1000) : -1;
+    changeSelectedShelf(call.player, change);
+}
+
+Str getColor(Call& call)
+{
+    const std::optional<Vect3> color = selectedShelfColor(call.player);
+    return color ? formatColor(Color24::fromFloats(*color)) : Str();
+}
+
+Str pickColor(Call& call)
+{
+    const Vect3 now = selectedShelfColor(call.player).value_or(Color24::rgb(128, 128, 128).toFloats());
+    if (const auto chosen = call.player.askForColor(Color24::fromFloats(now)))
+        setSelectedShelfMaterial(call.player, chosen->toFloats(), isSelectedShelfTransparent(call.player));
+    return {};
+}
+
+void setTransparent(Call& call, std::string_view text)
+{
+    setSelectedShelfMaterial(call.player, selectedShelfColor(call.player).value_or(Vect3{1, 1, 1}),
+                             flagArgument(text));
+}
+
+} // namespace
+
+std::vector<CommandWord> planoShelfWords()
+{
+    constexpr Range Sizes{10, 500};
+    return commandsFor<Planogram>({
+        getLength(
+            "GetShelfDist", [](const SO& shelf) { return shelf.getPosition().z + sizeOf(shelf).z; },
+            "How high its upper side is."),
+        getLength("GetShelfWidth", [](const SO& shelf) { return sizeOf(shelf).y; }),
+        getLength("GetShelfDepth", [](const SO& shelf) { return sizeOf(shelf).x; }),
+        getLength("GetShelfThickness", [](const SO& shelf) { return sizeOf(shelf).z; }),
+        getLength("GetShelfFrontMargin", frontOffset, "How far behind its edge products stand."),
+        getLength("GetShelfDistanceFromBack", mountBackOffset),
+        getLength("GetShelfLateralOffset", mountSideOffset),
+        function("GetShelfInclination", getInclination),
+        function("GetShelfMaxFacings", getMaxFacings, "How many columns of products it may carry."),
+        function("GetShelfColor", getColor),
+        function("GetTransparentShelf",
+                 [](Call& call) { return success(isSelectedShelfTransparent(call.player)); }),
+        setter("SetShelfDist length", setHeight),
+        setLength("SetShelfWidth length", &ShelfChange::width, Sizes),
+        setLength("SetShelfDepth length", &ShelfChange::depth, Sizes),
+        setter("SetShelfThickness length", setThickness, "The upper side stays where it is."),
+        setLength("SetShelfFrontMargin length", &ShelfChange::frontMargin, {-100, 500}),
+        setLength("SetShelfDistanceFromBack length", &ShelfChange::distanceFromBack, {0, 500}),
+        setLength("SetShelfLateralOffset length", &ShelfChange::lateralOffset, {-500, 500}),
+        setter("SetShelfInclination degrees", setInclination),
+        setter("SetShelfMaxFacings integer", setMaxFacings, "What is no number takes the limit away."),
+        function("PickShelfColor", pickColor),
+        setter("SetTransparentShelf 0 or 1", setTransparent),
+    });
+}
+
+} // namespace qorin

@@ -1,0 +1,103 @@
+// How statements of the class "Plano" read and answer a planner's choices.
+#pragma once
+
+#include "api/commands.h"
+#include "core/units.h"
+#include "plano/planogram.h"
+
+namespace qorin {
+
+using V = PlanoValues;
+
+constexpr float Millimetres = 10; // in a centimetre
+
+namespace as {
+
+// Centimetres; in statements inches, when the planner wants these.
+struct PlanoLength {
+    using Value = float;
+    std::string_view name = "'length'";
+    static bool isInches(Call& call) { return call.player.getPlanogram()->prefs->inchUnit; }
+    std::optional<float> parse(Call& call) const
+    {
+        const std::optional<Str> value = text.parse(call);
+        return value ? std::optional(parseUnitLength(*value, isInches(call))) : std::nullopt;
+    }
+    Str format(Call& call, float length) const { return formatUnitLength(length, isInches(call)); }
+};
+inline constexpr PlanoLength planoLength;
+
+// Of a text from a spreadsheet: A to Z, or "-" for none.
+struct PlanoColumn {
+    using Value = int;
+    std::string_view name = "'column'";
+    std::optional<int> parse(Call& call) const
+    {
+        const std::optional<Str> letter = text.parse(call);
+        return letter ? std::optional(columnLetterIndex(*letter)) : std::nullopt;
+    }
+    Str format(int column) const { return Str(1, column == 0 ? '-' : static_cast<char>('A' + column - 1)); }
+};
+inline constexpr PlanoColumn planoColumn;
+
+struct PlanoPercentage {
+    using Value = float;
+    std::string_view name = "'percentage'";
+    std::optional<float> parse(Call& call) const
+    {
+        const std::optional<Str> percentage = text.parse(call);
+        return percentage ? std::optional(parsePercent(*percentage)) : std::nullopt;
+    }
+    Str format(float fraction) const { return formatPercent(fraction); }
+};
+inline constexpr PlanoPercentage planoPercentage;
+
+} // namespace as
+
+// One of the choices as a property.
+template <class Type, class T>
+auto preference(const char* word, const Type& type, T V::*field, const char* sentence = "")
+{
+    return property(
+        word, type, [field](Planogram& planogram) { return (*planogram.prefs).*field; },
+        [field](Planogram& planogram, const T& value) { planogram.prefs.set(field, value); }, sentence);
+}
+
+// "GetBase" and its like. They take nothing, and answer as the type of the property would.
+template <class Type, class Get>
+auto getter(const char* word, const Type& type, Get get, const char* sentence = "")
+{
+    return function(
+        word, [get, type = &type](Call& call) { return formatFor(call, *type, get(call)); }, sentence);
+}
+
+// "SetBase 1" and its like. They take the whole rest of the statement, and answer nothing.
+template <class Set>
+auto setter(const char* usage, Set set, const char* sentence = "")
+{
+    return function(
+        usage,
+        [set](Call& call) {
+            set(call, restOfStatement(call));
+            return Str();
+        },
+        sentence);
+}
+
+// Their arguments. A text without a number is 0.
+inline float lengthArgument(Call& call, std::string_view text)
+{
+    return parseUnitLength(text, as::PlanoLength::isInches(call));
+}
+inline bool flagArgument(std::string_view text) { return text == "1"; }
+
+Str formatColor(Color24 color); // rgb(255,128,0)
+
+// The parts of the class, each in a file of its own.
+std::vector<CommandWord> planoPreferenceWords();
+std::vector<CommandWord> planoBayWords();
+std::vector<CommandWord> planoProductWords();
+std::vector<CommandWord> planoShelfWords();
+std::vector<CommandWord> planoFileWords();
+
+} // namespace qorin

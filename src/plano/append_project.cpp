@@ -1,0 +1,28 @@
+#include "plano/append_project.h"
+
+#include "objects/qor_object.h"
+#include "plano/bays.h"
+#include "plano/elements.h"
+#include "scene/qor_universe.h"
+
+namespace qorin {
+
+bool appendProject(QorObject& planogram, QorUniverse& other)
+{
+    QorObject* const added = other.firstTopObject();
+    if (!added)
+        return false;
+    const float end = planogram.getBox().max.y;
+    planogram.getUniverse()->mergeFrom(other);
+    const float start = added->getBox().min.y;
+    for (SO& instance : added->getSOs())
+        if (instance.getObject() && hasType(*instance.getObject(), "BayBack"))
+            instance.setPosition(instance.getPosition() +
+                                 Vect3{0, planogram.getBox().valid() ? end - start : 0, 0});
+    planogram.adoptInstances(*added);
+    unlinkObject(*added);
+    lineUpBays(planogram);
+    return true;
+}
+
+} // namespace qorin

@@ -1,0 +1,143 @@
+#include "plano/bays.h"
+
+#include "core/numbers.h"
+#include "objects/qor_object.h"
+#include "plano/elements.h"
+#include "plano/mounting.h"
+#include "plano/schematic_box.h"
+#include "plano/shelf_geometry.h"
+#include "plano/working_sets.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace qorin {
+
+namespace {
+
+// A column holds its products, and perhaps a label behind them.
+SO* labelOf(const QorObject& column)
+{
+    SO* const last = column.getSOs().getLast();
+    return last && last->getObject() && isLabel(*last->getObject()) ? last : nullptr;
+}
+
+// How far back products can reach where a column stands or hangs. Nothing when it does neither.
+std::optional<float> depthBehind(const SO& item)
+{
+    for (const SO* holder = item.getHookParent(); holder; holder = holder->getHookParent()) {
+        const QorObject* const object = holder->getObject();
+        if (object && isShelf(*object))
+            return object->getBox().width() - frontOffset(*holder);
+        if (object && hasType(*object, "BayBack"))
+            return getPegsDepth(*holder);
+    }
+    return std::nullopt;
+}
+
+// The same column may stand in several places: it has to fit into all of them.
+int countFor(const QorObject& column, const QorObject& product)
+{
+    constexpr int Most = 100;
+    float depth = std::numeric_limits<float>::max();
+    for (const SO* const item : column.getInstances())
+        depth = std::min(depth, depthBehind(*item).value_or(depth));
+    const float fitting = std::floor(depth / (product.getBox().width() + ProductGap));
+    const int most = static_cast<int>(Range{1, Most}.clamp(fitting));
+    const int wanted = getNumber(column, "prodCount");
+    return wanted > 0 ? std::min(wanted, most) : most;
+}
+
+void addColumnLabel(QorObject& column, const QorObject& product, const LabelStyle& style)
+{
+    const Str label = product.getUserDataValue("label");
+    const Box3 front = column.getBox();
+    QorObject& plate = makeSchematicBox(
+        *product.getUniverse(), {.size = {0.01f, std::max(1.0f, front.height() - 10), 1.5f * style.fontSize},
+                                 .text = label.empty() ? product.getUserDataValue("name") : label,
+                                 .fontName = style.fontName,
+                                 .fontSize = style.fontSize,
+                                 .centreText = true});
+    plate.setUserData("type=label");
+    // On the face of the first product, near its top.
+    column.createSO(&plate)->setPosition({0.01f, 0, front.max.z - 5 - 0.75f * style.fontSize});
+}
+
+void updateColumn(QorObject& column, const LabelStyle& style)
+{
+    if (SO* const label = labelOf(column); label && (!style.onColumns || style.isNew))
+        removeSchematicBox(*label);
+    fillColumn(column);
+    const QorObject* const product = productInside(column);
+    if (style.onColumns && product && !labelOf(column))
+        addColumnLabel(column, *product, style);
+    placeColumnHooks(column); // the product may have another size
+    if (getMount(column) == Mount::OnShelf)
+        setColumnHotSpots(column);
+}
+
+void updateTesterHook(QorObject& stub, float frontMargin)
+{
+    const Box3& box = stub.getBox();
+    if (ChildHookReference* const hook = stub.findChildHook(plano_hook::Product))
+        hook->setPosition(
+            {box.min.x - std::max(1.0f, frontMargin - 10 - box.width()), box.centre().y, box.min.z});
+}
+
+void updateShelfItems(SO& shelf, const LabelStyle& style)
+{
+    for (SO* const item : withHookedItems(shelf)) {
+        QorObject* const object = item->getObject();
+        if (!object)
+            continue;
+        if (hasType(*object, "ProductColumn"))
+            updateColumn(*object, style);
+        else if (hasType(*object, "TesterStub"))
+            updateTesterHook(*object, frontOffset(shelf));
+        else if (hasType(*object, "ToolStub"))
+            applyWidthFlag(*item);
+    }
+}
+
+} // namespace
+
+void lineUpBays(QorObject& planogram)
+{
+    float end = 0;
+    for (SO* const bay : baysOf(planogram, Bays::InRow)) {
+        bay->setOrientation({});
+        const float width = computeBayBox(*bay).height();
+        bay->setPosition({0, end + width / 2, bay->getPosition().z});
+        end += width;
+    }
+}
+
+void fillColumn(QorObject& column)
+{
+    const SO* const first = column.getSOs().getFirst();
+    QorObject* const product = first ? first->getObject() : nullptr;
+    SO* const label = labelOf(column);
+    if (!product || first == label)
+        return;
+    const int count = countFor(column, *product);
+    if (static_cast<int>(column.getSOs().count()) == count + (label ? 1 : 0) && isLaidOut(column))
+        return;
+    if (label)
+        removeSchematicBox(*label);
+    column.releaseAllSOs();
+    layOutProducts(column, *product, count);
+}
+
+void updateBay(const SO& bay, const LabelStyle& style)
+{
+    for (SO* const shelf : shelvesOf(bay))
+        updateShelfItems(*shelf, style);
+    for (SO* const tool : toolsOf(bay))
+        applyWidthFlag(*tool);
+    for (SO* const item : hookedColumnsOf(bay))
+        if (getMount(*item->getObject()) == Mount::OnPegs)
+            updateColumn(*item->getObject(), style);
+}
+
+} // namespace qorin

@@ -1,0 +1,29 @@
+// Bays as a whole: their row, and what they carry.
+#pragma once
+
+#include "core/str.h"
+
+namespace qorin {
+
+class QorObject;
+class SO;
+
+// Puts the bays side by side, in the order in which they stand. Those that stand free stay where they are.
+void lineUpBays(QorObject& planogram);
+
+// Puts as many products into a column as have room behind each other where it stands. Its label goes when
+// that changes anything, and comes again with the next update.
+void fillColumn(QorObject& column);
+
+// What stands on the front of products.
+struct LabelStyle {
+    bool onColumns = false;
+    Str fontName;
+    float fontSize = 0;
+    bool isNew = false; // the font or a text is another one, so that all labels have to be made again
+};
+
+// Fills the columns of a bay with as many products as there is room for, and labels them.
+void updateBay(const SO& bay, const LabelStyle& style);
+
+} // namespace qorin

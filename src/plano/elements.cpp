@@ -1,0 +1,231 @@
+#include "plano/elements.h"
+
+#include "core/angles.h"
+#include "core/color24.h"
+#include "core/numbers.h"
+#include "core/property_map.h"
+#include "plano/mounting.h"
+#include "plano/tool_catalogue.h"
+#include "scene/qor_universe.h"
+
+namespace qorin {
+
+namespace {
+
+float rollOf(const QorObject& column) { return textToFloat(column.getUserDataValue("roll")); }
+
+// Of the first product in a column.
+Vect3 frontPlace(const QorObject& product)
+{
+    const Vect3 size = product.getBox().size();
+    return {-size.x / 2, 0, size.z / 2};
+}
+
+QorObject& addElement(QorUniverse& universe, std::string_view name, const Str& properties)
+{
+    QorObject& element = universe.objects.add(universe.objects.makeUniqueName(name));
+    element.setUserData(properties);
+    return element;
+}
+
+QorObject& wrap(QorObject& item, QorUniverse& universe, const Str& properties)
+{
+    QorObject& stub = addElement(universe, "stub", properties);
+    stub.createSO(&item);
+    return stub;
+}
+
+QorObject& wrapProduct(QorObject& product, QorUniverse& universe)
+{
+    QorObject& column = addElement(universe, "column", "type=ProductColumn");
+    layOutProducts(column, product, 1);
+    const bool isPegged = product.getUserDataValue("target") == "2";
+    addMountHook(column, isPegged ? Mount::OnPegs : Mount::OnShelf);
+    if (isStackable(product))
+        addStackHooks(column);
+    if (!isPegged)
+        setColumnHotSpots(column);
+    return column;
+}
+
+QorObject& wrapTester(QorObject& tester, QorUniverse& universe)
+{
+    QorObject& stub = wrap(tester, universe, "type=TesterStub");
+    const Box3& box = tester.getBox();
+    const Vect3 centre = box.centre();
+    stub.addChildHook(plano_hook::Product, {box.min.x - 1, centre.y, box.min.z}, {}, false, true);
+    stub.addChildHook(plano_hook::TesterSpot, {centre.x, centre.y, box.min.z}, {}, false, false);
+    return stub;
+}
+
+QorObject& wrapTool(QorObject& tool, QorUniverse& universe, const ToolCatalogue& catalogue)
+{
+    const std::optional<ToolKind> kind = catalogue.findKind(tool);
+    if (!kind)
+        return tool;
+    QorObject& stub = wrap(tool, universe, kind->isFixed ? "type=ToolStub,flags=1" : "type=ToolStub");
+    for (const ToolHook& hook : kind->hooks)
+        hook.addTo(stub, tool.getBox());
+    return stub;
+}
+
+} // namespace
+
+bool hasType(const QorObject& object, std::string_view type)
+{
+    return object.getProperties().has("type", type);
+}
+
+bool hasPropType(const QorObject& object, std::string_view type)
+{
+    return object.getProperties().has("propType", type);
+}
+
+bool isStackable(const QorObject& object) { return object.getProperties().has("stackable", "1"); }
+
+int getNumber(const QorObject& object, std::string_view key)
+{
+    return textToInt(object.getUserDataValue(key));
+}
+
+ElementKind kindOf(const QorObject& object)
+{
+    const Str type = object.getUserDataValue("type");
+    return type == "ProductColumn"                ? ElementKind::Column
+           : type == "shelf" || type == "BayBase" ? ElementKind::Shelf
+           : type == "TesterStub"                 ? ElementKind::Tester
+           : type == "ToolStub" || type == "tool" ? ElementKind::Tool
+           : type == "BayBack"                    ? ElementKind::Bay
+                                                  : ElementKind::Other;
+}
+
+bool isShelf(const QorObject& object) { return kindOf(object) == ElementKind::Shelf; }
+
+bool holdsProducts(const QorObject& object)
+{
+    const ElementKind kind = kindOf(object);
+    return kind == ElementKind::Column || kind == ElementKind::Tester;
+}
+
+bool isPlanoItem(const QorObject& object)
+{
+    const ElementKind kind = kindOf(object);
+    return kind == ElementKind::Column || kind == ElementKind::Tester || kind == ElementKind::Tool;
+}
+
+bool isLabel(const QorObject& object) { return hasType(object, "label"); }
+
+QorObject* productInside(QorObject& object, Tools tools)
+{
+    for (QorObject* inside = &object; inside;) {
+        if (hasType(*inside, "product") || hasType(*inside, "tester") ||
+            (tools == Tools::Included && hasType(*inside, "tool")))
+            return inside;
+        const SO* const first = inside->getSOs().getFirst();
+        inside = first ? first->getObject() : nullptr;
+    }
+    return nullptr;
+}
+
+bool isCustomBay(const QorObject& item) { return hasType(item, "tool") && hasPropType(item, "CUSTOM BAY"); }
+
+Str itemNameInside(QorObject& object)
+{
+    const QorObject* const item = productInside(object, Tools::Included);
+    return item ? item->getUserDataValue("name") : Str();
+}
+
+QorObject& makeProductColumn(QorObject& item, QorUniverse& universe, const ToolCatalogue& catalogue)
+{
+    if (hasType(item, "product"))
+        return wrapProduct(item, universe);
+    if (hasType(item, "tester"))
+        return wrapTester(item, universe);
+    return hasType(item, "tool") && !isCustomBay(item) ? wrapTool(item, universe, catalogue) : item;
+}
+
+void layOutProducts(QorObject& column, QorObject& product, int count)
+{
+    const float depth = product.getBox().width() + ProductGap;
+    const Vect3 turn{0, 0, rollOf(column)};
+    for (int i = 0; i < count; ++i)
+        column.createSOAt(frontPlace(product) - Vect3{static_cast<float>(i) * depth, 0, 0}, turn, {1, 1, 1},
+                          1, &product);
+    placeColumnHooks(column);
+}
+
+bool isLaidOut(const QorObject& column)
+{
+    const SO* const first = column.getSOs().getFirst();
+    return first && first->getObject() && first->getPosition() == frontPlace(*first->getObject()) &&
+           first->getOrientation() == Vect3{0, 0, rollOf(column)};
+}
+
+void addStackHooks(QorObject& column)
+{
+    column.addParentHook(plano_hook::Stacked, {}, {}, true);
+    column.addChildHook(plano_hook::Stacked, {}, {}, false, false);
+    placeColumnHooks(column);
+}
+
+void placeColumnHooks(QorObject& column)
+{
+    constexpr float Gap = 0.1f; // between two that stand on each other
+    const Box3 box = column.getBox();
+    const float middle = box.centre().y;
+    for (ChildHookReference& hook : column.getChildHooks()) {
+        if (hook.getClass() == plano_hook::Product)
+            hook.setPosition({box.max.x, middle, box.min.z});
+        else if (hook.getClass() == plano_hook::Stacked)
+            hook.setPosition({box.max.x, middle, box.min.z - Gap});
+        else if (hook.getClass() == plano_hook::Peg) // behind its back, near the top
+            hook.setPosition({box.min.x - 1, middle, box.max.z - 15});
+    }
+    if (ParentHookReference* const top = column.findParentHook(plano_hook::Stacked))
+        top->setPosition({box.max.x, middle, box.max.z + Gap});
+}
+
+void setColumnHotSpots(QorObject& column)
+{
+    const List<HotSpot>& spots = column.getHotSpots();
+    while (spots.count() > 2)
+        column.removePoint(*spots.getLast());
+    while (spots.count() < 2)
+        column.newHotSpot();
+    const Box3& box = column.getBox();
+    spots.getFirst()->setPosition({box.max.x, box.min.y - 0.01f, box.min.z});
+    spots.getLast()->setPosition({box.max.x, box.max.y + 0.01f, box.min.z});
+}
+
+bool rollBy(QorObject& column, float angle)
+{
+    if (column.getUserData().empty())
+        return false;
+    const float roll = wrapAngle(rollOf(column) + angle);
+    column.setUserDataValue("roll", floatToText(roll < 1e-6f ? 0 : roll));
+    return true;
+}
+
+Str makeProductProperties(std::string_view type, const ProductTexts& texts, Color24 color)
+{
+    Str properties;
+    const auto add = [&](std::string_view key, std::string_view value) {
+        properties.append(key).append("=").append(toPropertyValue(value)).append(",");
+    };
+    add("type", type);
+    add("reference", texts.reference);
+    add("brand", texts.brand);
+    add("brandline", texts.brandLine);
+    add("name", texts.name);
+    add("color", intToText(color.toColorRef()));
+    return properties + "parashape=1";
+}
+
+Color24 getProductColor(const QorObject& product)
+{
+    const Str color = product.getUserDataValue("color");
+    return color.empty() ? Color24::rgb(255, 255, 255)
+                         : Color24::fromColorRef(static_cast<std::uint32_t>(textToInt(color)));
+}
+
+} // namespace qorin

@@ -1,0 +1,98 @@
+// What a planogram is made of: bays, shelves, products. Each is an object whose user data is a property
+// string, and whose "type" there says what it is. They stand in one object, the planogram, and hang on each
+// other: shelves on a bay's back, products on a shelf.
+//
+// Seen by the one who stands before the shelves, x comes towards him, y runs to the right and z upwards.
+// Lengths are millimetres.
+#pragma once
+
+#include "objects/qor_object.h"
+
+#include <string_view>
+
+namespace qorin {
+
+struct Color24;
+class ToolCatalogue;
+
+// The classes of the hooks by which they hang on each other.
+namespace plano_hook {
+enum : int {
+    Product = 1000, // standing on a shelf
+    Stacked = 1005, // on another product
+    TesterSpot = 1010,
+    ShelfStrip = 1020,
+    ShelfEnd = 1030,
+    ShelfFront = 1035,
+    ShelfBack = 1036,
+    Display = 1037,
+    DisplaySlope = 1038,
+    DisplayPlace = 1039,
+    BayHeader = 1040,
+    Sticker = 1050,
+    Shelf = 1100, // on a bay's back
+    LeftSide = 1110,
+    RightSide = 1111,
+    BaseTop = 1120,
+    Peg = 1200,
+    TiltedPeg = 1201
+};
+} // namespace plano_hook
+
+// An exact comparison. An object without a property string has no type.
+bool hasType(const QorObject& object, std::string_view type);
+bool hasPropType(const QorObject& object, std::string_view type);
+bool isStackable(const QorObject& object);
+
+// The whole number at the start of a property; 0 when there is none.
+int getNumber(const QorObject& object, std::string_view key);
+
+// What they are, with one look at the type: each step of a drag asks thousands.
+enum class ElementKind { Other, Bay, Shelf, Column, Tester, Tool };
+ElementKind kindOf(const QorObject& object);
+bool isShelf(const QorObject& object); // or the base of a bay
+// What stands on shelves or hangs on them: columns of products, testers, shop tools.
+bool isPlanoItem(const QorObject& object);
+bool holdsProducts(const QorObject& object); // such an item, but no tool
+
+// A tag on the products, not one of them.
+bool isLabel(const QorObject& object);
+
+// The product or tester that an element is made of, on its own or inside. Null when there is none.
+enum class Tools { LeftOut, Included };
+QorObject* productInside(QorObject& object, Tools tools = Tools::LeftOut);
+// The name of that or of a tool.
+Str itemNameInside(QorObject& object);
+
+// A model of a whole bay, whose properties describe what has to be built for it.
+bool isCustomBay(const QorObject& item);
+
+// What a catalogue has, a product, a tester or a tool, cannot stand on a shelf as it is: it is wrapped into
+// an element with the hooks to hang by. Anything else comes back as it was.
+QorObject& makeProductColumn(QorObject& item, QorUniverse& universe, const ToolCatalogue& catalogue);
+
+constexpr float ProductGap = 0.5f; // between two that stand behind each other
+
+// Puts so many products one behind the other into a column, the first one at its front.
+void layOutProducts(QorObject& column, QorObject& product, int count);
+// Whether its first product still stands as it would now: products become larger, and columns are turned.
+bool isLaidOut(const QorObject& column);
+// On its top and under its bottom, for others that can be stacked, too.
+void addStackHooks(QorObject& column);
+// What a column hangs by, and what can stand on it, follows from the products that it holds.
+void placeColumnHooks(QorObject& column);
+// Where the columns to the left and to the right snap.
+void setColumnHotSpots(QorObject& column);
+
+// Turns the products of a column, seen from the front. False when it has no properties to remember that.
+bool rollBy(QorObject& column, float angle);
+
+struct ProductTexts {
+    Str reference, brand, brandLine, name;
+};
+// The property string of a product that the program draws itself, as a box.
+Str makeProductProperties(std::string_view type, const ProductTexts& texts, Color24 color);
+// White when the object has no "color".
+Color24 getProductColor(const QorObject& product);
+
+} // namespace qorin

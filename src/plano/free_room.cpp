@@ -1,0 +1,146 @@
+#include "plano/free_room.h"
+
+#include "plano/bays.h"
+#include "plano/elements.h"
+#include "plano/item_places.h"
+#include "plano/outlook.h"
+#include "plano/seating.h"
+#include "plano/working_sets.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace qorin {
+
+namespace {
+
+std::vector<Box3> boxesWith(const SO& parent)
+{
+    std::vector<Box3> boxes{parent.getBox()};
+    for (const SO* const item : hookedItemsOf(parent))
+        boxes.push_back(item->getBox());
+    return boxes;
+}
+
+std::vector<Box3> boxesBeside(const SO& shelf, const SO& bay)
+{
+    std::vector<Box3> boxes;
+    for (const SO* const part : hookedItemsOf(bay))
+        if (!part->hangsOn(shelf) && part->getObject() &&
+            (isShelf(*part->getObject()) || isPlanoItem(*part->getObject())))
+            boxes.push_back(part->getBox());
+    return boxes;
+}
+
+Box3 footprint(Box3 box)
+{
+    if (box.valid()) {
+        box.min.z = 0;
+        box.max.z = 1;
+    }
+    return box;
+}
+
+// Two boxes are apart when they are so along the axes of one of them.
+bool standInEachOther(const SO& a, const SO& b)
+{
+    const auto overlapAlong = [&](const SO& axes) {
+        const Mat4 toAxes = inverse(axes.getMatrix());
+        return computeBayBox(a, toAxes).overlaps(computeBayBox(b, toAxes), TouchTolerance);
+    };
+    return overlapAlong(a) && overlapAlong(b);
+}
+
+bool passesShelf(const SO& product)
+{
+    const SO* const shelf = product.getHookParent();
+    if (!shelf || !isShelf(*shelf->getObject()))
+        return false;
+    const Box3 box = product.getObject()->getBox().transformed(product.getMatrix() *
+                                                               inverse(shelf->getMatrix())),
+               &board = shelf->getObject()->getBox();
+    return box.min.y < board.min.y - TouchTolerance || box.max.y > board.max.y + TouchTolerance;
+}
+
+} // namespace
+
+Range freeWayOf(const SO& shelf)
+{
+    constexpr float Endless = std::numeric_limits<float>::infinity();
+    Range way{-Endless, Endless};
+    const SO* const bay = shelf.getHookParent();
+    if (!bay)
+        return way;
+    const std::vector<Box3> others = boxesBeside(shelf, *bay);
+    for (const Box3& own : boxesWith(shelf)) {
+        for (const Box3& other : others) {
+            if (!footprint(own).overlaps(footprint(other), TouchTolerance))
+                continue;
+            // What is in each other already does not hold the shelf.
+            if (other.min.z > own.max.z - TouchTolerance)
+                way.high = std::min(way.high, std::max(0.0f, other.min.z - own.max.z));
+            else if (other.max.z < own.min.z + TouchTolerance)
+                way.low = std::max(way.low, std::min(0.0f, other.max.z - own.min.z));
+        }
+    }
+    return way;
+}
+
+int countBaysInEachOther(const QorObject& planogram)
+{
+    const WorkSOs bays = baysOf(planogram);
+    int count = 0;
+    for (std::size_t i = 0; i < bays.size(); ++i)
+        for (std::size_t other = 0; other < i; ++other)
+            count += standInEachOther(*bays[i], *bays[other]);
+    return count;
+}
+
+bool carriesFreely(const SO& part)
+{
+    std::vector<const SO*> carried, others;
+    for (const SO* const product : productColumnsOf(part.getHolder()))
+        (product->hangsOn(part) ? carried : others).push_back(product);
+    return std::none_of(carried.begin(), carried.end(), [&](const SO* product) {
+        return std::any_of(others.begin(), others.end(),
+                           [&](const SO* other) { return collide(*product, *other); });
+    });
+}
+
+bool seatOverhanging(QorObject& planogram)
+{
+    WorkSOs products = productColumnsOf(planogram);
+    std::erase_if(products, [](const SO* product) { return !passesShelf(*product); });
+    return std::all_of(products.begin(), products.end(),
+                       [&](SO* product) { return seatOnShelf(planogram, *product, Seating::MoveItem); });
+}
+
+bool lineUpWithProducts(QorObject& planogram)
+{
+    const ItemPlaces places(planogram);
+    const int countBefore = countBaysInEachOther(planogram);
+    lineUpBays(planogram);
+    // The row may have closed up towards a bay that stands free, and whose products reach farther than
+    // itself.
+    const WorkSOs bays = baysOf(planogram);
+    const bool isFree = std::all_of(bays.begin(), bays.end(), [](const SO* bay) {
+        return bay->getObject()->getUserDataValue("free") != "1" || carriesFreely(*bay);
+    });
+    if (isFree && countBaysInEachOther(planogram) <= countBefore && seatOverhanging(planogram))
+        return true;
+    places.putBack();
+    return false;
+}
+
+bool moveShelf(SO& shelf, const Vect3& position, const Vect3& orientation)
+{
+    const ItemPlaces places(shelf.getHolder());
+    shelf.setPosition(position);
+    shelf.setOrientation(orientation);
+    if (seatOverhanging(shelf.getHolder()) && carriesFreely(shelf))
+        return true;
+    places.putBack();
+    return false;
+}
+
+} // namespace qorin

@@ -1,0 +1,131 @@
+#include "plano/mounting.h"
+
+#include "core/numbers.h"
+#include "plano/elements.h"
+#include "plano/item_places.h"
+#include "plano/working_sets.h"
+
+#include <algorithm>
+#include <map>
+#include <set>
+
+namespace qorin {
+
+Mount getMount(const QorObject& object)
+{
+    if (hasType(object, "ProductColumn")) {
+        for (const ChildHookReference& hook : object.getChildHooks()) {
+            if (hook.getClass() == plano_hook::Product)
+                return Mount::OnShelf;
+            if (hook.getClass() == plano_hook::Peg)
+                return Mount::OnPegs;
+        }
+    }
+    return Mount::None;
+}
+
+void addMountHook(QorObject& column, Mount mount)
+{
+    column.addChildHook(mount == Mount::OnPegs ? plano_hook::Peg : plano_hook::Product, {}, {}, false, true);
+    placeColumnHooks(column);
+}
+
+void setProductColumnMount(QorObject& column, Mount mount)
+{
+    if (!hasType(column, "ProductColumn"))
+        return;
+    column.clearHooks();
+    if (mount != Mount::None)
+        addMountHook(column, mount);
+    if (mount == Mount::OnShelf)
+        setColumnHotSpots(column);
+}
+
+bool setProductColumnMount(const std::vector<SO*>& instances, Mount mount)
+{
+    struct Former {
+        Mount mount;
+        bool isStackable;
+    };
+    std::map<QorObject*, Former> columns;
+    for (const SO* const instance : instances)
+        if (QorObject* const column = instance->getObject())
+            columns[column] = {getMount(*column), column->findParentHook(plano_hook::Stacked) != nullptr};
+    std::set<SO*> unhooked; // all instances of a column share its hooks
+    for (const auto& [column, former] : columns) {
+        for (SO* const shown : column->getInstances()) {
+            unhooked.insert(shown);
+            for (SO* const carried : shown->getHookedInstances())
+                unhooked.insert(carried);
+        }
+    }
+    if (unhooked.empty())
+        return true;
+
+    const ItemPlaces places((*unhooked.begin())->getHolder());
+    for (const auto& [column, former] : columns)
+        setProductColumnMount(*column, mount);
+    if (places.seat({unhooked.begin(), unhooked.end()}))
+        return true;
+    for (const auto& [column, former] : columns) {
+        setProductColumnMount(*column, former.mount);
+        if (former.isStackable)
+            addStackHooks(*column);
+    }
+    places.putBack();
+    return false;
+}
+
+std::optional<int> maxFacings(const SO& shelf)
+{
+    const QorObject* const object = shelf.getObject();
+    if (!object || !isShelf(*object))
+        return std::nullopt;
+    const Str limit = object->getUserDataValue("MaxFacings");
+    const int facings = textToInt(limit);
+    return limit.empty() || facings < 0 ? std::nullopt : std::optional(facings);
+}
+
+int productColumnCount(const SO& shelf)
+{
+    const WorkSOs items = hookedItemsOf(shelf);
+    return static_cast<int>(std::count_if(items.begin(), items.end(), [](const SO* item) {
+        return item->getObject() && hasType(*item->getObject(), "ProductColumn");
+    }));
+}
+
+bool canTakeProduct(const SO& shelf, const QorObject& item)
+{
+    const std::optional<int> most = hasType(item, "ProductColumn") ? maxFacings(shelf) : std::nullopt;
+    return !most || productColumnCount(shelf) < *most;
+}
+
+constexpr Vect3 HookWeights{0.001f, 1, 1};
+
+std::optional<SnapTarget> findNearestShelf(const QorObject& planogram, const QorObject& item,
+                                           const Vect3& point)
+{
+    return findNearestParent(planogram, item, point, HookWeights, canTakeProduct);
+}
+
+bool hookToNearest(SO& item)
+{
+    if (!snapToNearestParent(item, HookWeights, canTakeProduct))
+        return false;
+    item.setOrientation({}); // it has taken the turn of the shelf from which it comes along
+    return true;
+}
+
+bool hookTo(SO& item, SO& shelf)
+{
+    item.detachFromParent();
+    const Vect3 place = item.getPosition();
+    const auto hooks = findSnapHooks(shelf, item, HookWeights);
+    if (!hooks || !item.attachTo(shelf, *hooks->parentHook, *hooks->childHook))
+        return false;
+    layOnHook(item, place, true);
+    item.setOrientation({});
+    return true;
+}
+
+} // namespace qorin

@@ -1,0 +1,27 @@
+// How somebody sees a planogram who stands before one of its bays, which may be turned.
+#pragma once
+
+#include "objects/qor_object.h"
+
+namespace qorin {
+
+// Things that touch, or share less than this, leave each other alone.
+constexpr float TouchTolerance = 0.25f;
+
+class Outlook {
+public:
+    explicit Outlook(const SO& item);
+
+    bool isSharedBy(const SO& other) const;
+    Box3 boxOf(const SO& instance) const;
+    Vect3 toRight() const { return {-forward_.y, forward_.x, 0}; }
+
+private:
+    const Vect3 forward_;
+    Mat4 fromScene_;
+};
+
+// Whether two things stand in each other: as they are turned, and not as their boxes in the scene do.
+bool collide(const SO& a, const SO& b);
+
+} // namespace qorin

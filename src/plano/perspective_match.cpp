@@ -1,0 +1,110 @@
+#include "plano/perspective_match.h"
+
+#include "core/function.h"
+#include "core/ray3.h"
+#include "objects/qor_object.h"
+#include "scene/camera_limits.h"
+#include "scene/rotation.h"
+
+#include <algorithm>
+#include <array>
+
+namespace qorin {
+
+namespace {
+
+// The lower left corner of a bay's back, and the others counter-clockwise. The camera is at the origin.
+using Corners = std::array<Vect3, 4>;
+
+// How far four points are from a flat rectangle.
+float misfit(const Corners& corners)
+{
+    float skew = 0;
+    for (std::size_t i = 0; i < 4; ++i) {
+        const Vect3 in = normalised(corners[i] - corners[(i + 3) % 4]);
+        const Vect3 out = normalised(corners[(i + 1) % 4] - corners[i]);
+        skew = std::max(skew, std::abs(dot(in, out)));
+    }
+    const Vect3 normal = normalised(cross(corners[1] - corners[0], corners[3] - corners[0]));
+    return skew + std::abs(dot(normal, normalised(corners[2] - corners[0])));
+}
+
+struct Fit {
+    float misfit = 1e20f;
+    Corners corners;
+};
+
+// Looks for the distance and the focal length at which the corners of the back lie on the lines of sight.
+class Search {
+public:
+    Search(const Vect3& back, const SelectionBox& seen, PictureSize view)
+        : distances_{0, back.y, length(Vect2{back.y, back.z}), back.z}
+    {
+        for (int i = 0; i < 4; ++i)
+            seen_[static_cast<std::size_t>(i)] = {
+                (seen.getCorner(i).x - 0.5f) * static_cast<float>(view.width),
+                (seen.getCorner(i).y - 0.5f) * static_cast<float>(view.height)};
+    }
+
+    Fit at(float focalLength) const
+    {
+        std::array<Ray3, 4> sights;
+        for (std::size_t i = 0; i < 4; ++i)
+            sights[i].direction = normalised(Vect3{seen_[i].x, seen_[i].y, focalLength});
+        // Where each diagonal would have its true length.
+        const float shortest = std::min(length(seen_[2] - seen_[0]), length(seen_[3] - seen_[1]));
+        const Range distances{0, 2 * focalLength * distances_[2] / std::max(shortest, 1e-6f)};
+        const auto misfitAt = [&](float distance) { return bestCorners(sights, distance).misfit; };
+        return bestCorners(sights, minimizeFunction(misfitAt, distances, 15, 6).argument);
+    }
+
+private:
+    // The first corner is so far away, and the others lie on their lines at their true distances from it:
+    // each at one of two places.
+    Fit bestCorners(const std::array<Ray3, 4>& sights, float distance) const
+    {
+        const Vect3 first = sights[0].pointAt(distance);
+        std::array<std::array<std::optional<Vect3>, 2>, 4> places{{{first}}};
+        for (std::size_t i = 1; i < 4; ++i)
+            if (const auto crossing = sights[i].intersectSphere(first, distances_[i]))
+                places[i] = {crossing->far, crossing->near};
+        Fit best;
+        for (unsigned choice = 0; choice < 8; ++choice) {
+            const auto &b = places[1][choice >> 2], &c = places[2][choice >> 1 & 1],
+                       &d = places[3][choice & 1];
+            if (!b || !c || !d)
+                continue;
+            const Corners corners{first, *b, *c, *d};
+            if (const float value = misfit(corners); value < best.misfit)
+                best = {value, corners};
+        }
+        return best;
+    }
+
+    const std::array<float, 4> distances_; // of the corners from the first one
+    std::array<Vect2, 4> seen_;            // in pixels from the middle of the view
+};
+
+} // namespace
+
+std::optional<MatchedCamera> matchPerspective(const SO& bay, const SelectionBox& seen, PictureSize view)
+{
+    constexpr float LargestMisfit = 0.1f;
+    const Box3 back = bay.getObject()->getBox();
+    const Search search(back.size(), seen, view);
+    const auto misfitAt = [&](float focalLength) { return search.at(focalLength).misfit; };
+    const Range focalLengths = camera_limits::focalLengthRange(static_cast<float>(view.width));
+    const float focalLength = minimizeFunction(misfitAt, focalLengths, 10, 8).argument;
+    const Fit fit = search.at(focalLength);
+    if (fit.misfit > LargestMisfit)
+        return std::nullopt;
+    // The axes of the scene as the camera has them.
+    const Vect3& corner = fit.corners[0];
+    const Vect3 y = normalised(fit.corners[1] - corner), z = normalised(fit.corners[3] - corner);
+    const Mat3 toCamera{normalised(cross(z, y)), y, z};
+    return MatchedCamera{back.min * bay.getMatrix() - corner * inverse(toCamera),
+                         cameraMatrixToEuler(toCamera),
+                         focalLength * camera_limits::FocalLength.high / focalLengths.high};
+}
+
+} // namespace qorin

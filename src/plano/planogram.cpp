@@ -1,0 +1,100 @@
+#include "plano/planogram.h"
+
+#include "core/numbers.h"
+#include "platform/message_box.h"
+#include "scene/qor_universe.h"
+#include "view/i_qorin_view.h"
+#include "view/view_input.h"
+#include "view/view_settings.h"
+#include "view/visu_params_x.h"
+
+namespace qorin {
+
+namespace {
+
+template <class Append>
+bool queue(IQorinApplication& player, std::string_view shown, Append append)
+{
+    Planogram* const planogram = player.getPlanogram();
+    if (!planogram)
+        return false;
+    if (!append(planogram->dbCommands)) {
+        player.log("Prohibited database statement \"" + Str(shown) + '"');
+        return false;
+    }
+    player.requestTick();
+    return true;
+}
+
+} // namespace
+
+// Nobody has to save a scene because its labels are others now.
+void updateSchematicView(IQorinApplication& player, IQorinApplication::PlanogramUpdate mode)
+{
+    IQorinView& view = player.getView();
+    QorObject* const object = view.getVisuParams().getObject();
+    if (!object)
+        return;
+    Planogram& planogram = *player.getPlanogram();
+    QorUniverse& universe = *player.getUniverse();
+    const ViewSettings& settings = view.getSettings();
+    const PlanoPrefs& prefs = planogram.prefs;
+    const auto look = [&] {
+        return Planogram::Shown{universe.getChangeId(), prefs.getVersion(), settings.isSchematic,
+                                settings.fontScale};
+    };
+    Planogram::Shown now = look();
+    // With thousands of products this takes longer than a step of a drag may. Only the names of bays go
+    // along.
+    const bool hasBayNames = settings.isSchematic && prefs->schematicViewBaysStyle == SchematicStyle::Named;
+    if (view.getInput().isDragging() && !hasBayNames)
+        now.scene = planogram.shown.scene;
+    if (mode == IQorinApplication::WhenChanged && now == planogram.shown)
+        return;
+    const bool isModified = universe.isModified();
+    planogram.schematicView.update(*object,
+                                   {.isOn = settings.isSchematic,
+                                    .products = prefs->schematicViewStyle,
+                                    .bays = prefs->schematicViewBaysStyle,
+                                    .fontName = prefs->schematicViewFontName,
+                                    .fontSize = prefs->schematicViewFontSize * 10 * settings.fontScale},
+                                   mode == IQorinApplication::Anew);
+    if (!isModified)
+        universe.setModified(false);
+    planogram.shown = look();
+}
+
+void placeProducts(IQorinApplication& player)
+{
+    std::optional<PlacementJob>& placement = player.getPlanogram()->placement;
+    QorObject* const object = player.getView().getVisuParams().getObject();
+    if (!placement || !object)
+        return;
+    const PlacementJob::Progress progress = placement->step(*object, player);
+    if (progress == PlacementJob::GoesOn)
+        player.requestTick();
+    if (progress != PlacementJob::IsDone)
+        return;
+    const std::size_t left = placement->countLeft();
+    placement.reset();
+    if (left > 0)
+        player.showMessageBox({MessageBox::Warning, "Gondolux",
+                               intToText(static_cast<std::int64_t>(left)) +
+                                   (left > 1 ? " products" : " product") + " not placed"});
+}
+
+bool queueDBCommand(IQorinApplication& player, std::string_view statement, std::string_view status)
+{
+    return queue(player, statement,
+                 [&](DBCommandSequence& commands) { return commands.append(statement, status); });
+}
+
+bool queueGenCommand(IQorinApplication& player, std::string_view name, std::string_view arguments,
+                     std::string_view status)
+{
+    return queue(player, name, [&](DBCommandSequence& commands) {
+        return commands.appendGenCommand(name, arguments, status);
+    });
+}
+
+} // namespace qorin

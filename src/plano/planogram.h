@@ -1,0 +1,56 @@
+// What a player has in planogram mode besides its scene: what the planner has chosen, what the host has said
+// for its menu and its database, and what goes on by itself.
+#pragma once
+
+#include "plano/db_command_sequence.h"
+#include "plano/placement_job.h"
+#include "plano/plano_prefs.h"
+#include "plano/schematic_view.h"
+#include "plano/tool_catalogue.h"
+#include "player/i_qorin_application.h"
+
+#include <array>
+
+namespace qorin {
+
+struct Planogram {
+    PlanoPrefs prefs;
+    ToolCatalogue tools;
+    SchematicView schematicView;
+
+    // What that was last brought in line with.
+    struct Shown {
+        std::uint32_t scene = 0; // its change stamp
+        int prefs = 0;           // their version
+        bool isSchematic = false;
+        float fontScale = 0;
+        bool operator==(const Shown&) const = default;
+    } shown;
+
+    std::optional<PlacementJob> placement;
+    DBCommandSequence dbCommands;
+
+    // The host's panels, by their number in the menu.
+    int task = 1;
+    bool hasProjects = false; // they choose the task, and nobody else does
+    bool isDBAdmin = false, isDeveloper = false;
+
+    Str userName;
+    int extendedSKU = 0; // reports show the units of each store
+    Str uiParams;        // the host keeps these here
+    std::array<int, 2> uiNumbers{};
+};
+
+// The next two are for players in planogram mode. This one brings what they show in line with the settings.
+void updateSchematicView(IQorinApplication& player, IQorinApplication::PlanogramUpdate mode);
+// A step of the placement, when there is one. Only in a tick of its own: a statement that brings the
+// planogram up to date is busy with it.
+void placeProducts(IQorinApplication& player);
+
+// Statements for the host's database. False outside planogram mode, and for one that the host would take
+// apart wrongly, which the error log then tells.
+bool queueDBCommand(IQorinApplication& player, std::string_view statement, std::string_view status = {});
+bool queueGenCommand(IQorinApplication& player, std::string_view name, std::string_view arguments,
+                     std::string_view status = {});
+
+} // namespace qorin

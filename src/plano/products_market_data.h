@@ -1,0 +1,35 @@
+// The price list that a planogram's turnover is worked out from: a text of a spreadsheet, with tabs between
+// its columns and their names in the first line.
+#pragma once
+
+#include "core/str.h"
+
+#include <optional>
+#include <unordered_map>
+
+namespace qorin {
+
+class ProductsMarketData {
+public:
+    // Numbered from 1; 0 for none.
+    struct Columns {
+        int reference, wholesalePrice, retailPrice, quantity;
+    };
+
+    // What is missing counts as 0.
+    struct Product {
+        float wholesalePrice = 0, retailPrice = 0, quantity = 0;
+    };
+
+    // A line needs a reference and one of the numbers. Of several with one reference, the first counts.
+    ProductsMarketData(std::string_view priceList, const Columns& columns);
+
+    // Letter case does not count.
+    std::optional<Product> lookup(std::string_view reference) const;
+    bool isEmpty() const { return products_.empty(); }
+
+private:
+    std::unordered_map<Str, Product> products_; // by reference in capitals
+};
+
+} // namespace qorin

@@ -1,0 +1,107 @@
+#include "plano/rows.h"
+
+#include "plano/elements.h"
+#include "plano/mounting.h"
+
+#include <cmath>
+#include <utility>
+
+namespace qorin {
+
+namespace {
+
+constexpr float LargestStep = 0.5f; // hardly seen
+
+bool isBeside(const Box3& a, const Box3& b)
+{
+    return a.max.x > b.min.x + TouchTolerance && b.max.x > a.min.x + TouchTolerance &&
+           a.max.z > b.min.z + TouchTolerance && b.max.z > a.min.z + TouchTolerance;
+}
+
+} // namespace
+
+bool Rows::Shelf::joins(const Shelf& other) const
+{
+    return !isLimited && !other.isLimited && std::abs(box.max.z - other.box.max.z) < LargestStep &&
+           box.max.x > other.box.min.x + LargestStep && other.box.max.x > box.min.x + LargestStep;
+}
+
+void Rows::addShelf(SO& shelf)
+{
+    shelves_.push_back({&shelf, outlook_.boxOf(shelf), maxFacings(shelf).has_value()});
+}
+
+void Rows::addBack(SO& bay) { shelves_.push_back({&bay, outlook_.boxOf(bay), false}); }
+
+Range Rows::roomFor(const Pile& pile) const
+{
+    const Box3& box = pile.lowestBox();
+    const Shelf* const shelf = findShelf(pile.lowest().getHookParent());
+    if (!shelf || !holdsProducts(*pile.lowest().getObject())) {
+        const Range all = lengthOfShelves();
+        return box.height() > all.high - all.low ? Range{box.min.y, box.max.y} : all;
+    }
+    Range room = rowOf(*shelf);
+    for (const Box3& product : fixed_) {
+        if (!isBeside(product, box))
+            continue;
+        if (product.centre().y > pile.middle())
+            room.high = std::min(room.high, product.min.y);
+        else
+            room.low = std::max(room.low, product.max.y);
+    }
+    return room;
+}
+
+void Rows::hangOnShelfBelow(const Pile& pile) const
+{
+    pile.visitLowest([&](SO& item) {
+        const Shelf* const shelf = findShelf(item.getHookParent());
+        const float middle = pile.middleOf(item);
+        if (!shelf || shelf->holds(middle))
+            return;
+        for (const Shelf& next : shelves_)
+            if (next.joins(*shelf) && next.holds(middle) && hookTo(item, *next.instance))
+                return;
+    });
+}
+
+bool Rows::hasFixedProductIn(const Pile& pile) const
+{
+    return std::any_of(fixed_.begin(), fixed_.end(), [&](const Box3& box) { return pile.overlaps(box); });
+}
+
+const Rows::Shelf* Rows::findShelf(const SO* instance) const
+{
+    const auto found = std::find_if(shelves_.begin(), shelves_.end(),
+                                    [&](const Shelf& shelf) { return shelf.instance == instance; });
+    return found == shelves_.end() ? nullptr : &*found;
+}
+
+Range Rows::rowOf(const Shelf& shelf) const
+{
+    Range row{shelf.box.min.y, shelf.box.max.y};
+    for (bool hasGrown = true; std::exchange(hasGrown, false);) {
+        for (const Shelf& next : shelves_) {
+            const Range grown = merged(row, {next.box.min.y, next.box.max.y});
+            if ((grown.low == row.low && grown.high == row.high) || !next.joins(shelf) ||
+                next.box.min.y > row.high + LargestStep || next.box.max.y < row.low - LargestStep)
+                continue;
+            row = grown;
+            hasGrown = true;
+        }
+    }
+    return row;
+}
+
+// Tools may stand anywhere along the planogram.
+Range Rows::lengthOfShelves() const
+{
+    Box3 all;
+    for (const SO& instance : planogram_.getSOs())
+        if (instance.getObject() && isShelf(*instance.getObject()) && outlook_.isSharedBy(instance))
+            all.merge(outlook_.boxOf(instance));
+    return {all.min.y, all.max.y};
+}
+
+} // namespace qorin

@@ -1,0 +1,44 @@
+// Where things can be along the shelves of a planogram, and on pegs along the backs of its bays. Shelves that
+// join at one height are one row.
+#pragma once
+
+#include "plano/pile.h"
+
+namespace qorin {
+
+class Rows {
+public:
+    Rows(const QorObject& planogram, const Outlook& outlook) : planogram_(planogram), outlook_(outlook) {}
+
+    void addShelf(SO& shelf);
+    void addBack(SO& bay);
+    void addFixedProduct(const SO& product) { fixed_.push_back(outlook_.boxOf(product)); }
+
+    Range roomFor(const Pile& pile) const;
+
+    // Whoever was pushed over the end of his shelf stands on the next one of the row.
+    void hangOnShelfBelow(const Pile& pile) const;
+
+    bool hasFixedProductIn(const Pile& pile) const;
+
+private:
+    struct Shelf {
+        SO* instance;
+        Box3 box;
+        bool isLimited; // in how many products it takes
+
+        bool holds(float place) const { return box.min.y <= place && place <= box.max.y; }
+        bool joins(const Shelf& other) const; // so that they can be parts of one row
+    };
+
+    const Shelf* findShelf(const SO* instance) const;
+    Range rowOf(const Shelf& shelf) const;
+    Range lengthOfShelves() const;
+
+    const QorObject& planogram_;
+    const Outlook& outlook_;
+    std::vector<Shelf> shelves_;
+    std::vector<Box3> fixed_;
+};
+
+} // namespace qorin

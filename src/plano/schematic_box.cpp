@@ -1,0 +1,125 @@
+#include "plano/schematic_box.h"
+
+#include "core/angles.h"
+#include "objects/mesh_shapes.h"
+#include "objects/preparation.h"
+#include "objects/qor_object.h"
+#include "objects/smoothing.h"
+#include "pictures/qor_picture.h"
+#include "pictures/text_picture.h"
+#include "plano/plano_materials.h"
+#include "scene/qor_color.h"
+#include "scene/qor_material.h"
+#include "scene/qor_universe.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace qorin {
+
+namespace {
+
+// A box with bevelled edges has the faces of a smaller box on each side: four points for each, and between
+// them the bevels. The front has its bevels with it, so that the picture runs over them.
+constexpr FaceRow FrontFaces[] = {{0, 1, 2, 3},    {2, 7, 9, 9},   {3, 8, 19, 19},
+                                  {0, 16, 20, 20}, {1, 21, 4, 4},  {3, 2, 9, 8},
+                                  {0, 3, 19, 16},  {1, 0, 20, 21}, {2, 1, 4, 7}};
+constexpr FaceRow BackFaces[] = {
+    {4, 5, 6, 7},     {8, 9, 10, 11},  {12, 15, 14, 13}, {16, 19, 18, 17}, {20, 23, 22, 21}, {6, 14, 10, 10},
+    {11, 15, 18, 18}, {5, 22, 13, 13}, {12, 23, 17, 17}, {5, 4, 21, 22},   {7, 6, 10, 9},    {11, 10, 14, 15},
+    {12, 13, 22, 23}, {6, 5, 13, 14},  {8, 11, 18, 19},  {16, 17, 23, 20}, {18, 15, 12, 17}};
+
+struct BevelledBox {
+    std::vector<Vect3> points, normals;
+    std::vector<Vect2> texCoords;
+};
+
+BevelledBox makeBevelledBox(const Vect3& size)
+{
+    constexpr float LeastBevel = 1.5f;
+    const float widest = std::max({size.x, size.y, size.z}), thinnest = std::min({size.x, size.y, size.z});
+    const float bevel = std::min(thinnest / 3, std::max(LeastBevel, 0.01f * widest));
+    // On which side of the middle the corners of a face are that looks along an axis.
+    constexpr Vect3 Corners[3][4] = {{{1, -1, -1}, {1, 1, -1}, {1, 1, 1}, {1, -1, 1}},
+                                     {{1, 1, -1}, {-1, 1, -1}, {-1, 1, 1}, {1, 1, 1}},
+                                     {{1, -1, 1}, {1, 1, 1}, {-1, 1, 1}, {-1, -1, 1}}};
+    BevelledBox box;
+    for (const float side : {1.0f, -1.0f}) {
+        for (int axis = 0; axis < 3; ++axis) {
+            for (const Vect3& corner : Corners[axis]) {
+                const Vect3 inset = corner * (size * 0.5f - Vect3{bevel, bevel, bevel});
+                const Vect3 point = withComponent(inset, axis, side * size[axis] * 0.5f);
+                box.points.push_back(point);
+                box.normals.push_back(withComponent({}, axis, side));
+                box.texCoords.push_back({point.y / size.y + 0.5f, point.z / size.z + 0.5f});
+            }
+        }
+    }
+    return box;
+}
+
+// About 640 x 480 pixels. A large shop has thousands of products, whose letters are small on the screen:
+// there the later ones get less, so that all have room in memory.
+float countPixels(const QorUniverse& universe)
+{
+    constexpr float Most = 640 * 480, ForAll = 32e6f;
+    return std::min(Most, ForAll / static_cast<float>(1 + universe.pictures.count()));
+}
+
+// In the proportions of the front.
+std::unique_ptr<TruePicture> drawText(const SchematicBox& box, float pixels)
+{
+    const float aspect = std::clamp(box.size.y / (box.size.z + 1e-6f), 1e-3f, 1e3f),
+                width = std::sqrt(pixels * aspect);
+    const float luminance = dot(box.color, {0.3f, 0.59f, 0.11f});
+    constexpr Color24 Black = Color24::rgb(0, 0, 0), White = Color24::rgb(255, 255, 255);
+    const PictureSize size{static_cast<int>(width + 0.5f), static_cast<int>(width / aspect + 0.5f)};
+    const float fontSize = 0.368f * box.fontSize * width / box.size.y;
+    return makeTextPicture(box.text, Color24::fromFloats(box.color), luminance > 0.5f ? Black : White, size,
+                           box.fontName, fontSize, box.centreText);
+}
+
+} // namespace
+
+QorObject& makeSchematicBox(QorUniverse& universe, const SchematicBox& box)
+{
+    QorObject& object = universe.objects.add(universe.objects.makeUniqueName("prod"));
+    const BevelledBox mesh = makeBevelledBox(box.size);
+    const auto addPart = [&](std::string_view name, std::span<const FaceRow> faces) -> QorMaterial& {
+        QorObject& part =
+            buildMeshObject(universe, Str(name) + "box", {mesh.points, faces, mesh.normals, mesh.texCoords});
+        autoSmooth(*part.getShape(), Pi);
+        prepareShape(*part.getShape());
+        QorMaterial& material = makeBoxMaterial(universe, name, box.color);
+        object.createSO(&part)->setMaterial(&material);
+        return material;
+    };
+    addPart("back", BackFaces);
+    QorMaterial& front = addPart("front", FrontFaces);
+    QorPicture& picture = universe.pictures.add({});
+    picture.setPicture(drawText(box, countPixels(universe)));
+    front.setPicture(QorMaterial::Texture, &picture);
+    front.setTiling(QorMaterial::Texture, false);
+    front.setProjected(QorMaterial::Texture, false);
+    return object;
+}
+
+void removeSchematicBox(SO& instance)
+{
+    std::vector<UniNode*> looks;
+    if (const QorObject* const box = instance.getObject()) {
+        for (const SO& part : box->getSOs()) {
+            if (QorMaterial* const material = part.getMaterial()) {
+                looks.push_back(material); // before what it uses
+                looks.push_back(material->getColor(QorMaterial::Diffuse));
+                looks.push_back(material->getSlot(QorMaterial::Texture).picture);
+            }
+        }
+    }
+    destroySOTree(instance);
+    for (UniNode* const look : looks)
+        if (look)
+            look->remove();
+}
+
+} // namespace qorin

@@ -1,0 +1,29 @@
+// A box with a picture or a text on its front: products without a model, name plates of bays, labels.
+#pragma once
+
+#include "core/color24.h"
+#include "core/str.h"
+
+namespace qorin {
+
+class QorObject;
+class QorUniverse;
+class SO;
+
+struct SchematicBox {
+    Vect3 size; // the front is the face at the highest x
+    Str text;
+    Str fontName;
+    float fontSize = 0; // height of the letters, in millimetres
+    Vect3 color{1, 1, 1};
+    bool centreText = false; // by the rows that hold ink
+
+    bool operator==(const SchematicBox&) const = default;
+};
+
+QorObject& makeSchematicBox(QorUniverse& universe, const SchematicBox& box);
+
+// Deletes an instance of one, with the box and all that was made for it.
+void removeSchematicBox(SO& instance);
+
+} // namespace qorin

@@ -1,0 +1,307 @@
+#include "plano/seating.h"
+
+#include "plano/elements.h"
+#include "plano/mounting.h"
+#include "plano/rows.h"
+#include "plano/shelf_geometry.h"
+
+#include <map>
+#include <optional>
+#include <unordered_set>
+
+namespace qorin {
+
+namespace {
+
+bool isFixed(const QorObject& object) { return getNumber(object, "flags") & 1; }
+bool isMovable(const SO* instance)
+{
+    const QorObject* const object = instance ? instance->getObject() : nullptr;
+    return object && isPlanoItem(*object) && !isFixed(*object);
+}
+
+// What is selected is in the user's hand, with all that hangs on it.
+bool isInHand(const SO& instance)
+{
+    const SO* holder = &instance;
+    while (holder && !holder->isSelected())
+        holder = holder->getHookParent();
+    return holder;
+}
+
+// An item on its shelf, and all who may have to make room for it.
+class Seat {
+public:
+    // Things are only pushed sideways. So whoever is neither as high as the item, nor as somebody who is,
+    // will never be in the way, and is not even asked what he is.
+    Seat(const QorObject& planogram, std::span<SO* const> items, Seating seating)
+        : outlook_(*items.front()),
+          items_(items),
+          item_(*items.front(), outlook_, items.subspan(1)),
+          rows_(planogram, outlook_),
+          isTester_(kindOf(*items.front()->getObject()) == ElementKind::Tester),
+          isInHand_(seating == Seating::KeepItem)
+    {
+        constexpr float Margin = 2; // shelves of one row may differ by less
+        std::vector<std::pair<SO*, Range>> others;
+        for (const PlacedInstance& placed : planogram.getPlacedInstances())
+            others.emplace_back(placed.instance, heightsOf(placed));
+        Range heights = item_.heights();
+        const auto isBeside = [&](const std::pair<SO*, Range>& other) {
+            if (other.second.low > heights.high + Margin || other.second.high < heights.low - Margin)
+                return false;
+            if (const Pile* const pile = take(*other.first))
+                heights = merged(heights, pile->heights());
+            return true;
+        };
+        while (std::erase_if(others, isBeside) > 0) {
+        }
+    }
+
+    void makeRoom()
+    {
+        push(ToRight);
+        push(ToLeft);
+    }
+
+    // Only those who share a row can keep their distances in it.
+    bool isInOneRow() const
+    {
+        const Range room = rows_.roomFor(Pile(item_.lowest(), outlook_));
+        bool isOne = true;
+        item_.visitLowest([&](SO& item) {
+            const Range own = rows_.roomFor(Pile(item, outlook_));
+            isOne = isOne && outlook_.isSharedBy(item) && own.low == room.low && own.high == room.high;
+        });
+        return isOne;
+    }
+
+    bool takePlace()
+    {
+        item_.fillColumns();
+        const Range room = rows_.roomFor(item_);
+        const Box3& box = item_.lowestBox();
+        if (holdsProducts(*item_.lowest().getObject()) &&
+            box.height() > room.high - room.low + TouchTolerance)
+            return false;
+        item_.move(std::max(0.0f, room.low - box.min.y));
+        item_.move(std::min(0.0f, room.high - item_.lowestBox().max.y));
+        // Those on the right may have been driven back into the item. What it then lacks on the left has to
+        // come from the right again, or is not there.
+        item_.move(-push(ToRight));
+        const float lacking = std::max(push(ToLeft), room.low - item_.lowestBox().min.y);
+        if (lacking > 0) {
+            item_.move(lacking);
+            if (push(ToRight) > TouchTolerance || item_.lowestBox().max.y > room.high + TouchTolerance)
+                return false;
+        }
+        rows_.hangOnShelfBelow(item_);
+        item_.fillColumns();
+        for (Neighbour& neighbour : neighbours_)
+            if (neighbour.hasMoved)
+                neighbour.pile.fillColumns();
+        return isFree(item_) &&
+               std::all_of(neighbours_.begin(), neighbours_.end(), [&](const Neighbour& other) {
+                   return !other.hasMoved || (other.isInRoom() && isFree(other.pile));
+               });
+    }
+
+private:
+    struct Neighbour {
+        Neighbour(SO& lowest, const Outlook& outlook, float item)
+            : pile(lowest, outlook),
+              side(pile.middle() < item ? ToLeft : ToRight)
+        {
+        }
+        // Where a row is too full, those who come back from its end go too far.
+        bool isInRoom() const
+        {
+            const Box3& box = pile.lowestBox();
+            return !room ||
+                   (box.min.y > room->low - TouchTolerance && box.max.y < room->high + TouchTolerance);
+        }
+        Pile pile;
+        Side side;                 // of where the user wants the item
+        std::optional<Range> room; // known once it is in somebody's way
+        bool isInTheWay = false, isPushed = false, hasMoved = false;
+    };
+
+    static Range heightsOf(const PlacedInstance& placed)
+    {
+        const Box3& box = placed.object->getBox();
+        if (placed.isOnlyMoved)
+            return {placed.matrix.origin.z + box.min.z, placed.matrix.origin.z + box.max.z};
+        const Box3 turned = box.transformed(placed.matrix);
+        return {turned.min.z, turned.max.z};
+    }
+
+    // Answers the neighbour that it may have to push.
+    const Pile* take(SO& instance)
+    {
+        const ElementKind kind = kindOf(*instance.getObject());
+        if (kind == ElementKind::Other)
+            return nullptr;
+        if (!outlook_.isSharedBy(instance)) {
+            if (kind == ElementKind::Column && !isSeated(instance))
+                strangers_.push_back(&instance);
+            return nullptr;
+        }
+        if (kind == ElementKind::Shelf)
+            rows_.addShelf(instance);
+        else if (kind == ElementKind::Bay)
+            rows_.addBack(instance);
+        else if (isTester_ && kind != ElementKind::Tester)
+            return nullptr; // they stand in front of the products
+        else if (!isFixed(*instance.getObject()))
+            return takeNeighbour(instance);
+        else if (holdsProducts(*instance.getObject()))
+            rows_.addFixedProduct(instance);
+        return nullptr;
+    }
+
+    bool isSeated(const SO& instance) const
+    {
+        return std::any_of(items_.begin(), items_.end(),
+                           [&](const SO* own) { return instance.hangsOn(*own); });
+    }
+
+    const Pile* takeNeighbour(SO& instance)
+    {
+        SO* lowest = &instance;
+        while (isMovable(lowest->getHookParent()))
+            lowest = lowest->getHookParent();
+        const bool isAlone = lowest == &instance && instance.getHookedInstances().empty();
+        if (isSeated(instance) || isSeated(*lowest) || (isInHand_ && isInHand(*lowest)) ||
+            (!isAlone && !takenPiles_.insert(lowest).second))
+            return nullptr;
+        neighbours_.emplace_back(*lowest, outlook_, item_.middle());
+        return &neighbours_.back().pile;
+    }
+
+    // Whatever stands in the way of the item goes to one side, and whatever is in the way of that. Answers
+    // how far they had to come back, since their row ends there.
+    float push(Side side)
+    {
+        for (Neighbour& neighbour : neighbours_)
+            neighbour.isInTheWay = neighbour.isPushed = false;
+        findThoseInTheWayOf(item_, {});
+        std::vector<Neighbour*> pushed;
+        while (Neighbour* const next = findNext(side)) {
+            next->pile.moveBeside(item_, side);
+            for (const Neighbour* const before : pushed)
+                next->pile.moveBeside(before->pile, side);
+            next->isPushed = next->hasMoved = true;
+            pushed.push_back(next);
+            findThoseInTheWayOf(next->pile, next->room);
+        }
+        return keepInRows(pushed, side);
+    }
+
+    // What was pushed over the end of its row will come back: nobody beyond has to make room for it.
+    void findThoseInTheWayOf(const Pile& pile, const std::optional<Range>& room)
+    {
+        for (Neighbour& neighbour : neighbours_) {
+            if (neighbour.isInTheWay || !neighbour.pile.overlaps(pile))
+                continue;
+            if (!neighbour.room)
+                neighbour.room = rows_.roomFor(neighbour.pile);
+            neighbour.isInTheWay =
+                !room || (neighbour.room->low < room->high && neighbour.room->high > room->low);
+        }
+    }
+
+    float keepInRows(const std::vector<Neighbour*>& pushed, Side side)
+    {
+        std::map<std::pair<float, float>, float> excesses; // of each row
+        const auto excessOf = [&](const Neighbour& neighbour) -> float& {
+            return excesses[{neighbour.room->low, neighbour.room->high}];
+        };
+        float most = 0;
+        for (const Neighbour* const neighbour : pushed) {
+            const Box3& box = neighbour->pile.lowestBox();
+            const float excess =
+                side == ToRight ? box.max.y - neighbour->room->high : neighbour->room->low - box.min.y;
+            excessOf(*neighbour) = std::max(excessOf(*neighbour), excess);
+            most = std::max(most, excess);
+        }
+        for (Neighbour* const neighbour : pushed) {
+            neighbour->pile.move(-static_cast<float>(side) * excessOf(*neighbour));
+            rows_.hangOnShelfBelow(neighbour->pile);
+        }
+        return most;
+    }
+
+    Neighbour* findNext(Side side)
+    {
+        Neighbour* nearest = nullptr;
+        const auto isNearer = [side](const Neighbour& a, const Neighbour& b) {
+            return side == ToRight ? a.pile.middle() < b.pile.middle() : a.pile.middle() > b.pile.middle();
+        };
+        for (Neighbour& neighbour : neighbours_)
+            if (neighbour.isInTheWay && !neighbour.isPushed && neighbour.side == side &&
+                (!nearest || isNearer(neighbour, *nearest)))
+                nearest = &neighbour;
+        return nearest;
+    }
+
+    bool isFree(const Pile& pile) const
+    {
+        return !rows_.hasFixedProductIn(pile) && (&pile == &item_ || !pile.overlaps(item_)) &&
+               std::none_of(strangers_.begin(), strangers_.end(),
+                            [&](const SO* other) { return pile.standsIn(*other); }) &&
+               std::none_of(neighbours_.begin(), neighbours_.end(), [&](const Neighbour& other) {
+                   return &other.pile != &pile && other.pile.overlaps(pile);
+               });
+    }
+
+    const Outlook outlook_;
+    const std::span<SO* const> items_;
+    Pile item_;
+    Rows rows_;
+    const bool isTester_, isInHand_;
+    std::vector<Neighbour> neighbours_;
+    std::vector<const SO*> strangers_; // products of bays that are turned otherwise: nobody pushes them
+    std::unordered_set<const SO*> takenPiles_; // the lowest of those neighbours that carry others
+};
+
+bool areApart(const std::vector<SO*>& items)
+{
+    for (auto item = items.begin(); item != items.end(); ++item)
+        if (std::any_of(items.begin(), item, [&](const SO* other) { return collide(**item, *other); }))
+            return false;
+    return true;
+}
+
+} // namespace
+
+bool seatOnShelf(QorObject& planogram, SO& item, Seating seating)
+{
+    return seatTogether(planogram, {&item}, seating);
+}
+
+bool seatTogether(QorObject& planogram, const std::vector<SO*>& items, Seating seating)
+{
+    std::vector<SO*> lowest;
+    for (SO* item : items) {
+        if (!item->getObject() || isFixed(*item->getObject()))
+            continue;
+        applyWidthFlag(*item);
+        if (seating == Seating::MoveItem) {
+            if (!item->getHookParent() && !hookToNearest(*item))
+                return false;
+            while (isMovable(item->getHookParent()))
+                item = item->getHookParent();
+        }
+        if (std::find(lowest.begin(), lowest.end(), item) == lowest.end())
+            lowest.push_back(item);
+    }
+    if (lowest.empty())
+        return true;
+    Seat seat(planogram, lowest, seating);
+    if (seating == Seating::MoveItem)
+        return areApart(lowest) && seat.isInOneRow() && seat.takePlace();
+    seat.makeRoom();
+    return true;
+}
+
+} // namespace qorin

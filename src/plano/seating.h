@@ -1,0 +1,23 @@
+// Finds room for an item among its neighbours: whoever is in its way moves aside along the shelf.
+//
+// Shelves that join at one height are one row, over which products are pushed from bay to bay. A row ends
+// where there is a step or a gap, at a shelf that takes only so many products, and at a product that is
+// fixed.
+#pragma once
+
+#include "objects/qor_object.h"
+
+#include <vector>
+
+namespace qorin {
+
+// While the user still drags items, they stay in his hand and only their neighbours give way. At the end an
+// item gives way itself when its neighbours have no room left, and stands within its row.
+enum class Seating { MoveItem, KeepItem };
+
+// False when there is no room: then things stand in each other, and whoever asked puts them back.
+bool seatOnShelf(QorObject& planogram, SO& item, Seating seating);
+// The same for items of one row that keep their distances: nobody comes between them but where there is room.
+bool seatTogether(QorObject& planogram, const std::vector<SO*>& items, Seating seating);
+
+} // namespace qorin

@@ -1,0 +1,184 @@
+#include "plano/selected_items.h"
+
+#include "core/numbers.h"
+#include "plano/item_places.h"
+#include "plano/plano_materials.h"
+#include "plano/schematic_view.h"
+#include "plano/seating.h"
+#include "player/i_qorin_application.h"
+#include "scene/qor_color.h"
+#include "scene/qor_material.h"
+#include "scene/qor_universe.h"
+#include "view/i_qorin_view.h"
+#include "view/visu_params_x.h"
+
+#include <algorithm>
+
+namespace qorin {
+
+namespace {
+
+SO* selected(IQorinApplication& player, std::string_view type)
+{
+    SO* const current = player.getView().getVisuParams().getCurrentSO();
+    return current && current->getObject() && hasType(*current->getObject(), type) ? current : nullptr;
+}
+
+// Its own, when others show it too or it belongs to another model.
+QorObject& takeForChange(QorObject& column, QorObject& product)
+{
+    QorUniverse& universe = *column.getUniverse();
+    if (product.getUniverse() == &universe && product.countHolders() <= 1)
+        return product;
+    QorObject& own = makeProductObject(universe, {});
+    for (SO& instance : column.getSOs())
+        if (instance.getObject() == &product)
+            instance.setObject(&own);
+    return own;
+}
+
+void resizeParts(QorObject& product, const Vect3& size)
+{
+    for (SO& part : product.getSOs()) {
+        if (!part.getObject())
+            continue;
+        const Vect3 extent = part.getObject()->getBox().size();
+        Vect3 scales = part.getScales();
+        for (int axis = 0; axis < 3; ++axis)
+            if (extent[axis] > 0)
+                scales[axis] = size[axis] / extent[axis];
+        part.setScales(scales);
+    }
+}
+
+// Changes what a column shows. Wherever that stands, it has to find room again; otherwise all is as it was.
+template <class Change, class TakeBack>
+bool reshape(IQorinApplication& player, const QorObject& column, Change change, TakeBack takeBack)
+{
+    const std::vector<SO*> items = column.getInstances();
+    const ItemPlaces places(items.front()->getHolder());
+    change();
+    player.updatePlanogram(IQorinApplication::Anew);
+    if (std::all_of(items.begin(), items.end(),
+                    [](SO* item) { return seatOnShelf(item->getHolder(), *item, Seating::MoveItem); }))
+        return true;
+    takeBack();
+    player.updatePlanogram(IQorinApplication::Anew);
+    places.putBack();
+    return false;
+}
+
+} // namespace
+
+SO* selectedProductColumn(IQorinApplication& player) { return selected(player, "ProductColumn"); }
+
+SO* selectedShelf(IQorinApplication& player)
+{
+    SO* const shelf = selected(player, "shelf");
+    return shelf ? shelf : selected(player, "BayBase");
+}
+
+QorObject* selectedProduct(IQorinApplication& player)
+{
+    const SO* const column = selectedProductColumn(player);
+    const SO* const first = column ? column->getObject()->getSOs().getFirst() : nullptr;
+    return first ? first->getObject() : nullptr;
+}
+
+bool isGeneric(const QorObject& product) { return !product.getUserDataValue("parashape").empty(); }
+
+std::optional<ProductBox> readSelectedProduct(IQorinApplication& player)
+{
+    const QorObject* const product = selectedProduct(player);
+    if (!product || !isGeneric(*product))
+        return std::nullopt;
+    const auto text = [&](std::string_view key) { return product->getUserDataValue(key); };
+    return ProductBox{{text("reference"), text("brand"), text("brandline"), text("name")},
+                      product->getBox().size(),
+                      getProductColor(*product)};
+}
+
+void rebuildSelectedProduct(IQorinApplication& player, const ProductBox& wanted)
+{
+    QorObject* const old = selectedProduct(player);
+    if (!old)
+        return;
+    constexpr Range Sizes{10, 1000};
+    auto before = player.takeSnapshot();
+    QorObject& column = *selectedProductColumn(player)->getObject();
+    const Str type = old->getUserDataValue("type");
+    removeSchematicViews(*old);
+    QorObject& product = takeForChange(column, *old);
+    const auto become = [&](const Vect3& size, std::string_view properties) {
+        removeSchematicViews(product);
+        resizeParts(product, size);
+        product.setUserData(properties);
+    };
+    const Vect3 size = old->getBox().size();
+    const Str properties = old->getUserData();
+    if (reshape(
+            player, column,
+            [&] {
+                become(clampEach(wanted.size, Sizes),
+                       makeProductProperties(type, wanted.texts, wanted.color));
+            },
+            [&] { become(size, properties); }))
+        player.pushUndo(std::move(before));
+}
+
+bool rotateSelectedColumn(IQorinApplication& player, float angle)
+{
+    const SO* const item = selectedProductColumn(player);
+    QorObject* const column = item ? item->getObject() : nullptr;
+    auto before = player.takeSnapshot();
+    if (!column || column->getUserData().empty() ||
+        !reshape(
+            player, *column, [&] { rollBy(*column, angle); }, [&] { rollBy(*column, -angle); }))
+        return false;
+    player.pushUndo(std::move(before));
+    return true;
+}
+
+void setSelectedProductCount(IQorinApplication& player, int count)
+{
+    const SO* const item = selectedProductColumn(player);
+    if (!item)
+        return;
+    QorObject& column = *item->getObject();
+    const Str properties = column.getUserData();
+    auto before = player.takeSnapshot();
+    if (reshape(
+            player, column, [&] { column.setUserDataValue("prodCount", intToText(count)); },
+            [&] { column.setUserData(properties); }))
+        player.pushUndo(std::move(before));
+}
+
+void changeSelectedShelf(IQorinApplication& player, const ShelfChange& change)
+{
+    if (SO* const shelf = selectedShelf(player))
+        player.changeWithUndo([&] { rebuildShelf(*shelf, change); });
+}
+
+bool isSelectedShelfTransparent(IQorinApplication& player)
+{
+    constexpr float BarelyVisible = 0.009999f;
+    const SO* const shelf = selectedShelf(player);
+    return shelf && shelf->getMaterial() && shelf->getMaterial()->values().transparency > BarelyVisible;
+}
+
+std::optional<Vect3> selectedShelfColor(IQorinApplication& player)
+{
+    const SO* const shelf = selectedShelf(player);
+    const QorColor* const color =
+        shelf && shelf->getMaterial() ? shelf->getMaterial()->getColor(QorMaterial::Diffuse) : nullptr;
+    return color ? std::optional(color->getRGB()) : std::nullopt;
+}
+
+void setSelectedShelfMaterial(IQorinApplication& player, const Vect3& color, bool isTransparent)
+{
+    if (SO* const shelf = selectedShelf(player))
+        player.changeWithUndo(
+            [&] { shelf->setMaterial(&makePlanoMaterial(*player.getUniverse(), color, isTransparent)); });
+}
+
+} // namespace qorin

@@ -1,0 +1,37 @@
+// What the planner has selected in the view, a product or a shelf, and the changes that he makes to it. Each
+// is one step of undo, and does nothing when something else is selected.
+#pragma once
+
+#include "plano/generator.h"
+#include "plano/product_boxes.h"
+
+namespace qorin {
+
+class IQorinApplication;
+
+// Null when the current instance is something else.
+SO* selectedProductColumn(IQorinApplication& player);
+SO* selectedShelf(IQorinApplication& player);
+
+// The product of which the column is made; null without one.
+QorObject* selectedProduct(IQorinApplication& player);
+// A product that the program draws as a box, and that can have another name, size and colour.
+bool isGeneric(const QorObject& product);
+
+// As it is now. Nothing when there is none, or one with a model of its own.
+std::optional<ProductBox> readSelectedProduct(IQorinApplication& player);
+// Other columns that show the same product keep theirs.
+void rebuildSelectedProduct(IQorinApplication& player, const ProductBox& product);
+
+// Quarter turns, seen from the front.
+bool rotateSelectedColumn(IQorinApplication& player, float angle);
+
+// How many stand behind each other at most; 0 for as many as there is room for.
+void setSelectedProductCount(IQorinApplication& player, int count);
+
+void changeSelectedShelf(IQorinApplication& player, const ShelfChange& change);
+bool isSelectedShelfTransparent(IQorinApplication& player);
+std::optional<Vect3> selectedShelfColor(IQorinApplication& player);
+void setSelectedShelfMaterial(IQorinApplication& player, const Vect3& color, bool isTransparent);
+
+} // namespace qorin

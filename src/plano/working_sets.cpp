@@ -1,0 +1,123 @@
+#include "plano/working_sets.h"
+
+#include "plano/elements.h"
+
+#include <algorithm>
+
+namespace qorin {
+
+namespace {
+
+class SortedByKey {
+public:
+    void add(SO& instance, float key) { found_.emplace_back(key, &instance); }
+
+    WorkSOs take()
+    {
+        std::reverse(found_.begin(), found_.end());
+        std::stable_sort(found_.begin(), found_.end(),
+                         [](const auto& a, const auto& b) { return a.first < b.first; });
+        WorkSOs sorted;
+        for (const auto& [key, instance] : found_)
+            sorted.push_back(instance);
+        return sorted;
+    }
+
+private:
+    std::vector<std::pair<float, SO*>> found_;
+};
+
+template <class IsWanted>
+WorkSOs hookedFromTop(const SO& parent, IsWanted isWanted)
+{
+    SortedByKey found;
+    for (SO* const hooked : parent.getHookedInstances())
+        if (hooked->getObject() && isWanted(*hooked->getObject()))
+            found.add(*hooked, -hooked->getAbsolutePosition().z);
+    return found.take();
+}
+
+} // namespace
+
+WorkSOs baysOf(const QorObject& planogram, Bays which)
+{
+    SortedByKey bays;
+    for (SO& instance : planogram.getSOs()) {
+        const QorObject* const object = instance.getObject();
+        if (object && hasType(*object, "BayBack") &&
+            (which == Bays::All || object->getUserDataValue("free") != "1"))
+            bays.add(instance, instance.getAbsolutePosition().y);
+    }
+    return bays.take();
+}
+
+WorkSOs shelvesOf(const SO& bay) { return hookedFromTop(bay, isShelf); }
+WorkSOs toolsOf(const SO& bay) { return hookedOfType(bay, "tool"); }
+WorkSOs hookedColumnsOf(const SO& bay) { return hookedOfType(bay, "ProductColumn"); }
+
+WorkSOs hookedOfType(const SO& parent, std::string_view type)
+{
+    return hookedFromTop(parent, [&](const QorObject& object) { return hasType(object, type); });
+}
+
+WorkSOs hookedItemsOf(const SO& parent)
+{
+    SortedByKey items;
+    std::vector<std::pair<SO*, float>> rest;
+    for (SO* const hooked : parent.getHookedInstances())
+        rest.emplace_back(hooked, hooked->getBox().min.y);
+    while (!rest.empty()) {
+        const auto [item, key] = rest.back();
+        rest.pop_back();
+        items.add(*item, key);
+        // A little further to the right, so that it comes right behind what it hangs on.
+        for (SO* const hooked : item->getHookedInstances())
+            rest.emplace_back(hooked, key + 0.1f);
+    }
+    return items.take();
+}
+
+WorkSOs withHookedItems(SO& parent)
+{
+    WorkSOs items{&parent};
+    for (std::size_t i = 0; i < items.size(); ++i)
+        for (SO* const hooked : items[i]->getHookedInstances())
+            items.push_back(hooked);
+    return items;
+}
+
+WorkSOs productColumnsOf(const QorObject& planogram)
+{
+    SortedByKey columns;
+    for (SO& instance : planogram.getSOs()) {
+        QorObject* const object = instance.getObject();
+        if (object && hasType(*object, "ProductColumn") && productInside(*object))
+            columns.add(instance, instance.getAbsolutePosition().y);
+    }
+    return columns.take();
+}
+
+Box3 computeBayBox(const SO& bay, const Mat4& toFrame)
+{
+    Box3 box;
+    const auto add = [&](const SO& part) {
+        box.merge(part.getObject()->getBox().transformed(part.getMatrix() * toFrame));
+    };
+    if (bay.getObject())
+        add(bay);
+    for (const SO* const hooked : bay.getHookedInstances())
+        if (const QorObject* const object = hooked->getObject();
+            object && (isShelf(*object) || hasType(*object, "BaySide")))
+            add(*hooked);
+    return box;
+}
+
+Box3 hookedItemsBox(const SO& parent)
+{
+    Box3 box;
+    for (const SO* const hooked : parent.getHookedInstances())
+        box.merge(hooked->getBox());
+    return box;
+}
+
+} // namespace qorin

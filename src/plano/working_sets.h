@@ -1,0 +1,37 @@
+// Which parts of a planogram an operation works on, and in which order. Of two in the same place, the one
+// that came later is first. The lists must not outlive a change that removes instances.
+#pragma once
+
+#include "objects/qor_object.h"
+
+#include <string_view>
+#include <vector>
+
+namespace qorin {
+
+using WorkSOs = std::vector<SO*>;
+
+// From left to right. Those that stand free, outside the row, can be left out.
+enum class Bays { All, InRow };
+WorkSOs baysOf(const QorObject& planogram, Bays which = Bays::All);
+
+// What hangs on a bay, the highest first; its base is the last of the shelves.
+WorkSOs shelvesOf(const SO& bay);
+WorkSOs toolsOf(const SO& bay);
+WorkSOs hookedColumnsOf(const SO& bay);
+WorkSOs hookedOfType(const SO& parent, std::string_view type);
+
+// All that hangs on something, from left to right, and behind each what hangs on that in turn.
+WorkSOs hookedItemsOf(const SO& parent);
+// The same in no order, and the parent itself first. That costs less.
+WorkSOs withHookedItems(SO& parent);
+
+// The product columns of a planogram, from left to right.
+WorkSOs productColumnsOf(const QorObject& planogram);
+
+// A bay with its shelves, base and sides, in the scene or in a frame to which a matrix leads from there.
+Box3 computeBayBox(const SO& bay, const Mat4& toFrame = {});
+// What hangs on it directly.
+Box3 hookedItemsBox(const SO& parent);
+
+} // namespace qorin

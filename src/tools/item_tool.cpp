@@ -1,0 +1,198 @@
+#include "tools/item_tool.h"
+
+#include "plano/elements.h"
+#include "plano/item_places.h"
+#include "plano/mounting.h"
+#include "plano/seating.h"
+#include "player/i_qorin_application.h"
+#include "scene/qor_universe.h"
+#include "tools/instance_move.h"
+#include "tools/snap_current_so.h"
+#include "tools/under_pointer.h"
+#include "view/i_qorin_view.h"
+#include "view/view_settings.h"
+#include "view/visu_params_x.h"
+
+#include <algorithm>
+
+namespace qorin {
+
+namespace {
+
+using Items = std::vector<NodeWatch<SO>>;
+
+SO* findItem(IQorinView& view, PixelPoint point)
+{
+    const std::optional<Pick> pick = pickUnder(view, point);
+    SO* const instance = pick ? pick->instance : nullptr;
+    return instance && instance->getObject() && isPlanoItem(*instance->getObject()) ? instance : nullptr;
+}
+
+// The items in the user's hand, the current one first.
+Items takeSelected(SO& current)
+{
+    Items items{NodeWatch<SO>(&current)};
+    for (SO& instance : current.getHolder().getSOs())
+        if (instance.isSelected() && &instance != &current && !instance.isFrozen() && instance.getObject() &&
+            isPlanoItem(*instance.getObject()))
+            items.emplace_back(&instance);
+    return items;
+}
+
+class ItemDrag final : public TravelDrag {
+public:
+    ItemDrag(IQorinView& view, PixelPoint press, SO& current, const SeenMove& move)
+        : TravelDrag(view, press, TravelUnit::Pixels),
+          before_(view.getApplication().takeSnapshot()),
+          planogram_(&current.getHolder()),
+          places_(current.getHolder()),
+          items_(takeSelected(current)),
+          move_(move)
+    {
+        for (const SO* const item : items_)
+            starts_.push_back(item->getAbsolutePosition());
+        if (inputDevices().isKeyDown(key::Control))
+            leaveCopies();
+    }
+
+private:
+    // Copies stand where the items were, and would only be pushed about.
+    void travel(IQorinView& view, Vect2& way) override
+    {
+        step_ = move_.stepFor(way);
+        carry();
+        if (view.getSettings().antiCollision && copies_.empty() && step_ != Vect3())
+            seatTogether(*planogram_, present(items_), Seating::KeepItem);
+    }
+
+    // Begins with the planogram as it was, so that those who made room come back.
+    void carry()
+    {
+        places_.putBack();
+        for (std::size_t i = 0; i < items_.size(); ++i) {
+            if (!items_[i])
+                continue;
+            items_[i]->detachFromParent();
+            items_[i]->setPosition(starts_[i] + step_);
+        }
+    }
+
+    bool drop(IQorinView& view) override
+    {
+        carry();
+        if (!std::all_of(copies_.begin(), copies_.end(), hangCopy) || !places_.seat(present(items_)))
+            return false;
+        if (SO* const current = items_.front(); current && current == view.getVisuParams().getCurrentSO())
+            snap(view, *current);
+        view.getApplication().pushUndo(std::move(before_));
+        return true;
+    }
+
+    void putBack(IQorinView&) override
+    {
+        for (const Copy& copy : copies_)
+            if (copy.item)
+                destroySOTree(*copy.item);
+        places_.putBack();
+    }
+
+    // Without those that the host has deleted meanwhile.
+    static std::vector<SO*> present(const Items& items)
+    {
+        std::vector<SO*> found;
+        std::copy_if(items.begin(), items.end(), std::back_inserter(found), [](SO* item) { return item; });
+        return found;
+    }
+
+    // To a neighbour or the end of the shelf, but not where somebody stands.
+    static void snap(IQorinView& view, SO& item)
+    {
+        const ItemPlaces seated(item.getHolder());
+        snapCurrentSO(view);
+        seated.seat({&item});
+    }
+
+    // Columns of their own, which can be filled and turned apart from these.
+    void leaveCopies()
+    {
+        UniList<QorObject>& objects = planogram_->getUniverse()->objects;
+        for (const SO* const item : items_) {
+            const QorObject& model = *item->getObject();
+            QorObject& copy = objects.add(objects.makeUniqueName(model.getName()), &model);
+            copies_.push_back({NodeWatch<SO>(planogram_->createSOWithFrame(item->getMatrix(), &copy)),
+                               NodeWatch<SO>(item->getHookParent())});
+        }
+    }
+
+    struct Copy {
+        NodeWatch<SO> item, parent; // of the model
+    };
+
+    // The shelf or the bay that has had the model also takes the copy, be it full or not. Another item that
+    // carried it may have been dragged away.
+    static bool hangCopy(const Copy& copy)
+    {
+        if (!copy.item)
+            return true;
+        const bool staysThere =
+            copy.parent && copy.parent->getObject() && !isPlanoItem(*copy.parent->getObject());
+        return staysThere ? hookTo(*copy.item, *copy.parent) : hookToNearest(*copy.item);
+    }
+
+    std::shared_ptr<QorUniMemento> before_;
+    const NodeWatch<QorObject> planogram_;
+    const ItemPlaces places_;
+    const Items items_;
+    const SeenMove move_;
+    std::vector<Vect3> starts_;
+    Vect3 step_;
+    std::vector<Copy> copies_;
+};
+
+class ItemTool final : public Activity {
+public:
+    bool takesClicks() const override { return true; }
+
+    bool click(IQorinView& view, PixelPoint point) override
+    {
+        if (findItem(view, point) && selectUnder(view, point, {.several = true}))
+            return true;
+        view.getVisuParams().setCurrentSO(nullptr, VisuParamsX::ClearSelection);
+        return false;
+    }
+
+    Cursor getCursor(IQorinView& view, PixelPoint point) const override
+    {
+        return findItem(view, point) ? Cursor::Hand : Cursor::Arrow;
+    }
+
+    Str getTooltip(IQorinView& view, PixelPoint point) const override
+    {
+        const SO* const item = findItem(view, point);
+        return item ? itemNameInside(*item->getObject()) : Str();
+    }
+
+    // Nobody wants copies by a trembling hand.
+    float getDragThreshold() const override
+    {
+        return inputDevices().isKeyDown(key::Control) ? 20 : UsualDragThreshold;
+    }
+
+    std::unique_ptr<Drag> beginDrag(IQorinView& view, PixelPoint press) override
+    {
+        SO* const item =
+            findItem(view, press) ? selectUnder(view, press, {.several = true, .keepGroup = true}) : nullptr;
+        if (!item || item->isFrozen())
+            return nullptr;
+        // Its bay may be turned.
+        const Vect3 alongShelf = normalised(item->getMatrix().linear.y);
+        const auto move = SeenMove::inScene(view, *item, alongShelf, {0, 0, 1});
+        return move ? std::make_unique<ItemDrag>(view, press, *item, *move) : nullptr;
+    }
+};
+
+} // namespace
+
+std::unique_ptr<Activity> makeItemTool() { return std::make_unique<ItemTool>(); }
+
+} // namespace qorin

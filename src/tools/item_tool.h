@@ -1,0 +1,11 @@
+// Drags products and shop tools along the shelves and from one to another, several at a time. Neighbours make
+// room; when one of the items finds none, everything goes back. With Control copies stay behind.
+#pragma once
+
+#include "tools/activity.h"
+
+namespace qorin {
+
+std::unique_ptr<Activity> makeItemTool();
+
+} // namespace qorin

@@ -1,0 +1,223 @@
+#include "tools/planogram_tools.h"
+
+#include "plano/elements.h"
+#include "plano/free_room.h"
+#include "plano/item_places.h"
+#include "plano/shelf_geometry.h"
+#include "tools/instance_move.h"
+#include "tools/picture_of.h"
+#include "tools/selection_box_tool.h"
+#include "tools/under_pointer.h"
+#include "view/i_qorin_view.h"
+#include "view/visu_params_x.h"
+
+namespace qorin {
+
+namespace {
+
+constexpr Vect3 X{1, 0, 0}, Y{0, 1, 0}, Z{0, 0, 1};
+
+// Works on the parts of one type, one at a time.
+class PartTool : public InstanceTool {
+public:
+    void update(IQorinView& view) override { takeCurrent(view); }
+
+    Cursor getCursor(IQorinView& view, PixelPoint point) const override
+    {
+        const std::optional<Pick> pick = pickUnder(view, point);
+        return pick && findPart(pick->instance) ? Cursor::Hand : Cursor::Arrow;
+    }
+
+protected:
+    explicit PartTool(std::string_view type) : type_(type) {}
+
+private:
+    // A part is more than its instance, which is all that would be copied.
+    bool leavesCopies() const final { return false; }
+
+    SO* select(IQorinView& view, PixelPoint point) final
+    {
+        return selectUnder(view, point) ? takeCurrent(view) : nullptr;
+    }
+
+    // A statement may have made something else the current one, too.
+    SO* takeCurrent(IQorinView& view) const
+    {
+        VisuParamsX& camera = view.getVisuParams();
+        SO* const part = findPart(camera.getCurrentSO());
+        if (part != camera.getCurrentSO())
+            camera.setCurrentSO(part);
+        return part;
+    }
+
+    // Itself, or what it hangs on, directly or over others.
+    SO* findPart(SO* instance) const
+    {
+        while (instance && !(instance->getObject() && hasType(*instance->getObject(), type_)))
+            instance = instance->getHookParent();
+        return instance;
+    }
+
+    const std::string_view type_;
+};
+
+// The products stand on their shelves again in the end, or nothing has moved.
+class PartDrag : public InstanceDrag {
+protected:
+    using InstanceDrag::InstanceDrag;
+
+private:
+    bool settle(IQorinView& view, SO& part) final
+    {
+        // Behind the eye is where nobody has dropped it.
+        if (!PictureOf(view, part.getBox().centre()).isThere())
+            return false;
+        const ItemPlaces places(part.getHolder());
+        if (arrange(part) && carriesFreely(part))
+            return true;
+        takeBack(part);
+        places.putBack();
+        return false;
+    }
+
+    // Whoever else has to stand otherwise now. False when that cannot be.
+    virtual bool arrange(SO& part) = 0;
+    virtual void takeBack(SO& /*part*/) {} // but for the places
+};
+
+class ShelfDrag final : public PartDrag {
+public:
+    ShelfDrag(IQorinView& view, PixelPoint press, SO& shelf, const SeenMove& move)
+        : PartDrag(view, press, TravelUnit::Pixels, shelf),
+          move_(move),
+          way_(freeWayOf(shelf))
+    {
+    }
+
+private:
+    void change(SO& shelf, const InstancePlace& start, Vect2 way) override
+    {
+        const Vect3 step{0, 0, way_.clamp(move_.stepFor(way).z)};
+        shelf.setPosition(clampShelfZ(shelf, start.position + step));
+    }
+    bool arrange(SO& shelf) override { return seatOverhanging(shelf.getHolder()); }
+
+    const SeenMove move_;
+    const Range way_;
+};
+
+class ShelfTool final : public PartTool {
+public:
+    ShelfTool() : PartTool("shelf") {}
+
+private:
+    std::unique_ptr<InstanceDrag> beginDragOf(IQorinView& view, PixelPoint press, SO& shelf) override
+    {
+        const auto move = SeenMove::along(view, shelf, Z);
+        return move ? std::make_unique<ShelfDrag>(view, press, shelf, *move) : nullptr;
+    }
+};
+
+enum class Place { InRow, Free };
+
+// The other bays close up when one has left the row, and make room when one comes into it.
+class BayDrag : public PartDrag {
+protected:
+    BayDrag(IQorinView& view, PixelPoint press, TravelUnit unit, SO& bay, Place place)
+        : PartDrag(view, press, unit, bay),
+          place_(place),
+          countInEachOther_(countBaysInEachOther(bay.getHolder()))
+    {
+    }
+
+private:
+    bool arrange(SO& bay) final
+    {
+        properties_ = bay.getObject()->getUserData();
+        bay.getObject()->setUserDataValue("free", place_ == Place::Free ? "1" : "0");
+        return lineUpWithProducts(bay.getHolder()) &&
+               countBaysInEachOther(bay.getHolder()) <= countInEachOther_;
+    }
+    void takeBack(SO& bay) final { bay.getObject()->setUserData(properties_); }
+
+    const Place place_;
+    Str properties_;
+    const int countInEachOther_; // before: some may have been so for long
+};
+
+class BayMoveDrag final : public BayDrag {
+public:
+    BayMoveDrag(IQorinView& view, PixelPoint press, SO& bay, Place place, const SeenMove& move)
+        : BayDrag(view, press, TravelUnit::Pixels, bay, place),
+          move_(move)
+    {
+    }
+
+private:
+    // Seen from a low place, the pointer's way to the horizon would have no end. Within a kilometre, products
+    // still stand where they are put.
+    void change(SO& bay, const InstancePlace& start, Vect2 way) override
+    {
+        constexpr Range Premises{-5e5f, 5e5f};
+        bay.setPosition(clampEach(start.position + move_.stepFor(way), Premises));
+    }
+
+    const SeenMove move_;
+};
+
+class BayTurnDrag final : public BayDrag {
+public:
+    BayTurnDrag(IQorinView& view, PixelPoint press, SO& bay)
+        : BayDrag(view, press, TravelUnit::Radians, bay, Place::Free)
+    {
+    }
+
+private:
+    void change(SO& bay, const InstancePlace& start, Vect2 way) override
+    {
+        bay.setOrientation(start.orientation + Vect3{way.x, 0, 0});
+    }
+};
+
+class BayMoveTool final : public PartTool {
+public:
+    explicit BayMoveTool(Place place) : PartTool("BayBack"), place_(place) {}
+
+    // The menu matches the camera to a bay and the box while this tool is there.
+    void update(IQorinView& view) override
+    {
+        PartTool::update(view);
+        if (place_ == Place::InRow)
+            showSelectionBox(view);
+    }
+
+private:
+    std::unique_ptr<InstanceDrag> beginDragOf(IQorinView& view, PixelPoint press, SO& bay) override
+    {
+        const auto move =
+            place_ == Place::InRow ? SeenMove::along(view, bay, Y) : SeenMove::along(view, bay, X, Y);
+        return move ? std::make_unique<BayMoveDrag>(view, press, bay, place_, *move) : nullptr;
+    }
+
+    const Place place_;
+};
+
+class BayTurnTool final : public PartTool {
+public:
+    BayTurnTool() : PartTool("BayBack") {}
+
+private:
+    std::unique_ptr<InstanceDrag> beginDragOf(IQorinView& view, PixelPoint press, SO& bay) override
+    {
+        return std::make_unique<BayTurnDrag>(view, press, bay);
+    }
+};
+
+} // namespace
+
+std::unique_ptr<Activity> makeShelfMove() { return std::make_unique<ShelfTool>(); }
+std::unique_ptr<Activity> makeBayMove() { return std::make_unique<BayMoveTool>(Place::InRow); }
+std::unique_ptr<Activity> makeFreeBayMove() { return std::make_unique<BayMoveTool>(Place::Free); }
+std::unique_ptr<Activity> makeBayTurn() { return std::make_unique<BayTurnTool>(); }
+
+} // namespace qorin

@@ -1,0 +1,157 @@
+#include "core/angles.h"
+#include "plano/custom_bay.h"
+#include "plano/measure_bay.h"
+#include "plano/plano_prefs.h"
+#include "plano/shelf_geometry.h"
+#include "tests/plano/shop.h"
+
+namespace qorin {
+namespace {
+
+std::vector<float> undersidesOf(const SO& bay)
+{
+    std::vector<float> heights;
+    for (const SO* const shelf : shelvesOf(bay))
+        heights.push_back(std::round(shelf->getBox().min.z * 100) / 100);
+    return heights;
+}
+
+long productHooksOf(const SO& shelf)
+{
+    const auto& hooks = shelf.getObject()->getParentHooks();
+    return std::count_if(hooks.begin(), hooks.end(), [](const ParentHookReference& hook) {
+        return hook.getClass() == plano_hook::Product;
+    });
+}
+
+TEST_F(ShopTest, BaysStandSideBySideUnlessTheyAreFree)
+{
+    BayDesign wide;
+    wide.bayWidth = 1250;
+    SO &first = addBay(), &second = addBay(wide), &third = addBay();
+    EXPECT_EQ(undersidesOf(first), (std::vector<float>{720, 510, 300, 0}));
+    EXPECT_EQ(productHooksOf(shelf(first, 1)), 10);
+    const auto places = [&] { return std::vector{middle(first), middle(second), middle(third)}; };
+    EXPECT_EQ(places(), (std::vector<float>{500, 1625, 2750}));
+
+    second.getObject()->setUserDataValue("free", "1");
+    second.setPosition({3000, 0, second.getPosition().z});
+    second.setOrientation({Pi / 2, 0, 0});
+    lineUpBays(planogram);
+    EXPECT_EQ(places(), (std::vector<float>{500, 0, 1500}));
+    EXPECT_NEAR(second.getAbsoluteOrientation().x, Pi / 2, 1e-5f);
+
+    // Dropped to the left of the first one.
+    third.setPosition({0, 100, third.getPosition().z});
+    lineUpBays(planogram);
+    EXPECT_EQ(places(), (std::vector<float>{1500, 0, 500}));
+}
+
+TEST_F(ShopTest, ProductsStayOnAShelfThatChanges)
+{
+    SO &bay = addBay(), &board = shelf(bay, 1);
+    SO &left = put(board, 100, 100), &right = put(board, 900, 100);
+    ShelfChange change;
+    change.thickness = 30;
+    change.frontMargin = 20;
+    change.width = 600;
+    ASSERT_TRUE(rebuildShelf(board, change));
+    EXPECT_EQ(board.getBox().size(), (Vect3{400, 600, 30}));
+    EXPECT_EQ(board.getHookParent(), &bay);
+    expectSound();
+    EXPECT_NEAR(middle(left), 250, 0.1f);
+    EXPECT_NEAR(middle(right), 750, 0.1f);
+    EXPECT_NEAR(left.getBox().max.x, board.getBox().max.x - 20, 0.1f);
+
+    change.width = 150;
+    EXPECT_FALSE(rebuildShelf(board, change));
+    EXPECT_EQ(board.getBox().height(), 600);
+    EXPECT_NEAR(middle(left), 250, 0.1f);
+    expectSound();
+
+    // Who is there already may stay, and the base remains one.
+    change = {};
+    change.maxFacings = 1;
+    ASSERT_TRUE(rebuildShelf(board, change));
+    EXPECT_EQ(productColumnCount(board), 2);
+    SO& base = shelf(bay, 0);
+    ASSERT_TRUE(rebuildShelf(base, change));
+    EXPECT_EQ(base.getObject()->getUserData(), "type=BayBase,MaxFacings=1");
+    EXPECT_TRUE(base.getObject()->findParentHook(plano_hook::BaseTop));
+}
+
+TEST_F(ShopTest, AShelfThatChangesKeepsItsPlaceInATurnedBay)
+{
+    SO &bay = addBay(), &board = shelf(bay, 1);
+    bay.getObject()->setUserDataValue("free", "1");
+    bay.setOrientation({Pi / 6, 0, 0});
+    SO& item = put(board, middle(board), 100);
+    const Mat4 place = board.getMatrix();
+    ShelfChange change;
+    change.frontMargin = 20;
+    ASSERT_TRUE(rebuildShelf(board, change));
+    EXPECT_TRUE(vectorsNear(board.getMatrix().linear.x, place.linear.x, 1e-5f));
+    EXPECT_TRUE(vectorsNear(board.getMatrix().origin, place.origin, 0.01f));
+    EXPECT_EQ(item.getHookParent(), &board);
+    expectSound();
+}
+
+// A bay that is measured tells how to build the same again.
+TEST_F(ShopTest, TheNextBayCanBeLikeAnyOther)
+{
+    using V = PlanoValues;
+    PlanoPrefs wanted;
+    wanted.set(&V::bayWidth, 120);
+    wanted.set(&V::nrOfShelves, 5);
+    wanted.set(&V::productsFrontMargin, 3);
+    wanted.set(&V::baseDepth, 50);
+    wanted.set(&V::lateralSides, true);
+    wanted.set(&V::showcase, true);
+    wanted.set(&V::showcaseHeight, 150);
+    wanted.set(&V::showcaseFrontMargin, 2);
+    wanted.set(&V::shelvesCol, {0.5f, 0.25f, 0});
+    wanted.set(&V::bayName, "Tea, coffee");
+    for (const bool hasBase : {true, false}) {
+        wanted.set(&V::base, hasBase);
+        wanted.set(&V::showcase, hasBase);
+        const SO& bay = addBay(wanted.getBayDesign());
+        PlanoPrefs measured;
+        ASSERT_TRUE(prefsFromBay(bay, measured));
+        const int version = measured.getVersion();
+        ASSERT_TRUE(prefsFromBay(bay, measured));
+        EXPECT_EQ(measured.getVersion(), version);
+        const BayDesign before = wanted.getBayDesign(), after = measured.getBayDesign();
+        EXPECT_NEAR(after.bayWidth, before.bayWidth, 0.01f);
+        EXPECT_NEAR(after.totalHeight(), before.totalHeight(), 0.02f);
+        EXPECT_NEAR(after.totalWidth(), before.totalWidth(), 0.01f);
+        EXPECT_NEAR(after.deltaShelfHeight, before.deltaShelfHeight, 0.01f);
+        EXPECT_NEAR(after.productsFrontMargin, before.productsFrontMargin, 0.01f);
+        EXPECT_EQ(after.shelvesCol, before.shelvesCol);
+        EXPECT_EQ(after.nrOfShelves, before.nrOfShelves);
+        EXPECT_EQ(after.bayName, "Tea, coffee");
+        EXPECT_EQ(after.base, hasBase);
+        EXPECT_EQ(after.showcase, hasBase);
+        EXPECT_NEAR(after.showcaseFrontMargin, hasBase ? before.showcaseFrontMargin : 0, 0.02f);
+    }
+    EXPECT_FALSE(prefsFromBay(shelf(*baysOf(planogram).front(), 0), wanted));
+}
+
+TEST_F(ShopTest, AModelOfABayBringsItsShelves)
+{
+    QorObject& model = universe.objects.add("model");
+    model.setUserData(
+        "shelfWidth=80,shelfDepth=30,frontMargin=2,topHeight=10,shelvesPos=20/60,shelvesDepth=40,"
+        "shelvesWidth=80/70,shelvesBackMargin=5");
+    makeBay(planogram, readCustomBay(model), &model);
+    const SO& bay = *baysOf(planogram).front();
+    const SO &low = shelf(bay, 0), &high = shelf(bay, 1);
+    EXPECT_NEAR(low.getBox().max.z, 199.9f, 0.01f);
+    EXPECT_NEAR(high.getBox().max.z, 599.9f, 0.01f);
+    EXPECT_EQ(low.getBox().width(), 400);
+    EXPECT_EQ(high.getBox().height(), 700);
+    EXPECT_NEAR(mountBackOffset(low), 50, 0.01f);
+    EXPECT_TRUE(low.getObject()->hasFlag(QorObject::Hidden));
+}
+
+} // namespace
+} // namespace qorin

@@ -1,0 +1,289 @@
+// A planner who never tires: whatever he does, the products stand side by side on their shelves, none is
+// lost, and what he takes back is as it was. He goes on for longer, or does other things, with
+//     QORIN_PLANNING_STEPS=100000 QORIN_PLANNING_SEED=7 plano_tests --gtest_filter=RandomPlanning*
+#include "plano/alignment.h"
+#include "platform/popup_menu.h"
+#include "tests/dice.h"
+#include "tests/plano/shop.h"
+#include "tests/platform/events.h"
+#include "tests/player/user.h"
+
+#include <cstdlib>
+
+namespace qorin {
+namespace {
+
+std::uint32_t numberFromOutside(const char* variable, std::uint32_t otherwise)
+{
+    const char* const text = std::getenv(variable);
+    return text ? static_cast<std::uint32_t>(textToInt(text)) : otherwise;
+}
+
+class RandomPlanning : public DesktopTest {
+protected:
+    void SetUp() override
+    {
+        ASSERT_NO_FATAL_FAILURE(DesktopTest::SetUp());
+        planner.emplace();
+        planner->pane->size = {900, 400};
+        for (const char* statement :
+             {"Player SetPlanoEnabled 1", "Plano NewProject", "Plano AddBay", "Plano AddBay",
+              "Plano SetShelvesWidth 60", "Plano AddBay", "Player SetUndoEnabled 1"})
+            planner->run(statement);
+        camera().setPosition({4000, 1300, 450});
+        view().fitToScene(IQorinView::FitExactly);
+        chooseTool("PlanoSODragYZ");
+        tick();
+    }
+
+    IQorinView& view() { return planner->player->getView(); }
+    VisuParamsX& camera() { return planner->camera(); }
+    QorObject& planogram() { return *camera().getObject(); }
+    void chooseTool(std::string_view activity) { view().getInput().setActivityByName(activity); }
+
+    void tick()
+    {
+        planner->player->updatePlanogram(IQorinApplication::WhenChanged);
+        view().getInput().tick();
+    }
+
+    PixelPoint anyPoint() { return {static_cast<int>(dice.below(900)), static_cast<int>(dice.below(400))}; }
+    // Where he sees the front of something.
+    PixelPoint pointOn(const SO& instance)
+    {
+        const Box3 box = instance.getBox();
+        const Vect3 seen = Vect3{box.max.x, box.centre().y, box.centre().z} * camera().viewTransform();
+        const PictureSize size = planner->pane->size;
+        const float scale = camera().scaledFocalLength(static_cast<float>(size.width)) / seen.z;
+        return {size.width / 2 + static_cast<int>(seen.x * scale),
+                size.height / 2 - static_cast<int>(seen.y * scale)};
+    }
+    Str anyLength(float low, float high) { return floatToText(std::round(dice.between(low, high))); }
+    SO* anyOf(const WorkSOs& instances)
+    {
+        return instances.empty() ? nullptr
+                                 : instances[dice.below(static_cast<std::uint32_t>(instances.size()))];
+    }
+
+    void moveTo(PixelPoint point)
+    {
+        planner->move(point);
+        tick();
+    }
+
+    void drag()
+    {
+        drag([] {});
+    }
+    void undoWhileDragging()
+    {
+        drag([this] { planner->player->undo(); });
+    }
+
+    template <class Interrupt>
+    void drag(Interrupt interrupt)
+    {
+        const SO* const item = anyOf(productColumnsOf(planogram()));
+        const PixelPoint press = item ? pointOn(*item) : anyPoint();
+        planner->press(press);
+        for (std::uint32_t steps = dice.below(4); steps-- > 0;)
+            moveTo(anyPoint());
+        if (dice.below(10) == 0)
+            planner->pane->listener->keyPressed(key::Escape);
+        interrupt();
+        planner->release(anyPoint());
+    }
+
+    void selectSeveral()
+    {
+        select(nullptr);
+        for (SO* const item : productColumnsOf(planogram()))
+            item->setSelected(dice.below(6) == 0);
+    }
+
+    // Often with the one that is pressed among them.
+    void dragSeveral()
+    {
+        selectSeveral();
+        drag();
+    }
+
+    void dragCopies()
+    {
+        selectSeveral();
+        planner->devices.keys.insert(key::Control);
+        drag();
+        planner->devices.keys.clear();
+    }
+
+    void arrange()
+    {
+        selectSeveral();
+        planner->player->changeWithUndo([&] {
+            if (dice.below(2) == 0)
+                alignSelected(planogram(), static_cast<Edge>(dice.below(4)));
+            else
+                spaceSelected(planogram(), static_cast<Along>(dice.below(2)));
+        });
+    }
+
+    void addProduct()
+    {
+        planner->devices.buttons.insert(Button::Left);
+        planner->run("Plano AddGenericProduct");
+        moveTo(anyPoint());
+        planner->devices.buttons.clear();
+        tick();
+    }
+
+    void select(SO* instance) { camera().setCurrentSO(instance, VisuParamsX::ClearSelection); }
+
+    // One that makes the selected product or shelf another one.
+    void change(const WorkSOs& candidates, const std::vector<Str>& statements)
+    {
+        select(anyOf(candidates));
+        said = statements[dice.below(static_cast<std::uint32_t>(statements.size()))];
+        planner->run(said);
+    }
+
+    void changeProduct()
+    {
+        change(productColumnsOf(planogram()),
+               {"Plano SetProdWidth " + anyLength(1, 30), "Plano SetProdHeight " + anyLength(1, 30),
+                "Plano SetProdDepth " + anyLength(1, 30), "Plano SetProdCount " + anyLength(0, 5),
+                "Plano RotateProductLeft", "Plano RotateProductRight", "Plano SetProdName Wine, red"});
+    }
+
+    void changeShelf()
+    {
+        WorkSOs shelves;
+        for (const SO* const bay : baysOf(planogram()))
+            for (SO* const shelf : shelvesOf(*bay))
+                shelves.push_back(shelf);
+        change(shelves,
+               {"Plano SetShelfDist " + anyLength(0, 120), "Plano SetShelfWidth " + anyLength(40, 120),
+                "Plano SetShelfDepth " + anyLength(20, 60), "Plano SetShelfThickness " + anyLength(1, 9),
+                "Plano SetShelfFrontMargin " + anyLength(0, 9), "Plano SetShelfMaxFacings " + anyLength(0, 9),
+                "Plano SetShelfMaxFacings -"});
+    }
+
+    void dragWith(std::string_view tool)
+    {
+        chooseTool(tool);
+        drag();
+        chooseTool("PlanoSODragYZ");
+    }
+    void dragShelf() { dragWith("PlanoShelfMoveZ"); }
+    void dragBay() { dragWith("PlanoBayMoveY"); }
+    void freeBay() { dragWith(dice.below(2) == 0 ? "PlanoBayMoveXY" : "PlanoBayRotate"); }
+
+    // From a shelf to the pegs, and back.
+    void hangElsewhere()
+    {
+        select(anyOf(productColumnsOf(planogram())));
+        const Str wanted = dice.below(2) == 0 ? "Hanging on Pegs" : "Resting on Shelves";
+        const MenuChooser real = replacePopupMenus([&](const Menu& menu) {
+            for (const MenuItem& item : menu)
+                for (const MenuItem& inside : item.submenu)
+                    if (item.enabled && inside.text == wanted)
+                        return inside.id;
+            return 0;
+        });
+        planner->player->showContextMenu();
+        replacePopupMenus(real);
+    }
+
+    void remove()
+    {
+        select(anyOf(productColumnsOf(planogram())));
+        planner->player->runScript("SO Destroy; Plano EnforceConstraints");
+    }
+
+    void toggleView() { planner->run("Plano ToggleSchematicView"); }
+
+    struct Product {
+        Str name;
+        Box3 box;
+    };
+    std::vector<Product> look()
+    {
+        std::vector<Product> products;
+        for (const SO* const item : productColumnsOf(planogram()))
+            products.push_back({item->getObject()->getName(), item->getBox()});
+        std::sort(products.begin(), products.end(),
+                  [](const Product& a, const Product& b) { return a.name < b.name; });
+        return products;
+    }
+    // Bays may be half a kilometre away, where places are rounded to a thirtieth of a millimetre.
+    static bool areSame(const std::vector<Product>& a, const std::vector<Product>& b)
+    {
+        return std::equal(
+            a.begin(), a.end(), b.begin(), b.end(), [](const Product& one, const Product& other) {
+                return one.name == other.name && vectorsNear(one.box.min, other.box.min, 0.1f) &&
+                       vectorsNear(one.box.max, other.box.max, 0.1f);
+            });
+    }
+
+    struct Deed {
+        const char* name;
+        void (RandomPlanning::*act)();
+        std::uint32_t share; // of a hundred
+        std::size_t mostAdded = 0, mostLost = 0;
+        bool isStep = true; // of undo
+    };
+    const Deed& anyDeed()
+    {
+        using R = RandomPlanning;
+        static constexpr Deed Deeds[] = {{"drag", &R::drag, 25},
+                                         {"dragSeveral", &R::dragSeveral, 10},
+                                         {"dragCopies", &R::dragCopies, 2, 100},
+                                         {"arrange", &R::arrange, 3},
+                                         {"undoWhileDragging", &R::undoWhileDragging, 2, 100, 100, false},
+                                         {"changeProduct", &R::changeProduct, 15},
+                                         {"changeShelf", &R::changeShelf, 8},
+                                         {"dragShelf", &R::dragShelf, 8},
+                                         {"dragBay", &R::dragBay, 3},
+                                         {"freeBay", &R::freeBay, 1},
+                                         {"hangElsewhere", &R::hangElsewhere, 4},
+                                         {"toggleView", &R::toggleView, 1},
+                                         {"remove", &R::remove, 3, 0, 100},
+                                         {"addProduct", &R::addProduct, 15, 1}};
+        const Deed* deed = Deeds;
+        for (std::uint32_t lot = dice.below(100); lot >= deed->share; ++deed)
+            lot -= deed->share;
+        return *deed;
+    }
+
+    Str said; // the last statement that changed something
+    const std::uint32_t seed = numberFromOutside("QORIN_PLANNING_SEED", 1);
+    Dice dice{seed};
+    std::optional<User> planner;
+};
+
+TEST_F(RandomPlanning, KeepsEveryProductInAPlaceOfItsOwn)
+{
+    const std::uint32_t steps = numberFromOutside("QORIN_PLANNING_STEPS", 400);
+    std::uint32_t changes = 0;
+    for (std::uint32_t step = 0; step < steps; ++step) {
+        const std::vector<Product> before = look();
+        const Deed& deed = anyDeed();
+        (this->*deed.act)();
+        tick();
+        const std::vector<Product> after = look();
+        changes += !areSame(before, after);
+        SCOPED_TRACE(Str(deed.name) + " in step " + intToText(step) + " with seed " + intToText(seed) +
+                     ", after " + said);
+        ASSERT_EQ(findFault(planogram()), "");
+        ASSERT_LE(after.size(), before.size() + deed.mostAdded);
+        ASSERT_GE(after.size() + deed.mostLost, before.size());
+        if (deed.isStep && !areSame(before, after) && dice.below(3) == 0) {
+            planner->player->undo();
+            tick();
+            ASSERT_TRUE(areSame(look(), before)) << "was not taken back";
+        }
+    }
+    EXPECT_GT(changes, steps / 10);
+}
+
+} // namespace
+} // namespace qorin

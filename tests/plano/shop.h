@@ -1,0 +1,125 @@
+// A small shop, and the eyes of a planner: whoever changes something in it ends with expectSound().
+#pragma once
+
+#include "core/numbers.h"
+#include "objects/qor_object.h"
+#include "plano/bays.h"
+#include "plano/elements.h"
+#include "plano/generator.h"
+#include "plano/mounting.h"
+#include "plano/product_boxes.h"
+#include "plano/seating.h"
+#include "plano/tool_catalogue.h"
+#include "plano/working_sets.h"
+#include "scene/qor_universe.h"
+
+#include <gtest/gtest.h>
+
+namespace qorin {
+
+inline Str describe(const SO& item)
+{
+    const Box3 box = item.getBox();
+    return item.getObject()->getName() + ' ' + floatToText(box.min.y) + " to " + floatToText(box.max.y) +
+           " at " + floatToText(box.min.z);
+}
+
+// As somebody sees it who stands before an item, whose bay may be turned.
+inline Box3 seenFrom(const SO& item, const SO& other)
+{
+    return other.getObject()->getBox().transformed(other.getMatrix() * inverse(item.getMatrix()));
+}
+
+inline bool standInEachOther(const SO& a, const SO& b)
+{
+    constexpr float Tolerance = 0.26f;
+    return a.getBox().overlaps(b.getBox(), Tolerance) && seenFrom(a, a).overlaps(seenFrom(a, b), Tolerance) &&
+           seenFrom(b, b).overlaps(seenFrom(b, a), Tolerance);
+}
+
+// On shelves from end to end, or on another product. Or it hangs on a peg.
+inline bool standsOnSomething(const QorObject& planogram, const SO& item)
+{
+    const SO* const parent = item.getHookParent();
+    if (!parent || getMount(*item.getObject()) == Mount::OnPegs)
+        return parent;
+    const Box3 box = seenFrom(item, item);
+    const auto carries = [&](float end) {
+        for (const SO& other : planogram.getSOs()) {
+            const Box3 below = seenFrom(item, other);
+            if (&other != &item && below.min.y < end && end < below.max.y &&
+                std::abs(below.max.z - box.min.z) < 0.5f)
+                return true;
+        }
+        return false;
+    };
+    return isShelf(*parent->getObject()) ? carries(box.min.y + 0.5f) && carries(box.max.y - 0.5f)
+                                         : carries(box.centre().y);
+}
+
+// What a planner would see at once: a product inside another one, or one that stands on nothing. Empty when
+// all is well.
+inline Str findFault(const QorObject& planogram)
+{
+    const WorkSOs products = productColumnsOf(planogram);
+    for (std::size_t i = 0; i < products.size(); ++i) {
+        if (!standsOnSomething(planogram, *products[i]))
+            return describe(*products[i]) + " stands on nothing";
+        for (std::size_t other = 0; other < i; ++other)
+            if (standInEachOther(*products[i], *products[other]))
+                return describe(*products[i]) + " is in " + describe(*products[other]);
+    }
+    return {};
+}
+
+class ShopTest : public testing::Test {
+protected:
+    SO& addBay(int shelves = 4)
+    {
+        BayDesign design;
+        design.nrOfShelves = shelves;
+        return addBay(design);
+    }
+    SO& addBay(const BayDesign& design)
+    {
+        makeBay(planogram, design);
+        lineUpBays(planogram);
+        return *baysOf(planogram).back();
+    }
+    // Counted from the base.
+    static SO& shelf(const SO& bay, int number)
+    {
+        const WorkSOs shelves = shelvesOf(bay);
+        return *shelves[shelves.size() - 1 - static_cast<std::size_t>(number)];
+    }
+
+    QorObject& makeColumn(float width, float height = 100, float depth = 100, std::string_view more = {})
+    {
+        QorObject& product = makeProductObject(
+            universe, {.texts = {.reference = {}, .brand = {}, .brandLine = {}, .name = "Tea"},
+                       .size = {depth, width, height}});
+        product.setUserData(product.getUserData() + Str(more));
+        return makeProductColumn(product, universe, {});
+    }
+
+    // Hung on a shelf with its middle at a place along the bays, whoever stands there.
+    SO& put(const SO& onShelf, float middle, QorObject& column)
+    {
+        SO& item = *planogram.createSO(&column);
+        item.setPosition({onShelf.getBox().max.x, middle, onShelf.getBox().max.z});
+        EXPECT_TRUE(hookToNearest(item));
+        return item;
+    }
+    SO& put(const SO& onShelf, float middle, float width) { return put(onShelf, middle, makeColumn(width)); }
+
+    bool seat(SO& item) { return seatOnShelf(planogram, item, Seating::MoveItem); }
+
+    static float middle(const SO& item) { return item.getBox().centre().y; }
+
+    void expectSound() const { EXPECT_EQ(findFault(planogram), ""); }
+
+    QorUniverse universe;
+    QorObject& planogram = universe.objects.add("scene");
+};
+
+} // namespace qorin

@@ -1,0 +1,604 @@
+// What a planner does with the mouse and the menu of a real player, and what he sees then.
+#include "files/model_files.h"
+#include "plano/planogram.h"
+#include "platform/popup_menu.h"
+#include "scene/lighting.h"
+#include "scene/qor_color.h"
+#include "scene/qor_material.h"
+#include "scene/selection_box.h"
+#include "tests/plano/shop.h"
+#include "tests/platform/events.h"
+#include "tests/player/user.h"
+#include "tools/picture_of.h"
+#include "view/drag_and_drop.h"
+#include "view/drops.h"
+#include "view/view_settings.h"
+
+#include <gmock/gmock.h>
+
+namespace qorin {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+constexpr float Pixel = 1.5f; // what one is worth on the shelves, in millimetres
+
+// Stands in front of two bays of 1000 x 900, and sees them from the front.
+class PlannerTest : public DesktopTest {
+protected:
+    void SetUp() override
+    {
+        ASSERT_NO_FATAL_FAILURE(DesktopTest::SetUp());
+        user.emplace();
+        user->pane->size = {1600, 1000};
+        for (const char* const statement :
+             {"Player SetPlanoEnabled 1", "Plano NewProject", "Plano SetBase 1", "Plano AddBay",
+              "Plano AddBay", "Player SetUndoEnabled 1", "ToolsPreferences SnapDistance 0"})
+            user->run(statement);
+        user->camera().setPosition({6000, 1000, 450});
+        view().fitToScene(IQorinView::FitExactly);
+        choose("PlanoSODragYZ");
+    }
+
+    IQorinView& view() { return user->player->getView(); }
+    QorObject& planogram() { return *user->camera().getObject(); }
+    SO& bay(std::size_t number) { return *baysOf(planogram())[number]; }
+    // From the base up.
+    SO& shelf(std::size_t bayNumber, std::size_t number)
+    {
+        const WorkSOs shelves = shelvesOf(bay(bayNumber));
+        return *shelves[shelves.size() - 1 - number];
+    }
+
+    SO& put(const SO& onShelf, float middle, float width = 100, float height = 100)
+    {
+        QorUniverse& universe = user->scene();
+        QorObject& product = makeProductObject(
+            universe, {.texts = {.reference = "AB'C", .brand = {}, .brandLine = {}, .name = "Tea"},
+                       .size = {100, width, height}});
+        SO& item = *planogram().createSO(&makeProductColumn(product, universe, {}));
+        item.setPosition({onShelf.getBox().max.x, middle, onShelf.getBox().max.z});
+        EXPECT_TRUE(hookToNearest(item));
+        user->player->updatePlanogram(IQorinApplication::WhenChanged);
+        return item;
+    }
+
+    void choose(std::string_view activity) { EXPECT_TRUE(view().getInput().setActivityByName(activity)); }
+    void tick()
+    {
+        user->player->updatePlanogram(IQorinApplication::WhenChanged);
+        view().getInput().tick();
+    }
+
+    PixelPoint seen(const Vect3& place)
+    {
+        const Vect2 point = PictureOf(view(), place).place();
+        return {800 + static_cast<int>(std::lround(point.x)), 500 - static_cast<int>(std::lround(point.y))};
+    }
+    // From the middle of an instance on, along the shelves and up.
+    void begin(const SO& instance, Vect2 way)
+    {
+        const Vect3 middle = instance.getBox().centre();
+        user->press(seen(middle));
+        goOn(middle, way);
+    }
+    void goOn(const Vect3& middle, Vect2 way)
+    {
+        user->move(last = seen(middle + Vect3{0, way.x, way.y}));
+        tick();
+    }
+    void drag(const SO& instance, Vect2 way)
+    {
+        begin(instance, way);
+        user->release(last);
+        tick();
+    }
+    void click(const SO& instance)
+    {
+        const PixelPoint point = seen(instance.getBox().centre());
+        user->press(point);
+        user->release(point);
+    }
+
+    // A menu as the user reads it: marks behind, what cannot be chosen in brackets.
+    static void read(const Menu& menu, const Str& indent, std::string_view wanted, Str& text, int& choice)
+    {
+        for (const MenuItem& item : menu) {
+            static constexpr std::string_view Marks[] = {"", " x", " *"};
+            const Str shown = item.text.empty() ? "-" : item.enabled ? item.text : '(' + item.text + ')';
+            text.append(indent).append(shown).append(Marks[item.mark]).append("\n");
+            if (item.enabled && !wanted.empty() && item.text.substr(0, item.text.find('\t')) == wanted)
+                choice = item.id;
+            read(item.submenu, indent + "  ", wanted, text, choice);
+        }
+    }
+    Str pick(std::string_view wanted = {})
+    {
+        Str text;
+        int choice = 0;
+        const MenuChooser real = replacePopupMenus([&](const Menu& menu) {
+            read(menu, "", wanted, text, choice);
+            return choice;
+        });
+        user->player->showContextMenu();
+        replacePopupMenus(real);
+        EXPECT_EQ(choice > 0, !wanted.empty()) << wanted << " in\n" << text;
+        tick();
+        return text;
+    }
+
+    void expectSound() { EXPECT_EQ(findFault(planogram()), ""); }
+
+    // Where everything is, by the middles of the products from left to right.
+    std::vector<int> products()
+    {
+        std::vector<int> places;
+        for (const SO* const item : productColumnsOf(planogram()))
+            places.push_back(static_cast<int>(std::lround(item->getBox().centre().y)));
+        return places;
+    }
+
+    PixelPoint last;
+    std::optional<User> user;
+};
+
+TEST_F(PlannerTest, DragsSeveralProductsWhoseNeighboursMakeRoom)
+{
+    SO &a = put(shelf(0, 1), 300), &b = put(shelf(0, 1), 420);
+    put(shelf(0, 1), 600);
+    const std::vector<int> before = products();
+    click(a);
+    user->devices.keys.insert(key::Control);
+    click(b);
+    EXPECT_TRUE(a.isSelected() && b.isSelected());
+    user->devices.keys.clear();
+
+    begin(a, {200, 0});
+    EXPECT_NEAR(a.getBox().centre().y, 500, Pixel);
+    EXPECT_NEAR(b.getBox().centre().y, 620, Pixel);
+    EXPECT_NE(products(), before);
+    user->pane->listener->keyPressed(key::Escape);
+    EXPECT_EQ(products(), before);
+    expectSound();
+    user->release(last);
+
+    drag(a, {200, 0});
+    EXPECT_NEAR(a.getBox().centre().y, 500, Pixel);
+    EXPECT_NEAR(b.getBox().centre().y, 620, Pixel);
+    expectSound();
+    user->player->undo();
+    EXPECT_EQ(products(), before);
+
+    SO& again = *productColumnsOf(planogram()).front();
+    const float base = shelf(0, 0).getBox().max.z;
+    drag(again, {100, base - again.getBox().min.z});
+    EXPECT_NEAR(again.getBox().min.z, base, 0.1f);
+    expectSound();
+}
+
+TEST_F(PlannerTest, TakesBackWhatFindsNoRoom)
+{
+    SO& newcomer = put(shelf(0, 0), 500);
+    // Nobody is pushed over the step to the next bay.
+    shelf(1, 1).setPosition(shelf(1, 1).getPosition() + Vect3{0, 0, 40});
+    for (int i = 0; i < 10; ++i)
+        put(shelf(0, 1), 50 + 100 * static_cast<float>(i));
+    const std::vector<int> before = products();
+    drag(newcomer, {15, shelf(0, 1).getBox().max.z - newcomer.getBox().min.z});
+    EXPECT_EQ(products(), before);
+    EXPECT_EQ(newcomer.getHookParent(), &shelf(0, 0));
+    expectSound();
+}
+
+TEST_F(PlannerTest, MakesRoomForWhatBecomesLarger)
+{
+    SO &item = put(shelf(0, 1), 300), &neighbour = put(shelf(0, 1), 410);
+    const PixelPoint point = seen({item.getBox().max.x, 300, item.getBox().centre().z});
+    choose("SOSize");
+    const auto resize = [&](int way) {
+        user->press(point);
+        user->release({point.x + way, point.y});
+    };
+    resize(100);
+    EXPECT_NEAR(item.getBox().size().y, 100 * std::exp(0.5f), 0.1f);
+    EXPECT_NEAR(neighbour.getBox().min.y, item.getBox().max.y, 0.1f);
+    expectSound();
+    const Box3 box = item.getBox();
+    resize(600); // wider than both shelves
+    EXPECT_EQ(item.getBox().size(), box.size());
+    expectSound();
+}
+
+TEST_F(PlannerTest, LeavesCopiesWithControl)
+{
+    SO& item = put(shelf(0, 1), 300);
+    const unsigned objects = user->scene().objects.count();
+    user->devices.keys.insert(key::Control);
+    const PixelPoint point = seen(item.getBox().centre());
+    user->press(point);
+    user->move({point.x + 19, point.y});
+    tick();
+    EXPECT_EQ(products().size(), 1u);
+    user->release(point);
+
+    begin(item, {300, 0});
+    EXPECT_EQ(products().size(), 2u);
+    user->pane->listener->keyPressed(key::Escape);
+    user->release(last);
+    EXPECT_EQ(products().size(), 1u);
+    EXPECT_EQ(user->scene().objects.count(), objects);
+
+    drag(item, {300, 0});
+    ASSERT_EQ(products().size(), 2u);
+    const WorkSOs columns = productColumnsOf(planogram());
+    EXPECT_EQ(products().front(), 300);
+    EXPECT_NE(columns.front()->getObject(), columns.back()->getObject());
+    EXPECT_EQ(columns.front()->getHookParent(), &shelf(0, 1));
+    expectSound();
+}
+
+TEST_F(PlannerTest, LeavesCopiesOnTheBayWhereTheyHang)
+{
+    SO& front = bay(1);
+    front.getObject()->setUserDataValue("free", "1");
+    front.setPosition({600, 900, front.getPosition().z}); // overlaps the other one, seen from there
+    SO& item = put(shelf(0, 1), 600);
+    setProductColumnMount(*item.getObject(), Mount::OnPegs);
+    ASSERT_TRUE(hookTo(item, front));
+    const Vect3 place = item.getBox().centre();
+
+    user->devices.keys.insert(key::Control);
+    drag(item, {200, 0});
+    const WorkSOs columns = productColumnsOf(planogram());
+    ASSERT_EQ(columns.size(), 2u);
+    const SO& copy = *columns[columns.front() == &item];
+    EXPECT_EQ(copy.getHookParent(), &front);
+    EXPECT_TRUE(vectorsNear(copy.getBox().centre(), place, 0.1f));
+    expectSound();
+}
+
+TEST_F(PlannerTest, SeesWhatCanBeDragged)
+{
+    const SO& item = put(shelf(0, 1), 300);
+    user->move(seen(item.getBox().centre()));
+    tick();
+    EXPECT_EQ(user->pane->cursor, Cursor::Hand);
+    EXPECT_EQ(user->pane->tooltip, "Tea");
+    user->move(seen(shelf(0, 0).getBox().centre()));
+    tick();
+    EXPECT_EQ(user->pane->cursor, Cursor::Arrow);
+    EXPECT_EQ(user->pane->tooltip, "");
+    choose("PlanoBayMoveY");
+    tick();
+    EXPECT_EQ(user->pane->cursor, Cursor::Hand);
+}
+
+// With all that stands on them, and never into the next one.
+TEST_F(PlannerTest, MovesShelvesAsFarAsThereIsRoom)
+{
+    const SO& item = put(shelf(0, 1), 300, 100, 150);
+    SO& board = shelf(0, 1);
+    choose("PlanoShelfMoveZ");
+    const float above = shelf(0, 2).getBox().min.z;
+    drag(item, {0, 20});
+    EXPECT_NEAR(board.getBox().min.z, 320, Pixel);
+    drag(item, {0, 500});
+    EXPECT_NEAR(item.getBox().max.z, above, 0.1f);
+    drag(item, {0, -900});
+    EXPECT_NEAR(board.getBox().min.z, shelf(0, 0).getBox().max.z, 0.1f);
+    SO& highest = shelf(0, 3);
+    drag(highest, {0, 900});
+    EXPECT_NEAR(highest.getBox().max.z, bay(0).getBox().max.z, 0.1f);
+    expectSound();
+    user->player->undo();
+    EXPECT_LT(shelf(0, 3).getBox().max.z, bay(0).getBox().max.z - 100);
+}
+
+TEST_F(PlannerTest, MovesBaysInTheirRowAndOutOfIt)
+{
+    user->run("Plano AddBay");
+    view().fitToScene(IQorinView::FitExactly);
+    SO &first = bay(0), &second = bay(1), &third = bay(2);
+    const SO& item = put(shelf(0, 1), 300);
+    const float width = second.getBox().centre().y - first.getBox().centre().y;
+    choose("PlanoBayMoveY");
+    drag(item, {1.2f * width, 0}); // a product means its bay
+    EXPECT_EQ(baysOf(planogram()), (WorkSOs{&second, &first, &third}));
+    EXPECT_NEAR(first.getBox().centre().y, 1.5f * width, 0.1f);
+    expectSound();
+
+    choose("PlanoBayMoveXY");
+    user->camera().setOrientation({0, 0.6f, 0});
+    user->camera().setPosition({6000, 1500, 5000});
+    view().fitToScene(IQorinView::FitExactly);
+    const auto dragInPlane = [&](const SO& bay, Vect3 way) {
+        const Vect3 middle = bay.getObject()->getBox().centre() * bay.getMatrix();
+        user->press(seen({bay.getBox().max.x, middle.y, middle.z}));
+        user->release(seen(middle + way));
+    };
+    dragInPlane(first, {1500, 0, 0});
+    EXPECT_GT(first.getPosition().x, 1000);
+    EXPECT_NEAR(third.getBox().centre().y, 1.5f * width, 0.1f) << "the others close up";
+    EXPECT_EQ(first.getObject()->getUserDataValue("free"), "1");
+    const Vect3 place = first.getPosition();
+    dragInPlane(first, {-place.x, third.getPosition().y - place.y, 0});
+    EXPECT_EQ(first.getPosition(), place) << "a bay does not stand in another one";
+    user->press(seen(first.getBox().centre()));
+    user->release({800, 9000});
+    EXPECT_EQ(first.getPosition(), place) << "nobody would find it behind the eye";
+    expectSound();
+}
+
+TEST_F(PlannerTest, DropsNewProductsWhereTheyFit)
+{
+    const unsigned objects = user->scene().objects.count();
+    const auto drop = [&](PixelPoint point) {
+        user->devices.buttons.insert(Button::Left);
+        user->run("Plano AddGenericProduct");
+        user->move(point);
+        tick();
+        user->devices.buttons.clear();
+        tick();
+    };
+    drop({3, 3});
+    EXPECT_EQ(user->scene().objects.count(), objects);
+
+    const SO& board = shelf(0, 1);
+    const Vect3 place{board.getBox().max.x, 500, board.getBox().max.z + 30};
+    for (int i = 0; i < 3; ++i)
+        drop(seen(place));
+    EXPECT_EQ(products().size(), 3u);
+    EXPECT_TRUE(user->camera().getCurrentSO());
+    expectSound();
+    for (int i = 0; i < 3; ++i)
+        user->player->undo();
+    EXPECT_EQ(user->scene().objects.count(), objects);
+
+    user->devices.keys.insert(key::Shift);
+    drop(seen(place));
+    user->devices.keys.clear();
+    ASSERT_EQ(products().size(), 1u);
+    EXPECT_EQ(getMount(*productColumnsOf(planogram()).front()->getObject()), Mount::OnPegs);
+}
+
+TEST_F(PlannerTest, ColoursAProductAndTellsTheDatabase)
+{
+    const SO& item = put(shelf(0, 1), 300);
+    const PixelPoint point = seen(item.getBox().centre());
+    const auto isBatch = [](const Str& event) { return event.starts_with("ExecuteDB"); };
+    QorObject& product = *productInside(*item.getObject());
+    for (const bool isModel : {false, true}) {
+        if (isModel) { // of a catalogue, which has materials
+            product.setUserData("type=tool,reference=AB'C");
+            QorMaterial& paint = user->scene().materials.add("Paint");
+            paint.setColor(QorMaterial::Diffuse, &user->scene().colors.add("Paint"));
+            product.getSOs().getFirst()->setMaterial(&paint);
+        }
+        user->events.clear();
+        EXPECT_TRUE(drop(view(), PlanoColorDAD{Color24::rgb(0x30, 0x20, 0x10)}, point, DropMode::Drop));
+        ASSERT_TRUE(waitFor([&] { return std::any_of(user->events.begin(), user->events.end(), isBatch); }));
+        const Str table = isModel ? "PROP" : "PRODUCT";
+        EXPECT_THAT(*std::find_if(user->events.begin(), user->events.end(), isBatch),
+                    testing::EndsWith("UPDATE " + table +
+                                      " SET SIDE_COLOR_TOP = 1056816 WHERE REFERENCE = 'AB''C'@@INSERT INTO "
+                                      "ZGENCOMMANDS (name,args) VALUES('BuildProduct','AB''C')@@"));
+        user->run("Plano DBCommandOK");
+    }
+    EXPECT_EQ(Color24::fromFloats(user->scene().colors.findName("Paint")->getRGB()),
+              Color24::rgb(0x30, 0x20, 0x10));
+    EXPECT_FALSE(drop(view(), PlanoColorDAD{}, {3, 3}, DropMode::Check));
+}
+
+TEST_F(PlannerTest, ColoursModelsInsideAndTakesThatBack)
+{
+    const Vect3 before{0.1f, 0.2f, 0.3f};
+    const auto model = std::make_shared<QorUniverse>();
+    QorObject& product =
+        makeProductObject(*model, {.texts = {.reference = "A", .brand = {}, .brandLine = {}, .name = "Tea"},
+                                   .size = {99, 99, 99}});
+    product.setUserData("type=product,reference=A");
+    QorMaterial& paint = model->materials.add("Paint");
+    QorColor& color = model->colors.add("Paint");
+    color.setRGB(before);
+    paint.setColor(QorMaterial::Diffuse, &color);
+    product.getSOs().getFirst()->setMaterial(&paint);
+    user->scene().multiverse.add(model, "tea.qmo", 0);
+    SO& item = *planogram().createSO(&makeProductColumn(product, user->scene(), {}));
+    item.setPosition({shelf(0, 1).getBox().max.x, 300, shelf(0, 1).getBox().max.z});
+    ASSERT_TRUE(hookToNearest(item));
+    tick();
+
+    const std::uint32_t shown = user->scene().getChangeId();
+    const PixelPoint point = seen(item.getBox().centre());
+    dragAndDrop().startDrag(view(), PlanoColorDAD{});
+    EXPECT_TRUE(dragAndDrop().endDrag({70 + point.x, 50 + point.y}));
+    EXPECT_NE(color.getRGB(), before);
+    EXPECT_NE(user->scene().getChangeId(), shown) << "the pane would go on showing the old colour";
+    user->player->undo();
+    EXPECT_EQ(color.getRGB(), before);
+    EXPECT_EQ(productColumnsOf(planogram()).size(), 1u);
+}
+
+TEST_F(PlannerTest, AlignsAndSpacesWhatIsSelected)
+{
+    SO &a = put(shelf(0, 1), 200), &b = put(shelf(0, 2), 500, 60);
+    put(shelf(0, 1), 900);
+    a.setSelected(true);
+    b.setSelected(true);
+    EXPECT_THAT(pick(), HasSubstr("Align Left\nAlign Right\nAlign Top\nAlign Bottom\n(Space Horizontally)"));
+    pick("Align Right");
+    EXPECT_NEAR(a.getBox().max.y, 530, 0.1f);
+    EXPECT_NEAR(b.getBox().max.y, 530, 0.1f);
+    expectSound();
+    pick("Undo");
+
+    for (SO* const item : productColumnsOf(planogram()))
+        item->setSelected(true);
+    pick("Space Horizontally");
+    EXPECT_THAT(products(), ElementsAre(200, 550, 900));
+    pick("Align Left"); // two of them stand on one shelf
+    EXPECT_THAT(products(), ElementsAre(180, 200, 300));
+    expectSound();
+}
+
+TEST_F(PlannerTest, HangsProductsOnPegsAndBack)
+{
+    const SO& item = put(shelf(0, 3), 300);
+    click(item);
+    EXPECT_THAT(pick("Hanging on Pegs"), HasSubstr("  Hanging on Pegs\n  Resting on Shelves *\n"));
+    EXPECT_EQ(item.getHookParent(), &bay(0));
+    EXPECT_THAT(pick("Resting on Shelves"), HasSubstr("  Hanging on Pegs *\n"));
+    EXPECT_EQ(item.getHookParent()->getObject()->getUserDataValue("type"), "shelf");
+    expectSound();
+}
+
+TEST_F(PlannerTest, SeesAPhotographBehindTheBay)
+{
+    user->run("Plano NewProject");
+    user->run("Plano AddBay");
+    user->camera().setOrientation({0.3f, 0.1f, 0});
+    user->camera().setPosition({3000, 1500, 800});
+    const Box3 back = bay(0).getBox();
+    SelectionBox& box = user->scene().makeSelectionBox();
+    const Vect3 corners[] = {{back.min.x, back.min.y, back.min.z},
+                             {back.min.x, back.max.y, back.min.z},
+                             {back.min.x, back.max.y, back.max.z},
+                             {back.min.x, back.min.y, back.max.z}};
+    std::vector<Vect2> places;
+    for (int i = 0; i < 4; ++i) {
+        places.push_back(PictureOf(view(), corners[i]).place());
+        box.setCorner(i, {places.back().x / 1600 + 0.5f, places.back().y / 1000 + 0.5f}, false);
+    }
+    choose("PlanoBayMoveY");
+    click(bay(0));
+    tick();
+    EXPECT_FALSE(user->pane->figures.empty());
+    user->camera().setPosition({9000, 0, 0});
+    user->camera().setOrientation({});
+    pick("Perspective Match");
+    for (std::size_t i = 0; i < 4; ++i) {
+        const Vect2 place = PictureOf(view(), corners[i]).place();
+        EXPECT_NEAR(place.x, places[i].x, 16);
+        EXPECT_NEAR(place.y, places[i].y, 16);
+    }
+    bay(0).setOrientation({0.5f, 0, 0});
+    EXPECT_THAT(pick(), HasSubstr("(Perspective Match)"));
+}
+
+TEST_F(PlannerTest, ChangesTheSizeOfLetters)
+{
+    choose("FontSizeActivity");
+    user->press({100, 100});
+    user->release({200, 100});
+    EXPECT_NEAR(view().getSettings().fontScale, std::exp(0.75f), 1e-4f);
+    user->press({100, 100});
+    user->release({900, 100});
+    EXPECT_EQ(view().getSettings().fontScale, 5);
+    user->press({100, 100});
+    user->release({100, 100});
+    EXPECT_EQ(view().getSettings().fontScale, 1);
+}
+
+TEST_F(PlannerTest, PicksColoursFromModelsInEvenLight)
+{
+    const Str model = saveModelToBase64(user->scene(), nullptr);
+    for (const std::string_view tool : {"PlanoSODragYZ", "PlanoPickActivity"}) {
+        choose(tool);
+        EXPECT_EQ(user->run("Model OpenFromString " + model), "OK");
+        const WorkLighting& light = user->scene().workLighting;
+        EXPECT_EQ(light.getLights().isEmpty(), tool == "PlanoPickActivity");
+        EXPECT_EQ(light.getAmbientIntensity() == 1, tool == "PlanoPickActivity");
+    }
+}
+
+TEST_F(PlannerTest, HasAMenuForAllOfIt)
+{
+    user->run("Plano NewProject");
+    choose("ObsOrbit");
+    EXPECT_EQ(pick(), R"(Full Screen (Press Esc to exit)
+High Visual Quality
+Schematic View	V
+Orthographic View	H
+Stereo Vision
+-
+Task
+  Create Bays	1
+  Edit Shelves	2
+  Product Catalog	3 *
+  Shelf Tool Catalog	4
+  Individual SKU Properties	5
+  Export Data	6
+  Assortment Analysis	7
+  Profitability Study	8
+Tool
+  Edit Item	I
+  Resize Item
+  Edit Shelf	S
+  Edit Bay	B
+  Lighting Intensity
+  Lighting Direction
+  -
+  Orbit	O *
+  Pan	P
+  Zoom	Z
+  Field of View	F
+  Walk	W
+  (Stereo Effect Strength	E)
+  Font Size
+  -
+  Define Bounding Box
+-
+(Delete	Delete)
+Add Bay
+(Add Generic Product	G)
+(Undo	Ctrl-Z)
+(Rotate Product Left	<-)
+(Rotate Product Right	->)
+(Fit Bay Width)
+(Use for New Bays)
+-
+(View All)
+(Fit to View)
+(Perspective Match)
+-
+Set Background Color
+Set Background Picture
+-
+(Product(s) Behavior)
+  Hanging on Pegs
+  Resting on Shelves
+(Align Left)
+(Align Right)
+(Align Top)
+(Align Bottom)
+(Space Horizontally)
+(Space Vertically)
+)");
+    pick("Add Bay");
+    pick("Orthographic View");
+    pick("Stereo Vision");
+    pick("Edit Bay");
+    click(bay(0));
+    user->run("Plano SetDevEnabled 1");
+    user->run("Plano SetDBAdminEnabled 1");
+    user->run("Plano SetProjectsMode 1");
+    user->devices.keys.insert(key::Control);
+    const Str full = pick();
+    EXPECT_TRUE(full.starts_with("Qorin 3D Player v3.11  ( 64-bit ")) << full;
+    for (const char* const line :
+         {"\n-\nFull Screen", "Orthographic View\tH x\nStereo Vision x\n", "\n(Task)\n", "  Edit Database\n",
+          "  Edit Bay\tB *\n  Move Bay\n  Rotate Bay\n", "  (Field of View\tF)\n  (Walk\tW)\n",
+          "  Stereo Effect Strength\tE\n  View Width\n", "  -\n  Pick Color\n", "\nDelete\tDelete\n",
+          "\nAdd Generic Product\tG\nUndo\tCtrl-Z\n", "\nUse for New Bays\n-\nView All\nFit to View\n(Persp",
+          "\n-\nStart Key\nMid Key\nEnd Key\nPreview Clip\n(Generate Clip)\n-\nImport DB Tests\n"})
+        EXPECT_THAT(full, HasSubstr(line));
+    user->devices.keys.clear();
+    pick("Delete");
+    EXPECT_TRUE(baysOf(planogram()).empty());
+    pick("Undo");
+    EXPECT_EQ(baysOf(planogram()).size(), 1u);
+}
+
+} // namespace
+} // namespace qorin

@@ -1,0 +1,384 @@
+// Statements of a planner's panel that ask him something, tell the host's database something, or change what
+// he may want back.
+#include "core/base64.h"
+#include "objects/qor_object.h"
+#include "plano/working_sets.h"
+#include "platform/color_dialog.h"
+#include "platform/file_dialog.h"
+#include "platform/message_box.h"
+#include "scene/qor_universe.h"
+#include "tests/pictures/scratch_folder.h"
+#include "tests/plano/shop.h"
+#include "tests/platform/events.h"
+#include "tests/player/user.h"
+#include "view/view_input.h"
+
+#include <gmock/gmock.h>
+
+#include <filesystem>
+#include <fstream>
+
+namespace qorin {
+namespace {
+
+using testing::ElementsAre;
+using Texts = std::vector<Str>;
+
+class PlanogramStatementsTest : public DesktopTest {
+protected:
+    PlanogramStatementsTest()
+        : files_(replaceFileDialogs([this](const FileDialog& dialog) {
+              asked.push_back(dialog.title + (dialog.kinds.empty() ? "" : ": " + dialog.kinds[0].name));
+              meanwhile();
+              return answer;
+          })),
+          colors_(replaceColorDialogs([this](Color24) {
+              meanwhile();
+              return color;
+          })),
+          boxes_(replaceMessageBoxes([this](const MessageBox& box) {
+              asked.push_back(box.title + ": " + box.text);
+              return box.kind == MessageBox::YesNoCancel ? Answer::Cancel : Answer::Yes;
+          }))
+    {
+    }
+    ~PlanogramStatementsTest() override
+    {
+        replaceFileDialogs(files_);
+        replaceColorDialogs(colors_);
+        replaceMessageBoxes(boxes_);
+    }
+
+    void SetUp() override
+    {
+        DesktopTest::SetUp();
+        user.emplace(folder.path());
+        run("Player SetPlanoEnabled 1");
+        run("Plano NewProject");
+    }
+
+    Str run(const Str& statement) { return user->run(statement); }
+
+    // What the host's database gets next.
+    Texts takeBatch()
+    {
+        const Str event = "ExecuteDBNonQueryCommandsUpdateMaster ";
+        Texts statements;
+        const auto isBatch = [&](const Str& heard) { return heard.starts_with(event); };
+        const auto found = [&] { return std::find_if(user->events.begin(), user->events.end(), isBatch); };
+        if (!waitFor([&] { return found() != user->events.end(); }))
+            return statements;
+        Str batch = found()->substr(event.size());
+        user->events.clear();
+        for (std::size_t end; (end = batch.find("@@")) != Str::npos; batch.erase(0, end + 2))
+            statements.push_back(batch.substr(0, end));
+        EXPECT_EQ(batch, "") << "every statement ends with the separator";
+        return statements;
+    }
+
+    Str write(const char* name, std::string_view text)
+    {
+        std::ofstream(folder / name, std::ios::binary) << text;
+        return folder / name;
+    }
+
+    // The user lets go of what a statement has put into his hand, above the shelf in front of him.
+    void drop(const Str& statement)
+    {
+        run(statement);
+        user->devices.buttons.insert(Button::Left);
+        user->player->getView().getInput().tick();
+        user->devices.position = {70 + User::Middle.x, 50 + User::Middle.y};
+        user->devices.buttons.clear();
+        user->player->getView().getInput().tick();
+    }
+
+    // The index of the first instance of a part of the planogram.
+    Str find(std::string_view type)
+    {
+        int index = 0;
+        for (const SO& instance : user->camera().getObject()->getSOs()) {
+            if (instance.getObject()->getUserDataValue("type") == type)
+                return std::to_string(index);
+            ++index;
+        }
+        ADD_FAILURE() << "There is no " << type;
+        return {};
+    }
+
+    const ScratchFolder folder;
+    Texts asked;
+    std::function<void()> meanwhile = [] {}; // while a dialog is open
+    Str answer;
+    std::optional<Color24> color;
+    std::optional<User> user;
+
+private:
+    const FileDialogAnswerer files_;
+    const ColorDialogAnswerer colors_;
+    const MessageBoxAnswerer boxes_;
+};
+
+TEST_F(PlanogramStatementsTest, SendAProductListToTheDatabase)
+{
+    answer = write("list.txt", "REFERENCE\tBRAND\tLEVEL3\tNAME\tWIDTH\tDEPTH\tHEIGHT\n"
+                               "1\tAcme\tSoups\tCr\xE8me\t1\t2\t3\n"
+                               "2@@DROP\tAcme\tSoups\tPea\t1\t2\t3\n");
+    EXPECT_EQ(run("Plano CreateDB"), "");
+    EXPECT_THAT(asked, ElementsAre("Open: TAB separated values"));
+    EXPECT_EQ(run("Plano GetPendingDBCommands"), "2");
+    EXPECT_THAT(
+        takeBatch(),
+        ElementsAre("INSERT INTO PRODUCT "
+                    "(reference,brand,productline,name,width,depth,height,primitive,texture_front,"
+                    "stackable,category) VALUES('1','Acme','Soups','Cr\xC3\xA8me',1,2,3,'box','','0','0')",
+                    "INSERT INTO ZGENCOMMANDS (name,args) VALUES('BuildProduct','1')"));
+}
+
+TEST_F(PlanogramStatementsTest, SendAFileInPiecesOfWhichEachIsAcknowledged)
+{
+    const struct {
+        std::size_t size;
+        std::vector<int> percentages;
+    } cases[] = {{0, {}}, {60'000, {0}}, {60'001, {0, 100}}, {150'000, {0, 40, 80}}};
+    for (const auto& [size, percentages] : cases) {
+        Str bytes(size, '\0');
+        for (std::size_t i = 0; i < size; ++i)
+            bytes[i] = static_cast<char>(i * i >> 5);
+        EXPECT_EQ(run("Plano UploadFile '" + write("file.bin", bytes) + "','it''s new'"), "1");
+        Texts statements;
+        std::vector<Str> told;
+        while (run("Plano GetPendingDBCommands") != "0") {
+            const Texts batch = takeBatch();
+            ASSERT_FALSE(batch.empty());
+            statements.insert(statements.end(), batch.begin(), batch.end());
+            if (const Str status = run("Plano GetStatusMsg"); !status.empty())
+                told.push_back(status);
+            run("Plano DBCommandOK");
+        }
+        ASSERT_EQ(statements.size(), percentages.size() + 2) << size;
+        EXPECT_EQ(statements.front(), "INSERT INTO ZGENCOMMANDS (name,args) VALUES('OpenFile','it''s new')");
+        EXPECT_EQ(statements.back(), "INSERT INTO ZGENCOMMANDS (name,args) VALUES('CloseFile','')");
+        Str received;
+        for (std::size_t i = 0; i < percentages.size(); ++i) {
+            const Str beginning = "INSERT INTO ZGENCOMMANDS (name,args) VALUES('WriteToFile','";
+            const Str& statement = statements[i + 1];
+            ASSERT_TRUE(statement.starts_with(beginning));
+            received +=
+                base64Decode(statement.substr(beginning.size(), statement.size() - beginning.size() - 2))
+                    .value_or("");
+        }
+        EXPECT_TRUE(received == bytes) << size;
+        if (percentages.size() > 1) { // the last one goes together with the end
+            EXPECT_EQ(told.front(), "Uploading it's new 0 %");
+        }
+    }
+    EXPECT_EQ(run("Plano UploadFile 'none.bin','new'"), "0");
+    EXPECT_EQ(run("Plano UploadFile '" + (folder / "file.bin") + "','a@@b'"), "0");
+    EXPECT_EQ(run("Plano ZGenCommand 'Move','a@@b'"), "0");
+    EXPECT_EQ(run("Plano GetPendingDBCommands"), "0");
+}
+
+TEST_F(PlanogramStatementsTest, AskTheUser)
+{
+    const Str file = write("prices, new.txt", "text");
+    const struct {
+        const char *statement, *question;
+        const Str &answer, result;
+        const char* query;
+        Str value;
+    } cases[] = {
+        {"SelectFile", "Select File", file, file, "GetBase", "1"},
+        {"SelectFile", "Select File", "/none", "", "GetBase", "1"},
+        {"SelectPriceList", "Open: Tab-delimited text", file, "", "PriceListFile", file},
+        {"SelectPriceList", "Open: Tab-delimited text", "", "", "PriceListFile", file},
+        {"SelectBrandsDefinitionFile", "Open: Tab-delimited text", file, "", "BrandsDefinitionFile", file},
+        {"SelectCategoriesDefinitionFile", "Open: Tab-delimited text", file, "", "CategoriesDefinitionFile",
+         file},
+        {"SelectDefaultFolder", "Select Folder", folder.path(), "", "DefaultFolder", folder.path()},
+        {"QuestionBox 1,Save, or not?", "Gondolux: Save, or not?", "", "2", "GetBase", "1"},
+        {"QuestionBox 0,Save?", "Gondolux: Save?", "", "1", "GetBase", "1"},
+    };
+    for (const auto& test : cases) {
+        asked.clear();
+        answer = test.answer;
+        EXPECT_EQ(run(Str("Plano ") + test.statement), test.result) << test.statement;
+        EXPECT_THAT(asked, ElementsAre(test.question));
+        EXPECT_EQ(run(Str("Plano ") + test.query), test.value) << test.statement;
+    }
+
+    run("Plano PickShelvesColor");
+    EXPECT_EQ(run("Plano GetShelvesColor"), "rgb(255,255,255)") << "he wants no other one";
+    color = Color24::rgb(1, 2, 3);
+    run("Plano PickShelvesColor");
+    EXPECT_EQ(run("Plano GetShelvesColor"), "rgb(1,2,3)");
+    run("Plano PickBayMainColor");
+    EXPECT_EQ(run("Plano GetBayMainColor"), "rgb(1,2,3)");
+}
+
+// The host's own buttons work while a dialog is open.
+TEST_F(PlanogramStatementsTest, MayBeOvertakenWhileTheUserThinks)
+{
+    answer = write("list.txt", "REFERENCE\tBRAND\tLEVEL3\tNAME\tWIDTH\tDEPTH\tHEIGHT\n1\ta\tb\tc\t1\t2\t3\n");
+    color = Color24::rgb(1, 2, 3);
+    for (const char* const statement : {"CreateDB", "SelectPriceList", "SelectDefaultFolder", "SelectFile",
+                                        "PickBayMainColor", "PickShelfColor", "PickProdColor"}) {
+        run("Player SetPlanoEnabled 1");
+        run("Plano NewProject");
+        run("Plano AddBay");
+        drop("Plano AddGenericProduct");
+        run("Instance SetCurrent " + find(Str(statement) == "PickProdColor" ? "ProductColumn" : "shelf"));
+        int dialogs = 0;
+        meanwhile = [&] {
+            ++dialogs;
+            run("Player SetPlanoEnabled 0");
+            run("Model New");
+        };
+        run(Str("Plano ") + statement);
+        EXPECT_EQ(dialogs, 1) << statement;
+        EXPECT_EQ(run("Instance GetCount"), "0") << statement;
+    }
+    run("Player SetPlanoEnabled 1");
+    EXPECT_EQ(run("Plano GetPendingDBCommands"), "0");
+    EXPECT_EQ(run("Plano GetUserPrefsVersion"), "0");
+}
+
+// A project keeps the names that its models had on another machine.
+TEST_F(PlanogramStatementsTest, FindModelsBehindTheForcedPath)
+{
+    run("Plano AddBay");
+    run("Model Save 'a+b.qmo'");
+    run("Model New");
+    run("Model DropObject a+b.qmo,0,0,0");
+    run("Model Save 'shop.qmo'");
+    std::filesystem::create_directory(folder / "new");
+    std::filesystem::rename(folder / "a+b.qmo", folder / "new/a_b.qmo");
+    std::filesystem::rename(folder / "shop.qmo", folder / "new/shop.qmo");
+
+    EXPECT_EQ(run("Plano SetForcedRemotePath 'new/'"), "1");
+    EXPECT_EQ(run("Model Open 'old/shop.qmo'"), "OK");
+    EXPECT_EQ(run("Object GetDimensions"), "410,1000,930");
+}
+
+// The row from left to right.
+TEST_F(PlanogramStatementsTest, PutAnotherProjectBehindThisOne)
+{
+    const auto bays = [&] {
+        Texts names;
+        for (const SO* const bay : baysOf(*user->camera().getObject())) {
+            names.push_back(bay->getObject()->getUserDataValue("name"));
+            EXPECT_EQ(shelvesOf(*bay).size(), 4u) << "which hang on it";
+            EXPECT_FLOAT_EQ(computeBayBox(*bay).centre().y, 1000 * static_cast<float>(names.size()) - 500);
+        }
+        return names;
+    };
+    run("Plano BayName 'Tea'");
+    run("Plano AddBay");
+    run("Plano AddBay");
+    const Str project = run("Model SaveToString");
+    run("Plano NewProject");
+    run("Plano BayName 'Wine, red'");
+    run("Plano AddBay");
+
+    run("Plano AppendProjectFromString " + project);
+    EXPECT_THAT(bays(), ElementsAre("Wine, red", "Tea", "Tea"));
+    run("Plano AppendProjectFromString " + project.substr(0, project.size() / 2));
+    EXPECT_THAT(bays(), ElementsAre("Wine, red", "Tea", "Tea"));
+    run("Model Undo");
+    EXPECT_THAT(bays(), ElementsAre("Wine, red"));
+
+    run("Plano NewProject");
+    run("Plano AppendProjectFromString " + project);
+    EXPECT_THAT(bays(), ElementsAre("Tea", "Tea"));
+}
+
+TEST_F(PlanogramStatementsTest, ReadProductsFromFilesAndLeaveThemAsTheyAre)
+{
+    user->showBoxes();
+    for (const char* const statement :
+         {"Object New", "Object[2] Name 'Tea'", "Object SetCurrent 'Tea'", "Instance New 'Box'",
+          "Instance[0] Scales 30,45,70",
+          "Object['Tea'] UserData "
+          "'type=product,name=Green`red,reference=7,color=255,price=1.5,ean=9,label=GT,"
+          "units_hki=1,units_tre=2,units_oul=3'",
+          "Object['Tea'] Save 'tea.qmo'", "Plano NewProject", "Plano AddBay"})
+        run(statement);
+    drop("Model PlanoDragDropObject tea.qmo");
+    run("Instance SetCurrent " + find("ProductColumn"));
+    run("Plano SetProdName Coffee");
+    run("Plano SetProdWidth 20");
+    run("Plano PickProdColor");
+    const struct {
+        const char* query;
+        Str value;
+    } answers[] = {{"GetGenericProduct", "0"},
+                   {"GetProdName", "Green,red"},
+                   {"GetProdReference", "7"},
+                   {"GetProdColor", "rgb(255,0,0)"},
+                   {"GetProdPrice", "1.5"},
+                   {"GetProdEAN", "9"},
+                   {"GetProdLabel", "GT"},
+                   {"GetProdUnitsHKI", "1"},
+                   {"GetProdUnitsTRE", "2"},
+                   {"GetProdUnitsOUL", "3"},
+                   {"GetProdDepth", "6.00 cm"},
+                   {"GetProdWidth", "9.00 cm"},
+                   {"GetProdHeight", "14.00 cm"},
+                   {"GetProdCount", "-"},
+                   {"GetProdRemoteFileName", folder / "tea.qmo"}};
+    for (const auto& [query, value] : answers)
+        EXPECT_EQ(run(Str("Plano ") + query), value) << query;
+    run("Plano SetProdCount 2");
+    EXPECT_EQ(run("Plano GetProdCount"), "2");
+    EXPECT_EQ(findFault(*user->camera().getObject()), "");
+}
+
+// Each change is one step back, and nothing of it is left.
+TEST_F(PlanogramStatementsTest, CanBeTakenBack)
+{
+    color = Color24::rgb(1, 2, 3);
+    run("Plano AddBay");
+    drop("Plano AddGenericProduct");
+    const struct {
+        const char *selected, *statement, *query, *value;
+    } cases[] = {
+        {"shelf", "AddBay", "GetShelfWidth", "100.00 cm"},
+        {"shelf", "SetShelfDist 75.5", "GetShelfDist", "75.50 cm"},
+        {"shelf", "SetShelfWidth 80", "GetShelfWidth", "80.00 cm"},
+        {"shelf", "SetShelfDepth 30", "GetShelfDepth", "30.00 cm"},
+        {"shelf", "SetShelfThickness 2.5", "GetShelfThickness", "2.50 cm"},
+        {"shelf", "SetShelfFrontMargin 3", "GetShelfFrontMargin", "3.00 cm"},
+        {"shelf", "SetShelfDistanceFromBack 5", "GetShelfDistanceFromBack", "5.00 cm"},
+        {"shelf", "SetShelfLateralOffset -4", "GetShelfLateralOffset", "-4.00 cm"},
+        {"shelf", "SetShelfInclination 75", "GetShelfInclination", "60.000 \u00B0"},
+        {"shelf", "SetShelfMaxFacings 5000", "GetShelfMaxFacings", "1000"},
+        {"shelf", "SetTransparentShelf 0", "GetTransparentShelf", "0"},
+        {"shelf", "PickShelfColor", "GetShelfColor", "rgb(1,2,3)"},
+        {"BayBase", "SetShelfWidth 80", "GetShelfWidth", "80.00 cm"},
+        {"ProductColumn", "SetProdName Wine, red", "GetProdName", "Wine, red"},
+        {"ProductColumn", "SetProdReference 12,5", "GetProdReference", "12,5"},
+        {"ProductColumn", "SetProdWidth 0.5", "GetProdWidth", "1.00 cm"},
+        {"ProductColumn", "SetProdHeight 15", "GetProdHeight", "15.00 cm"},
+        {"ProductColumn", "SetProdDepth 12", "GetProdDepth", "12.00 cm"},
+        {"ProductColumn", "SetProdCount 250", "GetProdCount", "100"},
+        {"ProductColumn", "PickProdColor", "GetProdColor", "rgb(1,2,3)"},
+        {"ProductColumn", "RotateProductLeft", "GetProdWidth", "10.00 cm"},
+    };
+    for (const auto& [selected, statement, query, value] : cases) {
+        run("Instance SetCurrent " + find(selected));
+        const auto look = [&] {
+            return run(Str("Plano ") + query) + ' ' + run("Instance GetCount") + ' ' +
+                   user->camera().getCurrentSO()->getObject()->getUserData();
+        };
+        const Str before = look();
+        run(Str("Plano ") + statement);
+        const Str after = look();
+        EXPECT_THAT(after, testing::StartsWith(value)) << selected << ": " << statement;
+        EXPECT_NE(after, before) << selected << ": " << statement;
+        run("Model Undo");
+        EXPECT_EQ(look(), before) << selected << ": " << statement;
+    }
+}
+
+} // namespace
+} // namespace qorin

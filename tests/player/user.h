@@ -1,0 +1,80 @@
+// Somebody who uses a real player, by statements and with a mouse and a pane that tests move by hand.
+#pragma once
+
+#include "objects/mesh_shapes.h"
+#include "player/qorin_player_application.h"
+#include "tests/platform/manual_devices.h"
+#include "tests/tools/tool_test.h"
+#include "view/qorin_view.h"
+
+namespace qorin {
+
+struct RememberingHost : IQorinPlayerControl {
+    RememberingHost(std::vector<Str>& told, const Str& path) : events(told), folder(path) {}
+    void signal(const Str& event) override { events.push_back(event); }
+    const Str& getInitText() const override { return folder; }
+    Str askText() override { return {}; }
+
+    std::vector<Str>& events;
+    const Str folder;
+};
+
+struct User {
+    explicit User(const Str& path = "/models/") : folder(path)
+    {
+        player->doCommand("Player SetUndoEnabled 1");
+    }
+    ~User() { player->close(); }
+
+    Str run(std::string_view statement) { return player->doCommand(statement); }
+    QorUniverse& scene() { return *player->getUniverse(); }
+
+    // Two boxes in front of the camera, of which the first one is in the middle.
+    void showBoxes()
+    {
+        run("Model New");
+        QorObject& box = scene().objects.add("Box");
+        box.setShape(&buildMeshShape(scene(), "Box", {UnitBox.corners(), BoxFaces}));
+        for (const float y : {0.0f, 3.0f})
+            scene().objects.getFirst()->createSO(&box)->setPosition({0, y, 0});
+        camera().setPosition({10, 0, 0});
+    }
+    VisuParamsX& camera() { return player->getView().getVisuParams(); }
+    SO& box() { return *scene().objects.getFirst()->getSOs().getFirst(); }
+
+    void press(PixelPoint point)
+    {
+        move(point);
+        devices.buttons.insert(Button::Left);
+        pane->listener->buttonPressed(Button::Left, point);
+    }
+    void move(PixelPoint point)
+    {
+        devices.position = {70 + point.x, 50 + point.y};
+        pane->listener->pointerMoved(point);
+    }
+    void release(PixelPoint point)
+    {
+        move(point);
+        devices.buttons.clear();
+        pane->listener->buttonReleased(Button::Left, point);
+    }
+    void drag(PixelPoint way)
+    {
+        press(Middle);
+        release({Middle.x + way.x, Middle.y + way.y});
+    }
+
+    static constexpr PixelPoint Middle{200, 149};
+
+    const Str folder;
+    std::vector<Str> events; // that the host has heard
+    ManualDevices devices;
+    ToolPane* pane = nullptr;
+    std::shared_ptr<QorinPlayerApplication> player = std::make_shared<QorinPlayerApplication>(
+        std::make_unique<RememberingHost>(events, folder), [this](IQorinApplication& made) {
+            return std::make_unique<QorinView>(std::make_unique<ToolPane>(pane), made);
+        });
+};
+
+} // namespace qorin
