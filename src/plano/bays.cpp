@@ -53,12 +53,9 @@ void addColumnLabel(QorObject& column, const QorObject& product, const LabelStyl
 {
     const Str label = product.getUserDataValue("label");
     const Box3 front = column.getBox();
-    QorObject& plate = makeSchematicBox(
-        *product.getUniverse(), {.size = {0.01f, std::max(1.0f, front.height() - 10), 1.5f * style.fontSize},
-                                 .text = label.empty() ? product.getUserDataValue("name") : label,
-                                 .fontName = style.fontName,
-                                 .fontSize = style.fontSize,
-                                 .centreText = true});
+    const Str text = label.empty() ? product.getUserDataValue("name") : label;
+    QorObject& plate = makeSchematicBox(*product.getUniverse(),
+                                        labelFor(front.height(), text, style.fontName, style.fontSize));
     plate.setUserData("type=label");
     // On the face of the first product, near its top.
     column.createSO(&plate)->setPosition({0.01f, 0, front.max.z - 5 - 0.75f * style.fontSize});

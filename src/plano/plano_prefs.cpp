@@ -211,7 +211,7 @@ BayDesign PlanoPrefs::getBayDesign() const
 {
     constexpr float Millimetres = 10;
     BayDesign design;
-    const std::pair<float BayDesign::*, float V::*> Lengths[] = {
+    constexpr std::pair<float BayDesign::*, float V::*> Measures[] = {
         {&BayDesign::bayWidth, &V::bayWidth},
         {&BayDesign::bayDepth, &V::bayDepth},
         {&BayDesign::productsFrontMargin, &V::productsFrontMargin},
@@ -226,7 +226,7 @@ BayDesign PlanoPrefs::getBayDesign() const
         {&BayDesign::lateralSidesThickness, &V::lateralSidesThickness},
         {&BayDesign::showcaseHeight, &V::showcaseHeight},
         {&BayDesign::showcaseFrontMargin, &V::showcaseFrontMargin}};
-    for (const auto& [length, value] : Lengths)
+    for (const auto& [length, value] : Measures)
         design.*length = values_.*value * Millimetres;
     design.nrOfShelves = values_.nrOfShelves;
     design.bayCol = values_.bayCol;

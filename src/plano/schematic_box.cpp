@@ -81,6 +81,15 @@ std::unique_ptr<TruePicture> drawText(const SchematicBox& box, float pixels)
 
 } // namespace
 
+SchematicBox labelFor(float width, const Str& text, const Str& fontName, float fontSize)
+{
+    return {.size = {0.01f, std::max(1.0f, width - 10), 1.5f * fontSize},
+            .text = text,
+            .fontName = fontName,
+            .fontSize = fontSize,
+            .centreText = true};
+}
+
 QorObject& makeSchematicBox(QorUniverse& universe, const SchematicBox& box)
 {
     QorObject& object = universe.objects.add(universe.objects.makeUniqueName("prod"));

@@ -21,6 +21,9 @@ struct SchematicBox {
     bool operator==(const SchematicBox&) const = default;
 };
 
+// A plate with one line of text, for the front of something that is so wide.
+SchematicBox labelFor(float width, const Str& text, const Str& fontName, float fontSize);
+
 QorObject& makeSchematicBox(QorUniverse& universe, const SchematicBox& box);
 
 // Deletes an instance of one, with the box and all that was made for it.

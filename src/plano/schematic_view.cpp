@@ -98,12 +98,8 @@ private:
 SchematicBox bayLabelOf(const SO& bay, int number, const SchematicStyle& style)
 {
     const Str name = bay.getObject()->getUserDataValue("name");
-    const float fontSize = 2 * style.fontSize;
-    return {.size = {0.01f, std::max(1.0f, bay.getObject()->getBox().height() - 10), 1.5f * fontSize},
-            .text = name.empty() ? "Bay " + intToText(number) : name,
-            .fontName = style.fontName,
-            .fontSize = fontSize,
-            .centreText = true};
+    return labelFor(bay.getObject()->getBox().height(), name.empty() ? "Bay " + intToText(number) : name,
+                    style.fontName, 2 * style.fontSize);
 }
 
 // Labels of bays are kept apart from the planogram's own objects.

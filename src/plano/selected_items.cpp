@@ -18,10 +18,10 @@ namespace qorin {
 
 namespace {
 
-SO* selected(IQorinApplication& player, std::string_view type)
+SO* selected(IQorinApplication& player, ElementKind kind)
 {
     SO* const current = player.getView().getVisuParams().getCurrentSO();
-    return current && current->getObject() && hasType(*current->getObject(), type) ? current : nullptr;
+    return current && current->getObject() && kindOf(*current->getObject()) == kind ? current : nullptr;
 }
 
 // Its own, when others show it too or it belongs to another model.
@@ -68,15 +68,25 @@ bool reshape(IQorinApplication& player, const QorObject& column, Change change, 
     return false;
 }
 
+// Changes its properties, from which it is laid out.
+template <class Change>
+void changeSelectedColumn(IQorinApplication& player, Change change)
+{
+    const SO* const item = selectedProductColumn(player);
+    if (!item)
+        return;
+    QorObject& column = *item->getObject();
+    const Str properties = column.getUserData();
+    auto before = player.takeSnapshot();
+    if (reshape(
+            player, column, [&] { change(column); }, [&] { column.setUserData(properties); }))
+        player.pushUndo(std::move(before));
+}
+
 } // namespace
 
-SO* selectedProductColumn(IQorinApplication& player) { return selected(player, "ProductColumn"); }
-
-SO* selectedShelf(IQorinApplication& player)
-{
-    SO* const shelf = selected(player, "shelf");
-    return shelf ? shelf : selected(player, "BayBase");
-}
+SO* selectedProductColumn(IQorinApplication& player) { return selected(player, ElementKind::Column); }
+SO* selectedShelf(IQorinApplication& player) { return selected(player, ElementKind::Shelf); }
 
 QorObject* selectedProduct(IQorinApplication& player)
 {
@@ -126,31 +136,15 @@ void rebuildSelectedProduct(IQorinApplication& player, const ProductBox& wanted)
         player.pushUndo(std::move(before));
 }
 
-bool rotateSelectedColumn(IQorinApplication& player, float angle)
+void rotateSelectedColumn(IQorinApplication& player, float angle)
 {
-    const SO* const item = selectedProductColumn(player);
-    QorObject* const column = item ? item->getObject() : nullptr;
-    auto before = player.takeSnapshot();
-    if (!column || column->getUserData().empty() ||
-        !reshape(
-            player, *column, [&] { rollBy(*column, angle); }, [&] { rollBy(*column, -angle); }))
-        return false;
-    player.pushUndo(std::move(before));
-    return true;
+    changeSelectedColumn(player, [angle](QorObject& column) { rollBy(column, angle); });
 }
 
 void setSelectedProductCount(IQorinApplication& player, int count)
 {
-    const SO* const item = selectedProductColumn(player);
-    if (!item)
-        return;
-    QorObject& column = *item->getObject();
-    const Str properties = column.getUserData();
-    auto before = player.takeSnapshot();
-    if (reshape(
-            player, column, [&] { column.setUserDataValue("prodCount", intToText(count)); },
-            [&] { column.setUserData(properties); }))
-        player.pushUndo(std::move(before));
+    changeSelectedColumn(
+        player, [count](QorObject& column) { column.setUserDataValue("prodCount", intToText(count)); });
 }
 
 void changeSelectedShelf(IQorinApplication& player, const ShelfChange& change)

@@ -24,7 +24,7 @@ std::optional<ProductBox> readSelectedProduct(IQorinApplication& player);
 void rebuildSelectedProduct(IQorinApplication& player, const ProductBox& product);
 
 // Quarter turns, seen from the front.
-bool rotateSelectedColumn(IQorinApplication& player, float angle);
+void rotateSelectedColumn(IQorinApplication& player, float angle);
 
 // How many stand behind each other at most; 0 for as many as there is room for.
 void setSelectedProductCount(IQorinApplication& player, int count);
