@@ -10,13 +10,10 @@ static Size inMillimetres(const Size& size)
     return {size.x * Millimetres, size.y * Millimetres, size.z * Millimetres};
 }
 
-// An object of this name that is still empty, and current.
-static void beginObject(const Run& run, const QString& name, const QString& properties)
+static void beginElement(const Run& run, const QString& name, const QString& properties)
 {
-    const QString object = run("Object New");
-    run(QString("Object[%1] Name '%2'").arg(object, name));
-    run(QString("Object[%1] UserData '%2'").arg(object, properties));
-    run("Object SetCurrent " + object);
+    beginObject(run, name);
+    run(QString("Object UserData '%1'").arg(properties));
 }
 
 static void putObject(const Run& run, const QString& name, const QString& position)
@@ -31,8 +28,8 @@ static void describeProduct(const Run& run, const Product& product, const QStrin
     addProduct(run, product, Millimetres, folder);
     const Size size = inMillimetres(product.size);
     const int color = product.color.blue() << 16 | product.color.green() << 8 | product.color.red();
-    beginObject(run, QString("%1 product").arg(product.name),
-                QString("type=product,reference=%1,name=%1,color=%2").arg(product.name).arg(color));
+    beginElement(run, QString("%1 product").arg(product.name),
+                 QString("type=product,reference=%1,name=%1,color=%2").arg(product.name).arg(color));
     putObject(run, product.name, text(-size.x / 2, -size.y / 2, -size.z / 2));
     run(QString("Instance[0] Material '%1'").arg(product.name));
 }
@@ -50,7 +47,7 @@ static void addColumn(const Run& run, const Product& product, HookClass where, d
     static int count = 0;
     const QString name = QString("Column %1").arg(++count);
     const Size size = inMillimetres(product.size);
-    beginObject(run, name, "type=ProductColumn");
+    beginElement(run, name, "type=ProductColumn");
     putObject(run, QString("%1 product").arg(product.name), text(-size.x / 2, 0, size.z / 2));
     if (where == OnPeg)
         addHook(run, "ChildHook", OnPeg, text(-size.x - 1, 0, size.z - 15));
@@ -114,9 +111,7 @@ void buildPlanogram(const Run& run, const QString& folder)
         for (int i = 0; i < 7; ++i)
             addColumn(run, products.back(), OnPeg, 2 * width + 92 + i * 136, 1080 + row * 180);
 
-    const QString sky = run("Color New");
-    run(QString("Color[%1] RGB 0.85,0.9,0.95").arg(sky));
-    run("Background Color " + sky);
+    addSky(run);
     run("Camera DefaultView");
     run("Instance SetCurrent null");
     run("Player SetUndoEnabled 1"); // from here on

@@ -119,3 +119,17 @@ void addProduct(const Run& run, const Product& product, double scale, const QStr
     (product.isTin ? addTin : addBox)(run, product.name, size);
     addLabel(run, product.name, product.color, folder);
 }
+
+void beginObject(const Run& run, const QString& name)
+{
+    const QString object = run("Object New");
+    run(QString("Object[%1] Name '%2'").arg(object, name));
+    run("Object SetCurrent " + object);
+}
+
+void addSky(const Run& run)
+{
+    const QString sky = run("Color New");
+    run(QString("Color[%1] RGB 0.85,0.9,0.95").arg(sky));
+    run("Background Color " + sky);
+}

@@ -32,3 +32,8 @@ void addProduct(const Run& run, const Product& product, double scale, const QStr
 void addBox(const Run& run, const QString& name, const Size& size);
 
 QString addMaterial(const Run& run, const QString& name, const QColor& color);
+
+// An object of this name that is still empty, and shown: new instances go into the object that is shown.
+void beginObject(const Run& run, const QString& name);
+
+void addSky(const Run& run);

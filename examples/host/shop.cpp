@@ -6,14 +6,6 @@ static const Size Bay = {0.45, 1.0, 2.0};
 static const double Board = 0.03;
 static const int Bays = 3, Shelves = 5;
 
-// An object of this name that is still empty, and shown: new instances go into the object that is shown.
-static void beginObject(const Run& run, const QString& name)
-{
-    const QString object = run("Object New");
-    run(QString("Object[%1] Name '%2'").arg(object, name));
-    run("Object SetCurrent " + object);
-}
-
 static void putObject(const Run& run, const QString& name, const QString& material, const QString& position)
 {
     const QString instance = run(QString("Instance New '%1'").arg(name));
@@ -64,9 +56,7 @@ void buildShop(const Run& run, const QString& folder)
     }
     putObject(run, "Side", "White", text(0, Bays * Bay.y, 0));
 
-    const QString sky = run("Color New");
-    run(QString("Color[%1] RGB 0.85,0.9,0.95").arg(sky));
-    run("Background Color " + sky);
+    addSky(run);
 
     // A low sun with shadows, and light from all sides.
     run("RealisticLight New");

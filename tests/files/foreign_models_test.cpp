@@ -6,14 +6,12 @@
 #include "pictures/picture_files.h"
 #include "pictures/qor_picture.h"
 #include "platform/desktop.h"
-#include "player/i_qorin_player_control.h"
-#include "player/qorin_player_application.h"
 #include "scene/qor_animation.h"
 #include "scene/qor_material.h"
 #include "tests/files/read_player.h"
 #include "tests/files/seen_faces.h"
 #include "tests/pictures/scratch_folder.h"
-#include "view/qorin_view.h"
+#include "tests/player/user.h"
 
 #include <gtest/gtest.h>
 
@@ -173,23 +171,13 @@ TEST_F(ForeignModels, ObeyTheImporters)
     check(supplierShelf().file, "shelf.3ds", MeshOptions);
 }
 
-struct SilentHost : IQorinPlayerControl {
-    explicit SilentHost(const Str& path) : folder(path) {}
-    void signal(const Str&) override {}
-    const Str& getInitText() const override { return folder; }
-    Str askText() override { return {}; }
-    const Str folder;
-};
-
 TEST_F(ForeignModels, OpenInAPlayer)
 {
     ASSERT_TRUE(joinDesktop());
     ASSERT_TRUE(writeWholeFile(folder / "Plan.DXF", floorPlan().file));
     ASSERT_TRUE(writeWholeFile(folder / "shelf.3ds", supplierShelf().file));
     ASSERT_TRUE(writeWholeFile(folder / "no.3ds", "no such thing"));
-    const auto player = std::make_shared<QorinPlayerApplication>(
-        std::make_unique<SilentHost>(folder.path()),
-        [](IQorinApplication& made) { return std::make_unique<QorinView>(nullptr, made); });
+    User user(folder.path());
     const SampleAnswers answers{{"DXFImporter TwoSidedFaces 0", "1"},
                                 {"Model Open 'Plan.DXF'", "OK"},
                                 {"Object GetCount", "12"},
@@ -199,8 +187,7 @@ TEST_F(ForeignModels, OpenInAPlayer)
                                 {"Model Open 'no.3ds'", "UnknownError"},
                                 {"Object GetCount", "26"}};
     for (const auto& [statement, answer] : answers)
-        EXPECT_EQ(player->doCommand(statement), answer) << statement;
-    player->close();
+        EXPECT_EQ(user.run(statement), answer) << statement;
 }
 
 TEST_F(ForeignModels, ComeBackFromAModelFile)

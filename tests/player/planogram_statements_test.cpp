@@ -11,7 +11,6 @@
 #include "tests/plano/shop.h"
 #include "tests/platform/events.h"
 #include "tests/player/user.h"
-#include "view/view_input.h"
 
 #include <gmock/gmock.h>
 
@@ -82,17 +81,6 @@ protected:
         return folder / name;
     }
 
-    // The user lets go of what a statement has put into his hand, above the shelf in front of him.
-    void drop(const Str& statement)
-    {
-        run(statement);
-        user->devices.buttons.insert(Button::Left);
-        user->player->getView().getInput().tick();
-        user->devices.position = {70 + User::Middle.x, 50 + User::Middle.y};
-        user->devices.buttons.clear();
-        user->player->getView().getInput().tick();
-    }
-
     // The index of the first instance of a part of the planogram.
     Str find(std::string_view type)
     {
@@ -138,16 +126,18 @@ TEST_F(PlanogramStatementsTest, SendAProductListToTheDatabase)
 TEST_F(PlanogramStatementsTest, SendAFileInPiecesOfWhichEachIsAcknowledged)
 {
     const struct {
-        std::size_t size;
-        std::vector<int> percentages;
-    } cases[] = {{0, {}}, {60'000, {0}}, {60'001, {0, 100}}, {150'000, {0, 40, 80}}};
-    for (const auto& [size, percentages] : cases) {
+        std::size_t size, pieces;
+        Texts told; // nothing of the last piece when it goes together with the end
+    } cases[] = {{0, 0, {}},
+                 {60'000, 1, {"Uploading it's new 0 %"}},
+                 {60'001, 2, {"Uploading it's new 0 %"}},
+                 {150'000, 3, {"Uploading it's new 0 %", "Uploading it's new 40 %"}}};
+    for (const auto& [size, pieces, expected] : cases) {
         Str bytes(size, '\0');
         for (std::size_t i = 0; i < size; ++i)
             bytes[i] = static_cast<char>(i * i >> 5);
         EXPECT_EQ(run("Plano UploadFile '" + write("file.bin", bytes) + "','it''s new'"), "1");
-        Texts statements;
-        std::vector<Str> told;
+        Texts statements, told;
         while (run("Plano GetPendingDBCommands") != "0") {
             const Texts batch = takeBatch();
             ASSERT_FALSE(batch.empty());
@@ -156,11 +146,11 @@ TEST_F(PlanogramStatementsTest, SendAFileInPiecesOfWhichEachIsAcknowledged)
                 told.push_back(status);
             run("Plano DBCommandOK");
         }
-        ASSERT_EQ(statements.size(), percentages.size() + 2) << size;
+        ASSERT_EQ(statements.size(), pieces + 2) << size;
         EXPECT_EQ(statements.front(), "INSERT INTO ZGENCOMMANDS (name,args) VALUES('OpenFile','it''s new')");
         EXPECT_EQ(statements.back(), "INSERT INTO ZGENCOMMANDS (name,args) VALUES('CloseFile','')");
         Str received;
-        for (std::size_t i = 0; i < percentages.size(); ++i) {
+        for (std::size_t i = 0; i < pieces; ++i) {
             const Str beginning = "INSERT INTO ZGENCOMMANDS (name,args) VALUES('WriteToFile','";
             const Str& statement = statements[i + 1];
             ASSERT_TRUE(statement.starts_with(beginning));
@@ -169,9 +159,7 @@ TEST_F(PlanogramStatementsTest, SendAFileInPiecesOfWhichEachIsAcknowledged)
                     .value_or("");
         }
         EXPECT_TRUE(received == bytes) << size;
-        if (percentages.size() > 1) { // the last one goes together with the end
-            EXPECT_EQ(told.front(), "Uploading it's new 0 %");
-        }
+        EXPECT_EQ(told, expected) << size;
     }
     EXPECT_EQ(run("Plano UploadFile 'none.bin','new'"), "0");
     EXPECT_EQ(run("Plano UploadFile '" + (folder / "file.bin") + "','a@@b'"), "0");
@@ -226,7 +214,7 @@ TEST_F(PlanogramStatementsTest, MayBeOvertakenWhileTheUserThinks)
         run("Player SetPlanoEnabled 1");
         run("Plano NewProject");
         run("Plano AddBay");
-        drop("Plano AddGenericProduct");
+        user->drop("Plano AddGenericProduct");
         run("Instance SetCurrent " + find(Str(statement) == "PickProdColor" ? "ProductColumn" : "shelf"));
         int dialogs = 0;
         meanwhile = [&] {
@@ -303,7 +291,7 @@ TEST_F(PlanogramStatementsTest, ReadProductsFromFilesAndLeaveThemAsTheyAre)
           "units_hki=1,units_tre=2,units_oul=3'",
           "Object['Tea'] Save 'tea.qmo'", "Plano NewProject", "Plano AddBay"})
         run(statement);
-    drop("Model PlanoDragDropObject tea.qmo");
+    user->drop("Model PlanoDragDropObject tea.qmo");
     run("Instance SetCurrent " + find("ProductColumn"));
     run("Plano SetProdName Coffee");
     run("Plano SetProdWidth 20");
@@ -338,7 +326,7 @@ TEST_F(PlanogramStatementsTest, CanBeTakenBack)
 {
     color = Color24::rgb(1, 2, 3);
     run("Plano AddBay");
-    drop("Plano AddGenericProduct");
+    user->drop("Plano AddGenericProduct");
     const struct {
         const char *selected, *statement, *query, *value;
     } cases[] = {

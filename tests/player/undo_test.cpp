@@ -5,7 +5,6 @@
 #include "scene/qor_universe.h"
 #include "tests/platform/events.h"
 #include "tests/player/user.h"
-#include "view/view_input.h"
 
 #include <filesystem>
 #include <fstream>
@@ -116,12 +115,7 @@ TEST_F(UndoTest, TakesBackWhatWasDestroyedOrDropped)
     User user;
     user.showBoxes();
     user.run("Material New");
-    user.run("Material[0] DragDrop");
-    user.devices.buttons.insert(Button::Left);
-    user.player->getView().getInput().tick();
-    user.devices.position = {70 + 200, 50 + 149};
-    user.devices.buttons.clear();
-    user.player->getView().getInput().tick();
+    user.drop("Material[0] DragDrop");
     ASSERT_TRUE(user.box().getMaterial());
 
     user.run("Instance SetCurrent 0");

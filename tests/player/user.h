@@ -6,6 +6,7 @@
 #include "tests/platform/manual_devices.h"
 #include "tests/tools/tool_test.h"
 #include "view/qorin_view.h"
+#include "view/view_input.h"
 
 namespace qorin {
 
@@ -63,6 +64,17 @@ struct User {
     {
         press(Middle);
         release({Middle.x + way.x, Middle.y + way.y});
+    }
+
+    // Lets go of what a statement has put into the hand, in the middle of the pane.
+    void drop(std::string_view statement)
+    {
+        run(statement);
+        devices.buttons.insert(Button::Left);
+        player->getView().getInput().tick();
+        devices.position = {70 + Middle.x, 50 + Middle.y};
+        devices.buttons.clear();
+        player->getView().getInput().tick();
     }
 
     static constexpr PixelPoint Middle{200, 149};

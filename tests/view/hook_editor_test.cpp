@@ -7,8 +7,7 @@ namespace qorin {
 
 namespace {
 
-// Somebody in front of a view of a box, which reaches from -1 to 1 or as far as the scene's fixture says.
-struct HookEditorTest : ToolUser, testing::Test {
+struct HookEditorTest : ToolTest {
     HookEditorTest() { player.view.showObject(&box, IQorinView::KeepViewPoint); }
 
     HookEditor editor{player.view};
