@@ -85,7 +85,7 @@ std::shared_ptr<QorUniverse> LoadSession::readInside(std::string_view name, cons
     const auto [model, isNew] = models_.try_emplace(canonicalName(path));
     if (isNew) {
         ++depth_;
-        model->second = readFile(findFile(path));
+        model->second = readFile(needsDownload(path, places_.forcedRemotePath) ? fetch(path) : path);
         --depth_;
         if (model->second)
             model->second->setRemoteFileName(path);
@@ -93,11 +93,6 @@ std::shared_ptr<QorUniverse> LoadSession::readInside(std::string_view name, cons
             traceMessage("A model inside the one that is opened cannot be read: " + withoutUser(path));
     }
     return model->second;
-}
-
-Str LoadSession::findFile(const Str& path)
-{
-    return isAddress(path) || !places_.forcedRemotePath.empty() ? fetch(path) : path;
 }
 
 Str LoadSession::fetch(const Str& address)

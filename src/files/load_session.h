@@ -52,7 +52,6 @@ private:
     // The folder is where the names of pictures start from.
     std::unique_ptr<QorUniverse> readText(std::string_view base64, std::string_view folder);
     std::unique_ptr<QorUniverse> readBytes(std::string_view bytes, std::string_view folder);
-    Str findFile(const Str& path);
     Str fetch(const Str& address);
 
     const ModelPlaces places_;

@@ -9,7 +9,6 @@
 #include "scene/uni_list.h"
 
 #include <map>
-#include <stdexcept>
 #include <tuple>
 #include <vector>
 

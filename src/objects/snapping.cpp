@@ -34,6 +34,23 @@ std::optional<HookPair> nearestPair(const SO& parent, const QorObject& moved, Di
     return best;
 }
 
+// The neighbour with the nearest pair among those that `findPair` answers; the one met first of several.
+template <class FindPair>
+std::optional<SnapTarget> nearestTarget(const QorObject& holder, const QorObject& moved,
+                                        const LinkCondition& mayHang, FindPair findPair)
+{
+    std::optional<SnapTarget> nearest;
+    for (SO& neighbour : holder.getSOs()) {
+        if (neighbour.getObject() == &moved)
+            continue;
+        const std::optional<HookPair> hooks = findPair(neighbour);
+        if (hooks && (!nearest || hooks->distance < nearest->hooks.distance) &&
+            (!mayHang || mayHang(neighbour, moved)))
+            nearest = {&neighbour, *hooks};
+    }
+    return nearest;
+}
+
 float parametersOf(const HookReference& a, const HookReference& b)
 {
     return a.getParameter() + b.getParameter();
@@ -76,16 +93,9 @@ std::optional<SnapTarget> findNearestParent(const QorObject& holder, const QorOb
                                             const Vect3& point, const Vect3& weights,
                                             const LinkCondition& mayHang)
 {
-    std::optional<SnapTarget> nearest;
-    for (SO& neighbour : holder.getSOs()) {
-        if (neighbour.getObject() == &moved)
-            continue;
-        const auto hooks = findSnapTarget(neighbour, moved, point, weights);
-        if (hooks && (!nearest || hooks->distance < nearest->hooks.distance) &&
-            (!mayHang || mayHang(neighbour, moved)))
-            nearest = {&neighbour, *hooks};
-    }
-    return nearest;
+    return nearestTarget(holder, moved, mayHang, [&](const SO& neighbour) {
+        return findSnapTarget(neighbour, moved, point, weights);
+    });
 }
 
 std::optional<float> planeDistance(const SO& parent, const QorObject& moved, const Vect3& point)
@@ -106,20 +116,12 @@ bool snapToNearestParent(SO& moved, const Vect3& weights, const LinkCondition& m
     if (!moved.getObject())
         return false;
 
-    SO* parent = nullptr;
-    std::optional<HookPair> hooks;
-    for (SO& neighbour : moved.getHolder().getSOs()) {
-        if (neighbour.getObject() == moved.getObject() || neighbour.hangsOn(moved) ||
-            (mayHang && !mayHang(neighbour, *moved.getObject())))
-            continue;
-        const auto pair = findSnapHooks(neighbour, moved, weights);
-        if (pair && (!hooks || pair->distance < hooks->distance)) {
-            parent = &neighbour;
-            hooks = pair;
-        }
-    }
+    const auto target =
+        nearestTarget(moved.getHolder(), *moved.getObject(), mayHang, [&](const SO& neighbour) {
+            return neighbour.hangsOn(moved) ? std::nullopt : findSnapHooks(neighbour, moved, weights);
+        });
     const Vect3 place = moved.getPosition();
-    if (!parent || !moved.attachTo(*parent, *hooks->parentHook, *hooks->childHook))
+    if (!target || !moved.attachTo(*target->parent, *target->hooks.parentHook, *target->hooks.childHook))
         return false;
     layOnHook(moved, place, true);
     return true;

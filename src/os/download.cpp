@@ -250,6 +250,8 @@ void prepareDownloads()
     check(ready);
 }
 
+bool needsDownload(const Str& path, const Str& base) { return isAddress(path) || !base.empty(); }
+
 bool downloadToCache(IDownloadClient* client, const Str& url, const Str& base, Str& cacheFile)
 {
     Str name;

@@ -33,6 +33,9 @@ Str withoutUser(Str address);
 // process ends, after what was made later.
 void prepareDownloads();
 
+// Whether a file has to be fetched before it can be read: it has an address, or there is a base address.
+bool needsDownload(const Str& path, const Str& base);
+
 // The address may be http, https, file or a plain path of this machine. With a base address, the file is
 // looked for under its bare name behind that base, unless it lies in a folder directly below one called
 // "zprops".

@@ -1,6 +1,5 @@
 #include "player/async_model_load.h"
 
-#include "core/file_names.h"
 #include "core/wake.h"
 #include "os/download.h"
 
@@ -52,7 +51,7 @@ AsyncModelLoad::AsyncModelLoad(const Str& address, Purpose purpose, const Str& b
 {
     std::promise<Str> file;
     file_ = file.get_future();
-    if (isAddress(address) || !base.empty())
+    if (needsDownload(address, base))
         download_.emplace("model load", std::make_unique<DownloadFileToCacheCommand>(
                                             address, base, std::move(file), progress_));
     else

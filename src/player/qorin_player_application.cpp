@@ -424,7 +424,7 @@ Str QorinPlayerApplication::fetchFile(std::string_view path)
     private:
         QorinPlayerApplication& player_;
     } progress(*this);
-    if (const Str& base = settings_.forcedRemotePath; isAddress(file) || !base.empty())
+    if (const Str& base = settings_.forcedRemotePath; needsDownload(file, base))
         downloadToCache(&progress, file, base, file);
     return file;
 }
