@@ -135,6 +135,7 @@ inline auto nameProperty()
 
 // Short results.
 inline Str success(bool well) { return well ? "1" : "0"; }
+inline Str answerNothing(Call&) { return {}; }
 inline Str formatCount(std::size_t count) { return intToText(static_cast<std::int64_t>(count)); }
 
 // Takes the call and answers the result. It needs no element; a handler that can do with or without one takes

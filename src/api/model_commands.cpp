@@ -2,13 +2,12 @@
 #include "api/command_classes.h"
 #include "api/drag_commands.h"
 #include "api/node_commands.h"
+#include "api/plano_values.h"
 #include "api/viewed_items.h"
 #include "core/value_text.h"
 #include "files/model_files.h"
 #include "pictures/true_picture.h"
-#include "plano/bays.h"
 #include "plano/custom_bay.h"
-#include "plano/planogram.h"
 #include "scene/event_scripts.h"
 #include "scene/qor_material.h"
 #include "scene/qor_script.h"
@@ -71,8 +70,6 @@ Str saveToString(Call& call, Model& model)
     return saveModelToBase64(model, call.player.getSettings().planogram ? viewedObject(call) : nullptr);
 }
 
-Str answerNothing(Call&) { return {}; }
-
 Str undo(Call& call)
 {
     call.player.undo();
@@ -95,11 +92,7 @@ Str dragPlanogramItem(Call& call)
     if (!item)
         return {};
     if (isCustomBay(*item)) {
-        call.player.changeWithUndo([&] {
-            makeBay(*shown, readCustomBay(*item), item);
-            lineUpBays(*shown);
-        });
-        call.player.getView().runCommandByName("InitViewPt", IQorinView::Run);
+        addBayToRow(call, *shown, readCustomBay(*item), item);
         return {};
     }
     startDrag(call, PlanoItemDAD(item));

@@ -82,13 +82,8 @@ Str appendFromString(Call& call)
 
 Str addBay(Call& call)
 {
-    if (QorObject* const planogram = viewedObject(call)) {
-        call.player.changeWithUndo([&] {
-            makeBay(*planogram, prefsOf(call).getBayDesign());
-            lineUpBays(*planogram);
-        });
-        initViewPoint(call);
-    }
+    if (QorObject* const planogram = viewedObject(call))
+        addBayToRow(call, *planogram, prefsOf(call).getBayDesign());
     return {};
 }
 
@@ -120,11 +115,20 @@ float totalHeight(Call& call) { return prefsOf(call).getBayDesign().totalHeight(
 
 } // namespace
 
+void addBayToRow(Call& call, QorObject& planogram, const BayDesign& design, QorObject* model)
+{
+    call.player.changeWithUndo([&] {
+        makeBay(planogram, design, model);
+        lineUpBays(planogram);
+    });
+    initViewPoint(call);
+}
+
 std::vector<CommandWord> planoBayWords()
 {
     using as::boolean, as::integer, as::planoLength;
     return commandsFor<Planogram>({
-        function("DebugMsg", [](Call&) { return Str(); }),
+        function("DebugMsg", answerNothing),
         function("NewProject", makeProject, "An empty planogram in place of the scene that is there."),
         function("AppendProjectFromString model", appendFromString,
                  "Puts the bays of another planogram, in Base64, behind those of this one."),

@@ -56,18 +56,10 @@ Str setUIParams(Call& call)
     return {};
 }
 
-Str getPicDims(Call& call)
-{
-    const PictureSize size = planogramOf(call).prefs->picDims;
-    return intToText(size.width) + ',' + intToText(size.height);
-}
-
 Str setPicDims(Call& call)
 {
-    const std::optional<int> width = as::integer.parse(call);
-    const std::optional<int> height = width && expectComma(call) ? as::integer.parse(call) : std::nullopt;
-    if (height)
-        planogramOf(call).prefs.setPicDims({*width, *height});
+    if (const std::optional<PictureSize> size = as::pictureSize.parse(call))
+        planogramOf(call).prefs.setPicDims(*size);
     return {};
 }
 
@@ -259,7 +251,7 @@ std::vector<CommandWord> planoFileWords()
             "GetUserPreferences", [](Call& call) { return planogramOf(call).prefs.writePreferenceString(); },
             "All that the planner has chosen, for SetUserPreferences when the player starts again."),
         setter("SetUserPreferences preferences", setUserPreferences),
-        function("GetPicDims", getPicDims),
+        getter("GetPicDims", as::pictureSize, [](Call& call) { return planogramOf(call).prefs->picDims; }),
         function("SetPicDims width,height", setPicDims, "Of the pictures that are saved."),
         function(
             "SetForcedRemotePath 'path'", setForcedRemotePath,
@@ -292,7 +284,7 @@ std::vector<CommandWord> planoFileWords()
         function("ToggleOrthographicView", toggleOrthographicView),
         function("SetAntiCollision 0 or 1", setAntiCollision,
                  "Whether products give way while another one is still dragged."),
-        function("Test", [](Call&) { return Str(); }),
+        function("Test", answerNothing),
     });
 }
 

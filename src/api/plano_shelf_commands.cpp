@@ -85,7 +85,7 @@ Str getMaxFacings(Call& call)
 
 void setMaxFacings(Call& call, std::string_view text)
 {
-    const bool isNumber = !text.empty() && text.front() >= '0' && text.front() <= '9';
+    const bool isNumber = !text.empty() && isDigit(text.front());
     ShelfChange change;
     change.maxFacings = isNumber ? std::min(textToInt(text), 1000) : -1;
     changeSelectedShelf(call.player, change);

@@ -13,6 +13,14 @@ constexpr float Millimetres = 10; // in a centimetre
 
 namespace as {
 
+// What `read` makes of a text.
+template <class Read>
+auto readText(Call& call, Read read)
+{
+    const std::optional<Str> value = text.parse(call);
+    return value ? std::optional(read(*value)) : std::nullopt;
+}
+
 // Centimetres; in statements inches, when the planner wants these.
 struct PlanoLength {
     using Value = float;
@@ -20,8 +28,7 @@ struct PlanoLength {
     static bool isInches(Call& call) { return call.player.getPlanogram()->prefs->inchUnit; }
     std::optional<float> parse(Call& call) const
     {
-        const std::optional<Str> value = text.parse(call);
-        return value ? std::optional(parseUnitLength(*value, isInches(call))) : std::nullopt;
+        return readText(call, [&](const Str& length) { return parseUnitLength(length, isInches(call)); });
     }
     Str format(Call& call, float length) const { return formatUnitLength(length, isInches(call)); }
 };
@@ -31,11 +38,7 @@ inline constexpr PlanoLength planoLength;
 struct PlanoColumn {
     using Value = int;
     std::string_view name = "'column'";
-    std::optional<int> parse(Call& call) const
-    {
-        const std::optional<Str> letter = text.parse(call);
-        return letter ? std::optional(columnLetterIndex(*letter)) : std::nullopt;
-    }
+    std::optional<int> parse(Call& call) const { return readText(call, columnLetterIndex); }
     Str format(int column) const { return Str(1, column == 0 ? '-' : static_cast<char>('A' + column - 1)); }
 };
 inline constexpr PlanoColumn planoColumn;
@@ -43,11 +46,7 @@ inline constexpr PlanoColumn planoColumn;
 struct PlanoPercentage {
     using Value = float;
     std::string_view name = "'percentage'";
-    std::optional<float> parse(Call& call) const
-    {
-        const std::optional<Str> percentage = text.parse(call);
-        return percentage ? std::optional(parsePercent(*percentage)) : std::nullopt;
-    }
+    std::optional<float> parse(Call& call) const { return readText(call, parsePercent); }
     Str format(float fraction) const { return formatPercent(fraction); }
 };
 inline constexpr PlanoPercentage planoPercentage;
@@ -92,6 +91,9 @@ inline float lengthArgument(Call& call, std::string_view text)
 inline bool flagArgument(std::string_view text) { return text == "1"; }
 
 Str formatColor(Color24 color); // rgb(255,128,0)
+
+// Puts a bay into the row, and shows it all. It can be undone.
+void addBayToRow(Call& call, QorObject& planogram, const BayDesign& design, QorObject* model = nullptr);
 
 // The parts of the class, each in a file of its own.
 std::vector<CommandWord> planoPreferenceWords();

@@ -21,18 +21,6 @@ constexpr int MaxSide = 20'000, MaxQuality = 100;
 // A text of so many pixels has 400 MB, and the host gets it in twice as many. Larger pictures go into files.
 constexpr std::int64_t MaxTextPixels = std::int64_t{1} << 26;
 
-std::optional<PictureSize> parseSize(Call& call)
-{
-    const std::optional<int> width = as::integer.parse(call);
-    const std::optional<int> height =
-        width && expectComma(call) ? as::integer.parse(call) : std::optional<int>();
-    return height ? std::optional(PictureSize{*width, *height}) : std::nullopt;
-}
-
-const ValueType<PictureSize> dimensions = {"width,height", parseSize, [](const PictureSize& size) {
-                                               return intToText(size.width) + ',' + intToText(size.height);
-                                           }};
-
 PictureSize getDimensions(IQorinApplication& player) { return player.getSettings().snapshotSize; }
 int getQuality(IQorinApplication& player) { return player.getSettings().snapshotQuality; }
 
@@ -49,7 +37,7 @@ void setQuality(IQorinApplication& player, int quality)
 
 void setDimensionsWithoutAnswer(Call& call, IQorinApplication& player)
 {
-    if (const std::optional<PictureSize> size = parseSize(call))
+    if (const std::optional<PictureSize> size = as::pictureSize.parse(call))
         setDimensions(player, *size);
 }
 
@@ -145,7 +133,7 @@ const CommandClass& snapshotCommands()
     static const CommandClass commands = ClassCommands<IQorinApplication>(
         "Snapshot", [](Call& call) { return &call.player; },
         {
-            property("Dimensions", dimensions, getDimensions, setDimensions,
+            property("Dimensions", as::pictureSize, getDimensions, setDimensions,
                      "The size of the picture, whatever that of the window."),
             property("Quality", as::integer, getQuality, setQuality,
                      "Of JPEG files: the higher, the larger and the better."),

@@ -80,6 +80,13 @@ std::optional<Vect3> parseVector3(Call& call)
     return z ? std::optional(Vect3{start->x, start->y, *z}) : std::nullopt;
 }
 
+std::optional<PictureSize> parsePictureSize(Call& call)
+{
+    const auto width = parseInteger(call);
+    const auto height = width && expectComma(call) ? parseInteger(call) : std::nullopt;
+    return height ? std::optional(PictureSize{*width, *height}) : std::nullopt;
+}
+
 std::optional<float> parseDegrees(Call& call)
 {
     const auto angle = parseReal(call);
@@ -106,6 +113,9 @@ const ValueType<Vect2> vector2 = {"real,real", parseVector2,
                                   [](const Vect2& value) { return vector2ToText(value); }};
 const ValueType<Vect3> vector3 = {"real,real,real", parseVector3,
                                   [](const Vect3& value) { return vector3ToText(value); }};
+const ValueType<PictureSize> pictureSize = {"width,height", parsePictureSize, [](const PictureSize& size) {
+                                                return intToText(size.width) + ',' + intToText(size.height);
+                                            }};
 const ValueType<float> degrees = {"degrees", parseDegrees,
                                   [](const float& value) { return floatToText(toDegrees(value)); }};
 const ValueType<Vect3> degrees3 = {

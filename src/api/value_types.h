@@ -7,6 +7,7 @@
 #include "api/call.h"
 #include "core/numbers.h"
 #include "core/vect_math.h"
+#include "pictures/picture_geometry.h"
 #include "scene/qor_universe.h"
 
 #include <initializer_list>
@@ -35,6 +36,7 @@ extern const ValueType<bool> boolean;
 extern const ValueType<Str> text;
 extern const ValueType<Vect2> vector2;
 extern const ValueType<Vect3> vector3;
+extern const ValueType<PictureSize> pictureSize;
 
 // Degrees in statements, radians inside.
 extern const ValueType<float> degrees;

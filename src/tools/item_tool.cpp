@@ -28,6 +28,11 @@ SO* findItem(IQorinView& view, PixelPoint point)
     return instance && instance->getObject() && isPlanoItem(*instance->getObject()) ? instance : nullptr;
 }
 
+SO* selectItem(IQorinView& view, PixelPoint point, Selecting how)
+{
+    return findItem(view, point) ? selectUnder(view, point, how) : nullptr;
+}
+
 // The items in the user's hand, the current one first.
 Items takeSelected(SO& current)
 {
@@ -149,18 +154,8 @@ private:
     std::vector<Copy> copies_;
 };
 
-class ItemTool final : public Activity {
+class ItemTool final : public SelectingTool {
 public:
-    bool takesClicks() const override { return true; }
-
-    bool click(IQorinView& view, PixelPoint point) override
-    {
-        if (findItem(view, point) && selectUnder(view, point, {.several = true}))
-            return true;
-        view.getVisuParams().setCurrentSO(nullptr, VisuParamsX::ClearSelection);
-        return false;
-    }
-
     Cursor getCursor(IQorinView& view, PixelPoint point) const override
     {
         return findItem(view, point) ? Cursor::Hand : Cursor::Arrow;
@@ -180,14 +175,19 @@ public:
 
     std::unique_ptr<Drag> beginDrag(IQorinView& view, PixelPoint press) override
     {
-        SO* const item =
-            findItem(view, press) ? selectUnder(view, press, {.several = true, .keepGroup = true}) : nullptr;
+        SO* const item = selectItem(view, press, Selecting::Group);
         if (!item || item->isFrozen())
             return nullptr;
         // Its bay may be turned.
         const Vect3 alongShelf = normalised(item->getMatrix().linear.y);
         const auto move = SeenMove::inScene(view, *item, alongShelf, {0, 0, 1});
         return move ? std::make_unique<ItemDrag>(view, press, *item, *move) : nullptr;
+    }
+
+private:
+    SO* select(IQorinView& view, PixelPoint point) override
+    {
+        return selectItem(view, point, Selecting::Several);
     }
 };
 

@@ -67,11 +67,11 @@ namespace {
 
 void select(VisuParamsX& camera, SO& instance, Selecting how)
 {
-    if (!how.several || !inputDevices().isKeyDown(key::Control)) {
-        const bool keepsOthers = how.keepGroup && (!how.several || instance.isSelected());
+    if (how == Selecting::One || !inputDevices().isKeyDown(key::Control)) {
+        const bool keepsOthers = how == Selecting::Group && instance.isSelected();
         camera.setCurrentSO(&instance,
                             keepsOthers ? VisuParamsX::KeepSelection : VisuParamsX::ClearSelection);
-    } else if (how.keepGroup) {
+    } else if (how == Selecting::Group) {
         instance.setSelected(true);
         camera.setCurrentSO(&instance);
     } else {

@@ -26,14 +26,15 @@ std::optional<Pick> pickUnder(IQorinView& view, PixelPoint point, const PickFilt
 // Where in the scene the surface is that was picked.
 Vect3 toScene(const VisuParamsAttributes& camera, const Pick& pick);
 
-// What a tool does with instances that are selected already.
-struct Selecting {
-    bool several = false;   // the Control key adds to them, and takes away
-    bool keepGroup = false; // one of them brings the others along; the key only adds
+// What becomes of instances that are selected already.
+enum class Selecting {
+    One,     // they no longer are
+    Several, // the Control key adds to them, and takes away
+    Group    // one of them brings the others along; the key only adds
 };
 
 // Makes the instance there the current one, and its material that of the scene. Null when there is none, or
 // when the user must not select it; then nothing changes.
-SO* selectUnder(IQorinView& view, PixelPoint point, Selecting how = {});
+SO* selectUnder(IQorinView& view, PixelPoint point, Selecting how = Selecting::One);
 
 } // namespace qorin

@@ -14,8 +14,7 @@ AnimPlayback::~AnimPlayback()
     getAnimation().refreshAll();
 }
 
-QorUniverse& AnimPlayback::getUniverse() const { return *view_.getApplication().getUniverse(); }
-QorAnimation& AnimPlayback::getAnimation() const { return getUniverse().animation; }
+QorAnimation& AnimPlayback::getAnimation() const { return view_.getApplication().getUniverse()->animation; }
 
 void AnimPlayback::showFrame(double frame)
 {

@@ -8,7 +8,6 @@ namespace qorin {
 
 class IQorinView;
 class QorAnimation;
-class QorUniverse;
 
 class AnimPlayback : public Procedure {
 public:
@@ -20,9 +19,6 @@ protected:
     void showFrame(double frame);
 
     IQorinView& view_;
-
-private:
-    QorUniverse& getUniverse() const;
 };
 
 } // namespace qorin

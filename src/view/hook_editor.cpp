@@ -57,10 +57,8 @@ public:
     Face(const QorObject& object, BoxFace face)
         : box_(object.getBox()),
           face_(face),
-          u_(face.axis == 0   ? 1
-             : face.axis == 1 ? 2
-                              : 0),
-          v_(3 - face.axis - u_),
+          u_((face.axis + 1) % 3),
+          v_((face.axis + 2) % 3),
           tolerance_(length(box_.size()) * 0.001f)
     {
     }
@@ -68,7 +66,7 @@ public:
     // From 0 to 1 along each of them.
     Vect3 at(float u, float v) const
     {
-        Vect3 point = box_.min + box_.size() * Vect3{0.5f, 0.5f, 0.5f};
+        Vect3 point;
         point[u_] = box_.min[u_] + u * box_.size()[u_];
         point[v_] = box_.min[v_] + v * box_.size()[v_];
         point[face_.axis] = (face_.side == BoxFace::Max ? box_.max : box_.min)[face_.axis];

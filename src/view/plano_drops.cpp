@@ -108,12 +108,15 @@ bool dropPlanoColor(IQorinView& view, Color24 color, PixelPoint point, DropMode 
         return false;
     const QorMaterial* const material = findMaterial(*instance);
     QorColor* const paint = material ? material->getColor(QorMaterial::Diffuse) : nullptr;
-    if (mode == DropMode::Check || !(paint || isGeneric(*product)))
-        return paint || isGeneric(*product);
+    const bool isBox = isGeneric(*product);
+    if (!isBox && !paint)
+        return false;
+    if (mode == DropMode::Check)
+        return true;
 
     IQorinApplication& player = view.getApplication();
     tellDatabase(player, *product, color);
-    if (!isGeneric(*product)) {
+    if (!isBox) {
         paint->setRGB(color.toFloats());
         instance->touch(); // the planogram does not hear of changes inside a model
         return true;

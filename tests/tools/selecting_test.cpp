@@ -36,7 +36,7 @@ struct SelectingTest : ToolTest {
 
 TEST_F(SelectingTest, BuildsAGroupWithTheControlKey)
 {
-    constexpr Selecting Several{true, false};
+    constexpr Selecting Several = Selecting::Several;
     clickOn(instance, Several, false);
     expect(&instance, false, false);
     clickOn(other, Several, true);
@@ -51,7 +51,7 @@ TEST_F(SelectingTest, BuildsAGroupWithTheControlKey)
 
 TEST_F(SelectingTest, KeepsAGroupThatIsTakenByOneOfIt)
 {
-    constexpr Selecting Group{true, true};
+    constexpr Selecting Group = Selecting::Group;
     clickOn(instance, Group, true);
     clickOn(other, Group, true);
     expect(&other, true, true);
