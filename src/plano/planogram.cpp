@@ -51,7 +51,7 @@ void updateSchematicView(IQorinApplication& player, IQorinApplication::Planogram
         now.scene = planogram.shown.scene;
     if (mode == IQorinApplication::WhenChanged && now == planogram.shown)
         return;
-    const bool isModified = universe.isModified();
+    const QorUniverse::OnlyShown onlyShown;
     planogram.schematicView.update(*object,
                                    {.isOn = settings.isSchematic,
                                     .products = prefs->schematicViewStyle,
@@ -59,8 +59,6 @@ void updateSchematicView(IQorinApplication& player, IQorinApplication::Planogram
                                     .fontName = prefs->schematicViewFontName,
                                     .fontSize = prefs->schematicViewFontSize * 10 * settings.fontScale},
                                    mode == IQorinApplication::Anew);
-    if (!isModified)
-        universe.setModified(false);
     planogram.shown = look();
 }
 
