@@ -6,7 +6,6 @@
 #include "os/job_queue.h"
 
 #include <algorithm>
-#include <utility>
 
 namespace qorin {
 

@@ -94,7 +94,6 @@ private:
     };
     Side findSide(const float* from, const float* to, float sign) const
     {
-        constexpr float HalfTile = TileSize / 2;
         const float x = (from[1] - to[1]) * sign, y = (to[0] - from[0]) * sign;
         Side side{
             x, y, (abs(x) + abs(y)) * EdgeOverlap - x * (from[0] + HalfTile) - y * (from[1] + HalfTile), {}};

@@ -411,7 +411,6 @@ private:
                 x[lane] = static_cast<float>(face.middleX);
                 y[lane] = static_cast<float>(face.middleY);
             }
-            constexpr float HalfTile = TileSize / 2;
             const Vector<F8> light =
                 manyFaces_.colourAt(memory_.runs.items, numbers, x * 0.5f - HalfTile, y * 0.5f - HalfTile);
             alignas(32) FaceColour colours[8];
@@ -437,15 +436,13 @@ private:
             return Everything;
         if (frame_.view.isParallel)
             return 0;
-        float strength = 0, shine = 0;
-        for (int i = 0; i < frame_.workLights.count; ++i)
-            strength += frame_.workLights.strengths[i];
+        float shine = 0;
         for (int i = 0; i < 3; ++i)
             shine = max(shine, surface.colour[i] * surface.shineOfSurface + surface.shine[i]);
         // A highlight moves half as fast as the eye, and no sample is farther from the middle than 0.7 times
         // the size.
-        const float change =
-            0.4f * surface.highlights->steepness * strength * shine / frame_.view.focalLength;
+        const float change = 0.4f * surface.highlights->steepness * strengthOf(frame_.workLights) * shine /
+                             frame_.view.focalLength;
         return change * Everything > Unseen ? Unseen / change : Everything;
     }
 
@@ -679,7 +676,7 @@ private:
     // All of the tile, if no highlight is small enough to hide between the places that are looked at.
     void findTileShine(const FaceRun& run, PlainFace& face) const
     {
-        constexpr float HalfTile = TileSize / 2, Wide = 0.25f;
+        constexpr float Wide = 0.25f;
         if (!face.mayShine || frame_.view.isParallel ||
             run.shape->look->highlights.steepness * HalfTile > Wide * frame_.view.focalLength)
             return;

@@ -163,10 +163,8 @@ bool findSteps(const WorkLights& lights, PlainFace& face)
         face.steps.ofTexelShine[i] = toStep(channel.ofTexelShine * Whole * Whole);
     }
     face.steps.own[3] = PlainFace::LightSteps;
-    float strength = 0;
-    for (int i = 0; face.mayShine && i < lights.count; ++i)
-        strength += lights.strengths[i];
-    toStep(strength * PlainFace::LightSteps);
+    if (face.mayShine)
+        toStep(strengthOf(lights) * PlainFace::LightSteps);
     return areWithin;
 }
 

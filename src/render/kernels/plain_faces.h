@@ -32,6 +32,15 @@ struct PlainSurface {
     const HighlightTable* highlights; // null without any
 };
 
+// Of all lights together.
+QORIN_INLINE float strengthOf(const WorkLights& lights)
+{
+    float strength = 0;
+    for (int i = 0; i < lights.count; ++i)
+        strength += lights.strengths[i];
+    return strength;
+}
+
 // How much light eight samples get, straight and as a highlight. `view` points to the eye.
 struct FaceLight {
     F8 straight, shine;

@@ -103,7 +103,6 @@ private:
         covered_ = 0;
         for (int lane = 0; lane < 8; ++lane)
             covered_ += covered[lane];
-        seesBackground_ = covered_ < Groups * 8;
         count_ = 0;
         for (int first = 0; first < Groups; ++first) {
             while (const unsigned lanes = bits(left[first] != Done)) {
@@ -232,7 +231,8 @@ private:
     I8 findSeen(const int* faces, int count, F8 x, F8 y) const
     {
         const FrameView& view = frame_.view;
-        I8 seen = allInts(seesBackground_ ? std::int32_t{TileCells::Empty} : None);
+        const bool seesBackground = covered_ < Groups * 8;
+        I8 seen = allInts(seesBackground ? std::int32_t{TileCells::Empty} : None);
         F8 nearest = all(view.farthestKey);
         for (int i = 0; i < count; ++i) {
             const CellPlanes& face = planes_[faces[i]];
@@ -315,7 +315,6 @@ private:
     std::int32_t faces_[MostFaces];
     CellPlanes planes_[MostFaces];
     int count_ = 0, covered_ = 0; // faces, and samples that show one
-    bool seesBackground_ = false;
 };
 
 } // namespace qorin::QORIN_LEVEL

@@ -11,6 +11,9 @@ namespace qorin::QORIN_LEVEL {
 bool looksAway(const MeshCluster& cluster, const Vector<float>& eye, bool isDirection);
 bool looksAway(const PlacedShape& shape, const MeshCluster& cluster);
 
+// From the middle of a tile to its sides.
+constexpr float HalfTile = TileSize / 2;
+
 // The pixels of a tile that something touches, from its lower left corner, both ends included.
 struct TileRect {
     int left, bottom, right, top;
@@ -127,7 +130,6 @@ public:
     };
     static CellPlace placeOf(int row, int column)
     {
-        constexpr float HalfTile = TileSize / 2;
         return {static_cast<float>(column * CellSize) - HalfTile,
                 static_cast<float>(row * CellSize) - HalfTile};
     }
@@ -259,7 +261,7 @@ private:
     };
     Reach findReach(F8 low, F8 high) const
     {
-        constexpr float HalfTile = TileSize / 2, Slack = 0.01f;
+        constexpr float Slack = 0.01f;
         const auto steps = static_cast<float>(1 << samples_.stepBits), most = TileSize * steps;
         const F8 first = (low + (HalfTile - Slack)) * steps - samples_.highest,
                  last = (high + (HalfTile + Slack)) * steps - samples_.lowest;
@@ -449,7 +451,6 @@ private:
 
     static I8 areBeyondTile(const Columns (&corners)[4])
     {
-        constexpr float HalfTile = TileSize / 2;
         I8 left = allInts(-1), right = left, below = left, above = left;
         for (const Columns& corner : corners) {
             const F8 half = corner.w * HalfTile;
@@ -555,7 +556,6 @@ private:
     // Answers whether the face is seen anywhere, as far as one knows by now.
     bool enterFace(const FaceRun& run, std::int32_t number, const TileRect& rect)
     {
-        constexpr float HalfTile = TileSize / 2;
         const F8 middleX = LaneNumbers * float{CellSize} + (HalfCell - HalfTile);
         const I8 touched = columns(rect.left / CellSize, rect.right / CellSize);
         const float keyReach = (abs(run.keyX) + abs(run.keyY)) * CellReach;
