@@ -1,0 +1,55 @@
+#include "reports/report_page.h"
+
+#include "os/files.h"
+#include "platform/file_dialog.h"
+#include "player/i_qorin_application.h"
+
+namespace qorin {
+
+namespace {
+
+constexpr std::string_view Top = R"(<!DOCTYPE HTML PUBLIC "-//W3C//DTD HTML 4.0 Transitional//EN">
+
+<html>
+<head>
+<title>Gondolux Report</title>
+</head>
+
+<body>
+
+<table border="1" cellspacing="2" cellpadding="2">
+)";
+
+constexpr std::string_view Bottom = R"(</table>
+
+</body>
+</html>
+)";
+
+} // namespace
+
+ReportPage::ReportPage(const std::vector<Str>& columns) { add(columns, "<b>", "</b>"); }
+
+void ReportPage::addRow(const std::vector<Str>& cells) { add(cells, "", ""); }
+
+void ReportPage::add(const std::vector<Str>& cells, std::string_view before, std::string_view behind)
+{
+    rows_ += "<tr>\n";
+    for (const Str& cell : cells)
+        rows_.append("  <td>").append(before).append(cell).append(behind).append("</td>\n");
+    rows_ += "</tr>\n";
+}
+
+Str ReportPage::text() const { return Str(Top).append(rows_).append(Bottom); }
+
+Str askForReportFile(IQorinApplication& player) { return player.askForFile({"Save As", {{"HTML", "html"}}}); }
+
+bool saveReport(IQorinApplication& player, const Str& path, std::string_view text)
+{
+    const bool isWritten = writeWholeFile(path, text);
+    if (!isWritten)
+        player.log("The report \"" + path + "\" cannot be written");
+    return isWritten;
+}
+
+} // namespace qorin

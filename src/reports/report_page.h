@@ -1,0 +1,37 @@
+// A report as planners hand it on: an HTML page with one table.
+//
+//     ReportPage page({"Reference", "Facings"});
+//     page.addRow({"A1", "12"});
+//     saveReport(player, path, page.text());
+//
+// Values stand in it as they are, since hosts put markup into them.
+#pragma once
+
+#include "core/str.h"
+
+#include <vector>
+
+namespace qorin {
+
+class IQorinApplication;
+
+class ReportPage {
+public:
+    explicit ReportPage(const std::vector<Str>& columns);
+
+    void addRow(const std::vector<Str>& cells);
+    Str text() const;
+
+private:
+    void add(const std::vector<Str>& cells, std::string_view before, std::string_view behind);
+
+    Str rows_;
+};
+
+// Where the user wants a report; empty when he wants none.
+Str askForReportFile(IQorinApplication& player);
+
+// The whole text or nothing. The error log tells when it cannot be written.
+bool saveReport(IQorinApplication& player, const Str& path, std::string_view text);
+
+} // namespace qorin
