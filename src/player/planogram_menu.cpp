@@ -21,6 +21,7 @@
 #include "player/context_menu.h"
 #include "player/i_qorin_application.h"
 #include "player/menu_builder.h"
+#include "reports/assortment_analysis.h"
 #include "scene/background.h"
 #include "scene/qor_animation.h"
 #include "scene/qor_color.h"
@@ -66,6 +67,8 @@ public:
         addBackgroundItems();
         menu_.addLine();
         addArranging();
+        menu_.addLine();
+        menu_.add("Assortment Analysis", [&player = player_] { runAssortmentAnalysis(player); });
         if (planogram_.isDeveloper)
             addDeveloperItems();
     }

@@ -574,6 +574,8 @@ Set Background Picture
 (Align Bottom)
 (Space Horizontally)
 (Space Vertically)
+-
+Assortment Analysis
 )");
     pick("Add Bay");
     pick("Orthographic View");
