@@ -1,5 +1,5 @@
-// Last year's sales, from the text of their file to the table of the best sellers. Each line is a product of its
-// own, in one of 10,000 categories.
+// Last year's sales, from the text of their file to the table of the best sellers. Each line is a product of
+// its own, in one of 10,000 categories.
 #include "core/numbers.h"
 #include "plano/plano_prefs.h"
 #include "reports/assortment_report.h"

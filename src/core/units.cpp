@@ -156,12 +156,13 @@ float parsePercent(std::string_view text) { return textToFloat(text) / 100; }
 
 Str formatPixels(float pixels) { return formatFixed(pixels, 3) + " pels"; }
 
-Str formatCount(double count)
+Str formatQuantity(double quantity)
 {
-    // What was summed up in fractions may lack the last bit of a half. Single precision brings it back, as far
-    // as it has halves.
+    // What was summed up in fractions may lack the last bit of a half. Single precision brings it back, as
+    // far as it has halves.
     constexpr double LastHalf = 1 << 23;
-    const std::int64_t whole = roundHalfUpTo64Bits(std::abs(count) < LastHalf ? static_cast<float>(count) : count);
+    const std::int64_t whole =
+        roundHalfUpTo64Bits(std::abs(quantity) < LastHalf ? static_cast<float>(quantity) : quantity);
     return (whole < 0 ? "-" : "") + groupThousands(std::abs(whole));
 }
 

@@ -75,12 +75,13 @@ void runAssortmentAnalysis(IQorinApplication& player)
         return;
     const auto alive = player.hold();
     const PlanoValues choices = *planogram->prefs; // the host may change them while a dialog is open
-    const Str path = player.askForFile({"Open File", {{"Tab-delimited text", "txt"}}, FileDialog::ExistingFile});
+    const Str path =
+        player.askForFile({"Open File", {{"Tab-delimited text", "txt"}}, FileDialog::ExistingFile});
     const AutoWaitCursor cursor;
-    const std::optional<Str> sales = path.empty() ? std::nullopt : readText(player, path);
+    std::optional<Str> sales = path.empty() ? std::nullopt : readText(player, path);
     if (!sales)
         return;
-    const AssortmentStats stats = readSalesFile(*sales, choices);
+    const AssortmentStats stats = readSalesFile(std::move(*sales), choices);
     if (choices.assortAnalysisSaveFile)
         saveTables(player, stats, choices);
     if (choices.aaSaveSummaryReport)

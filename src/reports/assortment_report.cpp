@@ -12,10 +12,14 @@ namespace qorin {
 
 namespace {
 
+struct TableLine {
+    const ItemStats& item;
+    double sum; // of this item and all before it, by the figure that ranks them
+};
+
 struct Column {
     Str head;
-    // Gets what this item and all before it make together, of the figure that they are ranked by.
-    std::function<WSCell(const ItemStats&, double)> cell;
+    std::function<WSCell(const TableLine&)> cell;
 };
 
 Str formatShare(double part, double total)
@@ -26,33 +30,30 @@ Str formatShare(double part, double total)
 void addFigures(std::vector<Column>& columns, const Str& name, Measure measure, Str (*format)(double),
                 const ItemList& items, Measure ranking)
 {
+    const auto add = [&](const Str& head, auto cell) { columns.push_back({head, cell}); };
+    const auto figure = [measure](const TableLine& line) { return line.item.*measure; };
     const double total = totalOf(items, measure);
-    constexpr std::string_view BestSeller = "#c0ffc0", OtherSeller = "#ffc0c0";
     const Str cumulated = "Cumulated " + toLower(name), share = "<br>(% aggregate)";
-    columns.push_back({name + "<br>Rank", [=](const ItemStats& item, double) {
-                           return WSCell{intToText((item.*measure).rank)};
-                       }});
-    columns.push_back(
-        {name, [=](const ItemStats& item, double) { return WSCell{format((item.*measure).total)}; }});
-    columns.push_back({name + share, [=](const ItemStats& item, double) {
-                           return WSCell{formatShare((item.*measure).total, total)};
-                       }});
+    add(name + "<br>Rank", [=](const TableLine& line) { return intToText(figure(line).rank); });
+    add(name, [=](const TableLine& line) { return format(figure(line).total); });
+    add(name + share, [=](const TableLine& line) { return formatShare(figure(line).total, total); });
     if (measure != ranking)
         return;
-    columns.push_back({cumulated, [=](const ItemStats&, double sum) { return WSCell{format(sum)}; }});
-    columns.push_back({cumulated + share, [=](const ItemStats& item, double sum) {
-                           return WSCell{formatShare(sum, total),
-                                         (item.*measure).isBestSeller ? BestSeller : OtherSeller};
-                       }});
+    constexpr std::string_view BestSeller = "#c0ffc0", OtherSeller = "#ffc0c0";
+    add(cumulated, [=](const TableLine& line) { return format(line.sum); });
+    add(cumulated + share, [=](const TableLine& line) {
+        return WSCell(formatShare(line.sum, total), figure(line).isBestSeller ? BestSeller : OtherSeller);
+    });
 }
 
 // Those that the sales file gives something for.
-std::vector<Column> columnsFor(const CategoryStats& category, const ItemList& items, const PlanoValues& choices)
+std::vector<Column> columnsFor(const CategoryStats& category, const ItemList& items,
+                               const PlanoValues& choices)
 {
     std::vector<Column> columns;
-    const auto addTexts = [&](const char* head, Str ItemStats::*text, bool isShown) {
+    const auto addTexts = [&](const char* head, std::string_view ItemStats::*text, bool isShown) {
         if (isShown)
-            columns.push_back({head, [text](const ItemStats& item, double) { return WSCell{item.*text}; }});
+            columns.push_back({head, [text](const TableLine& line) { return Str(line.item.*text); }});
     };
     const bool areProducts = &items == &category.products;
     const bool areOfAll = areProducts && category.name.empty();
@@ -63,7 +64,7 @@ std::vector<Column> columnsFor(const CategoryStats& category, const ItemList& it
 
     const Measure ranking = rankingMeasure(choices);
     if (choices.quantityColumnIndex)
-        addFigures(columns, "Quantity", &ItemStats::quantity, formatCount, items, ranking);
+        addFigures(columns, "Quantity", &ItemStats::quantity, formatQuantity, items, ranking);
     if (hasRevenue(choices))
         addFigures(columns, "Revenue", &ItemStats::value, formatAmount, items, ranking);
     return columns;
@@ -97,13 +98,13 @@ Str writeAnalysis(const CategoryStats& category, const PlanoValues& choices, WSS
     enum AggregateType { Products = 0, Brands = 1 };
     const int type = choices.assortmentAnalysisAggregateType;
     if (type != Products && type != Brands)
-        return sheet.text();
+        return sheet.takeText();
 
     const ItemList& items = type == Products ? category.products : category.brands;
     const std::vector<Column> columns = columnsFor(category, items, choices);
     std::vector<WSCell> cells;
     for (const Column& column : columns)
-        cells.push_back({column.head});
+        cells.emplace_back(column.head);
     sheet.addLine(cells);
 
     rankItems(items, choices.assortAnalysisBestSellers);
@@ -113,17 +114,17 @@ Str writeAnalysis(const CategoryStats& category, const PlanoValues& choices, WSS
         sum += ranking ? (item->*ranking).total : 0;
         cells.clear();
         for (const Column& column : columns)
-            cells.push_back(column.cell(*item, sum));
+            cells.push_back(column.cell({*item, sum}));
         sheet.addLine(cells);
     }
-    return sheet.text();
+    return sheet.takeText();
 }
 
 Str writeSummary(const AssortmentStats& stats, float bestSellerShare)
 {
     Str text = "Total\n" + summaryOf(stats.all, bestSellerShare);
     for (const CategoryStats& category : stats.categories)
-        text += category.name + '\n' + summaryOf(category, bestSellerShare);
+        text += Str(category.name) + '\n' + summaryOf(category, bestSellerShare);
     return text;
 }
 

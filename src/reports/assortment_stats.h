@@ -9,6 +9,7 @@
 #include "core/vect_math.h"
 
 #include <deque>
+#include <memory>
 #include <optional>
 #include <vector>
 
@@ -24,7 +25,7 @@ struct SoldFigure {
 
 // A product as its first sale describes it, or a brand, which has no other text than its name.
 struct ItemStats {
-    Str reference, brand, category, description;
+    std::string_view reference, brand, category, description;
     std::optional<Vect3> size; // depth, width and height in centimetres
     SoldFigure quantity = {}, value = {};
 };
@@ -32,16 +33,14 @@ using ItemList = std::vector<ItemStats*>;
 
 // Both lists are in the order of the first sales.
 struct CategoryStats {
-    Str name;
+    std::string_view name;
     ItemList products, brands;
 };
 
 struct AssortmentStats {
-    AssortmentStats() = default;
-    AssortmentStats(AssortmentStats&&) = default; // a copy would share the items
-
-    std::deque<ItemStats> items; // which the lists point to
-    CategoryStats all;           // without a name
+    std::unique_ptr<const Str> file; // in which all the texts stand
+    std::deque<ItemStats> items;     // which the lists point to
+    CategoryStats all;               // without a name
     std::deque<CategoryStats> categories;
 };
 

@@ -55,6 +55,13 @@ std::optional<Color24> readColor(std::string_view line)
     return Color24::rgb(red, green, blue);
 }
 
+// Nobody would see a product without an extent.
+std::optional<Vect3> readVisibleSize(std::string_view line)
+{
+    const std::optional<Vect3> size = readSize(line, 4, 2, 3);
+    return size && std::min({size->x, size->y, size->z}) > 0 ? size : std::nullopt;
+}
+
 } // namespace
 
 ProductBoxes makeProductBoxes(const AssortmentStats& stats, const PlanoValues& choices,
@@ -62,9 +69,7 @@ ProductBoxes makeProductBoxes(const AssortmentStats& stats, const PlanoValues& c
 {
     constexpr float Millimetres = 10;
     const auto colors = readDefinitions(brandColors, readColor);
-    const auto sizes = readDefinitions(categorySizes, [](std::string_view line) {
-        return readSize(line, 4, 2, 3);
-    });
+    const auto sizes = readDefinitions(categorySizes, readVisibleSize);
     const double total = totalOf(stats.all.products, &ItemStats::value);
     const double wanted = exactShare(choices.assortAnalysisBestSellers);
     double sold = 0;
@@ -74,10 +79,11 @@ ProductBoxes makeProductBoxes(const AssortmentStats& stats, const PlanoValues& c
         if (total > 0 && sold / total > wanted)
             break;
         const Vect3 size = item->size ? *item->size : find(sizes, item->category, {10, 10, 10});
-        boxes.push_back({.texts = {item->reference, item->brand, item->category, item->description},
-                         .size = size * Millimetres,
-                         .color = find(colors, item->brand, Color24::rgb(255, 255, 255)),
-                         .fromDatabase = choices.referenceColumnIndex != 0});
+        boxes.push_back(
+            {.texts = {Str(item->reference), Str(item->brand), Str(item->category), Str(item->description)},
+             .size = size * Millimetres,
+             .color = find(colors, item->brand, Color24::rgb(255, 255, 255)),
+             .fromDatabase = choices.referenceColumnIndex != 0});
     }
     return boxes;
 }

@@ -58,23 +58,36 @@ std::optional<Sale> readSale(std::string_view line, const PlanoValues& columns)
                category = tabField(line, columns.categoryColumnIndex),
                description = tabField(line, columns.descriptionColumnIndex),
                quantity = tabField(line, columns.quantityColumnIndex);
-    std::optional<Vect3> size = readSize(line, columns.depthColInd, columns.widthColInd, columns.heightColInd);
+    std::optional<Vect3> size =
+        readSize(line, columns.depthColInd, columns.widthColInd, columns.heightColInd);
     if (!reference && !brand && !category && !description && !quantity && !size)
         return std::nullopt;
     constexpr Range Lengths{1, 1e20f}; // nobody would see less
     if (size)
         size = clampEach(*size, Lengths);
-    Sale sale{reference.value_or(""), brand.value_or(""), category.value_or(""), description.value_or(""),
+    Sale sale{reference.value_or(""),
+              brand.value_or(""),
+              category.value_or(""),
+              description.value_or(""),
               size,
-              toSingle(readFigure(quantity)), toSingle(readRevenue(line, columns))};
+              toSingle(readFigure(quantity)),
+              toSingle(readRevenue(line, columns))};
     if (sale.reference.empty())
         sale.reference = sale.description;
     return sale;
 }
 
-// Finds products, brands and categories by their texts in the file, which must be there as long as this.
-class SalesSummer {
+class SalesSums {
 public:
+    explicit SalesSums(Str file)
+    {
+        stats_.file = std::make_unique<const Str>(std::move(file));
+        products_.reserve(countChar(*stats_.file, '\n'));
+    }
+
+    std::string_view getFile() const { return *stats_.file; }
+
+    // Its texts stand in the file.
     void add(const Sale& sale)
     {
         CategoryStats* const category = sale.category.empty() ? nullptr : &categoryOf(sale);
@@ -118,8 +131,8 @@ private:
         ItemStats*& known = products_[sale.reference];
         if (known && !sale.reference.empty())
             return *known;
-        known = &stats_.items.emplace_back(ItemStats{Str(sale.reference), Str(sale.brand), Str(sale.category),
-                                                     Str(sale.description), sale.size});
+        known = &stats_.items.emplace_back(
+            ItemStats{sale.reference, sale.brand, sale.category, sale.description, sale.size});
         stats_.all.products.push_back(known);
         if (category)
             category->products.push_back(known);
@@ -164,14 +177,15 @@ std::optional<Vect3> readSize(std::string_view line, int depth, int width, int h
     return size;
 }
 
-AssortmentStats readSalesFile(std::string_view text, const PlanoValues& choices)
+AssortmentStats readSalesFile(Str file, const PlanoValues& choices)
 {
-    SalesSummer sales;
+    SalesSums sums(std::move(file));
+    std::string_view text = sums.getFile();
     cutLine(text);
     while (!text.empty())
         if (const std::optional<Sale> sale = readSale(cutLine(text), choices))
-            sales.add(*sale);
-    return sales.take();
+            sums.add(*sale);
+    return sums.take();
 }
 
 } // namespace qorin

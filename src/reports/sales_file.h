@@ -13,7 +13,7 @@ bool hasRevenue(const PlanoValues& choices);
 
 // Lines with one reference are one product; without a reference the description takes its place. What is
 // missing, or no number, counts as 0.
-AssortmentStats readSalesFile(std::string_view text, const PlanoValues& choices);
+AssortmentStats readSalesFile(Str file, const PlanoValues& choices);
 
 // Depth, width and height in centimetres, from the columns of these numbers. Nothing when one of them is
 // missing.

@@ -1,9 +1,9 @@
 // A table of texts, for a browser or for a spreadsheet.
 //
 //     WSSheet sheet(WSSheet::Html);
-//     sheet.addLine({{"Brand"}, {"Revenue"}});      // the first line has the heads
-//     sheet.addLine({{"Acme"}, {"12.50", "#c0ffc0"}});
-//     sheet.text();
+//     sheet.addLine({"Brand", "Revenue"}); // the first line has the heads
+//     sheet.addLine({"Acme", {"12.50", "#c0ffc0"}});
+//     sheet.takeText();
 //
 // Texts stand in it as they are, since hosts put markup into them.
 #pragma once
@@ -15,24 +15,28 @@
 namespace qorin {
 
 struct WSCell {
+    WSCell(Str content, std::string_view color = {}) : text(std::move(content)), background(color) {}
+
     Str text;
-    std::string_view background = {}; // a colour as HTML has it; a spreadsheet shows none
+    std::string_view background; // as HTML has it; a spreadsheet shows none
 };
 
 class WSSheet {
 public:
     enum Form { Html, TabDelimited };
 
-    explicit WSSheet(Form form) : form_(form) {}
+    explicit WSSheet(Form form);
 
     void addLine(const std::vector<WSCell>& cells);
-    Str text() const;
+    // The whole page or text, for once.
+    Str takeText();
 
 private:
     void addRow(const std::vector<WSCell>& cells);
 
     const Form form_;
-    Str lines_;
+    Str text_;
+    bool hasHeads_ = false;
 };
 
 } // namespace qorin

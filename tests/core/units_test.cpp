@@ -76,7 +76,7 @@ TEST(Units, ShowCountsAndAmounts)
         {1e300, "9'000'000'000'000'000'000", "90'000'000'000'000'000.00"},
     };
     for (const auto& c : cases) {
-        EXPECT_EQ(formatCount(c.value), c.count);
+        EXPECT_EQ(formatQuantity(c.value), c.count);
         EXPECT_EQ(formatAmount(c.value), c.amount);
     }
 }

@@ -1,8 +1,8 @@
 // From the text of a sales file to the texts that the planner gets.
-#include "reports/assortment_report.h"
 #include "core/numbers.h"
 #include "core/value_text.h"
 #include "plano/plano_prefs.h"
+#include "reports/assortment_report.h"
 #include "reports/best_seller_boxes.h"
 #include "reports/sales_file.h"
 
@@ -11,13 +11,13 @@
 namespace qorin {
 namespace {
 
-constexpr std::string_view Sales = "Reference\tBrand\tCategory\tDescription\tQuantity\tRevenue\tPrice\r\n"
-                                   "A1\tAcme\tDairy\t\"Milk 1l\"\t30\t1'500.25\t50\r\n"
-                                   "B1\tBest\tDairy\t<b>Butter</b>\t1'000\t500\t0.5\r\n"
-                                   "A2\tAcme\tBakery\tBread\t100\t500\t5\r\n"
-                                   "\r\n"
-                                   "\tBest\t\tBag  \t70\t\t0.10\r\n"
-                                   "A1\tCorner\tBakery\tMilk again\t800\t499.75\t1.25";
+const Str Sales = "Reference\tBrand\tCategory\tDescription\tQuantity\tRevenue\tPrice\r\n"
+                  "A1\tAcme\tDairy\t\"Milk 1l\"\t30\t1'500.25\t50\r\n"
+                  "B1\tBest\tDairy\t<b>Butter</b>\t1'000\t500\t0.5\r\n"
+                  "A2\tAcme\tBakery\tBread\t100\t500\t5\r\n"
+                  "\r\n"
+                  "\tBest\t\tBag  \t70\t\t0.10\r\n"
+                  "A1\tCorner\tBakery\tMilk again\t800\t499.75\t1.25";
 
 // These columns, and what is said besides.
 PlanoValues choose(std::string_view choices = {})
@@ -181,7 +181,7 @@ TEST(AssortmentReport, ReadsEachLineOfTheSalesFile)
         const AssortmentStats stats = readSalesFile("Titles\n" + c.line, choose(c.choices));
         Str text = "nothing";
         for (const ItemStats* const item : stats.all.products) {
-            text = (item->reference == longName ? "long" : item->reference) + ' ' +
+            text = Str(item->reference == longName ? "long" : item->reference) + ' ' +
                    doubleToText(item->quantity.total) + ' ' + doubleToText(item->value.total);
             if (item->size)
                 text += " (" + vector3ToText(*item->size) + ')';
@@ -205,8 +205,9 @@ TEST(AssortmentReport, MakesBoxesOfTheBestSellers)
          "Bread 255,128,0 100,100,100\n"
          "Bag 44,255,0 100,100,100\n"},
     };
-    constexpr std::string_view Colors = "Brand\tColour\nacme\t255, 128,0\nACME\t1,2,3\nBest\nBEST\t300,-1",
-                               Sizes = "Category\tWidth\tHeight\tDepth\nDAIRY\t1\t2.5\t3\nBakery\t4\t5\n";
+    constexpr std::string_view
+        Colors = "Brand\tColour\nacme\t255, 128,0\nACME\t1,2,3\nBest\nBEST\t300,-1",
+        Sizes = "Category\tWidth\tHeight\tDepth\nDAIRY\t1\t2.5\t3\nBakery\t4\t5\nBakery\t0\t5\t5\n";
     for (const auto& c : cases) {
         const PlanoValues chosen = choose(c.choices);
         Str text;
