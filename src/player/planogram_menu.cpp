@@ -21,6 +21,8 @@
 #include "player/context_menu.h"
 #include "player/i_qorin_application.h"
 #include "player/menu_builder.h"
+#include "reports/batch_export.h"
+#include "reports/projects_report.h"
 #include "scene/background.h"
 #include "scene/qor_animation.h"
 #include "scene/qor_color.h"
@@ -66,6 +68,8 @@ public:
         addBackgroundItems();
         menu_.addLine();
         addArranging();
+        menu_.addLine();
+        addReports();
         if (planogram_.isDeveloper)
             addDeveloperItems();
     }
@@ -302,6 +306,27 @@ private:
                              addMount("Resting on Shelves", Mount::OnShelf, areOnShelves && !areOnPegs);
                          },
                          {areOnShelves || areOnPegs});
+    }
+
+    void addReports()
+    {
+        addProjectsReport("Assigned Products Report", ProjectsReport::AssignedProducts);
+        addProjectsReport("EOL Products List", ProjectsReport::EolProducts);
+        menu_.add("Batch Export", [&player = player_] {
+            if (Planogram* const planogram = player.getPlanogram();
+                planogram && !planogram->prefs->defaultFolder.empty())
+                planogram->dialogues.start(DBDialogues::PicturesExport,
+                                           std::make_unique<BatchExport>(player));
+        });
+    }
+
+    void addProjectsReport(std::string_view text, ProjectsReport::Subject subject)
+    {
+        menu_.add(Str(text), [&player = player_, subject] {
+            if (Planogram* const planogram = player.getPlanogram())
+                planogram->dialogues.start(DBDialogues::ProductsReport,
+                                           std::make_unique<ProjectsReport>(player, subject));
+        });
     }
 
     void addDeveloperItems()

@@ -574,6 +574,10 @@ Set Background Picture
 (Align Bottom)
 (Space Horizontally)
 (Space Vertically)
+-
+Assigned Products Report
+EOL Products List
+Batch Export
 )");
     pick("Add Bay");
     pick("Orthographic View");
