@@ -41,9 +41,9 @@ void AliasReferenceUpdate::queueReferenceUpdates(std::string_view answer)
         const bool isKnown = product != codeToReference_.end();
         if (code.empty() || (isKnown && product->second.empty()))
             continue;
-        queueDBCommand(player_, "UPDATE ALIAS SET PRODUCT_REFERENCE = " +
-                                    sqlQuote(isKnown ? product->second : "") +
-                                    " WHERE EAN = " + sqlQuote(ean));
+        queueDBCommand(player_,
+                       "UPDATE ALIAS SET PRODUCT_REFERENCE = " + sqlQuote(isKnown ? product->second : "") +
+                           " WHERE EAN = " + sqlQuote(ean));
     }
 }
 

@@ -20,8 +20,8 @@ void BatchExport::visit(QorUniverse& project, const Str& name)
     const Str path = folder_ + '/' + names_.make(name) + ".jpg";
     SchematicView().update(*project.firstTopObject(), chooseSchematicStyle(player_), true);
     const auto picture = player_.getView().renderModel(project, player_.getPlanogram()->prefs->picDims);
-    if (!picture || !savePicture(picture->pixels(), path, ImageFormat::Jpeg,
-                                 player_.getSettings().snapshotQuality))
+    if (!picture ||
+        !savePicture(picture->pixels(), path, ImageFormat::Jpeg, player_.getSettings().snapshotQuality))
         player_.log("The picture \"" + path + "\" cannot be written");
 }
 

@@ -63,13 +63,16 @@ struct Planner : User {
         return dialogues.isUnderWay(DBDialogues::ProductsReport) ||
                dialogues.isUnderWay(DBDialogues::PicturesExport);
     }
-    void finish() { EXPECT_TRUE(waitFor([&] { return !isBusy(); })); }
+    void finish()
+    {
+        EXPECT_TRUE(waitFor([&] { return !isBusy(); }));
+    }
 
     void choose(std::string_view item)
     {
         const MenuChooser real = replacePopupMenus([&](const Menu& menu) {
-            const auto found =
-                std::find_if(menu.begin(), menu.end(), [&](const MenuItem& each) { return each.text == item; });
+            const auto found = std::find_if(menu.begin(), menu.end(),
+                                            [&](const MenuItem& each) { return each.text == item; });
             return found == menu.end() ? 0 : found->id;
         });
         player->showContextMenu();
@@ -105,8 +108,7 @@ protected:
         return text + "</tr>\n";
     }
 
-    const Str shopA =
-        base64Planogram({{"T1", "", "", "Tea"}, {"T1", "", "", "Tea"}, {"Old", "", "", "Oil"}});
+    const Str shopA = base64Planogram({{"T1", "", "", "Tea"}, {"T1", "", "", "Tea"}, {"Old", "", "", "Oil"}});
     const Str shopB =
         base64Planogram({{"Old", "", "", "Olive oil"}, {"", "", "", "Nameless"}, {"C,1", "", "", ""}});
     const ScratchFolder folder;
@@ -123,8 +125,7 @@ TEST_F(ProjectsTest, CountProductsWhileThePlannerWorks)
     QorUniverse* const open = &planner->scene();
     for (const auto& [item, rows] :
          {std::pair<const char*, Str>{"Assigned Products Report", row({"T1", "2"}) + row({"T2", "0"})},
-          {"EOL Products List",
-           row({"C,1", "", "b", "1"}) + row({"Old", "Olive oil", "A,b", "2"})}}) {
+          {"EOL Products List", row({"C,1", "", "b", "1"}) + row({"Old", "Olive oil", "A,b", "2"})}}) {
         planner->choose(item);
         EXPECT_EQ(planner->hearQuestion(), References);
         planner->answer("T1,T2,T1,");
