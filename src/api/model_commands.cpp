@@ -8,6 +8,7 @@
 #include "files/model_files.h"
 #include "pictures/true_picture.h"
 #include "plano/custom_bay.h"
+#include "plano/elements.h"
 #include "scene/event_scripts.h"
 #include "scene/qor_material.h"
 #include "scene/qor_script.h"

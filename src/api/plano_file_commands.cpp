@@ -5,6 +5,7 @@
 #include "core/base64.h"
 #include "core/encoding.h"
 #include "os/files.h"
+#include "plano/alias_reference_update.h"
 #include "plano/product_list.h"
 #include "platform/cursor.h"
 #include "platform/file_dialog.h"
@@ -159,8 +160,7 @@ Str createDB(Call& call)
 
 Str takeQueryAnswer(Call& call)
 {
-    if (std::optional<PlacementJob>& job = planogramOf(call).placement)
-        job->takeAnswer(restOfStatement(call));
+    planogramOf(call).dialogues.takeAnswer(restOfStatement(call));
     return {};
 }
 
@@ -271,6 +271,15 @@ std::vector<CommandWord> planoFileWords()
             },
             "A line for the host's table ZGENCOMMANDS."),
         function("CreateDB", createDB, "Fills the product database from a list that the user chooses."),
+        function(
+            "UpdateAliasReferences",
+            [](Call& call) {
+                planogramOf(call).dialogues.start(DBDialogues::AliasUpdate,
+                                                  std::make_unique<AliasReferenceUpdate>(call.player));
+                return Str();
+            },
+            "Gives the codes in the host's table ALIAS the references of the products that they stand "
+            "for."),
         function("DBQueryCommandOK answer", takeQueryAnswer, "Answers the event `ExecuteDBQueryCommand`."),
         function(
             "DBCommandOK", acknowledge,

@@ -1,49 +1,23 @@
 #include "plano/placement_job.h"
 
+#include "core/numbers.h"
 #include "core/sql_text.h"
 #include "objects/snapping.h"
 #include "plano/mounting.h"
 #include "plano/planogram.h"
 #include "plano/seating.h"
 #include "plano/working_sets.h"
+#include "platform/message_box.h"
 #include "player/i_qorin_application.h"
 #include "scene/qor_universe.h"
+#include "view/i_qorin_view.h"
+#include "view/visu_params_x.h"
 
 #include <algorithm>
 
 namespace qorin {
 
 namespace {
-
-// Answers whether there was anything to ask for.
-template <class IsWanted>
-bool query(IQorinApplication& player, std::string_view question, std::string_view column,
-           const ProductBoxes& products, IsWanted isWanted)
-{
-    Str conditions;
-    for (const ProductBox& product : products) {
-        if (!product.fromDatabase || !isWanted(product.texts.reference))
-            continue;
-        if (!conditions.empty())
-            conditions += " OR ";
-        conditions.append(column).append(" = ").append(sqlQuote(product.texts.reference));
-    }
-    if (conditions.empty())
-        return false;
-    player.fireEvent("ExecuteDBQueryCommand " + Str(question) + conditions, IQorinApplication::Queued);
-    return true;
-}
-
-std::map<Str, Str> readPairs(std::string_view text)
-{
-    std::map<Str, Str> pairs;
-    while (!text.empty()) {
-        std::string_view value = cutAt(text, ',');
-        const Str key(cutAt(value, '='));
-        pairs.try_emplace(key, value);
-    }
-    return pairs;
-}
 
 // Along a shelf.
 struct Room {
@@ -84,95 +58,117 @@ bool hangOnShelf(SO& shelf, QorObject& column, float middle)
 
 } // namespace
 
-PlacementJob::Progress PlacementJob::step(QorObject& planogram, IQorinApplication& player)
+PlacementJob::PlacementJob(IQorinApplication& player, ProductBoxes products)
+    : DBDialogue(player),
+      products_(std::move(products))
 {
-    switch (state_) {
-    case AskForModels:
-        refuseSeparators(player);
-        state_ = queryModels(player) ? AwaitModels : Place;
-        return GoesOn;
-    case AskForAliases:
-        state_ = queryAliases(player) ? AwaitAliases : Place;
-        return GoesOn;
-    case AskAgain:
-        state_ = queryModels(player) ? AwaitModelsAgain : Place;
-        return GoesOn;
-    case Place:
-        return placeSome(planogram, player);
-    default:
-        return WaitsForHost;
-    }
+    refuseSeparators();
+    askForModels(&PlacementJob::askForAliases);
 }
 
 // The host would take a statement apart there. Such a product has no model.
-void PlacementJob::refuseSeparators(IQorinApplication& player)
+void PlacementJob::refuseSeparators()
 {
     for (ProductBox& product : products_) {
         if (!product.fromDatabase || product.texts.reference.find("@@") == Str::npos)
             continue;
         product.fromDatabase = false;
-        player.log("Prohibited product reference \"" + product.texts.reference + '"');
+        player_.log("Prohibited product reference \"" + product.texts.reference + '"');
     }
 }
 
-bool PlacementJob::queryModels(IQorinApplication& player) const
+// Nothing is asked when there is nothing that it could be about.
+template <class IsWanted>
+void PlacementJob::askAbout(std::string_view question, std::string_view column, IsWanted isWanted,
+                            Reader read)
 {
-    return query(
-        player,
+    Str conditions;
+    for (const ProductBox& product : products_) {
+        if (!product.fromDatabase || !isWanted(product.texts.reference))
+            continue;
+        if (!conditions.empty())
+            conditions += " OR ";
+        conditions.append(column).append(" = ").append(sqlQuote(product.texts.reference));
+    }
+    if (conditions.empty())
+        beginPlacing();
+    else
+        ask(Str(question) + conditions, std::move(read));
+}
+
+void PlacementJob::askForModels(void (PlacementJob::*then)())
+{
+    askAbout(
         "SELECT REFERENCE + '=' + 'zlibrary/zProducts/' + BRAND + '/' + PRODUCTLINE + '/' + REFERENCE + "
         "'.qmo' AS FileName FROM PRODUCT WHERE ",
-        "REFERENCE", products_, [](const Str&) { return true; });
+        "REFERENCE", [](const Str&) { return true; },
+        [this, then](std::string_view answer) {
+            modelFiles_ = readPairs(answer);
+            (this->*then)();
+        });
 }
 
 // Some lists have the code that is printed on a product in place of its reference.
-bool PlacementJob::queryAliases(IQorinApplication& player) const
+void PlacementJob::askForAliases()
 {
-    return query(player, "SELECT EAN + '=' + PRODUCT_REFERENCE AS mapping FROM ALIAS WHERE ", "EAN",
-                 products_, [this](const Str& reference) { return !modelFiles_.contains(reference); });
+    askAbout(
+        "SELECT EAN + '=' + PRODUCT_REFERENCE AS mapping FROM ALIAS WHERE ", "EAN",
+        [this](const Str& reference) { return !modelFiles_.contains(reference); },
+        [this](std::string_view answer) {
+            const std::map<Str, Str> references = readPairs(answer);
+            for (ProductBox& product : products_)
+                if (const auto found = references.find(product.texts.reference);
+                    found != references.end() && !found->second.empty())
+                    product.texts.reference = found->second;
+            askForModels(&PlacementJob::beginPlacing);
+        });
 }
 
-void PlacementJob::takeAnswer(std::string_view answer)
+void PlacementJob::beginPlacing()
 {
-    if (state_ == AwaitModels) {
-        modelFiles_ = readPairs(answer);
-        state_ = AskForAliases;
-    } else if (state_ == AwaitAliases) {
-        const std::map<Str, Str> references = readPairs(answer);
-        for (ProductBox& product : products_)
-            if (const auto found = references.find(product.texts.reference); found != references.end())
-                product.texts.reference = found->second;
-        state_ = AskAgain;
-    } else if (state_ == AwaitModelsAgain) {
-        modelFiles_ = readPairs(answer);
-        state_ = Place;
-    }
+    goOn([this] { placeSome(); });
 }
 
 // The user sees them come. A model may have to be fetched from far away, so there is one in a tick at most.
-PlacementJob::Progress PlacementJob::placeSome(QorObject& planogram, IQorinApplication& player)
+void PlacementJob::placeSome()
 {
     constexpr int MostInATick = 5;
-    if (planogram_ != &planogram) // for the first time, or the user has gone back to an earlier one
-        takeShelves(planogram);
-    QorUniverse& universe = *planogram.getUniverse();
+    QorObject* const planogram = player_.getView().getVisuParams().getObject();
+    if (!planogram)
+        return finish();
+    if (planogram_ != planogram) // for the first time, or the user has gone back to an earlier one
+        takeShelves(*planogram);
+    QorUniverse& universe = *planogram->getUniverse();
     bool hasModel = false;
     for (int i = 0; i < MostInATick && !hasModel && !products_.empty(); ++i) {
-        QorObject* product = findModel(player);
+        QorObject* product = findModel();
         hasModel = product;
         if (!product)
             product = &makeProductObject(universe, products_.front());
-        QorObject& column = makeProductColumn(*product, universe, player.getPlanogram()->tools);
+        QorObject& column = makeProductColumn(*product, universe, player_.getPlanogram()->tools);
         if (!place(column)) {
             if (hasModel)
                 column.releaseAllSOs(); // or the model would lose what it shows
             deleteObject(column);
             if (shelves_.empty())
-                return IsDone;
+                return finish();
             ++homeless_;
         }
         products_.pop_front();
     }
-    return products_.empty() ? IsDone : GoesOn;
+    if (products_.empty())
+        finish();
+    else
+        beginPlacing();
+}
+
+void PlacementJob::finish()
+{
+    const std::size_t left = products_.size() + homeless_;
+    if (left > 0)
+        player_.showMessageBox({MessageBox::Warning, "Gondolux",
+                                intToText(static_cast<std::int64_t>(left)) +
+                                    (left > 1 ? " products" : " product") + " not placed"});
 }
 
 void PlacementJob::takeShelves(QorObject& planogram)
@@ -208,12 +204,19 @@ bool PlacementJob::hasShelfFor(float width) const
     });
 }
 
-QorObject* PlacementJob::findModel(IQorinApplication& player) const
+QorObject* PlacementJob::findModel() const
 {
     const ProductBox& product = products_.front();
     const auto file = product.fromDatabase ? modelFiles_.find(product.texts.reference) : modelFiles_.end();
-    QorUniverse* const model = file != modelFiles_.end() ? player.getModelInside(file->second) : nullptr;
+    QorUniverse* const model = file != modelFiles_.end() ? player_.getModelInside(file->second) : nullptr;
     return model ? model->firstTopObject() : nullptr;
+}
+
+void startPlacement(IQorinApplication& player, ProductBoxes products)
+{
+    if (Planogram* const planogram = player.getPlanogram())
+        planogram->dialogues.start(DBDialogues::Placement,
+                                   std::make_unique<PlacementJob>(player, std::move(products)));
 }
 
 } // namespace qorin

@@ -2,47 +2,36 @@
 // beside the one before. The host's database knows which of them have a model, and what its file is called;
 // the others become plain boxes.
 //
-//     planogram.placement.emplace(products);
-//
 // It goes on for many ticks, a few products in each. The shelves are those that were there when the database
 // had answered; some may go meanwhile.
 #pragma once
 
+#include "plano/db_dialogues.h"
 #include "plano/product_boxes.h"
 
 #include <map>
 
 namespace qorin {
 
-class IQorinApplication;
-
-class PlacementJob {
+class PlacementJob final : public DBDialogue {
 public:
-    explicit PlacementJob(ProductBoxes products) : products_(std::move(products)) {}
-
-    // In each tick.
-    enum Progress { GoesOn, WaitsForHost, IsDone };
-    Progress step(QorObject& planogram, IQorinApplication& player);
-
-    // What the host's database has answered: "key=value" with commas between them. Nobody may have asked.
-    void takeAnswer(std::string_view answer);
-
-    // Those that are still not on a shelf.
-    std::size_t countLeft() const { return products_.size() + homeless_; }
+    PlacementJob(IQorinApplication& player, ProductBoxes products);
 
 private:
-    enum State { AskForModels, AwaitModels, AskForAliases, AwaitAliases, AskAgain, AwaitModelsAgain, Place };
+    void refuseSeparators();
+    template <class IsWanted>
+    void askAbout(std::string_view question, std::string_view column, IsWanted isWanted, Reader read);
+    void askForModels(void (PlacementJob::*then)());
+    void askForAliases();
+    void beginPlacing();
 
-    void refuseSeparators(IQorinApplication& player);
-    bool queryModels(IQorinApplication& player) const;
-    bool queryAliases(IQorinApplication& player) const;
-    Progress placeSome(QorObject& planogram, IQorinApplication& player);
+    void placeSome();
+    void finish();
     void takeShelves(QorObject& planogram);
     bool place(QorObject& column);
     bool hasShelfFor(float width) const;
-    QorObject* findModel(IQorinApplication& player) const;
+    QorObject* findModel() const;
 
-    State state_ = AskForModels;
     ProductBoxes products_;
     std::size_t homeless_ = 0;      // no shelf could ever carry these
     std::map<Str, Str> modelFiles_; // by reference
@@ -50,5 +39,8 @@ private:
     // With room left. One that was full is left for good, so that the products keep their order.
     std::deque<NodeWatch<SO>> shelves_;
 };
+
+// In place of one that is under way. Does nothing outside planogram mode.
+void startPlacement(IQorinApplication& player, ProductBoxes products);
 
 } // namespace qorin

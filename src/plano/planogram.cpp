@@ -1,7 +1,5 @@
 #include "plano/planogram.h"
 
-#include "core/numbers.h"
-#include "platform/message_box.h"
 #include "scene/qor_universe.h"
 #include "view/i_qorin_view.h"
 #include "view/view_input.h"
@@ -28,6 +26,17 @@ bool queue(IQorinApplication& player, std::string_view shown, Append append)
 
 } // namespace
 
+SchematicStyle chooseSchematicStyle(IQorinApplication& player)
+{
+    const ViewSettings& settings = player.getView().getSettings();
+    const PlanoPrefs& prefs = player.getPlanogram()->prefs;
+    return {.isOn = settings.isSchematic,
+            .products = prefs->schematicViewStyle,
+            .bays = prefs->schematicViewBaysStyle,
+            .fontName = prefs->schematicViewFontName,
+            .fontSize = prefs->schematicViewFontSize * 10 * settings.fontScale};
+}
+
 // Nobody has to save a scene because its labels are others now.
 void updateSchematicView(IQorinApplication& player, IQorinApplication::PlanogramUpdate mode)
 {
@@ -52,33 +61,8 @@ void updateSchematicView(IQorinApplication& player, IQorinApplication::Planogram
     if (mode == IQorinApplication::WhenChanged && now == planogram.shown)
         return;
     const QorUniverse::OnlyShown onlyShown;
-    planogram.schematicView.update(*object,
-                                   {.isOn = settings.isSchematic,
-                                    .products = prefs->schematicViewStyle,
-                                    .bays = prefs->schematicViewBaysStyle,
-                                    .fontName = prefs->schematicViewFontName,
-                                    .fontSize = prefs->schematicViewFontSize * 10 * settings.fontScale},
-                                   mode == IQorinApplication::Anew);
+    planogram.schematicView.update(*object, chooseSchematicStyle(player), mode == IQorinApplication::Anew);
     planogram.shown = look();
-}
-
-void placeProducts(IQorinApplication& player)
-{
-    std::optional<PlacementJob>& placement = player.getPlanogram()->placement;
-    QorObject* const object = player.getView().getVisuParams().getObject();
-    if (!placement || !object)
-        return;
-    const PlacementJob::Progress progress = placement->step(*object, player);
-    if (progress == PlacementJob::GoesOn)
-        player.requestTick();
-    if (progress != PlacementJob::IsDone)
-        return;
-    const std::size_t left = placement->countLeft();
-    placement.reset();
-    if (left > 0)
-        player.showMessageBox({MessageBox::Warning, "Gondolux",
-                               intToText(static_cast<std::int64_t>(left)) +
-                                   (left > 1 ? " products" : " product") + " not placed"});
 }
 
 bool queueDBCommand(IQorinApplication& player, std::string_view statement, std::string_view status)

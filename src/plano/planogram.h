@@ -3,7 +3,7 @@
 #pragma once
 
 #include "plano/db_command_sequence.h"
-#include "plano/placement_job.h"
+#include "plano/db_dialogues.h"
 #include "plano/plano_prefs.h"
 #include "plano/schematic_view.h"
 #include "plano/tool_catalogue.h"
@@ -27,8 +27,8 @@ struct Planogram {
         bool operator==(const Shown&) const = default;
     } shown;
 
-    std::optional<PlacementJob> placement;
     DBCommandSequence dbCommands;
+    DBDialogues dialogues;
 
     // The host's panels, by their number in the menu.
     int task = 1;
@@ -41,11 +41,10 @@ struct Planogram {
     std::array<int, 2> uiNumbers{};
 };
 
-// The next two are for players in planogram mode. This one brings what they show in line with the settings.
+// The next two are for players in planogram mode.
+SchematicStyle chooseSchematicStyle(IQorinApplication& player);
+// Brings what they show in line with the settings.
 void updateSchematicView(IQorinApplication& player, IQorinApplication::PlanogramUpdate mode);
-// A step of the placement, when there is one. Only in a tick of its own: a statement that brings the
-// planogram up to date is busy with it.
-void placeProducts(IQorinApplication& player);
 
 // Statements for the host's database. False outside planogram mode, and for one that the host would take
 // apart wrongly, which the error log then tells.

@@ -113,6 +113,17 @@ QorObject& makeSchematicBox(QorUniverse& universe, const SchematicBox& box)
     return object;
 }
 
+bool hasText(const QorObject& box)
+{
+    const List<SO>& parts = box.getSOs();
+    return std::any_of(parts.begin(), parts.end(), [](const SO& part) {
+        const QorMaterial* const material = part.getMaterial();
+        const QorPicture* const picture =
+            material ? material->getSlot(QorMaterial::Texture).picture.get() : nullptr;
+        return picture && picture->getPicture();
+    });
+}
+
 void removeSchematicBox(SO& instance)
 {
     std::vector<UniNode*> looks;

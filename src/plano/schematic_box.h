@@ -26,6 +26,9 @@ SchematicBox labelFor(float width, const Str& text, const Str& fontName, float f
 
 QorObject& makeSchematicBox(QorUniverse& universe, const SchematicBox& box);
 
+// A model that hosts have kept as a text comes back without its pictures.
+bool hasText(const QorObject& box);
+
 // Deletes an instance of one, with the box and all that was made for it.
 void removeSchematicBox(SO& instance);
 

@@ -68,7 +68,8 @@ private:
     {
         const List<SO>& parts = product.getSOs();
         return std::any_of(parts.begin(), parts.end(), [&](const SO& part) {
-            return isSchematic(part) && part.getObject()->getProperties().has("font", fontKey_);
+            return isSchematic(part) && part.getObject()->getProperties().has("font", fontKey_) &&
+                   hasText(*part.getObject());
         });
     }
 

@@ -22,6 +22,8 @@
 #include "player/i_qorin_application.h"
 #include "player/menu_builder.h"
 #include "reports/assortment_analysis.h"
+#include "reports/batch_export.h"
+#include "reports/projects_report.h"
 #include "scene/background.h"
 #include "scene/qor_animation.h"
 #include "scene/qor_color.h"
@@ -68,7 +70,7 @@ public:
         menu_.addLine();
         addArranging();
         menu_.addLine();
-        menu_.add("Assortment Analysis", [&player = player_] { runAssortmentAnalysis(player); });
+        addReports();
         if (planogram_.isDeveloper)
             addDeveloperItems();
     }
@@ -305,6 +307,28 @@ private:
                              addMount("Resting on Shelves", Mount::OnShelf, areOnShelves && !areOnPegs);
                          },
                          {areOnShelves || areOnPegs});
+    }
+
+    void addReports()
+    {
+        addProjectsReport("Assigned Products Report", ProjectsReport::AssignedProducts);
+        addProjectsReport("EOL Products List", ProjectsReport::EolProducts);
+        menu_.add("Batch Export", [&player = player_] {
+            if (Planogram* const planogram = player.getPlanogram();
+                planogram && !planogram->prefs->defaultFolder.empty())
+                planogram->dialogues.start(DBDialogues::PicturesExport,
+                                           std::make_unique<BatchExport>(player));
+        });
+        menu_.add("Assortment Analysis", [&player = player_] { runAssortmentAnalysis(player); });
+    }
+
+    void addProjectsReport(std::string_view text, ProjectsReport::Subject subject)
+    {
+        menu_.add(Str(text), [&player = player_, subject] {
+            if (Planogram* const planogram = player.getPlanogram())
+                planogram->dialogues.start(DBDialogues::ProductsReport,
+                                           std::make_unique<ProjectsReport>(player, subject));
+        });
     }
 
     void addDeveloperItems()

@@ -130,6 +130,8 @@ void QorinPlayerApplication::close()
     timer_.stop();
     asyncLoad_.reset();
     waitCursor_.reset();
+    if (planogram_)
+        planogram_->dialogues.cancel();
     events_.clear();
     view_->close();
     closeDialogs(host_->getWindow());
@@ -299,8 +301,9 @@ void QorinPlayerApplication::refreshStep()
     if (!std::exchange(isStarted_, true))
         lastRefresh_ = milliseconds();
     finishAsyncLoad();
+    // Not with the rest of the planogram, which statements bring up to date while they work on it.
     if (getPlanogram())
-        placeProducts(*this);
+        planogram_->dialogues.step();
     updatePlanogram(WhenChanged);
     tickView();
     fireRefresh();
@@ -351,6 +354,8 @@ void QorinPlayerApplication::fireEvent(std::string_view text, EventMode mode)
 
 void QorinPlayerApplication::keyEvent(int key, bool isDown)
 {
+    if (key == key::Escape && isDown && planogram_ && planogram_->dialogues.cancel())
+        return;
     fireEvent((isDown ? "KeyDown " : "KeyUp ") + intToText(key), Synchronous);
 }
 
@@ -611,6 +616,8 @@ void QorinPlayerApplication::setPlanoEnabled(bool enabled)
     }
     if (enabled)
         settings_.maxWalkSpeed = 5; // whatever the size of the shop
+    else if (planogram_)
+        planogram_->dialogues.cancel();
     settings_.planogram = enabled;
 }
 

@@ -4,6 +4,7 @@
 #include "core/file_names.h"
 #include "core/new_file_names.h"
 #include "os/files.h"
+#include "plano/placement_job.h"
 #include "plano/planogram.h"
 #include "platform/cursor.h"
 #include "platform/file_dialog.h"
@@ -52,18 +53,16 @@ void saveSummary(IQorinApplication& player, const AssortmentStats& stats, const 
 
 void placeBestSellers(IQorinApplication& player, const AssortmentStats& stats, const PlanoValues& choices)
 {
-    Planogram* const planogram = player.getPlanogram();
-    if (!planogram)
+    if (!player.getPlanogram())
         return;
     const auto readDefinitions = [&](const Str& path) {
         return path.empty() ? Str() : readText(player, player.resolvePath(path)).value_or("");
     };
     ProductBoxes boxes = makeProductBoxes(stats, choices, readDefinitions(choices.aaBrandsConfig),
                                           readDefinitions(choices.aaCategoriesConfig));
-    // The products come one after the other from now on. All of them are one step back.
+    // They come to their shelves one after the other, later. All of them are one step back.
     player.changeWithUndo([&] { player.getUniverse()->touch(); });
-    planogram->placement.emplace(std::move(boxes));
-    player.requestTick();
+    startPlacement(player, std::move(boxes));
 }
 
 } // namespace

@@ -21,6 +21,7 @@ struct PixelPoint;
 struct PictureSize;
 class Procedure;
 class QorObject;
+class QorUniverse;
 class RenderOptions;
 class SO;
 class ViewInput;
@@ -77,6 +78,8 @@ public:
     // What is seen, as a picture of its own. Null when it has no surfaces to show, as a wireframe, and when
     // the memory is lacking.
     virtual std::unique_ptr<Picture24> renderPicture(PictureSize size) = 0;
+    // The same of a model that nobody has opened, as if somebody had: all of it, from the front.
+    virtual std::unique_ptr<Picture24> renderModel(QorUniverse& model, PictureSize size) = 0;
 
     // How much of a download has come, from 0 to 1; -1 when there is nothing to show. Every frame has it as a
     // bar.

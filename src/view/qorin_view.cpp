@@ -39,21 +39,20 @@ void QorinView::showObject(QorObject* object, ViewPoint viewPoint)
         initViewPoint();
 }
 
-void QorinView::fitToScene(Fit fit)
+void QorinView::fitCamera(VisuParamsX& camera, PictureSize size, Fit fit) const
 {
-    if (const QorObject* const object = camera_.getObject())
-        fitView(camera_, *object, getSize(),
-                {.withLights = settings_.showsLights, .isExact = fit == FitExactly});
+    if (const QorObject* const object = camera.getObject())
+        fitView(camera, *object, size, {.withLights = settings_.showsLights, .isExact = fit == FitExactly});
 }
 
-void QorinView::initViewPoint()
+void QorinView::resetViewPoint(VisuParamsX& camera, PictureSize size) const
 {
-    const bool hasPerspective = camera_.hasPerspective();
-    const float scale = camera_.getScale();
-    camera_.resetToDefault();
-    camera_.setPerspective(hasPerspective);
-    camera_.setScale(scale);
-    fitToScene(FitLoosely);
+    const bool hasPerspective = camera.hasPerspective();
+    const float scale = camera.getScale();
+    camera.resetToDefault();
+    camera.setPerspective(hasPerspective);
+    camera.setScale(scale);
+    fitCamera(camera, size, FitLoosely);
 }
 
 bool QorinView::showObjectByName(std::string_view name)
@@ -151,17 +150,30 @@ void QorinView::stampPanorama() { panorama_.stamp(prepareContext().universe); }
 
 std::unique_ptr<Picture24> QorinView::renderPicture(PictureSize size)
 {
-    if (!camera_.getObject() || camera_.getShading() == Shading::Wireframe)
-        return nullptr;
-    std::unique_ptr<Picture24> picture = createPicture(size);
-    if (!picture)
-        return nullptr;
     const RenderContext shown = prepareContext();
     // Without perspective the scale counts pixels, and the picture is to show the same part of the scene.
     VisuParamsX camera = camera_;
     camera.setScale(camera_.getScale() * static_cast<float>(size.width) /
                     static_cast<float>(getSize().width));
-    RenderContext context{shown.universe, camera, shown.options, shown.settings, shown.highlighted};
+    return drawPicture({shown.universe, camera, shown.options, shown.settings, shown.highlighted}, size);
+}
+
+std::unique_ptr<Picture24> QorinView::renderModel(QorUniverse& model, PictureSize size)
+{
+    VisuParamsX camera = camera_;
+    camera.setObject(model.firstTopObject());
+    finishUniverseLoad(model);
+    resetViewPoint(camera, size);
+    return drawPicture({model, camera, renderOptions_, settings_}, size);
+}
+
+std::unique_ptr<Picture24> QorinView::drawPicture(RenderContext context, PictureSize size) const
+{
+    if (!context.camera.getObject() || context.camera.getShading() == Shading::Wireframe)
+        return nullptr;
+    std::unique_ptr<Picture24> picture = createPicture(size);
+    if (!picture)
+        return nullptr;
     context.settings.symbols.axes = false; // they help to work on the scene
     ScenePainter().draw(context, true, *picture);
     return picture;

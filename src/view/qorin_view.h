@@ -25,8 +25,8 @@ public:
     VisuParamsX& getVisuParams() override { return camera_; }
     void showObject(QorObject* object, ViewPoint viewPoint) override;
     bool showObjectByName(std::string_view name) override;
-    void fitToScene(Fit fit) override;
-    void initViewPoint() override;
+    void fitToScene(Fit fit) override { fitCamera(camera_, getSize(), fit); }
+    void initViewPoint() override { resetViewPoint(camera_, getSize()); }
     SO* addSO(QorObject& object) override;
     bool runCommandByName(std::string_view name, CommandMode mode) override;
     const Procedure* getRunningCommand() const override { return runningCommand_.get(); }
@@ -34,6 +34,7 @@ public:
     ObserverMotion& getObserver() override { return observer_; }
     void runFrame() override;
     std::unique_ptr<Picture24> renderPicture(PictureSize size) override;
+    std::unique_ptr<Picture24> renderModel(QorUniverse& model, PictureSize size) override;
     void setDownloadProgress(float fraction) override { frames_.setDownloadProgress(fraction); }
     void paintNow() override
     {
@@ -88,8 +89,13 @@ private:
 
     void goOn();
 
+    // For a picture of some size.
+    void fitCamera(VisuParamsX& camera, PictureSize size, Fit fit) const;
+    void resetViewPoint(VisuParamsX& camera, PictureSize size) const;
+
     // Brings the scene and the camera up to date.
     RenderContext prepareContext();
+    std::unique_ptr<Picture24> drawPicture(RenderContext context, PictureSize size) const;
     void updatePanorama(RenderContext& context);
     PanoramaQuality choosePanoramaQuality() const;
 

@@ -1,4 +1,5 @@
 #include "files/model_files.h"
+#include "plano/placement_job.h"
 #include "plano/planogram.h"
 #include "platform/message_box.h"
 #include "tests/pictures/scratch_folder.h"
@@ -40,12 +41,8 @@ protected:
                 .fromDatabase = fromDatabase};
     }
 
-    void place(const ProductBoxes& products)
-    {
-        user->player->getPlanogram()->placement.emplace(products);
-        user->player->requestTick();
-    }
-    bool isPlacing() { return user->player->getPlanogram()->placement.has_value(); }
+    void place(const ProductBoxes& products) { startPlacement(*user->player, products); }
+    bool isPlacing() { return user->player->getPlanogram()->dialogues.isUnderWay(DBDialogues::Placement); }
     void placeAll(const ProductBoxes& products)
     {
         place(products);
@@ -133,7 +130,7 @@ TEST_F(PlacementTest, AsksTheHostForModels)
     EXPECT_EQ(hearQuestion(),
               "EAN + '=' + PRODUCT_REFERENCE AS mapping FROM ALIAS WHERE EAN = '4001' OR EAN = "
               "'unknown'");
-    user->run("Plano DBQueryCommandOK 4001=T2,,=,nonsense");
+    user->run("Plano DBQueryCommandOK 4001=T2,,=,unknown=,nonsense");
     EXPECT_EQ(hearQuestion(), models + "'T2' OR REFERENCE = 'unknown'");
     user->run("Plano DBQueryCommandOK T'1=tea.qmo,T2=tea.qmo,T2=other.qmo,unknown=missing.qmo");
     EXPECT_TRUE(waitFor([&] { return !isPlacing(); }));

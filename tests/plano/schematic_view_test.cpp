@@ -1,4 +1,5 @@
 #include "core/angles.h"
+#include "files/model_files.h"
 #include "objects/mesh_shapes.h"
 #include "pictures/qor_picture.h"
 #include "plano/schematic_view.h"
@@ -78,6 +79,21 @@ TEST_F(SchematicViewTest, ShowsProductsAsBoxesAndBack)
     removeSchematicViews(*productInside(*model.getObject()));
     EXPECT_EQ(universe.objects.count(), objects);
     EXPECT_EQ(universe.pictures.count(), pictures);
+}
+
+TEST_F(SchematicViewTest, ReadsTheNamesAgainInAModelWithoutPictures)
+{
+    put(shelf(addBay(), 1), 500, 100);
+    update();
+    const auto opened = loadModelFromBase64(saveModelToBase64(universe, &planogram), {});
+    ASSERT_TRUE(opened);
+    QorObject& shown = *opened->firstTopObject();
+    const auto box = [&]() -> const QorObject& {
+        return *productInside(*productColumnsOf(shown).front()->getObject())->getSOs().getLast()->getObject();
+    };
+    EXPECT_FALSE(hasText(box()));
+    view.update(shown, style, true);
+    EXPECT_TRUE(hasText(box()));
 }
 
 // Columns are as deep as their shelf, and labels come and go with the style.

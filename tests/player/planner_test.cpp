@@ -575,6 +575,9 @@ Set Background Picture
 (Space Horizontally)
 (Space Vertically)
 -
+Assigned Products Report
+EOL Products List
+Batch Export
 Assortment Analysis
 )");
     pick("Add Bay");

@@ -99,7 +99,7 @@ TEST_F(AssortmentAnalysisTest, LeavesOutWhatThePlannerCancels)
     analyse({"sales.txt", nullptr, "summary.txt"});
     EXPECT_EQ(asked.size(), 3u);
     EXPECT_THAT(filesThere(), UnorderedElementsAre("sales.txt", "summary.txt"));
-    EXPECT_TRUE(user->player->getPlanogram()->placement);
+    EXPECT_TRUE(user->player->getPlanogram()->dialogues.isUnderWay(DBDialogues::Placement));
 }
 
 TEST_F(AssortmentAnalysisTest, TellsWhatItCannotReadOrWrite)

@@ -1,0 +1,50 @@
+#include "plano/alias_reference_update.h"
+
+#include "core/map_dico.h"
+#include "core/sql_text.h"
+#include "plano/planogram.h"
+
+#include <algorithm>
+
+namespace qorin {
+
+AliasReferenceUpdate::AliasReferenceUpdate(IQorinApplication& player) : DBDialogue(player)
+{
+    ask("SELECT PRODUCT_CODE + '/' + COLOR_TEXTURE + '=' + REFERENCE as def FROM PRODUCT WHERE "
+        "(PRODUCT_CODE IS NOT NULL) AND (PRODUCT_CODE <> '')",
+        [this](std::string_view answer) {
+            codeToReference_ = readPairs(answer);
+            // A database that has failed answers nothing, and must not cost all aliases their references.
+            if (std::any_of(codeToReference_.begin(), codeToReference_.end(),
+                            [](const auto& product) { return !product.second.empty(); }))
+                askForAliases();
+        });
+}
+
+void AliasReferenceUpdate::askForAliases()
+{
+    ask("SELECT EAN + '=' + PRODUCT_CODE + '/' + COLOR_TEXTURE as def FROM ALIAS WHERE "
+        "(PRODUCT_CODE IS NOT NULL) AND (PRODUCT_CODE <> '')",
+        [this](std::string_view answer) { queueReferenceUpdates(answer); });
+}
+
+void AliasReferenceUpdate::queueReferenceUpdates(std::string_view answer)
+{
+    MapDico aliases;
+    while (!answer.empty()) {
+        std::string_view code = cutAt(answer, ',');
+        const std::string_view ean = cutAt(code, '=');
+        aliases.add(ean, code);
+    }
+    for (const auto& [ean, code] : aliases.elts()) {
+        const auto product = codeToReference_.find(code);
+        const bool isKnown = product != codeToReference_.end();
+        if (code.empty() || (isKnown && product->second.empty()))
+            continue;
+        queueDBCommand(player_,
+                       "UPDATE ALIAS SET PRODUCT_REFERENCE = " + sqlQuote(isKnown ? product->second : "") +
+                           " WHERE EAN = " + sqlQuote(ean));
+    }
+}
+
+} // namespace qorin

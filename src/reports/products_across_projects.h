@@ -1,0 +1,34 @@
+// How often each product stands in the projects of a planner, and which of those products the database does
+// not know any more.
+#pragma once
+
+#include "core/str.h"
+
+#include <map>
+#include <set>
+
+namespace qorin {
+
+struct UnknownProduct {
+    Str name; // the first one met
+    std::set<Str> projects = {};
+    int facings = 0;
+};
+
+class ProductsAcrossProjects {
+public:
+    void addKnownReference(std::string_view reference) { knownReferences_.try_emplace(Str(reference)); }
+
+    // One column of a product in a project. Answers whether its reference is known.
+    bool addProduct(const Str& reference, const Str& name, const Str& project);
+
+    // The pages: how many columns there are of each known product, and where the unknown ones stand.
+    Str writeAssignedProductsReport() const;
+    Str writeEolProductsReport() const;
+
+private:
+    std::map<Str, int> knownReferences_;
+    std::map<Str, UnknownProduct> unknownProducts_;
+};
+
+} // namespace qorin

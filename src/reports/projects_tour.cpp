@@ -1,0 +1,46 @@
+#include "reports/projects_tour.h"
+
+#include "core/numbers.h"
+#include "core/sql_text.h"
+#include "files/model_files.h"
+#include "plano/planogram.h"
+#include "scene/qor_universe.h"
+
+namespace qorin {
+
+void ProjectsTour::begin()
+{
+    const Planogram& planogram = *player_.getPlanogram();
+    ask("SELECT CAST(ID AS varchar(10)) + '/' + NAME AS PROJREF FROM PROJECT WHERE OWNER_NAME=" +
+            sqlQuote(planogram.userName),
+        [this, pattern = planogram.prefs->filenamesPattern](std::string_view answer) {
+            NumberedNameList projects;
+            projects.addMatching(answer, pattern);
+            projects_ = projects.getEntries();
+            goOn([this] { askForNext(); });
+        });
+}
+
+void ProjectsTour::askForNext()
+{
+    if (next_ == projects_.size()) {
+        waiting_.reset();
+        return finish();
+    }
+    const auto& [number, name] = projects_[next_++];
+    ask("SELECT DATA FROM PROJECT WHERE ID=" + intToText(number), [this, name](std::string_view model) {
+        read(name, model);
+        goOn([this] { askForNext(); });
+    });
+}
+
+void ProjectsTour::read(const Str& name, std::string_view model)
+{
+    const auto project = loadModelFromBase64(model, player_.getModelPlaces());
+    if (project && project->firstTopObject())
+        visit(*project, name);
+    else
+        player_.log("The project \"" + name + "\" cannot be read");
+}
+
+} // namespace qorin

@@ -1,0 +1,251 @@
+// The reports that go through all projects of a planner, with a host whose database answers late, twice, or
+// not at all, while another player does the same.
+#include "files/model_files.h"
+#include "os/files.h"
+#include "pictures/picture_files.h"
+#include "plano/planogram.h"
+#include "platform/file_dialog.h"
+#include "platform/popup_menu.h"
+#include "tests/pictures/scratch_folder.h"
+#include "tests/plano/shop.h"
+#include "tests/platform/events.h"
+#include "tests/player/user.h"
+
+#include <gmock/gmock.h>
+
+namespace qorin {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+Str base64Planogram(const std::vector<ProductTexts>& products)
+{
+    QorUniverse universe;
+    QorObject& planogram = universe.objects.add("Planogram");
+    for (const ProductTexts& texts : products) {
+        QorObject& product = makeProductObject(universe, {.texts = texts, .size = {100, 100, 100}});
+        planogram.createSO(&makeProductColumn(product, universe, {}));
+    }
+    return saveModelToBase64(universe);
+}
+
+// A planner, and the host whose database has his projects.
+struct Planner : User {
+    explicit Planner(const Str& path) : User(path)
+    {
+        for (const char* statement : {"Player SetPlanoEnabled 1", "Plano SetSessionUsername O'Brien",
+                                      "Plano NewProject", "Plano AddBay"})
+            run(statement);
+    }
+
+    // Lets time pass until the host is asked something, and answers what that is.
+    Str hearQuestion()
+    {
+        const Str event = "ExecuteDBQueryCommand ";
+        Str question;
+        EXPECT_TRUE(waitFor([&] {
+            const auto asked = std::find_if(events.begin(), events.end(),
+                                            [&](const Str& heard) { return heard.starts_with(event); });
+            if (asked != events.end()) {
+                question = asked->substr(event.size());
+                events.erase(asked);
+            }
+            return !question.empty();
+        }));
+        return question;
+    }
+    void answer(const Str& text) { run("Plano DBQueryCommandOK " + text); }
+
+    bool isBusy()
+    {
+        const DBDialogues& dialogues = player->getPlanogram()->dialogues;
+        return dialogues.isUnderWay(DBDialogues::ProductsReport) ||
+               dialogues.isUnderWay(DBDialogues::PicturesExport);
+    }
+    void finish()
+    {
+        EXPECT_TRUE(waitFor([&] { return !isBusy(); }));
+    }
+
+    void choose(std::string_view item)
+    {
+        const MenuChooser real = replacePopupMenus([&](const Menu& menu) {
+            const auto found = std::find_if(menu.begin(), menu.end(),
+                                            [&](const MenuItem& each) { return each.text == item; });
+            return found == menu.end() ? 0 : found->id;
+        });
+        player->showContextMenu();
+        replacePopupMenus(real);
+    }
+};
+
+constexpr const char *References = "SELECT REFERENCE FROM PRODUCT WHERE REFERENCE IS NOT NULL",
+                     *Projects = "SELECT CAST(ID AS varchar(10)) + '/' + NAME AS PROJREF FROM PROJECT WHERE "
+                                 "OWNER_NAME='O''Brien'",
+                     *Model = "SELECT DATA FROM PROJECT WHERE ID=";
+
+class ProjectsTest : public DesktopTest {
+protected:
+    void SetUp() override
+    {
+        ASSERT_NO_FATAL_FAILURE(DesktopTest::SetUp());
+        dialogs_ = replaceFileDialogs([this](const FileDialog&) {
+            if (whileDialogIsOpen)
+                whileDialogIsOpen();
+            return path;
+        });
+        planner.emplace(folder.path());
+    }
+    ~ProjectsTest() override { replaceFileDialogs(dialogs_); }
+
+    Str readReport() const { return readWholeFile(path, 1'000'000).value_or(""); }
+    static Str row(const std::vector<Str>& cells)
+    {
+        Str text = "<tr>\n";
+        for (const Str& cell : cells)
+            text += "  <td>" + cell + "</td>\n";
+        return text + "</tr>\n";
+    }
+
+    const Str shopA = base64Planogram({{"T1", "", "", "Tea"}, {"T1", "", "", "Tea"}, {"Old", "", "", "Oil"}});
+    const Str shopB =
+        base64Planogram({{"Old", "", "", "Olive oil"}, {"", "", "", "Nameless"}, {"C,1", "", "", ""}});
+    const ScratchFolder folder;
+    const Str path = folder / "report.html";
+    std::function<void()> whileDialogIsOpen;
+    std::optional<Planner> planner;
+
+private:
+    FileDialogAnswerer dialogs_;
+};
+
+TEST_F(ProjectsTest, CountProductsWhileThePlannerWorks)
+{
+    QorUniverse* const open = &planner->scene();
+    for (const auto& [item, rows] :
+         {std::pair<const char*, Str>{"Assigned Products Report", row({"T1", "2"}) + row({"T2", "0"})},
+          {"EOL Products List", row({"C,1", "", "b", "1"}) + row({"Old", "Olive oil", "A,b", "2"})}}) {
+        planner->choose(item);
+        EXPECT_EQ(planner->hearQuestion(), References);
+        planner->answer("T1,T2,T1,");
+        EXPECT_EQ(planner->hearQuestion(), Projects);
+        planner->answer("7/b,12/A,3/broken");
+        EXPECT_EQ(planner->hearQuestion(), Model + Str("7"));
+        planner->answer(shopB);
+        planner->answer(shopB); // twice
+        EXPECT_EQ(planner->hearQuestion(), Model + Str("12"));
+        planner->run("Plano AddBay");
+        planner->answer(shopA);
+        EXPECT_EQ(planner->hearQuestion(), Model + Str("3"));
+        planner->answer("nonsense");
+        planner->finish();
+        EXPECT_THAT(readReport(), HasSubstr("</b></td>\n</tr>\n" + rows + "</table>\n"));
+    }
+    EXPECT_THAT(planner->player->getLog().text(), HasSubstr("The project \"broken\" cannot be read"));
+    EXPECT_EQ(&planner->scene(), open);
+    EXPECT_EQ(baysOf(*planner->camera().getObject()).size(), 3u);
+}
+
+TEST_F(ProjectsTest, SavePicturesInTheirFolder)
+{
+    planner->choose("Batch Export"); // without a folder there is nothing to do
+    EXPECT_FALSE(planner->isBusy());
+    PlanoPrefs& prefs = planner->player->getPlanogram()->prefs;
+    prefs.set(&PlanoValues::defaultFolder, folder.path());
+    prefs.set(&PlanoValues::filenamesPattern, "*A*");
+    prefs.setPicDims({90, 40});
+    planner->choose("Batch Export");
+    EXPECT_EQ(planner->hearQuestion(), Projects);
+    planner->answer("1/../A,2/A?,3/B,4/A*");
+    for (const char* number : {"1", "2", "4"}) {
+        EXPECT_EQ(planner->hearQuestion(), Str(Model) + number);
+        planner->answer(shopA);
+    }
+    planner->finish();
+    for (const char* name : {".._A.jpg", "A_.jpg", "A_ 2.jpg"}) {
+        const auto picture = loadPicture(folder / name);
+        ASSERT_TRUE(picture) << name;
+        EXPECT_EQ(picture->getSize(), (PictureSize{90, 40}));
+    }
+}
+
+TEST_F(ProjectsTest, StartAnewWhereTheHostIsSlow)
+{
+    const auto ask = [&] {
+        planner->choose("Assigned Products Report");
+        EXPECT_EQ(planner->hearQuestion(), References);
+    };
+    const auto expectRest = [&](const auto& beforeModel) {
+        EXPECT_EQ(planner->hearQuestion(), Projects);
+        beforeModel();
+        planner->answer("7/b");
+        EXPECT_EQ(planner->hearQuestion(), Model + Str("7"));
+        planner->answer(shopA);
+        planner->finish();
+        EXPECT_THAT(readReport(), HasSubstr(row({"T1", "2"}) + row({"T2", "0"}) + "</table>"));
+    };
+    // Both questions are answered in the end.
+    ask();
+    ask();
+    planner->answer("T1,T2");
+    expectRest([&] { planner->answer("T1,T2"); });
+    // The host has lost the first one.
+    ask();
+    ask();
+    planner->answer("T1,T2");
+    expectRest([] {});
+    // Escape ends it, and the late answer is nobody's.
+    ask();
+    planner->answer("T1,T2");
+    EXPECT_EQ(planner->hearQuestion(), Projects);
+    planner->events.clear();
+    planner->pane->listener->keyPressed(key::Escape);
+    EXPECT_FALSE(planner->isBusy());
+    EXPECT_THAT(planner->events, ElementsAre());
+    ask();
+    planner->answer("9/late");
+    planner->answer("T1,T2");
+    expectRest([] {});
+}
+
+TEST_F(ProjectsTest, GoOnBesideEachOther)
+{
+    const ScratchFolder otherFolder;
+    Planner other(otherFolder.path());
+    // One that is started while the last one's dialog is open waits for its end.
+    whileDialogIsOpen = [&] {
+        whileDialogIsOpen = nullptr;
+        planner->choose("EOL Products List");
+        planner->player->getPlanogram()->dialogues.step();
+    };
+    planner->choose("Assigned Products Report");
+    other.choose("EOL Products List");
+    EXPECT_EQ(planner->hearQuestion(), References);
+    EXPECT_EQ(other.hearQuestion(), References);
+    planner->answer("T1");
+    EXPECT_EQ(planner->hearQuestion(), Projects);
+    EXPECT_THAT(other.events, Not(Contains(HasSubstr("ExecuteDBQuery"))));
+    planner->answer("");
+    EXPECT_EQ(planner->hearQuestion(), References);
+    EXPECT_THAT(readReport(), HasSubstr(row({"T1", "0"})));
+    EXPECT_TRUE(other.isBusy());
+    other.run("Player SetPlanoEnabled 0");
+    other.run("Player SetPlanoEnabled 1");
+    EXPECT_FALSE(other.isBusy());
+}
+
+TEST_F(ProjectsTest, MayEndWithThePlayer)
+{
+    whileDialogIsOpen = [&] { planner->player->close(); };
+    planner->choose("Assigned Products Report");
+    planner->hearQuestion();
+    planner->answer("T1");
+    planner->hearQuestion();
+    planner->answer("");
+    EXPECT_TRUE(waitFor([&] { return !planner->isBusy(); }));
+    EXPECT_FALSE(fileExists(path));
+}
+
+} // namespace
+} // namespace qorin
