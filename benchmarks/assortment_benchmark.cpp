@@ -1,5 +1,5 @@
-// Last year's sales, from the text of their file to the table of the best sellers. Each line is a product of
-// its own, in one of 10,000 categories.
+// Last year's sales, from the text of their file to the tables of the best sellers. Each line is a product of
+// its own, and a hundred of them are a category.
 #include "core/numbers.h"
 #include "plano/plano_prefs.h"
 #include "reports/assortment_report.h"
@@ -26,7 +26,7 @@ Str makeSales(std::int64_t lines)
     Str text = "Reference\tBrand\tCategory\tDescription\tQuantity\tRevenue\n";
     for (std::int64_t i = 0; i < lines; ++i) {
         const Str number = intToText(i * 7919 % 1'000'003);
-        text += number + "\tBrand " + intToText(i % 300) + "\tCategory " + intToText(i % 10'000) +
+        text += number + "\tBrand " + intToText(i % 300) + "\tCategory " + intToText(i % (lines / 100)) +
                 "\tSomething for breakfast " + number + '\t' + intToText(i % 977) + '\t' + number + ".95\n";
     }
     return text;
