@@ -25,11 +25,12 @@ ParamsUI::ParamsUI(const ParamsMetrics& metrics)
     : metrics_(metrics),
       nextTop_(Top),
       lowestBottom_(Top),
-      controller_(this, [](const IWidgetController*) {})
+      self_(std::make_shared<IWidgetController*>(this))
 {
 }
 
-ParamsUI::~ParamsUI() = default;
+// Before the rows go: what they lose then is not reported.
+ParamsUI::~ParamsUI() { *self_ = nullptr; }
 
 void ParamsUI::setColors(const QColor& background, const QColor& text)
 {

@@ -76,7 +76,7 @@ private:
 
     template <class Row, class... Arguments>
     std::shared_ptr<Row> add(const Arguments&... arguments);
-    ControllerLink link(int id) const { return {controller_, id}; }
+    ControllerLink link(int id) const { return {self_, id}; }
     int columnWidth() const;
     void moveDown(int height);
 
@@ -85,8 +85,7 @@ private:
     int column_ = 0;
     int nextTop_, lowestBottom_;
     std::vector<std::shared_ptr<ParamUI>> rows_;
-    // This form, not owned, for the rows to watch. It goes before them: what they lose then is not reported.
-    const std::shared_ptr<IWidgetController> controller_;
+    const std::shared_ptr<IWidgetController*> self_; // for the rows
 };
 
 } // namespace qorin

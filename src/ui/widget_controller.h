@@ -45,7 +45,8 @@ public:
 // A controller that has gone hears nothing, and answers false.
 class ControllerLink {
 public:
-    ControllerLink(std::weak_ptr<IWidgetController> controller, int id)
+    // The controller sets the pointer to null when it goes.
+    ControllerLink(std::shared_ptr<IWidgetController*> controller, int id)
         : controller_(std::move(controller)),
           id_(id)
     {
@@ -57,8 +58,8 @@ public:
                 std::type_identity_t<Values>... values) const noexcept
     {
         try {
-            if (const auto controller = controller_.lock())
-                return ((*controller).*what)(id_, values...);
+            if (IWidgetController* const controller = *controller_)
+                return (controller->*what)(id_, values...);
         } catch (...) {
             traceFailure("The owner of a control");
         }
@@ -66,7 +67,7 @@ public:
     }
 
 private:
-    std::weak_ptr<IWidgetController> controller_;
+    std::shared_ptr<IWidgetController*> controller_;
     int id_;
 };
 

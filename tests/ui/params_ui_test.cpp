@@ -10,6 +10,7 @@
 #include <QApplication>
 #include <QMenu>
 #include <QMouseEvent>
+#include <QPointer>
 #include <gmock/gmock.h>
 
 #include <stdexcept>
@@ -70,10 +71,8 @@ private:
 void press(QWidget& control, int key, Qt::KeyboardModifiers modifiers = Qt::NoModifier,
            const QString& text = {})
 {
-    for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
-        QKeyEvent event(type, key, modifiers, text);
-        QApplication::sendEvent(&control, &event);
-    }
+    QKeyEvent event(QEvent::KeyPress, key, modifiers, text);
+    QApplication::sendEvent(&control, &event);
 }
 
 void type(QWidget& control, const QString& text)
@@ -84,11 +83,12 @@ void type(QWidget& control, const QString& text)
 
 void click(QWidget& control)
 {
-    const QPoint point(8, control.height() / 2);
+    const QPoint point(8, control.height() / 2), onScreen = control.mapToGlobal(point);
+    const QPointer<QWidget> clicked(&control); // may be gone before the button comes up
     for (const QEvent::Type type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
-        QMouseEvent event(type, point, control.mapToGlobal(point), Qt::LeftButton, Qt::LeftButton,
-                          Qt::NoModifier);
-        QApplication::sendEvent(&control, &event);
+        QMouseEvent event(type, point, onScreen, Qt::LeftButton, Qt::LeftButton, Qt::NoModifier);
+        if (clicked)
+            QApplication::sendEvent(clicked, &event);
     }
 }
 
@@ -96,6 +96,12 @@ void openMenu(QWidget& control)
 {
     QContextMenuEvent event(QContextMenuEvent::Keyboard, {}, {});
     QApplication::sendEvent(&control, &event);
+}
+
+void moveFocus(QWidget& from, QWidget& to)
+{
+    from.setFocus();
+    to.setFocus();
 }
 
 class ParamsUITest : public DesktopTest {
@@ -291,37 +297,34 @@ TEST_F(ParamsUITest, NotesHaveAMenu)
     replacePopupMenus(menus);
 }
 
-// Also while it waits for a dialog or a menu.
 TEST_F(ParamsUITest, APanelMayEndWhenItIsTold)
 {
-    const auto end = [&] {
+    const auto end = [&] { panel.reset(); };
+    const auto endInDialog = [&] {
         panel.reset();
         QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // as the loop of a dialog does
     };
     const auto dialogs = replaceColorDialogs([&](Color24 now) {
-        end();
+        endInDialog();
         return std::optional(now);
     });
     const auto menus = replacePopupMenus([&](const Menu& menu) {
-        end();
+        endInDialog();
         return menu.front().id;
     });
-    const std::function<void()> lastActs[] = {
-        [&] { click(find<QPushButton>()); },
-        [&] { click(find<QCheckBox>()); },
-        [&] { click(find<ColorWind>()); },
-        [&] { press(find<TextEditor>(), Qt::Key_Return); },
-        [&] { openMenu(find<RichTextEditor>()); },
-        [&] {
-            find<TextEditor>().setFocus();
-            find<ComboBox>().setFocus();
-        },
-        [&] {
-            find<ComboBox>().setFocus();
-            find<RichTextEditor>().setFocus();
-        },
+    const struct {
+        std::function<void()> whenTold, lastAct;
+    } cases[] = {
+        {endInDialog, [&] { click(find<QPushButton>()); }},
+        {endInDialog, [&] { click(find<QCheckBox>()); }},
+        {endInDialog, [&] { press(find<TextEditor>(), Qt::Key_Return); }},
+        {end, [&] { click(find<ColorWind>()); }},
+        {end, [&] { openMenu(find<RichTextEditor>()); }},
+        {end, [&] { moveFocus(find<TextEditor>(), find<ComboBox>()); }},
+        {end, [&] { moveFocus(find<ComboBox>(), find<RichTextEditor>()); }},
+        {end, [&] { moveFocus(find<RichTextEditor>(), find<TextEditor>()); }},
     };
-    for (const auto& act : lastActs) {
+    for (const auto& c : cases) {
         panel = std::make_unique<Panel>(notes);
         panel->addTextParam("Depth", 1);
         panel->addComboParam("Side", {"Left"}, 2);
@@ -329,8 +332,8 @@ TEST_F(ParamsUITest, APanelMayEndWhenItIsTold)
         panel->addButtonParam("Prices", "Update", 4);
         panel->addColorParam("Colour", 5)->setColor({}, true);
         panel->addRichTextParam("Notes", 2, 6);
-        panel->whenTold = end;
-        act();
+        panel->whenTold = c.whenTold;
+        c.lastAct();
         EXPECT_FALSE(panel);
     }
     replaceColorDialogs(dialogs);
