@@ -2,7 +2,6 @@
 
 #include "core/angles.h"
 #include "core/base64.h"
-#include "core/file_names.h"
 #include "core/numbers.h"
 #include "os/files.h"
 #include "pictures/qor_picture.h"
@@ -37,6 +36,19 @@
 namespace qorin {
 
 namespace {
+
+const std::vector<FileDialog::Kind> pictureFileFilter{
+    {"All Picture Files", "bmp gif ico jpg jpeg jpe jfif png tga tif tiff mpg mpeg mp4"},
+    {"BMP", "bmp"},
+    {"GIF", "gif"},
+    {"ICO", "ico"},
+    {"JPEG", "jpg jpeg jpe jfif"},
+    {"PNG", "png"},
+    {"TGA", "tga"},
+    {"TIFF", "tif tiff"},
+    {"MPEG-1/MPEG-2", "mpg mpeg"},
+    {"MPEG-4", "mp4"},
+};
 
 // One of these is made for each menu, and lives as long as that is open.
 class PlanogramMenu {
@@ -256,8 +268,8 @@ private:
         });
         menu_.add("Set Background Picture", [&player = player_] {
             const QorPicture* const shown = player.getUniverse()->background.getPicture();
-            const Str folder(shown ? directoryOf(shown->getFileName()) : "");
-            const Str file = player.askForFile({"Open", {}, FileDialog::ExistingFile, folder});
+            const Str now = shown ? player.resolvePath(shown->getFileName()) : Str();
+            const Str file = player.askForFile({"Open", pictureFileFilter, FileDialog::ExistingFile, now});
             if (!file.empty())
                 player.getUniverse()->background.showPicture(file);
         });
