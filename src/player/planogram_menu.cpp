@@ -21,6 +21,8 @@
 #include "player/i_qorin_application.h"
 #include "player/menu_builder.h"
 #include "reports/batch_export.h"
+#include "reports/planogram_stats.h"
+#include "reports/project_stats.h"
 #include "reports/projects_report.h"
 #include "scene/background.h"
 #include "scene/qor_animation.h"
@@ -322,6 +324,8 @@ private:
 
     void addReports()
     {
+        menu_.add("New Generation Report", [&player = player_] { savePlanogramStatsReport(player); },
+                  {hasScene_});
         addProjectsReport("Assigned Products Report", ProjectsReport::AssignedProducts);
         addProjectsReport("EOL Products List", ProjectsReport::EolProducts);
         menu_.add("Batch Export", [&player = player_] {
@@ -358,6 +362,10 @@ private:
                   {!planogram_.prefs->defaultFolder.empty()});
         menu_.addLine();
         menu_.add("Import DB Tests", [&player = player_] { importDB(player); });
+        menu_.add("Debug Info", [&player = player_] {
+            if (const QorObject* const planogram = player.getView().getVisuParams().getObject())
+                player.showMessageBox({MessageBox::Info, {}, projectStatsText(*planogram)});
+        });
     }
 
     static void prepareClip(IQorinApplication& player)
