@@ -518,7 +518,7 @@ TEST_F(PlannerTest, ReadsReports)
 {
     Str heard;
     const FileDialogAnswerer files = replaceFileDialogs([&](const FileDialog& dialog) {
-        heard += dialog.title + " ." + dialog.kinds[0].extension + '\n';
+        heard += dialog.title + " ." + dialog.kinds[0].extensions + '\n';
         return Str();
     });
     const MessageBoxAnswerer boxes = replaceMessageBoxes([&](const MessageBox& box) {

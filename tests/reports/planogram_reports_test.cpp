@@ -38,6 +38,8 @@ Str makePage(const std::vector<Str>& lines)
     return page + "</table>\n\n</body>\n</html>\n";
 }
 
+const Str Utf8Mark = "\xEF\xBB\xBF"; // of files whose accents others would spoil
+
 class PlanogramReportsTest : public ShopTest {
 protected:
     void SetUp() override
@@ -117,16 +119,18 @@ TEST_F(PlanogramReportsTest, TellWhatStandsWhere)
     EXPECT_EQ(run("Plano SaveReport"), "1");
     EXPECT_EQ(
         read(answer),
-        makePage({"Bay|Shelf|Brand|Brandline|Name|EAN|", "Bay 1|Shelf 1|Leaf|Bio|<i>Green</i> tea|#a-1|",
-                  "Bay 1|Shelf 1|||Gr\xC3\xBCn|#a-1|", "Bay 1|Shelf 1|||Try it|#|",
-                  "Bay 1|Shelf 2|||Green tea|#A-1|", "Coffee, tea|Shelf 2|M & Co||Mint|#12,5|"}));
+        Utf8Mark +
+            makePage({"Bay|Shelf|Brand|Brandline|Name|EAN|", "Bay 1|Shelf 1|Leaf|Bio|<i>Green</i> tea|#a-1|",
+                      "Bay 1|Shelf 1|||Gr\xC3\xBCn|#a-1|", "Bay 1|Shelf 1|||Try it|#|",
+                      "Bay 1|Shelf 2|||Green tea|#A-1|", "Coffee, tea|Shelf 2|M & Co||Mint|#12,5|"}));
     run("Plano SetExtendedSKU 1");
     EXPECT_EQ(run("Plano SaveReport"), "1");
     EXPECT_EQ(read(answer),
-              makePage({"Bay|Shelf|Manufacturer|Name|EAN|SKU|HKI|TRE|OUL|",
-                        "Bay 1|Shelf 1||<i>Green</i> tea||a-1||||", "Bay 1|Shelf 1||Gr\xC3\xBCn||a-1||||",
-                        "Bay 1|Shelf 1||Try it||||||", "Bay 1|Shelf 2||Green tea||A-1||||",
-                        "Coffee, tea|Shelf 2|M & Co|Mint|400|12,5|1||3|"}));
+              Utf8Mark +
+                  makePage({"Bay|Shelf|Manufacturer|Name|EAN|SKU|HKI|TRE|OUL|",
+                            "Bay 1|Shelf 1||<i>Green</i> tea||a-1||||", "Bay 1|Shelf 1||Gr\xC3\xBCn||a-1||||",
+                            "Bay 1|Shelf 1||Try it||||||", "Bay 1|Shelf 2||Green tea||A-1||||",
+                            "Coffee, tea|Shelf 2|M & Co|Mint|400|12,5|1||3|"}));
     savePlanogramStatsReport(*user->player);
     EXPECT_EQ(read(answer), makePage({"Description|Facings|Capacity|Linear %|",
                                       "<i>Green</i> tea|2|6|33.3333|", "Try it|1|1|8.33333|",
