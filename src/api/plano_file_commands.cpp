@@ -11,6 +11,9 @@
 #include "platform/file_dialog.h"
 #include "platform/fonts.h"
 #include "platform/message_box.h"
+#include "reports/plano_report.h"
+#include "reports/project_stats.h"
+#include "reports/report_page.h"
 #include "view/view_settings.h"
 
 namespace qorin {
@@ -186,6 +189,40 @@ Str ask(Call& call)
     }
 }
 
+Str getProjectStats(Call& call)
+{
+    const QorObject* const planogram = viewedObject(call);
+    return planogram ? projectStatsText(*planogram) : Str();
+}
+
+Str getTurnover(Call& call)
+{
+    const QorObject* const planogram = viewedObject(call);
+    if (!planogram)
+        return {};
+    const PlanoPrefs& prefs = planogramOf(call).prefs;
+    const ProductsMarketData* const prices = prefs.productsMarketData(call.player.resolvePath({}));
+    if (!prices)
+        return ",,,,";
+    const Turnover sums = computeTurnover(*planogram, *prices);
+    const double profit = sums.retailValue - sums.wholesaleValue;
+    Str answer;
+    for (const double amount : {sums.turnover, sums.wholesaleValue, sums.retailValue, profit})
+        answer += decimalsToText(amount, 2) + ' ' + prefs->priceListCurrency + ',';
+    const double cost = sums.wholesaleValue + 1e-20; // what costs nothing brings a huge percentage
+    return answer + formatPercent(static_cast<float>(profit) / static_cast<float>(cost));
+}
+
+Str savePlanoReport(Call& call)
+{
+    const Str path = askForReportFile(call.player);
+    const Planogram* const planogram = call.player.getPlanogram();
+    if (path.empty() || !planogram)
+        return "0";
+    const auto write = planogram->extendedSKU ? writeStoreUnitsTable : writeBrandTable;
+    return success(saveReport(call.player, path, write(viewedObject(call))));
+}
+
 Str getFonts(Call&)
 {
     Str names;
@@ -240,13 +277,15 @@ std::vector<CommandWord> planoFileWords()
         function(
             "GetStatusMsg", [](Call& call) { return planogramOf(call).dbCommands.getStatus(); },
             "What the host's database is told at the moment."),
-        function("SetExtendedSKU integer",
-                 [](Call& call) {
-                     const std::optional<int> value = as::integer.parse(call);
-                     if (value)
-                         planogramOf(call).extendedSKU = *value;
-                     return success(value.has_value());
-                 }),
+        function(
+            "SetExtendedSKU integer",
+            [](Call& call) {
+                const std::optional<int> value = as::integer.parse(call);
+                if (value)
+                    planogramOf(call).extendedSKU = *value;
+                return success(value.has_value());
+            },
+            "Other than 0, SaveReport writes the units of three stores."),
         function(
             "GetUserPreferences", [](Call& call) { return planogramOf(call).prefs.writePreferenceString(); },
             "All that the planner has chosen, for SetUserPreferences when the player starts again."),
@@ -288,6 +327,15 @@ std::vector<CommandWord> planoFileWords()
                  [](Call& call) { return formatCount(planogramOf(call).dbCommands.countWaiting()); }),
         function("QuestionBox 0 or 1,question", ask,
                  "1 for yes, 0 for no, and 2 for cancel where the 1 in front offers it."),
+        function("GetProjectStats", getProjectStats,
+                 "The references of all products on the planogram, with commas between them."),
+        function("ComputeTurnover", getTurnover,
+                 "What they are worth by the price list: turnover, wholesale value, retail value, and "
+                 "profit, also "
+                 "as a percentage."),
+        function("SaveReport", savePlanoReport,
+                 "Asks the user for a file, and writes there what stands on which shelf. Answers 1 when it "
+                 "is there."),
         function("GetFonts", getFonts),
         function("ToggleSchematicView", toggleSchematicView),
         function("ToggleOrthographicView", toggleOrthographicView),

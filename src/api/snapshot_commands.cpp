@@ -86,7 +86,7 @@ Str renderToFile(Call& call)
                                                        {"Portable Network Graphics", "png"},
                                                        {"Tagged Image File Format", "tif"},
                                                        {"Windows Bitmap", "bmp"}},
-                                             .folder = planogram ? planogram->prefs->defaultFolder : ""});
+                                             .start = planogram ? planogram->prefs->defaultFolder : ""});
     return success(!path.empty() && renderInto(call, path));
 }
 

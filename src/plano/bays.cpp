@@ -99,6 +99,12 @@ void updateShelfItems(SO& shelf, const LabelStyle& style)
 
 } // namespace
 
+Str getBayName(const SO& bay, int number)
+{
+    const Str name = bay.getObject()->getUserDataValue("name");
+    return name.empty() ? "Bay " + intToText(number) : name;
+}
+
 void lineUpBays(QorObject& planogram)
 {
     float end = 0;

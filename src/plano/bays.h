@@ -8,6 +8,9 @@ namespace qorin {
 class QorObject;
 class SO;
 
+// For people. A bay without a name is called by its number.
+Str getBayName(const SO& bay, int number);
+
 // Puts the bays side by side, in the order in which they stand. Those that stand free stay where they are.
 void lineUpBays(QorObject& planogram);
 

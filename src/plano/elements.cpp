@@ -8,6 +8,8 @@
 #include "plano/tool_catalogue.h"
 #include "scene/qor_universe.h"
 
+#include <algorithm>
+
 namespace qorin {
 
 namespace {
@@ -125,6 +127,16 @@ QorObject* productInside(QorObject& object, Tools tools)
         inside = first ? first->getObject() : nullptr;
     }
     return nullptr;
+}
+
+int countProducts(const QorObject& element)
+{
+    if (hasType(element, "product") || hasType(element, "tester")) // its parts are none
+        return 1;
+    const List<SO>& parts = element.getSOs();
+    return static_cast<int>(std::count_if(parts.begin(), parts.end(), [](const SO& part) {
+        return part.getObject() && !isLabel(*part.getObject());
+    }));
 }
 
 bool isCustomBay(const QorObject& item) { return hasType(item, "tool") && hasPropType(item, "CUSTOM BAY"); }

@@ -61,6 +61,8 @@ bool isLabel(const QorObject& object);
 // The product or tester that an element is made of, on its own or inside. Null when there is none.
 enum class Tools { LeftOut, Included };
 QorObject* productInside(QorObject& object, Tools tools = Tools::LeftOut);
+// How many of them stand in it.
+int countProducts(const QorObject& element);
 // The name of that or of a tool.
 Str itemNameInside(QorObject& object);
 

@@ -5,6 +5,17 @@
 
 namespace qorin {
 
+namespace {
+
+double toAmount(std::optional<std::string_view> field)
+{
+    constexpr double Most = 1e20;
+    const double amount = textToDouble(field.value_or(""));
+    return amount > Most ? 0 : amount;
+}
+
+} // namespace
+
 ProductsMarketData::ProductsMarketData(std::string_view priceList, const Columns& columns)
 {
     cutLine(priceList);
@@ -14,9 +25,8 @@ ProductsMarketData::ProductsMarketData(std::string_view priceList, const Columns
         const auto wholesale = tabField(line, columns.wholesalePrice),
                    retail = tabField(line, columns.retailPrice), quantity = tabField(line, columns.quantity);
         if (reference && !reference->empty() && (wholesale || retail || quantity))
-            products_.try_emplace(toUpper(*reference), Product{textToFloat(wholesale.value_or("")),
-                                                               textToFloat(retail.value_or("")),
-                                                               textToFloat(quantity.value_or(""))});
+            products_.try_emplace(toUpper(*reference),
+                                  Product{toAmount(wholesale), toAmount(retail), toAmount(quantity)});
     }
 }
 

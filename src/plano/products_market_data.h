@@ -16,9 +16,9 @@ public:
         int reference, wholesalePrice, retailPrice, quantity;
     };
 
-    // What is missing counts as 0.
+    // What is missing counts as 0, and so does what is higher than any price.
     struct Product {
-        float wholesalePrice = 0, retailPrice = 0, quantity = 0;
+        double wholesalePrice = 0, retailPrice = 0, quantity = 0;
     };
 
     // A line needs a reference and one of the numbers. Of several with one reference, the first counts.

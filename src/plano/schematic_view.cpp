@@ -95,12 +95,10 @@ private:
     const Str fontKey_; // of the boxes that need not be made again
 };
 
-// A bay without a name is called by its number.
 SchematicBox bayLabelOf(const SO& bay, int number, const SchematicStyle& style)
 {
-    const Str name = bay.getObject()->getUserDataValue("name");
-    return labelFor(bay.getObject()->getBox().height(), name.empty() ? "Bay " + intToText(number) : name,
-                    style.fontName, 2 * style.fontSize);
+    return labelFor(bay.getObject()->getBox().height(), getBayName(bay, number), style.fontName,
+                    2 * style.fontSize);
 }
 
 // Labels of bays are kept apart from the planogram's own objects.

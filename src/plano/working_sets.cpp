@@ -77,6 +77,14 @@ WorkSOs hookedItemsOf(const SO& parent)
     return items.take();
 }
 
+WorkSOs hookedProductsOf(const SO& parent)
+{
+    WorkSOs items = hookedItemsOf(parent);
+    std::erase_if(items,
+                  [](const SO* item) { return !item->getObject() || !productInside(*item->getObject()); });
+    return items;
+}
+
 WorkSOs withHookedItems(SO& parent)
 {
     WorkSOs items{&parent};

@@ -23,6 +23,8 @@ WorkSOs hookedOfType(const SO& parent, std::string_view type);
 
 // All that hangs on something, from left to right, and behind each what hangs on that in turn.
 WorkSOs hookedItemsOf(const SO& parent);
+// Those of them that are products, testers, or columns of these.
+WorkSOs hookedProductsOf(const SO& parent);
 // The same in no order, and the parent itself first. That costs less.
 WorkSOs withHookedItems(SO& parent);
 

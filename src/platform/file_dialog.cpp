@@ -4,6 +4,7 @@
 #include "platform/host_window.h"
 
 #include <QFileDialog>
+#include <QFileInfo>
 
 #include <utility>
 
@@ -22,15 +23,19 @@ Str run(const FileDialog& dialog, void* hostWindow)
     else
         window.setFileMode(dialog.purpose == FileDialog::Folder ? QFileDialog::Directory
                                                                 : QFileDialog::ExistingFile);
-    if (!dialog.folder.empty())
-        window.setDirectory(QString::fromStdString(dialog.folder));
+    const QFileInfo start(QString::fromStdString(dialog.start));
+    if (start.isDir())
+        window.setDirectory(start.filePath());
+    else if (start.isFile())
+        window.selectFile(start.filePath());
     QStringList filters;
     for (const FileDialog::Kind& kind : dialog.kinds)
-        filters += QString::fromStdString(kind.name + " (*." + kind.extension + ')');
+        filters += QString::fromStdString(kind.name) + QStringLiteral(" (*.") +
+                   QString::fromStdString(kind.extensions).replace(u' ', QStringLiteral(" *.")) + u')';
     const auto useExtension = [&](const QString& filter) {
         if (const qsizetype place = filters.indexOf(filter); place >= 0)
-            window.setDefaultSuffix(
-                QString::fromStdString(dialog.kinds[static_cast<std::size_t>(place)].extension));
+            window.setDefaultSuffix(QString::fromStdString(
+                Str(before(dialog.kinds[static_cast<std::size_t>(place)].extensions, ' '))));
     };
     QObject::connect(&window, &QFileDialog::filterSelected, useExtension);
     window.setNameFilters(filters);

@@ -13,15 +13,15 @@ namespace qorin {
 
 struct FileDialog {
     struct Kind {
-        Str name, extension; // "JPEG", "jpg"
+        Str name, extensions; // "TIFF", "tif tiff"
     };
 
     enum Purpose { NewFile, ExistingFile, Folder };
 
     Str title;
-    std::vector<Kind> kinds; // of files; a new one without an extension gets that of its kind
+    std::vector<Kind> kinds; // of files; a new one without an extension gets the first of its kind
     Purpose purpose = NewFile;
-    Str folder = {}; // where it begins; the desktop knows one otherwise
+    Str start = {}; // the folder or file that is shown first; the desktop knows one otherwise
 };
 
 // The path; empty when the user wants none. A new file may be one that is to be replaced. The dialog stays

@@ -1,4 +1,4 @@
-// Pictures as Qt sees them. For files of the platform layer only.
+// Pictures as Qt sees them.
 #pragma once
 
 #include "pictures/pixel_view.h"

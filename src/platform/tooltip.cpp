@@ -25,13 +25,14 @@ Tooltip::Tooltip(QWidget& pane) : QLabel(&pane, Qt::ToolTip)
     setFont(QToolTip::font());
     setFrameStyle(QFrame::Box);
     setMargin(2);
+    setAlignment(Qt::AlignCenter);
     setAttribute(Qt::WA_TransparentForMouseEvents);
     setAttribute(Qt::WA_ShowWithoutActivating);
 }
 
 void Tooltip::showAtPointer(const Str& text)
 {
-    showPlainText(*this, text);
+    showPlainText(*this, text.ends_with('\n') ? text.substr(0, text.size() - 1) : text);
     adjustSize();
     const QPoint pointer = QCursor::pos();
     const QScreen* const screen = QGuiApplication::screenAt(pointer);

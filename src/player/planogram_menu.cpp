@@ -2,7 +2,6 @@
 
 #include "core/angles.h"
 #include "core/base64.h"
-#include "core/file_names.h"
 #include "core/numbers.h"
 #include "os/files.h"
 #include "pictures/qor_picture.h"
@@ -23,6 +22,8 @@
 #include "player/menu_builder.h"
 #include "reports/assortment_analysis.h"
 #include "reports/batch_export.h"
+#include "reports/planogram_stats.h"
+#include "reports/project_stats.h"
 #include "reports/projects_report.h"
 #include "scene/background.h"
 #include "scene/qor_animation.h"
@@ -38,6 +39,19 @@
 namespace qorin {
 
 namespace {
+
+const std::vector<FileDialog::Kind> pictureFileFilter{
+    {"All Picture Files", "bmp gif ico jpg jpeg jpe jfif png tga tif tiff mpg mpeg mp4"},
+    {"BMP", "bmp"},
+    {"GIF", "gif"},
+    {"ICO", "ico"},
+    {"JPEG", "jpg jpeg jpe jfif"},
+    {"PNG", "png"},
+    {"TGA", "tga"},
+    {"TIFF", "tif tiff"},
+    {"MPEG-1/MPEG-2", "mpg mpeg"},
+    {"MPEG-4", "mp4"},
+};
 
 // One of these is made for each menu, and lives as long as that is open.
 class PlanogramMenu {
@@ -257,8 +271,8 @@ private:
         });
         menu_.add("Set Background Picture", [&player = player_] {
             const QorPicture* const shown = player.getUniverse()->background.getPicture();
-            const Str folder(shown ? directoryOf(shown->getFileName()) : "");
-            const Str file = player.askForFile({"Open", {}, FileDialog::ExistingFile, folder});
+            const Str now = shown ? player.resolvePath(shown->getFileName()) : Str();
+            const Str file = player.askForFile({"Open", pictureFileFilter, FileDialog::ExistingFile, now});
             if (!file.empty())
                 player.getUniverse()->background.showPicture(file);
         });
@@ -311,6 +325,8 @@ private:
 
     void addReports()
     {
+        menu_.add("New Generation Report", [&player = player_] { savePlanogramStatsReport(player); },
+                  {hasScene_});
         addProjectsReport("Assigned Products Report", ProjectsReport::AssignedProducts);
         addProjectsReport("EOL Products List", ProjectsReport::EolProducts);
         menu_.add("Batch Export", [&player = player_] {
@@ -348,6 +364,10 @@ private:
                   {!planogram_.prefs->defaultFolder.empty()});
         menu_.addLine();
         menu_.add("Import DB Tests", [&player = player_] { importDB(player); });
+        menu_.add("Debug Info", [&player = player_] {
+            if (const QorObject* const planogram = player.getView().getVisuParams().getObject())
+                player.showMessageBox({MessageBox::Info, {}, projectStatsText(*planogram)});
+        });
     }
 
     static void prepareClip(IQorinApplication& player)

@@ -4,6 +4,8 @@
 #include "platform/file_dialog.h"
 #include "player/i_qorin_application.h"
 
+#include <algorithm>
+
 namespace qorin {
 
 namespace {
@@ -51,7 +53,10 @@ Str askForReportFile(IQorinApplication& player) { return player.askForFile({"Sav
 
 bool saveReport(IQorinApplication& player, const Str& path, std::string_view text)
 {
-    const bool isWritten = writeWholeFile(path, text);
+    // Or a browser that gets the page from a server, and some spreadsheets, would spoil the accents.
+    const bool isAscii = std::none_of(text.begin(), text.end(), [](char c) { return c & 0x80; });
+    constexpr std::string_view Utf8Mark = "\xEF\xBB\xBF";
+    const bool isWritten = writeWholeFile(path, isAscii ? text : Str(Utf8Mark).append(text));
     if (!isWritten)
         player.log("The report \"" + path + "\" cannot be written");
     return isWritten;

@@ -2,6 +2,7 @@
 
 #include "platform/cursor.h"
 #include "player/i_qorin_application.h"
+#include "view/dad_receiver.h"
 #include "view/drops.h"
 #include "view/i_qorin_view.h"
 
@@ -29,6 +30,15 @@ bool dropOnViewAt(const DragAndDropAble& payload, PixelPoint pointer, DropMode m
     return isDropped;
 }
 
+bool dropUnder(PixelPoint pointer, const DragAndDropAble& payload, DropMode mode)
+{
+    DADReceiver* const receiver = findReceiverAt(pointer);
+    if (!receiver)
+        return dropOnViewAt(payload, pointer, mode);
+    return !isGone(payload) && receiver->canDrop(payload) &&
+           (mode == DropMode::Check || receiver->drop(payload));
+}
+
 } // namespace
 
 void DragAndDrop::startDrag(IQorinView& source, const DragAndDropAble& payload)
@@ -43,7 +53,7 @@ void DragAndDrop::dropAt(PixelPoint pointer)
 {
     isRightDown_ = true;
     const auto carried = carried_; // the host may start another drag meanwhile
-    if (carried && dropOnViewAt(carried->payload, pointer, DropMode::Drop))
+    if (carried && dropUnder(pointer, carried->payload, DropMode::Drop))
         carried->isDropped = true;
 }
 
@@ -51,7 +61,7 @@ bool DragAndDrop::endDrag(PixelPoint pointer)
 {
     const auto carried = carried_;
     cancelDrag();
-    return carried && (carried->isDropped || dropOnViewAt(carried->payload, pointer, DropMode::Drop));
+    return carried && (carried->isDropped || dropUnder(pointer, carried->payload, DropMode::Drop));
 }
 
 void DragAndDrop::cancelDrag()
@@ -77,8 +87,8 @@ void DragAndDrop::tick(IQorinView& view)
         dropAt(pointer);
     if (!carried_)
         return;
-    showDropCursor(dropOnViewAt(carried_->payload, pointer, DropMode::Check) ? DropCursor::Possible
-                                                                             : DropCursor::Impossible);
+    showDropCursor(dropUnder(pointer, carried_->payload, DropMode::Check) ? DropCursor::Possible
+                                                                          : DropCursor::Impossible);
     view.getApplication().requestTickWithin(LookPeriod);
 }
 

@@ -4,7 +4,9 @@
 
 #include <QComboBox>
 #include <QDialog>
+#include <QFile>
 #include <QLineEdit>
+#include <QListView>
 #include <QTemporaryDir>
 
 namespace qorin {
@@ -19,7 +21,7 @@ TEST_F(FileDialogTest, AnswersTheFileThatTheUserNames)
     const struct {
         int kind;
         const char *typed, *answer;
-    } cases[] = {{0, "a", "a.jpg"}, {1, "a", "a.png"}, {1, "a.gif", "a.gif"}, {0, nullptr, nullptr}};
+    } cases[] = {{0, "a", "a.jpg"}, {1, "a", "a.tif"}, {1, "a.gif", "a.gif"}, {0, nullptr, nullptr}};
     for (const auto& c : cases) {
         const User user([&](QWidget& box) {
             auto& dialog = dynamic_cast<QDialog&>(box);
@@ -31,9 +33,24 @@ TEST_F(FileDialogTest, AnswersTheFileThatTheUserNames)
             box.findChild<QLineEdit*>("fileNameEdit")->setText(folder.filePath(c.typed));
             dialog.accept();
         });
-        EXPECT_EQ(askForFile({"Save As", {{"JPEG", "jpg"}, {"PNG", "png"}}}, nullptr),
+        EXPECT_EQ(askForFile({"Save As", {{"JPEG", "jpg"}, {"TIFF", "tif tiff"}}}, nullptr),
                   c.answer ? folder.filePath(c.answer).toStdString() : Str());
     }
+}
+
+TEST_F(FileDialogTest, ShowsTheFilesOfItsKindsBeginningWithTheOneInUse)
+{
+    const QTemporaryDir folder;
+    const QString now = folder.filePath("b.TIFF");
+    for (const QString& name : {folder.filePath("a.txt"), now})
+        ASSERT_TRUE(QFile(name).open(QIODevice::WriteOnly));
+    const User user([&](QWidget& box) {
+        const QAbstractItemView& files = *box.findChild<QListView*>("listView");
+        EXPECT_TRUE(waitFor([&] { return files.model()->rowCount(files.rootIndex()) == 1; }));
+        dynamic_cast<QDialog&>(box).accept();
+    });
+    const FileDialog dialog{"Open", {{"TIFF", "tif tiff"}}, FileDialog::ExistingFile, now.toStdString()};
+    EXPECT_EQ(askForFile(dialog, nullptr), now.toStdString());
 }
 
 } // namespace

@@ -1,6 +1,8 @@
 // What a planner does with the mouse and the menu of a real player, and what he sees then.
 #include "files/model_files.h"
 #include "plano/planogram.h"
+#include "platform/file_dialog.h"
+#include "platform/message_box.h"
 #include "platform/popup_menu.h"
 #include "scene/lighting.h"
 #include "scene/qor_color.h"
@@ -512,6 +514,26 @@ TEST_F(PlannerTest, PicksColoursFromModelsInEvenLight)
     }
 }
 
+TEST_F(PlannerTest, ReadsReports)
+{
+    Str heard;
+    const FileDialogAnswerer files = replaceFileDialogs([&](const FileDialog& dialog) {
+        heard += dialog.title + " ." + dialog.kinds[0].extensions + '\n';
+        return Str();
+    });
+    const MessageBoxAnswerer boxes = replaceMessageBoxes([&](const MessageBox& box) {
+        heard += box.title + box.text + '\n';
+        return Answer::No;
+    });
+    put(shelf(0, 1), 300);
+    user->run("Plano SetDevEnabled 1");
+    pick("New Generation Report");
+    pick("Debug Info");
+    replaceFileDialogs(files);
+    replaceMessageBoxes(boxes);
+    EXPECT_EQ(heard, "Save As .html\nAB'C\n");
+}
+
 TEST_F(PlannerTest, HasAMenuForAllOfIt)
 {
     user->run("Plano NewProject");
@@ -575,6 +597,7 @@ Set Background Picture
 (Space Horizontally)
 (Space Vertically)
 -
+(New Generation Report)
 Assigned Products Report
 EOL Products List
 Batch Export
@@ -596,7 +619,8 @@ Assortment Analysis
           "  Edit Bay\tB *\n  Move Bay\n  Rotate Bay\n", "  (Field of View\tF)\n  (Walk\tW)\n",
           "  Stereo Effect Strength\tE\n  View Width\n", "  -\n  Pick Color\n", "\nDelete\tDelete\n",
           "\nAdd Generic Product\tG\nUndo\tCtrl-Z\n", "\nUse for New Bays\n-\nView All\nFit to View\n(Persp",
-          "\n-\nStart Key\nMid Key\nEnd Key\nPreview Clip\n(Generate Clip)\n-\nImport DB Tests\n"})
+          "\n-\nStart Key\nMid Key\nEnd Key\nPreview Clip\n(Generate Clip)\n-\nImport DB Tests\nDebug "
+          "Info\n"})
         EXPECT_THAT(full, HasSubstr(line));
     user->devices.keys.clear();
     pick("Delete");

@@ -40,7 +40,7 @@ protected:
         const FileDialogAnswerer dialogs = replaceFileDialogs([&](const FileDialog& dialog) {
             asked.push_back(dialog.title);
             for (const FileDialog::Kind& kind : dialog.kinds)
-                asked.back() += ", " + kind.name + " ." + kind.extension;
+                asked.back() += ", " + kind.name + " ." + kind.extensions;
             meanwhile();
             const std::size_t number = asked.size() - 1;
             return number < files.size() && files[number] ? folder / files[number] : Str();

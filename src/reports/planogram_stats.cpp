@@ -1,0 +1,98 @@
+#include "reports/planogram_stats.h"
+
+#include "core/numbers.h"
+#include "plano/elements.h"
+#include "plano/working_sets.h"
+#include "player/i_qorin_application.h"
+#include "reports/report_page.h"
+#include "view/i_qorin_view.h"
+#include "view/visu_params_x.h"
+
+#include <unordered_map>
+#include <unordered_set>
+
+namespace qorin {
+
+namespace {
+
+struct ProductPlanoStats {
+    Str name;
+    int facings = 0, capacity = 0;
+    double linear = 0; // millimetres along the shelves
+};
+
+class PlanogramStats {
+public:
+    // Products on shelves first, and then those that hang or stand elsewhere.
+    explicit PlanogramStats(const QorObject& planogram)
+    {
+        for (const SO* const bay : baysOf(planogram))
+            for (const SO* const shelf : shelvesOf(*bay))
+                addAll(hookedProductsOf(*shelf));
+        addAll(productColumnsOf(planogram));
+    }
+
+    void addRowsTo(ReportPage& page) const
+    {
+        for (const ProductPlanoStats& product : products_) {
+            const double share = totalLinear_ > 0 ? 100 * product.linear / totalLinear_ : 0;
+            page.addRow(
+                {product.name, intToText(product.facings), intToText(product.capacity), doubleToText(share)});
+        }
+    }
+
+private:
+    void addAll(const WorkSOs& items)
+    {
+        for (const SO* const item : items)
+            if (counted_.insert(item).second)
+                add(*item->getObject());
+    }
+
+    void add(QorObject& item)
+    {
+        const QorObject& product = *productInside(item);
+        ProductPlanoStats& stats = statsOf(product);
+        const double width = product.getBox().size().y;
+        ++stats.facings;
+        stats.capacity += countProducts(item);
+        stats.linear += width;
+        totalLinear_ += width;
+    }
+
+    // By its reference, or by its name when it has none. Whoever comes first gives the name.
+    ProductPlanoStats& statsOf(const QorObject& product)
+    {
+        const Str reference = product.getUserDataValue("reference"), name = product.getUserDataValue("name");
+        const auto [place, isNew] =
+            places_.try_emplace(reference.empty() ? name : reference, products_.size());
+        if (isNew)
+            products_.push_back({.name = name});
+        return products_[place->second];
+    }
+
+    std::vector<ProductPlanoStats> products_; // in the order of the report
+    std::unordered_map<Str, std::size_t> places_;
+    std::unordered_set<const SO*> counted_;
+    double totalLinear_ = 0;
+};
+
+} // namespace
+
+Str writePlanogramStatsReport(const QorObject& planogram)
+{
+    ReportPage page({"Description", "Facings", "Capacity", "Linear %"});
+    PlanogramStats(planogram).addRowsTo(page);
+    return page.text();
+}
+
+void savePlanogramStatsReport(IQorinApplication& player)
+{
+    const Str path = askForReportFile(player);
+    if (path.empty())
+        return;
+    if (const QorObject* const planogram = player.getView().getVisuParams().getObject())
+        saveReport(player, path, writePlanogramStatsReport(*planogram));
+}
+
+} // namespace qorin
