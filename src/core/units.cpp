@@ -52,6 +52,20 @@ std::string_view cutTimePart(std::string_view& text)
     return digits;
 }
 
+std::int64_t roundHalfUpTo64Bits(double value)
+{
+    constexpr double Limit = 9e18;
+    return static_cast<std::int64_t>(std::clamp(std::floor(value + 0.5), -Limit, Limit));
+}
+
+Str groupThousands(std::int64_t value)
+{
+    Str digits = intToText(value);
+    for (std::size_t place = digits.size(); place > 3;)
+        digits.insert(place -= 3, 1, '\'');
+    return digits;
+}
+
 } // namespace
 
 Str formatLength(float millimetres)
@@ -141,6 +155,23 @@ Str formatPercent(float fraction) { return formatFixed(fraction * 100, 3) + " %"
 float parsePercent(std::string_view text) { return textToFloat(text) / 100; }
 
 Str formatPixels(float pixels) { return formatFixed(pixels, 3) + " pels"; }
+
+Str formatQuantity(double quantity)
+{
+    // What was summed up in fractions may lack the last bit of a half. Single precision brings it back, as
+    // far as it has halves.
+    constexpr double LastHalf = 1 << 23;
+    const std::int64_t whole =
+        roundHalfUpTo64Bits(std::abs(quantity) < LastHalf ? static_cast<float>(quantity) : quantity);
+    return (whole < 0 ? "-" : "") + groupThousands(std::abs(whole));
+}
+
+Str formatAmount(double amount)
+{
+    const std::int64_t hundredths = roundHalfUpTo64Bits(amount * 100), magnitude = std::abs(hundredths);
+    return (hundredths < 0 ? "-" : "") + groupThousands(magnitude / 100) + '.' +
+           intToPaddedText(magnitude % 100, 2);
+}
 
 int columnLetterIndex(std::string_view text)
 {

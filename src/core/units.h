@@ -43,6 +43,11 @@ float parsePercent(std::string_view text);
 
 Str formatPixels(float pixels);
 
+// Quantities and amounts of money as reports have them, in whole numbers and in hundredths: "1'234'567",
+// "1'234.50". Halves go up.
+Str formatQuantity(double quantity);
+Str formatAmount(double amount);
+
 // 1 to 26 for a text that begins with A to Z of either case, else 0.
 int columnLetterIndex(std::string_view text);
 

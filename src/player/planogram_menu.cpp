@@ -20,6 +20,7 @@
 #include "player/context_menu.h"
 #include "player/i_qorin_application.h"
 #include "player/menu_builder.h"
+#include "reports/assortment_analysis.h"
 #include "reports/batch_export.h"
 #include "reports/planogram_stats.h"
 #include "reports/project_stats.h"
@@ -334,6 +335,7 @@ private:
                 planogram->dialogues.start(DBDialogues::PicturesExport,
                                            std::make_unique<BatchExport>(player));
         });
+        menu_.add("Assortment Analysis", [&player = player_] { runAssortmentAnalysis(player); });
     }
 
     void addProjectsReport(std::string_view text, ProjectsReport::Subject subject)

@@ -236,6 +236,8 @@ Answer QorinPlayerApplication::showMessageBox(const MessageBox& message)
 
 Str QorinPlayerApplication::askForFile(const FileDialog& dialog)
 {
+    if (isClosed_) // by the dialog before this one
+        return {};
     const auto self = shared_from_this();
     const Replaced<unsigned*> apart(scriptStatements_, nullptr);
     view_->setFullScreen(false);

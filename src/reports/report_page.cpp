@@ -10,18 +10,6 @@ namespace qorin {
 
 namespace {
 
-constexpr std::string_view Top = R"(<!DOCTYPE HTML PUBLIC "-//W3C//DTD HTML 4.0 Transitional//EN">
-
-<html>
-<head>
-<title>Gondolux Report</title>
-</head>
-
-<body>
-
-<table border="1" cellspacing="2" cellpadding="2">
-)";
-
 constexpr std::string_view Bottom = R"(</table>
 
 </body>
@@ -42,7 +30,24 @@ void ReportPage::add(const std::vector<Str>& cells, std::string_view before, std
     rows_ += "</tr>\n";
 }
 
-Str ReportPage::text() const { return Str(Top).append(rows_).append(Bottom); }
+Str ReportPage::text() const { return pageTop("Gondolux Report").append(rows_).append(Bottom); }
+
+Str pageTop(std::string_view title)
+{
+    constexpr std::string_view BeforeTitle = R"(<!DOCTYPE HTML PUBLIC "-//W3C//DTD HTML 4.0 Transitional//EN">
+
+<html>
+<head>
+<title>)",
+                               BehindTitle = R"(</title>
+</head>
+
+<body>
+
+<table border="1" cellspacing="2" cellpadding="2">
+)";
+    return Str(BeforeTitle).append(title).append(BehindTitle);
+}
 
 Str askForReportFile(IQorinApplication& player) { return player.askForFile({"Save As", {{"HTML", "html"}}}); }
 

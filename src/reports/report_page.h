@@ -28,6 +28,9 @@ private:
     Str rows_;
 };
 
+// What a page with one table begins with, up to its first row.
+Str pageTop(std::string_view title);
+
 // Where the user wants a report; empty when he wants none.
 Str askForReportFile(IQorinApplication& player);
 

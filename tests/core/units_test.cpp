@@ -57,6 +57,30 @@ TEST(Units, ShowTimes)
         EXPECT_EQ(formatTime(c.hundredths), c.text);
 }
 
+TEST(Units, ShowCountsAndAmounts)
+{
+    const struct {
+        double value;
+        const char *count, *amount;
+    } cases[] = {
+        {0, "0", "0.00"},
+        {2.49, "2", "2.49"},
+        {2.5, "3", "2.50"},
+        {2.1f + 0.4, "3", "2.50"}, // in double precision a little less
+        {-0.004, "0", "0.00"},
+        {999.995, "1'000", "1'000.00"},
+        {-1234.5, "-1'234", "-1'234.50"},
+        {-123456, "-123'456", "-123'456.00"},
+        {8388609, "8'388'609", "8'388'609.00"},
+        {123456789.25, "123'456'789", "123'456'789.25"},
+        {1e300, "9'000'000'000'000'000'000", "90'000'000'000'000'000.00"},
+    };
+    for (const auto& c : cases) {
+        EXPECT_EQ(formatQuantity(c.value), c.count);
+        EXPECT_EQ(formatAmount(c.value), c.amount);
+    }
+}
+
 TEST(Units, ReadTimes)
 {
     const struct {

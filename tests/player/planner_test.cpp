@@ -601,6 +601,7 @@ Set Background Picture
 Assigned Products Report
 EOL Products List
 Batch Export
+Assortment Analysis
 )");
     pick("Add Bay");
     pick("Orthographic View");

@@ -1,0 +1,92 @@
+#include "reports/assortment_analysis.h"
+
+#include "core/encoding.h"
+#include "core/file_names.h"
+#include "core/new_file_names.h"
+#include "os/files.h"
+#include "plano/placement_job.h"
+#include "plano/planogram.h"
+#include "platform/cursor.h"
+#include "platform/file_dialog.h"
+#include "reports/assortment_report.h"
+#include "reports/best_seller_boxes.h"
+#include "reports/report_page.h"
+#include "reports/sales_file.h"
+#include "scene/qor_universe.h"
+
+namespace qorin {
+
+namespace {
+
+std::optional<Str> readText(IQorinApplication& player, const Str& path)
+{
+    constexpr std::size_t LargestFile = std::size_t{1} << 31;
+    const std::optional<Str> bytes = readWholeFile(path, LargestFile);
+    if (bytes)
+        return textFromOutside(*bytes);
+    player.log("The file \"" + path + "\" cannot be read");
+    return std::nullopt;
+}
+
+// One table for all that was sold, and one for each category.
+void saveTables(IQorinApplication& player, const AssortmentStats& stats, const PlanoValues& choices)
+{
+    const Str path =
+        player.askForFile({"Save Analysis As", {{"HTML", "html"}, {"Tab-delimited text", "txt"}}});
+    if (path.empty())
+        return;
+    const auto form = hasExtension(path, "html") ? WSSheet::Html : WSSheet::TabDelimited;
+    saveReport(player, path, writeAnalysis(stats.all, choices, form));
+    const Str base(stripExtension(path)), extension = path.substr(base.size());
+    NewFileNames names;
+    for (const CategoryStats& category : stats.categories)
+        saveReport(player, base + ' ' + names.make(category.name) + extension,
+                   writeAnalysis(category, choices, form));
+}
+
+void saveSummary(IQorinApplication& player, const AssortmentStats& stats, const PlanoValues& choices)
+{
+    const Str path = player.askForFile({"Save Summary Report As", {{"Text", "txt"}}});
+    if (!path.empty())
+        saveReport(player, path, writeSummary(stats, choices.assortAnalysisBestSellers));
+}
+
+void placeBestSellers(IQorinApplication& player, const AssortmentStats& stats, const PlanoValues& choices)
+{
+    if (!player.getPlanogram())
+        return;
+    const auto readDefinitions = [&](const Str& path) {
+        return path.empty() ? Str() : readText(player, player.resolvePath(path)).value_or("");
+    };
+    ProductBoxes boxes = makeProductBoxes(stats, choices, readDefinitions(choices.aaBrandsConfig),
+                                          readDefinitions(choices.aaCategoriesConfig));
+    // They come to their shelves one after the other, later. All of them are one step back.
+    player.changeWithUndo([&] { player.getUniverse()->touch(); });
+    startPlacement(player, std::move(boxes));
+}
+
+} // namespace
+
+void runAssortmentAnalysis(IQorinApplication& player)
+{
+    const Planogram* const planogram = player.getPlanogram();
+    if (!planogram)
+        return;
+    const auto alive = player.hold();
+    const PlanoValues choices = *planogram->prefs; // the host may change them while a dialog is open
+    const Str path =
+        player.askForFile({"Open File", {{"Tab-delimited text", "txt"}}, FileDialog::ExistingFile});
+    const AutoWaitCursor cursor;
+    std::optional<Str> sales = path.empty() ? std::nullopt : readText(player, path);
+    if (!sales)
+        return;
+    const AssortmentStats stats = readSalesFile(std::move(*sales), choices);
+    if (choices.assortAnalysisSaveFile)
+        saveTables(player, stats, choices);
+    if (choices.aaSaveSummaryReport)
+        saveSummary(player, stats, choices);
+    if (choices.assortAnalysisCreatePlanogram)
+        placeBestSellers(player, stats, choices);
+}
+
+} // namespace qorin

@@ -1,0 +1,191 @@
+#include "reports/sales_file.h"
+
+#include "core/hash.h"
+#include "core/numbers.h"
+#include "core/tab_fields.h"
+#include "plano/plano_prefs.h"
+
+#include <algorithm>
+#include <limits>
+#include <unordered_map>
+
+namespace qorin {
+
+namespace {
+
+// A line of the file. Its figures are single ones, so that sums of them are exact: the shares of all products
+// then make up the whole, whatever their order.
+struct Sale {
+    std::string_view reference, brand, category, description;
+    std::optional<Vect3> size;
+    float quantity = 0, value = 0;
+};
+
+enum RevenueSource { FromValue = 0, FromUnitPrice = 1 };
+
+float toSingle(double value)
+{
+    constexpr double Highest = std::numeric_limits<float>::max();
+    return static_cast<float>(std::clamp(value, -Highest, Highest));
+}
+
+// 1234.5, or 1'234.5 as spreadsheets show it.
+double readFigure(std::optional<std::string_view> field)
+{
+    Str digits(field.value_or(""));
+    removeChar(digits, '\'');
+    return textToDouble(digits);
+}
+
+double readRevenue(std::string_view line, const PlanoValues& columns)
+{
+    const auto figure = [&](int column) { return readFigure(tabField(line, column)); };
+    switch (columns.assortmentAnalysisSourceType) {
+    case FromValue:
+        return figure(columns.valueColumnIndex);
+    case FromUnitPrice:
+        return figure(columns.quantityColumnIndex) * figure(columns.unitPriceColumnIndex);
+    default:
+        return 0;
+    }
+}
+
+// Nothing when the line says nothing about a product.
+std::optional<Sale> readSale(std::string_view line, const PlanoValues& columns)
+{
+    const auto reference = tabField(line, columns.referenceColumnIndex),
+               brand = tabField(line, columns.brandColumnIndex),
+               category = tabField(line, columns.categoryColumnIndex),
+               description = tabField(line, columns.descriptionColumnIndex),
+               quantity = tabField(line, columns.quantityColumnIndex);
+    std::optional<Vect3> size =
+        readSize(line, columns.depthColInd, columns.widthColInd, columns.heightColInd);
+    if (!reference && !brand && !category && !description && !quantity && !size)
+        return std::nullopt;
+    constexpr Range Lengths{1, 1e20f}; // nobody would see less
+    if (size)
+        size = clampEach(*size, Lengths);
+    Sale sale{reference.value_or(""),
+              brand.value_or(""),
+              category.value_or(""),
+              description.value_or(""),
+              size,
+              toSingle(readFigure(quantity)),
+              toSingle(readRevenue(line, columns))};
+    if (sale.reference.empty())
+        sale.reference = sale.description;
+    return sale;
+}
+
+class SalesSums {
+public:
+    explicit SalesSums(Str file)
+    {
+        stats_.file = std::make_unique<const Str>(std::move(file));
+        products_.reserve(countChar(*stats_.file, '\n'));
+    }
+
+    std::string_view getFile() const { return *stats_.file; }
+
+    // Its texts stand in the file.
+    void add(const Sale& sale)
+    {
+        CategoryStats* const category = sale.category.empty() ? nullptr : &categoryOf(sale);
+        addTo(productOf(sale, category), sale);
+        addTo(brandOf(sale, stats_.all), sale);
+        if (category)
+            addTo(brandOf(sale, *category), sale);
+    }
+
+    AssortmentStats take() { return std::move(stats_); }
+
+private:
+    struct BrandKey {
+        const CategoryStats* category;
+        std::string_view brand;
+        bool operator==(const BrandKey&) const = default;
+    };
+    struct BrandHash {
+        std::size_t operator()(const BrandKey& key) const { return hashTogether(key.category, key.brand); }
+    };
+
+    static void addTo(ItemStats& item, const Sale& sale)
+    {
+        item.quantity.total += sale.quantity;
+        item.value.total += sale.value;
+    }
+
+    CategoryStats& categoryOf(const Sale& sale)
+    {
+        CategoryStats*& known = categories_[sale.category];
+        if (!known) {
+            known = &stats_.categories.emplace_back();
+            known->name = sale.category;
+        }
+        return *known;
+    }
+
+    // Nobody knows whether two sales without a reference are of one product.
+    ItemStats& productOf(const Sale& sale, CategoryStats* category)
+    {
+        ItemStats*& known = products_[sale.reference];
+        if (known && !sale.reference.empty())
+            return *known;
+        known = &stats_.items.emplace_back(
+            ItemStats{sale.reference, sale.brand, sale.category, sale.description, sale.size});
+        stats_.all.products.push_back(known);
+        if (category)
+            category->products.push_back(known);
+        return *known;
+    }
+
+    ItemStats& brandOf(const Sale& sale, CategoryStats& category)
+    {
+        ItemStats*& known = brands_[{&category, sale.brand}];
+        if (!known) {
+            known = &stats_.items.emplace_back();
+            known->brand = sale.brand;
+            category.brands.push_back(known);
+        }
+        return *known;
+    }
+
+    AssortmentStats stats_;
+    std::unordered_map<std::string_view, ItemStats*> products_;
+    std::unordered_map<std::string_view, CategoryStats*> categories_;
+    std::unordered_map<BrandKey, ItemStats*, BrandHash> brands_;
+};
+
+} // namespace
+
+bool hasRevenue(const PlanoValues& choices)
+{
+    return choices.assortmentAnalysisSourceType == FromValue
+               ? choices.valueColumnIndex != 0
+               : choices.quantityColumnIndex != 0 && choices.unitPriceColumnIndex != 0;
+}
+
+std::optional<Vect3> readSize(std::string_view line, int depth, int width, int height)
+{
+    Vect3 size;
+    for (const auto& [column, length] : {std::pair(depth, &size.x), {width, &size.y}, {height, &size.z}}) {
+        const auto field = tabField(line, column);
+        if (!field)
+            return std::nullopt;
+        *length = toSingle(readFigure(field));
+    }
+    return size;
+}
+
+AssortmentStats readSalesFile(Str file, const PlanoValues& choices)
+{
+    SalesSums sums(std::move(file));
+    std::string_view text = sums.getFile();
+    cutLine(text);
+    while (!text.empty())
+        if (const std::optional<Sale> sale = readSale(cutLine(text), choices))
+            sums.add(*sale);
+    return sums.take();
+}
+
+} // namespace qorin
