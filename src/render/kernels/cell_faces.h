@@ -208,7 +208,8 @@ private:
         constexpr std::int32_t EachByte = 0x01010101;
         constexpr I8 OfColumns = (I8{} + EachByte) << I8{0, 1, 2, 3, 4, 5, 6, 7};
         const I8 shown = (I8)((Bytes)(samples_[i][y] & OfColumns) == (Bytes)OfColumns) & EachByte;
-        return toFloats(shown * EachByte >> 24) * (1.0f / Samples);
+        const I8 pairs = shown + (shown >> 16), count = (pairs + (pairs >> 8)) & 0xFF;
+        return toFloats(count) * (1.0f / Samples);
     }
 
     void countSamples()

@@ -1,6 +1,6 @@
-// Cells of a refined frame that few faces share, as most do through which an edge runs. A face is kept there as
-// the set of samples that show it, in the form of FaceShare: so nobody has to look at 256 samples one by one.
-// Edges cut such a set along a line, and so does another face, where both are equally near.
+// Cells of a refined frame that few faces share, as most do through which an edge runs. A face is kept there
+// as the set of samples that show it, in the form of FaceShare: so nobody has to look at 256 samples one by
+// one. Edges cut such a set along a line, and so does another face, where both are equally near.
 //
 //     SharedCells cells(view, samples, memory);
 //     const SharedCells::Side side = cells.makeSide(a, b, c);
@@ -175,7 +175,8 @@ private:
             return allInts(-1);
         if (lead + reach < -tolerance)
             return I8{};
-        return find(makeSide(x, y, c + (run.shape->order < share.shape->order ? tolerance : -tolerance)), place);
+        return find(makeSide(x, y, c + (run.shape->order < share.shape->order ? tolerance : -tolerance)),
+                    place);
     }
 
     const FrameView& view_;
