@@ -20,18 +20,32 @@ inline constexpr float HalfCell = CellSize / 2, CellReach = HalfCell + 0.01f;
 
 // The cells of a tile, by row and column.
 struct TileCells {
-    enum : std::int32_t { Empty = 0, Mixed = -1 };
+    // Several faces are seen in a mixed cell, and in a shared one, where each of them is a FaceShare.
+    enum : std::int32_t { Empty = 0, Mixed = -1, Shared = -2 };
 
     alignas(32) float farthest[CellsAcross][CellsAcross]; // no key of the cell is lower
     alignas(32) float nearest[CellsAcross][CellsAcross];  // and none is higher
     std::int32_t face[CellsAcross][CellsAcross];          // of the whole cell
     std::uint8_t entries[CellsAcross][CellsAcross];       // how many faces got samples, up to 255
 
+    // An odd number, or the first shares of many cells would compete for the same lines of the cache.
+    static constexpr int MostShares = 15;
+    std::uint8_t shareCount[CellsAcross][CellsAcross]; // 0 where the cell's samples say more than they do
+
     // What a mixed cell showed as a whole before, and then the first faces that got samples.
     static constexpr int MostEntered = 64;
     std::int32_t entered[CellsAcross][CellsAcross][MostEntered];
     std::uint8_t isStale[CellsAcross]; // a bit for each cell whose farthest key may be higher by now
     std::int32_t layer[CellsAcross][CellsAcross]; // the last of what one sees through, from 1 on
+};
+
+// A face that is seen in a part of a cell. Each row of pixels has a byte for each of a pixel's four samples,
+// and there a bit for each pixel in which that sample shows the face.
+struct alignas(32) FaceShare {
+    std::int32_t samples[CellSize];
+    std::int32_t face;
+    float keyX, keyY, keyC;
+    const PlacedShape* shape;
 };
 
 // A face of the present cluster that may be seen.
@@ -90,6 +104,8 @@ struct TileMemory {
 
     TileCells cells;
 
+    FaceShare shares[CellsAcross][CellsAcross][TileCells::MostShares];
+
     // Of mixed cells, one cell after the other.
     AlignedVector<float> keyMemory;
     AlignedVector<std::int32_t> faceMemory;
@@ -108,11 +124,6 @@ struct TileMemory {
     TileArray<std::uint32_t> firstRuns; // of each shape, and behind the last one
     TileArray<PlainFace> plainFaces;    // number 0 stands for none, and 1 for the background
     TileArray<FaceColour> faceColours;  // for each run
-
-    // For the faces that are seen in a cell: red, green and blue of its rows of pixels. Rows where a face is
-    // not seen keep what they had, and count nothing, but all are numbers.
-    static constexpr int MostBlendedFaces = 16;
-    alignas(32) float blendedColours[MostBlendedFaces][CellSize][3][CellSize] = {};
 
     // Samples by face. The colours are those of the tile's samples, then those of its layers, which also
     // have what they let through.

@@ -1,7 +1,7 @@
-// The faces that are seen in a mixed cell of a refined frame, and which part of each pixel each of them has.
+// The faces that share a cell of a refined frame, and which part of each pixel each of them has.
 //
 //     CellFaces faces(frame, memory);
-//     if (faces.choose(row, column) &&           // few enough
+//     if (faces.choose(row, column) &&           // it is shared by few
 //         faces.findParts(areSharp))             // and simple enough
 //         ...                                    // faces.part(i, y)
 //
@@ -17,26 +17,24 @@ namespace qorin::QORIN_LEVEL {
 
 class CellFaces {
 public:
-    static constexpr int Most = TileMemory::MostBlendedFaces;
+    static constexpr int Most = TileCells::MostShares + 1; // with the background
 
     CellFaces(const FrameData& frame, const TileMemory& memory) : frame_(frame), memory_(memory) {}
 
     bool choose(int row, int column)
     {
-        // Samples that lie elsewhere in each pixel are left to those who look at them one by one.
-        const int entries = memory_.cells.entries[row][column];
-        if (entries >= TileCells::MostEntered || !frame_.samples.isRegular)
-            return false;
-        place_ = TileVisibility<SampleGrid::RefinedGroups>::placeOf(row, column);
-        const std::int32_t* const faces =
-            memory_.faces + (row * CellsAcross + column) * SampleGrid::RefinedGroups * 8;
-        for (int y = 0; y < CellSize; ++y)
-            toColumns(faces + y * CellSize * Samples, seen_[y]);
+        const FaceShare* const shares = memory_.shares[row][column];
+        const int count = memory_.cells.shareCount[row][column];
+        place_ = placeCell(row, column);
+        I8 covered{};
+        for (int i = 0; i < count; ++i)
+            covered |= load(shares[i].samples);
         count_ = 0;
-        for (int i = 0; i <= entries; ++i)
-            if (!addFace(memory_.cells.entered[row][column][i]))
-                return false;
-        return true;
+        if (isAny(~covered))
+            add(TileCells::Empty, ~covered);
+        for (int i = 0; i < count; ++i)
+            add(shares[i].face, load(shares[i].samples));
+        return count > 0;
     }
 
     int count() const { return count_; }
@@ -75,20 +73,14 @@ private:
     using Pixels = std::uint64_t;
     static Pixels pixelsOf(int row, I8 lanes) { return Pixels{bits(lanes)} << (CellSize * row); }
 
-    bool addFace(std::int32_t number)
+    void add(std::int32_t number, I8 samples)
     {
-        if (count_ == Most)
-            return false;
-        Pixels seen = 0;
-        for (int y = 0; y < CellSize; ++y) {
-            const auto& [a, b, c, d] = seen_[y];
-            counts_[count_][y] = (a == number) + (b == number) + (c == number) + (d == number);
-            seen |= pixelsOf(y, counts_[count_][y]);
-        }
         numbers_[count_] = number;
-        seenIn_[count_] = seen;
-        count_ += seen ? 1 : 0; // else hidden by what came later
-        return true;
+        samples_[count_] = samples;
+        using Bytes = std::uint8_t __attribute__((vector_size(8)));
+        const Bytes rows = __builtin_convertvector(pixelsWithAny(samples), Bytes);
+        std::memcpy(&seenIn_[count_], &rows, sizeof rows);
+        ++count_;
     }
 
     // Of a face that does not cover the whole cell.
@@ -210,7 +202,15 @@ private:
         }
     }
 
-    F8 partSeen(int i, int y) const { return toFloats(counts_[i][y]) * (-1.0f / Samples); }
+    F8 partSeen(int i, int y) const
+    {
+        using Bytes = std::int8_t __attribute__((vector_size(32)));
+        constexpr std::int32_t EachByte = 0x01010101;
+        constexpr I8 OfColumns = (I8{} + EachByte) << I8{0, 1, 2, 3, 4, 5, 6, 7};
+        const I8 shown = (I8)((Bytes)(samples_[i][y] & OfColumns) == (Bytes)OfColumns) & EachByte;
+        const I8 pairs = shown + (shown >> 16), count = (pairs + (pairs >> 8)) & 0xFF;
+        return toFloats(count) * (1.0f / Samples);
+    }
 
     void countSamples()
     {
@@ -224,14 +224,13 @@ private:
 
     const FrameData& frame_;
     const TileMemory& memory_;
-    TileVisibility<SampleGrid::RefinedGroups>::CellPlace place_;
+    CellPlace place_;
 
     int count_ = 0;
     std::int32_t numbers_[Most];
     Pixels seenIn_[Most]; // by the first four samples
     unsigned rows_[Most];
-    I8 seen_[CellSize][Samples];
-    I8 counts_[Most][CellSize]; // of samples, below 0
+    I8 samples_[Most]; // in the form of FaceShare
     alignas(32) float parts_[Most][CellSize][CellSize];
 
     int outlineCount_ = 0;

@@ -61,13 +61,16 @@ private:
         std::uint8_t haveOpaque[CellsAcross];
         std::memcpy(haveOpaque, leftOut, sizeof haveOpaque);
         const bool canPaint = !wanted && frame_.eye == Eye::Only && !frame_.filter;
-        if (!frame_.hasPlainFaces || !colourPlainCells(samples, canPaint, haveOpaque))
+        if (!frame_.hasPlainFaces)
+            visibility.spreadAllShares();
+        if (!frame_.hasPlainFaces || !colourPlainCells(samples, canPaint, haveOpaque, visibility))
             TileShader<Groups>(frame_, samples, place_, visibility, memory_)
                 .shade(leftOut, haveOpaque, wanted);
     }
 
     // True when that was all.
-    bool colourPlainCells(const SampleGrid& samples, bool canPaint, std::uint8_t (&areDone)[CellsAcross])
+    bool colourPlainCells(const SampleGrid& samples, bool canPaint, std::uint8_t (&areDone)[CellsAcross],
+                          TileVisibility<Groups>& visibility)
     {
         PlainCells<Groups> cells(frame_, samples, place_, memory_);
         bool isAll = true;
@@ -83,8 +86,10 @@ private:
                 if (areDone[row] & bit)
                     continue;
                 const bool hasLayers = memory_.cells.layer[row][column], isOpen = canPaint && !hasLayers;
-                const bool isPainted = isOpen && cells.paint(row, column, partOf(row, column, 1)),
-                           isDone = isPainted || cells.colour(row, column);
+                const bool isPainted = isOpen && cells.paint(row, column, partOf(row, column, 1));
+                if (!isPainted)
+                    visibility.spreadShares(row, column);
+                const bool isDone = isPainted || cells.colour(row, column);
                 // As long as its colours are at hand.
                 if (isOpen && isDone && !isPainted)
                     finishCell(row, column);

@@ -103,6 +103,14 @@ QORIN_INLINE I8 addWithin(I8 a, I8 b) { return (I8)_mm256_adds_epi16((__m256i)a,
 // As bytes, or the highest or lowest one: four from each half of the first, then of the second.
 QORIN_INLINE I8 toBytes(I8 a, I8 b) { return (I8)_mm256_packus_epi16((__m256i)a, (__m256i)b); }
 
+// For each byte up to 8, so many bits, the lowest ones.
+QORIN_INLINE I8 lowBits(I8 counts)
+{
+    const __m256i bytes =
+        _mm256_broadcastsi128_si256(_mm_setr_epi8(0, 1, 3, 7, 15, 31, 63, 127, -1, 0, 0, 0, 0, 0, 0, 0));
+    return (I8)_mm256_shuffle_epi8(bytes, (__m256i)counts);
+}
+
 #else
 
 struct Halves {
@@ -216,6 +224,16 @@ QORIN_INLINE I8 addWithin(I8 a, I8 b)
 QORIN_INLINE I8 toBytes(I8 a, I8 b)
 {
     return byHalves(a, b, [](__m128i x, __m128i y) { return _mm_packus_epi16(x, y); });
+}
+
+QORIN_INLINE I8 lowBits(I8 counts)
+{
+    std::uint8_t bytes[sizeof counts];
+    std::memcpy(bytes, &counts, sizeof counts);
+    for (std::uint8_t& byte : bytes)
+        byte = static_cast<std::uint8_t>((1u << byte) - 1);
+    std::memcpy(&counts, bytes, sizeof counts);
+    return counts;
 }
 
 QORIN_INLINE I8 loadShorts(const std::uint16_t* from)
@@ -361,19 +379,20 @@ QORIN_INLINE float sqrt(float value) { return __builtin_sqrtf(value); }
 QORIN_INLINE float abs(float value) { return __builtin_fabsf(value); }
 
 // Of all lanes.
+template <class Choose>
+QORIN_INLINE float chooseLane(F8 v, const Choose& choose)
+{
+    v = choose(v, __builtin_shufflevector(v, v, 4, 5, 6, 7, 4, 5, 6, 7));
+    v = choose(v, __builtin_shufflevector(v, v, 2, 3, 2, 3, 2, 3, 2, 3));
+    return choose(v, __builtin_shufflevector(v, v, 1, 1, 1, 1, 1, 1, 1, 1))[0];
+}
 QORIN_INLINE float smallest(F8 v)
 {
-    float result = v[0];
-    for (int lane = 1; lane < 8; ++lane)
-        result = v[lane] < result ? v[lane] : result;
-    return result;
+    return chooseLane(v, [](F8 a, F8 b) { return min(a, b); });
 }
 QORIN_INLINE float largest(F8 v)
 {
-    float result = v[0];
-    for (int lane = 1; lane < 8; ++lane)
-        result = v[lane] > result ? v[lane] : result;
-    return result;
+    return chooseLane(v, [](F8 a, F8 b) { return max(a, b); });
 }
 
 } // namespace qorin::QORIN_LEVEL

@@ -6,7 +6,7 @@
 //         ...                                   // something in it takes the general way
 #pragma once
 
-#include "render/kernels/blend_faces.h"
+#include "render/kernels/cell_faces.h"
 #include "render/kernels/many_faces.h"
 #include "render/kernels/pixels.h"
 #include "render/kernels/plain_faces.h"
@@ -80,7 +80,7 @@ public:
           place_(place),
           memory_(memory),
           manyFaces_(frame, place),
-          blender_(frame, memory)
+          cellFaces_(frame, memory)
     {
         memory.plainFaces.count = 0;
         makeRoom(memory.plainFaces, FirstFace);
@@ -104,6 +104,9 @@ public:
         if (part.width == 0 || part.height == 0)
             return true;
         const std::int32_t number = memory_.cells.face[row][column];
+        if constexpr (GroupsAcross > 1)
+            if (number == TileCells::Shared)
+                return paintShared(row, column, part);
         return number == TileCells::Mixed ? paintFaces(row, column, part)
                                           : paintFace(number, row, column, part);
     }
@@ -112,7 +115,7 @@ public:
     bool paintRow(int row, const PicturePart& part)
     {
         const std::int32_t number = memory_.cells.face[row][0];
-        if (number == TileCells::Mixed || bits(load(memory_.cells.face[row]) != number) ||
+        if (number < 0 || bits(load(memory_.cells.face[row]) != number) ||
             bits(load(memory_.cells.layer[row]) != 0))
             return false;
         const std::uint32_t pixel = colourOf(number).pixel;
@@ -197,24 +200,23 @@ private:
         if constexpr (GroupsAcross == 1)
             return paintSamples(faces, row, column, part);
         else
-            return (showsMany(row, column) && paintMeans(faces, row, column, part)) ||
-                   paintBlended(row, column, part);
+            return showsMany(row, column) && paintMeans(faces, row, column, part);
     }
 
-    struct BlendedFace {
+    struct SharingFace {
         const FaceRun* run;
         const PlainFace* face;
         const FaceColour* even; // if it has only one colour in the cell
         CellShine shine;
     };
 
-    // Where each pixel has four, of few faces.
-    bool paintBlended(int row, int column, const PicturePart& part)
+    // Each face is coloured once for a pixel, and counts by its part of it.
+    bool paintShared(int row, int column, const PicturePart& part)
     {
-        if (!blender_.choose(row, column))
+        if (!cellFaces_.choose(row, column))
             return false;
-        for (int i = 0; i < blender_.count(); ++i) {
-            const std::int32_t number = blender_.number(i);
+        for (int i = 0; i < cellFaces_.count(); ++i) {
+            const std::int32_t number = cellFaces_.number(i);
             const PlainFace& face = faceOf(number);
             const FaceRun& run = memory_.runs.items[number];
             if (!isPlain(face, run) ||
@@ -222,44 +224,53 @@ private:
                 return false;
         }
         // Only now, since describing a face may move the others.
-        for (int i = 0; i < blender_.count(); ++i)
-            findBlended(blender_.number(i), row, column, blended_[i]);
-        const auto corner = TileVisibility<Groups>::placeOf(row, column);
-        const auto findColours = [&](int i, int first, int last, Vector<F8>(&colours)[CellSize]) {
-            const BlendedFace& face = blended_[i];
-            if (face.even)
-                return fill(*face.even, first, last, colours);
-            findLight({*face.run, *face.face, face.shine, corner.x, corner.y}, blender_.number(i), first,
-                      last, colours);
-        };
-        Vector<F8> pixels[CellSize];
-        if (!blender_.blend(areSharp(), findColours, pixels))
+        for (int i = 0; i < cellFaces_.count(); ++i)
+            describeSharing(cellFaces_.number(i), row, column, sharing_[i]);
+        if (!cellFaces_.findParts(areSharp()))
             return false;
+        Vector<F8> pixels[CellSize] = {};
+        for (int i = 0; i < cellFaces_.count(); ++i)
+            if (cellFaces_.rows(i))
+                addPart(i, placeCell(row, column), pixels);
         for (int y = 0; y < part.height; ++y)
             write(part, y, toPixels(frame_, pixels[y]));
         return true;
     }
 
-    void findBlended(std::int32_t number, int row, int column, BlendedFace& blended)
+    void addPart(int i, CellPlace place, Vector<F8> (&pixels)[CellSize])
+    {
+        const int first = __builtin_ctz(cellFaces_.rows(i)), last = 32 - __builtin_clz(cellFaces_.rows(i));
+        const SharingFace& face = sharing_[i];
+        const auto add = [&](int y, const Vector<F8>& colour) {
+            const Vector<F8> light{clamp(colour.x, 0, 1), clamp(colour.y, 0, 1), clamp(colour.z, 0, 1)};
+            pixels[y] = pixels[y] + light * cellFaces_.part(i, y);
+        };
+        if (face.even) {
+            const auto& [red, green, blue] = face.even->light;
+            for (int y = first; y < last; ++y)
+                add(y, {all(red), all(green), all(blue)});
+            return;
+        }
+        Vector<F8> colours[CellSize];
+        findLight({*face.run, *face.face, face.shine, place.x, place.y}, cellFaces_.number(i), first, last,
+                  colours);
+        for (int y = first; y < last; ++y)
+            add(y, colours[y]);
+    }
+
+    void describeSharing(std::int32_t number, int row, int column, SharingFace& sharing)
     {
         const FaceRun& run = memory_.runs.items[number];
         const PlainFace& face = faceOf(number);
         const FaceColour& colour = colourOf(number);
-        blended.run = &run;
-        blended.face = &face;
-        blended.even = &colour;
+        sharing.run = &run;
+        sharing.face = &face;
+        sharing.even = &colour;
         if (colour.pixel != FaceColour::Varies)
             return;
-        blended.shine = see(run, face, row, column).shine;
-        if (face.isOneOfMany || face.hasPicture || blended.shine.isAny)
-            blended.even = nullptr;
-    }
-
-    static void fill(const FaceColour& colour, int first, int last, Vector<F8> (&colours)[CellSize])
-    {
-        const auto& [red, green, blue] = colour.light;
-        for (int y = first; y < last; ++y)
-            colours[y] = {all(red), all(green), all(blue)};
+        sharing.shine = see(run, face, row, column).shine;
+        if (face.isOneOfMany || face.hasPicture || sharing.shine.isAny)
+            sharing.even = nullptr;
     }
 
     // Whether the faces' colours differ by more than the threshold, or may do so.
@@ -268,10 +279,10 @@ private:
         if (!frame_.refinement.isOn)
             return false;
         LightRange range;
-        for (int i = 0; i < blender_.count(); ++i) {
-            if (!blended_[i].even)
+        for (int i = 0; i < cellFaces_.count(); ++i) {
+            if (!sharing_[i].even)
                 return true;
-            range.add(*blended_[i].even);
+            range.add(*sharing_[i].even);
         }
         return range.isSharp(frame_.refinement);
     }
@@ -799,8 +810,8 @@ private:
     const TilePlace place_;
     TileMemory& memory_;
     ManyFaces manyFaces_; // of the shape that was looked at last
-    FaceBlender blender_;
-    BlendedFace blended_[FaceBlender::Most];
+    CellFaces cellFaces_;
+    SharingFace sharing_[CellFaces::Most];
 };
 
 } // namespace qorin::QORIN_LEVEL

@@ -2,8 +2,7 @@
 // most are turned away by a look at the cells that they touch, before any of their faces exist.
 #pragma once
 
-#include "render/kernels/vectors.h"
-#include "render/tile_memory.h"
+#include "render/kernels/shared_cells.h"
 
 namespace qorin::QORIN_LEVEL {
 
@@ -48,7 +47,8 @@ public:
           samples_(samples),
           memory_(memory),
           middleX_(middleX),
-          middleY_(middleY)
+          middleY_(middleY),
+          shared_(view, samples, memory)
     {
         makeRoom(memory.runs, 1);
         memory.runs.count = 1;
@@ -124,14 +124,19 @@ public:
     // The key of a face at eight places.
     static F8 keyAt(const FacePlanes& run, F8 x, F8 y) { return run.keyX * x + (run.keyY * y + run.keyC); }
 
-    // The lower left corner of a cell.
-    struct CellPlace {
-        float x, y;
-    };
-    static CellPlace placeOf(int row, int column)
+    static CellPlace placeOf(int row, int column) { return placeCell(row, column); }
+
+    // For those who look at the samples of a cell one by one.
+    void spreadShares(int row, int column)
     {
-        return {static_cast<float>(column * CellSize) - HalfTile,
-                static_cast<float>(row * CellSize) - HalfTile};
+        if (memory_.cells.face[row][column] == TileCells::Shared)
+            giveSamples(row, column);
+    }
+    void spreadAllShares()
+    {
+        for (int row = 0; row < CellsAcross; ++row)
+            for (int column = 0; column < CellsAcross; ++column)
+                spreadShares(row, column);
     }
 
     // Of what is seen in a cell and not transparent.
@@ -154,6 +159,7 @@ public:
     }
 
 private:
+    static constexpr bool HasShares = Groups == SampleGrid::RefinedGroups;
     static constexpr float LeftOut = 3e38f; // a key nearer than any
 
     template <class T>
@@ -187,8 +193,12 @@ private:
             findFarthest(row, __builtin_ctz(stale));
         return load(memory_.cells.farthest[row]);
     }
+    bool isStale(int row, int column) const { return memory_.cells.isStale[row] >> column & 1; }
     float findFarthest(int row, int column)
     {
+        memory_.cells.isStale[row] = static_cast<std::uint8_t>(memory_.cells.isStale[row] & ~(1u << column));
+        if (memory_.cells.face[row][column] == TileCells::Shared)
+            return memory_.cells.farthest[row][column] = shared_.findFarthest(row, column);
         constexpr int Parts = 4; // at once, as each step waits for the one before
         const float* const keys = keysOf(row, column);
         F8 farthest[Parts];
@@ -196,7 +206,6 @@ private:
             farthest[part] = load(keys + 8 * part);
         for (int group = Parts; group < Groups; ++group)
             farthest[group % Parts] = min(farthest[group % Parts], load(keys + 8 * group));
-        memory_.cells.isStale[row] = static_cast<std::uint8_t>(memory_.cells.isStale[row] & ~(1u << column));
         return memory_.cells.farthest[row][column] =
                    smallest(min(min(farthest[0], farthest[1]), min(farthest[2], farthest[3])));
     }
@@ -443,8 +452,10 @@ private:
             run.size = static_cast<std::uint8_t>(width > height ? width : height);
             run.middleX = static_cast<std::uint8_t>(2 * rect.left + width);
             run.middleY = static_cast<std::uint8_t>(2 * rect.bottom + height);
-            if (fitsIn(SmallSize) && !shape.isTransparent ? enterSmallFace(run, number, rect)
-                                                          : enterFace(run, number, rect))
+            // A face that touches few pixels need not ask how it lies in their cells.
+            const bool hasFewPixels = Groups == SampleGrid::PlainGroups && run.isSmall;
+            if (hasFewPixels && !shape.isTransparent ? enterRows(run, number, rect)
+                                                     : enterFace(run, number, rect))
                 ++memory_.runs.count;
         }
     }
@@ -469,38 +480,17 @@ private:
         float highest; // key of the face in the cell
     };
 
-    // So many pixels wide and high at most.
-    static constexpr int SmallSize = Groups == SampleGrid::PlainGroups ? 2 * CellSize : CellSize;
-
-    // A face that touches few samples of one cell, or of a few, need not ask how it lies in them.
-    bool enterSmallFace(const FaceRun& run, std::int32_t number, const TileRect& rect)
-    {
-        const float limit = run.highestKey + toleranceOf(run.highestKey);
-        const bool isTriangle = run.edgeX[3] == 0 && run.edgeY[3] == 0;
-        if constexpr (Groups == SampleGrid::PlainGroups)
-            return isTriangle ? enterRows<3>(run, number, rect, limit)
-                              : enterRows<4>(run, number, rect, limit);
-        bool isSeen = false;
-        for (int row = rect.bottom / CellSize; row <= rect.top / CellSize; ++row) {
-            for (int column = rect.left / CellSize; column <= rect.right / CellSize; ++column) {
-                if (!(limit >= memory_.cells.farthest[row][column]))
-                    continue;
-                const CellPart cell = openCell(row, column, rect, run.highestKey);
-                if (isTriangle ? enterSamples<3>(run, number, cell, run)
-                               : enterSamples<4>(run, number, cell, run)) {
-                    markEntered(cell, number);
-                    isSeen = true;
-                }
-            }
-        }
-        return isSeen;
-    }
-
     // With one sample a pixel, to find where a face begins and ends in the eight rows of a cell takes less
     // than to ask all of its edges at each pixel.
-    template <int EdgeCount>
-    bool enterRows(const FaceRun& run, std::int32_t number, const TileRect& rect, float limit)
+    bool enterRows(const FaceRun& run, std::int32_t number, const TileRect& rect)
     {
+        const bool isTriangle = run.edgeX[3] == 0 && run.edgeY[3] == 0;
+        return isTriangle ? enterRows<3>(run, number, rect) : enterRows<4>(run, number, rect);
+    }
+    template <int EdgeCount>
+    bool enterRows(const FaceRun& run, std::int32_t number, const TileRect& rect)
+    {
+        const float limit = run.highestKey + toleranceOf(run.highestKey);
         bool isSeen = false;
         for (int row = rect.bottom / CellSize; row <= rect.top / CellSize; ++row) {
             const F8 y = LaneNumbers + (placeOf(row, 0).y + 0.5f);
@@ -559,6 +549,10 @@ private:
         const F8 middleX = LaneNumbers * float{CellSize} + (HalfCell - HalfTile);
         const I8 touched = columns(rect.left / CellSize, rect.right / CellSize);
         const float keyReach = (abs(run.keyX) + abs(run.keyY)) * CellReach;
+        SharedCells::Side sides[4];
+        if constexpr (HasShares)
+            for (int i = 0; i < 4; ++i)
+                sides[i] = shared_.makeSide(run.edgeX[i], run.edgeY[i], run.edgeC[i]);
 
         bool isSeen = false;
         for (int row = rect.bottom / CellSize; row <= rect.top / CellSize; ++row) {
@@ -586,17 +580,29 @@ private:
                 unsigned edges = 0;
                 for (int i = 0; i < 4; ++i)
                     edges |= (crossed[i] >> column & 1) << i;
-                if ((edges | (cut >> column & 1)) == 0) {
-                    if (enterWholeCell(number, row, column, lowest[column], highest[column])) {
-                        isSeen = true;
-                        continue;
-                    }
-                    // It lies behind something, and what covers a cell is mostly behind all that is in it.
-                    if (memory_.cells.isStale[row] >> column & 1 &&
-                        !(limit[column] >= findFarthest(row, column)))
-                        continue;
+                const bool isCut = cut >> column & 1, isWhole = !edges && !isCut,
+                           isShared = HasShares && !isCut && shared_.accept(row, column);
+                if (isWhole && enterWholeCell(number, row, column, lowest[column], highest[column])) {
+                    isSeen = true;
+                    continue;
                 }
-                isSeen |= enterSamplesOf(run, number, openCell(row, column, rect, highest[column]), edges);
+                // What covers a cell is mostly behind all that is in it, and to ask a shared cell costs
+                // little.
+                if ((isWhole || isShared) && isStale(row, column) &&
+                    !(limit[column] >= findFarthest(row, column)))
+                    continue;
+                if (!isShared) {
+                    isSeen |=
+                        enterSamplesOf(run, number, openCell(row, column, rect, highest[column]), edges);
+                    continue;
+                }
+                I8 samples = allInts(-1);
+                for (; edges; edges &= edges - 1)
+                    samples &= shared_.find(sides[__builtin_ctz(edges)], placeOf(row, column));
+                if (shared_.enter(run, number, row, column, samples)) {
+                    markChanged(row, column, highest[column]);
+                    isSeen = true;
+                }
             }
         }
         return isSeen;
@@ -620,6 +626,7 @@ private:
     {
         if (memory_.cells.face[row][column] != TileCells::Mixed)
             giveSamples(row, column);
+        memory_.cells.shareCount[row][column] = 0;
         const int left = column * CellSize, bottom = row * CellSize;
         const auto inside = [](int place) { return place < 0 ? 0 : place < CellSize ? place : CellSize - 1; };
         return {row,
@@ -628,12 +635,16 @@ private:
                  inside(rect.top - bottom)},
                 highest};
     }
+    void markChanged(int row, int column, float highest)
+    {
+        float& nearest = memory_.cells.nearest[row][column];
+        nearest = max(highest, nearest);
+        memory_.cells.isStale[row] = static_cast<std::uint8_t>(memory_.cells.isStale[row] | 1u << column);
+    }
     void markEntered(const CellPart& cell, std::int32_t number)
     {
+        markChanged(cell.row, cell.column, cell.highest);
         TileCells& cells = memory_.cells;
-        float& nearest = cells.nearest[cell.row][cell.column];
-        nearest = cell.highest > nearest ? cell.highest : nearest;
-        cells.isStale[cell.row] = static_cast<std::uint8_t>(cells.isStale[cell.row] | 1u << cell.column);
         std::uint8_t& entries = cells.entries[cell.row][cell.column];
         entries = static_cast<std::uint8_t>(entries + (entries < 255));
         if (entries < TileCells::MostEntered)
@@ -674,6 +685,7 @@ private:
     // What is transparent hides nothing. It lies over the samples that it covers.
     bool enterLayer(const FaceRun& run, std::int32_t number, int row, int column)
     {
+        spreadShares(row, column);
         const CellPlace place = placeOf(row, column);
         makeRoom(memory_.layers, 1);
         SampleLayer& layer = memory_.layers.items[memory_.layers.count];
@@ -710,6 +722,8 @@ private:
     void giveSamples(int row, int column)
     {
         const std::int32_t face = memory_.cells.face[row][column];
+        if (face == TileCells::Shared)
+            return spread(row, column);
         const FaceRun& run = memory_.runs.items[face];
         const CellPlace place = placeOf(row, column);
         float* const keys = keysOf(row, column);
@@ -722,6 +736,37 @@ private:
         memory_.cells.face[row][column] = TileCells::Mixed;
         memory_.cells.entries[row][column] = 0;
         memory_.cells.entered[row][column][0] = face;
+    }
+
+    void spread(int row, int column)
+    {
+        constexpr int GroupsAcross = Groups / CellSize;
+        // Of the two pixels in the first group of a row.
+        constexpr I8 Bits{1, 1 << 8, 1 << 16, 1 << 24, 2, 2 << 8, 2 << 16, 2 << 24};
+        const CellPlace place = placeOf(row, column);
+        float* const keys = keysOf(row, column);
+        std::int32_t* const faces = facesOf(row, column);
+        TileCells& cells = memory_.cells;
+        const int count = cells.shareCount[row][column];
+        for (int group = 0; group < Groups; ++group) {
+            const F8 x = load(samples_.x[group]) + place.x, y = load(samples_.y[group]) + place.y;
+            F8 key = all(view_.farthestKey);
+            I8 seen = allInts(TileCells::Empty);
+            for (int i = 0; i < count; ++i) {
+                const FaceShare& share = memory_.shares[row][column][i];
+                const I8 isOwn =
+                    (allInts(share.samples[group / GroupsAcross]) & (Bits << group % GroupsAcross * 2)) != 0;
+                key = isOwn ? keyAt(memory_.runs.items[share.face], x, y) : key;
+                seen = isOwn ? allInts(share.face) : seen;
+            }
+            store(keys + 8 * group, key);
+            store(faces + 8 * group, seen);
+        }
+        cells.face[row][column] = TileCells::Mixed;
+        cells.entries[row][column] = static_cast<std::uint8_t>(count);
+        cells.entered[row][column][0] = TileCells::Empty;
+        for (int i = 0; i < count; ++i)
+            cells.entered[row][column][i + 1] = memory_.shares[row][column][i].face;
     }
 
     template <int EdgeCount>
@@ -812,6 +857,7 @@ private:
     const SampleGrid& samples_;
     TileMemory& memory_;
     const float middleX_, middleY_;
+    SharedCells shared_;
     bool leavesOut_ = false;
     float axes_[3][4], origin_[4]; // x, y, z and w of the tile's own space
 };
