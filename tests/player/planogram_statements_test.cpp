@@ -246,6 +246,15 @@ TEST_F(PlanogramStatementsTest, FindModelsBehindTheForcedPath)
     EXPECT_EQ(run("Plano SetForcedRemotePath 'new/'"), "1");
     EXPECT_EQ(run("Model Open 'old/shop.qmo'"), "OK");
     EXPECT_EQ(run("Object GetDimensions"), "410,1000,930");
+
+    const Str project = folder / "new/shop.qmo";
+    std::filesystem::create_directory(folder / "old");
+    std::filesystem::rename(project, folder / "old/shop.qmo");
+    EXPECT_NE(run("Model Open 'old/shop.qmo'"), "OK");
+    EXPECT_THAT(user->player->getLog().text(),
+                testing::HasSubstr("The download of " + project + " has failed"));
+    EXPECT_EQ(run("Plano SetForcedRemotePath ''"), "1");
+    EXPECT_EQ(run("Model Open 'old/shop.qmo'"), "OK");
 }
 
 // The row from left to right.
