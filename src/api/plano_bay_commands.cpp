@@ -5,8 +5,8 @@
 #include "plano/append_project.h"
 #include "plano/bays.h"
 #include "plano/free_room.h"
+#include "scene/background.h"
 #include "scene/lighting.h"
-#include "view/view_settings.h"
 
 namespace qorin {
 
@@ -58,8 +58,8 @@ Str makeProject(Call& call)
     sun.setSunDirection({6, 2, 4});
     sun.setIntensity(0.8f);
     universe->objects.add("scene").setFlag(QorObject::Pickable, true);
+    universe->background.showColor({0.5f, 0.5f, 0.5f});
     call.player.setUniverse(std::move(universe));
-    call.player.getView().getSettings().background = {0.5f, 0.5f, 0.5f};
     return {};
 }
 

@@ -105,7 +105,8 @@ Str setForcedRemotePath(Call& call)
 {
     const std::optional<Str> path = as::text.parse(call);
     if (path)
-        call.player.getSettings().forcedRemotePath = call.player.resolvePath({}) + *path;
+        call.player.getSettings().forcedRemotePath =
+            path->empty() ? Str() : call.player.resolvePath({}) + *path;
     return success(path.has_value());
 }
 
@@ -295,7 +296,7 @@ std::vector<CommandWord> planoFileWords()
         function(
             "SetForcedRemotePath 'path'", setForcedRemotePath,
             "Models are then looked for behind this path, which starts from the folder of the player, by "
-            "their bare names."),
+            "their bare names. An empty one ends that."),
         function("SelectFile", selectFile, "Asks the user for a file, and answers its path."),
         chooseTextFile("SelectPriceList", &V::priceListFilename),
         chooseTextFile("SelectBrandsDefinitionFile", &V::aaBrandsConfig),

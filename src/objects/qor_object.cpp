@@ -402,11 +402,12 @@ void QorObject::setLightSource(QorLightSource* light) { set(lightSource_, light)
 
 void unlinkObject(QorObject& object)
 {
+    const QorUniverse* const universe = object.getUniverse();
     QorShape* const shape = object.getShape();
     object.releaseAllSOs();
     object.contentsChanged();
     object.getList()->removeNode(object);
-    if (shape && !shape->latestUser())
+    if (shape && shape->getUniverse() == universe && !shape->latestUser())
         shape->getList()->removeNode(*shape);
 }
 
@@ -418,11 +419,18 @@ void destroySOTree(SO& instance)
         tree.insert(tree.end(), children.begin(), children.end());
     }
     for (; !tree.empty(); tree.pop_back()) {
+        const QorUniverse* const universe = tree.back()->getUniverse();
         QorObject* const object = tree.back()->getObject();
         tree.back()->releaseHookAssociations();
         if (object)
-            deleteObject(*object);
+            deleteLeftover(*object, universe);
     }
+}
+
+void deleteLeftover(QorObject& object, const QorUniverse* universe)
+{
+    if (object.getUniverse() == universe)
+        deleteObject(object);
 }
 
 bool deleteObject(QorObject& object)
@@ -435,7 +443,7 @@ bool deleteObject(QorObject& object)
         unused.pop_back();
         std::unordered_set<QorObject*> shown;
         for (const SO& instance : next.getSOs())
-            if (instance.getObject())
+            if (instance.getObject() && instance.getObject()->getUniverse() == next.getUniverse())
                 shown.insert(instance.getObject());
         unlinkObject(next);
         // An object loses its last instance only once, so it is never put here twice.

@@ -252,7 +252,11 @@ private:
 void unlinkObject(QorObject& object);
 
 // Deletes an object that nothing shows, and with it all objects that only it held. Answers whether it went.
+// What it held of another model stays there: others share that model, and the undo history does.
 bool deleteObject(QorObject& object);
+
+// The same for what an instance in this universe has shown. An object of another model stays, too.
+void deleteLeftover(QorObject& object, const QorUniverse* universe);
 
 // Deletes an instance with all that hangs on it, and the objects that nothing shows any more.
 void destroySOTree(SO& instance);

@@ -81,7 +81,7 @@ void mergeSubShapes(QorUniverse& universe)
         for (QorObject* taken : weld(object))
             shown.insert(taken);
     for (QorObject* object : shown)
-        deleteObject(*object);
+        deleteLeftover(*object, &universe);
 }
 
 } // namespace qorin

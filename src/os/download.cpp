@@ -255,9 +255,10 @@ bool needsDownload(const Str& path, const Str& base) { return isAddress(path) ||
 bool downloadToCache(IDownloadClient* client, const Str& url, const Str& base, Str& cacheFile)
 {
     Str name;
-    attempt("The download of " + withoutUser(url), [&] {
+    const Str address = resolveStoredPath(addressToFetch(url, base));
+    attempt("The download of " + withoutUser(address), [&] {
         try {
-            name = fetch(client, resolveStoredPath(addressToFetch(url, base)));
+            name = fetch(client, address);
         } catch (const std::exception& reason) {
             const bool serverAnswers = !dynamic_cast<const NoAnswer*>(&reason);
             if (!client || !client->failed(reason.what(), serverAnswers))

@@ -101,10 +101,10 @@ std::optional<MatchedCamera> matchPerspective(const SO& bay, const SelectionBox&
     // The axes of the scene as the camera has them.
     const Vect3& corner = fit.corners[0];
     const Vect3 y = normalised(fit.corners[1] - corner), z = normalised(fit.corners[3] - corner);
-    const Mat3 toCamera{normalised(cross(z, y)), y, z};
-    return MatchedCamera{back.min * bay.getMatrix() - corner * inverse(toCamera),
-                         cameraMatrixToEuler(toCamera),
-                         focalLength * camera_limits::FocalLength.high / focalLengths.high};
+    // The two may be a little askew, which no camera is.
+    const Vect3 orientation = cameraMatrixToEuler({normalised(cross(z, y)), y, z});
+    return MatchedCamera{back.min * bay.getMatrix() - corner * transposed(cameraEulerToMatrix(orientation)),
+                         orientation, focalLength * camera_limits::FocalLength.high / focalLengths.high};
 }
 
 } // namespace qorin

@@ -147,9 +147,7 @@ void PlacementJob::placeSome()
             product = &makeProductObject(universe, products_.front());
         QorObject& column = makeProductColumn(*product, universe, player_.getPlanogram()->tools);
         if (!place(column)) {
-            if (hasModel)
-                column.releaseAllSOs(); // or the model would lose what it shows
-            deleteObject(column);
+            deleteLeftover(column, &universe);
             if (shelves_.empty())
                 return finish();
             ++homeless_;

@@ -126,8 +126,9 @@ bool hasText(const QorObject& box)
 
 void removeSchematicBox(SO& instance)
 {
+    QorObject* const box = instance.getObject();
     std::vector<UniNode*> looks;
-    if (const QorObject* const box = instance.getObject()) {
+    if (box) {
         for (const SO& part : box->getSOs()) {
             if (QorMaterial* const material = part.getMaterial()) {
                 looks.push_back(material); // before what it uses
@@ -136,7 +137,9 @@ void removeSchematicBox(SO& instance)
             }
         }
     }
-    destroySOTree(instance);
+    instance.releaseHookAssociations();
+    if (box)
+        deleteObject(*box); // be it among the labels, which are a model inside
     for (UniNode* const look : looks)
         if (look)
             look->remove();

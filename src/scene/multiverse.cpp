@@ -1,6 +1,5 @@
 #include "scene/multiverse.h"
 
-#include "scene/qor_material.h"
 #include "scene/qor_universe.h"
 
 #include <algorithm>
@@ -50,15 +49,13 @@ int QorMultiverse::indexOf(const QorUniverse& universe) const
 
 void QorMultiverse::adoptFrom(QorMultiverse& other) { uniRefs_.splice(uniRefs_.end(), other.uniRefs_); }
 
-void QorMultiverse::removeEmpty()
+void QorMultiverse::removeUnused()
 {
-    const auto isEmpty = [](const QorUniRef& uniRef) {
-        const UniList<QorMaterial>& materials = uniRef.universe->materials;
-        return uniRef.universe->objects.isEmpty() &&
-               std::none_of(materials.begin(), materials.end(),
-                            [](const QorMaterial& material) { return material.latestUser(); });
-    };
-    std::erase_if(uniRefs_, isEmpty);
+    std::erase_if(uniRefs_, [](const QorUniRef& uniRef) {
+        const auto lists = uniRef.universe->lists();
+        return std::none_of(lists.begin(), lists.end(),
+                            [](const UniListBase* list) { return list->isUsedElsewhere(); });
+    });
 }
 
 } // namespace qorin

@@ -33,8 +33,8 @@ public:
 
     void adoptFrom(QorMultiverse& other);
 
-    // Deletes the universes without an object, unless an instance elsewhere wears a material of theirs.
-    void removeEmpty();
+    // Lets go of the universes of which nothing is in use outside them.
+    void removeUnused();
 
     const std::list<QorUniRef>& getUniRefs() const { return uniRefs_; }
 

@@ -68,6 +68,15 @@ bool UniListBase::hasUnreferenced() const
     return false;
 }
 
+bool UniListBase::isUsedElsewhere() const
+{
+    for (const UniNode* node = firstNode(); node; node = nodeAfter(*node))
+        for (const NodeLink* link = node->firstLink(); link; link = link->next())
+            if (link->getUser() && link->getUser()->getUniverse() != &universe_)
+                return true;
+    return false;
+}
+
 bool UniListBase::deleteAllUnused(Users users)
 {
     bool changed = false;

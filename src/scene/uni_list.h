@@ -27,6 +27,8 @@ public:
 
     // Whether there is a node that nothing refers to.
     bool hasUnreferenced() const;
+    // Whether something in another universe refers to a node here.
+    bool isUsedElsewhere() const;
     // In one pass: what only a later node uses stays. What only another universe uses goes, unless users
     // count everywhere.
     enum Users { InThisUniverse, Everywhere };

@@ -157,8 +157,8 @@ void destroySelection(IQorinView& view)
         for (const NodeWatch<SO>& instance : selection)
             if (instance)
                 destroySOTree(*instance);
+        player.getUniverse()->multiverse.removeUnused();
     });
-    player.getUniverse()->multiverse.removeEmpty();
     player.pushUndo(before);
 }
 

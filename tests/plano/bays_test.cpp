@@ -80,6 +80,19 @@ TEST_F(ShopTest, ProductsStayOnAShelfThatChanges)
     EXPECT_TRUE(base.getObject()->findParentHook(plano_hook::BaseTop));
 }
 
+TEST_F(ShopTest, AShelfOfAnotherModelChangesHereOnly)
+{
+    SO &bay = addBay(), &board = shelf(bay, 1);
+    QorUniverse library;
+    QorObject& model = library.objects.add("Board", board.getObject());
+    board.setObject(&model);
+    ASSERT_TRUE(board.attachTo(bay, *bay.getObject()->findParentHook(plano_hook::Shelf),
+                               *model.findChildHook(plano_hook::Shelf)));
+    ASSERT_TRUE(rebuildShelf(board, ShelfChange()));
+    EXPECT_EQ(board.getObject()->getUniverse(), &universe);
+    EXPECT_EQ(library.objects.count(), 1u);
+}
+
 TEST_F(ShopTest, AShelfThatChangesKeepsItsPlaceInATurnedBay)
 {
     SO &bay = addBay(), &board = shelf(bay, 1);

@@ -137,6 +137,21 @@ TEST_F(PlacementTest, AsksTheHostForModels)
     EXPECT_THAT(seeShelves(), ElementsAre("Tea 5 Tea 205 plain 405 unknown 505 @@DROP 605 ", "", "", ""));
 }
 
+TEST_F(PlacementTest, LeavesModelsWholeThatStandOnNoShelf)
+{
+    QorUniverse library;
+    library.objects.add("Poster").createSO(&makeProductObject(library, product("Tea", 200)));
+    ASSERT_TRUE(saveModelFile(library, folder / "poster.qmo"));
+    place({product("1", 100, true)});
+    hearQuestion();
+    user->run("Plano DBQueryCommandOK 1=poster.qmo");
+    EXPECT_TRUE(waitFor([&] { return !isPlacing(); }));
+    const QorObject* const left = user->player->getModelInside("poster.qmo")->firstTopObject();
+    ASSERT_TRUE(left);
+    EXPECT_EQ(left->getName(), "Poster");
+    EXPECT_EQ(left->getSOs().count(), 1u);
+}
+
 TEST_F(PlacementTest, GoesOnWhileBaysAndShelvesGo)
 {
     user->run("Plano AddBay");

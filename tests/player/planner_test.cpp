@@ -484,6 +484,15 @@ TEST_F(PlannerTest, SeesAPhotographBehindTheBay)
         EXPECT_NEAR(place.x, places[i].x, 16);
         EXPECT_NEAR(place.y, places[i].y, 16);
     }
+
+    // No bay looks quite like the box that is there before he moves its corners. One of them is met.
+    for (int i = 0; i < 4; ++i)
+        box.setCorner(i, SelectionBox(user->scene()).getCorner(i), false);
+    pick("Perspective Match");
+    const Vect2 first = PictureOf(view(), corners[0]).place();
+    EXPECT_NEAR(first.x, -0.3f * 1600, 1);
+    EXPECT_NEAR(first.y, -0.3f * 1000, 1);
+
     bay(0).setOrientation({0.5f, 0, 0});
     EXPECT_THAT(pick(), HasSubstr("(Perspective Match)"));
 }

@@ -6,6 +6,8 @@
 #include "platform/color_dialog.h"
 #include "platform/file_dialog.h"
 #include "platform/message_box.h"
+#include "scene/background.h"
+#include "scene/qor_color.h"
 #include "scene/qor_universe.h"
 #include "tests/pictures/scratch_folder.h"
 #include "tests/plano/shop.h"
@@ -246,6 +248,27 @@ TEST_F(PlanogramStatementsTest, FindModelsBehindTheForcedPath)
     EXPECT_EQ(run("Plano SetForcedRemotePath 'new/'"), "1");
     EXPECT_EQ(run("Model Open 'old/shop.qmo'"), "OK");
     EXPECT_EQ(run("Object GetDimensions"), "410,1000,930");
+
+    const Str project = folder / "new/shop.qmo";
+    std::filesystem::create_directory(folder / "old");
+    std::filesystem::rename(project, folder / "old/shop.qmo");
+    EXPECT_NE(run("Model Open 'old/shop.qmo'"), "OK");
+    EXPECT_THAT(user->player->getLog().text(),
+                testing::HasSubstr("The download of " + project + " has failed"));
+    EXPECT_EQ(run("Plano SetForcedRemotePath ''"), "1");
+    EXPECT_EQ(run("Model Open 'old/shop.qmo'"), "OK");
+}
+
+// Whoever opens it. Other scenes have nothing of that.
+TEST_F(PlanogramStatementsTest, MakeProjectsThatAreGreyBehind)
+{
+    run("Model Save 'shop.qmo'");
+    User other(folder.path());
+    other.run("Model Open 'shop.qmo'");
+    const QorColor* const behind = other.scene().background.getColor();
+    ASSERT_TRUE(behind);
+    EXPECT_EQ(behind->getRGB(), (Vect3{0.5f, 0.5f, 0.5f}));
+    EXPECT_EQ(user->player->getView().getSettings().background, (Vect3{1, 1, 1}));
 }
 
 // The row from left to right.

@@ -3,6 +3,7 @@
 #include "scene/multiverse.h"
 #include "scene/qor_material.h"
 #include "scene/qor_universe.h"
+#include "tests/pictures/scratch_folder.h"
 #include "tests/platform/events.h"
 #include "tests/player/user.h"
 
@@ -171,6 +172,25 @@ TEST_F(UndoTest, GoesOnWithTheSamePicturesAndModels)
     const SO& last = *user.scene().objects.getFirst()->getSOs().getLast();
     EXPECT_EQ(last.getObject(), &vase);
     EXPECT_FALSE(last.getMaterial());
+}
+
+// A scene shares such a model with its snapshots, and whoever drops it again gets the same.
+TEST_F(UndoTest, LeavesModelsInsideWhatTheyHold)
+{
+    const ScratchFolder folder;
+    User user(folder.path());
+    user.showBoxes();
+    const auto countPolygons = [&] { return user.run("Object GetStats PolygonCount"); };
+    for (const char* statement : {"Model Save 'tea.qmo'", "Model New", "Model DropObject tea.qmo,0,0,0"})
+        user.run(statement);
+    const Str before = countPolygons();
+    for (const char* back : {"Model Undo", "Model DropObject tea.qmo,0,0,0"}) {
+        user.run("Instance SetCurrent 0");
+        user.run("SO Destroy");
+        EXPECT_TRUE(user.scene().multiverse.getUniRefs().empty()) << "a file would name it";
+        user.run(back);
+        EXPECT_EQ(countPolygons(), before) << back;
+    }
 }
 
 TEST_F(UndoTest, LeavesOtherPlayersTheirMaterials)

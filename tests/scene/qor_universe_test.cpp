@@ -122,11 +122,11 @@ TEST_F(UniverseTest, UniversesInsideStayInTheirPlaceWhileOthersComeAndGo)
     QorMultiverse& multiverse = universe.multiverse;
     multiverse.add(std::make_unique<QorUniverse>(), "Empty", 0);
     const QorUniRef& shelf = multiverse.add(std::make_unique<QorUniverse>(), "Shelf", 1);
-    shelf.universe->objects.add("Shelf");
+    universe.objects.add("Shop").createSO(&shelf.universe->objects.add("Shelf"));
     for (int i = 2; i < 20; ++i)
         multiverse.add(std::make_unique<QorUniverse>(), "Empty", i);
     EXPECT_EQ(multiverse.findByName("Shelf"), &shelf);
-    multiverse.removeEmpty();
+    multiverse.removeUnused();
     QorUniverse around;
     around.mergeFrom(universe);
     EXPECT_EQ(around.multiverse.findByName("Shelf"), &shelf);
