@@ -60,7 +60,8 @@ bool hangOnShelf(SO& shelf, QorObject& column, float middle)
 
 PlacementJob::PlacementJob(IQorinApplication& player, ProductBoxes products)
     : DBDialogue(player),
-      products_(std::move(products))
+      products_(std::move(products)),
+      planogram_(player.getView().getVisuParams().getObject())
 {
     refuseSeparators();
     askForModels(&PlacementJob::askForAliases);
@@ -126,19 +127,21 @@ void PlacementJob::askForAliases()
 
 void PlacementJob::beginPlacing()
 {
-    goOn([this] { placeSome(); });
+    goOn([this] {
+        if (planogram_)
+            takeShelves();
+        placeSome();
+    });
 }
 
 // The user sees them come. A model may have to be fetched from far away, so there is one in a tick at most.
 void PlacementJob::placeSome()
 {
     constexpr int MostInATick = 5;
-    QorObject* const planogram = player_.getView().getVisuParams().getObject();
-    if (!planogram)
-        return finish();
-    if (planogram_ != planogram) // for the first time, or the user has gone back to an earlier one
-        takeShelves(*planogram);
-    QorUniverse& universe = *planogram->getUniverse();
+    // Whoever has opened another project, or taken the products back, wants no more of them there.
+    if (!planogram_ || planogram_->getUniverse() != player_.getUniverse())
+        return;
+    QorUniverse& universe = *planogram_->getUniverse();
     bool hasModel = false;
     for (int i = 0; i < MostInATick && !hasModel && !products_.empty(); ++i) {
         QorObject* product = findModel();
@@ -159,7 +162,7 @@ void PlacementJob::placeSome()
     if (products_.empty())
         finish();
     else
-        beginPlacing();
+        goOn([this] { placeSome(); });
 }
 
 void PlacementJob::finish()
@@ -171,11 +174,9 @@ void PlacementJob::finish()
                                     (left > 1 ? " products" : " product") + " not placed"});
 }
 
-void PlacementJob::takeShelves(QorObject& planogram)
+void PlacementJob::takeShelves()
 {
-    planogram_ = &planogram;
-    shelves_.clear();
-    for (const SO* const bay : baysOf(planogram))
+    for (const SO* const bay : baysOf(*planogram_))
         for (SO* const shelf : shelvesOf(*bay))
             shelves_.emplace_back(shelf);
 }

@@ -2,8 +2,8 @@
 // beside the one before. The host's database knows which of them have a model, and what its file is called;
 // the others become plain boxes.
 //
-// It goes on for many ticks, a few products in each. The shelves are those that were there when the database
-// had answered; some may go meanwhile.
+// It goes on for many ticks, a few products in each, until they are all there or the planogram is another
+// one. The shelves are those that were there when the database had answered; some may go meanwhile.
 #pragma once
 
 #include "plano/db_dialogues.h"
@@ -27,7 +27,7 @@ private:
 
     void placeSome();
     void finish();
-    void takeShelves(QorObject& planogram);
+    void takeShelves();
     bool place(QorObject& column);
     bool hasShelfFor(float width) const;
     QorObject* findModel() const;
