@@ -14,6 +14,7 @@
 #include "view/visu_params_x.h"
 
 #include <algorithm>
+#include <limits>
 
 namespace qorin {
 
@@ -39,6 +40,17 @@ Room freeRoomOn(const SO& shelf)
     return {items.valid() ? items.max.y : whole.start, whole.end};
 }
 
+// Up to the next shelf of its bay.
+float heightOver(const SO& shelf)
+{
+    const float top = shelf.getBox().max.z;
+    float height = std::numeric_limits<float>::infinity();
+    for (const SO* const other : shelvesOf(*shelf.getHookParent()))
+        if (const float above = other->getBox().min.z - top; above > 0)
+            height = std::min(height, above);
+    return height;
+}
+
 // Hangs a new instance of a column on a shelf, with its middle at a place along it.
 bool hangOnShelf(SO& shelf, QorObject& column, float middle)
 {
@@ -54,6 +66,13 @@ bool hangOnShelf(SO& shelf, QorObject& column, float middle)
     }
     item->releaseHookAssociations();
     return false;
+}
+
+bool hangBehindOthers(SO& shelf, QorObject& column)
+{
+    const float width = column.getBox().height();
+    const Room room = freeRoomOn(shelf);
+    return room.holds(width) && hangOnShelf(shelf, column, room.start + width / 2);
 }
 
 } // namespace
@@ -186,13 +205,21 @@ bool PlacementJob::place(QorObject& column)
     const float width = column.getBox().height();
     if (getMount(column) != Mount::OnShelf || !hasShelfFor(width))
         return false;
-    for (; !shelves_.empty(); shelves_.pop_front()) {
-        SO* const shelf = shelves_.front();
-        if (!shelf || !shelf->getHookParent() || !canTakeProduct(*shelf, column))
-            continue;
-        const Room room = freeRoomOn(*shelf);
-        if (room.holds(width) && hangOnShelf(*shelf, column, room.start + width / 2))
+    // What is too tall for all of them stands in the shelf above. The planner sees it, and can move that.
+    return placeUnder(column.getBox().size().z, column) || placeUnder(0, column);
+}
+
+bool PlacementJob::placeUnder(float height, QorObject& column)
+{
+    for (auto place = shelves_.begin(); place != shelves_.end();) {
+        SO* const shelf = *place;
+        const bool isOpen = shelf && shelf->getHookParent() && canTakeProduct(*shelf, column);
+        if (isOpen && heightOver(*shelf) < height)
+            ++place; // lower products may still come there
+        else if (isOpen && hangBehindOthers(*shelf, column))
             return true;
+        else
+            place = shelves_.erase(place);
     }
     return false;
 }

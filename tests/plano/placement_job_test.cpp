@@ -99,6 +99,18 @@ TEST_F(PlacementTest, FillsTheShelvesFromTheHighest)
     EXPECT_THAT(warnings, ElementsAre());
 }
 
+TEST_F(PlacementTest, KeepsTallProductsFromTheShelfAbove)
+{
+    user->run("Plano AddBay");
+    ProductBox tall = product("tall", 300);
+    tall.size.z = 250;
+    placeAll({product("a", 785), tall, product("b", 300), tall});
+    EXPECT_THAT(seeShelves(), ElementsAre("a 5 ", "b 5 ", "", "", "tall 1005 tall 1305 ", "", "", ""));
+    placeAll({tall, tall});
+    seeShelves();
+    EXPECT_EQ(productColumnsOf(planogram()).size(), 6u) << "the last one has no such place, but is there";
+}
+
 TEST_F(PlacementTest, TellsHowManyFoundNoPlace)
 {
     const Str names = "abcdefghij";
