@@ -153,7 +153,7 @@ Str createDB(Call& call)
         call.report("Unreadable file", path);
         return {};
     }
-    const ProductList list = readProductList(textFromOutside(*text));
+    const ProductList list = readProductList(textFromFile(*text));
     for (const ProductInsertion& product : list.products)
         if (queueDBCommand(call.player, product.statement))
             queueGenCommand(call.player, "BuildProduct", product.reference);

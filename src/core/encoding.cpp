@@ -52,8 +52,7 @@ char32_t takeCharacter(std::string_view& text)
     return character;
 }
 
-// Only for characters below U+10000, which is all that Windows-1252 holds.
-void appendUtf8(Str& text, char16_t character)
+void appendUtf8(Str& text, char32_t character)
 {
     const auto append = [&](unsigned byte) { text += static_cast<char>(byte); };
     if (character < 0x80) {
@@ -62,7 +61,12 @@ void appendUtf8(Str& text, char16_t character)
         append(0xC0u | character >> 6);
         append(0x80u | (character & 0x3Fu));
     } else {
-        append(0xE0u | character >> 12);
+        if (character < 0x10000) {
+            append(0xE0u | character >> 12);
+        } else {
+            append(0xF0u | character >> 18);
+            append(0x80u | (character >> 12 & 0x3Fu));
+        }
         append(0x80u | (character >> 6 & 0x3Fu));
         append(0x80u | (character & 0x3Fu));
     }
@@ -113,6 +117,37 @@ Str textFromOutside(std::string_view bytes)
     for (const char c : bytes) {
         const auto byte = static_cast<unsigned char>(c);
         appendUtf8(text, byte >= 0x80 && byte < 0xA0 ? Windows1252[byte - 0x80] : byte);
+    }
+    return text;
+}
+
+Str textFromFile(std::string_view bytes)
+{
+    constexpr std::string_view Utf8Mark = "\xEF\xBB\xBF", Utf16Mark = "\xFF\xFE";
+    if (bytes.starts_with(Utf8Mark))
+        bytes.remove_prefix(Utf8Mark.size());
+    if (!bytes.starts_with(Utf16Mark))
+        return textFromOutside(bytes);
+
+    const auto takeUnit = [&] {
+        const auto low = static_cast<unsigned char>(bytes[0]), high = static_cast<unsigned char>(bytes[1]);
+        bytes.remove_prefix(2);
+        return static_cast<char32_t>(low | high << 8);
+    };
+    const auto isHalf = [](char32_t unit, char32_t first) { return unit >= first && unit < first + 0x400; };
+    takeUnit(); // the mark
+    Str text;
+    char32_t pending = 0; // the first half of a character beyond U+FFFF
+    while (bytes.size() >= 2) {
+        const char32_t unit = takeUnit();
+        const bool isSecond = isHalf(unit, 0xDC00);
+        if (pending && isSecond)
+            appendUtf8(text, 0x10000 + ((pending - 0xD800) << 10) + (unit - 0xDC00));
+        else if (pending || isSecond)
+            appendUtf8(text, Replacement);
+        pending = isHalf(unit, 0xD800) ? unit : 0;
+        if (!pending && !isSecond)
+            appendUtf8(text, unit);
     }
     return text;
 }

@@ -1,8 +1,49 @@
 #include "core/tab_fields.h"
 
-#include "core/str.h"
+#include "core/encoding.h"
 
 namespace qorin {
+
+// How long a cell is that has quotes around it; 0 for all others. A tab always ends a cell, so that a quote
+// which nobody closes spoils no other row.
+static std::size_t quotedLength(std::string_view text)
+{
+    if (!text.starts_with('"'))
+        return 0;
+    for (std::size_t end = 1; end < text.size() && text[end] != '\t'; ++end) {
+        if (text[end] != '"')
+            continue;
+        const std::string_view rest = text.substr(end + 1);
+        if (rest.empty() || rest.front() == '\t' || rest.front() == '\r' || rest.front() == '\n')
+            return end + 1;
+        if (rest.front() != '"')
+            return 0;
+        ++end;
+    }
+    return 0;
+}
+
+Str readSpreadsheet(std::string_view file)
+{
+    const Str text = textFromFile(file);
+    const std::string_view view = text;
+    Str rows;
+    rows.reserve(text.size());
+    std::size_t done = 0;
+    for (std::size_t quote = 0; (quote = view.find('"', quote)) != Str::npos; ++quote) {
+        const bool beginsCell = quote == 0 || view[quote - 1] == '\t' || view[quote - 1] == '\n';
+        const std::size_t length = beginsCell ? quotedLength(view.substr(quote)) : 0;
+        if (length == 0)
+            continue;
+        rows += view.substr(done, quote + 1 - done);
+        done = quote + length - 1; // at the closing quote
+        while (++quote < done) {
+            rows += view[quote] == '\n' ? ' ' : view[quote];
+            quote += view[quote] == '"';
+        }
+    }
+    return rows.append(view.substr(done));
+}
 
 std::string_view cutLine(std::string_view& text)
 {

@@ -1,10 +1,16 @@
 // Texts from a spreadsheet or database: lines, whose fields are separated by tabs and numbered from 1.
 #pragma once
 
+#include "core/str.h"
+
 #include <optional>
 #include <string_view>
 
 namespace qorin {
+
+// The text of a file that a spreadsheet has saved. In a cell with quotes around it, two quotes were one, and
+// a line may have ended: that becomes a blank, so that each row is one line.
+Str readSpreadsheet(std::string_view file);
 
 // Takes the first line off the text, and answers it without its end.
 std::string_view cutLine(std::string_view& text);

@@ -14,6 +14,7 @@
 #include "view/visu_params_x.h"
 
 #include <algorithm>
+#include <limits>
 
 namespace qorin {
 
@@ -39,6 +40,17 @@ Room freeRoomOn(const SO& shelf)
     return {items.valid() ? items.max.y : whole.start, whole.end};
 }
 
+// Up to the next shelf of its bay.
+float heightOver(const SO& shelf)
+{
+    const float top = shelf.getBox().max.z;
+    float height = std::numeric_limits<float>::infinity();
+    for (const SO* const other : shelvesOf(*shelf.getHookParent()))
+        if (const float above = other->getBox().min.z - top; above > 0)
+            height = std::min(height, above);
+    return height;
+}
+
 // Hangs a new instance of a column on a shelf, with its middle at a place along it.
 bool hangOnShelf(SO& shelf, QorObject& column, float middle)
 {
@@ -56,11 +68,19 @@ bool hangOnShelf(SO& shelf, QorObject& column, float middle)
     return false;
 }
 
+bool hangBehindOthers(SO& shelf, QorObject& column)
+{
+    const float width = column.getBox().height();
+    const Room room = freeRoomOn(shelf);
+    return room.holds(width) && hangOnShelf(shelf, column, room.start + width / 2);
+}
+
 } // namespace
 
 PlacementJob::PlacementJob(IQorinApplication& player, ProductBoxes products)
     : DBDialogue(player),
-      products_(std::move(products))
+      products_(std::move(products)),
+      planogram_(player.getView().getVisuParams().getObject())
 {
     refuseSeparators();
     askForModels(&PlacementJob::askForAliases);
@@ -126,19 +146,21 @@ void PlacementJob::askForAliases()
 
 void PlacementJob::beginPlacing()
 {
-    goOn([this] { placeSome(); });
+    goOn([this] {
+        if (planogram_)
+            takeShelves();
+        placeSome();
+    });
 }
 
 // The user sees them come. A model may have to be fetched from far away, so there is one in a tick at most.
 void PlacementJob::placeSome()
 {
     constexpr int MostInATick = 5;
-    QorObject* const planogram = player_.getView().getVisuParams().getObject();
-    if (!planogram)
-        return finish();
-    if (planogram_ != planogram) // for the first time, or the user has gone back to an earlier one
-        takeShelves(*planogram);
-    QorUniverse& universe = *planogram->getUniverse();
+    // Whoever has opened another project, or taken the products back, wants no more of them there.
+    if (!planogram_ || planogram_->getUniverse() != player_.getUniverse())
+        return;
+    QorUniverse& universe = *planogram_->getUniverse();
     bool hasModel = false;
     for (int i = 0; i < MostInATick && !hasModel && !products_.empty(); ++i) {
         QorObject* product = findModel();
@@ -157,7 +179,7 @@ void PlacementJob::placeSome()
     if (products_.empty())
         finish();
     else
-        beginPlacing();
+        goOn([this] { placeSome(); });
 }
 
 void PlacementJob::finish()
@@ -169,11 +191,9 @@ void PlacementJob::finish()
                                     (left > 1 ? " products" : " product") + " not placed"});
 }
 
-void PlacementJob::takeShelves(QorObject& planogram)
+void PlacementJob::takeShelves()
 {
-    planogram_ = &planogram;
-    shelves_.clear();
-    for (const SO* const bay : baysOf(planogram))
+    for (const SO* const bay : baysOf(*planogram_))
         for (SO* const shelf : shelvesOf(*bay))
             shelves_.emplace_back(shelf);
 }
@@ -183,13 +203,21 @@ bool PlacementJob::place(QorObject& column)
     const float width = column.getBox().height();
     if (getMount(column) != Mount::OnShelf || !hasShelfFor(width))
         return false;
-    for (; !shelves_.empty(); shelves_.pop_front()) {
-        SO* const shelf = shelves_.front();
-        if (!shelf || !shelf->getHookParent() || !canTakeProduct(*shelf, column))
-            continue;
-        const Room room = freeRoomOn(*shelf);
-        if (room.holds(width) && hangOnShelf(*shelf, column, room.start + width / 2))
+    // What is too tall for all of them stands in the shelf above. The planner sees it, and can move that.
+    return placeUnder(column.getBox().size().z, column) || placeUnder(0, column);
+}
+
+bool PlacementJob::placeUnder(float height, QorObject& column)
+{
+    for (auto place = shelves_.begin(); place != shelves_.end();) {
+        SO* const shelf = *place;
+        const bool isOpen = shelf && shelf->getHookParent() && canTakeProduct(*shelf, column);
+        if (isOpen && heightOver(*shelf) < height)
+            ++place; // lower products may still come there
+        else if (isOpen && hangBehindOthers(*shelf, column))
             return true;
+        else
+            place = shelves_.erase(place);
     }
     return false;
 }

@@ -1,9 +1,9 @@
 // Puts a list of products on the shelves of a planogram, bay after bay and from the highest shelf down, each
-// beside the one before. The host's database knows which of them have a model, and what its file is called;
-// the others become plain boxes.
+// beside the one before. Tall ones look for a shelf with nothing close above. The host's database knows which
+// of them have a model, and what its file is called; the others become plain boxes.
 //
-// It goes on for many ticks, a few products in each. The shelves are those that were there when the database
-// had answered; some may go meanwhile.
+// It goes on for many ticks, a few products in each, until they are all there or the planogram is another
+// one. The shelves are those that were there when the database had answered; some may go meanwhile.
 #pragma once
 
 #include "plano/db_dialogues.h"
@@ -27,8 +27,9 @@ private:
 
     void placeSome();
     void finish();
-    void takeShelves(QorObject& planogram);
+    void takeShelves();
     bool place(QorObject& column);
+    bool placeUnder(float height, QorObject& column); // which is free over the shelf
     bool hasShelfFor(float width) const;
     QorObject* findModel() const;
 

@@ -2,10 +2,10 @@
 
 #include "core/base64.h"
 #include "core/color24.h"
-#include "core/encoding.h"
 #include "core/file_names.h"
 #include "core/numbers.h"
 #include "core/property_map.h"
+#include "core/tab_fields.h"
 #include "core/value_text.h"
 #include "os/files.h"
 
@@ -281,7 +281,7 @@ const ProductsMarketData* PlanoPrefs::productsMarketData(std::string_view folder
         constexpr std::size_t LargestList = std::size_t{1} << 30;
         const auto list = readWholeFile(resolveStoredPath(values_.priceListFilename, folder), LargestList);
         marketData_.emplace(
-            textFromOutside(list.value_or("")),
+            readSpreadsheet(list.value_or("")),
             ProductsMarketData::Columns{values_.plReferenceColInd, values_.plWholesalePriceColInd,
                                         values_.plRetailPriceColInd, values_.plQuantityColInd});
     }

@@ -28,19 +28,20 @@ Str describe(const QorUniverse& universe)
     return text;
 }
 
-void fillPlainMenu(MenuBuilder& menu, IQorinApplication& player, const Log& errors)
+void tell(IQorinApplication& player, const Str& text)
 {
-    const auto tell = [&player](const Str& text) {
-        player.showMessageBox({MessageBox::Info, "Qorin 3D", text});
-    };
+    player.showMessageBox({MessageBox::Info, "Qorin 3D", text});
+}
+
+void fillPlainMenu(MenuBuilder& menu, IQorinApplication& player)
+{
     addQualityItem(menu, player);
     addFullScreenItem(menu, player);
     menu.addLine();
-    menu.add("Information...", [=, &player] { tell(describe(*player.getUniverse())); },
+    menu.add("Information...", [&player] { tell(player, describe(*player.getUniverse())); },
              {player.getUniverse()->hasMetadata()});
-    menu.add("About " + playerVersion() + "..." + buildText(), [=] { tell(playerVersion() + buildText()); });
-    if (!errors.isEmpty())
-        menu.add("Error Log", [=, &errors] { tell(errors.text()); });
+    menu.add("About " + playerVersion() + "..." + buildText(),
+             [&player] { tell(player, playerVersion() + buildText()); });
 }
 
 } // namespace
@@ -71,7 +72,9 @@ void showContextMenu(IQorinApplication& player, const Log& errors, void* hostWin
     if (player.getPlanogram())
         fillPlanogramMenu(menu, player);
     else
-        fillPlainMenu(menu, player, errors);
+        fillPlainMenu(menu, player);
+    if (!errors.isEmpty())
+        menu.add("Error Log", [&] { tell(player, errors.text()); });
     menu.show(hostWindow);
 }
 

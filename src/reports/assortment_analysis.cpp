@@ -1,8 +1,8 @@
 #include "reports/assortment_analysis.h"
 
-#include "core/encoding.h"
 #include "core/file_names.h"
 #include "core/new_file_names.h"
+#include "core/tab_fields.h"
 #include "os/files.h"
 #include "plano/placement_job.h"
 #include "plano/planogram.h"
@@ -23,7 +23,7 @@ std::optional<Str> readText(IQorinApplication& player, const Str& path)
     constexpr std::size_t LargestFile = std::size_t{1} << 31;
     const std::optional<Str> bytes = readWholeFile(path, LargestFile);
     if (bytes)
-        return textFromOutside(*bytes);
+        return readSpreadsheet(*bytes);
     player.log("The file \"" + path + "\" cannot be read");
     return std::nullopt;
 }

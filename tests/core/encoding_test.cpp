@@ -34,6 +34,15 @@ TEST(Encoding, BringsEveryTextBackFromAFile)
     EXPECT_EQ(textForFile("\xE6\x97\xA5"), "\xE6\x97\xA5");
 }
 
+TEST(Encoding, ReadsFilesByTheirMarks)
+{
+    using namespace std::string_view_literals;
+    EXPECT_EQ(textFromFile("caf\xE9"), "caf\xC3\xA9");
+    EXPECT_EQ(textFromFile("\xEF\xBB\xBF\xC3\xA9"), "\xC3\xA9");
+    EXPECT_EQ(textFromFile("\xFF\xFE\xE9\0\x3D\xD8\0\xDEz\0"sv), "\xC3\xA9\xF0\x9F\x98\x80z");
+    EXPECT_EQ(textFromFile("\xFF\xFE\x3D\xD8z\0\0\xDE\t"sv), "\xEF\xBF\xBDz\xEF\xBF\xBD") << "broken ones";
+}
+
 TEST(Encoding, MakesUtf16)
 {
     // Long enough that some of it is taken in runs.

@@ -22,5 +22,18 @@ TEST(TabFields, FindsFieldsByNumber)
     EXPECT_EQ(tabField("a\t", 2), std::nullopt);
 }
 
+TEST(TabFields, ReadWhatSpreadsheetsWrite)
+{
+    const std::pair<std::string_view, std::string_view> cases[] = {
+        {"\"Sales\n2025\"\tB\r\nx\t\"\"", "\"Sales 2025\"\tB\r\nx\t\"\""},
+        {"\"TV 32\"\"\"\t\"\"\"\"\n\"\"\"A\"\" b\"\r\n", "\"TV 32\"\"\t\"\"\"\n\"\"A\" b\"\r\n"},
+        {"\"open\n1\t2\n\"a\" b\t\"\"c\"\"\t5\"\"", "\"open\n1\t2\n\"a\" b\t\"\"c\"\"\t5\"\""}, // by hand
+        {"\"", "\""},
+        {"", ""},
+    };
+    for (const auto& [file, rows] : cases)
+        EXPECT_EQ(readSpreadsheet(file), rows);
+}
+
 } // namespace
 } // namespace qorin

@@ -99,6 +99,18 @@ TEST_F(PlacementTest, FillsTheShelvesFromTheHighest)
     EXPECT_THAT(warnings, ElementsAre());
 }
 
+TEST_F(PlacementTest, KeepsTallProductsFromTheShelfAbove)
+{
+    user->run("Plano AddBay");
+    ProductBox tall = product("tall", 300);
+    tall.size.z = 250;
+    placeAll({product("a", 785), tall, product("b", 300), tall});
+    EXPECT_THAT(seeShelves(), ElementsAre("a 5 ", "b 5 ", "", "", "tall 1005 tall 1305 ", "", "", ""));
+    placeAll({tall, tall});
+    seeShelves();
+    EXPECT_EQ(productColumnsOf(planogram()).size(), 6u) << "the last one has no such place, but is there";
+}
+
 TEST_F(PlacementTest, TellsHowManyFoundNoPlace)
 {
     const Str names = "abcdefghij";
@@ -168,12 +180,22 @@ TEST_F(PlacementTest, GoesOnWhileBaysAndShelvesGo)
     EXPECT_TRUE(waitFor([&] { return !isPlacing(); }));
     EXPECT_EQ(findFault(planogram()), "");
     EXPECT_EQ(count(), 54u) << "nine on each of six shelves";
+}
 
-    place(products);
-    user->run("Plano NewProject");
-    EXPECT_TRUE(waitFor([&] { return !isPlacing(); }));
-    EXPECT_EQ(count(), 0u);
-    EXPECT_EQ(warnings.back(), "100 products not placed");
+TEST_F(PlacementTest, EndsWithItsPlanogram)
+{
+    const ProductBoxes products(30, product("p", 100));
+    const auto count = [&] { return productColumnsOf(planogram()).size(); };
+    user->run("Model Save 'empty.qmo'");
+    for (const char* const statement : {"Model Undo", "Model Open 'empty.qmo'"}) {
+        user->player->changeWithUndo([&] { user->scene().touch(); });
+        place(products);
+        ASSERT_TRUE(waitFor([&] { return count() >= 5; }));
+        user->run(statement);
+        EXPECT_TRUE(waitFor([&] { return !isPlacing(); }));
+        EXPECT_EQ(count(), 0u) << statement;
+    }
+    EXPECT_THAT(warnings, ElementsAre());
 }
 
 } // namespace

@@ -5,6 +5,7 @@
 #include "pictures/picture_files.h"
 #include "plano/planogram.h"
 #include "platform/file_dialog.h"
+#include "platform/message_box.h"
 #include "platform/popup_menu.h"
 #include "tests/pictures/scratch_folder.h"
 #include "tests/plano/shop.h"
@@ -142,9 +143,27 @@ TEST_F(ProjectsTest, CountProductsWhileThePlannerWorks)
         planner->finish();
         EXPECT_THAT(readReport(), HasSubstr("</b></td>\n</tr>\n" + rows + "</table>\n"));
     }
-    EXPECT_THAT(planner->player->getLog().text(), HasSubstr("The project \"broken\" cannot be read"));
     EXPECT_EQ(&planner->scene(), open);
     EXPECT_EQ(baysOf(*planner->camera().getObject()).size(), 3u);
+}
+
+TEST_F(ProjectsTest, ShowThePlannerWhatFailed)
+{
+    Str told;
+    const MessageBoxAnswerer boxes = replaceMessageBoxes([&](const MessageBox& box) {
+        told += box.text;
+        return Answer::No;
+    });
+    planner->choose("Error Log"); // which is not there yet
+    planner->choose("Assigned Products Report");
+    for (const char* const answer : {"T1", "3/broken", "nonsense"}) {
+        planner->hearQuestion();
+        planner->answer(answer);
+    }
+    planner->finish();
+    planner->choose("Error Log");
+    replaceMessageBoxes(boxes);
+    EXPECT_EQ(told, "The project \"broken\" cannot be read\n");
 }
 
 TEST_F(ProjectsTest, SavePicturesInTheirFolder)
