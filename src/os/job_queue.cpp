@@ -5,6 +5,9 @@
 #include "os/float_mode.h"
 #include "os/thread.h"
 
+#include <pthread.h>
+#include <sched.h>
+
 #include <algorithm>
 #include <atomic>
 #include <chrono>
@@ -12,6 +15,7 @@
 #include <memory>
 #include <mutex>
 #include <thread>
+#include <utility>
 #include <vector>
 
 namespace qorin {
@@ -81,6 +85,36 @@ void watchFor(const std::predicate auto& event)
         std::this_thread::yield();
 }
 
+// The processor on which a worker waits and draws frames. Left to the system, threads that are woken at once
+// often share one for as long as a frame takes, while others have nothing to do.
+class OwnProcessor {
+public:
+    // There is none if the process may not use enough for all workers.
+    explicit OwnProcessor(int workerIndex)
+    {
+        if (pthread_getaffinity_np(pthread_self(), sizeof usable_, &usable_) != 0 ||
+            CPU_COUNT(&usable_) < JobQueue::workerCount())
+            return;
+        int number = -1;
+        for (int left = workerIndex; left >= 0; left -= CPU_ISSET(number, &usable_) ? 1 : 0)
+            ++number;
+        CPU_ZERO(&own_);
+        CPU_SET(number, &own_);
+        exists_ = true;
+    }
+
+    // Threads that a job starts may only go where the worker may, so it is let go for jobs that could do so.
+    void hold(bool isHeld)
+    {
+        if (exists_ && std::exchange(isHeld_, isHeld) != isHeld)
+            pthread_setaffinity_np(pthread_self(), sizeof own_, isHeld ? &own_ : &usable_);
+    }
+
+private:
+    cpu_set_t usable_, own_;
+    bool exists_ = false, isHeld_ = false;
+};
+
 // Guards what is done sooner than a thread falls asleep. On a busy machine, whoever has it may need the
 // processor of those who wait.
 class BriefMutex {
@@ -145,14 +179,17 @@ private:
     void work(int workerIndex)
     {
         const FloatModeGuard floatMode;
+        OwnProcessor processor(workerIndex);
         for (;;) {
             const int calls = calls_;
             if (const SharedLoop loop = joinLoop()) {
+                processor.hold(vigils > 0);
                 loop->run(workerIndex, [this] { return openLoops_ > 1; });
                 const std::lock_guard lock(mutex_);
                 --loop->helpers;
                 continue;
             }
+            processor.hold(true);
             watchFor([&] { return calls_ != calls; });
             calls_.wait(calls);
         }

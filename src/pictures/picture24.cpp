@@ -3,6 +3,7 @@
 #include "pictures/pixel_copies.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cstdlib>
 #include <new>
 
@@ -35,6 +36,13 @@ Picture24::Picture24(PictureSize size)
     : size_{std::max(size.width, 0), std::max(size.height, 0)},
       memory_(static_cast<std::size_t>(size_.pixels()), Black)
 {
+    touch();
+}
+
+void Picture24::touch()
+{
+    static std::atomic<std::uint64_t> latest = 0;
+    stamp_ = ++latest;
 }
 
 std::uint8_t* Picture24::firstRow()
@@ -54,7 +62,11 @@ PixelView Picture24::inside(PictureRect rect)
     return part(pixels(), {left, bottom, static_cast<int>(right) - left, static_cast<int>(top) - bottom});
 }
 
-void Picture24::clear() { std::fill(memory_.begin(), memory_.end(), Black); }
+void Picture24::clear()
+{
+    touch();
+    std::fill(memory_.begin(), memory_.end(), Black);
+}
 
 void Picture24::setPixel(PicturePoint point, Pixel24 colour)
 {

@@ -21,8 +21,16 @@ public:
     PictureSize getSize() const { return size_; }
 
     // Several threads may write different pixels at once. The fourth byte of a pixel stays 255.
-    PixelView pixels() { return {firstRow(), size_.width, size_.height, -bytesPerLine(), 4}; }
-    ConstPixelView pixels() const { return const_cast<Picture24*>(this)->pixels(); }
+    PixelView pixels()
+    {
+        touch();
+        return view();
+    }
+    ConstPixelView pixels() const { return const_cast<Picture24*>(this)->view(); }
+
+    // Changes whenever somebody gets to write into the picture. Besides it only copies ever have the same, so
+    // who has drawn it can tell whether it still is as he left it.
+    std::uint64_t getStamp() const { return stamp_; }
 
     void clear();
     void setPixel(PicturePoint point, Pixel24 colour);
@@ -39,12 +47,15 @@ public:
     bool rectHasZeroBlue(PictureRect rect) const;
 
 private:
+    void touch();
+    PixelView view() { return {firstRow(), size_.width, size_.height, -bytesPerLine(), 4}; }
     std::ptrdiff_t bytesPerLine() const { return std::ptrdiff_t{4} * size_.width; }
     std::uint8_t* firstRow();
     PixelView inside(PictureRect rect);
 
     PictureSize size_;
     AlignedVector<std::uint32_t, 64> memory_;
+    std::uint64_t stamp_;
 };
 
 // Null for a size without pixels or beyond the limits, and when the memory is lacking.

@@ -131,10 +131,13 @@ void Renderer::drawEye(const FrameRequest& request, Eye eye, Picture24& target)
     frame.tones = request.tones->bytes().data();
     frame.hasPlainTones = request.tones->bytes() == PlainTones.bytes();
     frame.hasPlainFaces = request.hasPlainFaces;
+    if (target.getStamp() != drawnPicture_)
+        tileColours_.clear();
     const PixelView pixels = target.pixels();
     frame.target = pixels.bytes;
     frame.stride = pixels.stride;
     drawTiles(frame);
+    drawnPicture_ = target.getStamp();
     background_.release();
 }
 
@@ -147,6 +150,8 @@ void Renderer::drawTiles(const FrameData& frame)
     const int columns = tilesAcross(frame.view.width), rows = tilesAcross(frame.view.height);
     const int tilesPerJob =
         std::clamp(columns * rows / (JobsPerWorker * JobQueue::workerCount()), 1, MostTilesPerJob);
+    if (const auto count = static_cast<std::size_t>(columns * rows); tileColours_.size() != count)
+        tileColours_.assign(count, 0);
     const int jobsAcross = (columns + tilesPerJob - 1) / tilesPerJob;
     std::atomic_flag hasFailed;
 
@@ -155,7 +160,8 @@ void Renderer::drawTiles(const FrameData& frame)
             std::unique_ptr<TileMemory>& memory = workers[static_cast<std::size_t>(worker)];
             if (!memory)
                 memory = std::make_unique<TileMemory>(isRefined ? 4 : 1);
-            getKernels().drawTiles(frame, row, first, count, *memory);
+            getKernels().drawTiles(frame, row, first, count, tileColours_.data() + row * columns + first,
+                                   *memory);
             return true;
         } catch (...) {
             if (!hasFailed.test_and_set())

@@ -77,6 +77,10 @@ private:
     RealLightCollector realLights_;
     FrameBackground background_;
 
+    // The picture that was drawn last, and for each of its tiles the one colour that it shows, or 0.
+    std::uint64_t drawnPicture_ = 0;
+    std::vector<std::uint32_t> tileColours_;
+
     // For plain and for refined frames.
     std::vector<std::unique_ptr<TileMemory>> workers_[2];
     std::vector<std::chrono::steady_clock::duration> jobTimes_[2]; // of the last frame

@@ -372,6 +372,7 @@ void WireframeRenderer::draw(const FrameRequest& request, Picture24& target)
     parts_.resize(PartsPerBatch);
     strips_.resize(static_cast<std::size_t>(isOneBatch ? JobQueue::workerCount() : stripCount));
     const LineCutter cutter(view);
+    const PixelView pixels = target.pixels();
     for (int first = 0; first == 0 || first < partCount; first += PartsPerBatch) {
         const int count = std::min(PartsPerBatch, partCount - first);
         JobQueue::forEach(count, [&](int i, int) {
@@ -388,7 +389,7 @@ void WireframeRenderer::draw(const FrameRequest& request, Picture24& target)
             for (int i = 0; i < count; ++i)
                 parts_[static_cast<std::size_t>(i)].draw(strip);
             if (first + count == partCount)
-                strip.write(target.pixels());
+                strip.write(pixels);
         });
     }
 }

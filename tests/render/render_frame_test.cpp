@@ -16,6 +16,23 @@ TEST(RenderFrameTest, ShowsAWallFromItsFrontOnly)
     EXPECT_THAT(wall.look(), IsColour(255, 255, 255));
 }
 
+TEST(RenderFrameTest, LeavesNothingOfTheFrameBefore)
+{
+    Wall wall;
+    wall.picture = Picture24({101, 67});
+    for (const bool isRefined : {false, true}) {
+        wall.request.isRefined = isRefined;
+        wall.instance->setPosition({0, 0, 0});
+        wall.draw();
+        wall.instance->setPosition({0, 99, 0});
+        wall.draw();
+        wall.picture.fillRect({40, 20, 10, 10}, {1, 2, 3}); // by somebody else
+        wall.draw();
+        for (int pixel = 0; pixel < 101 * 67; ++pixel)
+            ASSERT_THAT(wall.picture.getPixel({pixel % 101, pixel / 101}), IsColour(0, 0, 255)) << pixel;
+    }
+}
+
 // As packets on a shelf, seen from the front. Some joints lie exactly on the middles of pixels, but for the
 // rounding, which is different for each neighbour.
 TEST(TouchingThingsTest, HideWhatIsBehindThem)

@@ -183,6 +183,15 @@ bool showsFineMeshes(const FrameData& frame, int left, const TileMemory& memory)
     return faces > 0 && pixels <= LargestFace * faces && pixels * FacesInSmallest >= faces;
 }
 
+bool isEmpty(const TileMemory& memory, int left)
+{
+    for (const TileArray<StripShape>* const shapes : {&memory.opaqueShapes, &memory.transparentShapes})
+        for (std::uint32_t i = 0; i < shapes->count; ++i)
+            if (touchesTile(shapes->items[i], left))
+                return false;
+    return true;
+}
+
 void drawTile(const FrameData& frame, int row, int column, TileMemory& memory)
 {
     constexpr std::uint8_t None[CellsAcross] = {};
@@ -200,7 +209,8 @@ void drawTile(const FrameData& frame, int row, int column, TileMemory& memory)
             .paint(frame.samples, smoother.doneCells());
 }
 
-void drawTiles(const FrameData& frame, int row, int firstColumn, int count, TileMemory& memory)
+void drawTiles(const FrameData& frame, int row, int firstColumn, int count, std::uint32_t* colours,
+               TileMemory& memory)
 {
     // Overlapping tiles may reach beyond what the rectangles can say, and beyond the picture.
     const auto inside = [](int place) { return place < INT16_MAX ? place : INT16_MAX; };
@@ -209,8 +219,19 @@ void drawTiles(const FrameData& frame, int row, int firstColumn, int count, Tile
     const PictureArea strip(left, bottom, inside(left + (count - 1) * frame.tileStep + TileSize - 1),
                             inside(bottom + TileSize - 1));
     pickShapes(frame.shapes, strip, memory);
-    for (int column = firstColumn; column < firstColumn + count; ++column)
+
+    const PlainFace background = describeBackground(frame);
+    const bool isPlain = background.isPlain && frame.hasPlainFaces && !frame.filter && frame.eye == Eye::Only;
+    for (int i = 0; i < count; ++i) {
+        const int column = firstColumn + i;
+        const std::uint32_t colour = isPlain && isEmpty(memory, column * TileSize) ? background.pixel : 0;
+        // Around a scene, most tiles show the background from frame to frame.
+        if (colour && colours[i] == colour)
+            continue;
+        colours[i] = 0; // if it fails
         drawTile(frame, row, column, memory);
+        colours[i] = colour;
+    }
 }
 
 } // namespace

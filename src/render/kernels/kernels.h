@@ -21,7 +21,9 @@ struct Kernels {
     bool (*looksAway)(const PlacedShape& shape, const MeshCluster& cluster);
 
     // Draws some tiles of one row, side by side. Tiles count from the lower left corner of the picture.
-    void (*drawTiles)(const FrameData& frame, int row, int firstColumn, int count, TileMemory& memory);
+    // `colours` are theirs: what each of them shows in the picture if that is only one, else 0.
+    void (*drawTiles)(const FrameData& frame, int row, int firstColumn, int count, std::uint32_t* colours,
+                      TileMemory& memory);
 
     // What a plain frame would show at a pixel. Its shapes are one group, they all must touch the pixel, and
     // the nearest come first. False when nothing is there.
