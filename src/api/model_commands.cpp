@@ -59,7 +59,8 @@ Str makeNew(Call& call)
 Str save(Call& call, Model& model)
 {
     const std::optional<Str> path = as::text.parse(call);
-    const bool isSaved = path && saveModelFile(model, call.player.resolvePath(*path));
+    const bool isSaved =
+        path && saveModelFile(model, call.player.resolvePath(*path), call.player.getModelPlaces());
     if (isSaved)
         model.setModified(false);
     return success(isSaved);
@@ -68,7 +69,8 @@ Str save(Call& call, Model& model)
 // A planogram's place is a database, which has the pictures and the other objects already.
 Str saveToString(Call& call, Model& model)
 {
-    return saveModelToBase64(model, call.player.getSettings().planogram ? viewedObject(call) : nullptr);
+    return saveModelToBase64(model, call.player.getSettings().planogram ? viewedObject(call) : nullptr,
+                             call.player.getModelPlaces());
 }
 
 Str undo(Call& call)

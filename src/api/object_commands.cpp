@@ -130,7 +130,7 @@ Str dropObject(Call& call, O& object) { return dropOnView(call, MoveSODAD(&objec
 Str save(Call& call, O& object)
 {
     const std::optional<Str> path = as::text.parse(call);
-    return success(path && saveToFile(object, call.player.resolvePath(*path)));
+    return success(path && saveToFile(object, call.player.resolvePath(*path), call.player.getModelPlaces()));
 }
 
 } // namespace

@@ -40,6 +40,15 @@ Str serverOf(const Str& address) { return address.substr(0, address.find('/', ad
 
 } // namespace
 
+Str findModelInside(std::string_view name, const ModelPlaces& places, std::string_view folderOfOuter)
+{
+    Str file(name);
+    if (places.hasUnderscoresForPlus)
+        replaceChar(file, '+', '_');
+    Str path = resolveStoredPath(file, places.folder);
+    return isAddress(path) || fileExists(path) ? path : resolveStoredPath(file, folderOfOuter);
+}
+
 std::unique_ptr<QorUniverse> LoadSession::readFile(const Str& path)
 {
     models_.try_emplace(canonicalName(path));
@@ -76,12 +85,7 @@ std::shared_ptr<QorUniverse> LoadSession::readInside(std::string_view name, cons
 {
     if (depth_ == MaxDepth || models_.size() >= MaxModels)
         return nullptr;
-    Str file(name);
-    if (places_.hasUnderscoresForPlus)
-        replaceChar(file, '+', '_');
-    Str path = resolveStoredPath(file, places_.folder);
-    if (!isAddress(path) && !fileExists(path))
-        path = resolveStoredPath(file, outer.getName());
+    const Str path = findModelInside(name, places_, outer.getName());
     const auto [model, isNew] = models_.try_emplace(canonicalName(path));
     if (isNew) {
         ++depth_;

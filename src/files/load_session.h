@@ -15,6 +15,10 @@ namespace qorin {
 
 class QorUniverse;
 
+// Where a model inside another one is, by the name that it has there. It is also looked for beside that one,
+// since scenes are sent to others together with what they hold.
+Str findModelInside(std::string_view name, const ModelPlaces& places, std::string_view folderOfOuter);
+
 class LoadSession {
 public:
     explicit LoadSession(ModelPlaces places = {}) : places_(std::move(places)) {}
@@ -43,8 +47,7 @@ public:
     std::unique_ptr<QorUniverse> readFile(const Str& path);
     std::unique_ptr<QorUniverse> readText(std::string_view base64);
 
-    // A model inside another one, by the name that it has there. It is also looked for beside that one, since
-    // scenes are sent to others together with what they hold. Each file is read once, and null while that
+    // A model inside another one, by the name that it has there. Each file is read once, and null while that
     // goes on: a model may hold itself.
     std::shared_ptr<QorUniverse> readInside(std::string_view name, const QorUniverse& outer);
 

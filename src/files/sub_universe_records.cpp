@@ -1,8 +1,10 @@
 // The models inside this one. A file has their names only: what they hold is in files of their own.
+#include "core/file_names.h"
 #include "files/model_reader.h"
 #include "files/model_writer.h"
 #include "files/node_records.h"
 #include "objects/qor_object.h"
+#include "os/download.h"
 #include "scene/multiverse.h"
 #include "scene/qor_universe.h"
 
@@ -29,6 +31,18 @@ std::vector<const QorUniRef*> modelsToWrite(const ModelWriter& writer)
     return models;
 }
 
+// As the scene names it, unless that is another file from where the scene will be.
+Str fileNameOf(const ModelWriter& writer, const QorUniRef& model)
+{
+    const Str& file = model.universe->getRemoteFileName();
+    const auto findsIt = [&](const Str& folder) {
+        return isSameFile(findModelInside(model.name, writer.places, folder), file);
+    };
+    const bool keepsName = file.empty() || !writer.places.forcedRemotePath.empty() ||
+                           findsIt(writer.places.folder) || findsIt(writer.folder);
+    return keepsName ? model.name : withoutUser(absoluteStoredPath(file, {}));
+}
+
 } // namespace
 
 void writeSubUniverses(ModelWriter& writer)
@@ -40,7 +54,7 @@ void writeSubUniverses(ModelWriter& writer)
     std::int32_t place = 0;
     for (const QorUniRef* model : models) {
         const auto record = writer.open(ModelRecord);
-        writer.text(FileName, model->name);
+        writer.text(FileName, fileNameOf(writer, *model));
         writer.modelPlaces.try_emplace(model->universe.get(), place++);
     }
 }

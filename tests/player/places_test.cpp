@@ -1,0 +1,98 @@
+// A scene goes to another folder, or comes from a server, and what it only names is found again.
+#include "pictures/picture_files.h"
+#include "pictures/qor_picture.h"
+#include "scene/qor_universe.h"
+#include "tests/pictures/scratch_folder.h"
+#include "tests/platform/events.h"
+#include "tests/player/user.h"
+
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+namespace qorin {
+namespace {
+
+class PlacesTest : public DesktopTest {
+protected:
+    // shop.qmo, which shows the object of tea.qmo and names a picture. All three lie in one folder.
+    void SetUp() override
+    {
+        DesktopTest::SetUp();
+        ASSERT_TRUE(savePicture(Picture24({4, 3}).pixels(), shop / "tea.png", ImageFormat::Png, 0));
+        User maker(shop.path());
+        maker.showBoxes();
+        QorObject& box = *maker.box().getObject();
+        for (const float place : {0.0f, 1.0f}) { // what hangs there does so by the second ones
+            box.addParentHook(1, {0, 0, place}, {}, false);
+            box.addChildHook(1, {0, 0, -place}, {}, false, false);
+        }
+        EXPECT_EQ(maker.run("Object['Box'] Save 'tea.qmo'"), "1");
+        for (const char* const statement :
+             {"Model New", "Model DropObject tea.qmo,0,0,0", "Model DropObject tea.qmo,5,0,0", "Picture New",
+              "Picture[0] FileName 'tea.png'", "Model SavePictures 0"})
+            maker.run(statement);
+        const QorObject& tea = *maker.box().getObject();
+        EXPECT_TRUE(maker.camera().getObject()->getSOs().getLast()->attachTo(
+            maker.box(), *tea.getParentHooks().getLast(), *tea.getChildHooks().getLast()));
+        EXPECT_EQ(maker.run("Model Save 'shop.qmo'"), "1");
+    }
+
+    static Str whatShows(User& user)
+    {
+        QorPicture* const picture = user.scene().pictures.getFirst();
+        if (picture)
+            picture->load(false, false);
+        const QorObject& shown = *user.camera().getObject();
+        const SO* const last = shown.getSOs().getLast();
+        return Str(shown.getBox().valid() ? "tea" : "nothing") +
+               (last && last->getHookParent() ? " on tea" : "") +
+               (picture && picture->getPicture() ? " and a picture" : "");
+    }
+
+    const ScratchFolder shop, host;
+};
+
+TEST_F(PlacesTest, AreFoundFromWhereASceneIsSaved)
+{
+    const ScratchFolder elsewhere;
+    const Str all = "tea on tea and a picture", open = "Model Open '" + shop / "shop.qmo" + "'";
+    User user(host.path());
+    EXPECT_EQ(user.run(open), "OK");
+    EXPECT_EQ(whatShows(user), all);
+
+    EXPECT_EQ(user.run("Model Save '" + elsewhere / "shop.qmo" + "'"), "1");
+    EXPECT_EQ(user.run("Object Save '" + elsewhere / "room.qmo" + "'"), "1");
+    const Str text = user.run("Model SaveToString");
+    EXPECT_EQ(user.run("Model Open '" + elsewhere / "shop.qmo" + "'"), "OK");
+    EXPECT_EQ(whatShows(user), all);
+    EXPECT_EQ(user.run("Model Open '" + elsewhere / "room.qmo" + "'"), "OK");
+    EXPECT_EQ(whatShows(user), "tea on tea");
+    EXPECT_EQ(user.run("Model OpenFromString " + text), "OK");
+    EXPECT_EQ(whatShows(user), all);
+
+    user.run("Model New");
+    EXPECT_EQ(user.run("Model Add '" + shop / "shop.qmo" + "'"), "OK");
+    user.run("Model SavePictures 0");
+    EXPECT_EQ(user.run("Model Save 'added.qmo'"), "1");
+    EXPECT_EQ(user.run("Model Open 'added.qmo'"), "OK");
+    user.run("Object SetCurrent 1");
+    EXPECT_EQ(whatShows(user), all);
+}
+
+// A folder with all that belongs together can be moved or sent as a whole.
+TEST_F(PlacesTest, HaveNoFoldersInTheirNamesWithoutNeed)
+{
+    std::filesystem::create_directory(shop / "program");
+    User user(shop / "program/");
+    EXPECT_EQ(user.run("Model Open '../shop.qmo'"), "OK");
+    EXPECT_EQ(user.run("Model Save '" + shop / "again.qmo" + "'"), "1");
+    const ScratchFolder moved;
+    for (const char* const file : {"again.qmo", "tea.qmo", "tea.png"})
+        std::filesystem::rename(shop / file, moved / file);
+    EXPECT_EQ(user.run("Model Open '" + moved / "again.qmo" + "'"), "OK");
+    EXPECT_EQ(whatShows(user), "tea on tea and a picture");
+}
+
+} // namespace
+} // namespace qorin
