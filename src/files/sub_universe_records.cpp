@@ -43,6 +43,16 @@ Str fileNameOf(const ModelWriter& writer, const QorUniRef& model)
     return keepsName ? model.name : withoutUser(absoluteStoredPath(file, {}));
 }
 
+// See QorUniRef::isMissing.
+std::shared_ptr<QorUniverse> makeStandIn(const ModelReader& reader, std::string_view name)
+{
+    constexpr std::size_t Size = 10'000; // bytes, of a universe with one object
+    reader.spend(Size);
+    auto universe = std::make_shared<QorUniverse>();
+    universe->objects.add(name);
+    return universe;
+}
+
 } // namespace
 
 void writeSubUniverses(ModelWriter& writer)
@@ -61,19 +71,18 @@ void writeSubUniverses(ModelWriter& writer)
 
 void readSubUniverses(ModelReader& reader, const StreamItem& list)
 {
-    // Has the places and the names of models that cannot be read.
-    const auto nothing = std::make_shared<QorUniverse>();
     std::unordered_map<const QorUniverse*, QorObject*> shown; // a file may name one model thousands of times
     reader.records(list, ModelRecord, [&](const StreamItem& record) {
         reader.records(record, FileName, [&](const StreamItem& name) {
             auto model = reader.session.readInside(name.text(), reader.universe);
-            if (!model)
-                model = nothing;
+            const bool isMissing = !model;
+            if (isMissing)
+                model = makeStandIn(reader, name.text());
             const auto [top, isNew] = shown.try_emplace(model.get());
             if (isNew)
                 top->second = model->firstTopObject();
-            reader.modelsInside.push_back({model.get(), top->second});
-            reader.universe.multiverse.add(std::move(model), name.text(), 0);
+            reader.modelsInside.push_back({model.get(), top->second, isMissing});
+            reader.universe.multiverse.add(std::move(model), name.text(), 0).isMissing = isMissing;
         });
     });
 }

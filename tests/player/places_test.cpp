@@ -94,5 +94,27 @@ TEST_F(PlacesTest, HaveNoFoldersInTheirNamesWithoutNeed)
     EXPECT_EQ(whatShows(user), "tea on tea and a picture");
 }
 
+// A file that somebody has moved, or a server that is away for a moment, costs nobody his work.
+TEST_F(PlacesTest, AreKeptWhileAModelIsMissing)
+{
+    std::filesystem::rename(shop / "tea.qmo", shop / "away.qmo");
+    User user(shop.path());
+    EXPECT_EQ(user.run("Model Open 'shop.qmo'"), "OK");
+    EXPECT_EQ(whatShows(user), "nothing on tea and a picture");
+    EXPECT_THAT(user.player->getLog().text(), testing::HasSubstr(shop / "tea.qmo"));
+
+    const auto before = user.player->takeSnapshot();
+    user.run("Instance[0] Delete");
+    user.player->pushUndo(before);
+    user.run("Model Undo");
+    EXPECT_EQ(user.run("Model Save 'shop.qmo'"), "1");
+
+    std::filesystem::rename(shop / "away.qmo", shop / "tea.qmo");
+    user.run("Model DropObject tea.qmo,9,9,9");
+    EXPECT_TRUE(user.camera().getObject()->getBox().valid()) << "no need to open the scene again for this";
+    EXPECT_EQ(user.run("Model Open 'shop.qmo'"), "OK");
+    EXPECT_EQ(whatShows(user), "tea on tea and a picture");
+}
+
 } // namespace
 } // namespace qorin
