@@ -49,13 +49,15 @@ Str findModelInside(std::string_view name, const ModelPlaces& places, std::strin
     return isAddress(path) || fileExists(path) ? path : resolveStoredPath(file, folderOfOuter);
 }
 
-std::unique_ptr<QorUniverse> LoadSession::readFile(const Str& path)
+std::unique_ptr<QorUniverse> LoadSession::readFile(const Str& path, const Str& origin)
 {
-    models_.try_emplace(canonicalName(path));
+    if (depth_ == 0)
+        models_.try_emplace(canonicalName(origin));
     const std::optional<Str> bytes = readWholeFile(path, MaxFileSize);
     if (!bytes)
         return nullptr;
-    return isBase64(*bytes) ? readText(*bytes, directoryOf(path)) : readBytes(*bytes, directoryOf(path));
+    const Str place = withoutUser(origin); // the scene keeps the folder, and may be saved
+    return isBase64(*bytes) ? readText(*bytes, directoryOf(place)) : readBytes(*bytes, directoryOf(place));
 }
 
 std::unique_ptr<QorUniverse> LoadSession::readText(std::string_view base64)
@@ -83,13 +85,26 @@ std::unique_ptr<QorUniverse> LoadSession::readBytes(std::string_view bytes, std:
 
 std::shared_ptr<QorUniverse> LoadSession::readInside(std::string_view name, const QorUniverse& outer)
 {
+    const Str path = findModelInside(name, places_, outer.getName());
+    std::shared_ptr<QorUniverse> model = readOnce(path);
+    if (model || !isAddress(path) || !places_.forcedRemotePath.empty())
+        return model;
+    // Only now is it known that the server does not have it there.
+    ModelPlaces beside = places_;
+    beside.folder = outer.getName();
+    return readOnce(findModelInside(name, beside, outer.getName()));
+}
+
+std::shared_ptr<QorUniverse> LoadSession::readOnce(const Str& path)
+{
     if (depth_ == MaxDepth || models_.size() >= MaxModels)
         return nullptr;
-    const Str path = findModelInside(name, places_, outer.getName());
     const auto [model, isNew] = models_.try_emplace(canonicalName(path));
     if (isNew) {
         ++depth_;
-        model->second = readFile(needsDownload(path, places_.forcedRemotePath) ? fetch(path) : path);
+        const Str& base = places_.forcedRemotePath;
+        model->second = needsDownload(path, base) ? readFile(fetch(path), addressToFetch(path, base))
+                                                  : readFile(path, path);
         --depth_;
         if (model->second)
             model->second->setRemoteFileName(path);

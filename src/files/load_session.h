@@ -43,8 +43,8 @@ public:
             throw std::length_error("The model takes too much memory for its size");
     }
 
-    // Null when there is no model.
-    std::unique_ptr<QorUniverse> readFile(const Str& path);
+    // Null when there is no model. What has been downloaded lies at the address, the `origin`.
+    std::unique_ptr<QorUniverse> readFile(const Str& path, const Str& origin);
     std::unique_ptr<QorUniverse> readText(std::string_view base64);
 
     // A model inside another one, by the name that it has there. Each file is read once, and null while that
@@ -55,6 +55,7 @@ private:
     // The folder is where the names of pictures start from.
     std::unique_ptr<QorUniverse> readText(std::string_view base64, std::string_view folder);
     std::unique_ptr<QorUniverse> readBytes(std::string_view bytes, std::string_view folder);
+    std::shared_ptr<QorUniverse> readOnce(const Str& path);
     Str fetch(const Str& address);
 
     const ModelPlaces places_;

@@ -54,9 +54,10 @@ bool save(QorUniverse& universe, QorObject* object, const Str& path, const Model
 
 } // namespace
 
-std::unique_ptr<QorUniverse> openModelFile(const Str& path, const ModelPlaces& inside)
+std::unique_ptr<QorUniverse> openModelFile(const Str& path, const ModelPlaces& inside, const Str& origin)
 {
-    return open(inside, [&](LoadSession& session) { return session.readFile(path); });
+    return open(inside,
+                [&](LoadSession& session) { return session.readFile(path, origin.empty() ? path : origin); });
 }
 
 std::unique_ptr<QorUniverse> loadModelFromBase64(std::string_view text, const ModelPlaces& inside)

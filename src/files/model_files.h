@@ -18,7 +18,9 @@ namespace qorin {
 class QorObject;
 class QorUniverse;
 
-std::unique_ptr<QorUniverse> openModelFile(const Str& path, const ModelPlaces& inside);
+// What has been downloaded has its folder from the address, the `origin`.
+std::unique_ptr<QorUniverse> openModelFile(const Str& path, const ModelPlaces& inside,
+                                           const Str& origin = {});
 std::unique_ptr<QorUniverse> loadModelFromBase64(std::string_view text, const ModelPlaces& inside);
 
 // With the extension qmo_b64 the file gets Base64 text.

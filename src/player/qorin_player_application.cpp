@@ -434,14 +434,15 @@ Str QorinPlayerApplication::fetchFile(std::string_view path)
     return file;
 }
 
-// Also one that another program has made.
-std::unique_ptr<QorUniverse> QorinPlayerApplication::readModel(const Str& file, std::string_view origin)
+// Also one that another program has made. What fetchFile has brought comes from the address, the `origin`.
+std::unique_ptr<QorUniverse> QorinPlayerApplication::readModel(const Str& file, const Str& origin)
 {
     if (file.empty())
         return nullptr;
-    auto universe = openModelFile(file, getModelPlaces());
+    const Str place = addressToFetch(origin, settings_.forcedRemotePath);
+    auto universe = openModelFile(file, getModelPlaces(), place);
     return universe ? std::move(universe)
-                    : importModelFile(file, settings_.threeDSImport, settings_.dxfImport, origin);
+                    : importModelFile(file, settings_.threeDSImport, settings_.dxfImport, place);
 }
 
 QorinPlayerApplication::LoadStatus QorinPlayerApplication::openModel(std::string_view path)
@@ -467,11 +468,13 @@ QorUniverse* QorinPlayerApplication::getModelInside(std::string_view path)
 {
     if (const QorUniRef* const known = universe_->multiverse.findByName(path))
         return known->universe.get();
-    const Str file = fetchFile(path);
-    auto model = file.empty() ? nullptr : openModelFile(file, getModelPlaces());
+    const Str file = fetchFile(path), place = resolvePath(path);
+    if (file.empty())
+        return nullptr;
+    auto model = openModelFile(file, getModelPlaces(), addressToFetch(place, settings_.forcedRemotePath));
     if (!model)
         return nullptr;
-    model->setRemoteFileName(resolvePath(path));
+    model->setRemoteFileName(place);
     return universe_->multiverse.add(std::move(model), path, 0).universe.get();
 }
 

@@ -1,7 +1,9 @@
 // A scene goes to another folder, or comes from a server, and what it only names is found again.
+#include "os/files.h"
 #include "pictures/picture_files.h"
 #include "pictures/qor_picture.h"
 #include "scene/qor_universe.h"
+#include "tests/os/local_server.h"
 #include "tests/pictures/scratch_folder.h"
 #include "tests/platform/events.h"
 #include "tests/player/user.h"
@@ -114,6 +116,35 @@ TEST_F(PlacesTest, AreKeptWhileAModelIsMissing)
     EXPECT_TRUE(user.camera().getObject()->getBox().valid()) << "no need to open the scene again for this";
     EXPECT_EQ(user.run("Model Open 'shop.qmo'"), "OK");
     EXPECT_EQ(whatShows(user), "tea on tea and a picture");
+}
+
+// There, a scene stands among its pictures and models as it would in a folder.
+TEST_F(PlacesTest, AreFoundBesideASceneFromAServer)
+{
+    qputenv("XDG_CACHE_HOME", (host / "cache").c_str());
+    const Server server([&](const std::string& path) {
+        const Str file =
+            readWholeFile(shop.path() + path.substr(path.rfind('/') + 1), 1'000'000).value_or("");
+        return (path.starts_with("/goods/") && !file.empty() ? "HTTP/1.1 200 OK" : "HTTP/1.1 404 None") +
+               ("\r\nContent-Length: " + std::to_string(file.size())) + "\r\n\r\n" + file;
+    });
+    for (const Str& folder : {host.path(), server.address() + "/"}) {
+        User user(folder);
+        const auto opensWhole = [&](const Str& scene) {
+            EXPECT_EQ(user.run("Model Open '" + scene + "'"), "OK");
+            user.run("Model SavePictures 1");
+            EXPECT_EQ(user.run("Model Save '" + host / "copy.qmo" + "'"), "1"); // the picture is on its way
+            return waitFor([&] {
+                QorPicture::takeArrivals();
+                return whatShows(user) == "tea on tea and a picture";
+            });
+        };
+        EXPECT_TRUE(opensWhole(server.address() + "/goods/shop.qmo")) << folder << ": " << whatShows(user);
+        EXPECT_TRUE(opensWhole(host / "copy.qmo")) << folder << ": " << whatShows(user);
+        user.run("Model New");
+        EXPECT_EQ(user.run("Model Add '" + server.address() + "/goods/shop.qmo'"), "OK");
+        EXPECT_EQ(user.run("Picture[0] FileName"), server.address() + "/goods/tea.png");
+    }
 }
 
 } // namespace
