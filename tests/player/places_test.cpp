@@ -147,5 +147,15 @@ TEST_F(PlacesTest, AreFoundBesideASceneFromAServer)
     }
 }
 
+// The host has its own pictures, whatever scene it shows.
+TEST_F(PlacesTest, AreThoseOfTheHostForABackground)
+{
+    std::filesystem::rename(shop / "tea.png", host / "wall.png");
+    User user(host.path());
+    EXPECT_EQ(user.run("Model Open '" + shop / "shop.qmo" + "'"), "OK");
+    user.run("Background SetPicture wall.png");
+    EXPECT_EQ(user.run("Background Style"), "Picture");
+}
+
 } // namespace
 } // namespace qorin
