@@ -59,10 +59,14 @@ Str makeNew(Call& call)
 Str save(Call& call, Model& model)
 {
     const std::optional<Str> path = as::text.parse(call);
-    const bool isSaved =
-        path && saveModelFile(model, call.player.resolvePath(*path), call.player.getModelPlaces());
+    if (!path)
+        return "0";
+    const Str file = call.player.resolvePath(*path);
+    const bool isSaved = saveModelFile(model, file, call.player.getModelPlaces());
     if (isSaved)
         model.setModified(false);
+    else
+        call.report("The model cannot be written to", file);
     return success(isSaved);
 }
 

@@ -6,6 +6,7 @@
 #include "core/encoding.h"
 #include "core/file_names.h"
 #include "core/numbers.h"
+#include "core/trace.h"
 #include "core/wake.h"
 #include "files/model_files.h"
 #include "files/model_import.h"
@@ -87,6 +88,12 @@ void lightEvenly(WorkLighting& lighting)
     lighting.setSaturation(1);
     while (QorDirLight* const light = lighting.getLights().getFirst())
         lighting.deleteLight(*light);
+}
+
+void tellNoModel(const Str& file, const Str& origin)
+{
+    traceMessage("The model \"" + withoutUser(origin) + "\" cannot be opened: " +
+                 (canReadFile(file) ? "The file is damaged, or no model" : "The file cannot be read"));
 }
 
 int nextNumber()
@@ -441,8 +448,11 @@ std::unique_ptr<QorUniverse> QorinPlayerApplication::readModel(const Str& file, 
         return nullptr;
     const Str place = addressToFetch(origin, settings_.forcedRemotePath);
     auto universe = openModelFile(file, getModelPlaces(), place);
-    return universe ? std::move(universe)
-                    : importModelFile(file, settings_.threeDSImport, settings_.dxfImport, place);
+    if (!universe)
+        universe = importModelFile(file, settings_.threeDSImport, settings_.dxfImport, place);
+    if (!universe)
+        tellNoModel(file, place);
+    return universe;
 }
 
 QorinPlayerApplication::LoadStatus QorinPlayerApplication::openModel(std::string_view path)
@@ -453,6 +463,8 @@ QorinPlayerApplication::LoadStatus QorinPlayerApplication::openModel(std::string
 QorinPlayerApplication::LoadStatus QorinPlayerApplication::openModelFromString(std::string_view base64)
 {
     auto universe = loadModelFromBase64(base64, getModelPlaces());
+    if (!universe)
+        traceMessage("The text is damaged, or no model");
     const ToolEntry* const tool = view_->getInput().getTool();
     if (universe && tool && tool->activity == "PlanoPickActivity")
         lightEvenly(universe->workLighting);
@@ -472,8 +484,10 @@ QorUniverse* QorinPlayerApplication::getModelInside(std::string_view path)
     if (file.empty())
         return nullptr;
     auto model = openModelFile(file, getModelPlaces(), addressToFetch(place, settings_.forcedRemotePath));
-    if (!model)
+    if (!model) {
+        tellNoModel(file, place);
         return nullptr;
+    }
     model->setRemoteFileName(place);
     return universe_->multiverse.add(std::move(model), path, 0).universe.get();
 }

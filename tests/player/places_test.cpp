@@ -10,7 +10,9 @@
 
 #include <gmock/gmock.h>
 
+#include <array>
 #include <filesystem>
+#include <fstream>
 
 namespace qorin {
 namespace {
@@ -145,6 +147,28 @@ TEST_F(PlacesTest, AreFoundBesideASceneFromAServer)
         EXPECT_EQ(user.run("Model Add '" + server.address() + "/goods/shop.qmo'"), "OK");
         EXPECT_EQ(user.run("Picture[0] FileName"), server.address() + "/goods/tea.png");
     }
+}
+
+TEST_F(PlacesTest, AreSaidWhenAFileFails)
+{
+    std::ofstream(host / "foreign.qmo") << "no model!";
+    User user(host.path());
+    for (const auto& [statement, answer, file] : std::initializer_list<std::array<Str, 3>>{
+             {"Model Open 'none.qmo'", "UnknownError", "none.qmo"},
+             {"Model Open 'foreign.qmo'", "UnknownError", "foreign.qmo"},
+             {"Model Add 'none.dxf'", "UnknownError", "none.dxf"},
+             {"Model OpenFromString AAAA", "UnknownError", "text"},
+             {"Model DropObject gone.qmo,0,0,0", "", "gone.qmo"},
+             {"Model Save 'nowhere/shop.qmo'", "0", "nowhere/shop.qmo"},
+             {"Object Save 'nowhere/room.qmo'", "0", "nowhere/room.qmo"},
+             {"Snapshot RenderToPath 'nowhere/room.png'", "0", "nowhere/room.png"}}) {
+        const std::size_t before = user.player->getLog().text().size();
+        EXPECT_EQ(user.run(statement), answer) << statement;
+        EXPECT_THAT(user.player->getLog().text().substr(before), testing::HasSubstr(file)) << statement;
+    }
+    const std::size_t before = user.player->getLog().text().size();
+    user.run("Model OpenAsync 'later.qmo'");
+    EXPECT_TRUE(waitFor([&] { return user.player->getLog().text().size() > before; }));
 }
 
 // The host has its own pictures, whatever scene it shows.
