@@ -83,9 +83,14 @@ std::unique_ptr<QorUniverse> LoadSession::readBytes(std::string_view bytes, std:
     return universe;
 }
 
+Str LoadSession::findInside(std::string_view name, const QorUniverse& outer) const
+{
+    return findModelInside(name, places_, outer.getName());
+}
+
 std::shared_ptr<QorUniverse> LoadSession::readInside(std::string_view name, const QorUniverse& outer)
 {
-    const Str path = findModelInside(name, places_, outer.getName());
+    const Str path = findInside(name, outer);
     std::shared_ptr<QorUniverse> model = readOnce(path);
     if (model || !isAddress(path) || !places_.forcedRemotePath.empty())
         return model;

@@ -50,6 +50,7 @@ public:
     // A model inside another one, by the name that it has there. Each file is read once, and null while that
     // goes on: a model may hold itself.
     std::shared_ptr<QorUniverse> readInside(std::string_view name, const QorUniverse& outer);
+    Str findInside(std::string_view name, const QorUniverse& outer) const;
 
 private:
     // The folder is where the names of pictures start from.

@@ -50,6 +50,9 @@ std::shared_ptr<QorUniverse> makeStandIn(const ModelReader& reader, std::string_
     reader.spend(Size);
     auto universe = std::make_shared<QorUniverse>();
     universe->objects.add(name);
+    // The scene may be saved on this machine before the server is back.
+    if (const Str place = reader.session.findInside(name, reader.universe); isAddress(place))
+        universe->setRemoteFileName(place);
     return universe;
 }
 

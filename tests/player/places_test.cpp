@@ -11,6 +11,7 @@
 #include <gmock/gmock.h>
 
 #include <array>
+#include <atomic>
 #include <filesystem>
 #include <fstream>
 
@@ -124,7 +125,10 @@ TEST_F(PlacesTest, AreKeptWhileAModelIsMissing)
 TEST_F(PlacesTest, AreFoundBesideASceneFromAServer)
 {
     qputenv("XDG_CACHE_HOME", (host / "cache").c_str());
+    std::atomic<bool> isTeaAway = false;
     const Server server([&](const std::string& path) {
+        if (isTeaAway && path.ends_with("tea.qmo"))
+            return std::string("HTTP/1.1 503 Busy\r\nContent-Length: 0\r\n\r\n");
         const Str file =
             readWholeFile(shop.path() + path.substr(path.rfind('/') + 1), 1'000'000).value_or("");
         return (path.starts_with("/goods/") && !file.empty() ? "HTTP/1.1 200 OK" : "HTTP/1.1 404 None") +
@@ -147,6 +151,14 @@ TEST_F(PlacesTest, AreFoundBesideASceneFromAServer)
         EXPECT_EQ(user.run("Model Add '" + server.address() + "/goods/shop.qmo'"), "OK");
         EXPECT_EQ(user.run("Picture[0] FileName"), server.address() + "/goods/tea.png");
     }
+
+    User user(host.path());
+    isTeaAway = true;
+    EXPECT_EQ(user.run("Model Open '" + server.address() + "/goods/shop.qmo'"), "OK");
+    EXPECT_EQ(user.run("Model Save 'copy.qmo'"), "1");
+    isTeaAway = false;
+    EXPECT_EQ(user.run("Model Open 'copy.qmo'"), "OK");
+    EXPECT_TRUE(user.camera().getObject()->getBox().valid());
 }
 
 TEST_F(PlacesTest, AreSaidWhenAFileFails)
