@@ -2,6 +2,7 @@
 #include "api/command_classes.h"
 #include "api/commands.h"
 #include "api/player_reference.h"
+#include "core/file_names.h"
 #include "core/value_text.h"
 #include "pictures/qor_picture.h"
 #include "scene/background.h"
@@ -22,7 +23,12 @@ void showColor(Call& call, Background& background)
     call.player.getView().getSettings().background = color;
 }
 
-void showPicture(Call& call, Background& background) { background.showPicture(restOfStatement(call)); }
+// The file lies in the folder of the host, wherever the scene comes from.
+void showPicture(Call& call, Background& background)
+{
+    background.showPicture(movedStoredPath(restOfStatement(call), call.player.resolvePath({}),
+                                           background.getUniverse()->getName()));
+}
 
 } // namespace
 

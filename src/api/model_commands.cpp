@@ -59,16 +59,22 @@ Str makeNew(Call& call)
 Str save(Call& call, Model& model)
 {
     const std::optional<Str> path = as::text.parse(call);
-    const bool isSaved = path && saveModelFile(model, call.player.resolvePath(*path));
+    if (!path)
+        return "0";
+    const Str file = call.player.resolvePath(*path);
+    const bool isSaved = saveModelFile(model, file, call.player.getModelPlaces());
     if (isSaved)
         model.setModified(false);
+    else
+        call.report("The model cannot be written to", file);
     return success(isSaved);
 }
 
 // A planogram's place is a database, which has the pictures and the other objects already.
 Str saveToString(Call& call, Model& model)
 {
-    return saveModelToBase64(model, call.player.getSettings().planogram ? viewedObject(call) : nullptr);
+    return saveModelToBase64(model, call.player.getSettings().planogram ? viewedObject(call) : nullptr,
+                             call.player.getModelPlaces());
 }
 
 Str undo(Call& call)
@@ -201,9 +207,9 @@ const CommandClass& modelCommands()
                 "The same without waiting for a slow server. The event `ModelOpened` or "
                 "`ModelLoadAsyncFailed` tells how it went, unless the next OpenAsync or AddAsync stops it."),
             function("OpenFromString base64", openFromString, "Opens what SaveToString has answered."),
-            load(
-                "Add 'file'", &Player::addModel,
-                "Opens a model and puts all that is in it into this one. Names that are taken get a number."),
+            load("Add 'file'", &Player::addModel,
+                 "Opens a model and puts all that is in it into this one. Names that are taken get a number. "
+                 "Then the OnLoadScript of this scene runs again, and never that of the added model."),
             loadAsync("AddAsync 'file'", &Player::addModelAsync, "The same without waiting."),
             elementFunction(
                 "Save 'file'", "0", save,
@@ -217,7 +223,8 @@ const CommandClass& modelCommands()
             elementFunction("GetMetadata Creator or Date or Description or Publisher or Rights or Title", "",
                             getMetadata, "A text about the model, for people and catalogues."),
             elementFunction("SetMetadata key,'text'", "0", setMetadata, "The key is one of those above."),
-            elementFunction("SetOwnerPassword 'text'", "0", setOwnerPassword),
+            elementFunction("SetOwnerPassword 'text'", "0", setOwnerPassword,
+                            "For as long as the scene is open. No file has the password."),
             withoutArguments(
                 "", elementFunction("GetOwnerPasswordHash", "",
                                     [](Call&, Model& model) { return model.getOwnerPasswordHash(); })),

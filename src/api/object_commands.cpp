@@ -130,7 +130,13 @@ Str dropObject(Call& call, O& object) { return dropOnView(call, MoveSODAD(&objec
 Str save(Call& call, O& object)
 {
     const std::optional<Str> path = as::text.parse(call);
-    return success(path && saveToFile(object, call.player.resolvePath(*path)));
+    if (!path)
+        return "0";
+    const Str file = call.player.resolvePath(*path);
+    const bool isSaved = saveToFile(object, file, call.player.getModelPlaces());
+    if (!isSaved)
+        call.report("The object cannot be written to", file);
+    return success(isSaved);
 }
 
 } // namespace

@@ -68,7 +68,11 @@ bool renderInto(Call& call, std::string_view path)
 {
     const AutoWaitCursor cursor;
     const std::unique_ptr<Picture24> picture = render(call);
-    return picture && savePicture(picture->pixels(), path, formatOf(path), getQuality(call.player));
+    const bool isSaved =
+        picture && savePicture(picture->pixels(), path, formatOf(path), getQuality(call.player));
+    if (!isSaved)
+        call.report("The picture cannot be written to", path);
+    return isSaved;
 }
 
 Str renderToPath(Call& call)

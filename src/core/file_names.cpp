@@ -125,4 +125,17 @@ Str absoluteStoredPath(std::string_view path, std::string_view folder)
     return hasNoCurrentFolder ? found : Str(absolute.native());
 }
 
+Str movedStoredPath(std::string_view path, std::string_view folder, std::string_view otherFolder)
+{
+    const bool findsTheSame =
+        isSameFile(resolveStoredPath(path, folder), resolveStoredPath(path, otherFolder));
+    return findsTheSame ? Str(path) : absoluteStoredPath(path, folder);
+}
+
+bool isSameFile(const Str& one, const Str& other)
+{
+    std::error_code isMissing;
+    return one == other || std::filesystem::equivalent(one, other, isMissing);
+}
+
 } // namespace qorin

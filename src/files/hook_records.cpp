@@ -5,6 +5,7 @@
 #include "scene/qor_universe.h"
 
 #include <unordered_map>
+#include <utility>
 
 namespace qorin {
 
@@ -77,15 +78,30 @@ public:
         if (const auto stored = record.find(id).as<StoredEnd>())
             return {reader_.find<QorObject>(stored->object), stored->place};
         const StreamItem foreign = record.find(foreignTag);
-        const QorUniverse* const model = reader_.findInside(foreign).universe;
+        const ModelReader::Inside model = reader_.findInside(foreign);
         const auto number = [&](std::uint16_t which) {
             return foreign.find(which).as<std::int32_t>().value_or(-1);
         };
-        return {model ? findObject(*model, number(ModelWriter::NumberInModel)) : nullptr,
-                number(PlaceInObject)};
+        const End end{model.universe ? findObject(*model.universe, number(ModelWriter::NumberInModel))
+                                     : nullptr,
+                      number(PlaceInObject)};
+        if (model.isMissing && end.object)
+            makeHooks(*model.shown, end.place);
+        return end;
     }
 
 private:
+    // What hangs on a model that could not be had, or hangs by its hooks, does so again when it is back.
+    void makeHooks(QorObject& standIn, std::int32_t lastPlace) const
+    {
+        constexpr std::int32_t Most = 1000;
+        while (lastPlace < Most && std::cmp_less_equal(standIn.getParentHooks().count(), lastPlace)) {
+            reader_.spend(sizeof(ParentHookReference) + sizeof(ChildHookReference));
+            standIn.newParentHook();
+            standIn.newChildHook();
+        }
+    }
+
     // There may be thousands of ends in a model with thousands of objects.
     const QorObject* findObject(const QorUniverse& model, int number)
     {

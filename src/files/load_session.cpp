@@ -40,13 +40,24 @@ Str serverOf(const Str& address) { return address.substr(0, address.find('/', ad
 
 } // namespace
 
-std::unique_ptr<QorUniverse> LoadSession::readFile(const Str& path)
+Str findModelInside(std::string_view name, const ModelPlaces& places, std::string_view folderOfOuter)
 {
-    models_.try_emplace(canonicalName(path));
+    Str file(name);
+    if (places.hasUnderscoresForPlus)
+        replaceChar(file, '+', '_');
+    Str path = resolveStoredPath(file, places.folder);
+    return isAddress(path) || fileExists(path) ? path : resolveStoredPath(file, folderOfOuter);
+}
+
+std::unique_ptr<QorUniverse> LoadSession::readFile(const Str& path, const Str& origin)
+{
+    if (depth_ == 0)
+        models_.try_emplace(canonicalName(origin));
     const std::optional<Str> bytes = readWholeFile(path, MaxFileSize);
     if (!bytes)
         return nullptr;
-    return isBase64(*bytes) ? readText(*bytes, directoryOf(path)) : readBytes(*bytes, directoryOf(path));
+    const Str place = withoutUser(origin); // the scene keeps the folder, and may be saved
+    return isBase64(*bytes) ? readText(*bytes, directoryOf(place)) : readBytes(*bytes, directoryOf(place));
 }
 
 std::unique_ptr<QorUniverse> LoadSession::readText(std::string_view base64)
@@ -72,20 +83,33 @@ std::unique_ptr<QorUniverse> LoadSession::readBytes(std::string_view bytes, std:
     return universe;
 }
 
+Str LoadSession::findInside(std::string_view name, const QorUniverse& outer) const
+{
+    return findModelInside(name, places_, outer.getName());
+}
+
 std::shared_ptr<QorUniverse> LoadSession::readInside(std::string_view name, const QorUniverse& outer)
+{
+    const Str path = findInside(name, outer);
+    std::shared_ptr<QorUniverse> model = readOnce(path);
+    if (model || !isAddress(path) || !places_.forcedRemotePath.empty())
+        return model;
+    // Only now is it known that the server does not have it there.
+    ModelPlaces beside = places_;
+    beside.folder = outer.getName();
+    return readOnce(findModelInside(name, beside, outer.getName()));
+}
+
+std::shared_ptr<QorUniverse> LoadSession::readOnce(const Str& path)
 {
     if (depth_ == MaxDepth || models_.size() >= MaxModels)
         return nullptr;
-    Str file(name);
-    if (places_.hasUnderscoresForPlus)
-        replaceChar(file, '+', '_');
-    Str path = resolveStoredPath(file, places_.folder);
-    if (!isAddress(path) && !fileExists(path))
-        path = resolveStoredPath(file, outer.getName());
     const auto [model, isNew] = models_.try_emplace(canonicalName(path));
     if (isNew) {
         ++depth_;
-        model->second = readFile(needsDownload(path, places_.forcedRemotePath) ? fetch(path) : path);
+        const Str& base = places_.forcedRemotePath;
+        model->second = needsDownload(path, base) ? readFile(fetch(path), addressToFetch(path, base))
+                                                  : readFile(path, path);
         --depth_;
         if (model->second)
             model->second->setRemoteFileName(path);

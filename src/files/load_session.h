@@ -15,6 +15,10 @@ namespace qorin {
 
 class QorUniverse;
 
+// Where a model inside another one is, by the name that it has there. It is also looked for beside that one,
+// since scenes are sent to others together with what they hold.
+Str findModelInside(std::string_view name, const ModelPlaces& places, std::string_view folderOfOuter);
+
 class LoadSession {
 public:
     explicit LoadSession(ModelPlaces places = {}) : places_(std::move(places)) {}
@@ -39,19 +43,20 @@ public:
             throw std::length_error("The model takes too much memory for its size");
     }
 
-    // Null when there is no model.
-    std::unique_ptr<QorUniverse> readFile(const Str& path);
+    // Null when there is no model. What has been downloaded lies at the address, the `origin`.
+    std::unique_ptr<QorUniverse> readFile(const Str& path, const Str& origin);
     std::unique_ptr<QorUniverse> readText(std::string_view base64);
 
-    // A model inside another one, by the name that it has there. It is also looked for beside that one, since
-    // scenes are sent to others together with what they hold. Each file is read once, and null while that
+    // A model inside another one, by the name that it has there. Each file is read once, and null while that
     // goes on: a model may hold itself.
     std::shared_ptr<QorUniverse> readInside(std::string_view name, const QorUniverse& outer);
+    Str findInside(std::string_view name, const QorUniverse& outer) const;
 
 private:
     // The folder is where the names of pictures start from.
     std::unique_ptr<QorUniverse> readText(std::string_view base64, std::string_view folder);
     std::unique_ptr<QorUniverse> readBytes(std::string_view bytes, std::string_view folder);
+    std::shared_ptr<QorUniverse> readOnce(const Str& path);
     Str fetch(const Str& address);
 
     const ModelPlaces places_;

@@ -37,13 +37,14 @@ Str bytesOf(ModelWriter& writer)
     return stream ? Str(stream->begin(), stream->end()) : Str();
 }
 
-bool save(QorUniverse& universe, QorObject* object, const Str& path)
+bool save(QorUniverse& universe, QorObject* object, const Str& path, const ModelPlaces& inside)
 {
     const AutoWaitCursor cursor;
     bool isSaved = false;
     attempt("Writing a model", [&] {
         ModelWriter writer(universe, object, ModelForm::File);
         writer.folder = directoryOf(path);
+        writer.places = inside;
         const Str bytes = bytesOf(writer);
         const bool isText = hasExtension(path, "qmo_b64");
         isSaved = !bytes.empty() && writeWholeFile(path, isText ? base64Encode(bytes) : bytes);
@@ -53,9 +54,10 @@ bool save(QorUniverse& universe, QorObject* object, const Str& path)
 
 } // namespace
 
-std::unique_ptr<QorUniverse> openModelFile(const Str& path, const ModelPlaces& inside)
+std::unique_ptr<QorUniverse> openModelFile(const Str& path, const ModelPlaces& inside, const Str& origin)
 {
-    return open(inside, [&](LoadSession& session) { return session.readFile(path); });
+    return open(inside,
+                [&](LoadSession& session) { return session.readFile(path, origin.empty() ? path : origin); });
 }
 
 std::unique_ptr<QorUniverse> loadModelFromBase64(std::string_view text, const ModelPlaces& inside)
@@ -63,16 +65,24 @@ std::unique_ptr<QorUniverse> loadModelFromBase64(std::string_view text, const Mo
     return open(inside, [&](LoadSession& session) { return session.readText(text); });
 }
 
-bool saveModelFile(QorUniverse& universe, const Str& path) { return save(universe, nullptr, path); }
+bool saveModelFile(QorUniverse& universe, const Str& path, const ModelPlaces& inside)
+{
+    return save(universe, nullptr, path, inside);
+}
 
-bool saveToFile(QorObject& object, const Str& path) { return save(*object.getUniverse(), &object, path); }
+bool saveToFile(QorObject& object, const Str& path, const ModelPlaces& inside)
+{
+    return save(*object.getUniverse(), &object, path, inside);
+}
 
-Str saveModelToBase64(QorUniverse& universe, QorObject* onlyShown)
+Str saveModelToBase64(QorUniverse& universe, QorObject* onlyShown, const ModelPlaces& inside)
 {
     Str text;
     attempt("Writing a model", [&] {
         ModelWriter writer(universe, nullptr, ModelForm::File);
         writer.onlyShown = onlyShown;
+        writer.folder = inside.folder; // as for whoever opens a text
+        writer.places = inside;
         text = base64Encode(bytesOf(writer));
     });
     return text;

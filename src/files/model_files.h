@@ -4,6 +4,9 @@
 //     const bool isSaved = saveModelFile(*shop, "/models/shop.qmo");
 //
 // A file that cannot be written leaves the old one as it was. Neither throws.
+//
+// What is not in the file itself, pictures and the models inside, is named so that it is found again from
+// where the file is now.
 #pragma once
 
 #include "files/model_places.h"
@@ -15,17 +18,19 @@ namespace qorin {
 class QorObject;
 class QorUniverse;
 
-std::unique_ptr<QorUniverse> openModelFile(const Str& path, const ModelPlaces& inside);
+// What has been downloaded has its folder from the address, the `origin`.
+std::unique_ptr<QorUniverse> openModelFile(const Str& path, const ModelPlaces& inside,
+                                           const Str& origin = {});
 std::unique_ptr<QorUniverse> loadModelFromBase64(std::string_view text, const ModelPlaces& inside);
 
 // With the extension qmo_b64 the file gets Base64 text.
-bool saveModelFile(QorUniverse& universe, const Str& path);
+bool saveModelFile(QorUniverse& universe, const Str& path, const ModelPlaces& inside = {});
 
 // The object alone, with all that it needs.
-bool saveToFile(QorObject& object, const Str& path);
+bool saveToFile(QorObject& object, const Str& path, const ModelPlaces& inside = {});
 
 // Empty when the model is too large. With an object, the text leaves out the pictures, and all objects but
 // this one and what it holds.
-Str saveModelToBase64(QorUniverse& universe, QorObject* onlyShown = nullptr);
+Str saveModelToBase64(QorUniverse& universe, QorObject* onlyShown = nullptr, const ModelPlaces& inside = {});
 
 } // namespace qorin

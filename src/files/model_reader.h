@@ -115,6 +115,7 @@ public:
     struct Inside {
         QorUniverse* universe;
         QorObject* shown;
+        bool isMissing;
     };
     std::vector<Inside> modelsInside;
 

@@ -7,6 +7,7 @@
 
 #include "core/str.h"
 #include "files/chunk_writer.h"
+#include "files/model_places.h"
 #include "files/snapshot_parts.h"
 #include "scene/anim_value.h"
 #include "scene/uni_list.h"
@@ -38,8 +39,10 @@ public:
     // hold.
     QorObject* onlyShown = nullptr;
 
-    // Where the names of pictures start from when the model is read.
+    // Where the names of pictures start from when the model is read, and where those inside it are looked
+    // for.
     Str folder;
+    ModelPlaces places;
 
     // What the scene has taken from other models and players, such as a material. A file gets it as if it
     // were the scene's own.

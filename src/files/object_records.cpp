@@ -201,13 +201,21 @@ void writeInstance(ModelWriter& writer, SO& instance)
         writer.text(TooltipChunk, instance.getTooltip());
 }
 
+void readForeignObject(const ModelReader& reader, const StreamItem& reference, SO& instance)
+{
+    const ModelReader::Inside model = reader.findInside(reference);
+    if (model.isMissing) // the hooks of the instance know its object by the number
+        model.shown->setNumber(reference.find(ModelWriter::NumberInModel).as<std::int32_t>().value_or(0));
+    instance.setObject(model.shown);
+}
+
 void readInstance(ModelReader& reader, const StreamItem& record, SO& instance)
 {
     instance.setName(record.find(ModelWriter::Name).text());
     readFields(reader, InstanceFields, record, instance, [&](const StreamItem& item) {
         switch (item.id) {
         case ForeignObject:
-            return void(instance.setObject(reader.findInside(item).shown));
+            return readForeignObject(reader, item, instance);
         case 126:
             return reader.animate(instance.animatedPosition(), item);
         case 132:

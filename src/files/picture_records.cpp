@@ -43,12 +43,14 @@ try {
     return nullptr;
 }
 
-// For a picture that is only named: as it stands, unless that is another file from where the model will be.
-Str fileNameOf(const ModelWriter& writer, const QorPicture& picture)
+// A picture that is not inside, perhaps since its server is away, has to be found from where the model will
+// be.
+Str fileNameOf(const ModelWriter& writer, const QorPicture& picture, bool holdsPictures)
 {
-    const Str &name = picture.getFileName(), &folder = picture.getUniverse()->getName();
-    const bool findsTheSame = resolveStoredPath(name, folder) == resolveStoredPath(name, writer.folder);
-    return findsTheSame ? name : absoluteStoredPath(name, folder);
+    const bool isInside = writer.form == ModelForm::Snapshot ||
+                          (holdsPictures && (picture.getPicture() || picture.getVideoData()));
+    const Str& name = picture.getFileName();
+    return isInside ? name : movedStoredPath(name, picture.getUniverse()->getName(), writer.folder);
 }
 
 } // namespace
@@ -62,7 +64,7 @@ void writePictures(ModelWriter& writer)
         if (isHeld)
             picture.load(false, false); // one that nobody has looked at yet may still be a file
         if (!picture.getFileName().empty())
-            writer.text(FileName, holdsPictures ? picture.getFileName() : fileNameOf(writer, picture));
+            writer.text(FileName, fileNameOf(writer, picture, holdsPictures));
         if (writer.form == ModelForm::Snapshot)
             writer.kept.pictures.push_back(picture.getContent());
         else if (isHeld && !picture.getVideoData())

@@ -1,8 +1,10 @@
 // The models inside this one. A file has their names only: what they hold is in files of their own.
+#include "core/file_names.h"
 #include "files/model_reader.h"
 #include "files/model_writer.h"
 #include "files/node_records.h"
 #include "objects/qor_object.h"
+#include "os/download.h"
 #include "scene/multiverse.h"
 #include "scene/qor_universe.h"
 
@@ -29,6 +31,31 @@ std::vector<const QorUniRef*> modelsToWrite(const ModelWriter& writer)
     return models;
 }
 
+// As the scene names it, unless that is another file from where the scene will be.
+Str fileNameOf(const ModelWriter& writer, const QorUniRef& model)
+{
+    const Str& file = model.universe->getRemoteFileName();
+    const auto findsIt = [&](const Str& folder) {
+        return isSameFile(findModelInside(model.name, writer.places, folder), file);
+    };
+    const bool keepsName = file.empty() || !writer.places.forcedRemotePath.empty() ||
+                           findsIt(writer.places.folder) || findsIt(writer.folder);
+    return keepsName ? model.name : withoutUser(absoluteStoredPath(file, {}));
+}
+
+// See QorUniRef::isMissing.
+std::shared_ptr<QorUniverse> makeStandIn(const ModelReader& reader, std::string_view name)
+{
+    constexpr std::size_t Size = 10'000; // bytes, of a universe with one object
+    reader.spend(Size);
+    auto universe = std::make_shared<QorUniverse>();
+    universe->objects.add(name);
+    // The scene may be saved on this machine before the server is back.
+    if (const Str place = reader.session.findInside(name, reader.universe); isAddress(place))
+        universe->setRemoteFileName(place);
+    return universe;
+}
+
 } // namespace
 
 void writeSubUniverses(ModelWriter& writer)
@@ -40,26 +67,25 @@ void writeSubUniverses(ModelWriter& writer)
     std::int32_t place = 0;
     for (const QorUniRef* model : models) {
         const auto record = writer.open(ModelRecord);
-        writer.text(FileName, model->name);
+        writer.text(FileName, fileNameOf(writer, *model));
         writer.modelPlaces.try_emplace(model->universe.get(), place++);
     }
 }
 
 void readSubUniverses(ModelReader& reader, const StreamItem& list)
 {
-    // Has the places and the names of models that cannot be read.
-    const auto nothing = std::make_shared<QorUniverse>();
     std::unordered_map<const QorUniverse*, QorObject*> shown; // a file may name one model thousands of times
     reader.records(list, ModelRecord, [&](const StreamItem& record) {
         reader.records(record, FileName, [&](const StreamItem& name) {
             auto model = reader.session.readInside(name.text(), reader.universe);
-            if (!model)
-                model = nothing;
+            const bool isMissing = !model;
+            if (isMissing)
+                model = makeStandIn(reader, name.text());
             const auto [top, isNew] = shown.try_emplace(model.get());
             if (isNew)
                 top->second = model->firstTopObject();
-            reader.modelsInside.push_back({model.get(), top->second});
-            reader.universe.multiverse.add(std::move(model), name.text(), 0);
+            reader.modelsInside.push_back({model.get(), top->second, isMissing});
+            reader.universe.multiverse.add(std::move(model), name.text(), 0).isMissing = isMissing;
         });
     });
 }

@@ -53,7 +53,8 @@ void readUnsaid(ModelReader& reader, const StreamItem& record)
         universe.setCurrentSO(holder->getSOs().nodeAt(state->currentInstance));
     universe.workLighting.setLitByDefault(state->isLitByDefault != 0);
     for (QorUniRef& model : reader.kept->models)
-        universe.multiverse.add(std::move(model.universe), model.name, model.value);
+        universe.multiverse.add(std::move(model.universe), model.name, model.value).isMissing =
+            model.isMissing;
 }
 
 } // namespace qorin

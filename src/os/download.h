@@ -45,6 +45,9 @@ bool needsDownload(const Str& path, const Str& base);
 // each file once.
 bool downloadToCache(IDownloadClient* client, const Str& url, const Str& base, Str& cacheFile);
 
+// Where that looks for the file.
+Str addressToFetch(const Str& url, const Str& base);
+
 // The file that an address like file:///models/chair.qmo names on this machine, which can be read where it
 // lies. Empty for all other addresses.
 Str fileOfAddress(const Str& address);

@@ -121,7 +121,7 @@ void fillColumn(QorObject& column)
     const SO* const first = column.getSOs().getFirst();
     QorObject* const product = first ? first->getObject() : nullptr;
     SO* const label = labelOf(column);
-    if (!product || first == label)
+    if (!product || first == label || !product->getBox().valid())
         return;
     const int count = countFor(column, *product);
     if (static_cast<int>(column.getSOs().count()) == count + (label ? 1 : 0) && isLaidOut(column))

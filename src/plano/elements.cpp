@@ -184,6 +184,8 @@ void placeColumnHooks(QorObject& column)
 {
     constexpr float Gap = 0.1f; // between two that stand on each other
     const Box3 box = column.getBox();
+    if (!box.valid()) // the model of its products could not be had
+        return;
     const float middle = box.centre().y;
     for (ChildHookReference& hook : column.getChildHooks()) {
         if (hook.getClass() == plano_hook::Product)
@@ -199,12 +201,14 @@ void placeColumnHooks(QorObject& column)
 
 void setColumnHotSpots(QorObject& column)
 {
+    const Box3 box = column.getBox();
+    if (!box.valid())
+        return;
     const List<HotSpot>& spots = column.getHotSpots();
     while (spots.count() > 2)
         column.removePoint(*spots.getLast());
     while (spots.count() < 2)
         column.newHotSpot();
-    const Box3& box = column.getBox();
     spots.getFirst()->setPosition({box.max.x, box.min.y - 0.01f, box.min.z});
     spots.getLast()->setPosition({box.max.x, box.max.y + 0.01f, box.min.z});
 }

@@ -6,6 +6,7 @@
 #include "core/encoding.h"
 #include "core/file_names.h"
 #include "core/numbers.h"
+#include "core/trace.h"
 #include "core/wake.h"
 #include "files/model_files.h"
 #include "files/model_import.h"
@@ -87,6 +88,12 @@ void lightEvenly(WorkLighting& lighting)
     lighting.setSaturation(1);
     while (QorDirLight* const light = lighting.getLights().getFirst())
         lighting.deleteLight(*light);
+}
+
+void tellNoModel(const Str& file, const Str& origin)
+{
+    traceMessage("The model \"" + withoutUser(origin) + "\" cannot be opened: " +
+                 (canReadFile(file) ? "The file is damaged, or no model" : "The file cannot be read"));
 }
 
 int nextNumber()
@@ -436,14 +443,18 @@ Str QorinPlayerApplication::fetchFile(std::string_view path)
     return file;
 }
 
-// Also one that another program has made.
-std::unique_ptr<QorUniverse> QorinPlayerApplication::readModel(const Str& file, std::string_view origin)
+// Also one that another program has made. What fetchFile has brought comes from the address, the `origin`.
+std::unique_ptr<QorUniverse> QorinPlayerApplication::readModel(const Str& file, const Str& origin)
 {
     if (file.empty())
         return nullptr;
-    auto universe = openModelFile(file, getModelPlaces());
-    return universe ? std::move(universe)
-                    : importModelFile(file, settings_.threeDSImport, settings_.dxfImport, origin);
+    const Str place = addressToFetch(origin, settings_.forcedRemotePath);
+    auto universe = openModelFile(file, getModelPlaces(), place);
+    if (!universe)
+        universe = importModelFile(file, settings_.threeDSImport, settings_.dxfImport, place);
+    if (!universe)
+        tellNoModel(file, place);
+    return universe;
 }
 
 QorinPlayerApplication::LoadStatus QorinPlayerApplication::openModel(std::string_view path)
@@ -454,6 +465,8 @@ QorinPlayerApplication::LoadStatus QorinPlayerApplication::openModel(std::string
 QorinPlayerApplication::LoadStatus QorinPlayerApplication::openModelFromString(std::string_view base64)
 {
     auto universe = loadModelFromBase64(base64, getModelPlaces());
+    if (!universe)
+        traceMessage("The text is damaged, or no model");
     const ToolEntry* const tool = view_->getInput().getTool();
     if (universe && tool && tool->activity == "PlanoPickActivity")
         lightEvenly(universe->workLighting);
@@ -469,11 +482,15 @@ QorUniverse* QorinPlayerApplication::getModelInside(std::string_view path)
 {
     if (const QorUniRef* const known = universe_->multiverse.findByName(path))
         return known->universe.get();
-    const Str file = fetchFile(path);
-    auto model = file.empty() ? nullptr : openModelFile(file, getModelPlaces());
-    if (!model)
+    const Str file = fetchFile(path), place = resolvePath(path);
+    if (file.empty())
         return nullptr;
-    model->setRemoteFileName(resolvePath(path));
+    auto model = openModelFile(file, getModelPlaces(), addressToFetch(place, settings_.forcedRemotePath));
+    if (!model) {
+        tellNoModel(file, place);
+        return nullptr;
+    }
+    model->setRemoteFileName(place);
     return universe_->multiverse.add(std::move(model), path, 0).universe.get();
 }
 

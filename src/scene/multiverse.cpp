@@ -28,7 +28,8 @@ QorUniRef& QorMultiverse::add(std::shared_ptr<QorUniverse> universe, std::string
 
 const QorUniRef* QorMultiverse::findByName(std::string_view name) const
 {
-    return findFirst(uniRefs_, [&](const QorUniRef& uniRef) { return uniRef.name == name; });
+    return findFirst(uniRefs_,
+                     [&](const QorUniRef& uniRef) { return uniRef.name == name && !uniRef.isMissing; });
 }
 
 const QorUniRef* QorMultiverse::findByValue(int value) const

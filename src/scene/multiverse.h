@@ -15,6 +15,10 @@ struct QorUniRef {
     std::shared_ptr<QorUniverse> universe; // several models may bring in the same one
     Str name;
     int value = 0;
+
+    // The model could not be had. Its universe holds one empty object, for the instances that show it, so
+    // that a later opening finds them again.
+    bool isMissing = false;
 };
 
 class QorMultiverse {
@@ -24,7 +28,7 @@ public:
 
     QorUniRef& add(std::shared_ptr<QorUniverse> universe, std::string_view name, int value);
 
-    // The first one of that name or number, or null.
+    // The first one of that name or number, or null. A missing one is not found by its name.
     const QorUniRef* findByName(std::string_view name) const;
     const QorUniRef* findByValue(int value) const;
 

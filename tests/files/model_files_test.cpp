@@ -72,10 +72,10 @@ TEST_F(ModelFilesTest, BringsBackTheModelsInside)
     std::filesystem::remove(folder / "shelf.qmo");
     const auto shop = openModelFile(folder / "shop.qmo", {"/another/folder"});
     ASSERT_TRUE(shop);
-    EXPECT_TRUE(inside(*shop, "shelf.qmo").objects.isEmpty());
+    EXPECT_FALSE(shop->multiverse.findByName("shelf.qmo"));
     const List<SO>& instances = shop->objects.getFirst()->getSOs();
-    ASSERT_EQ(instances.count(), 1u);
-    EXPECT_EQ(instances.getFirst()->getObject(), inside(*shop, "lamp.qmo").objects.getFirst());
+    ASSERT_EQ(instances.count(), 2u);
+    EXPECT_EQ(instances.getLast()->getObject(), inside(*shop, "lamp.qmo").objects.getFirst());
 }
 
 TEST_F(ModelFilesTest, ReadsEachModelOnceAndNoneInsideItself)
@@ -91,8 +91,8 @@ TEST_F(ModelFilesTest, ReadsEachModelOnceAndNoneInsideItself)
     EXPECT_EQ(&inside(inside(*shop, "right.qmo"), "shelf.qmo"), &shelf);
     EXPECT_EQ(shelf.objects.getFirst()->getName(), "shelf.qmo");
     for (const char* const ownAncestor : {"shop.qmo", "SHELF.qmo"})
-        EXPECT_TRUE(inside(shelf, ownAncestor).objects.isEmpty());
-    EXPECT_EQ(shop->withAllInside().size(), 5u); // one of them empty, for both
+        EXPECT_FALSE(shelf.multiverse.findByName(ownAncestor));
+    EXPECT_EQ(shop->withAllInside().size(), 6u); // two of them stand for these
 }
 
 TEST_F(ModelFilesTest, RefusesWhatShowsMoreThanAnybodyCanDraw)

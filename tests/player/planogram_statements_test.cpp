@@ -344,6 +344,34 @@ TEST_F(PlanogramStatementsTest, ReadProductsFromFilesAndLeaveThemAsTheyAre)
     EXPECT_EQ(findFault(*user->camera().getObject()), "");
 }
 
+// The planner goes on with the rest meanwhile.
+TEST_F(PlanogramStatementsTest, KeepColumnsWhoseProductIsMissing)
+{
+    user->showBoxes();
+    for (const char* const statement :
+         {"Object['Box'] Name 'Tea'", "Object['Tea'] UserData 'type=product,name=Tea'",
+          "Object['Tea'] Save 'tea.qmo'", "Plano NewProject", "Plano AddBay"})
+        run(statement);
+    user->drop("Model PlanoDragDropObject tea.qmo");
+    const auto column = [&] {
+        const SO& item = *user->camera().getObject()->getSOs().nodeAt(std::stoul(find("ProductColumn")) + 1);
+        return std::tuple(item.getAbsolutePosition(), item.getHookParent() != nullptr,
+                          item.getObject()->getSOs().count());
+    };
+    const auto before = column();
+    EXPECT_EQ(run("Model Save 'shop.qmo'"), "1");
+    std::filesystem::rename(folder / "tea.qmo", folder / "away.qmo");
+    EXPECT_EQ(run("Model Open 'shop.qmo'"), "OK");
+    EXPECT_EQ(column(), before);
+    for (const char* const statement : {"Plano ToggleSchematicView", "Plano AddBay", "Model Undo"})
+        run(statement);
+    EXPECT_EQ(column(), before);
+    EXPECT_EQ(run("Model Save 'shop.qmo'"), "1");
+    std::filesystem::rename(folder / "away.qmo", folder / "tea.qmo");
+    EXPECT_EQ(run("Model Open 'shop.qmo'"), "OK");
+    EXPECT_EQ(column(), before);
+}
+
 // Each change is one step back, and nothing of it is left.
 TEST_F(PlanogramStatementsTest, CanBeTakenBack)
 {
