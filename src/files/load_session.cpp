@@ -107,9 +107,10 @@ Str LoadSession::fetch(const Str& address)
         bool isSilent = false;
     } client;
     const Str server = serverOf(places_.forcedRemotePath.empty() ? address : places_.forcedRemotePath);
+    if (silentServers_.size() == MaxSilentServers || silentServers_.contains(server))
+        return findInCache(address, places_.forcedRemotePath);
     Str file;
-    if (silentServers_.size() < MaxSilentServers && !silentServers_.contains(server))
-        downloadToCache(&client, address, places_.forcedRemotePath, file);
+    downloadToCache(&client, address, places_.forcedRemotePath, file);
     if (client.isSilent)
         silentServers_.insert(server);
     return file;
