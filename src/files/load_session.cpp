@@ -3,6 +3,7 @@
 #include "core/base64.h"
 #include "core/file_names.h"
 #include "core/trace.h"
+#include "files/model_downloads.h"
 #include "files/model_records.h"
 #include "files/model_stream.h"
 #include "objects/preparation.h"
@@ -89,7 +90,7 @@ std::shared_ptr<QorUniverse> LoadSession::readInside(std::string_view name, cons
         --depth_;
         if (model->second)
             model->second->setRemoteFileName(path);
-        else
+        else if (!background_ || background_->areComplete())
             traceMessage("A model inside the one that is opened cannot be read: " + withoutUser(path));
     }
     return model->second;
@@ -97,6 +98,8 @@ std::shared_ptr<QorUniverse> LoadSession::readInside(std::string_view name, cons
 
 Str LoadSession::fetch(const Str& address)
 {
+    if (background_)
+        return background_->find(address, places_.forcedRemotePath);
     struct Client final : IDownloadClient {
         void progress(float) override {}
         bool failed(const Str&, bool serverAnswers) override

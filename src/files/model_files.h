@@ -12,10 +12,13 @@
 
 namespace qorin {
 
+class ModelDownloads;
 class QorObject;
 class QorUniverse;
 
-std::unique_ptr<QorUniverse> openModelFile(const Str& path, const ModelPlaces& inside);
+// With `background`, models inside it that are still on their way are left out: see ModelDownloads.
+std::unique_ptr<QorUniverse> openModelFile(const Str& path, const ModelPlaces& inside,
+                                           ModelDownloads* background = nullptr);
 std::unique_ptr<QorUniverse> loadModelFromBase64(std::string_view text, const ModelPlaces& inside);
 
 // With the extension qmo_b64 the file gets Base64 text.

@@ -55,16 +55,6 @@ void check(Result result)
         throw std::runtime_error("The transfer cannot be set up");
 }
 
-Str addressToFetch(const Str& url, const Str& base)
-{
-    Str folder = url;
-    truncateAtLast(folder, '/');
-    truncateAtLast(folder, '/');
-    if (base.empty() || folder.ends_with("zprops"))
-        return url;
-    return base + Str(fileNameOf(url));
-}
-
 // Blanks and letters beyond ASCII are common in the names of models, so they are escaped here.
 Url parse(const Str& address)
 {
@@ -254,6 +244,16 @@ void prepareDownloads()
 }
 
 bool needsDownload(const Str& path, const Str& base) { return isAddress(path) || !base.empty(); }
+
+Str addressToFetch(const Str& url, const Str& base)
+{
+    Str folder = url;
+    truncateAtLast(folder, '/');
+    truncateAtLast(folder, '/');
+    if (base.empty() || folder.ends_with("zprops"))
+        return url;
+    return base + Str(fileNameOf(url));
+}
 
 bool downloadToCache(IDownloadClient* client, const Str& url, const Str& base, Str& cacheFile)
 {

@@ -36,9 +36,11 @@ void prepareDownloads();
 // Whether a file has to be fetched before it can be read: it has an address, or there is a base address.
 bool needsDownload(const Str& path, const Str& base);
 
-// The address may be http, https, file or a plain path of this machine. With a base address, the file is
-// looked for under its bare name behind that base, unless it lies in a folder directly below one called
-// "zprops".
+// With a base address, the file is looked for under its bare name behind that base, unless it lies in a
+// folder directly below one called "zprops".
+Str addressToFetch(const Str& url, const Str& base);
+
+// Fetches the file from there. The address may be http, https, file or a plain path of this machine.
 //
 // True when the file is there, which never has more than 2 GB; `cacheFile` is then its name, which ends like
 // the address's, and empty otherwise. The same address always gets the same name, so that the cache holds
