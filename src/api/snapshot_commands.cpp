@@ -2,6 +2,7 @@
 #include "api/command_classes.h"
 #include "api/commands.h"
 #include "core/file_names.h"
+#include "objects/preparation.h"
 #include "pictures/picture24.h"
 #include "pictures/picture_files.h"
 #include "plano/planogram.h"
@@ -48,6 +49,9 @@ void setQualityByNumber(Call& call, IQorinApplication& player)
 
 std::unique_ptr<Picture24> render(Call& call)
 {
+    constexpr double Patience = 30'000; // milliseconds that a host may wait for a server
+    if (!waitForPictures(*call.player.getUniverse(), Patience))
+        call.player.log("A snapshot was made without pictures that have not come from their addresses");
     return call.player.getView().renderPicture(getDimensions(call.player));
 }
 
@@ -145,7 +149,8 @@ const CommandClass& snapshotCommands()
                 "RenderToPath 'file'", renderToPath,
                 "Writes a picture of what the window shows, and answers 1 when the file is there. Its name "
                 "says of which kind it is: .png, .gif, .tif, .bmp, and JPEG for all others. There is none of "
-                "a wireframe."),
+                "a wireframe. Images that are on their way from a server are waited for, half a minute at "
+                "most."),
             withoutArguments("0", function("RenderToFile", renderToFile,
                                            "The same, with a dialog that asks for the file.")),
             withoutArguments("0", function("RenderToClipboard", renderToClipboard)),

@@ -3,6 +3,7 @@
 #include "core/base64.h"
 #include "core/file_names.h"
 #include "core/trace.h"
+#include "files/model_downloads.h"
 #include "files/model_records.h"
 #include "files/model_stream.h"
 #include "objects/preparation.h"
@@ -92,7 +93,8 @@ std::shared_ptr<QorUniverse> LoadSession::readInside(std::string_view name, cons
 {
     const Str path = findInside(name, outer);
     std::shared_ptr<QorUniverse> model = readOnce(path);
-    if (model || !isAddress(path) || !places_.forcedRemotePath.empty())
+    const bool isUnderWay = background_ && !background_->areComplete();
+    if (model || isUnderWay || !isAddress(path) || !places_.forcedRemotePath.empty())
         return model;
     // Only now is it known that the server does not have it there.
     ModelPlaces beside = places_;
@@ -113,7 +115,7 @@ std::shared_ptr<QorUniverse> LoadSession::readOnce(const Str& path)
         --depth_;
         if (model->second)
             model->second->setRemoteFileName(path);
-        else
+        else if (!background_ || background_->areComplete())
             traceMessage("A model inside the one that is opened cannot be read: " + withoutUser(path));
     }
     return model->second;
@@ -121,6 +123,8 @@ std::shared_ptr<QorUniverse> LoadSession::readOnce(const Str& path)
 
 Str LoadSession::fetch(const Str& address)
 {
+    if (background_)
+        return background_->find(address, places_.forcedRemotePath);
     struct Client final : IDownloadClient {
         void progress(float) override {}
         bool failed(const Str&, bool serverAnswers) override
@@ -131,9 +135,10 @@ Str LoadSession::fetch(const Str& address)
         bool isSilent = false;
     } client;
     const Str server = serverOf(places_.forcedRemotePath.empty() ? address : places_.forcedRemotePath);
+    if (silentServers_.size() == MaxSilentServers || silentServers_.contains(server))
+        return findInCache(address, places_.forcedRemotePath);
     Str file;
-    if (silentServers_.size() < MaxSilentServers && !silentServers_.contains(server))
-        downloadToCache(&client, address, places_.forcedRemotePath, file);
+    downloadToCache(&client, address, places_.forcedRemotePath, file);
     if (client.isSilent)
         silentServers_.insert(server);
     return file;

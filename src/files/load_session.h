@@ -13,6 +13,7 @@
 
 namespace qorin {
 
+class ModelDownloads;
 class QorUniverse;
 
 // Where a model inside another one is, by the name that it has there. It is also looked for beside that one,
@@ -21,7 +22,12 @@ Str findModelInside(std::string_view name, const ModelPlaces& places, std::strin
 
 class LoadSession {
 public:
-    explicit LoadSession(ModelPlaces places = {}) : places_(std::move(places)) {}
+    // Waits for the models inside from servers, unless they come in the background.
+    explicit LoadSession(ModelPlaces places = {}, ModelDownloads* background = nullptr)
+        : places_(std::move(places)),
+          background_(background)
+    {
+    }
 
     // Small files may hold much, as a thousand equal products on their shelves. But what a file takes follows
     // what is there of it, and not what it claims.
@@ -60,6 +66,7 @@ private:
     Str fetch(const Str& address);
 
     const ModelPlaces places_;
+    ModelDownloads* const background_;
     static constexpr std::size_t MostMemory = std::size_t{16} << 30;
     std::size_t budget_ = std::size_t{1} << 29;
     std::map<Str, std::shared_ptr<QorUniverse>> models_; // by file

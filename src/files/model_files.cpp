@@ -3,6 +3,7 @@
 #include "core/attempt.h"
 #include "core/base64.h"
 #include "core/file_names.h"
+#include "files/model_downloads.h"
 #include "files/model_records.h"
 #include "files/model_stream.h"
 #include "objects/preparation.h"
@@ -16,14 +17,14 @@ namespace qorin {
 namespace {
 
 template <class Read>
-std::unique_ptr<QorUniverse> open(const ModelPlaces& inside, Read read)
+std::unique_ptr<QorUniverse> open(const ModelPlaces& inside, ModelDownloads* background, Read read)
 {
     const AutoWaitCursor cursor;
     std::unique_ptr<QorUniverse> universe;
     const bool isWhole = attempt("Reading a model", [&] {
-        LoadSession session(inside);
+        LoadSession session(inside, background);
         universe = read(session);
-        if (universe)
+        if (universe && (!background || background->areComplete()))
             finishUniverseLoad(*universe);
     });
     return isWhole ? std::move(universe) : nullptr;
@@ -54,15 +55,16 @@ bool save(QorUniverse& universe, QorObject* object, const Str& path, const Model
 
 } // namespace
 
-std::unique_ptr<QorUniverse> openModelFile(const Str& path, const ModelPlaces& inside, const Str& origin)
+std::unique_ptr<QorUniverse> openModelFile(const Str& path, const ModelPlaces& inside, const Str& origin,
+                                           ModelDownloads* background)
 {
-    return open(inside,
+    return open(inside, background,
                 [&](LoadSession& session) { return session.readFile(path, origin.empty() ? path : origin); });
 }
 
 std::unique_ptr<QorUniverse> loadModelFromBase64(std::string_view text, const ModelPlaces& inside)
 {
-    return open(inside, [&](LoadSession& session) { return session.readText(text); });
+    return open(inside, nullptr, [&](LoadSession& session) { return session.readText(text); });
 }
 
 bool saveModelFile(QorUniverse& universe, const Str& path, const ModelPlaces& inside)

@@ -15,12 +15,14 @@
 
 namespace qorin {
 
+class ModelDownloads;
 class QorObject;
 class QorUniverse;
 
-// What has been downloaded has its folder from the address, the `origin`.
-std::unique_ptr<QorUniverse> openModelFile(const Str& path, const ModelPlaces& inside,
-                                           const Str& origin = {});
+// What has been downloaded has its folder from the address, the `origin`. With `background`, models inside it
+// that are still on their way are left out: see ModelDownloads.
+std::unique_ptr<QorUniverse> openModelFile(const Str& path, const ModelPlaces& inside, const Str& origin = {},
+                                           ModelDownloads* background = nullptr);
 std::unique_ptr<QorUniverse> loadModelFromBase64(std::string_view text, const ModelPlaces& inside);
 
 // With the extension qmo_b64 the file gets Base64 text.

@@ -1,5 +1,6 @@
 #include "objects/preparation.h"
 
+#include "core/chrono.h"
 #include "objects/qor_object.h"
 #include "objects/revolved_shape.h"
 #include "os/job_queue.h"
@@ -13,6 +14,8 @@
 #include "scene/qor_universe.h"
 
 #include <algorithm>
+#include <chrono>
+#include <thread>
 #include <utility>
 
 namespace qorin {
@@ -112,6 +115,12 @@ void prepareUniverseData(QorUniverse& universe, Batch& batch)
             object->prepareForFrame();
 }
 
+bool awaitsPictures(const QorUniverse& universe)
+{
+    return std::any_of(universe.pictures.begin(), universe.pictures.end(),
+                       [](const QorPicture& picture) { return picture.isOnItsWay(); });
+}
+
 } // namespace
 
 void moveMeshIntoPart(QorObject& object)
@@ -168,6 +177,30 @@ void finishUniverseLoad(QorUniverse& universe)
     for (QorUniverse* each : universe.withAllInside())
         prepareUniverseData(*each, batch);
     batch.prepare();
+}
+
+bool finishWithPictures(QorUniverse& universe)
+{
+    finishUniverseLoad(universe);
+    for (QorUniverse* each : universe.withAllInside()) {
+        if (awaitsPictures(*each))
+            return false;
+        for (const QorMaterial* material : each->getForeignMaterials())
+            if (awaitsPictures(*material->getUniverse()))
+                return false;
+    }
+    return true;
+}
+
+bool waitForPictures(QorUniverse& universe, double milliseconds)
+{
+    const StopWatch watch;
+    while (!finishWithPictures(universe)) {
+        if (std::max(watch.elapsed(), QorPicture::getSilence()) > milliseconds)
+            return false;
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
+    return true;
 }
 
 void addDefaultDirLight(QorUniverse& universe, float intensity)

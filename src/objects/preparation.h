@@ -32,7 +32,16 @@ void moveMeshIntoPart(QorObject& object);
 // draws anew.
 void finishUniverseLoad(QorUniverse& universe);
 
-// The same for a single mesh. It touches nothing else, so meshes can be prepared side by side.
+// The same for somebody who makes a picture that is to last. True when nothing that the scene shows is on its
+// way any more: it is there, or cannot be had. Until then, call it again in a later tick.
+bool finishWithPictures(QorUniverse& universe);
+
+// Calls it until it is true, or for so many milliseconds, and answers what it did last. Gives up at once when
+// no picture has come for as long: then somebody has waited in vain before.
+bool waitForPictures(QorUniverse& universe, double milliseconds);
+
+// The same as finishUniverseLoad for a single mesh. It touches nothing else, so meshes can be prepared side
+// by side.
 void prepareShape(const QorShape& shape);
 
 // The light that a work lighting without any gets.

@@ -171,7 +171,7 @@ private:
             server.answers = answered;
         if (!answered)
             for (const auto& other : std::exchange(server.waiting, {}))
-                other->end({{}, transfer->failure()});
+                other->end({findInCache(other->address, {}), transfer->failure()});
         if (server.waiting.empty() && server.running.empty())
             servers_.erase(place);
         else

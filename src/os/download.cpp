@@ -4,20 +4,18 @@
 #include "core/chrono.h"
 #include "core/file_names.h"
 #include "core/free_by.h"
-#include "core/numbers.h"
 #include "core/trace.h"
+#include "os/cached_file.h"
 #include "os/download_progress.h"
 #include "os/temporary_file.h"
 
 #include <curl/curl.h>
 
 #include <algorithm>
-#include <cstdlib>
 #include <filesystem>
-#include <functional>
-#include <iterator>
 #include <limits>
 #include <memory>
+#include <optional>
 #include <stdexcept>
 
 namespace qorin {
@@ -37,6 +35,7 @@ constexpr curl_off_t LargestFile = std::numeric_limits<std::int32_t>::max();
 using Transfer = std::unique_ptr<CURL, FreeBy<curl_easy_cleanup>>;
 using Transfers = std::unique_ptr<CURLM, FreeBy<curl_multi_cleanup>>;
 using Url = std::unique_ptr<CURLU, FreeBy<curl_url_cleanup>>;
+using Lines = std::unique_ptr<curl_slist, FreeBy<curl_slist_free_all>>;
 
 struct NoAnswer : std::runtime_error {
     using std::runtime_error::runtime_error;
@@ -77,23 +76,24 @@ Str part(const Url& url, CURLUPart what, unsigned flags = 0)
     return text;
 }
 
-fs::path absoluteVariable(const char* name)
+Str answerHeader(CURL* transfer, const char* name)
 {
-    const char* value = std::getenv(name);
-    return value && *value == '/' ? value : "";
+    curl_header* header = nullptr;
+    const bool isThere = curl_easy_header(transfer, name, 0, CURLH_HEADER, -1, &header) == CURLHE_OK;
+    return isThere ? header->value : "";
 }
 
-fs::path cacheFolder()
+// See CachedFile. Nothing when the server wants to be asked for the whole file each time.
+std::optional<Str> conditionForNextTime(CURL* transfer)
 {
-    fs::path folder = absoluteVariable("XDG_CACHE_HOME");
-    if (folder.empty())
-        folder = absoluteVariable("HOME") / ".cache";
-    if (folder.is_relative())
-        throw std::runtime_error("The user has no home folder");
-    folder /= "qorin3dsharp";
-    fs::create_directories(folder);
-    fs::permissions(folder, fs::perms::owner_all); // what somebody looks at is nobody else's business
-    return folder;
+    const Str caching = answerHeader(transfer, "Cache-Control");
+    if (caching.find("no-cache") != Str::npos || caching.find("no-store") != Str::npos)
+        return std::nullopt;
+    if (const Str tag = answerHeader(transfer, "ETag"); !tag.empty())
+        return "If-None-Match: " + tag;
+    if (const Str date = answerHeader(transfer, "Last-Modified"); !date.empty())
+        return "If-Modified-Since: " + date;
+    return Str();
 }
 
 class Download {
@@ -101,7 +101,12 @@ public:
     Download(IDownloadClient* client, TemporaryFile& file) : progress_(client), file_(file) {}
 
     // False when it was cancelled. Throws when it failed.
-    bool run(const Str& address);
+    bool run(const Str& address, const Str& condition);
+
+    // These tell about one that has succeeded: whether the condition has kept the server from sending the
+    // file, and that for the next time.
+    bool isUnchanged() const { return isUnchanged_; }
+    const std::optional<Str>& getNextCondition() const { return nextCondition_; }
 
 private:
     void setUp(CURL* transfer, const Str& address);
@@ -116,6 +121,8 @@ private:
     DownloadProgress progress_;
     TemporaryFile& file_;
     StopWatch watch_;
+    bool isUnchanged_ = false;
+    std::optional<Str> nextCondition_;
 };
 
 // Called each time round the loop below, and within a transfer that fills the whole turn. No exception of the
@@ -155,12 +162,14 @@ void Download::setUp(CURL* transfer, const Str& address)
     set(CURLOPT_NOPROGRESS, 0L);
 }
 
-bool Download::run(const Str& address)
+bool Download::run(const Str& address, const Str& condition)
 {
     prepareDownloads();
+    const Lines header(condition.empty() ? nullptr : curl_slist_append(nullptr, condition.c_str()));
     const Transfers transfers(curl_multi_init());
     const Transfer transfer(curl_easy_init());
     setUp(transfer.get(), address);
+    check(curl_easy_setopt(transfer.get(), CURLOPT_HTTPHEADER, header.get()));
 
     check(curl_multi_add_handle(transfers.get(), transfer.get()));
     int running = 1;
@@ -181,22 +190,11 @@ bool Download::run(const Str& address)
         throw NoAnswer(curl_easy_strerror(result));
     if (result != CURLE_OK)
         throw std::runtime_error(curl_easy_strerror(result));
-    if (status >= 300)
+    isUnchanged_ = status == 304 && header;
+    if (status >= 300 && !isUnchanged_)
         throw std::runtime_error("The server has sent a redirection that leads nowhere");
+    nextCondition_ = conditionForNextTime(transfer.get());
     return true;
-}
-
-// One name for each address, so that fetching a file again replaces it. Readers choose by the extension,
-// which comes from outside: only letters and digits of it are safe in a name.
-Str cacheName(const Str& address, const Str& path)
-{
-    const std::uint64_t hash = std::hash<Str>{}(address);
-    Str name = intToHexText(static_cast<std::uint32_t>(hash >> 32)) +
-               intToHexText(static_cast<std::uint32_t>(hash)) + ".";
-    const std::string_view extension = extensionOf(path);
-    std::copy_if(extension.begin(), extension.end(), std::back_inserter(name), isLetterOrDigit);
-    trimTrailing(name, '.');
-    return name;
 }
 
 // The name of the file in the cache; empty when the download was cancelled.
@@ -204,20 +202,25 @@ Str fetch(IDownloadClient* client, const Str& address)
 {
     const Url url = parse(address);
     const Str path = part(url, CURLUPART_PATH, CURLU_URLDECODE);
-    if (part(url, CURLUPART_SCHEME) == "file" && !fs::is_regular_file(path))
+    const bool isHere = part(url, CURLUPART_SCHEME) == "file";
+    if (isHere && !fs::is_regular_file(path))
         throw std::runtime_error("There is no such file"); // a pipe or device might never end
 
     const Str text = part(url, CURLUPART_URL);
-    const fs::path folder = cacheFolder();
-    TemporaryFile file(folder, 0600);
+    const CachedFile known(text, path);
+    if (known.isFresh())
+        return known.getName();
+    TemporaryFile file(directoryOf(known.getName()), 0600);
     if (!file.isOpen())
         throw std::runtime_error("The cache cannot be written");
-    const Str name = folder / cacheName(text, path);
-    if (!Download(client, file).run(text))
+    Download download(client, file);
+    if (!download.run(text, known.getCondition()))
         return {};
-    if (!file.moveTo(name))
-        throw std::runtime_error("The cache cannot be written");
-    return name;
+    if (download.isUnchanged())
+        known.confirm();
+    else
+        known.replace(file, isHere ? std::nullopt : download.getNextCondition());
+    return known.getName();
 }
 
 } // namespace
@@ -261,12 +264,26 @@ bool downloadToCache(IDownloadClient* client, const Str& url, const Str& base, S
             name = fetch(client, address);
         } catch (const std::exception& reason) {
             const bool serverAnswers = !dynamic_cast<const NoAnswer*>(&reason);
+            if (!serverAnswers)
+                name = findInCache(url, base);
             if (!client || !client->failed(reason.what(), serverAnswers))
                 throw;
         }
     });
     cacheFile = name; // last, since callers may pass one text as address and result
     return !name.empty();
+}
+
+Str findInCache(const Str& url, const Str& base)
+{
+    Str name;
+    attempt("Looking into the cache", [&] {
+        const Url address = parse(resolveStoredPath(addressToFetch(url, base)));
+        const CachedFile known(part(address, CURLUPART_URL), part(address, CURLUPART_PATH, CURLU_URLDECODE));
+        if (known.exists())
+            name = known.getName();
+    });
+    return name;
 }
 
 Str fileOfAddress(const Str& address)

@@ -36,17 +36,24 @@ void prepareDownloads();
 // Whether a file has to be fetched before it can be read: it has an address, or there is a base address.
 bool needsDownload(const Str& path, const Str& base);
 
-// The address may be http, https, file or a plain path of this machine. With a base address, the file is
-// looked for under its bare name behind that base, unless it lies in a folder directly below one called
-// "zprops".
+// With a base address, the file is looked for under its bare name behind that base, unless it lies in a
+// folder directly below one called "zprops".
+Str addressToFetch(const Str& url, const Str& base);
+
+// Fetches the file from there. The address may be http, https, file or a plain path of this machine.
 //
 // True when the file is there, which never has more than 2 GB; `cacheFile` is then its name, which ends like
 // the address's, and empty otherwise. The same address always gets the same name, so that the cache holds
 // each file once.
+//
+// What has come from a server stays for the next time. For some seconds nobody asks for it again, and then
+// only whether it has changed. When the server keeps silent, what the cache has is used, and the failure is
+// told all the same.
 bool downloadToCache(IDownloadClient* client, const Str& url, const Str& base, Str& cacheFile);
 
-// Where that looks for the file.
-Str addressToFetch(const Str& url, const Str& base);
+// What the cache has of such a file, for whoever knows that the server keeps silent. Empty when that is
+// nothing.
+Str findInCache(const Str& url, const Str& base);
 
 // The file that an address like file:///models/chair.qmo names on this machine, which can be read where it
 // lies. Empty for all other addresses.

@@ -3,6 +3,7 @@
 #include "core/numbers.h"
 
 #include <fcntl.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 #include <atomic>
@@ -32,6 +33,11 @@ void TemporaryFile::takePermissionsOf(const struct stat& other)
 {
     [[maybe_unused]] const int refused = ::fchown(descriptor_, static_cast<uid_t>(-1), other.st_gid);
     ::fchmod(descriptor_, other.st_mode & 0777);
+}
+
+void TemporaryFile::addNote(const char* name, std::string_view text)
+{
+    [[maybe_unused]] const int refused = ::fsetxattr(descriptor_, name, text.data(), text.size(), 0);
 }
 
 bool TemporaryFile::write(std::string_view bytes)

@@ -21,6 +21,9 @@ public:
     // As far as it can: some file systems know neither, and only members may give a file to a group.
     void takePermissionsOf(const struct stat& other);
 
+    // A text that stays with the file, beside its bytes. Not all file systems can keep one.
+    void addNote(const char* name, std::string_view text);
+
     // These answer whether all went well.
     bool write(std::string_view bytes);
     bool flush(); // to the disk

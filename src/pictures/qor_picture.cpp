@@ -1,5 +1,6 @@
 #include "pictures/qor_picture.h"
 
+#include "core/chrono.h"
 #include "core/exceptions.h"
 #include "core/file_names.h"
 #include "core/hash.h"
@@ -64,6 +65,8 @@ std::vector<QorPicture*>& picturesOnTheirWay()
     static std::vector<QorPicture*>& pictures = *new std::vector<QorPicture*>;
     return pictures;
 }
+
+double latestNews = 0; // of a file at an address, on the steady clock
 
 bool isVideoFile(std::string_view path)
 {
@@ -182,6 +185,7 @@ void QorPicture::findFile()
         return;
     }
     download_.emplace(place);
+    latestNews = steadyMilliseconds();
     picturesOnTheirWay().push_back(this);
 }
 
@@ -236,6 +240,7 @@ bool QorPicture::takeDownload()
     if (!result)
         return false;
     download_.reset();
+    latestNews = steadyMilliseconds();
     file_ = result->file;
     if (file_.empty())
         tellFailure(result->failure);
@@ -243,6 +248,8 @@ bool QorPicture::takeDownload()
         touch();
     return true;
 }
+
+double QorPicture::getSilence() { return steadyMilliseconds() - latestNews; }
 
 void QorPicture::abandonDownload()
 {

@@ -66,6 +66,9 @@ public:
     // Whether the file is being fetched.
     bool isOnItsWay() const { return download_.has_value(); }
 
+    // Milliseconds since a file was last asked for or has come, for any picture of the process.
+    static double getSilence();
+
     // Before a frame is drawn: gives every picture of the process what other threads have brought for it, be
     // it a file or a frame of a video. All of them, since a scene may show pictures of another player's, who
     // draws nothing himself.

@@ -118,7 +118,7 @@ void DBDialogues::run(Slot& slot, const Work& work)
     if (slot.isReplaced || !(slot.dialogue->work_ || slot.dialogue->read_))
         replace(slot);
     if (slot.dialogue)
-        slot.dialogue->player_.requestTick();
+        slot.dialogue->player_.requestTickWithin(slot.dialogue->pause_);
 }
 
 } // namespace qorin

@@ -33,8 +33,13 @@ protected:
     using Work = std::function<void()>;
     using Reader = std::function<void(std::string_view answer)>;
 
-    // What comes next, in a tick of its own. A dialogue that has called neither is over.
-    void goOn(Work work) { work_ = std::move(work); }
+    // What comes next, in a tick of its own within so many milliseconds. A dialogue that has called neither
+    // is over.
+    void goOn(Work work, int milliseconds = 1)
+    {
+        work_ = std::move(work);
+        pause_ = milliseconds;
+    }
     // The answer is the single value of each row, with commas between them.
     void ask(Str query, Reader read);
 
@@ -43,6 +48,7 @@ protected:
 private:
     friend class DBDialogues;
     Work work_;
+    int pause_ = 1;
     Str query_; // that the host has not got yet
     Reader read_;
 };

@@ -58,9 +58,10 @@ AsyncModelLoad::AsyncModelLoad(const Str& address, Purpose purpose, const Str& b
         file.set_value(address);
 }
 
-std::optional<Str> AsyncModelLoad::takeFile()
+std::optional<Str> AsyncModelLoad::findFile()
 {
-    if (!file_.valid() || file_.wait_for(std::chrono::seconds(0)) != std::future_status::ready)
+    inside_.takeArrivals();
+    if (!inside_.areComplete() || file_.wait_for(std::chrono::seconds(0)) != std::future_status::ready)
         return std::nullopt;
     return file_.get();
 }

@@ -444,12 +444,13 @@ Str QorinPlayerApplication::fetchFile(std::string_view path)
 }
 
 // Also one that another program has made. What fetchFile has brought comes from the address, the `origin`.
-std::unique_ptr<QorUniverse> QorinPlayerApplication::readModel(const Str& file, const Str& origin)
+std::unique_ptr<QorUniverse> QorinPlayerApplication::readModel(const Str& file, const Str& origin,
+                                                               ModelDownloads* background)
 {
     if (file.empty())
         return nullptr;
     const Str place = addressToFetch(origin, settings_.forcedRemotePath);
-    auto universe = openModelFile(file, getModelPlaces(), place);
+    auto universe = openModelFile(file, getModelPlaces(), place, background);
     if (!universe)
         universe = importModelFile(file, settings_.threeDSImport, settings_.dxfImport, place);
     if (!universe)
@@ -524,14 +525,15 @@ void QorinPlayerApplication::loadModelAsync(std::string_view path, AsyncModelLoa
 void QorinPlayerApplication::finishAsyncLoad()
 {
     view_->setDownloadProgress(asyncLoad_ ? asyncLoad_->getProgress() : -1);
-    const std::optional<Str> file = asyncLoad_ ? asyncLoad_->takeFile() : std::nullopt;
+    const std::optional<Str> file = asyncLoad_ ? asyncLoad_->findFile() : std::nullopt;
     if (!file)
+        return;
+    auto universe = readModel(*file, asyncLoad_->getAddress(), &asyncLoad_->getModelsInside());
+    if (!asyncLoad_->getModelsInside().areComplete())
         return;
     // Gone before the model's script runs, which may begin the next one.
     const bool isAdded = asyncLoad_->getPurpose() == AsyncModelLoad::Add;
-    const Str address = asyncLoad_->getAddress();
     asyncLoad_.reset();
-    auto universe = readModel(*file, address);
     if ((isAdded ? mergeModel(std::move(universe)) : showModel(std::move(universe))) != ModelLoaded)
         queueEvent("ModelLoadAsyncFailed");
 }

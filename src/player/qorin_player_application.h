@@ -109,7 +109,8 @@ private:
     void signal(std::string_view manner, const Str& text);
     void updateDisplay();
     Str fetchFile(std::string_view path);
-    std::unique_ptr<QorUniverse> readModel(const Str& file, const Str& origin);
+    std::unique_ptr<QorUniverse> readModel(const Str& file, const Str& origin,
+                                           ModelDownloads* background = nullptr);
     LoadStatus showModel(std::unique_ptr<QorUniverse> universe);
     LoadStatus mergeModel(std::unique_ptr<QorUniverse> universe);
     void loadModelAsync(std::string_view path, AsyncModelLoad::Purpose purpose);

@@ -1,5 +1,6 @@
 #include "reports/batch_export.h"
 
+#include "objects/preparation.h"
 #include "pictures/picture24.h"
 #include "pictures/picture_files.h"
 #include "plano/planogram.h"
@@ -14,6 +15,8 @@ BatchExport::BatchExport(IQorinApplication& player)
 {
     begin();
 }
+
+bool BatchExport::isReady(QorUniverse& project) { return finishWithPictures(project); }
 
 void BatchExport::visit(QorUniverse& project, const Str& name)
 {

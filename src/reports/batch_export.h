@@ -11,6 +11,7 @@ public:
     explicit BatchExport(IQorinApplication& player);
 
 private:
+    bool isReady(QorUniverse& project) override;
     void visit(QorUniverse& project, const Str& name) override;
 
     const Str folder_;

@@ -28,19 +28,26 @@ void ProjectsTour::askForNext()
         return finish();
     }
     const auto& [number, name] = projects_[next_++];
-    ask("SELECT DATA FROM PROJECT WHERE ID=" + intToText(number), [this, name](std::string_view model) {
-        read(name, model);
-        goOn([this] { askForNext(); });
-    });
+    ask("SELECT DATA FROM PROJECT WHERE ID=" + intToText(number),
+        [this, name](std::string_view model) { read(name, model); });
 }
 
 void ProjectsTour::read(const Str& name, std::string_view model)
 {
-    const auto project = loadModelFromBase64(model, player_.getModelPlaces());
+    const std::shared_ptr<QorUniverse> project = loadModelFromBase64(model, player_.getModelPlaces());
     if (project && project->firstTopObject())
-        visit(*project, name);
-    else
-        player_.log("The project \"" + name + "\" cannot be read");
+        return visitWhenReady(project, name);
+    player_.log("The project \"" + name + "\" cannot be read");
+    goOn([this] { askForNext(); });
+}
+
+void ProjectsTour::visitWhenReady(const std::shared_ptr<QorUniverse>& project, const Str& name)
+{
+    constexpr int Pause = 50; // milliseconds
+    if (!isReady(*project))
+        return goOn([this, project, name] { visitWhenReady(project, name); }, Pause);
+    visit(*project, name);
+    goOn([this] { askForNext(); });
 }
 
 } // namespace qorin

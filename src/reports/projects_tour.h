@@ -16,12 +16,15 @@ protected:
     explicit ProjectsTour(IQorinApplication& player) : DBDialogue(player) { waiting_.emplace(); }
 
     void begin();
+    // Asked again in later ticks, until it is.
+    virtual bool isReady(QorUniverse& /*project*/) { return true; }
     virtual void visit(QorUniverse& project, const Str& name) = 0;
     virtual void finish() {}
 
 private:
     void askForNext();
     void read(const Str& name, std::string_view model);
+    void visitWhenReady(const std::shared_ptr<QorUniverse>& project, const Str& name);
 
     std::vector<NumberedNameList::Entry> projects_;
     std::size_t next_ = 0;

@@ -1,6 +1,7 @@
 #include "view/anim_generation.h"
 
 #include "core/numbers.h"
+#include "objects/preparation.h"
 #include "pictures/picture24.h"
 #include "pictures/picture_files.h"
 #include "player/i_qorin_application.h"
@@ -16,6 +17,8 @@ bool AnimGeneration::step()
 {
     // A film runs at 24 or 25 pictures a second, and an animation at 30 frames.
     constexpr double FramesAPicture = 0.8;
+    if (steps_ == 0 && !finishWithPictures(*view_.getApplication().getUniverse()))
+        return true;
     const double frame = getAnimation().getFirstFrame() + steps_++ * FramesAPicture;
     const int last = getAnimation().getLastFrame() - 1;
     showFrame(std::min<double>(frame, last));

@@ -1,5 +1,6 @@
 // Pictures that a host asks for: exact colours of a wall, as text and in files.
 #include "tests/host/wall.h"
+#include "tests/os/local_server.h"
 
 #include <QClipboard>
 #include <QImage>
@@ -168,6 +169,23 @@ TEST_F(Snapshot, GoesToTheClipboard)
     WallWindow window;
     EXPECT_EQ(window.run("Snapshot RenderToClipboard"), "1");
     EXPECT_EQ(QApplication::clipboard()->image().size(), QSize(101, 101));
+}
+
+TEST_F(Snapshot, ShowsPicturesThatAreStillOnTheirWay)
+{
+    qputenv("XDG_CACHE_HOME", folder.path().toUtf8());
+    QImage red(2, 2, QImage::Format_RGB32);
+    red.fill(Qt::red);
+    ASSERT_TRUE(red.save(pathOf("red.png")));
+    QFile file(pathOf("red.png"));
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    const std::string bytes = file.readAll().toStdString();
+    qorin::Server server([&](const std::string&) { return "HTTP/1.1 200 OK\r\n\r\n" + bytes; });
+    WallWindow window;
+    window.runAll({"Picture New", "Picture[0] FileName '" + server.address() + "/red.png'",
+                   "Material[0] Texture 0", "Material[0] TextureProjection UV"});
+    ASSERT_EQ(window.run("Snapshot RenderToPath '" + pathOf("a.png").toStdString() + "'"), "1");
+    EXPECT_EQ(QImage(pathOf("a.png")).pixelColor(50, 50), QColor(Qt::red));
 }
 
 // Without perspective the scale counts pixels of the window.

@@ -9,6 +9,7 @@
 #include "scene/qor_material.h"
 #include "scene/scene_reading.h"
 #include "tests/objects/scene_fixture.h"
+#include "tests/os/local_server.h"
 #include "tests/pictures/scratch_folder.h"
 
 namespace qorin {
@@ -187,6 +188,18 @@ TEST_F(PreparationTest, ManyPicturesAreLoadedTogether)
         ASSERT_NE(picture.getMipLevel(1).picture, nullptr);
         EXPECT_EQ(picture.getPicture()->width(), width++);
     }
+}
+
+TEST_F(PreparationTest, NobodyWaitsForASilentServerForEver)
+{
+    const ScratchFolder folder;
+    ::setenv("XDG_CACHE_HOME", folder.path().c_str(), 1);
+    const Server server([](const Str&) { return Str(1, Server::Silence); });
+    QorPicture& wood = universe.pictures.add("Wood");
+    wood.setFileName(server.address() + "/wood.png");
+    EXPECT_FALSE(waitForPictures(universe, 50));
+    wood.setFileName("");
+    EXPECT_TRUE(waitForPictures(universe, 50));
 }
 
 // Reads all that the jobs of a frame may read.

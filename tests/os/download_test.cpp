@@ -5,6 +5,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
@@ -50,6 +51,12 @@ protected:
     fs::path folder_;
 };
 
+// As if it had been fetched long ago.
+void makeOld(const Str& file)
+{
+    fs::last_write_time(file, fs::file_time_type::clock::now() - std::chrono::hours(1));
+}
+
 struct Client final : IDownloadClient {
     bool isCancelled() override
     {
@@ -57,10 +64,12 @@ struct Client final : IDownloadClient {
         return cancelled && cancelled();
     }
     void progress(float fraction) override { told.push_back(fraction); }
+    bool failed(const Str&, bool serverAnswers) override { return isServerSilent = !serverAnswers; }
 
     std::function<bool()> cancelled;
     int asked = 0;
     std::vector<float> told;
+    bool isServerSilent = false;
 };
 
 const Str Found = "HTTP/1.1 200 OK\r\n";
@@ -135,6 +144,68 @@ TEST_F(Download, ReplacesWhatItFetchedBefore)
     EXPECT_EQ(again, file);
     EXPECT_EQ(read(file), "new");
     EXPECT_EQ(fs::status(fs::path(file).parent_path()).permissions(), fs::perms::owner_all);
+}
+
+TEST_F(Download, AsksAServerOnlyForWhatMayHaveChanged)
+{
+    for (const auto& [header, condition] :
+         {std::pair<Str, Str>{"ETag: \"", "If-None-Match: \""},
+          {"Last-Modified: Fri, 01 Jan 20", "If-Modified-Since: Fri, 01 Jan 20"}}) {
+        Str version = "26";
+        int sent = 0;
+        Server server([&](const Str&) -> Str {
+            if (Server::header().find("\r\n" + condition + version) != Str::npos)
+                return "HTTP/1.1 304 Not Modified\r\n\r\n";
+            ++sent;
+            return Found + header + version + "\"\r\n\r\n" + version;
+        });
+        const auto fetch = [&] {
+            Str file;
+            EXPECT_TRUE(downloadToCache(nullptr, server.address() + "/a.jpg", "", file));
+            EXPECT_EQ(read(file), version);
+            return file;
+        };
+        makeOld(fetch());
+        fetch();
+        fetch(); // at once
+        EXPECT_EQ(server.requests(), 2) << condition;
+        EXPECT_EQ(sent, 1) << condition;
+        makeOld(fetch());
+        version = "27";
+        fetch();
+        EXPECT_EQ(sent, 2) << condition;
+    }
+}
+
+TEST_F(Download, AsksEachTimeWhereTheServerWantsThat)
+{
+    int count = 0;
+    Server server([&](const Str&) {
+        return Found + "Cache-Control: private, no-cache\r\nETag: 1\r\n\r\n" + std::to_string(++count);
+    });
+    Str file;
+    for (const char* text : {"1", "2"}) {
+        EXPECT_TRUE(downloadToCache(nullptr, server.address() + "/a.jpg", "", file));
+        EXPECT_EQ(read(file), text);
+    }
+}
+
+TEST_F(Download, UsesTheCacheWhenTheServerIsGone)
+{
+    Str address, file;
+    {
+        Server server([](const Str&) { return Found + "\r\na"; });
+        address = server.address();
+        ASSERT_TRUE(downloadToCache(nullptr, address + "/a.jpg", "", file));
+    }
+    makeOld(file);
+    file.clear();
+    Client client;
+    EXPECT_TRUE(downloadToCache(&client, address + "/a.jpg", "", file));
+    EXPECT_EQ(read(file), "a");
+    EXPECT_TRUE(client.isServerSilent); // whoever has more to fetch from there need not ask
+    EXPECT_EQ(findInCache(address + "/a.jpg", ""), file);
+    EXPECT_FALSE(downloadToCache(&client, address + "/b.jpg", "", file));
 }
 
 TEST_F(Download, LooksBehindTheBaseAddressExceptForProductFolders)

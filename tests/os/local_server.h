@@ -46,6 +46,9 @@ public:
     const std::string& address() const { return address_; }
     int requests() const { return requests_; }
 
+    // For `answer`, which may want to know more of the request than its path.
+    static const std::string& header() { return header_; }
+
 private:
     void serve()
     {
@@ -63,16 +66,19 @@ private:
         ssize_t count;
         while (request.find("\r\n\r\n") == request.npos && (count = ::read(peer, bytes, sizeof bytes)) > 0)
             request.append(bytes, count);
+        header_ = request;
         const std::size_t path = request.find(' ') + 1;
         std::string answer = answer_(request.substr(path, request.find(' ', path) - path));
         const bool silent = !answer.empty() && answer.back() == Silence;
         if (silent)
             answer.pop_back();
+        ++requests_; // before the other side can know
         ::send(peer, answer.data(), answer.size(), MSG_NOSIGNAL);
-        ++requests_;
         while (silent && ::read(peer, bytes, sizeof bytes) > 0) {
         }
     }
+
+    static inline thread_local std::string header_;
 
     std::function<std::string(const std::string&)> answer_;
     int socket_;

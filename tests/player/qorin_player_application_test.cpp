@@ -2,6 +2,7 @@
 #include "core/numbers.h"
 #include "core/wake.h"
 #include "files/model_files.h"
+#include "os/files.h"
 #include "os/job_queue.h"
 #include "pictures/picture_files.h"
 #include "pictures/qor_picture.h"
@@ -13,6 +14,7 @@
 #include "scene/qor_script.h"
 #include "scene/qor_universe.h"
 #include "tests/files/foreign_files.h"
+#include "tests/os/flag.h"
 #include "tests/os/local_server.h"
 #include "tests/pictures/scratch_folder.h"
 #include "tests/platform/events.h"
@@ -487,9 +489,45 @@ TEST_F(PlayerTest, TellsWhenNoModelComesFromAServer)
     ::close(server);
 }
 
+TEST_F(PlayerTest, WorksOnWhileTheModelsInsideAnotherAreOnTheirWay)
+{
+    const ScratchFolder scratch;
+    qputenv("XDG_CACHE_HOME", (scratch / "cache").c_str());
+    Flag isAsked, mayAnswer;
+    const Server server([&](const Str& path) {
+        if (path != "/Shop") {
+            isAsked.raise();
+            mayAnswer.wait();
+        }
+        return "HTTP/1.1 200 OK\r\n\r\n" + readWholeFile(scratch.path() + path, 1'000'000).value_or("");
+    });
+    const std::vector<Str> names{"Shop", "Shelf", "Lamp"}; // each is inside the one before
+    for (std::size_t i = 0; i < names.size(); ++i) {
+        QorUniverse model;
+        model.objects.add(names[i]);
+        if (i + 1 < names.size())
+            model.multiverse.add(std::make_shared<QorUniverse>(), server.address() + '/' + names[i + 1], 0);
+        ASSERT_TRUE(saveModelFile(model, scratch.path() + names[i]));
+    }
+
+    player->openModelAsync(server.address() + "/Shop");
+    EXPECT_TRUE(waitFor([&] { return isAsked.test(); }));
+    EXPECT_EQ(player->doCommand("Object Name"), "DUMMY");
+    mayAnswer.raise();
+    ASSERT_TRUE(waitFor([&] { return player->doCommand("Object Name") == "Shop"; }));
+    QorUniverse* model = player->getUniverse();
+    for (const char* const name : {"Shelf", "Lamp"}) {
+        model = model->multiverse.getUniRefs().front().universe.get();
+        ASSERT_TRUE(model->firstTopObject()) << name;
+        EXPECT_EQ(model->firstTopObject()->getName(), name);
+    }
+    player->close();
+}
+
 TEST_F(PlayerTest, NamesImportedModelsAfterTheirAddress)
 {
-    qputenv("XDG_CACHE_HOME", testing::TempDir().c_str());
+    const ScratchFolder cache;
+    qputenv("XDG_CACHE_HOME", cache.path().c_str());
     const Str file = dxfSection("ENTITIES", {{0, "3DFACE"}, {11, "1"}, {12, "1"}, {22, "1"}});
     const Server server([&](const std::string&) {
         return "HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(file.size()) + "\r\n\r\n" + file;
@@ -561,7 +599,7 @@ TEST_F(PlayerTest, OpensWhatLiesHereWithoutACopy)
     const Str model = scratch / "chair.qmo";
     std::ofstream(model) << "a model";
     AsyncModelLoad load(model, AsyncModelLoad::Open);
-    EXPECT_EQ(load.takeFile(), model);
+    EXPECT_EQ(load.findFile(), model);
     EXPECT_FALSE(std::filesystem::exists(scratch / "cache"));
 }
 

@@ -7,6 +7,9 @@
 #include "platform/file_dialog.h"
 #include "platform/message_box.h"
 #include "platform/popup_menu.h"
+#include "scene/background.h"
+#include "tests/os/flag.h"
+#include "tests/os/local_server.h"
 #include "tests/pictures/scratch_folder.h"
 #include "tests/plano/shop.h"
 #include "tests/platform/events.h"
@@ -187,6 +190,44 @@ TEST_F(ProjectsTest, SavePicturesInTheirFolder)
         ASSERT_TRUE(picture) << name;
         EXPECT_EQ(picture->getSize(), (PictureSize{90, 40}));
     }
+}
+
+TEST_F(ProjectsTest, WaitForTheImagesOfTheirPictures)
+{
+    qputenv("XDG_CACHE_HOME", folder.path().c_str());
+    Picture24 red({2, 2});
+    red.fillRect({0, 0, 2, 2}, Color24::rgb(255, 0, 0));
+    ASSERT_TRUE(savePicture(red.pixels(), folder / "red.png", ImageFormat::Png, 0));
+    Flag isAsked, mayAnswer;
+    Server server([&](const Str& name) {
+        isAsked.raise();
+        mayAnswer.wait();
+        return name == "/red.png" ? "HTTP/1.1 200 OK\r\n\r\n" + *readWholeFile(folder / "red.png", 1000)
+                                  : "HTTP/1.1 404 Not Found\r\n\r\n";
+    });
+    QorUniverse project;
+    project.objects.add("Planogram");
+    project.pictures.add("Missing").setFileName(server.address() + "/missing.png");
+    QorPicture& sky = project.pictures.add("Sky");
+    sky.setFileName(server.address() + "/red.png");
+    project.background.setPicture(&sky);
+    project.background.setStyle(QorBackgroundSettings::Picture);
+
+    planner->player->getPlanogram()->prefs.set(&PlanoValues::defaultFolder, folder.path());
+    planner->choose("Batch Export");
+    EXPECT_EQ(planner->hearQuestion(), Projects);
+    planner->answer("1/Sky");
+    EXPECT_EQ(planner->hearQuestion(), Model + Str("1"));
+    planner->answer(saveModelToBase64(project));
+    EXPECT_TRUE(waitFor([&] { return isAsked.test(); }));
+    planner->run("Plano AddBay"); // meanwhile the planner works
+    mayAnswer.raise();
+    planner->finish();
+    const auto picture = loadPicture(folder / "Sky.jpg");
+    ASSERT_TRUE(picture);
+    const std::uint8_t* const corner = picture->pixels().row(0); // blue first
+    EXPECT_LT(corner[1], 50);
+    EXPECT_GT(corner[2], 200);
 }
 
 TEST_F(ProjectsTest, StartAnewWhereTheHostIsSlow)

@@ -1,6 +1,7 @@
 // What a view does by itself while time goes by.
 #include "core/angles.h"
 #include "scene/qor_animation.h"
+#include "tests/os/local_server.h"
 #include "tests/pictures/scratch_folder.h"
 #include "tests/tools/tool_test.h"
 #include "view/anim_generation.h"
@@ -171,6 +172,20 @@ protected:
 
     const ScratchFolder folder;
 };
+
+TEST_F(FilmTest, BeginsWhenNoImageIsOnItsWay)
+{
+    ::setenv("XDG_CACHE_HOME", (folder / "cache").c_str(), 1);
+    const Server server([](const Str&) { return Str(1, Server::Silence); });
+    player.run("Picture New");
+    player.run("Picture[0] FileName '" + server.address() + "/sky.png'");
+    player.view.setRunningCommand(std::make_unique<AnimGeneration>(player.view, folder.path()));
+    player.view.runFrame();
+    EXPECT_FALSE(std::filesystem::exists(folder / "pic0001.jpg"));
+    player.run("Picture[0] FileName ''");
+    player.view.runFrame();
+    EXPECT_TRUE(std::filesystem::exists(folder / "pic0001.jpg"));
+}
 
 TEST_F(FilmTest, HasFourPicturesForFiveFrames)
 {

@@ -1,0 +1,33 @@
+#include "files/model_downloads.h"
+
+#include "core/trace.h"
+#include "os/download.h"
+
+namespace qorin {
+
+Str ModelDownloads::find(const Str& address, const Str& base)
+{
+    const Str place = addressToFetch(address, base);
+    const auto file = files_.find(place);
+    if (file != files_.end())
+        return file->second;
+    underWay_.try_emplace(place, place);
+    return {};
+}
+
+void ModelDownloads::takeArrivals()
+{
+    for (auto each = underWay_.begin(); each != underWay_.end();) {
+        const auto result = each->second.take();
+        if (!result) {
+            ++each;
+            continue;
+        }
+        if (result->file.empty())
+            traceMessage("The download of " + withoutUser(each->first) + " has failed: " + result->failure);
+        files_.emplace(each->first, result->file);
+        each = underWay_.erase(each);
+    }
+}
+
+} // namespace qorin
