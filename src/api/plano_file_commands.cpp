@@ -332,8 +332,7 @@ std::vector<CommandWord> planoFileWords()
                  "The references of all products on the planogram, with commas between them."),
         function("ComputeTurnover", getTurnover,
                  "What they are worth by the price list: turnover, wholesale value, retail value, and "
-                 "profit, also "
-                 "as a percentage."),
+                 "profit, also as a percentage."),
         function("SaveReport", savePlanoReport,
                  "Asks the user for a file, and writes there what stands on which shelf. Answers 1 when it "
                  "is there."),

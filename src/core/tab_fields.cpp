@@ -4,9 +4,11 @@
 
 namespace qorin {
 
+namespace {
+
 // How long a cell is that has quotes around it; 0 for all others. A tab always ends a cell, so that a quote
 // which nobody closes spoils no other row.
-static std::size_t quotedLength(std::string_view text)
+std::size_t quotedLength(std::string_view text)
 {
     if (!text.starts_with('"'))
         return 0;
@@ -22,6 +24,8 @@ static std::size_t quotedLength(std::string_view text)
     }
     return 0;
 }
+
+} // namespace
 
 Str readSpreadsheet(std::string_view file)
 {

@@ -143,6 +143,12 @@ void QorPicture::setVideoData(VideoData data)
     touch();
 }
 
+Str QorPicture::findPlace() const
+{
+    const QorUniverse* const universe = getUniverse();
+    return resolveStoredPath(fileName_, universe ? universe->getName() : Str());
+}
+
 // What is loaded stays so: only the way to the file is another one.
 void QorPicture::cameFrom(const QorUniverse& source)
 {
@@ -178,8 +184,7 @@ void QorPicture::findFile()
 {
     if (mips_ || !std::exchange(loadPending_, false))
         return;
-    const QorUniverse* universe = getUniverse();
-    Str place = resolveStoredPath(fileName_, universe ? universe->getName() : Str());
+    Str place = findPlace();
     if (!isAddress(place)) {
         file_ = std::move(place);
         return;

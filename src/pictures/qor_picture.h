@@ -31,6 +31,8 @@ public:
     // A path, which starts from the universe's folder when it is a relative one, or an address.
     const Str& getFileName() const { return fileName_; }
     void setFileName(std::string_view name);
+    // Where that is: a path on this system, or an address.
+    Str findPlace() const;
 
     // Whether a video begins again at its end.
     bool getRepeatVideo() const { return repeatVideo_; }

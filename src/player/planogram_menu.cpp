@@ -271,7 +271,7 @@ private:
         });
         menu_.add("Set Background Picture", [&player = player_] {
             const QorPicture* const shown = player.getUniverse()->background.getPicture();
-            const Str now = shown ? player.resolvePath(shown->getFileName()) : Str();
+            const Str now = shown ? shown->findPlace() : Str();
             const Str file = player.askForFile({"Open", pictureFileFilter, FileDialog::ExistingFile, now});
             if (!file.empty())
                 player.getUniverse()->background.showPicture(file);

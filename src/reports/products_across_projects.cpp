@@ -5,16 +5,15 @@
 
 namespace qorin {
 
-bool ProductsAcrossProjects::addProduct(const Str& reference, const Str& name, const Str& project)
+void ProductsAcrossProjects::addProduct(const Str& reference, const Str& name, const Str& project)
 {
     if (const auto known = knownReferences_.find(reference); known != knownReferences_.end()) {
         ++known->second;
-        return true;
+        return;
     }
     UnknownProduct& product = unknownProducts_.try_emplace(reference, UnknownProduct{name}).first->second;
     product.projects.insert(project);
     ++product.facings;
-    return false;
 }
 
 Str ProductsAcrossProjects::writeAssignedProductsReport() const

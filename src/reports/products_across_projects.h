@@ -19,8 +19,8 @@ class ProductsAcrossProjects {
 public:
     void addKnownReference(std::string_view reference) { knownReferences_.try_emplace(Str(reference)); }
 
-    // One column of a product in a project. Answers whether its reference is known.
-    bool addProduct(const Str& reference, const Str& name, const Str& project);
+    // One column of a product in a project.
+    void addProduct(const Str& reference, const Str& name, const Str& project);
 
     // The pages: how many columns there are of each known product, and where the unknown ones stand.
     Str writeAssignedProductsReport() const;

@@ -2,7 +2,6 @@
 // lost, and what he takes back is as it was. He goes on for longer, or does other things, with
 //     QORIN_PLANNING_STEPS=100000 QORIN_PLANNING_SEED=7 plano_tests --gtest_filter=RandomPlanning*
 #include "plano/alignment.h"
-#include "platform/popup_menu.h"
 #include "tests/dice.h"
 #include "tests/plano/shop.h"
 #include "tests/platform/events.h"
@@ -181,16 +180,7 @@ protected:
     void hangElsewhere()
     {
         select(anyOf(productColumnsOf(planogram())));
-        const Str wanted = dice.below(2) == 0 ? "Hanging on Pegs" : "Resting on Shelves";
-        const MenuChooser real = replacePopupMenus([&](const Menu& menu) {
-            for (const MenuItem& item : menu)
-                for (const MenuItem& inside : item.submenu)
-                    if (item.enabled && inside.text == wanted)
-                        return inside.id;
-            return 0;
-        });
-        planner->player->showContextMenu();
-        replacePopupMenus(real);
+        planner->choose(dice.below(2) == 0 ? "Hanging on Pegs" : "Resting on Shelves");
     }
 
     void remove()

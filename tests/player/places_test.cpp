@@ -2,6 +2,8 @@
 #include "os/files.h"
 #include "pictures/picture_files.h"
 #include "pictures/qor_picture.h"
+#include "platform/file_dialog.h"
+#include "scene/background.h"
 #include "scene/qor_universe.h"
 #include "tests/os/local_server.h"
 #include "tests/pictures/scratch_folder.h"
@@ -181,6 +183,22 @@ TEST_F(PlacesTest, AreSaidWhenAFileFails)
     const std::size_t before = user.player->getLog().text().size();
     user.run("Model OpenAsync 'later.qmo'");
     EXPECT_TRUE(waitFor([&] { return user.player->getLog().text().size() > before; }));
+}
+
+TEST_F(PlacesTest, AreWhereTheUserLooksForAnotherBackground)
+{
+    User user(host.path());
+    for (const Str& statement : {"Model Open '" + shop / "shop.qmo" + "'", Str("Player SetPlanoEnabled 1")})
+        user.run(statement);
+    user.scene().background.setPicture(user.scene().pictures.getFirst());
+    Str start;
+    const FileDialogAnswerer files = replaceFileDialogs([&](const FileDialog& dialog) {
+        start = dialog.start;
+        return Str();
+    });
+    user.choose("Set Background Picture");
+    replaceFileDialogs(files);
+    EXPECT_EQ(start, shop / "tea.png");
 }
 
 // The host has its own pictures, whatever scene it shows.

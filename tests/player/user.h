@@ -2,6 +2,7 @@
 #pragma once
 
 #include "objects/mesh_shapes.h"
+#include "platform/popup_menu.h"
 #include "player/qorin_player_application.h"
 #include "tests/platform/manual_devices.h"
 #include "tests/tools/tool_test.h"
@@ -77,6 +78,14 @@ struct User {
         player->getView().getInput().tick();
     }
 
+    // An entry of the right button's menu, when that has it.
+    void choose(std::string_view entry)
+    {
+        const MenuChooser real = replacePopupMenus([&](const Menu& menu) { return findEntry(menu, entry); });
+        player->showContextMenu();
+        replacePopupMenus(real);
+    }
+
     static constexpr PixelPoint Middle{200, 149};
 
     const Str folder;
@@ -87,6 +96,20 @@ struct User {
         std::make_unique<RememberingHost>(events, folder), [this](IQorinApplication& made) {
             return std::make_unique<QorinView>(std::make_unique<ToolPane>(pane), made);
         });
+
+private:
+    static int findEntry(const Menu& menu, std::string_view text)
+    {
+        for (const MenuItem& item : menu) {
+            if (!item.enabled)
+                continue;
+            if (item.text == text)
+                return item.id;
+            if (const int inside = findEntry(item.submenu, text))
+                return inside;
+        }
+        return 0;
+    }
 };
 
 } // namespace qorin

@@ -3,7 +3,6 @@
 #include "plano/planogram.h"
 #include "plano/working_sets.h"
 #include "platform/file_dialog.h"
-#include "platform/popup_menu.h"
 #include "tests/pictures/scratch_folder.h"
 #include "tests/platform/events.h"
 #include "tests/player/user.h"
@@ -45,15 +44,8 @@ protected:
             const std::size_t number = asked.size() - 1;
             return number < files.size() && files[number] ? folder / files[number] : Str();
         });
-        const MenuChooser menus = replacePopupMenus([](const Menu& menu) {
-            const auto entry = std::find_if(menu.begin(), menu.end(), [](const MenuItem& item) {
-                return item.text == "Assortment Analysis";
-            });
-            return entry == menu.end() ? 0 : entry->id;
-        });
         asked.clear();
-        user->player->showContextMenu();
-        replacePopupMenus(menus);
+        user->choose("Assortment Analysis");
         replaceFileDialogs(dialogs);
     }
 

@@ -6,7 +6,6 @@
 #include "plano/planogram.h"
 #include "platform/file_dialog.h"
 #include "platform/message_box.h"
-#include "platform/popup_menu.h"
 #include "scene/background.h"
 #include "tests/os/flag.h"
 #include "tests/os/local_server.h"
@@ -70,17 +69,6 @@ struct Planner : User {
     void finish()
     {
         EXPECT_TRUE(waitFor([&] { return !isBusy(); }));
-    }
-
-    void choose(std::string_view item)
-    {
-        const MenuChooser real = replacePopupMenus([&](const Menu& menu) {
-            const auto found = std::find_if(menu.begin(), menu.end(),
-                                            [&](const MenuItem& each) { return each.text == item; });
-            return found == menu.end() ? 0 : found->id;
-        });
-        player->showContextMenu();
-        replacePopupMenus(real);
     }
 };
 
