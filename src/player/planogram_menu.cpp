@@ -329,12 +329,13 @@ private:
                   {hasScene_});
         addProjectsReport("Assigned Products Report", ProjectsReport::AssignedProducts);
         addProjectsReport("EOL Products List", ProjectsReport::EolProducts);
-        menu_.add("Batch Export", [&player = player_] {
-            if (Planogram* const planogram = player.getPlanogram();
-                planogram && !planogram->prefs->defaultFolder.empty())
+        const auto exportPictures = [&player = player_] {
+            Planogram* const planogram = player.getPlanogram();
+            if (planogram && !planogram->prefs->defaultFolder.empty())
                 planogram->dialogues.start(DBDialogues::PicturesExport,
                                            std::make_unique<BatchExport>(player));
-        });
+        };
+        menu_.add("Batch Export", exportPictures, {!planogram_.prefs->defaultFolder.empty()});
         menu_.add("Assortment Analysis", [&player = player_] { runAssortmentAnalysis(player); });
     }
 

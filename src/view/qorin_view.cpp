@@ -162,6 +162,8 @@ std::unique_ptr<Picture24> QorinView::renderModel(QorUniverse& model, PictureSiz
 {
     VisuParamsX camera = camera_;
     camera.setObject(model.firstTopObject());
+    if (camera.getShading() == Shading::Wireframe) // of which there are no pictures
+        camera.setShading(Shading::Textured);
     finishUniverseLoad(model);
     resetViewPoint(camera, size);
     return drawPicture({model, camera, renderOptions_, settings_}, size);

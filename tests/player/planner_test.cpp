@@ -609,7 +609,7 @@ Set Background Picture
 (New Generation Report)
 Assigned Products Report
 EOL Products List
-Batch Export
+(Batch Export)
 Assortment Analysis
 )");
     pick("Add Bay");

@@ -165,6 +165,7 @@ TEST_F(ProjectsTest, SavePicturesInTheirFolder)
     prefs.set(&PlanoValues::defaultFolder, folder.path());
     prefs.set(&PlanoValues::filenamesPattern, "*A*");
     prefs.setPicDims({90, 40});
+    planner->camera().setShading(Shading::Wireframe);
     planner->choose("Batch Export");
     EXPECT_EQ(planner->hearQuestion(), Projects);
     planner->answer("1/../A,2/A?,3/B,4/A*");
