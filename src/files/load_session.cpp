@@ -36,9 +36,6 @@ Str canonicalName(const Str& path)
     return isMissing ? path : Str(file.native());
 }
 
-// http://server of http://server/chair.qmo.
-Str serverOf(const Str& address) { return address.substr(0, address.find('/', address.find("://") + 3)); }
-
 } // namespace
 
 Str findModelInside(std::string_view name, const ModelPlaces& places, std::string_view folderOfOuter)

@@ -5,7 +5,7 @@
 //     ...                                            // in each tick:
 //     inside.takeArrivals();
 //     if (inside.areComplete()) {
-//         auto shop = openModelFile(path, places, &inside);
+//         auto shop = openModelFile(path, places, {}, &inside);
 //         if (inside.areComplete())                  // else they are on their way now
 //             show(std::move(shop));
 //     }

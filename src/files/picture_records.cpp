@@ -45,7 +45,7 @@ try {
 
 // A picture that is not inside, perhaps since its server is away, has to be found from where the model will
 // be.
-Str fileNameOf(const ModelWriter& writer, const QorPicture& picture, bool holdsPictures)
+Str storedNameOf(const ModelWriter& writer, const QorPicture& picture, bool holdsPictures)
 {
     const bool isInside = writer.form == ModelForm::Snapshot ||
                           (holdsPictures && (picture.getPicture() || picture.getVideoData()));
@@ -64,7 +64,7 @@ void writePictures(ModelWriter& writer)
         if (isHeld)
             picture.load(false, false); // one that nobody has looked at yet may still be a file
         if (!picture.getFileName().empty())
-            writer.text(FileName, fileNameOf(writer, picture, holdsPictures));
+            writer.text(FileName, storedNameOf(writer, picture, holdsPictures));
         if (writer.form == ModelForm::Snapshot)
             writer.kept.pictures.push_back(picture.getContent());
         else if (isHeld && !picture.getVideoData())

@@ -32,7 +32,7 @@ std::vector<const QorUniRef*> modelsToWrite(const ModelWriter& writer)
 }
 
 // As the scene names it, unless that is another file from where the scene will be.
-Str fileNameOf(const ModelWriter& writer, const QorUniRef& model)
+Str storedNameOf(const ModelWriter& writer, const QorUniRef& model)
 {
     const Str& file = model.universe->getRemoteFileName();
     const auto findsIt = [&](const Str& folder) {
@@ -67,7 +67,7 @@ void writeSubUniverses(ModelWriter& writer)
     std::int32_t place = 0;
     for (const QorUniRef* model : models) {
         const auto record = writer.open(ModelRecord);
-        writer.text(FileName, fileNameOf(writer, *model));
+        writer.text(FileName, storedNameOf(writer, *model));
         writer.modelPlaces.try_emplace(model->universe.get(), place++);
     }
 }

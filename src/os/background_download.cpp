@@ -25,9 +25,6 @@ namespace {
 constexpr int MostTransfersPerServer = 6;
 constexpr std::size_t MostThreads = 32;
 
-// With the scheme and the port.
-Str serverOf(const Str& address) { return address.substr(0, address.find('/', address.find("//") + 2)); }
-
 } // namespace
 
 class BackgroundDownload::Transfer final : public IDownloadClient {

@@ -1,8 +1,8 @@
 // A file on its way from a server, while the program goes on.
 //
 // A server is first asked for one file, and once it has answered for several at a time. One that cannot be
-// reached or keeps silent is asked once: all that is waiting for it then fails together, since each further
-// try would take as long as the first.
+// reached or keeps silent is asked once: all that is waiting for it then has to do with what is in the cache,
+// since each further try would take as long as the first.
 #pragma once
 
 #include "core/str.h"
@@ -22,7 +22,7 @@ public:
 
     struct Result {
         Str file;    // its name in the cache; empty when it cannot be had
-        Str failure; // and why
+        Str failure; // of the transfer; the cache may have the file all the same
     };
 
     // Nothing while the file is on its way; then, once, what has become of it. The players are woken when it

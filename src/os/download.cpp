@@ -237,6 +237,8 @@ Str withoutUser(Str address)
     return address;
 }
 
+Str serverOf(const Str& address) { return address.substr(0, address.find('/', address.find("://") + 3)); }
+
 void prepareDownloads()
 {
     static const CURLcode ready = curl_global_init(CURL_GLOBAL_DEFAULT);

@@ -29,6 +29,9 @@ protected:
 // The address as a log may show it: some hold a user's name and password.
 Str withoutUser(Str address);
 
+// http://server of http://server/chair.qmo.
+Str serverOf(const Str& address);
+
 // Sets up what downloads stand on, which the first of them would do otherwise. It is taken down when the
 // process ends, after what was made later.
 void prepareDownloads();

@@ -20,7 +20,8 @@ public:
 
     PictureSize getSize() const { return size_; }
 
-    // Several threads may write different pixels at once. The fourth byte of a pixel stays 255.
+    // Through one view, several threads may write different pixels at once. The fourth byte of a pixel stays
+    // 255.
     PixelView pixels()
     {
         touch();

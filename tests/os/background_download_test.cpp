@@ -21,7 +21,6 @@ protected:
     {
         static const ScratchFolder folder; // goes even where the process ends within a test
         ::setenv("XDG_CACHE_HOME", folder.path().c_str(), 1);
-        ::setenv("no_proxy", "127.0.0.1", 1);
     }
 
     static BackgroundDownload::Result wait(BackgroundDownload& download)

@@ -26,7 +26,6 @@ protected:
         Str name = fs::temp_directory_path() / "download-test-XXXXXX";
         folder_ = ::mkdtemp(name.data());
         ::setenv("XDG_CACHE_HOME", (folder_ / "cache").c_str(), 1);
-        ::setenv("no_proxy", "127.0.0.1", 1);
     }
     ~Download() override { fs::remove_all(folder_); }
 

@@ -7,6 +7,7 @@
 #include <unistd.h>
 
 #include <atomic>
+#include <cstdlib>
 #include <functional>
 #include <string>
 #include <thread>
@@ -24,6 +25,7 @@ public:
         : answer_(std::move(answer)),
           socket_(::socket(AF_INET, SOCK_STREAM, 0))
     {
+        ::setenv("no_proxy", "127.0.0.1", 1); // or the user's would be asked for what is here
         sockaddr_in address{};
         address.sin_family = AF_INET;
         address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
