@@ -151,6 +151,27 @@ TEST(JobQueue, HasAProcessorForEachThreadDuringAVigil)
     EXPECT_EQ(CPU_COUNT(&taken), JobQueue::workerCount() - 1);
 }
 
+TEST(JobQueue, LeavesTheCallerItsProcessorDuringAVigil)
+{
+    cpu_set_t usable;
+    ASSERT_EQ(sched_getaffinity(0, sizeof usable, &usable), 0);
+    if (CPU_COUNT(&usable) < JobQueue::workerCount())
+        GTEST_SKIP() << "there are too few processors";
+    findProcessors(); // starts the workers, which may go where the thread that does so may
+    for (int processor = 0; processor < CPU_SETSIZE; ++processor) {
+        if (!CPU_ISSET(processor, &usable))
+            continue;
+        cpu_set_t own;
+        CPU_ZERO(&own);
+        CPU_SET(processor, &own);
+        ASSERT_EQ(sched_setaffinity(0, sizeof own, &own), 0);
+        const JobQueue::Vigil vigil;
+        sched_setaffinity(0, sizeof usable, &usable);
+        for (const cpu_set_t& processors : findProcessors())
+            EXPECT_FALSE(CPU_ISSET(processor, &processors)) << processor;
+    }
+}
+
 TEST(JobQueue, SleepsAgainAfterAVigil)
 {
     {
