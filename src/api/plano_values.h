@@ -9,8 +9,6 @@ namespace qorin {
 
 using V = PlanoValues;
 
-constexpr float Millimetres = 10; // in a centimetre
-
 namespace as {
 
 // What `read` makes of a text.

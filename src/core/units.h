@@ -16,6 +16,8 @@ namespace qorin {
 Str formatLength(float millimetres);
 float parseLength(std::string_view text);
 
+constexpr float Millimetres = 10; // in a centimetre
+
 // Centimetres, shown and read in centimetres or inches: '2.54 cm', '1.00 "'. A unit in the text is not looked
 // at.
 Str formatUnitLength(float centimetres, bool inches);

@@ -1,7 +1,7 @@
 // Whole files: read with a limit, written so that nobody ever sees half of one.
 //
-// Paths are those of this system (core/file_names.h finds them for stored names). A failure is an answer
-// here, not an exception.
+// Paths are the platform's own; core/file_names.h finds them for stored names. A failure is an answer here,
+// not an exception.
 #pragma once
 
 #include "core/str.h"

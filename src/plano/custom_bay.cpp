@@ -1,6 +1,7 @@
 #include "plano/custom_bay.h"
 
 #include "core/numbers.h"
+#include "core/units.h"
 #include "objects/qor_object.h"
 
 #include <algorithm>
@@ -8,8 +9,6 @@
 namespace qorin {
 
 namespace {
-
-constexpr float Millimetres = 10; // in a centimetre
 
 std::vector<float> readLengths(const Str& text)
 {

@@ -6,6 +6,7 @@
 #include "core/numbers.h"
 #include "core/property_map.h"
 #include "core/tab_fields.h"
+#include "core/units.h"
 #include "core/value_text.h"
 #include "os/files.h"
 
@@ -209,7 +210,6 @@ void PlanoPrefs::setBayTotalHeight(float height)
 
 BayDesign PlanoPrefs::getBayDesign() const
 {
-    constexpr float Millimetres = 10;
     BayDesign design;
     constexpr std::pair<float BayDesign::*, float V::*> Measures[] = {
         {&BayDesign::bayWidth, &V::bayWidth},

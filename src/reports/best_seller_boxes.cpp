@@ -2,6 +2,7 @@
 
 #include "core/numbers.h"
 #include "core/tab_fields.h"
+#include "core/units.h"
 #include "plano/plano_prefs.h"
 #include "reports/sales_file.h"
 
@@ -67,7 +68,6 @@ std::optional<Vect3> readVisibleSize(std::string_view line)
 ProductBoxes makeProductBoxes(const AssortmentStats& stats, const PlanoValues& choices,
                               std::string_view brandColors, std::string_view categorySizes)
 {
-    constexpr float Millimetres = 10;
     const auto colors = readDefinitions(brandColors, readColor);
     const auto sizes = readDefinitions(categorySizes, readVisibleSize);
     const double total = totalOf(stats.all.products, &ItemStats::value);

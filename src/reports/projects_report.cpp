@@ -1,6 +1,5 @@
 #include "reports/projects_report.h"
 
-#include "core/property_map.h"
 #include "plano/elements.h"
 #include "plano/working_sets.h"
 #include "reports/report_page.h"
@@ -22,7 +21,7 @@ ProjectsReport::ProjectsReport(IQorinApplication& player, Subject subject)
 void ProjectsReport::visit(QorUniverse& project, const Str& name)
 {
     for (const SO* const column : productColumnsOf(*project.firstTopObject())) {
-        const PropertyMap product(productInside(*column->getObject())->getUserData());
+        const PropertyMap& product = productInside(*column->getObject())->getProperties();
         if (const Str reference = product.get("reference"); !reference.empty())
             data_.addProduct(reference, product.get("name"), name);
     }

@@ -22,7 +22,7 @@ bool pickSurface(const FrameData& frame, int x, int y, TileMemory& memory, Picke
     block.count = 1;
     block.laneCount = 8;
     block.shape = surface.shape = memory.runs.items[face].shape;
-    const auto cell = Visibility::placeOf(row / CellSize, column / CellSize);
+    const auto cell = placeCell(row / CellSize, column / CellSize);
     for (int i = 0; i < block.laneCount; ++i) {
         block.faces[i] = face;
         block.tileX[i] = cell.x + frame.samples.x[group][lane];

@@ -471,7 +471,7 @@ private:
 
     Seen see(const FaceRun& run, const PlainFace& face, int row, int column) const
     {
-        const auto corner = TileVisibility<Groups>::placeOf(row, column);
+        const auto corner = placeCell(row, column);
         CellShine shine;
         if (face.shine.isEven) {
             shine = {

@@ -13,13 +13,15 @@
 
 namespace qorin::QORIN_LEVEL {
 
+// From the middle of a tile to its sides.
+constexpr float HalfTile = TileSize / 2;
+
 // The lower left corner of a cell, seen from the middle of its tile.
 struct CellPlace {
     float x, y;
 };
 QORIN_INLINE CellPlace placeCell(int row, int column)
 {
-    constexpr float HalfTile = TileSize / 2;
     return {static_cast<float>(column * CellSize) - HalfTile, static_cast<float>(row * CellSize) - HalfTile};
 }
 

@@ -28,7 +28,7 @@ public:
         if (!frame_.filter && cellFaces_.choose(row, column) && cellFaces_.findParts(true))
             return blendParts(pixels);
         findFaces();
-        const auto corner = TileVisibility<Groups>::placeOf(row, column);
+        const auto corner = placeCell(row, column);
         const float overlap = count_ > ManyFaces ? findOverlap() : 0;
         for (int i = 0; i < count_; ++i)
             planes_[i] = takeEdges(runOf(faces_[i]), corner.x, corner.y, overlap);

@@ -113,7 +113,7 @@ private:
         const float(&background)[3] = frame_.background;
         Vector<F8> colour{all(background[0]), all(background[1]), all(background[2])};
         if (frame_.backdrop) {
-            const auto place = TileVisibility<Groups>::placeOf(row, column);
+            const auto place = placeCell(row, column);
             colour = colourBackdrop(*frame_.backdrop, load(samples_.x[group]) + (place.x + place_.x),
                                     load(samples_.y[group]) + (place.y + place_.y));
         }
@@ -125,7 +125,7 @@ private:
     // The farthest layer of each sample first, then the next nearer one, as long as any sample has one.
     void addLayers(int row, int column)
     {
-        const auto place = TileVisibility<Groups>::placeOf(row, column);
+        const auto place = placeCell(row, column);
         F8 behind[Groups];
         for (int group = 0; group < Groups; ++group)
             behind[group] =
@@ -199,7 +199,7 @@ private:
         for (int i = 0; i < block.laneCount; ++i) {
             const SampleEntry& entry = entries[i < block.count ? i : block.count - 1];
             const int cell = entry.sample / CellSamples, sample = entry.sample % CellSamples;
-            const auto place = TileVisibility<Groups>::placeOf(cell / CellsAcross, cell % CellsAcross);
+            const auto place = placeCell(cell / CellsAcross, cell % CellsAcross);
             block.faces[i] = entry.face;
             block.tileX[i] = place.x + samples_.x[sample / 8][sample % 8];
             block.tileY[i] = place.y + samples_.y[sample / 8][sample % 8];

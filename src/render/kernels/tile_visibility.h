@@ -10,9 +10,6 @@ namespace qorin::QORIN_LEVEL {
 bool looksAway(const MeshCluster& cluster, const Vector<float>& eye, bool isDirection);
 bool looksAway(const PlacedShape& shape, const MeshCluster& cluster);
 
-// From the middle of a tile to its sides.
-constexpr float HalfTile = TileSize / 2;
-
 // The pixels of a tile that something touches, from its lower left corner, both ends included.
 struct TileRect {
     int left, bottom, right, top;
@@ -124,8 +121,6 @@ public:
     // The key of a face at eight places.
     static F8 keyAt(const FacePlanes& run, F8 x, F8 y) { return run.keyX * x + (run.keyY * y + run.keyC); }
 
-    static CellPlace placeOf(int row, int column) { return placeCell(row, column); }
-
     // For those who look at the samples of a cell one by one.
     void spreadShares(int row, int column)
     {
@@ -147,7 +142,7 @@ public:
             return load(keysOf(row, column) + 8 * group);
         if (face == TileCells::Empty)
             return all(view_.farthestKey);
-        const CellPlace place = placeOf(row, column);
+        const CellPlace place = placeCell(row, column);
         return keyAt(memory_.runs.items[face], load(samples_.x[group]) + place.x,
                      load(samples_.y[group]) + place.y);
     }
@@ -493,7 +488,7 @@ private:
         const float limit = run.highestKey + toleranceOf(run.highestKey);
         bool isSeen = false;
         for (int row = rect.bottom / CellSize; row <= rect.top / CellSize; ++row) {
-            const F8 y = LaneNumbers + (placeOf(row, 0).y + 0.5f);
+            const F8 y = LaneNumbers + (placeCell(row, 0).y + 0.5f);
             F8 first = all(-TileSize), last = all(TileSize);
             for (int i = 0; i < EdgeCount; ++i) {
                 const float edgeX = run.edgeX[i] + 0.0f; // never -0
@@ -531,7 +526,7 @@ private:
     bool enterPixels(const FaceRun& run, std::int32_t number, const CellPart& cell,
                      const CellRows& rows) const
     {
-        const F8 x = LaneNumbers + (placeOf(cell.row, cell.column).x + 0.5f), across = run.keyX * x;
+        const F8 x = LaneNumbers + (placeCell(cell.row, cell.column).x + 0.5f), across = run.keyX * x;
         float* const keys = keysOf(cell.row, cell.column);
         std::int32_t* const faces = facesOf(cell.row, cell.column);
         I8 any{};
@@ -598,7 +593,7 @@ private:
                 }
                 I8 samples = allInts(-1);
                 for (; edges; edges &= edges - 1)
-                    samples &= shared_.find(sides[__builtin_ctz(edges)], placeOf(row, column));
+                    samples &= shared_.find(sides[__builtin_ctz(edges)], placeCell(row, column));
                 if (shared_.enter(run, number, row, column, samples)) {
                     markChanged(row, column, highest[column]);
                     isSeen = true;
@@ -686,7 +681,7 @@ private:
     bool enterLayer(const FaceRun& run, std::int32_t number, int row, int column)
     {
         spreadShares(row, column);
-        const CellPlace place = placeOf(row, column);
+        const CellPlace place = placeCell(row, column);
         makeRoom(memory_.layers, 1);
         SampleLayer& layer = memory_.layers.items[memory_.layers.count];
         unsigned any = 0;
@@ -725,7 +720,7 @@ private:
         if (face == TileCells::Shared)
             return spread(row, column);
         const FaceRun& run = memory_.runs.items[face];
-        const CellPlace place = placeOf(row, column);
+        const CellPlace place = placeCell(row, column);
         float* const keys = keysOf(row, column);
         std::int32_t* const faces = facesOf(row, column);
         for (int group = 0; group < Groups; ++group) {
@@ -743,7 +738,7 @@ private:
         constexpr int GroupsAcross = Groups / CellSize;
         // Of the two pixels in the first group of a row.
         constexpr I8 Bits{1, 1 << 8, 1 << 16, 1 << 24, 2, 2 << 8, 2 << 16, 2 << 24};
-        const CellPlace place = placeOf(row, column);
+        const CellPlace place = placeCell(row, column);
         float* const keys = keysOf(row, column);
         std::int32_t* const faces = facesOf(row, column);
         TileCells& cells = memory_.cells;
@@ -781,7 +776,7 @@ private:
     {
         constexpr int GroupsAcross = Groups / CellSize, GroupWidth = CellSize / GroupsAcross,
                       Key = EdgeCount; // the planes are those of the edges and this one
-        const CellPlace place = placeOf(cell.row, cell.column);
+        const CellPlace place = placeCell(cell.row, cell.column);
         const int left = cell.part.left / GroupWidth, right = cell.part.right / GroupWidth;
         F8 across[EdgeCount + 1][GroupsAcross], upwards[EdgeCount + 1];
         const auto findAcross = [&](int column, int group) {
