@@ -3,7 +3,7 @@
 #include "files/dxf_import.h"
 #include "files/import_options.h"
 #include "files/three_ds_import.h"
-#include "objects/preparation.h"
+#include "scene/preparation.h"
 #include "scene/qor_universe.h"
 #include "tests/files/foreign_files.h"
 

@@ -1,8 +1,8 @@
-#include "objects/preparation.h"
-#include "objects/qor_object.h"
 #include "render/render_options.h"
 #include "scene/lighting.h"
+#include "scene/preparation.h"
 #include "scene/qor_light_source.h"
+#include "scene/qor_object.h"
 #include "shelves.h"
 
 #include <benchmark/benchmark.h>

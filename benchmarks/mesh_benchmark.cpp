@@ -1,9 +1,9 @@
 #include "core/angles.h"
-#include "objects/face_orientation.h"
-#include "objects/mesh_normals.h"
-#include "objects/mesh_repair.h"
-#include "objects/quads.h"
-#include "objects/smoothing.h"
+#include "scene/mesh/face_orientation.h"
+#include "scene/mesh/mesh_normals.h"
+#include "scene/mesh/mesh_repair.h"
+#include "scene/mesh/quads.h"
+#include "scene/mesh/smoothing.h"
 #include "scene/qor_universe.h"
 
 #include <benchmark/benchmark.h>

@@ -1,10 +1,10 @@
 // Saving and opening a shop: the time for each instance, which should not grow with their number.
 #include "files/model_records.h"
 #include "files/model_stream.h"
-#include "objects/mesh_shapes.h"
-#include "objects/qor_object.h"
-#include "pictures/qor_picture.h"
+#include "scene/mesh/mesh_shapes.h"
 #include "scene/qor_material.h"
+#include "scene/qor_object.h"
+#include "scene/qor_picture.h"
 #include "scene/qor_universe.h"
 
 #include <benchmark/benchmark.h>

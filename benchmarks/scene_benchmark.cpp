@@ -1,7 +1,7 @@
 #include "files/qor_uni_memento.h"
-#include "objects/preparation.h"
-#include "objects/qor_object.h"
+#include "scene/preparation.h"
 #include "scene/qor_material.h"
+#include "scene/qor_object.h"
 #include "scene/qor_universe.h"
 
 #include <benchmark/benchmark.h>

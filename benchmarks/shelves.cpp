@@ -1,14 +1,14 @@
 #include "shelves.h"
 
 #include "core/angles.h"
-#include "objects/mesh_shapes.h"
-#include "objects/preparation.h"
-#include "objects/qor_object.h"
-#include "objects/revolved_shape.h"
-#include "objects/smoothing.h"
-#include "pictures/qor_picture.h"
 #include "scene/lighting.h"
+#include "scene/mesh/mesh_shapes.h"
+#include "scene/mesh/revolved_shape.h"
+#include "scene/mesh/smoothing.h"
+#include "scene/preparation.h"
 #include "scene/qor_material.h"
+#include "scene/qor_object.h"
+#include "scene/qor_picture.h"
 #include "scene/rotation.h"
 
 #include <random>

@@ -1,6 +1,6 @@
 // What a view asks for beside its frames.
-#include "objects/preparation.h"
 #include "render/pick.h"
+#include "scene/preparation.h"
 #include "shelves.h"
 #include "view/fit_view.h"
 

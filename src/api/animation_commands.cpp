@@ -2,7 +2,7 @@
 #include "api/command_classes.h"
 #include "api/node_commands.h"
 #include "scene/qor_animation.h"
-#include "view/i_qorin_view.h"
+#include "workspace/i_qorin_view.h"
 
 namespace qorin {
 

@@ -4,11 +4,11 @@
 #include "api/player_reference.h"
 #include "core/file_names.h"
 #include "core/value_text.h"
-#include "pictures/qor_picture.h"
 #include "scene/background.h"
 #include "scene/qor_color.h"
-#include "view/i_qorin_view.h"
-#include "view/view_settings.h"
+#include "scene/qor_picture.h"
+#include "workspace/i_qorin_view.h"
+#include "workspace/view_settings.h"
 
 namespace qorin {
 

@@ -6,7 +6,7 @@
 #pragma once
 
 #include "core/list_lexer.h"
-#include "player/i_qorin_application.h"
+#include "workspace/i_qorin_application.h"
 
 #include <cstddef>
 

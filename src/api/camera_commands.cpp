@@ -2,9 +2,9 @@
 #include "api/command_classes.h"
 #include "api/commands.h"
 #include "scene/rotation.h"
-#include "view/camera_animation.h"
-#include "view/i_qorin_view.h"
-#include "view/visu_params_x.h"
+#include "workspace/camera_animation.h"
+#include "workspace/i_qorin_view.h"
+#include "workspace/visu_params_x.h"
 
 namespace qorin {
 

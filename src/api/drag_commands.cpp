@@ -1,8 +1,8 @@
 #include "api/drag_commands.h"
 
 #include "scene/qor_material.h"
-#include "view/drops.h"
-#include "view/i_qorin_view.h"
+#include "tools/drops.h"
+#include "workspace/i_qorin_view.h"
 
 #include <cmath>
 

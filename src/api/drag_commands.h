@@ -2,7 +2,7 @@
 #pragma once
 
 #include "api/commands.h"
-#include "view/drag_and_drop.h"
+#include "tools/drag_and_drop.h"
 
 namespace qorin {
 

@@ -2,9 +2,9 @@
 #include "api/command_classes.h"
 #include "api/drag_commands.h"
 #include "api/node_commands.h"
-#include "pictures/qor_picture.h"
 #include "scene/qor_color_map.h"
 #include "scene/qor_material.h"
+#include "scene/qor_picture.h"
 #include "scene/qor_solid_texture.h"
 
 namespace qorin {

@@ -1,7 +1,7 @@
 // The classes "Mesh", "Face" and "Vertex". Faces and vertices are those of the current mesh.
 #include "api/command_classes.h"
 #include "api/node_commands.h"
-#include "objects/qor_shape.h"
+#include "scene/qor_shape.h"
 
 namespace qorin {
 

@@ -12,7 +12,7 @@
 #include "scene/event_scripts.h"
 #include "scene/qor_material.h"
 #include "scene/qor_script.h"
-#include "view/object_drop.h"
+#include "tools/object_drop.h"
 
 namespace qorin {
 

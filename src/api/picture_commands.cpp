@@ -2,7 +2,7 @@
 #include "api/command_classes.h"
 #include "api/drag_commands.h"
 #include "api/node_commands.h"
-#include "pictures/qor_picture.h"
+#include "scene/qor_picture.h"
 
 namespace qorin {
 

@@ -4,7 +4,7 @@
 #include "api/plano_values.h"
 #include "api/viewed_items.h"
 #include "plano/selected_items.h"
-#include "view/view_input.h"
+#include "tools/view_input.h"
 
 namespace qorin {
 

@@ -1,8 +1,8 @@
 // The class "Player".
 #include "api/command_classes.h"
 #include "api/node_commands.h"
-#include "player/version.h"
-#include "view/i_qorin_view.h"
+#include "core/version.h"
+#include "workspace/i_qorin_view.h"
 
 #include <algorithm>
 

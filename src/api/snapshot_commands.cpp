@@ -2,14 +2,14 @@
 #include "api/command_classes.h"
 #include "api/commands.h"
 #include "core/file_names.h"
-#include "objects/preparation.h"
 #include "pictures/picture24.h"
-#include "pictures/picture_files.h"
 #include "plano/planogram.h"
 #include "platform/cursor.h"
 #include "platform/file_dialog.h"
 #include "platform/image_clipboard.h"
-#include "view/i_qorin_view.h"
+#include "platform/picture_files.h"
+#include "scene/preparation.h"
+#include "workspace/i_qorin_view.h"
 
 #include <algorithm>
 

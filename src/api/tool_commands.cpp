@@ -1,11 +1,11 @@
 // The classes "Tool" and "ToolsPreferences", and "UI", which is older than both.
 #include "api/command_classes.h"
 #include "api/commands.h"
-#include "player/activity_renames.h"
+#include "tools/activity_renames.h"
 #include "tools/tool_table.h"
-#include "view/i_qorin_view.h"
-#include "view/view_input.h"
-#include "view/view_settings.h"
+#include "tools/view_input.h"
+#include "workspace/i_qorin_view.h"
+#include "workspace/view_settings.h"
 
 #include <algorithm>
 

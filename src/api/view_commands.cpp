@@ -1,8 +1,8 @@
 // The class "View".
 #include "api/command_classes.h"
 #include "api/commands.h"
-#include "view/i_qorin_view.h"
-#include "view/view_settings.h"
+#include "workspace/i_qorin_view.h"
+#include "workspace/view_settings.h"
 
 namespace qorin {
 

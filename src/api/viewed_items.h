@@ -3,11 +3,11 @@
 #pragma once
 
 #include "api/call.h"
-#include "objects/qor_object.h"
 #include "scene/item_names.h"
+#include "scene/qor_object.h"
 #include "scene/qor_universe.h"
-#include "view/i_qorin_view.h"
-#include "view/visu_params_x.h"
+#include "workspace/i_qorin_view.h"
+#include "workspace/visu_params_x.h"
 
 namespace qorin {
 

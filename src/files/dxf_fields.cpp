@@ -2,7 +2,7 @@
 
 #include "core/encoding.h"
 #include "core/numbers.h"
-#include "objects/qor_shape.h"
+#include "scene/qor_shape.h"
 
 #include <algorithm>
 

@@ -4,7 +4,7 @@
 #include "core/box3.h"
 #include "files/dxf_records.h"
 #include "files/load_session.h"
-#include "objects/point_cells.h"
+#include "scene/mesh/point_cells.h"
 
 #include <algorithm>
 

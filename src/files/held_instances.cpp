@@ -1,6 +1,6 @@
 #include "files/held_instances.h"
 
-#include "objects/qor_object.h"
+#include "scene/qor_object.h"
 #include "scene/qor_universe.h"
 
 #include <unordered_map>

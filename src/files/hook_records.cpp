@@ -1,7 +1,7 @@
 // Which instances hang on which, and by what hooks. These come last, when both ends are there.
 #include "files/node_records.h"
 #include "files/record_fields.h"
-#include "objects/qor_object.h"
+#include "scene/qor_object.h"
 #include "scene/qor_universe.h"
 
 #include <unordered_map>

@@ -6,9 +6,9 @@
 #include "files/model_downloads.h"
 #include "files/model_records.h"
 #include "files/model_stream.h"
-#include "objects/preparation.h"
 #include "os/download.h"
 #include "os/files.h"
+#include "scene/preparation.h"
 #include "scene/qor_universe.h"
 
 #include <filesystem>

@@ -1,9 +1,9 @@
 #include "files/node_records.h"
 #include "files/record_fields.h"
-#include "pictures/qor_picture.h"
 #include "scene/qor_color_map.h"
 #include "scene/qor_material.h"
 #include "scene/qor_noise_generator.h"
+#include "scene/qor_picture.h"
 #include "scene/qor_solid_texture.h"
 #include "scene/qor_universe.h"
 

@@ -6,10 +6,10 @@
 #include "files/model_downloads.h"
 #include "files/model_records.h"
 #include "files/model_stream.h"
-#include "objects/preparation.h"
-#include "objects/qor_object.h"
 #include "os/files.h"
 #include "platform/cursor.h"
+#include "scene/preparation.h"
+#include "scene/qor_object.h"
 #include "scene/qor_universe.h"
 
 namespace qorin {

@@ -4,10 +4,10 @@
 #include "core/file_names.h"
 #include "files/dxf_import.h"
 #include "files/three_ds_import.h"
-#include "objects/preparation.h"
 #include "os/download.h"
 #include "os/files.h"
 #include "platform/cursor.h"
+#include "scene/preparation.h"
 #include "scene/qor_universe.h"
 
 namespace qorin {

@@ -4,10 +4,10 @@
 #include "files/model_reader.h"
 #include "files/model_stream.h"
 #include "files/node_records.h"
-#include "objects/qor_object.h"
 #include "scene/background.h"
 #include "scene/lighting.h"
 #include "scene/qor_animation.h"
+#include "scene/qor_object.h"
 #include "scene/qor_universe.h"
 
 #include <unordered_set>

@@ -1,6 +1,6 @@
 #include "files/model_writer.h"
 
-#include "objects/qor_object.h"
+#include "scene/qor_object.h"
 #include "scene/qor_universe.h"
 
 namespace qorin {

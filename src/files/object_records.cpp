@@ -1,10 +1,10 @@
 // Objects, with the instances, hooks and hot items in them.
 #include "files/event_fields.h"
 #include "files/node_records.h"
-#include "objects/qor_object.h"
 #include "scene/qor_animation.h"
 #include "scene/qor_light_source.h"
 #include "scene/qor_material.h"
+#include "scene/qor_object.h"
 #include "scene/qor_universe.h"
 
 #include <array>

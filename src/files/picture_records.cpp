@@ -2,7 +2,7 @@
 #include "files/node_records.h"
 #include "files/record_fields.h"
 #include "pictures/picture_codec.h"
-#include "pictures/qor_picture.h"
+#include "scene/qor_picture.h"
 #include "scene/qor_universe.h"
 
 namespace qorin {

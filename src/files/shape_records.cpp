@@ -1,6 +1,6 @@
 #include "files/node_records.h"
 #include "files/number_arrays.h"
-#include "objects/qor_shape.h"
+#include "scene/qor_shape.h"
 #include "scene/qor_universe.h"
 
 #include <algorithm>

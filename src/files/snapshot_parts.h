@@ -2,9 +2,9 @@
 // written at all.
 #pragma once
 
-#include "objects/qor_shape.h"
-#include "pictures/qor_picture.h"
 #include "scene/multiverse.h"
+#include "scene/qor_picture.h"
+#include "scene/qor_shape.h"
 
 #include <deque>
 

@@ -3,9 +3,9 @@
 #include "files/model_reader.h"
 #include "files/model_writer.h"
 #include "files/node_records.h"
-#include "objects/qor_object.h"
 #include "os/download.h"
 #include "scene/multiverse.h"
+#include "scene/qor_object.h"
 #include "scene/qor_universe.h"
 
 #include <unordered_map>

@@ -2,8 +2,8 @@
 #include "core/angles.h"
 #include "files/import_options.h"
 #include "files/three_ds_reader.h"
-#include "objects/qor_object.h"
 #include "scene/qor_light_source.h"
+#include "scene/qor_object.h"
 #include "scene/qor_universe.h"
 #include "scene/rotation.h"
 

@@ -2,9 +2,9 @@
 #include "core/box3.h"
 #include "core/hash.h"
 #include "files/three_ds_reader.h"
-#include "pictures/qor_picture.h"
 #include "scene/qor_color.h"
 #include "scene/qor_material.h"
+#include "scene/qor_picture.h"
 #include "scene/qor_universe.h"
 
 #include <cmath>

@@ -1,8 +1,8 @@
 // The hierarchy: nodes that place meshes, move them, and take along what hangs on them.
 #include "core/angles.h"
 #include "files/three_ds_reader.h"
-#include "objects/qor_object.h"
 #include "scene/qor_animation.h"
+#include "scene/qor_object.h"
 #include "scene/qor_universe.h"
 #include "scene/rotation.h"
 #include "scene/store.h"

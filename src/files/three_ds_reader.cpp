@@ -1,11 +1,11 @@
 #include "files/three_ds_reader.h"
 
 #include "files/import_options.h"
-#include "objects/preparation.h"
-#include "objects/qor_object.h"
 #include "scene/background.h"
 #include "scene/lighting.h"
+#include "scene/preparation.h"
 #include "scene/qor_animation.h"
+#include "scene/qor_object.h"
 #include "scene/qor_universe.h"
 
 namespace qorin {

@@ -2,9 +2,9 @@
 #include "files/event_fields.h"
 #include "files/node_records.h"
 #include "files/number_arrays.h"
-#include "pictures/qor_picture.h"
 #include "scene/background.h"
 #include "scene/qor_color.h"
+#include "scene/qor_picture.h"
 #include "scene/qor_universe.h"
 #include "scene/selection_box.h"
 

@@ -1,7 +1,7 @@
 #include "files/node_records.h"
 #include "files/record_fields.h"
-#include "objects/qor_object.h"
 #include "scene/lighting.h"
+#include "scene/qor_object.h"
 #include "scene/qor_universe.h"
 
 namespace qorin {

@@ -1,8 +1,8 @@
 #include "pictures/tga_reader.h"
 
 #include "core/byte_reader.h"
+#include "pictures/image_check.h"
 #include "pictures/picture_geometry.h"
-#include "platform/image_check.h"
 
 #include <algorithm>
 

@@ -2,7 +2,7 @@
 
 #include "core/exceptions.h"
 #include "core/free_by.h"
-#include "pictures/picture_files.h"
+#include "platform/picture_files.h"
 
 extern "C" {
 #include <libavcodec/avcodec.h>

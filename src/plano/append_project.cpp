@@ -1,8 +1,8 @@
 #include "plano/append_project.h"
 
-#include "objects/qor_object.h"
 #include "plano/bays.h"
 #include "plano/elements.h"
+#include "scene/qor_object.h"
 #include "scene/qor_universe.h"
 
 namespace qorin {

@@ -1,12 +1,12 @@
 #include "plano/bays.h"
 
 #include "core/numbers.h"
-#include "objects/qor_object.h"
 #include "plano/elements.h"
 #include "plano/mounting.h"
 #include "plano/schematic_box.h"
 #include "plano/shelf_geometry.h"
 #include "plano/working_sets.h"
+#include "scene/qor_object.h"
 
 #include <algorithm>
 #include <cmath>

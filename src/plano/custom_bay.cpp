@@ -2,7 +2,7 @@
 
 #include "core/numbers.h"
 #include "core/units.h"
-#include "objects/qor_object.h"
+#include "scene/qor_object.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #include "plano/db_dialogues.h"
 
 #include "core/attempt.h"
-#include "player/i_qorin_application.h"
+#include "workspace/i_qorin_application.h"
 
 #include <algorithm>
 #include <utility>

@@ -6,7 +6,7 @@
 // Lengths are millimetres.
 #pragma once
 
-#include "objects/qor_object.h"
+#include "scene/qor_object.h"
 
 #include <string_view>
 

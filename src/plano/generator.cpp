@@ -2,8 +2,6 @@
 
 #include "core/numbers.h"
 #include "core/property_map.h"
-#include "objects/mesh_shapes.h"
-#include "objects/qor_object.h"
 #include "plano/elements.h"
 #include "plano/free_room.h"
 #include "plano/item_places.h"
@@ -11,6 +9,8 @@
 #include "plano/plano_materials.h"
 #include "plano/seating.h"
 #include "plano/shelf_geometry.h"
+#include "scene/mesh/mesh_shapes.h"
+#include "scene/qor_object.h"
 #include "scene/qor_universe.h"
 
 #include <algorithm>

@@ -7,7 +7,7 @@
 //     return places.seat(items);
 #pragma once
 
-#include "objects/qor_object.h"
+#include "scene/qor_object.h"
 
 #include <vector>
 

@@ -2,8 +2,8 @@
 // room.
 #pragma once
 
-#include "objects/qor_object.h"
-#include "objects/snapping.h"
+#include "scene/qor_object.h"
+#include "scene/snapping.h"
 
 #include <optional>
 #include <vector>

@@ -1,7 +1,7 @@
 // How somebody sees a planogram who stands before one of its bays, which may be turned.
 #pragma once
 
-#include "objects/qor_object.h"
+#include "scene/qor_object.h"
 
 namespace qorin {
 

@@ -2,8 +2,8 @@
 
 #include "core/function.h"
 #include "core/ray3.h"
-#include "objects/qor_object.h"
 #include "scene/camera_limits.h"
+#include "scene/qor_object.h"
 #include "scene/rotation.h"
 
 #include <algorithm>

@@ -1,9 +1,9 @@
 #include "plano/pile.h"
 
-#include "objects/snapping.h"
 #include "plano/bays.h"
 #include "plano/elements.h"
 #include "plano/working_sets.h"
+#include "scene/snapping.h"
 
 #include <utility>
 

@@ -2,16 +2,16 @@
 
 #include "core/numbers.h"
 #include "core/sql_text.h"
-#include "objects/snapping.h"
 #include "plano/mounting.h"
 #include "plano/planogram.h"
 #include "plano/seating.h"
 #include "plano/working_sets.h"
 #include "platform/message_box.h"
-#include "player/i_qorin_application.h"
 #include "scene/qor_universe.h"
-#include "view/i_qorin_view.h"
-#include "view/visu_params_x.h"
+#include "scene/snapping.h"
+#include "workspace/i_qorin_application.h"
+#include "workspace/i_qorin_view.h"
+#include "workspace/visu_params_x.h"
 
 #include <algorithm>
 #include <limits>

@@ -1,10 +1,10 @@
 #include "plano/planogram.h"
 
 #include "scene/qor_universe.h"
-#include "view/i_qorin_view.h"
-#include "view/view_input.h"
-#include "view/view_settings.h"
-#include "view/visu_params_x.h"
+#include "tools/view_input.h"
+#include "workspace/i_qorin_view.h"
+#include "workspace/view_settings.h"
+#include "workspace/visu_params_x.h"
 
 namespace qorin {
 

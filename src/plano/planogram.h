@@ -7,7 +7,7 @@
 #include "plano/plano_prefs.h"
 #include "plano/schematic_view.h"
 #include "plano/tool_catalogue.h"
-#include "player/i_qorin_application.h"
+#include "workspace/i_qorin_application.h"
 
 #include <array>
 

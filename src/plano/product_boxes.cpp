@@ -1,6 +1,6 @@
 #include "plano/product_boxes.h"
 
-#include "objects/mesh_shapes.h"
+#include "scene/mesh/mesh_shapes.h"
 #include "scene/qor_universe.h"
 
 namespace qorin {

@@ -1,15 +1,15 @@
 #include "plano/schematic_box.h"
 
 #include "core/angles.h"
-#include "objects/mesh_shapes.h"
-#include "objects/preparation.h"
-#include "objects/qor_object.h"
-#include "objects/smoothing.h"
-#include "pictures/qor_picture.h"
-#include "pictures/text_picture.h"
 #include "plano/plano_materials.h"
+#include "plano/text_picture.h"
+#include "scene/mesh/mesh_shapes.h"
+#include "scene/mesh/smoothing.h"
+#include "scene/preparation.h"
 #include "scene/qor_color.h"
 #include "scene/qor_material.h"
+#include "scene/qor_object.h"
+#include "scene/qor_picture.h"
 #include "scene/qor_universe.h"
 
 #include <algorithm>

@@ -3,12 +3,12 @@
 #include "core/numbers.h"
 #include "core/property_map.h"
 #include "core/rounding.h"
-#include "objects/preparation.h"
-#include "objects/qor_object.h"
 #include "plano/bays.h"
 #include "plano/elements.h"
 #include "plano/working_sets.h"
 #include "scene/multiverse.h"
+#include "scene/preparation.h"
+#include "scene/qor_object.h"
 #include "scene/qor_universe.h"
 
 #include <algorithm>

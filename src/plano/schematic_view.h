@@ -2,8 +2,8 @@
 // products and bays, and products as plain boxes with their names.
 #pragma once
 
-#include "objects/qor_object.h"
 #include "plano/schematic_box.h"
+#include "scene/qor_object.h"
 
 #include <vector>
 

@@ -5,7 +5,7 @@
 // fixed.
 #pragma once
 
-#include "objects/qor_object.h"
+#include "scene/qor_object.h"
 
 #include <vector>
 

@@ -5,12 +5,12 @@
 #include "plano/plano_materials.h"
 #include "plano/schematic_view.h"
 #include "plano/seating.h"
-#include "player/i_qorin_application.h"
 #include "scene/qor_color.h"
 #include "scene/qor_material.h"
 #include "scene/qor_universe.h"
-#include "view/i_qorin_view.h"
-#include "view/visu_params_x.h"
+#include "workspace/i_qorin_application.h"
+#include "workspace/i_qorin_view.h"
+#include "workspace/visu_params_x.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 // Where the parts of a shelf and a bay are, and what is as wide as the bay that it hangs on.
 #pragma once
 
-#include "objects/qor_object.h"
+#include "scene/qor_object.h"
 
 namespace qorin {
 

@@ -2,7 +2,7 @@
 // that came later is first. The lists must not outlive a change that removes instances.
 #pragma once
 
-#include "objects/qor_object.h"
+#include "scene/qor_object.h"
 
 #include <string_view>
 #include <vector>

@@ -1,9 +1,9 @@
 #include "platform/image_files.h"
 
 #include "pictures/decimation.h"
+#include "pictures/image_check.h"
 #include "pictures/pixel_copies.h"
 #include "pictures/row_strips.h"
-#include "platform/image_check.h"
 #include "platform/qt_images.h"
 
 #include <QBuffer>

@@ -1,7 +1,7 @@
 // The image files of the world: what their bytes show, and the bytes for a picture.
 //
 // BMP, JPEG, GIF, PNG, TIFF and ICO are read, whatever the file's name says; the first five are written. No
-// desktop is needed for either. Only bytes go in and out here: see pictures/picture_files.h for files.
+// desktop is needed for either. Only bytes go in and out here: see platform/picture_files.h for files.
 #pragma once
 
 #include "core/str.h"

@@ -1,15 +1,15 @@
 #include "player/context_menu.h"
 
 #include "core/numbers.h"
+#include "core/version.h"
 #include "platform/message_box.h"
-#include "player/i_qorin_application.h"
 #include "player/log.h"
 #include "player/menu_builder.h"
 #include "player/planogram_menu.h"
-#include "player/version.h"
 #include "render/kernels/kernels.h"
 #include "scene/qor_universe.h"
-#include "view/i_qorin_view.h"
+#include "workspace/i_qorin_application.h"
+#include "workspace/i_qorin_view.h"
 
 namespace qorin {
 

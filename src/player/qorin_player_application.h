@@ -23,10 +23,10 @@
 #include "player/async_model_load.h"
 #include "player/events_queue.h"
 #include "player/failures.h"
-#include "player/i_qorin_application.h"
 #include "player/i_qorin_player_control.h"
 #include "player/log.h"
 #include "player/trace_file.h"
+#include "workspace/i_qorin_application.h"
 
 #include <functional>
 #include <memory>

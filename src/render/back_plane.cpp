@@ -1,11 +1,11 @@
 #include "render/back_plane.h"
 
-#include "objects/mesh_shapes.h"
-#include "objects/preparation.h"
-#include "objects/qor_object.h"
 #include "scene/background.h"
+#include "scene/mesh/mesh_shapes.h"
+#include "scene/preparation.h"
 #include "scene/qor_color.h"
 #include "scene/qor_material.h"
+#include "scene/qor_object.h"
 
 #include <cmath>
 

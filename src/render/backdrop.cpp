@@ -1,8 +1,8 @@
 #include "render/backdrop.h"
 
 #include "pictures/pixel_copies.h"
-#include "pictures/qor_picture.h"
 #include "scene/camera.h"
+#include "scene/qor_picture.h"
 #include "scene/rotation.h"
 
 #include <algorithm>

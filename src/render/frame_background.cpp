@@ -1,11 +1,11 @@
 #include "render/frame_background.h"
 
-#include "objects/qor_object.h"
-#include "pictures/qor_picture.h"
 #include "render/render_frame.h"
 #include "scene/background.h"
 #include "scene/camera.h"
 #include "scene/lighting.h"
+#include "scene/qor_object.h"
+#include "scene/qor_picture.h"
 
 #include <algorithm>
 

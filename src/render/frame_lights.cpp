@@ -1,10 +1,10 @@
 #include "render/frame_lights.h"
 
 #include "core/function.h"
-#include "objects/qor_object.h"
 #include "scene/camera.h"
 #include "scene/lighting.h"
 #include "scene/qor_light_source.h"
+#include "scene/qor_object.h"
 #include "scene/qor_universe.h"
 
 #include <algorithm>

@@ -10,8 +10,8 @@
 // are linear on the screen.
 #pragma once
 
-#include "objects/drawn_mesh.h"
 #include "scene/drawn_look.h"
+#include "scene/mesh/drawn_mesh.h"
 
 #include <cstdint>
 

@@ -1,8 +1,8 @@
 #include "render/panorama.h"
 
-#include "pictures/picture_files.h"
 #include "pictures/pixel_copies.h"
 #include "pictures/true_picture.h"
+#include "platform/picture_files.h"
 #include "render/gamma_table.h"
 #include "scene/camera.h"
 #include "scene/rotation.h"

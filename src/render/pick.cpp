@@ -1,10 +1,10 @@
 #include "render/pick.h"
 
-#include "objects/qor_object.h"
 #include "render/frame_view.h"
 #include "render/kernels/kernels.h"
 #include "scene/camera.h"
 #include "scene/qor_material.h"
+#include "scene/qor_object.h"
 #include "scene/qor_universe.h"
 
 #include <algorithm>

@@ -1,10 +1,10 @@
 #include "render/place_shapes.h"
 
-#include "objects/qor_object.h"
 #include "os/job_queue.h"
-#include "pictures/qor_picture.h"
 #include "render/kernels/kernels.h"
 #include "scene/qor_material.h"
+#include "scene/qor_object.h"
+#include "scene/qor_picture.h"
 #include "scene/qor_universe.h"
 
 #include <algorithm>

@@ -1,13 +1,13 @@
 #include "render/wireframe.h"
 
-#include "objects/drawn_mesh.h"
-#include "objects/mesh_lines.h"
-#include "objects/qor_object.h"
 #include "os/job_queue.h"
 #include "render/frame_view.h"
 #include "render/render_frame.h"
 #include "scene/drawn_look.h"
 #include "scene/lighting.h"
+#include "scene/mesh/drawn_mesh.h"
+#include "scene/mesh/mesh_lines.h"
+#include "scene/qor_object.h"
 #include "scene/qor_universe.h"
 #include "scene/scene_reading.h"
 

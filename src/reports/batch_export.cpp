@@ -1,11 +1,11 @@
 #include "reports/batch_export.h"
 
-#include "objects/preparation.h"
 #include "pictures/picture24.h"
-#include "pictures/picture_files.h"
 #include "plano/planogram.h"
+#include "platform/picture_files.h"
+#include "scene/preparation.h"
 #include "scene/qor_universe.h"
-#include "view/i_qorin_view.h"
+#include "workspace/i_qorin_view.h"
 
 namespace qorin {
 

@@ -3,10 +3,10 @@
 #include "core/numbers.h"
 #include "plano/elements.h"
 #include "plano/working_sets.h"
-#include "player/i_qorin_application.h"
 #include "reports/report_page.h"
-#include "view/i_qorin_view.h"
-#include "view/visu_params_x.h"
+#include "workspace/i_qorin_application.h"
+#include "workspace/i_qorin_view.h"
+#include "workspace/visu_params_x.h"
 
 #include <unordered_map>
 #include <unordered_set>

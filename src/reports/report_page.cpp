@@ -2,7 +2,7 @@
 
 #include "os/files.h"
 #include "platform/file_dialog.h"
-#include "player/i_qorin_application.h"
+#include "workspace/i_qorin_application.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #include "scene/background.h"
 
-#include "pictures/qor_picture.h"
 #include "scene/qor_color.h"
+#include "scene/qor_picture.h"
 #include "scene/qor_universe.h"
 
 namespace qorin {

@@ -1,10 +1,10 @@
 #include "scene/drawn_look.h"
 
 #include "core/function.h"
-#include "pictures/qor_picture.h"
 #include "scene/qor_color.h"
 #include "scene/qor_color_map.h"
 #include "scene/qor_material.h"
+#include "scene/qor_picture.h"
 #include "scene/qor_solid_texture.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #include "scene/item_names.h"
 
-#include "objects/qor_object.h"
+#include "scene/qor_object.h"
 
 namespace qorin {
 

@@ -1,10 +1,10 @@
 #include "scene/qor_material.h"
 
 #include "core/hash.h"
-#include "pictures/qor_picture.h"
 #include "scene/drawn_look.h"
 #include "scene/qor_color_map.h"
 #include "scene/qor_noise_generator.h"
+#include "scene/qor_picture.h"
 #include "scene/qor_solid_texture.h"
 #include "scene/qor_universe.h"
 #include "scene/scene_reading.h"

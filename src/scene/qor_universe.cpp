@@ -1,7 +1,5 @@
 #include "scene/qor_universe.h"
 
-#include "objects/qor_object.h"
-#include "pictures/qor_picture.h"
 #include "platform/digest.h"
 #include "scene/background.h"
 #include "scene/event_scripts.h"
@@ -13,6 +11,8 @@
 #include "scene/qor_light_source.h"
 #include "scene/qor_material.h"
 #include "scene/qor_noise_generator.h"
+#include "scene/qor_object.h"
+#include "scene/qor_picture.h"
 #include "scene/qor_script.h"
 #include "scene/qor_solid_texture.h"
 #include "scene/selection_box.h"

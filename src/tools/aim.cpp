@@ -1,11 +1,11 @@
 #include "tools/aim.h"
 
-#include "objects/qor_object.h"
+#include "scene/qor_object.h"
 #include "scene/rotation.h"
 #include "tools/instance_tool.h"
 #include "tools/under_pointer.h"
-#include "view/i_qorin_view.h"
-#include "view/visu_params_x.h"
+#include "workspace/i_qorin_view.h"
+#include "workspace/visu_params_x.h"
 
 #include <utility>
 

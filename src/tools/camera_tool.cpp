@@ -1,10 +1,10 @@
 #include "tools/camera_tool.h"
 
-#include "objects/qor_object.h"
+#include "scene/qor_object.h"
 #include "scene/rotation.h"
-#include "view/camera_animation.h"
-#include "view/i_qorin_view.h"
-#include "view/visu_params_x.h"
+#include "workspace/camera_animation.h"
+#include "workspace/i_qorin_view.h"
+#include "workspace/visu_params_x.h"
 
 namespace qorin {
 

@@ -1,7 +1,7 @@
 #include "tools/carry.h"
 
+#include "tools/drag_and_drop.h"
 #include "tools/under_pointer.h"
-#include "view/drag_and_drop.h"
 
 namespace qorin {
 

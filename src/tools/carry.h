@@ -1,8 +1,8 @@
-// A drag that carries something from the pane to wherever it can be dropped: see view/drag_and_drop.h.
+// A drag that carries something from the pane to wherever it can be dropped: see tools/drag_and_drop.h.
 #pragma once
 
 #include "tools/activity.h"
-#include "view/drag_payloads.h"
+#include "tools/drag_payloads.h"
 
 namespace qorin {
 

@@ -2,8 +2,8 @@
 
 #include "tools/camera_tool.h"
 #include "tools/under_pointer.h"
-#include "view/i_qorin_view.h"
-#include "view/visu_params_x.h"
+#include "workspace/i_qorin_view.h"
+#include "workspace/visu_params_x.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,7 +1,7 @@
 #include "tools/color_pipette.h"
 
 #include "tools/carry.h"
-#include "view/i_qorin_view.h"
+#include "workspace/i_qorin_view.h"
 
 namespace qorin {
 

@@ -1,8 +1,8 @@
 #include "tools/eyes_separation.h"
 
 #include "tools/camera_tool.h"
-#include "view/i_qorin_view.h"
-#include "view/visu_params_x.h"
+#include "workspace/i_qorin_view.h"
+#include "workspace/visu_params_x.h"
 
 #include <utility>
 

@@ -3,7 +3,7 @@
 #include "core/angles.h"
 #include "tools/growth.h"
 #include "tools/steered_drag.h"
-#include "view/i_qorin_view.h"
+#include "workspace/i_qorin_view.h"
 
 #include <cmath>
 

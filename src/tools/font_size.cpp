@@ -1,8 +1,8 @@
 #include "tools/font_size.h"
 
 #include "tools/travel_drag.h"
-#include "view/i_qorin_view.h"
-#include "view/view_settings.h"
+#include "workspace/i_qorin_view.h"
+#include "workspace/view_settings.h"
 
 #include <cmath>
 

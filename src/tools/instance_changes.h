@@ -1,7 +1,7 @@
 // What the tools do that turn an instance or change its size: see instance_tool.h.
 #pragma once
 
-#include "objects/so.h"
+#include "scene/so.h"
 #include "tools/instance_tool.h"
 
 #include <cmath>

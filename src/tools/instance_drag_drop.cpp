@@ -1,10 +1,10 @@
 #include "tools/instance_drag_drop.h"
 
-#include "player/i_qorin_application.h"
 #include "tools/carry.h"
 #include "tools/instance_tool.h"
 #include "tools/under_pointer.h"
-#include "view/i_qorin_view.h"
+#include "workspace/i_qorin_application.h"
+#include "workspace/i_qorin_view.h"
 
 namespace qorin {
 

@@ -1,4 +1,4 @@
-// Carries an instance through the picture to where it is dropped: see view/object_drop.h.
+// Carries an instance through the picture to where it is dropped: see tools/object_drop.h.
 #pragma once
 
 #include "tools/activity.h"

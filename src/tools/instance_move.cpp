@@ -1,11 +1,11 @@
 #include "tools/instance_move.h"
 
-#include "objects/qor_object.h"
-#include "player/i_qorin_application.h"
+#include "scene/qor_object.h"
 #include "tools/picture_of.h"
 #include "tools/snap_current_so.h"
-#include "view/i_qorin_view.h"
-#include "view/visu_params_x.h"
+#include "workspace/i_qorin_application.h"
+#include "workspace/i_qorin_view.h"
+#include "workspace/visu_params_x.h"
 
 #include <cmath>
 

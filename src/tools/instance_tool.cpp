@@ -1,14 +1,14 @@
 #include "tools/instance_tool.h"
 
-#include "objects/qor_object.h"
 #include "plano/elements.h"
 #include "plano/item_places.h"
 #include "plano/seating.h"
-#include "player/i_qorin_application.h"
+#include "scene/qor_object.h"
 #include "scene/qor_universe.h"
 #include "tools/under_pointer.h"
-#include "view/i_qorin_view.h"
-#include "view/visu_params_x.h"
+#include "workspace/i_qorin_application.h"
+#include "workspace/i_qorin_view.h"
+#include "workspace/visu_params_x.h"
 
 namespace qorin {
 

@@ -4,14 +4,14 @@
 #include "plano/item_places.h"
 #include "plano/mounting.h"
 #include "plano/seating.h"
-#include "player/i_qorin_application.h"
 #include "scene/qor_universe.h"
 #include "tools/instance_move.h"
 #include "tools/snap_current_so.h"
 #include "tools/under_pointer.h"
-#include "view/i_qorin_view.h"
-#include "view/view_settings.h"
-#include "view/visu_params_x.h"
+#include "workspace/i_qorin_application.h"
+#include "workspace/i_qorin_view.h"
+#include "workspace/view_settings.h"
+#include "workspace/visu_params_x.h"
 
 #include <algorithm>
 

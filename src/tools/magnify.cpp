@@ -3,8 +3,8 @@
 #include "platform/pane.h"
 #include "tools/camera_tool.h"
 #include "tools/under_pointer.h"
-#include "view/camera_animation.h"
-#include "view/i_qorin_view.h"
+#include "workspace/camera_animation.h"
+#include "workspace/i_qorin_view.h"
 
 #include <algorithm>
 #include <cstdlib>

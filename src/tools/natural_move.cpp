@@ -1,11 +1,11 @@
 #include "tools/natural_move.h"
 
-#include "player/i_qorin_application.h"
 #include "tools/approach.h"
 #include "tools/camera_tool.h"
 #include "tools/under_pointer.h"
-#include "view/i_qorin_view.h"
-#include "view/visu_params_x.h"
+#include "workspace/i_qorin_application.h"
+#include "workspace/i_qorin_view.h"
+#include "workspace/visu_params_x.h"
 
 #include <cmath>
 #include <numbers>

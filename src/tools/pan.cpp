@@ -1,11 +1,11 @@
 #include "tools/pan.h"
 
-#include "objects/qor_object.h"
 #include "platform/pane.h"
+#include "scene/qor_object.h"
 #include "tools/camera_tool.h"
 #include "tools/under_pointer.h"
-#include "view/i_qorin_view.h"
-#include "view/visu_params_x.h"
+#include "workspace/i_qorin_view.h"
+#include "workspace/visu_params_x.h"
 
 namespace qorin {
 

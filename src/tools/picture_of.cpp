@@ -1,8 +1,8 @@
 #include "tools/picture_of.h"
 
 #include "platform/pane.h"
-#include "view/i_qorin_view.h"
-#include "view/visu_params_x.h"
+#include "workspace/i_qorin_view.h"
+#include "workspace/visu_params_x.h"
 
 namespace qorin {
 

@@ -3,12 +3,12 @@
 #include "core/rounding.h"
 #include "platform/figures.h"
 #include "platform/pane.h"
-#include "player/i_qorin_application.h"
 #include "scene/qor_universe.h"
 #include "scene/selection_box.h"
 #include "tools/under_pointer.h"
-#include "view/i_qorin_view.h"
-#include "view/visu_params_x.h"
+#include "workspace/i_qorin_application.h"
+#include "workspace/i_qorin_view.h"
+#include "workspace/visu_params_x.h"
 
 namespace qorin {
 

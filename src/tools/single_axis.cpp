@@ -1,16 +1,16 @@
 #include "tools/single_axis.h"
 
 #include "core/segment2.h"
-#include "objects/qor_object.h"
+#include "scene/qor_object.h"
 #include "scene/rotation.h"
 #include "tools/instance_move.h"
 #include "tools/picture_of.h"
 #include "tools/under_pointer.h"
-#include "view/i_qorin_view.h"
+#include "tools/view_input.h"
 #include "view/scene_symbols.h"
-#include "view/view_input.h"
-#include "view/view_settings.h"
-#include "view/visu_params_x.h"
+#include "workspace/i_qorin_view.h"
+#include "workspace/view_settings.h"
+#include "workspace/visu_params_x.h"
 
 #include <limits>
 

@@ -1,9 +1,9 @@
 #include "tools/snap_current_so.h"
 
-#include "objects/snapping.h"
-#include "player/i_qorin_application.h"
-#include "view/i_qorin_view.h"
-#include "view/visu_params_x.h"
+#include "scene/snapping.h"
+#include "workspace/i_qorin_application.h"
+#include "workspace/i_qorin_view.h"
+#include "workspace/visu_params_x.h"
 
 namespace qorin {
 

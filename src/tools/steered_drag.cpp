@@ -1,8 +1,8 @@
 #include "tools/steered_drag.h"
 
 #include "core/range.h"
-#include "player/i_qorin_application.h"
-#include "view/i_qorin_view.h"
+#include "workspace/i_qorin_application.h"
+#include "workspace/i_qorin_view.h"
 
 #include <utility>
 

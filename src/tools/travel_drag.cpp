@@ -1,12 +1,12 @@
 #include "tools/travel_drag.h"
 
-#include "objects/qor_object.h"
 #include "platform/cursor.h"
 #include "platform/pane.h"
-#include "player/i_qorin_application.h"
+#include "scene/qor_object.h"
 #include "tools/under_pointer.h"
-#include "view/i_qorin_view.h"
-#include "view/visu_params_x.h"
+#include "workspace/i_qorin_application.h"
+#include "workspace/i_qorin_view.h"
+#include "workspace/visu_params_x.h"
 
 #include <utility>
 

@@ -1,12 +1,12 @@
 #include "tools/under_pointer.h"
 
 #include "platform/pane.h"
-#include "player/i_qorin_application.h"
 #include "scene/qor_material.h"
 #include "scene/qor_universe.h"
-#include "view/i_qorin_view.h"
-#include "view/view_settings.h"
-#include "view/visu_params_x.h"
+#include "workspace/i_qorin_application.h"
+#include "workspace/i_qorin_view.h"
+#include "workspace/view_settings.h"
+#include "workspace/visu_params_x.h"
 
 #include <cmath>
 

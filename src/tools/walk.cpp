@@ -1,13 +1,13 @@
 #include "tools/walk.h"
 
 #include "core/angles.h"
-#include "objects/qor_object.h"
-#include "player/i_qorin_application.h"
 #include "render/pick.h"
+#include "scene/qor_object.h"
 #include "scene/rotation.h"
 #include "tools/steered_drag.h"
-#include "view/i_qorin_view.h"
-#include "view/visu_params_x.h"
+#include "workspace/i_qorin_application.h"
+#include "workspace/i_qorin_view.h"
+#include "workspace/visu_params_x.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,14 +1,14 @@
 #include "tools/work_light_tools.h"
 
 #include "core/angles.h"
-#include "objects/qor_object.h"
-#include "player/i_qorin_application.h"
 #include "scene/lighting.h"
+#include "scene/qor_object.h"
 #include "scene/qor_universe.h"
 #include "scene/rotation.h"
 #include "tools/travel_drag.h"
-#include "view/i_qorin_view.h"
-#include "view/visu_params_x.h"
+#include "workspace/i_qorin_application.h"
+#include "workspace/i_qorin_view.h"
+#include "workspace/visu_params_x.h"
 
 #include <algorithm>
 #include <cmath>

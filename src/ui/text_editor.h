@@ -1,8 +1,8 @@
 // A line of text that the user edits. The controller has it when the user leaves it.
 #pragma once
 
+#include "tools/dad_receiver.h"
 #include "ui/widget_controller.h"
-#include "view/dad_receiver.h"
 
 #include <QLineEdit>
 

@@ -5,7 +5,7 @@
 
 #include "core/attempt.h"
 #include "core/color24.h"
-#include "view/drag_payloads.h"
+#include "tools/drag_payloads.h"
 
 #include <memory>
 #include <type_traits>

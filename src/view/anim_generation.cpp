@@ -1,13 +1,13 @@
 #include "view/anim_generation.h"
 
 #include "core/numbers.h"
-#include "objects/preparation.h"
 #include "pictures/picture24.h"
-#include "pictures/picture_files.h"
-#include "player/i_qorin_application.h"
+#include "platform/picture_files.h"
+#include "scene/preparation.h"
 #include "scene/qor_animation.h"
-#include "view/i_qorin_view.h"
-#include "view/visu_params_x.h"
+#include "workspace/i_qorin_application.h"
+#include "workspace/i_qorin_view.h"
+#include "workspace/visu_params_x.h"
 
 #include <algorithm>
 

@@ -1,9 +1,9 @@
 #include "view/anim_loop.h"
 
 #include "platform/input_devices.h"
-#include "player/i_qorin_application.h"
 #include "scene/qor_animation.h"
-#include "view/i_qorin_view.h"
+#include "workspace/i_qorin_application.h"
+#include "workspace/i_qorin_view.h"
 
 #include <algorithm>
 

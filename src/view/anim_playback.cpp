@@ -1,10 +1,10 @@
 #include "view/anim_playback.h"
 
-#include "player/i_qorin_application.h"
 #include "scene/qor_animation.h"
 #include "scene/qor_universe.h"
-#include "view/camera_animation.h"
-#include "view/i_qorin_view.h"
+#include "workspace/camera_animation.h"
+#include "workspace/i_qorin_application.h"
+#include "workspace/i_qorin_view.h"
 
 namespace qorin {
 

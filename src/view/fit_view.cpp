@@ -1,8 +1,8 @@
 #include "view/fit_view.h"
 
-#include "objects/qor_object.h"
 #include "render/frame_view.h"
 #include "scene/camera.h"
+#include "scene/qor_object.h"
 #include "scene/rotation.h"
 #include "view/screen_extent.h"
 

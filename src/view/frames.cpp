@@ -2,7 +2,7 @@
 
 #include "platform/pane.h"
 #include "view/progress_bar.h"
-#include "view/visu_params_x.h"
+#include "workspace/visu_params_x.h"
 
 #include <algorithm>
 #include <cmath>

@@ -7,9 +7,9 @@
 
 #include "core/chrono.h"
 #include "scene/camera.h"
-#include "view/i_qorin_view.h"
 #include "view/render_context.h"
 #include "view/scene_painter.h"
+#include "workspace/i_qorin_view.h"
 
 #include <optional>
 

@@ -1,11 +1,11 @@
 #include "view/hook_editor.h"
 
 #include "core/angles.h"
-#include "objects/qor_object.h"
 #include "platform/message_box.h"
-#include "player/i_qorin_application.h"
-#include "view/i_qorin_view.h"
-#include "view/visu_params_x.h"
+#include "scene/qor_object.h"
+#include "workspace/i_qorin_application.h"
+#include "workspace/i_qorin_view.h"
+#include "workspace/visu_params_x.h"
 
 namespace qorin {
 

@@ -6,7 +6,7 @@
 //     editor.addHookItemsOnFace({2, BoxFace::Max});  // at the edges of the top
 #pragma once
 
-#include "view/view_settings.h"
+#include "workspace/view_settings.h"
 
 namespace qorin {
 

@@ -3,7 +3,7 @@
 #include "core/angles.h"
 #include "platform/input_devices.h"
 #include "tools/camera_tool.h"
-#include "view/camera_animation.h"
+#include "workspace/camera_animation.h"
 
 namespace qorin {
 

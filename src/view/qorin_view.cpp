@@ -1,15 +1,15 @@
 #include "view/qorin_view.h"
 
-#include "objects/preparation.h"
-#include "player/i_qorin_application.h"
 #include "render/panorama.h"
+#include "scene/preparation.h"
 #include "scene/qor_universe.h"
+#include "tools/drag_and_drop.h"
 #include "tools/tool_table.h"
 #include "tools/under_pointer.h"
-#include "view/camera_animation.h"
-#include "view/drag_and_drop.h"
 #include "view/fit_view.h"
 #include "view/view_commands.h"
+#include "workspace/camera_animation.h"
+#include "workspace/i_qorin_application.h"
 
 #include <cmath>
 

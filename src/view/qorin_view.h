@@ -3,12 +3,12 @@
 
 #include "platform/pane.h"
 #include "render/render_options.h"
+#include "tools/view_input.h"
 #include "view/frames.h"
 #include "view/observer_motion.h"
 #include "view/procedure.h"
-#include "view/view_input.h"
 #include "view/view_panorama.h"
-#include "view/visu_params_x.h"
+#include "workspace/visu_params_x.h"
 
 #include <optional>
 

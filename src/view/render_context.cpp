@@ -3,7 +3,7 @@
 #include "render/render_options.h"
 #include "scene/background.h"
 #include "scene/qor_color.h"
-#include "view/visu_params_x.h"
+#include "workspace/visu_params_x.h"
 
 namespace qorin {
 

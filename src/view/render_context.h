@@ -2,7 +2,7 @@
 #pragma once
 
 #include "scene/qor_universe.h"
-#include "view/view_settings.h"
+#include "workspace/view_settings.h"
 
 #include <array>
 

@@ -4,7 +4,7 @@
 #include "render/panorama.h"
 #include "render/render_options.h"
 #include "view/render_context.h"
-#include "view/visu_params_x.h"
+#include "workspace/visu_params_x.h"
 
 namespace qorin {
 

@@ -1,13 +1,13 @@
 #include "view/scene_symbols.h"
 
-#include "objects/preparation.h"
-#include "objects/qor_object.h"
-#include "objects/revolved_shape.h"
+#include "scene/mesh/revolved_shape.h"
+#include "scene/preparation.h"
 #include "scene/qor_color.h"
 #include "scene/qor_material.h"
+#include "scene/qor_object.h"
 #include "scene/rotation.h"
-#include "view/view_settings.h"
-#include "view/visu_params_x.h"
+#include "workspace/view_settings.h"
+#include "workspace/visu_params_x.h"
 
 namespace qorin {
 

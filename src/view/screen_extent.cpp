@@ -1,6 +1,6 @@
 #include "view/screen_extent.h"
 
-#include "objects/qor_object.h"
+#include "scene/qor_object.h"
 
 #include <algorithm>
 #include <vector>

@@ -1,16 +1,16 @@
 #include "view/view_commands.h"
 
 #include "core/angles.h"
-#include "objects/mesh_repair.h"
-#include "objects/smoothing.h"
 #include "platform/input_devices.h"
-#include "player/i_qorin_application.h"
+#include "scene/mesh/mesh_repair.h"
+#include "scene/mesh/smoothing.h"
 #include "scene/multiverse.h"
 #include "scene/qor_universe.h"
+#include "tools/view_input.h"
 #include "view/anim_loop.h"
-#include "view/camera_animation.h"
 #include "view/observer_motion.h"
-#include "view/view_input.h"
+#include "workspace/camera_animation.h"
+#include "workspace/i_qorin_application.h"
 
 #include <algorithm>
 

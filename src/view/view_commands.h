@@ -5,8 +5,8 @@
 // A new command is a function on the view, and a line in the table of view_commands.cpp.
 #pragma once
 
-#include "view/i_qorin_view.h"
-#include "view/visu_params_x.h"
+#include "workspace/i_qorin_view.h"
+#include "workspace/visu_params_x.h"
 
 namespace qorin {
 

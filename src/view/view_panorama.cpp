@@ -5,7 +5,7 @@
 #include "render/panorama.h"
 #include "scene/background.h"
 #include "view/scene_painter.h"
-#include "view/visu_params_x.h"
+#include "workspace/visu_params_x.h"
 
 namespace qorin {
 

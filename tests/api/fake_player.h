@@ -3,9 +3,9 @@
 
 #include "api/statement.h"
 #include "platform/message_box.h"
-#include "player/i_qorin_application.h"
 #include "scene/qor_universe.h"
 #include "view/qorin_view.h"
+#include "workspace/i_qorin_application.h"
 
 #include <vector>
 

@@ -1,4 +1,4 @@
-#include "objects/qor_object.h"
+#include "scene/qor_object.h"
 #include "tests/api/fake_player.h"
 
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-#include "pictures/qor_picture.h"
+#include "scene/qor_picture.h"
 #include "scene/qor_solid_texture.h"
 #include "tests/api/fake_player.h"
 

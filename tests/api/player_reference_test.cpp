@@ -1,4 +1,4 @@
-#include "pictures/qor_picture.h"
+#include "scene/qor_picture.h"
 #include "tests/api/fake_player.h"
 
 #include <gtest/gtest.h>

@@ -1,5 +1,5 @@
-#include "objects/qor_object.h"
 #include "scene/multiverse.h"
+#include "scene/qor_object.h"
 #include "tests/api/fake_player.h"
 
 #include <gtest/gtest.h>

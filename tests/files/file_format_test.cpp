@@ -1,11 +1,11 @@
 // Files go to other programs, so what is written is held against bytes that stand here.
-#include "objects/qor_object.h"
-#include "pictures/qor_picture.h"
 #include "scene/qor_color.h"
 #include "scene/qor_color_map.h"
 #include "scene/qor_light_source.h"
 #include "scene/qor_material.h"
 #include "scene/qor_noise_generator.h"
+#include "scene/qor_object.h"
+#include "scene/qor_picture.h"
 #include "scene/qor_script.h"
 #include "scene/qor_solid_texture.h"
 #include "tests/files/read_player.h"

@@ -1,13 +1,13 @@
 // Opens the files of other programs as a player does, and compares the scene with what the files were made
 // of.
 #include "files/model_import.h"
-#include "objects/qor_object.h"
 #include "os/files.h"
-#include "pictures/picture_files.h"
-#include "pictures/qor_picture.h"
 #include "platform/desktop.h"
+#include "platform/picture_files.h"
 #include "scene/qor_animation.h"
 #include "scene/qor_material.h"
+#include "scene/qor_object.h"
+#include "scene/qor_picture.h"
 #include "tests/files/read_player.h"
 #include "tests/files/seen_faces.h"
 #include "tests/pictures/scratch_folder.h"

@@ -1,5 +1,5 @@
 #include "files/lznib.h"
-#include "objects/qor_object.h"
+#include "scene/qor_object.h"
 #include "tests/files/made_by_hand.h"
 #include "tests/files/read_player.h"
 

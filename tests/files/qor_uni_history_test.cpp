@@ -1,6 +1,6 @@
 #include "files/qor_uni_history.h"
-#include "objects/mesh_shapes.h"
-#include "objects/qor_object.h"
+#include "scene/mesh/mesh_shapes.h"
+#include "scene/qor_object.h"
 #include "scene/qor_universe.h"
 #include "tests/dice.h"
 

@@ -1,7 +1,7 @@
 #include "tests/files/seen_faces.h"
 
-#include "objects/qor_object.h"
 #include "scene/qor_material.h"
+#include "scene/qor_object.h"
 #include "scene/qor_universe.h"
 
 #include <gtest/gtest.h>

@@ -1,10 +1,10 @@
 // One scene with something of everything, written and read again.
-#include "objects/preparation.h"
-#include "objects/qor_object.h"
-#include "pictures/qor_picture.h"
 #include "render/gamma_table.h"
 #include "render/render_frame.h"
 #include "scene/camera.h"
+#include "scene/preparation.h"
+#include "scene/qor_object.h"
+#include "scene/qor_picture.h"
 #include "scene/selection_box.h"
 #include "tests/files/read_player.h"
 #include "tests/files/scene_text.h"

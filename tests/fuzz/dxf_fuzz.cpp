@@ -1,6 +1,6 @@
 #include "files/dxf_import.h"
 #include "files/import_options.h"
-#include "objects/preparation.h"
+#include "scene/preparation.h"
 #include "scene/qor_universe.h"
 
 #include <stdexcept>

@@ -8,11 +8,11 @@
 #include "api/command_classes.h"
 #include "core/numbers.h"
 #include "core/trace.h"
-#include "objects/preparation.h"
-#include "objects/qor_object.h"
 #include "platform/desktop.h"
 #include "player/live_players.h"
 #include "player/qorin_player_application.h"
+#include "scene/preparation.h"
+#include "scene/qor_object.h"
 #include "scene/qor_universe.h"
 #include "view/qorin_view.h"
 

@@ -1,6 +1,6 @@
 #include "files/import_options.h"
 #include "files/three_ds_import.h"
-#include "objects/preparation.h"
+#include "scene/preparation.h"
 #include "scene/qor_universe.h"
 
 #include <stdexcept>

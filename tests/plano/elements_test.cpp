@@ -1,6 +1,6 @@
 #include "core/angles.h"
-#include "objects/mesh_shapes.h"
 #include "plano/shelf_geometry.h"
+#include "scene/mesh/mesh_shapes.h"
 #include "tests/plano/shop.h"
 
 namespace qorin {

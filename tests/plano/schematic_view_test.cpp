@@ -1,11 +1,11 @@
 #include "core/angles.h"
 #include "files/model_files.h"
-#include "objects/mesh_shapes.h"
-#include "pictures/qor_picture.h"
 #include "plano/schematic_view.h"
 #include "platform/desktop.h"
+#include "scene/mesh/mesh_shapes.h"
 #include "scene/qor_color.h"
 #include "scene/qor_material.h"
+#include "scene/qor_picture.h"
 #include "tests/plano/shop.h"
 
 namespace qorin {

@@ -2,7 +2,6 @@
 #pragma once
 
 #include "core/numbers.h"
-#include "objects/qor_object.h"
 #include "plano/bays.h"
 #include "plano/elements.h"
 #include "plano/generator.h"
@@ -11,6 +10,7 @@
 #include "plano/seating.h"
 #include "plano/tool_catalogue.h"
 #include "plano/working_sets.h"
+#include "scene/qor_object.h"
 #include "scene/qor_universe.h"
 
 #include <gtest/gtest.h>

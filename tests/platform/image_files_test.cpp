@@ -1,5 +1,5 @@
+#include "pictures/image_check.h"
 #include "pictures/picture24.h"
-#include "platform/image_check.h"
 #include "platform/image_files.h"
 #include "platform/qt_images.h"
 

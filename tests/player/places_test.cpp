@@ -1,9 +1,9 @@
 // A scene goes to another folder, or comes from a server, and what it only names is found again.
 #include "os/files.h"
-#include "pictures/picture_files.h"
-#include "pictures/qor_picture.h"
 #include "platform/file_dialog.h"
+#include "platform/picture_files.h"
 #include "scene/background.h"
+#include "scene/qor_picture.h"
 #include "scene/qor_universe.h"
 #include "tests/os/local_server.h"
 #include "tests/pictures/scratch_folder.h"

@@ -11,10 +11,10 @@
 #include "tests/plano/shop.h"
 #include "tests/platform/events.h"
 #include "tests/player/user.h"
+#include "tools/drag_and_drop.h"
+#include "tools/drops.h"
 #include "tools/picture_of.h"
-#include "view/drag_and_drop.h"
-#include "view/drops.h"
-#include "view/view_settings.h"
+#include "workspace/view_settings.h"
 
 #include <gmock/gmock.h>
 

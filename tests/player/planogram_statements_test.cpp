@@ -1,13 +1,13 @@
 // Statements of a planner's panel that ask him something, tell the host's database something, or change what
 // he may want back.
 #include "core/base64.h"
-#include "objects/qor_object.h"
 #include "plano/working_sets.h"
 #include "platform/color_dialog.h"
 #include "platform/file_dialog.h"
 #include "platform/message_box.h"
 #include "scene/background.h"
 #include "scene/qor_color.h"
+#include "scene/qor_object.h"
 #include "scene/qor_universe.h"
 #include "tests/pictures/scratch_folder.h"
 #include "tests/plano/shop.h"

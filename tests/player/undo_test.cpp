@@ -1,7 +1,7 @@
-#include "pictures/qor_picture.h"
 #include "platform/message_box.h"
 #include "scene/multiverse.h"
 #include "scene/qor_material.h"
+#include "scene/qor_picture.h"
 #include "scene/qor_universe.h"
 #include "tests/pictures/scratch_folder.h"
 #include "tests/platform/events.h"

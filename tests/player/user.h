@@ -1,13 +1,13 @@
 // Somebody who uses a real player, by statements and with a mouse and a pane that tests move by hand.
 #pragma once
 
-#include "objects/mesh_shapes.h"
 #include "platform/popup_menu.h"
 #include "player/qorin_player_application.h"
+#include "scene/mesh/mesh_shapes.h"
 #include "tests/platform/manual_devices.h"
 #include "tests/tools/tool_test.h"
+#include "tools/view_input.h"
 #include "view/qorin_view.h"
-#include "view/view_input.h"
 
 namespace qorin {
 

@@ -1,16 +1,16 @@
 // What a damaged file may hold. This is for the sanitizers: whatever they do not mind is right.
-#include "objects/preparation.h"
-#include "objects/smoothing.h"
-#include "pictures/qor_picture.h"
 #include "render/gamma_table.h"
 #include "render/pick.h"
 #include "render/render_frame.h"
 #include "scene/camera.h"
 #include "scene/lighting.h"
+#include "scene/mesh/smoothing.h"
+#include "scene/preparation.h"
 #include "scene/qor_light_source.h"
 #include "scene/qor_material.h"
+#include "scene/qor_picture.h"
 #include "scene/qor_solid_texture.h"
-#include "tests/objects/scene_fixture.h"
+#include "tests/scene/scene_fixture.h"
 #include "view/fit_view.h"
 
 #include <limits>

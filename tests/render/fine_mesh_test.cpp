@@ -1,7 +1,7 @@
 // Refined frames of meshes whose faces measure a few pixels.
-#include "objects/revolved_shape.h"
 #include "render/kernels/kernels.h"
 #include "scene/lighting.h"
+#include "scene/mesh/revolved_shape.h"
 #include "wall.h"
 
 #include <gtest/gtest.h>

@@ -1,6 +1,6 @@
-#include "objects/preparation.h"
-#include "objects/revolved_shape.h"
 #include "scene/lighting.h"
+#include "scene/mesh/revolved_shape.h"
+#include "scene/preparation.h"
 #include "scene/qor_light_source.h"
 #include "tests/render/stored_pictures.h"
 #include "wall.h"

@@ -1,15 +1,15 @@
-#include "objects/preparation.h"
 #include "render/gamma_table.h"
 #include "render/pick.h"
 #include "render/render_frame.h"
 #include "scene/camera.h"
 #include "scene/lighting.h"
+#include "scene/preparation.h"
 #include "scene/qor_color.h"
 #include "scene/qor_light_source.h"
 #include "scene/qor_material.h"
 #include "scene/qor_script.h"
 #include "tests/dice.h"
-#include "tests/objects/scene_fixture.h"
+#include "tests/scene/scene_fixture.h"
 
 namespace qorin {
 namespace {

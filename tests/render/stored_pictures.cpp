@@ -1,6 +1,6 @@
 #include "tests/render/stored_pictures.h"
 
-#include "pictures/picture_files.h"
+#include "platform/picture_files.h"
 #include "render/kernels/kernels.h"
 
 #include <cstdlib>

@@ -1,5 +1,5 @@
-#include "objects/revolved_shape.h"
 #include "scene/lighting.h"
+#include "scene/mesh/revolved_shape.h"
 #include "scene/qor_color_map.h"
 #include "scene/qor_noise_generator.h"
 #include "scene/qor_solid_texture.h"

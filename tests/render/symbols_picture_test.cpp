@@ -1,13 +1,13 @@
 // What the symbols of a scene look like, in a frame and as wireframe.
-#include "objects/preparation.h"
 #include "render/gamma_table.h"
 #include "render/render_frame.h"
-#include "tests/objects/scene_fixture.h"
+#include "scene/preparation.h"
 #include "tests/render/stored_pictures.h"
+#include "tests/scene/scene_fixture.h"
 #include "view/fit_view.h"
 #include "view/scene_symbols.h"
-#include "view/view_settings.h"
-#include "view/visu_params_x.h"
+#include "workspace/view_settings.h"
+#include "workspace/visu_params_x.h"
 
 namespace qorin {
 namespace {

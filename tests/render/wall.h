@@ -2,16 +2,16 @@
 // middle. It fills the picture.
 #pragma once
 
-#include "objects/mesh_shapes.h"
-#include "objects/preparation.h"
-#include "objects/qor_object.h"
 #include "pictures/picture24.h"
-#include "pictures/qor_picture.h"
 #include "render/gamma_table.h"
 #include "render/render_frame.h"
 #include "scene/camera.h"
+#include "scene/mesh/mesh_shapes.h"
+#include "scene/preparation.h"
 #include "scene/qor_color.h"
 #include "scene/qor_material.h"
+#include "scene/qor_object.h"
+#include "scene/qor_picture.h"
 #include "scene/qor_universe.h"
 
 #include <vector>

@@ -1,10 +1,10 @@
-#include "objects/preparation.h"
 #include "render/render_frame.h"
 #include "scene/camera.h"
 #include "scene/lighting.h"
+#include "scene/preparation.h"
 #include "scene/qor_color.h"
 #include "scene/qor_material.h"
-#include "tests/objects/scene_fixture.h"
+#include "tests/scene/scene_fixture.h"
 
 #include <gmock/gmock.h>
 

@@ -2,10 +2,10 @@
 // not at all, while another player does the same.
 #include "files/model_files.h"
 #include "os/files.h"
-#include "pictures/picture_files.h"
 #include "plano/planogram.h"
 #include "platform/file_dialog.h"
 #include "platform/message_box.h"
+#include "platform/picture_files.h"
 #include "scene/background.h"
 #include "tests/os/flag.h"
 #include "tests/os/local_server.h"

@@ -1,6 +1,6 @@
-#include "objects/qor_object.h"
 #include "scene/qor_color_map.h"
 #include "scene/qor_material.h"
+#include "scene/qor_object.h"
 #include "scene/qor_universe.h"
 
 #include <gtest/gtest.h>

@@ -1,12 +1,12 @@
 #include "core/numbers.h"
-#include "pictures/qor_picture.h"
 #include "scene/background.h"
 #include "scene/qor_light_source.h"
 #include "scene/qor_material.h"
+#include "scene/qor_picture.h"
 #include "scene/rotation.h"
 #include "tests/tools/tool_test.h"
+#include "tools/drag_and_drop.h"
 #include "tools/picture_of.h"
-#include "view/drag_and_drop.h"
 
 #include <gmock/gmock.h>
 

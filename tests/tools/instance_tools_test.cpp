@@ -5,7 +5,7 @@
 #include "tests/tools/tool_test.h"
 #include "tools/instance_move.h"
 #include "tools/picture_of.h"
-#include "view/view_settings.h"
+#include "workspace/view_settings.h"
 
 #include <gmock/gmock.h>
 

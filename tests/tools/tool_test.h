@@ -6,10 +6,10 @@
 
 #include "scene/qor_script.h"
 #include "tests/api/fake_player.h"
-#include "tests/objects/scene_fixture.h"
 #include "tests/platform/manual_devices.h"
+#include "tests/scene/scene_fixture.h"
 #include "tests/view/screen.h"
-#include "view/visu_params_x.h"
+#include "workspace/visu_params_x.h"
 
 #include <functional>
 

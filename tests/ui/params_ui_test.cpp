@@ -4,8 +4,8 @@
 #include "scene/qor_material.h"
 #include "tests/platform/events.h"
 #include "tests/tools/tool_test.h"
+#include "tools/drag_and_drop.h"
 #include "ui/params_ui.h"
-#include "view/drag_and_drop.h"
 
 #include <QApplication>
 #include <QMenu>

@@ -1,7 +1,7 @@
 #include "render/frame_view.h"
 #include "scene/camera.h"
 #include "scene/qor_light_source.h"
-#include "tests/objects/scene_fixture.h"
+#include "tests/scene/scene_fixture.h"
 #include "view/fit_view.h"
 #include "view/screen_extent.h"
 

@@ -4,7 +4,7 @@
 #include "tests/render/wall.h"
 #include "tests/view/screen.h"
 #include "view/frames.h"
-#include "view/visu_params_x.h"
+#include "workspace/visu_params_x.h"
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,5 @@
 // What the view puts into its window and into other pictures besides the plain scene.
-#include "pictures/picture_files.h"
+#include "platform/picture_files.h"
 #include "scene/qor_animation.h"
 #include "scene/qor_light_source.h"
 #include "tests/api/fake_player.h"
@@ -8,7 +8,7 @@
 #include "tests/render/is_colour.h"
 #include "tests/render/wall.h"
 #include "tests/view/screen.h"
-#include "view/view_settings.h"
+#include "workspace/view_settings.h"
 
 #include <gtest/gtest.h>
 

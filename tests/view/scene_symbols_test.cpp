@@ -1,8 +1,8 @@
-#include "objects/preparation.h"
-#include "tests/objects/scene_fixture.h"
+#include "scene/preparation.h"
+#include "tests/scene/scene_fixture.h"
 #include "view/scene_symbols.h"
-#include "view/view_settings.h"
-#include "view/visu_params_x.h"
+#include "workspace/view_settings.h"
+#include "workspace/visu_params_x.h"
 
 namespace qorin {
 namespace {

@@ -1,0 +1,224 @@
+#include "scene/preparation.h"
+
+#include "core/chrono.h"
+#include "os/job_queue.h"
+#include "scene/background.h"
+#include "scene/lighting.h"
+#include "scene/mesh/revolved_shape.h"
+#include "scene/picture_batch.h"
+#include "scene/qor_animation.h"
+#include "scene/qor_light_source.h"
+#include "scene/qor_material.h"
+#include "scene/qor_object.h"
+#include "scene/qor_picture.h"
+#include "scene/qor_universe.h"
+
+#include <algorithm>
+#include <chrono>
+#include <thread>
+#include <utility>
+
+namespace qorin {
+
+namespace {
+
+QorObject& makeLightMarker(QorUniverse& universe)
+{
+    QorObject& marker = universe.objects.add(universe.objects.firstFreeName("light"));
+    marker.setShape(buildSphereShape(universe, 0.5f, 15));
+    return marker;
+}
+
+void dimToWhite(QorColor& color)
+{
+    const Vect3& rgb = color.getRGB();
+    if (std::max({rgb.x, rgb.y, rgb.z}) > 1)
+        color.setRGB(rgb / std::max({std::abs(rgb.x), std::abs(rgb.y), std::abs(rgb.z)}));
+}
+
+// What a frame needs of the scenes that it shows, and what can be made side by side.
+class Batch {
+public:
+    PictureBatch pictures;
+
+    void add(const QorShape& shape) { shapes_.push_back(&shape); }
+    void add(const QorMaterial& material)
+    {
+        pictures.add(material.getSlot(QorMaterial::Texture).picture, true, false);
+        pictures.add(material.getSlot(QorMaterial::BumpMap).picture, false, true);
+        pictures.add(material.getSlot(QorMaterial::AnisotropyOrientationMap).picture, true, false);
+        pictures.add(material.getReflectionMap(), true, false);
+        materials_.push_back(&material);
+    }
+
+    void prepare()
+    {
+        pictures.load();
+        forEach(shapes_, prepareShape);
+        forEach(materials_,
+                [](const QorMaterial& material) { material.getDrawnLook(); }); // with its pictures
+    }
+
+private:
+    template <class T, class Prepare>
+    static void forEach(const std::vector<const T*>& items, Prepare prepare)
+    {
+        constexpr std::size_t JobSize = 16;
+        const std::size_t jobs = (items.size() + JobSize - 1) / JobSize;
+        JobQueue::forEach(static_cast<int>(jobs), [&](int job, int) {
+            const std::size_t first = static_cast<std::size_t>(job) * JobSize;
+            for (std::size_t i = first; i < std::min(first + JobSize, items.size()); ++i)
+                prepare(*items[i]);
+        });
+    }
+
+    std::vector<const QorShape*> shapes_;
+    std::vector<const QorMaterial*> materials_;
+};
+
+// Numbers of changes only rise, until they begin anew.
+bool isLaterChange(std::uint32_t id, std::uint32_t other)
+{
+    return static_cast<std::int32_t>(id - other) > 0;
+}
+
+// Mostly an instance has changed and nothing else, so lists without a change are not gone through.
+void prepareChangedLists(QorUniverse& universe, Batch& batch)
+{
+    const std::uint32_t last = universe.getPreparedChangeId();
+    const auto hasChanged = [last](const UniListBase& list) {
+        return isLaterChange(list.getChangeId(), last);
+    };
+    if (!universe.takeChange())
+        return;
+    if (hasChanged(universe.shapes))
+        for (const QorShape& shape : universe.shapes)
+            batch.add(shape);
+    if (hasChanged(universe.pictures))
+        for (QorPicture& picture : universe.pictures)
+            batch.pictures.add(&picture, true, false);
+    // All that follows may be another player's, who has perhaps never drawn it.
+    if (hasChanged(universe.materials))
+        for (const QorMaterial& material : universe.materials)
+            batch.add(material);
+    batch.add(universe.getDefaultMaterial());
+    for (const QorMaterial* material : universe.getForeignMaterials())
+        batch.add(*material);
+    batch.pictures.add(universe.background.getPicture(), true, false);
+}
+
+void prepareUniverseData(QorUniverse& universe, Batch& batch)
+{
+    prepareChangedLists(universe, batch);
+    for (const NodeWatch<QorObject>& object : std::exchange(universe.objectsToPrepare, {}))
+        if (object)
+            object->prepareForFrame();
+}
+
+bool awaitsPictures(const QorUniverse& universe)
+{
+    return std::any_of(universe.pictures.begin(), universe.pictures.end(),
+                       [](const QorPicture& picture) { return picture.isOnItsWay(); });
+}
+
+} // namespace
+
+void moveMeshIntoPart(QorObject& object)
+{
+    UniList<QorObject>& objects = object.getUniverse()->objects;
+    QorObject& part = objects.add(objects.firstFreeName(object.getName()));
+    part.setShape(object.getShape());
+    part.setFlag(QorObject::MeshPart, true);
+    for (const QorObject::Flag flag : {QorObject::HiddenByName, QorObject::NoShadows, QorObject::Pickable})
+        part.setFlag(flag, object.hasFlag(flag));
+    object.setShape(nullptr);
+    object.createSO(&part);
+}
+
+void prepareUniverseShapes(QorUniverse& universe)
+{
+    normalizeObjectsAndMarkLights(universe);
+    for (const QorShape& shape : universe.shapes)
+        prepareShape(shape);
+    if (const WorkLighting& lighting = universe.workLighting; lighting.getLights().isEmpty())
+        addDefaultDirLight(universe, lighting.getDefaultIntensity());
+    for (QorColor& color : universe.colors)
+        dimToWhite(color);
+    universe.animation.refreshAll();
+}
+
+void normalizeObjectsAndMarkLights(QorUniverse& universe)
+{
+    QorObject* marker = nullptr;
+    for (QorObject& object : universe.objects) {
+        if (object.getShape()) {
+            if (!object.getSOs().isEmpty())
+                moveMeshIntoPart(object);
+        } else if (object.getLightSource() && object.getSOs().isEmpty()) {
+            if (!marker)
+                marker = &makeLightMarker(universe);
+            object.createSO(marker)->setMaterial(
+                &makeUnlitMaterial(universe, object.getLightSource()->getColor()));
+        }
+    }
+}
+
+void prepareShape(const QorShape& shape)
+{
+    shape.getBox();
+    shape.countFaces(0);
+    shape.getDrawnMesh();
+}
+
+void finishUniverseLoad(QorUniverse& universe)
+{
+    QorPicture::takeArrivals();
+    Batch batch;
+    for (QorUniverse* each : universe.withAllInside())
+        prepareUniverseData(*each, batch);
+    batch.prepare();
+}
+
+bool finishWithPictures(QorUniverse& universe)
+{
+    finishUniverseLoad(universe);
+    for (QorUniverse* each : universe.withAllInside()) {
+        if (awaitsPictures(*each))
+            return false;
+        for (const QorMaterial* material : each->getForeignMaterials())
+            if (awaitsPictures(*material->getUniverse()))
+                return false;
+    }
+    return true;
+}
+
+bool waitForPictures(QorUniverse& universe, double milliseconds)
+{
+    const StopWatch watch;
+    while (!finishWithPictures(universe)) {
+        if (std::max(watch.elapsed(), QorPicture::getSilence()) > milliseconds)
+            return false;
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
+    return true;
+}
+
+void addDefaultDirLight(QorUniverse& universe, float intensity)
+{
+    QorDirLight& light = universe.workLighting.addLight();
+    light.setSunDirection(WorkLighting::DefaultSunDirection);
+    light.setIntensity(intensity);
+}
+
+QorMaterial& makeUnlitMaterial(QorUniverse& universe, QorColor* color)
+{
+    QorMaterial& material = universe.materials.add("MAT");
+    material.setEmissive(1);
+    material.setAmbient(0);
+    material.setDiffuse(0);
+    material.setSpecular(0);
+    material.setColor(QorMaterial::Diffuse, color);
+    return material;
+}
+
+} // namespace qorin

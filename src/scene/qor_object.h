@@ -1,0 +1,264 @@
+// An object: a mesh, a light, and instances of other objects placed inside it. So objects nest into a graph
+// without circles; what no instance shows stands at the top of it.
+//
+// What an object holds at any depth is measured together, its box, its counts and whether it has lights or
+// scripts, and remembered until something in it changes.
+#pragma once
+
+#include "core/property_map.h"
+#include "scene/hooks.h"
+#include "scene/placed_instances.h"
+#include "scene/qor_shape.h"
+#include "scene/so.h"
+#include "scene/uni_node.h"
+
+#include <functional>
+#include <vector>
+
+namespace qorin {
+
+class QorLightSource;
+
+class QorObject : public UniNode {
+public:
+    QorObject();
+    ~QorObject() override;
+
+    // Takes over everything but the name and the number. The new instances show the same objects as the old
+    // ones, and hang on each other as those do.
+    QorObject& operator=(const QorObject& source);
+
+    bool isPart() const override { return true; }
+    void visitReferences(const LinkVisitor& visit) override;
+    void releaseReferences() override;
+    std::unique_ptr<UniNode> clone() const override { return cloneOf(*this); }
+    UniListBase& listIn(QorUniverse& universe) const override;
+
+    // Given by the universe, and never again there.
+    int getNumber() const { return number_; }
+    void setNumber(int number) { number_ = number; }
+
+    QorShape* getShape() const { return shape_; }
+    void setShape(QorShape* shape) { set(shape_, shape); }
+    QorLightSource* getLightSource() const;
+    void setLightSource(QorLightSource* light);
+
+    // Grows from each object of a universe to the next.
+    std::uint64_t getListOrder() const { return listOrder_; }
+
+    // Free for the host.
+    const Str& getUserData() const { return userData_; }
+    void setUserData(std::string_view text);
+
+    // Where the text is a property string. It is taken apart once; a missing value is empty.
+    const PropertyMap& getProperties() const;
+    Str getUserDataValue(std::string_view key) const { return getProperties().get(key); }
+    void setUserDataValue(std::string_view key, std::string_view value);
+
+    enum Flag {
+        Hidden,       // neither drawn nor counted
+        HiddenByName, // hidden by the host's show and hide; only the object's own mesh is
+        AlwaysHidden, // a helper in an imported hierarchy: never drawn, without a box, and not to be shown
+        NoShadows,
+        Pickable,      // with the mouse
+        LookedThrough, // a helper of the program: seen, but whoever points at it means what lies behind
+        MeshPart,      // belongs to the object that holds it: shown and hidden with it
+        Tagged,        // marked by the host
+        FlagCount
+    };
+    bool hasFlag(Flag flag) const { return flags_[flag]; }
+    void setFlag(Flag flag, bool value) { set(flags_[flag], value); }
+
+    // Shows or hides the object's own mesh with its parts, with all that it holds, or with all that holds it.
+    enum Reach { WithParts, WithContents, WithHolders };
+    void setHiddenByName(bool hidden, Reach reach = WithParts);
+
+    const List<SO>& getSOs() const { return sos_; }
+    // Each after the one that it hangs on. An instance moves all that hangs on it, so whoever hangs up many
+    // takes this order, and whoever removes many the reverse one.
+    std::vector<SO*> getSOsFromHighest() const;
+    // Null when the new instance would make this object contain itself.
+    SO* createSO(QorObject* object);
+    SO* createSOAt(const Vect3& position, const Vect3& orientation, const Vect3& scales, float size,
+                   QorObject* object);
+    SO* createSOWithFrame(const Mat4& frame, QorObject* object);
+    SO* duplicateSO(const SO& model); // of any object
+    void removeSO(SO& instance);
+    void releaseAllSOs();
+    // New instances like those of another object, which hang on each other as those do.
+    void adoptInstances(const QorObject& source);
+
+    // The instances that show this object, the latest first. Nothing else refers to an object as its user.
+    std::vector<SO*> getInstances() const { return usersAs<SO>(); }
+    SO* getFirstInstance() const { return static_cast<SO*>(latestUser()); }
+
+    // How many objects of its own universe have instances of this one.
+    std::size_t countHolders() const;
+
+    // Whether an instance of `other` may stand here.
+    bool canShow(const QorObject& other) const;
+
+    // This object and all that it holds at any depth, each once; what is held comes before its holder.
+    std::vector<QorObject*> getContents() const
+    {
+        return collect([](const QorObject&) { return true; });
+    }
+
+    // The same, but only through objects that `isWanted` accepts.
+    std::vector<QorObject*> collect(const std::function<bool(const QorObject&)>& isWanted) const;
+
+    // A copy in the same universe that shares no object with this one, only meshes and lights.
+    QorObject& duplicateDeep() const;
+
+    const List<ParentHookReference>& getParentHooks() const { return parentHooks_; }
+    const List<ChildHookReference>& getChildHooks() const { return childHooks_; }
+    const List<HotSpot>& getHotSpots() const { return hotSpots_; }
+    const List<HotSegment>& getHotSegments() const { return hotSegments_; }
+
+    // New ones are copies of a model, but for its name, when there is one.
+    ParentHookReference& newParentHook(const ParentHookReference* model = nullptr);
+    ChildHookReference& newChildHook(const ChildHookReference* model = nullptr);
+    HotSpot& newHotSpot(const HotSpot* model = nullptr);
+    HotSegment& newHotSegment(const HotSegment* model = nullptr);
+
+    // What an object holds gets its name here, so that a statement finds it in the whole universe.
+    void renameItem(Node& item, std::string_view name);
+
+    // Instances that hang by a removed hook stay where they are.
+    void removePoint(ObjectPoint& point);
+    void clearHooks();
+
+    ParentHookReference& addParentHook(int hookClass, const Vect3& position, const Vect3& orientation,
+                                       bool exclusive);
+    ChildHookReference& addChildHook(int hookClass, const Vect3& position, const Vect3& orientation,
+                                     bool xMoves, bool yMoves);
+
+    ParentHookReference* findParentHook(int hookClass) const;
+    ChildHookReference* findChildHook(int hookClass) const;
+
+    // The first hot spot that is no farther from the point than the radius, and the first hot segment whose
+    // ends are so near to two points. Which end is near to which does not matter.
+    HotSpot* findHotSpotNear(const Vect3& point, float radius) const;
+    HotSegment* findHotSegmentNear(const Vect3& a, const Vect3& b, float radius) const;
+
+    // These move the mesh and the instances. What is frozen stays, and what hangs on another follows it.
+    void centreOnOrigin();
+    void scale(float factor);
+    void rotateQuarterTurn(int axis);
+
+    // Remembered. After a change only what has changed is measured again.
+    const ObjectMeasures& getMeasures() const
+    {
+        if (!isMeasured_)
+            measureWithContents();
+        return measures_;
+    }
+    using Counts = ObjectMeasures::Counts;
+    const Counts& getCounts() const { return getMeasures().counts; }
+    bool hasLightSource() const;
+
+    // Around all that is visible. Exact for small contents, otherwise around the boxes of the instances.
+    const Box3& getBox() const { return getMeasures(), box_; }
+
+    // Around the boxes of the instances, those of lights only when asked for, and the object's own mesh, be
+    // it hidden or not.
+    Box3 computeBox(bool withLights, bool withMesh = true) const;
+
+    // What is drawn of the instances, in their order, for whoever goes through them once a frame.
+    std::span<const PlacedInstance> getPlacedInstances() const
+    {
+        placed_.update();
+        return placed_.getDrawn();
+    }
+
+    // The same in groups, with a box around what each group shows.
+    template <class Visit>
+    void visitInstanceGroups(Visit visit) const
+    {
+        getMeasures();
+        placed_.visitDrawnGroups(visit);
+    }
+
+    // An instance in here has changed, or what it shows or wears.
+    void instanceChanged(SO& instance);
+    void instanceGoes() { placed_.noteRemoval(); }
+
+    // Before a frame: works out all that is remembered here.
+    void prepareForFrame();
+
+    // Changes with the tree of instances and names below this object.
+    std::uint32_t getTreeVersion() const { return tree_.getChangeId(); }
+    void contentsChanged() { tree_.touch(); }
+
+protected:
+    void refresh(std::uint32_t changeId) override;
+    void nameChanged() override { contentsChanged(); }
+    void joined(QorUniverse& universe) override;
+    void left(QorUniverse& universe) override;
+    void referencesReplaced() override;
+
+private:
+    // Passes a change of the tree on to the objects that hold this one.
+    class Tree : public Refresher {
+    public:
+        explicit Tree(QorObject& object) : object_(object) {}
+
+    private:
+        void refresh(std::uint32_t changeId) override;
+        QorObject& object_;
+    };
+
+    void measureWithContents() const;
+    void measure() const;
+    void measureOwn(ObjectMeasures& sum) const;
+    Box3 measureBox() const;
+    Box3 exactBox() const;
+    void outdateMeasures();
+
+    // This object and all that show it, directly or over others.
+    std::vector<QorObject*> getHolders();
+
+    template <class Visit>
+    void visitItems(Visit visit);
+
+    template <class Point>
+    Point& addPoint(List<Point>& points, const Point* model);
+
+    int number_ = 0;
+    std::uint64_t listOrder_ = 0;
+    NodeRef<QorShape> shape_{*this};
+    NodeRef<QorLightSource> lightSource_{*this};
+    std::array<bool, FlagCount> flags_{};
+    Str userData_;
+    mutable std::optional<PropertyMap> properties_; // until the text changes
+
+    List<ParentHookReference> parentHooks_;
+    List<ChildHookReference> childHooks_;
+    List<HotSpot> hotSpots_;
+    List<HotSegment> hotSegments_;
+    List<SO> sos_;
+
+    Tree tree_{*this};
+    mutable PlacedInstances placed_{sos_};
+    mutable ObjectMeasures measures_;
+    mutable Box3 box_;
+    mutable bool isMeasured_ = false;
+    bool awaitsFrame_ = false;           // the universe knows that this is to be prepared
+    mutable std::uint64_t lastWalk_ = 0; // the last one that came by
+};
+
+// Deletes an object and nothing else, but for a mesh that only it used. Instances of it show nothing any
+// more.
+void unlinkObject(QorObject& object);
+
+// Deletes an object that nothing shows, and with it all objects that only it held. Answers whether it went.
+// What it held of another model stays there: others share that model, and the undo history does.
+bool deleteObject(QorObject& object);
+
+// The same for what an instance in this universe has shown. An object of another model stays, too.
+void deleteLeftover(QorObject& object, const QorUniverse* universe);
+
+// Deletes an instance with all that hangs on it, and the objects that nothing shows any more.
+void destroySOTree(SO& instance);
+
+} // namespace qorin

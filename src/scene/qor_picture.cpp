@@ -1,0 +1,308 @@
+#include "scene/qor_picture.h"
+
+#include "core/chrono.h"
+#include "core/exceptions.h"
+#include "core/file_names.h"
+#include "core/hash.h"
+#include "os/download.h"
+#include "os/files.h"
+#include "platform/picture_files.h"
+#include "scene/qor_universe.h"
+
+#include <limits>
+#include <mutex>
+#include <unordered_map>
+#include <vector>
+
+namespace qorin {
+
+namespace {
+
+// Where the frames of each video go: to the picture that has taken the player last, since a snapshot may have
+// kept it for another one. Workers open videos side by side.
+class Screens {
+public:
+    void put(VideoPlayer& player, QorPicture& picture)
+    {
+        const std::lock_guard lock(mutex_);
+        pictures_[&player] = &picture;
+    }
+
+    // False when the player has gone on to another picture.
+    bool remove(VideoPlayer& player, const QorPicture& picture)
+    {
+        const std::lock_guard lock(mutex_);
+        const auto place = pictures_.find(&player);
+        if (place == pictures_.end() || place->second != &picture)
+            return false;
+        pictures_.erase(place);
+        return true;
+    }
+
+    std::vector<QorPicture*> getPictures()
+    {
+        const std::lock_guard lock(mutex_);
+        std::vector<QorPicture*> pictures;
+        for (const auto& [player, picture] : pictures_)
+            pictures.push_back(picture);
+        return pictures;
+    }
+
+private:
+    std::mutex mutex_;
+    std::unordered_map<VideoPlayer*, QorPicture*> pictures_;
+};
+
+// Neither is ever destroyed, since players may live until the process ends.
+Screens& screens()
+{
+    static Screens& all = *new Screens;
+    return all;
+}
+
+std::vector<QorPicture*>& picturesOnTheirWay()
+{
+    static std::vector<QorPicture*>& pictures = *new std::vector<QorPicture*>;
+    return pictures;
+}
+
+double latestNews = 0; // of a file at an address, on the steady clock
+
+bool isVideoFile(std::string_view path)
+{
+    return hasExtension(path, "MP4") || hasExtension(path, "MPG") || hasExtension(path, "MPEG");
+}
+
+// A model could not hold a longer one.
+VideoData readVideo(const Str& path)
+{
+    constexpr std::size_t MostBytes = std::numeric_limits<std::uint32_t>::max();
+    auto file = readWholeFile(path, MostBytes);
+    if (!file)
+        throw Exception("There is no such file, or it is too large");
+    return std::make_shared<const Str>(std::move(*file));
+}
+
+bool areSame(const VideoData& a, const VideoData& b) { return a == b || (a && b && *a == *b); }
+
+} // namespace
+
+QorPicture::~QorPicture()
+{
+    setPlayer(nullptr);
+    abandonDownload();
+}
+
+QorPicture& QorPicture::operator=(const QorPicture& other)
+{
+    UniNode::operator=(other);
+    setFileName(other.fileName_);
+    setRepeatVideo(other.repeatVideo_);
+    setVideoData(other.videoData_);
+    return *this;
+}
+
+bool QorPicture::isSameAs(const UniNode& other) const
+{
+    const auto* picture = dynamic_cast<const QorPicture*>(&other);
+    return picture && !fileName_.empty() && picture->fileName_ == fileName_ &&
+           areSame(picture->videoData_, videoData_);
+}
+
+std::optional<std::size_t> QorPicture::valueHash() const
+{
+    return fileName_.empty() ? std::nullopt : std::optional(hashTogether(fileName_));
+}
+
+UniListBase& QorPicture::listIn(QorUniverse& universe) const { return universe.pictures; }
+
+void QorPicture::setFileName(std::string_view name)
+{
+    if (!store(fileName_, name))
+        return;
+    owner_ = TraceOwnership::current();
+    setVideoData(nullptr);
+    setPicture(nullptr);
+    loadPending_ = !fileName_.empty();
+}
+
+void QorPicture::setRepeatVideo(bool repeat)
+{
+    set(repeatVideo_, repeat);
+    if (player_)
+        player_->setRepeat(repeat);
+}
+
+void QorPicture::setVideoData(VideoData data)
+{
+    if (!store(videoData_, std::move(data)))
+        return;
+    setPlayer(nullptr);
+    isVideoNew_ = videoData_ != nullptr;
+    loadPending_ = false;
+    touch();
+}
+
+Str QorPicture::findPlace() const
+{
+    const QorUniverse* const universe = getUniverse();
+    return resolveStoredPath(fileName_, universe ? universe->getName() : Str());
+}
+
+// What is loaded stays so: only the way to the file is another one.
+void QorPicture::cameFrom(const QorUniverse& source)
+{
+    if (source.getName() != getUniverse()->getName())
+        fileName_ = absoluteStoredPath(fileName_, source.getName());
+}
+
+void QorPicture::load(bool wantMips, bool wantBumpMips)
+{
+    findFile();
+    try {
+        if (!file_.empty())
+            readFile(std::exchange(file_, {}));
+        if (std::exchange(isVideoNew_, false))
+            openVideo();
+    } catch (const std::exception& reason) {
+        tellFailure(reason.what());
+    }
+    if (mips_ && wantMips)
+        mips_->buildMips();
+    if (mips_ && wantBumpMips)
+        mips_->buildBumpMips();
+}
+
+bool QorPicture::needsLoad(bool wantMips, bool wantBumpMips) const
+{
+    return !file_.empty() || isVideoNew_ ||
+           (mips_ && ((wantMips && !mips_->getMipLevel(1).picture) ||
+                      (wantBumpMips && !mips_->getMipLevel2(1).picture)));
+}
+
+void QorPicture::findFile()
+{
+    if (mips_ || !std::exchange(loadPending_, false))
+        return;
+    Str place = findPlace();
+    if (!isAddress(place)) {
+        file_ = std::move(place);
+        return;
+    }
+    download_.emplace(place);
+    latestNews = steadyMilliseconds();
+    picturesOnTheirWay().push_back(this);
+}
+
+void QorPicture::readFile(const Str& file)
+{
+    if (!isVideoFile(file)) {
+        mips_ = std::make_shared<PictureMips>(loadPicture(file, MaxTexturePixels));
+        return;
+    }
+    videoData_ = readVideo(file);
+    isVideoNew_ = true;
+}
+
+void QorPicture::openVideo()
+{
+    setPlayer(std::make_shared<VideoPlayer>(videoData_));
+    player_->setRepeat(repeatVideo_);
+    player_->play(VideoPlayer::DoIt);
+}
+
+void QorPicture::setPlayer(std::shared_ptr<VideoPlayer> player)
+{
+    // What nobody else keeps ends at once, and does not first finish what it reads.
+    if (player_ && screens().remove(*player_, *this) && player_.use_count() > 1)
+        player_->setScreen(false);
+    player_ = std::move(player);
+    if (!player_)
+        return;
+    screens().put(*player_, *this);
+    player_->setScreen(true);
+}
+
+void QorPicture::takeFrame()
+{
+    if (auto frame = player_->takeFrame()) {
+        mips_ = std::move(frame);
+        touch();
+    } else {
+        player_->restartIfEnded();
+    }
+}
+
+void QorPicture::tellFailure(const Str& reason) const
+{
+    const TraceOwnership ownership(owner_.get());
+    traceMessage("The picture \"" + withoutUser(fileName_) + "\" cannot be loaded: " + reason);
+}
+
+bool QorPicture::takeDownload()
+{
+    const std::optional<BackgroundDownload::Result> result = download_->take();
+    if (!result)
+        return false;
+    download_.reset();
+    latestNews = steadyMilliseconds();
+    file_ = result->file;
+    if (file_.empty())
+        tellFailure(result->failure);
+    else
+        touch();
+    return true;
+}
+
+double QorPicture::getSilence() { return steadyMilliseconds() - latestNews; }
+
+void QorPicture::abandonDownload()
+{
+    if (!download_)
+        return;
+    download_.reset();
+    std::erase(picturesOnTheirWay(), this);
+}
+
+void QorPicture::takeArrivals()
+{
+    const QorUniverse::OnlyShown onlyShown;
+    std::erase_if(picturesOnTheirWay(), [](QorPicture* picture) { return picture->takeDownload(); });
+    for (QorPicture* const picture : screens().getPictures())
+        picture->takeFrame();
+}
+
+void QorPicture::setPicture(std::unique_ptr<TruePicture> picture)
+{
+    abandonDownload();
+    file_.clear();
+    mips_ = picture ? std::make_shared<PictureMips>(std::move(picture)) : nullptr;
+    touch();
+}
+
+QorPicture::Content QorPicture::getContent() const
+{
+    const bool isFrame = player_ && player_->getFrame() == mips_;
+    return {isFrame ? nullptr : mips_, loadPending_ || isOnItsWay() || !file_.empty(), videoData_, player_};
+}
+
+void QorPicture::setContent(Content content)
+{
+    setPicture(nullptr);
+    setVideoData(std::move(content.videoData));
+    setPlayer(std::move(content.player));
+    isVideoNew_ = isVideoNew_ && !player_;
+    mips_ = player_ && !content.mips ? player_->getFrame() : std::move(content.mips);
+    loadPending_ = content.loadPending;
+}
+
+bool QorPicture::releaseCache()
+{
+    if (!mips_)
+        return false;
+    mips_->releaseChains();
+    touch(); // materials remember where the pixels were
+    return true;
+}
+
+} // namespace qorin

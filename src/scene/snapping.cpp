@@ -1,0 +1,208 @@
+#include "scene/snapping.h"
+
+#include "core/ray3.h"
+#include "scene/qor_object.h"
+
+#include <cmath>
+
+namespace qorin {
+
+namespace {
+
+// Above the plane of a hook, so that the two surfaces do not flicker.
+constexpr float RestingHeight = 0.01f;
+
+// Nothing that is so far away counts as near. Hooks can be given such a parameter to be left alone.
+constexpr float TooFar = 1e20f;
+
+// The pair with the smallest distance among all that fit; the one met first of several.
+template <class Distance>
+std::optional<HookPair> nearestPair(const SO& parent, const QorObject& moved, Distance distance)
+{
+    std::optional<HookPair> best;
+    if (!parent.getObject())
+        return best;
+    for (ParentHookReference& parentHook : parent.getObject()->getParentHooks()) {
+        for (ChildHookReference& childHook : moved.getChildHooks()) {
+            if (!parent.hooksFit(parentHook, childHook))
+                continue;
+            const float value = distance(parentHook, childHook);
+            if (value < (best ? best->distance : TooFar))
+                best = {&parentHook, &childHook, value};
+        }
+    }
+    return best;
+}
+
+// The neighbour with the nearest pair among those that `findPair` answers; the one met first of several.
+template <class FindPair>
+std::optional<SnapTarget> nearestTarget(const QorObject& holder, const QorObject& moved,
+                                        const LinkCondition& mayHang, FindPair findPair)
+{
+    std::optional<SnapTarget> nearest;
+    for (SO& neighbour : holder.getSOs()) {
+        if (neighbour.getObject() == &moved)
+            continue;
+        const std::optional<HookPair> hooks = findPair(neighbour);
+        if (hooks && (!nearest || hooks->distance < nearest->hooks.distance) &&
+            (!mayHang || mayHang(neighbour, moved)))
+            nearest = {&neighbour, *hooks};
+    }
+    return nearest;
+}
+
+float parametersOf(const HookReference& a, const HookReference& b)
+{
+    return a.getParameter() + b.getParameter();
+}
+
+} // namespace
+
+std::optional<HookPair> findSnapTarget(const SO& parent, const QorObject& moved, const Vect3& point,
+                                       const Vect3& weights)
+{
+    const Mat4& placement = parent.getMatrix();
+    return nearestPair(parent, moved, [&](const HookReference& parentHook, const HookReference& childHook) {
+        const Vect3 way = point - parentHook.getPosition() * placement;
+        return length(way * weights) + parametersOf(parentHook, childHook);
+    });
+}
+
+std::optional<HookPair> findSnapTargetInFrame(const SO& parent, const QorObject& moved, const Mat4& frame,
+                                              const Vect3& point)
+{
+    const Vect3 local = point * inverse(frame) * inverse(parent.getMatrix());
+    return nearestPair(parent, moved, [&](const HookReference& parentHook, const HookReference&) {
+        return length(local * inverse(parentHook.frameMatrix()));
+    });
+}
+
+std::optional<HookPair> findSnapHooks(const SO& parent, const SO& moved, const Vect3& weights)
+{
+    if (!moved.getObject())
+        return std::nullopt;
+    const Mat4 &parentPlace = parent.getMatrix(), &movedPlace = moved.getMatrix();
+    return nearestPair(
+        parent, *moved.getObject(), [&](const HookReference& parentHook, const HookReference& childHook) {
+            const Vect3 way = childHook.getPosition() * movedPlace - parentHook.getPosition() * parentPlace;
+            return length(way * weights) + parametersOf(parentHook, childHook);
+        });
+}
+
+std::optional<SnapTarget> findNearestParent(const QorObject& holder, const QorObject& moved,
+                                            const Vect3& point, const Vect3& weights,
+                                            const LinkCondition& mayHang)
+{
+    return nearestTarget(holder, moved, mayHang, [&](const SO& neighbour) {
+        return findSnapTarget(neighbour, moved, point, weights);
+    });
+}
+
+std::optional<float> planeDistance(const SO& parent, const QorObject& moved, const Vect3& point)
+{
+    const Mat4& placement = parent.getMatrix();
+    const Vect3 local = point * inverse(placement);
+    const auto nearest =
+        nearestPair(parent, moved, [&](const HookReference& parentHook, const HookReference&) {
+            const float height = std::fabs((local * inverse(parentHook.frameMatrix())).z);
+            return height + 0.001f * length(point - parentHook.getPosition() * placement);
+        });
+    return nearest ? std::optional(nearest->distance) : std::nullopt;
+}
+
+bool snapToNearestParent(SO& moved, const Vect3& weights, const LinkCondition& mayHang)
+{
+    moved.detachFromParent();
+    if (!moved.getObject())
+        return false;
+
+    const auto target =
+        nearestTarget(moved.getHolder(), *moved.getObject(), mayHang, [&](const SO& neighbour) {
+            return neighbour.hangsOn(moved) ? std::nullopt : findSnapHooks(neighbour, moved, weights);
+        });
+    const Vect3 place = moved.getPosition();
+    if (!target || !moved.attachTo(*target->parent, *target->hooks.parentHook, *target->hooks.childHook))
+        return false;
+    layOnHook(moved, place, true);
+    return true;
+}
+
+void setPositionAt(SO& instance, const Vect3& point, bool byItsHook)
+{
+    const HooksAssociation* const hooks = instance.getAssociation();
+    if (!hooks) {
+        instance.setPosition(point);
+        return;
+    }
+    // The position counts in the frame of the parent hook, and there it is the child hook that it moves.
+    Vect3 position = point * inverse(hooks->parent->getMatrix()) * inverse(hooks->parentHook->frameMatrix());
+    if (!byItsHook) {
+        const Mat4 toHook = instance.getMatrix() * inverse(hooks->parent->getMatrix()) *
+                            inverse(hooks->parentHook->frameMatrix());
+        position += hooks->childHook->getPosition() * toHook.linear;
+    }
+    instance.setPosition(position);
+}
+
+void layOnHook(SO& instance, const Vect3& point, bool byItsHook)
+{
+    setPositionAt(instance, point, byItsHook);
+    instance.setPosition({instance.getPosition().x, instance.getPosition().y, RestingHeight});
+}
+
+namespace {
+
+// Calls `visit` with each neighbour that does not hang on the moved instance.
+template <class Visit>
+void forEachNeighbour(const SO& moved, Visit visit)
+{
+    for (const SO& neighbour : moved.getHolder().getSOs())
+        if (neighbour.getObject() && !neighbour.hangsOn(moved))
+            visit(*neighbour.getObject(), neighbour.getMatrix());
+}
+
+// The shortest of the ways that it is offered; the first of several.
+struct ShortestWay {
+    void offer(const Vect3& way)
+    {
+        if (length(way) < (shortest ? length(*shortest) : TooFar))
+            shortest = way;
+    }
+    std::optional<Vect3> shortest;
+};
+
+} // namespace
+
+std::optional<Vect3> snapToHotSpots(const SO& moved, float tolerance)
+{
+    if (!moved.getObject())
+        return std::nullopt;
+    const List<HotSpot>& movedSpots = moved.getObject()->getHotSpots();
+
+    ShortestWay toSpot;
+    forEachNeighbour(moved, [&](const QorObject& object, const Mat4& placement) {
+        for (const HotSpot& spot : object.getHotSpots())
+            for (const HotSpot& movedSpot : movedSpots)
+                if (spot.getClass() == movedSpot.getClass())
+                    toSpot.offer(spot.getPosition() * placement -
+                                 movedSpot.getPosition() * moved.getMatrix());
+    });
+    if (toSpot.shortest && length(*toSpot.shortest) <= tolerance)
+        return toSpot.shortest;
+
+    ShortestWay toSegment;
+    forEachNeighbour(moved, [&](const QorObject& object, const Mat4& placement) {
+        for (const HotSegment& segment : object.getHotSegments()) {
+            const Segment3 placed{segment.getEnd() * placement, segment.getStart() * placement};
+            for (const HotSpot& movedSpot : movedSpots) {
+                const Vect3 place = movedSpot.getPosition() * moved.getMatrix();
+                const auto foot = placed.project(place);
+                if (segment.getClass() == movedSpot.getClass() && foot)
+                    toSegment.offer(*foot - place);
+            }
+        }
+    });
+    return toSegment.shortest;
+}
+
+} // namespace qorin

@@ -1,0 +1,51 @@
+// What the user has in hand, from where it was taken to the view of any player. There is one pointer, and so
+// there is one of this in the process.
+//
+// Most drags begin in a window of the host, which hears the release of the button instead of a view. So the
+// player that started the drag looks after the buttons in its ticks.
+#pragma once
+
+#include "platform/input_devices.h"
+#include "tools/drag_payloads.h"
+
+#include <memory>
+
+namespace qorin {
+
+class IQorinView;
+
+class DragAndDrop {
+public:
+    // Takes the place of what was in hand before. The drag ends with this view at the latest.
+    void startDrag(IQorinView& source, const DragAndDropAble& payload);
+    bool isDragging() const { return carried_ != nullptr; }
+
+    // Tells one drag from the next. Null while there is none.
+    std::shared_ptr<const void> getDrag() const { return carried_; }
+
+    // Points are on the screen. A drop in between leaves the thing in hand, to be dropped again.
+    void dropAt(PixelPoint pointer);
+
+    // Drops it there, unless there was a drop in between. Answers whether anything was dropped at all.
+    bool endDrag(PixelPoint pointer);
+
+    void cancelDrag();
+
+    // In every tick of a player.
+    void tick(IQorinView& view);
+    void viewCloses(const IQorinView& view);
+
+private:
+    struct Carried {
+        const IQorinView* source; // which may have gone: never used but to compare it
+        DragAndDropAble payload;
+        bool isDropped = false;
+    };
+
+    std::shared_ptr<Carried> carried_;
+    bool isLeftDown_ = false, isRightDown_ = false; // when last looked at
+};
+
+DragAndDrop& dragAndDrop();
+
+} // namespace qorin

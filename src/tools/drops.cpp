@@ -1,0 +1,160 @@
+#include "tools/drops.h"
+
+#include "scene/background.h"
+#include "scene/multiverse.h"
+#include "scene/preparation.h"
+#include "scene/qor_light_source.h"
+#include "scene/qor_material.h"
+#include "scene/qor_picture.h"
+#include "scene/qor_universe.h"
+#include "tools/plano_drops.h"
+#include "tools/under_pointer.h"
+#include "workspace/i_qorin_application.h"
+#include "workspace/i_qorin_view.h"
+
+#include <cmath>
+
+namespace qorin {
+
+namespace {
+
+// Models that have come with the scene count as its own.
+bool belongsTo(IQorinView& view, const Refresher& item)
+{
+    const QorUniverse &own = *view.getApplication().getUniverse(), &other = *item.getUniverse();
+    return &other == &own || own.multiverse.indexOf(other) >= 0;
+}
+
+// What a dropped material or colour is for.
+std::optional<Pick> pickTaker(IQorinView& view, PixelPoint point)
+{
+    std::optional<Pick> pick = pickUnder(view, point, {.catchMaterial = true});
+    return pick && pick->instance ? pick : std::nullopt;
+}
+
+// Where the surface faces, around the z axis of its object and up.
+Vect2 anglesOfSurface(const Pick& pick)
+{
+    const Vect3 normal = normalised(pick.normal * inverse(pick.toCamera.linear));
+    const float level = std::hypot(normal.x, normal.y);
+    return {level > 1e-6f ? std::atan2(normal.y, normal.x) : 0, std::atan2(normal.z, level)};
+}
+
+void layTextures(SO& instance, const MaterialValues& material, const Pick& pick,
+                 const PlayerSettings& settings)
+{
+    instance.setMaterialGlobalReference(settings.assignMaterialGlobalReference);
+    if (settings.assignMaterialGlobalReference)
+        return;
+    const Box3 box = instance.getObject()->getBox();
+    if (!settings.assignMaterialAutoOrientation) {
+        instance.setMaterialScale(box.largestExtent() * 0.5f / material.scale);
+        return;
+    }
+    const Vect2 angles = anglesOfSurface(pick);
+    instance.setMaterialScale(1 / instance.getSize());
+    instance.setMaterialOrientation({angles.x, angles.y, material.storedAngle});
+    instance.setMaterialPosition(box.size() * -material.storedLevel);
+}
+
+QorObject* findLamp(IQorinView& view, PixelPoint point)
+{
+    const std::optional<Pick> pick = pickTaker(view, point);
+    QorObject* const object = pick ? pick->instance->getObject() : nullptr;
+    return object && object->getLightSource() ? object : nullptr;
+}
+
+// A lamp looks as it shines.
+void colourLamp(QorObject& lamp, QorColor& color)
+{
+    lamp.getLightSource()->setColor(&color);
+    SO* const bulb = lamp.getSOs().getFirst();
+    if (!bulb)
+        return;
+    QorMaterial* const previous = bulb->getMaterial();
+    bulb->setMaterial(&makeUnlitMaterial(*lamp.getUniverse(), &color));
+    if (previous && previous->getUniverse() == lamp.getUniverse()) // another player's is not ours to delete
+        previous->remove();
+}
+
+// What each thing does where it is dropped.
+struct Drop {
+    IQorinView& view;
+    const PixelPoint point;
+    const DropMode mode;
+
+    bool isCheck() const { return mode == DropMode::Check; }
+    QorBackgroundSettings& background() const { return view.getApplication().getUniverse()->background; }
+
+    bool operator()(const ColorDAD& payload) const
+    {
+        QorColor& color = *payload.node;
+        QorObject* const lamp = findLamp(view, point);
+        if (lamp && !belongsTo(view, color))
+            return false;
+        if (isCheck())
+            return true;
+        if (lamp)
+            colourLamp(*lamp, color);
+        else
+            colourBackground(color);
+        return true;
+    }
+
+    // Another player's colour is not shared, as a picture is, but gets its like here.
+    void colourBackground(QorColor& color) const
+    {
+        if (!belongsTo(view, color))
+            return background().showColor(color.getRGB());
+        background().setColor(&color);
+        background().setStyle(QorBackgroundSettings::PlainColor);
+    }
+
+    bool operator()(const DPictureDAD& payload) const
+    {
+        if (isCheck())
+            return true;
+        background().setPicture(payload.node);
+        background().setStyle(QorBackgroundSettings::Picture);
+        return true;
+    }
+
+    bool operator()(const MaterialDAD& payload) const
+    {
+        const std::optional<Pick> pick = pickTaker(view, point);
+        if (!pick || isCheck())
+            return pick.has_value();
+        pick->instance->setMaterial(payload.node);
+        layTextures(*pick->instance, payload.node->values(), *pick, view.getApplication().getSettings());
+        return true;
+    }
+
+    bool operator()(const MoveSODAD& payload) const
+    {
+        return belongsTo(view, *payload.getObject()) && dropObjectAt(view, payload, point, mode);
+    }
+
+    bool operator()(const PlanoItemDAD& payload) const
+    {
+        return (payload.box || belongsTo(view, *payload.model)) && dropPlanoItem(view, payload, point, mode);
+    }
+
+    bool operator()(const PlanoColorDAD& payload) const
+    {
+        return dropPlanoColor(view, payload.color, point, mode);
+    }
+};
+
+} // namespace
+
+bool isGone(const DragAndDropAble& payload)
+{
+    return std::visit([](const auto& carried) { return carried.isGone(); }, payload);
+}
+
+bool drop(IQorinView& view, const DragAndDropAble& payload, PixelPoint point, DropMode mode)
+{
+    return !isGone(payload) && std::visit(Drop{view, point, mode}, payload);
+}
+
+} // namespace qorin

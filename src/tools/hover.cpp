@@ -1,0 +1,87 @@
+#include "tools/hover.h"
+
+#include "scene/qor_script.h"
+#include "scene/qor_universe.h"
+#include "tools/activity.h"
+#include "tools/drag_and_drop.h"
+#include "tools/scene_events.h"
+#include "tools/scene_tooltip.h"
+#include "workspace/i_qorin_application.h"
+#include "workspace/i_qorin_view.h"
+#include "workspace/visu_params_x.h"
+
+#include <utility>
+
+namespace qorin {
+
+namespace {
+
+const std::vector<SceneEvent> HoverEvents{SceneEvent::MouseOver, SceneEvent::MouseOut};
+const std::vector<SceneEvent> MouseEvents{SceneEvent::Click, SceneEvent::MouseDown, SceneEvent::MouseOut,
+                                          SceneEvent::MouseOver, SceneEvent::MouseUp};
+
+} // namespace
+
+void Hover::update(const std::shared_ptr<const Activity>& tool)
+{
+    IQorinApplication& player = view_.getApplication();
+    const Subject subject{point_, player.getSettings().experiencing, player.getUniverse()->getChangeId(),
+                          view_.getVisuParams()};
+    if (seen_ == subject)
+        return;
+    seen_ = subject; // before a script changes it, or runs the event loop
+    updateCursor(subject, tool.get());
+    if (subject.runsScripts)
+        runScripts();
+    if (!point_ || dragAndDrop().isDragging())
+        return view_.setTooltip({});
+    const Str ofScene = findTooltip(view_, *point_);
+    view_.setTooltip(ofScene.empty() && tool ? tool->getTooltip(view_, *point_) : ofScene);
+}
+
+void Hover::interrupt()
+{
+    view_.setTooltip({});
+    seen_.reset();
+}
+
+void Hover::updateCursor(const Subject& subject, const Activity* tool)
+{
+    if (!point_)
+        return;
+    const bool isHand =
+        subject.runsScripts && (view_.getApplication().getUniverse()->getScripts().hasAny(MouseEvents) ||
+                                findScripted(view_, *point_, MouseEvents));
+    const Cursor ofTool = !isHand && tool ? tool->getCursor(view_, *point_) : Cursor::Arrow;
+    view_.setCursor(isHand ? Cursor::Hand : ofTool);
+}
+
+void Hover::runScripts()
+{
+    IQorinApplication& player = view_.getApplication();
+    SO* const instance = point_ ? findScripted(view_, *point_, HoverEvents) : nullptr;
+    const bool isOnScene = point_ && !instance;
+    if (instance == instance_.get() && isOnScene == isOnScene_)
+        return;
+
+    // What is left comes first. All texts are fetched before one of the scripts deletes anything.
+    const EventScripts& scene = player.getUniverse()->getScripts();
+    std::vector<Str> scripts;
+    if (isOnScene_ && !isOnScene)
+        scripts.push_back(getScript(scene, SceneEvent::MouseOut));
+    if (instance_ && instance_ != instance)
+        scripts.push_back(getScript(instance_->getScripts(), SceneEvent::MouseOut));
+    if (instance && instance_ != instance)
+        scripts.push_back(getScript(instance->getScripts(), SceneEvent::MouseOver));
+    if (isOnScene && !isOnScene_)
+        scripts.push_back(getScript(scene, SceneEvent::MouseOver));
+    instance_ = instance;
+    isOnScene_ = isOnScene;
+    for (const Str& script : scripts)
+        if (!script.empty()) {
+            view_.setTooltip({}); // it would hide what the script shows
+            player.runScript(script);
+        }
+}
+
+} // namespace qorin

@@ -1,0 +1,53 @@
+// The pointer over a view while no button is down: it runs the scripts of what it comes onto and leaves,
+// looks like a hand where a click would run one, and has the tooltip of what is there.
+//
+// Asked in every tick, it looks only when the pointer, the camera or the scene has changed.
+#pragma once
+
+#include "platform/input_devices.h"
+#include "scene/camera.h"
+#include "scene/so.h"
+
+#include <memory>
+#include <optional>
+
+namespace qorin {
+
+class Activity;
+class IQorinView;
+
+class Hover {
+public:
+    explicit Hover(IQorinView& view) : view_(view) {}
+
+    void moveTo(PixelPoint point) { point_ = point; }
+    void leave() { point_.reset(); }
+
+    // The button goes down, or the view gets another tool. Nothing is in the way of what comes of it.
+    void interrupt();
+
+    // The tool of the view has its own cursor and tooltips. Null when there is none.
+    void update(const std::shared_ptr<const Activity>& tool);
+
+private:
+    struct Subject {
+        std::optional<PixelPoint> point;
+        bool runsScripts = false;
+        std::uint32_t universe = 0; // its change stamp
+        VisuParamsAttributes camera;
+        bool operator==(const Subject&) const = default;
+    };
+
+    void updateCursor(const Subject& subject, const Activity* tool);
+    void runScripts();
+
+    IQorinView& view_;
+    std::optional<PixelPoint> point_; // in the pane; none beside it
+    std::optional<Subject> seen_;
+
+    // What the scripts have last heard: the pointer is on an instance that has some, or on anything else.
+    NodeWatch<SO> instance_;
+    bool isOnScene_ = false;
+};
+
+} // namespace qorin

@@ -1,0 +1,131 @@
+#include "tools/plano_drops.h"
+
+#include "core/numbers.h"
+#include "core/sql_text.h"
+#include "plano/item_places.h"
+#include "plano/mounting.h"
+#include "plano/planogram.h"
+#include "plano/schematic_view.h"
+#include "plano/seating.h"
+#include "plano/selected_items.h"
+#include "scene/qor_color.h"
+#include "scene/qor_material.h"
+#include "scene/qor_universe.h"
+#include "scene/snapping.h"
+#include "tools/snap_current_so.h"
+#include "tools/under_pointer.h"
+#include "workspace/i_qorin_application.h"
+#include "workspace/i_qorin_view.h"
+#include "workspace/visu_params_x.h"
+
+namespace qorin {
+
+namespace {
+
+QorObject& makeElement(const PlanoItemDAD& item, QorUniverse& universe, const ToolCatalogue& tools)
+{
+    QorObject& product = item.box ? makeProductObject(universe, *item.box) : *item.model;
+    QorObject& element = makeProductColumn(product, universe, tools);
+    if (inputDevices().isKeyDown(key::Shift))
+        setProductColumnMount(element, Mount::OnPegs);
+    return element;
+}
+
+bool hangAt(SO& instance, const Vect3& place)
+{
+    const auto shelf = findNearestShelf(instance.getHolder(), *instance.getObject(), place);
+    if (!shelf || !instance.attachTo(*shelf->parent, *shelf->hooks.parentHook, *shelf->hooks.childHook))
+        return false;
+    layOnHook(instance, place, true);
+    return true;
+}
+
+// Its own, or the first one inside.
+QorMaterial* findMaterial(const SO& instance)
+{
+    QorMaterial* material = instance.getMaterial();
+    if (!material && instance.getObject())
+        for (const SO& part : instance.getObject()->getSOs())
+            if ((material = findMaterial(part)))
+                break;
+    return material;
+}
+
+void tellDatabase(IQorinApplication& player, const QorObject& product, Color24 color)
+{
+    const Str reference = product.getUserDataValue("reference");
+    if (reference.empty())
+        return;
+    queueDBCommand(player, Str("UPDATE ") + (hasType(product, "tool") ? "PROP" : "PRODUCT") +
+                               " SET SIDE_COLOR_TOP = " + intToText(color.toColorRef()) +
+                               " WHERE REFERENCE = " + sqlQuote(reference));
+    queueGenCommand(player, "BuildProduct", reference);
+}
+
+} // namespace
+
+bool dropPlanoItem(IQorinView& view, const PlanoItemDAD& payload, PixelPoint point, DropMode mode)
+{
+    IQorinApplication& player = view.getApplication();
+    VisuParamsX& camera = view.getVisuParams();
+    QorObject* const shown = camera.getObject();
+    const Planogram* const planogram = player.getPlanogram();
+    const std::optional<Pick> pick = planogram ? pickUnder(view, point) : std::nullopt;
+    if (!pick || shown->getShape() || (payload.model && !shown->canShow(*payload.model)))
+        return false;
+    const Vect3 place = toScene(camera, *pick);
+
+    // Shows where such an element fits, and keeps the model, which would go with the last instance of it.
+    QorUniverse aside;
+    QorObject& sample = makeElement(payload, aside, planogram->tools);
+    aside.objects.add({}).createSO(&sample);
+    if (mode == DropMode::Check)
+        return findNearestShelf(*shown, sample, place).has_value();
+
+    const ItemPlaces places(*shown);
+    const NodeWatch<SO> previous(camera.getCurrentSO());
+    SO& item = *shown->createSO(&makeElement(payload, *shown->getUniverse(), planogram->tools));
+    if (hangAt(item, place)) {
+        camera.setCurrentSO(&item, VisuParamsX::ClearSelection);
+        if (player.getSettings().snapDragDrop)
+            snapCurrentSO(view);
+        if (seatOnShelf(*shown, item, Seating::MoveItem))
+            return true;
+    }
+    destroySOTree(item);
+    places.putBack();
+    camera.setCurrentSO(previous);
+    return false;
+}
+
+bool dropPlanoColor(IQorinView& view, Color24 color, PixelPoint point, DropMode mode)
+{
+    const std::optional<Pick> pick = pickUnder(view, point);
+    SO* const instance = pick ? pick->instance : nullptr;
+    QorObject* const product =
+        instance && instance->getObject() ? productInside(*instance->getObject(), Tools::Included) : nullptr;
+    if (!product)
+        return false;
+    const QorMaterial* const material = findMaterial(*instance);
+    QorColor* const paint = material ? material->getColor(QorMaterial::Diffuse) : nullptr;
+    const bool isBox = isGeneric(*product);
+    if (!isBox && !paint)
+        return false;
+    if (mode == DropMode::Check)
+        return true;
+
+    IQorinApplication& player = view.getApplication();
+    tellDatabase(player, *product, color);
+    if (!isBox) {
+        paint->setRGB(color.toFloats());
+        instance->touch(); // the planogram does not hear of changes inside a model
+        return true;
+    }
+    // The program draws it anew.
+    product->setUserDataValue("color", intToText(color.toColorRef()));
+    removeSchematicViews(*product);
+    player.updatePlanogram(IQorinApplication::WhenChanged);
+    return true;
+}
+
+} // namespace qorin

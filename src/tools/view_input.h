@@ -1,0 +1,88 @@
+// What the user does in a view, and who is told of it: the tool that the view has at the moment, the scripts
+// of the scene, and the host.
+//
+// A short press is a click, a longer way with the button down a drag. A drag gets one step in a tick, with
+// the latest place of the pointer, however many events there were and however long a frame takes.
+//
+// In any script or event the host may choose another tool, delete what is dragged, or destroy the player.
+// So each call holds the player and the tool that it works with, and asks again for all the rest.
+#pragma once
+
+#include "tools/activity.h"
+#include "tools/hover.h"
+
+#include <string_view>
+
+namespace qorin {
+
+class IQorinApplication;
+struct ToolEntry;
+
+class ViewInput {
+public:
+    explicit ViewInput(IQorinView& view) : view_(view), hover_(view) {}
+
+    // False without such a tool; then the view keeps the one that it has. A drag that is under way ends as if
+    // the button had been released.
+    bool setActivityByName(std::string_view name);
+    void setDefaultActivity();
+    void releaseActivity();
+
+    // Null when the view has no tool.
+    const ToolEntry* getTool() const { return tool_; }
+
+    // Which of an instance's own axes the tools work along that need one: 0 to 2.
+    int getAxis() const { return axis_; }
+    void setAxis(int axis) { axis_ = axis; }
+
+    // Another object is shown.
+    void objectChanged();
+
+    void buttonPressed(PixelPoint point);
+    void buttonReleased(PixelPoint point);
+    void pointerMoved(PixelPoint point);
+    void pointerLeft() { hover_.leave(); }
+
+    bool isDragging() const { return gesture_ && gesture_->drag; }
+    // Answers whether there was one.
+    bool cancelDrag();
+
+    // Whether the key is none of the host's.
+    bool keyPressed(int key);
+
+    void tick();
+
+    // The view is about to go.
+    void close();
+
+private:
+    // From the press of the button to its release.
+    struct Gesture {
+        PixelPoint press;
+        std::shared_ptr<Drag> drag; // once the pointer has moved far enough
+        bool isStepping = false;
+    };
+
+    void setTool(const ToolEntry* tool);
+    void dropUnfittingTool();
+    void clearUnusedSelection();
+
+    void beginDrag(const std::shared_ptr<Gesture>& gesture);
+    void stepDrag(const std::shared_ptr<Gesture>& gesture, PixelPoint pointer);
+    void runActionScript();
+    void endDrag(Drag::Ending ending);
+    void click(PixelPoint point);
+
+    // The release may have gone to a message box, or to another window.
+    bool isReleaseLost() const;
+
+    IQorinView& view_;
+    const ToolEntry* tool_ = nullptr;
+    std::shared_ptr<Activity> activity_;
+    std::shared_ptr<Gesture> gesture_;
+    bool mayHaveSelection_ = true;
+    int axis_ = 0;
+    Hover hover_;
+};
+
+} // namespace qorin

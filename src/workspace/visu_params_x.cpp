@@ -1,0 +1,39 @@
+#include "workspace/visu_params_x.h"
+
+namespace qorin {
+
+void VisuParamsX::setObject(QorObject* object)
+{
+    object_ = object;
+    currentSO_ = nullptr;
+    currentParentHook = object ? object->getParentHooks().getFirst() : nullptr;
+    currentChildHook = object ? object->getChildHooks().getFirst() : nullptr;
+    currentHotSpot = object ? object->getHotSpots().getFirst() : nullptr;
+    currentHotSegment = object ? object->getHotSegments().getFirst() : nullptr;
+}
+
+void VisuParamsX::setCounterpart(QorObject& object)
+{
+    const auto replace = [&](auto& current, auto points) {
+        const std::size_t place = current ? (object_->*points)().position(*current) : 0;
+        current = (object.*points)().nodeAt(place);
+    };
+    replace(currentParentHook, &QorObject::getParentHooks);
+    replace(currentChildHook, &QorObject::getChildHooks);
+    replace(currentHotSpot, &QorObject::getHotSpots);
+    replace(currentHotSegment, &QorObject::getHotSegments);
+    object_ = &object;
+    currentSO_ = nullptr;
+}
+
+void VisuParamsX::setCurrentSO(SO* instance, Selection selection)
+{
+    if (!object_)
+        return;
+    if (selection == ClearSelection)
+        for (SO& other : object_->getSOs())
+            other.setSelected(false);
+    currentSO_ = instance;
+}
+
+} // namespace qorin

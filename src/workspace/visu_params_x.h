@@ -1,0 +1,43 @@
+// What a view shows of its universe, from where, and what in it is current: what a statement, a tool or a key
+// means when it names nothing.
+//
+// All of it is only watched: what has gone is shown and current no more.
+#pragma once
+
+#include "render/frame_data.h"
+#include "scene/camera.h"
+#include "scene/qor_object.h"
+
+namespace qorin {
+
+class VisuParamsX : public VisuParamsAttributes {
+public:
+    // The first hook and hot item of each kind become current, and no instance.
+    QorObject* getObject() const { return object_; }
+    void setObject(QorObject* object);
+
+    // Another scene has taken the place of this one, with this object in place of the one that is shown. The
+    // hooks and hot items that are current there stand where those of the old one do.
+    void setCounterpart(QorObject& object);
+
+    // One of the object's instances, or none.
+    SO* getCurrentSO() const { return currentSO_; }
+    enum Selection { KeepSelection, ClearSelection };
+    void setCurrentSO(SO* instance, Selection selection = KeepSelection);
+
+    Shading getShading() const { return shading_; }
+    void setShading(Shading shading) { shading_ = shading; }
+
+    // Of the object.
+    NodeWatch<ParentHookReference> currentParentHook;
+    NodeWatch<ChildHookReference> currentChildHook;
+    NodeWatch<HotSpot> currentHotSpot;
+    NodeWatch<HotSegment> currentHotSegment;
+
+private:
+    NodeWatch<QorObject> object_;
+    NodeWatch<SO> currentSO_;
+    Shading shading_ = Shading::Textured;
+};
+
+} // namespace qorin

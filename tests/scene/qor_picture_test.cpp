@@ -1,0 +1,239 @@
+#include "core/trace.h"
+#include "os/files.h"
+#include "platform/picture_files.h"
+#include "scene/qor_picture.h"
+#include "scene/qor_universe.h"
+#include "tests/pictures/scratch_folder.h"
+#include "tests/video_files.h"
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <cstdlib>
+#include <thread>
+
+namespace qorin {
+namespace {
+
+struct Owner : TraceOwner {
+    void traced(std::string_view message) override { told.emplace_back(message); }
+    std::vector<Str> told;
+};
+
+class PictureNode : public testing::Test {
+protected:
+    void SetUp() override
+    {
+        ::setenv("XDG_CACHE_HOME", folder_.path().c_str(), 1);
+        ASSERT_TRUE(savePicture(Picture24({40, 30}).pixels(), folder_ / "wood.png", ImageFormat::Png, 0));
+    }
+
+    void waitForFile()
+    {
+        for (int i = 0; i < 20'000 && node_.isOnItsWay(); ++i) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            QorPicture::takeArrivals();
+        }
+        EXPECT_FALSE(node_.isOnItsWay());
+    }
+
+    const ScratchFolder folder_;
+    QorUniverse universe_{folder_.path()};
+    QorPicture& node_ = universe_.pictures.add("Wood");
+};
+
+TEST_F(PictureNode, LoadsItsFileWhenItIsNeeded)
+{
+    const std::uint32_t before = universe_.getChangeId();
+    node_.setFileName("wood.png");
+    EXPECT_GT(universe_.getChangeId(), before);
+    EXPECT_FALSE(node_.getPicture());
+    node_.load(true, false);
+    ASSERT_TRUE(node_.getPicture());
+    EXPECT_EQ(node_.getMipLevel(0.5f).picture->width(), 13);
+    EXPECT_FALSE(node_.getMipLevel2(1).picture);
+
+    const TruePicture* loaded = node_.getPicture();
+    node_.setFileName("wood.png");
+    node_.load(true, true);
+    EXPECT_EQ(node_.getPicture(), loaded);
+    EXPECT_TRUE(node_.getMipLevel2(1).picture);
+
+    EXPECT_TRUE(node_.releaseCache());
+    EXPECT_FALSE(node_.getMipLevel(1).picture);
+    EXPECT_EQ(node_.getPicture(), loaded);
+}
+
+TEST_F(PictureNode, TriesAMissingFileOnceAndTellsWhoeverNamedIt)
+{
+    for (const char* name : {"new.png", "http://user:secret@127.0.0.1:1/new.png"}) {
+        const auto owner = std::make_shared<Owner>();
+        {
+            const TraceOwnership ownership(owner.get());
+            node_.setFileName(name);
+        }
+        node_.load(true, true);
+        waitForFile();
+        node_.load(true, true);
+        EXPECT_FALSE(node_.getPicture());
+        EXPECT_FALSE(node_.releaseCache());
+        ASSERT_TRUE(savePicture(Picture24({4, 3}).pixels(), folder_ / "new.png", ImageFormat::Png, 0));
+        node_.load(true, true);
+        EXPECT_FALSE(node_.getPicture());
+        ASSERT_EQ(owner->told.size(), 1u);
+        EXPECT_NE(owner->told[0].find("new.png"), Str::npos);
+        EXPECT_EQ(owner->told[0].find("secret"), Str::npos);
+    }
+}
+
+TEST_F(PictureNode, ShowsAFileFromAnAddressWhenItHasCome)
+{
+    const Str address = "file://" + (folder_ / "wood.png");
+    node_.setFileName(address);
+    node_.load(true, false);
+    EXPECT_TRUE(node_.isOnItsWay());
+    EXPECT_FALSE(node_.getPicture());
+    const std::uint32_t before = universe_.getChangeId();
+    waitForFile();
+    EXPECT_NE(universe_.getChangeId(), before);
+    node_.load(true, false);
+    EXPECT_TRUE(node_.getPicture());
+
+    // What is still under way for a picture that has another one by now, or is gone, comes to nobody.
+    QorPicture& gone = universe_.pictures.add("Gone");
+    for (QorPicture* picture : {&node_, &gone}) {
+        picture->setFileName(address + "?");
+        picture->load(true, false);
+    }
+    node_.setPicture(std::make_unique<TruePicture>(PictureSize{2, 2}));
+    universe_.pictures.removeNode(gone);
+    EXPECT_FALSE(node_.isOnItsWay());
+    QorPicture::takeArrivals();
+    EXPECT_EQ(node_.getPicture()->width(), 2);
+}
+
+TEST_F(PictureNode, IsCopiedByItsName)
+{
+    QorPicture& nameless = universe_.pictures.add("Copy", &node_);
+    EXPECT_FALSE(nameless.isSameAs(node_));
+    node_.setFileName("wood.png");
+    node_.load(false, false);
+    QorPicture& copy = universe_.pictures.add("Copy", &node_);
+    EXPECT_TRUE(copy.isSameAs(node_));
+    EXPECT_FALSE(copy.getPicture());
+    copy.load(false, false);
+    EXPECT_EQ(copy.getPicture()->width(), 40);
+}
+
+TEST_F(PictureNode, FindsItsFileAlsoFromASceneElsewhere)
+{
+    node_.setFileName("wood.png");
+    QorUniverse neighbour(folder_.path()), elsewhere("/elsewhere");
+    EXPECT_EQ(static_cast<QorPicture&>(node_.copyInto(neighbour)).getFileName(), "wood.png");
+    auto& copy = static_cast<QorPicture&>(node_.copyInto(elsewhere));
+    elsewhere.mergeFrom(universe_);
+    for (QorPicture* picture : {&copy, &node_}) {
+        picture->load(false, false);
+        EXPECT_TRUE(picture->getPicture());
+    }
+}
+
+class VideoPicture : public PictureNode {
+protected:
+    void SetUp() override
+    {
+        PictureNode::SetUp();
+        makeVideo(folder_ / "film.MP4", "libx264", 10, 2);
+        node_.setFileName("film.MP4");
+    }
+
+    // Takes the next frame, and answers how bright it is.
+    int waitForFrame(QorPicture& picture)
+    {
+        const std::uint32_t before = picture.getChangeId();
+        for (int i = 0; i < 20'000 && picture.getChangeId() == before; ++i) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            QorPicture::takeArrivals();
+        }
+        return picture.getPicture() ? picture.getPicture()->pixels().row(0)[0] : -1;
+    }
+};
+
+TEST_F(VideoPicture, PlaysWhenItIsSeen)
+{
+    EXPECT_FALSE(node_.playVideo(VideoPlayer::DoIt));
+    node_.load(true, false);
+    EXPECT_TRUE(node_.getVideoData());
+    EXPECT_TRUE(node_.isVideoUnseen());
+    EXPECT_FALSE(node_.playVideo(VideoPlayer::DoIt));
+    EXPECT_TRUE(node_.pauseVideo(VideoPlayer::OnlyAsk));
+    node_.appear();
+    EXPECT_GT(waitForFrame(node_), 0);
+    EXPECT_TRUE(node_.getMipLevel(0.5f).picture);
+    EXPECT_TRUE(node_.stopVideo(VideoPlayer::DoIt));
+
+    node_.setFileName("wood.png");
+    QorPicture::takeArrivals();
+    EXPECT_FALSE(node_.getPicture());
+    EXPECT_FALSE(node_.stopVideo(VideoPlayer::DoIt));
+    node_.load(true, false);
+    EXPECT_FALSE(node_.getVideoData());
+}
+
+TEST_F(VideoPicture, SharesItsFileWithCopies)
+{
+    node_.load(true, false);
+    QorPicture& copy = universe_.pictures.add("Copy", &node_);
+    std::filesystem::remove(folder_ / "film.MP4");
+    EXPECT_EQ(copy.getVideoData(), node_.getVideoData());
+    EXPECT_TRUE(copy.isSameAs(node_));
+    copy.setPicture(std::make_unique<TruePicture>(PictureSize{2, 2})); // as some models bring one besides
+    copy.load(true, false);
+    copy.appear();
+    EXPECT_GT(waitForFrame(copy), 0);
+    EXPECT_EQ(copy.getPicture()->width(), 64);
+}
+
+TEST_F(VideoPicture, StaysEmptyWhenTheFileCannotBePlayed)
+{
+    const auto owner = std::make_shared<Owner>();
+    const TraceOwnership ownership(owner.get());
+    ASSERT_TRUE(writeWholeFile(folder_ / "torn.mpg", "no video"));
+    for (const char* const name : {"torn.mpg", "none.mpeg"}) {
+        owner->told.clear();
+        node_.setFileName(name);
+        for (int i = 0; i < 2; ++i)
+            node_.load(true, true);
+        EXPECT_FALSE(node_.playVideo(VideoPlayer::DoIt));
+        EXPECT_FALSE(node_.getPicture());
+        ASSERT_EQ(owner->told.size(), 1u);
+        EXPECT_NE(owner->told[0].find(name), Str::npos);
+    }
+}
+
+// As it is when something is undone: the scene from before takes over while the other one is still there, or
+// after a picture was deleted.
+TEST_F(VideoPicture, GoesOnInThePictureThatTakesItsPlace)
+{
+    node_.setRepeatVideo(false);
+    node_.load(true, false);
+    node_.appear();
+    int last = waitForFrame(node_);
+    for (const bool isDeletedBefore : {false, true}) {
+        QorPicture& before = *universe_.pictures.getLast();
+        const QorPicture::Content content = before.getContent();
+        if (isDeletedBefore)
+            universe_.pictures.removeNode(before);
+        QorPicture& after = universe_.pictures.add("After");
+        after.setContent(content);
+        EXPECT_TRUE(after.getPicture());
+        if (!isDeletedBefore)
+            universe_.pictures.removeNode(before);
+        const int next = waitForFrame(after);
+        EXPECT_GT(next, last + 10);
+        last = next;
+    }
+}
+
+} // namespace
+} // namespace qorin
