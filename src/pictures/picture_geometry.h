@@ -37,4 +37,7 @@ struct PictureRect {
 inline constexpr int MaxPictureSide = 32767;
 inline constexpr std::int64_t MaxPicturePixels = std::int64_t{1} << 28;
 
+// What a texture is reduced to while it is loaded; see sizeWithinLimits.
+inline constexpr std::int64_t MaxTexturePixels = std::int64_t{1} << 24;
+
 } // namespace qorin

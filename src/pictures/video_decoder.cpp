@@ -2,7 +2,6 @@
 
 #include "core/exceptions.h"
 #include "core/free_by.h"
-#include "platform/picture_files.h"
 
 extern "C" {
 #include <libavcodec/avcodec.h>

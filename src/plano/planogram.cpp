@@ -1,7 +1,6 @@
 #include "plano/planogram.h"
 
 #include "scene/qor_universe.h"
-#include "tools/view_input.h"
 #include "workspace/i_qorin_view.h"
 #include "workspace/view_settings.h"
 #include "workspace/visu_params_x.h"
@@ -56,7 +55,7 @@ void updateSchematicView(IQorinApplication& player, IQorinApplication::Planogram
     // With thousands of products this takes longer than a step of a drag may. Only the names of bays go
     // along.
     const bool hasBayNames = settings.isSchematic && prefs->schematicViewBaysStyle == SchematicStyle::Named;
-    if (view.getInput().isDragging() && !hasBayNames)
+    if (view.isDragging() && !hasBayNames)
         now.scene = planogram.shown.scene;
     if (mode == IQorinApplication::WhenChanged && now == planogram.shown)
         return;

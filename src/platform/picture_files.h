@@ -6,9 +6,6 @@
 
 namespace qorin {
 
-// What a texture is reduced to while it is loaded; see sizeWithinLimits.
-inline constexpr std::int64_t MaxTexturePixels = std::int64_t{1} << 24;
-
 // A side never has more than MaxPictureSide pixels: larger pictures are reduced. Throws an Exception that
 // says why when the file cannot be read or shows no picture.
 std::unique_ptr<TruePicture> loadPicture(std::string_view path, std::int64_t maxPixels = MaxPicturePixels);

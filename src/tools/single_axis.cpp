@@ -7,7 +7,6 @@
 #include "tools/picture_of.h"
 #include "tools/under_pointer.h"
 #include "tools/view_input.h"
-#include "view/scene_symbols.h"
 #include "workspace/i_qorin_view.h"
 #include "workspace/view_settings.h"
 #include "workspace/visu_params_x.h"
@@ -20,7 +19,7 @@ namespace {
 
 int findNearestAxis(IQorinView& view, Vect2 point, const SO& instance, const PictureOf& origin)
 {
-    const float size = SceneSymbols::AxesSize * instance.getObject()->getBox().largestCoordinate();
+    const float size = ShownSymbols::AxesSize * instance.getObject()->getBox().largestCoordinate();
     int nearest = 0;
     float least = std::numeric_limits<float>::infinity();
     for (int axis = 0; axis < 3; ++axis) {

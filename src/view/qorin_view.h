@@ -64,6 +64,7 @@ public:
     float getAverageRenderingDelay() const override { return frames_.getAverageDelay(); }
     void clearRenderingDelays() override { frames_.clearDelays(); }
     ViewInput& getInput() override { return input_; }
+    bool isDragging() const override { return input_.isDragging(); }
     IQorinApplication& getApplication() override { return application_; }
     PanePlace getPlace() const override;
     std::optional<PixelPoint> findPoint(PixelPoint onScreen) const override;

@@ -123,7 +123,7 @@ void SceneSymbols::placeAxes(const VisuParamsX& view, const Box3& box,
 {
     const SO* const current = view.getCurrentSO();
     if (!current) {
-        symbols.push_back({axes_, scaled(AxesSize * box.largestCoordinate(), {})});
+        symbols.push_back({axes_, scaled(ShownSymbols::AxesSize * box.largestCoordinate(), {})});
         return;
     }
     const Box3 shown = current->getObject() ? current->getObject()->getBox() : Box3();
@@ -134,7 +134,8 @@ void SceneSymbols::placeAxes(const VisuParamsX& view, const Box3& box,
         symbols.push_back(
             {axes_, scaled(size, hooks->parentHook->frameMatrix()) * hooks->parent->getMatrix()});
     } else {
-        symbols.push_back({axes_, scaled(AxesSize * shown.largestCoordinate(), current->getMatrix()), true});
+        symbols.push_back(
+            {axes_, scaled(ShownSymbols::AxesSize * shown.largestCoordinate(), current->getMatrix()), true});
     }
 }
 

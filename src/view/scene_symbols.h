@@ -17,9 +17,6 @@ struct ShownSymbols;
 
 class SceneSymbols {
 public:
-    // Of the axes of the scene or of an instance, as a part of how far that reaches from its origin.
-    static constexpr float AxesSize = 1.5f;
-
     SceneSymbols();
 
     // For the object that the view shows; nothing when there is none.

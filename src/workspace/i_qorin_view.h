@@ -135,6 +135,7 @@ public:
 
     // For the mouse tools, and whoever chooses one.
     virtual ViewInput& getInput() = 0;
+    virtual bool isDragging() const = 0; // whether a tool is
     virtual IQorinApplication& getApplication() = 0;
     virtual PanePlace getPlace() const = 0;
     virtual std::optional<PixelPoint> findPoint(PixelPoint onScreen) const = 0; // see Pane

@@ -10,6 +10,9 @@ namespace qorin {
 
 // The symbols that stand in the scene: see scene_symbols.h.
 struct ShownSymbols {
+    // Of the axes of the scene or of an instance, as a part of how far that reaches from its origin.
+    static constexpr float AxesSize = 1.5f;
+
     bool axes = false;
     bool parentHooks = false, childHooks = false;
     bool hotSpots = false, hotSegments = false;
