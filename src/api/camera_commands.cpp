@@ -27,7 +27,7 @@ float getFieldOfView(const Camera& camera) { return camera.fieldOfView(ImageWidt
 void setFieldOfView(Camera& camera, float angle) { camera.setFieldOfView(ImageWidth, angle); }
 
 bool isStereo(const Camera& camera) { return camera.getStereoMode() == Camera::BothEyes; }
-void setStereo(Camera& camera, bool on) { camera.setStereoMode(on ? Camera::BothEyes : Camera::CentreEye); }
+void setStereo(Camera& camera, bool on) { camera.setStereoMode(on ? Camera::BothEyes : Camera::CenterEye); }
 
 // The camera keeps its roll.
 Str lookAt(Call& call, Camera& camera)

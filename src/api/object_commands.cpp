@@ -95,9 +95,9 @@ Str setVisibility(Call& call)
     return {};
 }
 
-Str centre(Call&, O& object)
+Str center(Call&, O& object)
 {
-    object.centreOnOrigin();
+    object.centerOnOrigin();
     return "1";
 }
 
@@ -181,7 +181,7 @@ const CommandClass& objectCommands()
                     "Adds an empty object. It gets instances once it is the current one."),
                 deprecated(function("Select 'name'", selectByName)),
                 elementFunction(
-                    "Center", "0", centre,
+                    "Center", "0", center,
                     "Moves the mesh or the instances of the object so that their middle is at its origin."),
                 elementFunction("DragDrop", "0", startDragOfObject,
                                 "Puts the object in the user's hand, who drops a new instance of it where "
@@ -189,7 +189,7 @@ const CommandClass& objectCommands()
                 dragFromFile<DraggedObject>("DragDropPath 'model file','object'", resolveUniRefObject),
                 elementFunction("Drop x,y", "0", dropObject,
                                 "Drops it there, in pixels from the view's upper left corner."),
-                boxFunction("GetCenter", &Box3::centre, "The middle of the box that just holds the object."),
+                boxFunction("GetCenter", &Box3::center, "The middle of the box that just holds the object."),
                 boxFunction("GetDimensions", &Box3::size, "The size of that box along x, y and z."),
                 function(getStatsUsage.c_str(), getStats,
                          "Counts all that the object holds, each as often as it stands there."),

@@ -13,16 +13,16 @@ const as::Choice<bool> selectionStyles = {{"None", false}, {"Highlight", true}};
 
 std::optional<SelectionTint> parseTint(Call& call)
 {
-    const std::optional<Vect3> colour = as::vector3.parse(call);
+    const std::optional<Vect3> color = as::vector3.parse(call);
     const std::optional<float> amount =
-        colour && expectComma(call) ? as::real.parse(call) : std::optional<float>();
-    return amount ? std::optional(SelectionTint{{colour->x, colour->y, colour->z}, *amount}) : std::nullopt;
+        color && expectComma(call) ? as::real.parse(call) : std::optional<float>();
+    return amount ? std::optional(SelectionTint{{color->x, color->y, color->z}, *amount}) : std::nullopt;
 }
 
 // Older hosts expect no more than the colour as an answer.
 const ValueType<SelectionTint> tint = {
     "red,green,blue,amount", parseTint, [](const SelectionTint& value) {
-        return as::vector3.format({value.colour[0], value.colour[1], value.colour[2]});
+        return as::vector3.format({value.color[0], value.color[1], value.color[2]});
     }};
 
 // One of the settings as it is.

@@ -22,7 +22,7 @@ struct Box3 {
     constexpr float height() const { return size().y; }
     constexpr float depth() const { return size().z; }
     constexpr float largestExtent() const { return largestOf(size()); }
-    constexpr Vect3 centre() const { return valid() ? (min + max) * 0.5f : Vect3{}; }
+    constexpr Vect3 center() const { return valid() ? (min + max) * 0.5f : Vect3{}; }
 
     // How far the box reaches from the origin: along one axis, and at its farthest corner.
     constexpr float largestCoordinate() const { return largestOf(reach()); }

@@ -12,7 +12,7 @@ namespace qorin {
 class RandomSequence {
 public:
     float nextUnit() { return static_cast<float>(engine_()) / 2147483648.0f; } // 0 to 1
-    float nextCentred() { return nextUnit() - 0.5f; }                          // -0.5 to 0.5
+    float nextCentered() { return nextUnit() - 0.5f; }                         // -0.5 to 0.5
 
 private:
     std::minstd_rand0 engine_{1};
@@ -24,7 +24,7 @@ inline std::vector<float> randomTable(std::size_t count)
     RandomSequence sequence;
     std::vector<float> table(count);
     for (float& value : table)
-        value = sequence.nextCentred();
+        value = sequence.nextCentered();
     return table;
 }
 

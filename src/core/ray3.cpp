@@ -9,10 +9,10 @@ std::optional<Ray3> Ray3::fromPoints(const Vect3& from, const Vect3& to)
     return Ray3{from, normalised(to - from)};
 }
 
-std::optional<Ray3::Crossing> Ray3::intersectSphere(const Vect3& centre, float radius) const
+std::optional<Ray3::Crossing> Ray3::intersectSphere(const Vect3& center, float radius) const
 {
-    const float middle = paramOf(centre);
-    const float distance = length(pointAt(middle) - centre);
+    const float middle = paramOf(center);
+    const float distance = length(pointAt(middle) - center);
     if (radius < distance)
         return std::nullopt;
     const float half = std::sqrt(radius * radius - distance * distance);

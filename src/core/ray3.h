@@ -23,7 +23,7 @@ struct Ray3 {
     struct Crossing {
         std::optional<Vect3> far, near;
     };
-    std::optional<Crossing> intersectSphere(const Vect3& centre, float radius) const;
+    std::optional<Crossing> intersectSphere(const Vect3& center, float radius) const;
 };
 
 struct Segment3 {

@@ -56,16 +56,16 @@ Str shortPairToText(ShortPair pair) { return intToText(pair.first) + " x " + int
 Color24 textToColor24(std::string_view text)
 {
     constexpr std::uint8_t Highest = 255;
-    Color24 colour;
-    colour.red = roundedWithin(Highest, cutItem(text));
-    colour.green = roundedWithin(Highest, cutItem(text));
-    colour.blue = roundedWithin(Highest, cutItem(text));
-    return colour;
+    Color24 color;
+    color.red = roundedWithin(Highest, cutItem(text));
+    color.green = roundedWithin(Highest, cutItem(text));
+    color.blue = roundedWithin(Highest, cutItem(text));
+    return color;
 }
 
-Str color24ToText(Color24 colour)
+Str color24ToText(Color24 color)
 {
-    return intToText(colour.red) + ',' + intToText(colour.green) + ',' + intToText(colour.blue);
+    return intToText(color.red) + ',' + intToText(color.green) + ',' + intToText(color.blue);
 }
 
 Vect3 textToVect3(std::string_view text)

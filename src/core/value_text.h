@@ -35,7 +35,7 @@ Str shortPairToText(ShortPair pair);
 
 // Red, green and blue, rounded and within 0 to 255.
 Color24 textToColor24(std::string_view text);
-Str color24ToText(Color24 colour);
+Str color24ToText(Color24 color);
 
 Vect3 textToVect3(std::string_view text);
 Str vector2ToText(const Vect2& vector);

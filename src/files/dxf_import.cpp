@@ -78,7 +78,7 @@ void SceneMaker::make(DXFDrawing& drawing)
             addInstance(insert, *block);
     for (const DXFBlock& block : drawing.blocks)
         if (block.isDrawing && !block.isEmpty() && options_.getCenterScene())
-            objects_.at(&block)->centreOnOrigin();
+            objects_.at(&block)->centerOnOrigin();
 }
 
 void SceneMaker::addMaterial(std::string_view layer)

@@ -33,7 +33,7 @@ struct DXFLine : DXFExtrudedEntity {
 };
 
 struct DXFCircle : DXFExtrudedEntity {
-    Vect3 centre;
+    Vect3 center;
     float radius = 0;
 };
 

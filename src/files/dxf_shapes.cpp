@@ -172,7 +172,7 @@ void MeshMaker::addArc(const DXFCircle& circle, float start, float sweep, int pi
     std::vector<Vect3> points;
     for (int i = 0; i < (ends == Open ? pieces + 1 : pieces); ++i) {
         const float angle = start + static_cast<float>(i) * (sweep / static_cast<float>(pieces));
-        points.push_back(circle.centre + circle.radius * Vect3{std::cos(angle), std::sin(angle)});
+        points.push_back(circle.center + circle.radius * Vect3{std::cos(angle), std::sin(angle)});
     }
     addWalls(placed(std::move(points), circle), circle, ends);
 }

@@ -59,7 +59,7 @@ void ThreeDSReader::read(ThreeDSChunk& file)
     if (nodes_.empty() || file.isCut())
         placeMeshes();
     if (options_.getCenterScene())
-        centreScene();
+        centerScene();
     finishLights();
 
     const WorkLighting& lighting = universe_.workLighting;
@@ -67,10 +67,10 @@ void ThreeDSReader::read(ThreeDSChunk& file)
     universe_.background.setBackPlaneDepth(3 * root_.computeBox(false).cornerRadius());
 }
 
-void ThreeDSReader::centreScene()
+void ThreeDSReader::centerScene()
 {
-    const Vect3 way = -root_.getBox().centre();
-    root_.centreOnOrigin();
+    const Vect3 way = -root_.getBox().center();
+    root_.centerOnOrigin();
     for (SO& instance : root_.getSOs())
         if (AnimTrack* const track = instance.animatedPosition().getTrack())
             for (auto& [frame, position] : track->keys)

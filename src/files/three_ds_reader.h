@@ -90,7 +90,7 @@ private:
 
     void readLight(ThreeDSChunk& chunk, const Str& name);
     void finishLights();
-    void centreScene();
+    void centerScene();
 
     void readObjectNode(ThreeDSChunk& chunk);
     void buildHierarchy();

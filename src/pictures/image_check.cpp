@@ -50,7 +50,7 @@ bool reachesEndOfJpeg(ByteReader reader)
            std::string_view::npos;
 }
 
-void skipGifColours(ByteReader& reader, unsigned flags)
+void skipGifColors(ByteReader& reader, unsigned flags)
 {
     if (flags & 0x80)
         reader.take(std::size_t{3} << ((flags & 7) + 1));
@@ -67,7 +67,7 @@ bool reachesEndOfGifFrame(ByteReader reader)
     constexpr std::uint8_t Extension = 0x21;
     constexpr std::uint8_t Picture = 0x2C;
     const auto header = reader.take(13);
-    skipGifColours(reader, header[10]);
+    skipGifColors(reader, header[10]);
     auto block = reader.read<std::uint8_t>();
     for (; block == Extension; block = reader.read<std::uint8_t>()) {
         reader.take(1);
@@ -75,7 +75,7 @@ bool reachesEndOfGifFrame(ByteReader reader)
     }
     if (block != Picture)
         return false;
-    skipGifColours(reader, reader.take(9)[8]);
+    skipGifColors(reader, reader.take(9)[8]);
     reader.take(1);
     skipGifData(reader);
     return true;
@@ -206,14 +206,14 @@ Str firstPictureOfIcon(std::string_view file)
         header.take(2);
         const auto bits = header.read<std::uint16_t>();
         header.take(16);
-        const auto statedColours = header.read<std::uint32_t>();
-        const std::uint32_t colours = statedColours == 0 && bits <= 8 ? 1u << bits : statedColours;
+        const auto statedColors = header.read<std::uint32_t>();
+        const std::uint32_t colors = statedColors == 0 && bits <= 8 ? 1u << bits : statedColors;
 
         std::memcpy(&picture[8], &height, sizeof height);
         ByteWriter start;
         start.write(std::uint64_t{0x4D42}); // "BM"
         start.write(std::uint16_t{0});
-        start.write(14 + headerSize + 4 * colours);
+        start.write(14 + headerSize + 4 * colors);
         picture.insert(picture.begin(), start.bytes().begin(), start.bytes().end());
         return picture;
     } catch (const Exception&) {

@@ -23,11 +23,11 @@ void forEachPixel(const PixelView& view, Change change)
     }
 }
 
-void write(std::uint8_t* pixel, Pixel24 colour)
+void write(std::uint8_t* pixel, Pixel24 color)
 {
-    pixel[0] = colour.blue;
-    pixel[1] = colour.green;
-    pixel[2] = colour.red;
+    pixel[0] = color.blue;
+    pixel[1] = color.green;
+    pixel[2] = color.red;
 }
 
 } // namespace
@@ -68,9 +68,9 @@ void Picture24::clear()
     std::fill(memory_.begin(), memory_.end(), Black);
 }
 
-void Picture24::setPixel(PicturePoint point, Pixel24 colour)
+void Picture24::setPixel(PicturePoint point, Pixel24 color)
 {
-    write(pixels().row(point.y) + std::ptrdiff_t{4} * point.x, colour);
+    write(pixels().row(point.y) + std::ptrdiff_t{4} * point.x, color);
 }
 
 Pixel24 Picture24::getPixel(PicturePoint point) const
@@ -79,15 +79,15 @@ Pixel24 Picture24::getPixel(PicturePoint point) const
     return {pixel[0], pixel[1], pixel[2]};
 }
 
-void Picture24::fillRect(PictureRect rect, Pixel24 colour)
+void Picture24::fillRect(PictureRect rect, Pixel24 color)
 {
-    forEachPixel(inside(rect), [colour](std::uint8_t* pixel) { write(pixel, colour); });
+    forEachPixel(inside(rect), [color](std::uint8_t* pixel) { write(pixel, color); });
 }
 
-void Picture24::blendRect(PictureRect rect, Pixel24 colour, float weight)
+void Picture24::blendRect(PictureRect rect, Pixel24 color, float weight)
 {
     forEachPixel(inside(rect), [=](std::uint8_t* pixel) {
-        write(pixel, blendColorLinear(colour, {pixel[0], pixel[1], pixel[2]}, weight));
+        write(pixel, blendColorLinear(color, {pixel[0], pixel[1], pixel[2]}, weight));
     });
 }
 
@@ -99,9 +99,9 @@ void Picture24::greyRect(PictureRect rect)
     });
 }
 
-void Picture24::drawLine(PicturePoint from, PicturePoint to, Pixel24 colour)
+void Picture24::drawLine(PicturePoint from, PicturePoint to, Pixel24 color)
 {
-    colour.blue = std::max<std::uint8_t>(colour.blue, 1);
+    color.blue = std::max<std::uint8_t>(color.blue, 1);
     const int stepX = to.x < from.x ? -1 : 1;
     const int stepY = to.y < from.y ? -1 : 1;
     const int dx = std::abs(to.x - from.x);
@@ -115,7 +115,7 @@ void Picture24::drawLine(PicturePoint from, PicturePoint to, Pixel24 colour)
     int error = std::min(longer / 2 + 1, longer - 1);
     for (int i = 0; i <= longer; ++i) {
         if (holds(size_, {from.x, from.y, 1, 1}))
-            setPixel(from, colour);
+            setPixel(from, color);
         error -= shorter;
         const bool aside = error < 0;
         if (aside)

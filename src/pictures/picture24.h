@@ -34,17 +34,17 @@ public:
     std::uint64_t getStamp() const { return stamp_; }
 
     void clear();
-    void setPixel(PicturePoint point, Pixel24 colour);
+    void setPixel(PicturePoint point, Pixel24 color);
     Pixel24 getPixel(PicturePoint point) const;
 
     // What lies outside the picture is left out by these.
-    void fillRect(PictureRect rect, Pixel24 colour);
-    void blendRect(PictureRect rect, Pixel24 colour, float weight); // 0 leaves the picture as it is, 1 fills
+    void fillRect(PictureRect rect, Pixel24 color);
+    void blendRect(PictureRect rect, Pixel24 color, float weight); // 0 leaves the picture as it is, 1 fills
     void greyRect(PictureRect rect);
 
     // Both ends are drawn. No pixel of a line has a blue of 0, so that rectHasZeroBlue sees where a line on
     // black covers everything.
-    void drawLine(PicturePoint from, PicturePoint to, Pixel24 colour);
+    void drawLine(PicturePoint from, PicturePoint to, Pixel24 color);
     bool rectHasZeroBlue(PictureRect rect) const;
 
 private:

@@ -2,7 +2,7 @@
 
 #include "os/job_queue.h"
 #include "pictures/block_coder.h"
-#include "pictures/colour_planes.h"
+#include "pictures/color_planes.h"
 
 #include <algorithm>
 #include <array>

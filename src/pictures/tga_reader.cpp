@@ -10,7 +10,7 @@ namespace qorin {
 
 namespace {
 
-using Colour = std::array<std::uint8_t, 3>;
+using Color = std::array<std::uint8_t, 3>;
 
 struct Header {
     bool hasMap, runLength;
@@ -47,15 +47,15 @@ Header readHeader(ByteReader& reader)
     header.rightToLeft = descriptor & 16;
     header.topRowFirst = descriptor & 32;
 
-    const auto isColourDepth = [](int depth) { return depth == 16 || depth == 24 || depth == 32; };
+    const auto isColorDepth = [](int depth) { return depth == 16 || depth == 24 || depth == 32; };
     require(mapType <= 1 && kind >= 1 && kind <= 3 && header.hasMap == (kind == 1));
-    require(!header.hasMap || (header.mapLength > 0 && isColourDepth(header.mapDepth)));
+    require(!header.hasMap || (header.mapLength > 0 && isColorDepth(header.mapDepth)));
     require(header.width > 0 && header.height > 0);
-    require(header.depth == 8 || (!header.hasMap && isColourDepth(header.depth)));
+    require(header.depth == 8 || (!header.hasMap && isColorDepth(header.depth)));
     return header;
 }
 
-Colour colourOf(const std::uint8_t* stored, int depth)
+Color colorOf(const std::uint8_t* stored, int depth)
 {
     if (depth != 16)
         return {stored[0], stored[1], stored[2]};
@@ -65,9 +65,9 @@ Colour colourOf(const std::uint8_t* stored, int depth)
 }
 
 // What the pixels of one byte stand for: the file's colour map, or else the greys.
-std::vector<Colour> readMap(const Header& header, ByteReader& reader)
+std::vector<Color> readMap(const Header& header, ByteReader& reader)
 {
-    std::vector<Colour> map;
+    std::vector<Color> map;
     if (!header.hasMap) {
         for (int grey = 0; grey < 256; ++grey)
             map.push_back({std::uint8_t(grey), std::uint8_t(grey), std::uint8_t(grey)});
@@ -77,18 +77,18 @@ std::vector<Colour> readMap(const Header& header, ByteReader& reader)
     const auto stored = reader.take(header.mapLength * size);
     map.resize(header.mapFirst); // colours that the file leaves out are black
     for (std::size_t i = 0; i < stored.size(); i += size)
-        map.push_back(colourOf(&stored[i], header.mapDepth));
+        map.push_back(colorOf(&stored[i], header.mapDepth));
     return map;
 }
 
 // Turns stored pixels into colours.
 class Unpacker {
 public:
-    Unpacker(int depth, std::vector<Colour> map) : depth_(depth), map_(std::move(map)) {}
+    Unpacker(int depth, std::vector<Color> map) : depth_(depth), map_(std::move(map)) {}
 
     std::size_t pixelSize() const { return depth_ / 8; }
 
-    Colour* unpack(std::span<const std::uint8_t> stored, Colour* to) const
+    Color* unpack(std::span<const std::uint8_t> stored, Color* to) const
     {
         if (depth_ == 8) {
             for (const std::uint8_t index : stored) {
@@ -98,27 +98,27 @@ public:
             return to;
         }
         for (std::size_t i = 0; i < stored.size(); i += pixelSize())
-            *to++ = colourOf(&stored[i], depth_);
+            *to++ = colorOf(&stored[i], depth_);
         return to;
     }
 
 private:
     int depth_;
-    std::vector<Colour> map_;
+    std::vector<Color> map_;
 };
 
 // A packet is a byte and either one pixel, which is repeated, or as many as it counts.
-void readPackets(ByteReader& reader, const Unpacker& unpacker, std::vector<Colour>& colours)
+void readPackets(ByteReader& reader, const Unpacker& unpacker, std::vector<Color>& colors)
 {
-    Colour* to = colours.data();
-    Colour* const end = to + colours.size();
+    Color* to = colors.data();
+    Color* const end = to + colors.size();
     while (to < end && !reader.atEnd()) {
         const auto packet = reader.read<std::uint8_t>();
         const std::size_t count = (packet & 127) + 1;
         require(count <= static_cast<std::size_t>(end - to));
         if (packet & 128) {
             unpacker.unpack(reader.take(unpacker.pixelSize()), to);
-            to = std::fill_n(to, count, Colour(*to));
+            to = std::fill_n(to, count, Color(*to));
         } else {
             to = unpacker.unpack(reader.take(count * unpacker.pixelSize()), to);
         }
@@ -130,7 +130,7 @@ void readPackets(ByteReader& reader, const Unpacker& unpacker, std::vector<Colou
 ConstPixelView TgaImage::pixels() const
 {
     const std::ptrdiff_t stride = std::ptrdiff_t{3} * width;
-    const std::uint8_t* first = colours.data()->data();
+    const std::uint8_t* first = colors.data()->data();
     return topRowFirst ? ConstPixelView{first + (height - 1) * stride, width, height, -stride}
                        : ConstPixelView{first, width, height, stride};
 }
@@ -142,7 +142,7 @@ TgaImage readTga(std::span<const std::uint8_t> file)
     const Unpacker unpacker(header.depth, readMap(header, reader));
     const std::size_t count = std::size_t(header.width) * std::size_t(header.height);
     require(count <= std::size_t{MaxPicturePixels} &&
-            isImageMemorySound(static_cast<std::int64_t>(count * sizeof(Colour)), file.size()));
+            isImageMemorySound(static_cast<std::int64_t>(count * sizeof(Color)), file.size()));
 
     TgaImage image{header.width, header.height, header.topRowFirst, {}};
     if (header.runLength) {
@@ -150,15 +150,15 @@ TgaImage readTga(std::span<const std::uint8_t> file)
         // not fill a quarter of a large picture, the size is wrong and no memory is spent on it.
         constexpr std::size_t SmallPicture = 1 << 20;
         require(count <= SmallPicture || count / 4 <= reader.left() / (1 + unpacker.pixelSize()) * 128);
-        image.colours.resize(count);
-        readPackets(reader, unpacker, image.colours);
+        image.colors.resize(count);
+        readPackets(reader, unpacker, image.colors);
     } else {
         const auto stored = reader.take(count * unpacker.pixelSize());
-        image.colours.resize(count);
-        unpacker.unpack(stored, image.colours.data());
+        image.colors.resize(count);
+        unpacker.unpack(stored, image.colors.data());
     }
     if (header.rightToLeft)
-        for (auto row = image.colours.begin(); row != image.colours.end(); row += header.width)
+        for (auto row = image.colors.begin(); row != image.colors.end(); row += header.width)
             std::reverse(row, row + header.width);
     return image;
 }

@@ -12,7 +12,7 @@ namespace qorin {
 struct TgaImage {
     int width, height;
     bool topRowFirst;
-    std::vector<std::array<std::uint8_t, 3>> colours; // blue, green, red; rows in the order of the file
+    std::vector<std::array<std::uint8_t, 3>> colors; // blue, green, red; rows in the order of the file
 
     ConstPixelView pixels() const;
 };

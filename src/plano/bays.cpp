@@ -79,7 +79,7 @@ void updateTesterHook(QorObject& stub, float frontMargin)
     const Box3& box = stub.getBox();
     if (ChildHookReference* const hook = stub.findChildHook(plano_hook::Product))
         hook->setPosition(
-            {box.min.x - std::max(1.0f, frontMargin - 10 - box.width()), box.centre().y, box.min.z});
+            {box.min.x - std::max(1.0f, frontMargin - 10 - box.width()), box.center().y, box.min.z});
 }
 
 void updateShelfItems(SO& shelf, const LabelStyle& style)

@@ -54,9 +54,9 @@ QorObject& wrapTester(QorObject& tester, QorUniverse& universe)
 {
     QorObject& stub = wrap(tester, universe, "type=TesterStub");
     const Box3& box = tester.getBox();
-    const Vect3 centre = box.centre();
-    stub.addChildHook(plano_hook::Product, {box.min.x - 1, centre.y, box.min.z}, {}, false, true);
-    stub.addChildHook(plano_hook::TesterSpot, {centre.x, centre.y, box.min.z}, {}, false, false);
+    const Vect3 center = box.center();
+    stub.addChildHook(plano_hook::Product, {box.min.x - 1, center.y, box.min.z}, {}, false, true);
+    stub.addChildHook(plano_hook::TesterSpot, {center.x, center.y, box.min.z}, {}, false, false);
     return stub;
 }
 
@@ -186,7 +186,7 @@ void placeColumnHooks(QorObject& column)
     const Box3 box = column.getBox();
     if (!box.valid()) // the model of its products could not be had
         return;
-    const float middle = box.centre().y;
+    const float middle = box.center().y;
     for (ChildHookReference& hook : column.getChildHooks()) {
         if (hook.getClass() == plano_hook::Product)
             hook.setPosition({box.max.x, middle, box.min.z});

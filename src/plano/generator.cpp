@@ -63,7 +63,7 @@ QorObject& makeShelf(QorUniverse& universe, const ShelfDesign& design)
     shelf.setUserData(properties);
 
     const Box3 box = shelf.getBox();
-    const Vect3 middle = box.centre();
+    const Vect3 middle = box.center();
     const float quarter = box.height() / 4, top = box.max.z;
     addChildHook(shelf, plano_hook::Shelf,
                  {box.min.x - design.distanceFromBack, middle.y - design.lateralOffset, box.min.z});
@@ -156,7 +156,7 @@ public:
         showcase.setFlag(QorObject::LookedThrough, true);
         const Box3& box = showcase.getBox();
         addChildHook(showcase, plano_hook::Shelf,
-                     {box.min.x + Gap, box.centre().y, box.min.z - design_.baseHeight});
+                     {box.min.x + Gap, box.center().y, box.min.z - design_.baseHeight});
         hang(showcase, makeShowcaseMaterial(universe_), plano_hook::Shelf);
     }
 
@@ -165,7 +165,7 @@ public:
         QorObject& holder = universe_.objects.add({});
         holder.createSO(&model);
         const Box3& box = model.getBox();
-        addChildHook(holder, plano_hook::Shelf, {box.min.x, box.centre().y, box.min.z});
+        addChildHook(holder, plano_hook::Shelf, {box.min.x, box.center().y, box.min.z});
         hangByHook(back_, *planogram_.createSO(&holder), plano_hook::Shelf);
     }
 
@@ -202,7 +202,7 @@ private:
     {
         constexpr float PegDistance = 20, LowestPeg = 100; // the latter above the base
         const Box3& box = back.getBox();
-        const float middle = box.centre().y;
+        const float middle = box.center().y;
         addHook(back, plano_hook::Shelf, {box.max.x, middle, box.min.z}, false);
         addHook(back, plano_hook::BayHeader, {box.max.x, middle, box.max.z}, true);
         const float lowest = LowestPeg + (design_.base ? design_.baseHeight : 0);

@@ -23,8 +23,8 @@ public:
 
     SO& lowest() const { return *lowest_; }
     const Box3& lowestBox() const { return lowestBox_; } // with those of the companions
-    float middle() const { return lowestBox().centre().y; }
-    float middleOf(const SO& item) const { return outlook_->boxOf(item).centre().y; }
+    float middle() const { return lowestBox().center().y; }
+    float middleOf(const SO& item) const { return outlook_->boxOf(item).center().y; }
     Range heights() const;
 
     bool overlaps(const Box3& box) const;

@@ -45,7 +45,7 @@ Range Rows::roomFor(const Pile& pile) const
     for (const Box3& product : fixed_) {
         if (!isBeside(product, box))
             continue;
-        if (product.centre().y > pile.middle())
+        if (product.center().y > pile.middle())
             room.high = std::min(room.high, product.min.y);
         else
             room.low = std::max(room.low, product.max.y);

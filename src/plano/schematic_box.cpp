@@ -76,7 +76,7 @@ std::unique_ptr<TruePicture> drawText(const SchematicBox& box, float pixels)
     const PictureSize size{static_cast<int>(width + 0.5f), static_cast<int>(width / aspect + 0.5f)};
     const float fontSize = 0.368f * box.fontSize * width / box.size.y;
     return makeTextPicture(box.text, Color24::fromFloats(box.color), luminance > 0.5f ? Black : White, size,
-                           box.fontName, fontSize, box.centreText);
+                           box.fontName, fontSize, box.centerText);
 }
 
 } // namespace
@@ -87,7 +87,7 @@ SchematicBox labelFor(float width, const Str& text, const Str& fontName, float f
             .text = text,
             .fontName = fontName,
             .fontSize = fontSize,
-            .centreText = true};
+            .centerText = true};
 }
 
 QorObject& makeSchematicBox(QorUniverse& universe, const SchematicBox& box)

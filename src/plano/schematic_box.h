@@ -16,7 +16,7 @@ struct SchematicBox {
     Str fontName;
     float fontSize = 0; // height of the letters, in millimetres
     Vect3 color{1, 1, 1};
-    bool centreText = false; // by the rows that hold ink
+    bool centerText = false; // by the rows that hold ink
 
     bool operator==(const SchematicBox&) const = default;
 };

@@ -87,7 +87,7 @@ private:
                                                       .fontSize = style_.fontSize,
                                                       .color = getProductColor(product).toFloats()});
         box.setUserData("view=schematic,font=" + toPropertyValue(fontKey_));
-        product.createSO(&box)->setPosition(place.centre());
+        product.createSO(&box)->setPosition(place.center());
     }
 
     const SchematicStyle& style_;

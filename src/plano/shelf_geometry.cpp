@@ -28,7 +28,7 @@ float mountSideOffset(const SO& shelf)
 {
     const QorObject* const object = shelf.getObject();
     const ChildHookReference* const hook = object ? object->findChildHook(plano_hook::Shelf) : nullptr;
-    return hook ? object->getBox().centre().y - hook->getPosition().y : 0;
+    return hook ? object->getBox().center().y - hook->getPosition().y : 0;
 }
 
 float getPegsDepth(const SO& bay)

@@ -19,7 +19,7 @@ bool hasInk(const Picture24& picture, int y, Pixel24 background)
 
 } // namespace
 
-void centreInk(Picture24& picture, Pixel24 background)
+void centerInk(Picture24& picture, Pixel24 background)
 {
     const auto [width, height] = picture.getSize();
     int lowest = 0;
@@ -42,16 +42,16 @@ void centreInk(Picture24& picture, Pixel24 background)
 
 std::unique_ptr<TruePicture> makeTextPicture(const Str& text, Pixel24 background, Pixel24 ink,
                                              PictureSize size, const Str& fontFamily, float fontSize,
-                                             bool recentre)
+                                             bool recenter)
 {
     const std::unique_ptr<Picture24> picture = createPicture(size);
     if (!picture)
         return nullptr;
     picture->fillRect({0, 0, size.width, size.height}, background);
-    if (!drawTextCentred(*picture, text, ink, fontFamily, fontSize))
+    if (!drawTextCentered(*picture, text, ink, fontFamily, fontSize))
         return nullptr;
-    if (recentre)
-        centreInk(*picture, background);
+    if (recenter)
+        centerInk(*picture, background);
     return toTruePicture(picture->pixels());
 }
 

@@ -11,10 +11,10 @@ namespace qorin {
 // Null when nothing can be drawn: without a desktop, or for an impossible size.
 std::unique_ptr<TruePicture> makeTextPicture(const Str& text, Pixel24 background, Pixel24 ink,
                                              PictureSize size, const Str& fontFamily, float fontSize,
-                                             bool recentre);
+                                             bool recenter);
 
 // Moves the rows from the lowest to the highest one that hold another colour than the background to the
 // middle of the picture, and fills the others with the background.
-void centreInk(Picture24& picture, Pixel24 background);
+void centerInk(Picture24& picture, Pixel24 background);
 
 } // namespace qorin

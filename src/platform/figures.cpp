@@ -53,8 +53,8 @@ void paint(QPainter& painter, const Figure& figure, const QPen& pen)
 void paintFigures(QPainter& painter, const std::vector<Figure>& figures)
 {
     for (const Figure& figure : figures) {
-        if (const auto& colour = figure.colour) {
-            paint(painter, figure, QColor(colour->red, colour->green, colour->blue));
+        if (const auto& color = figure.color) {
+            paint(painter, figure, QColor(color->red, color->green, color->blue));
         } else {
             paint(painter, figure, QColor(Qt::black));
             paint(painter, figure, QPen(Qt::white, 1, Qt::DashLine));

@@ -26,7 +26,7 @@ struct Figure {
     PixelPoint from, to; // the ends, or two opposite corners; both belong to the figure
 
     // Lines and frames without one are black with white dashes, and can be seen on any picture.
-    std::optional<Color24> colour;
+    std::optional<Color24> color;
 
     Str text = {}; // of a label, which is always black on white
 

@@ -22,7 +22,7 @@ namespace {
 
 // The TIFF reader multiplies straight colours by their alpha, and what is transparent turns black. It leaves
 // them alone where the file does not say what its alpha means.
-void keepStraightColours(QByteArray& tiff)
+void keepStraightColors(QByteArray& tiff)
 {
     if (const std::size_t at =
             findStraightAlphaOfTiff({tiff.constData(), static_cast<std::size_t>(tiff.size())}))
@@ -50,7 +50,7 @@ QImage readFirstPicture(std::string_view file, const char* format, std::int64_t 
 {
     QByteArray bytes = QByteArray::fromRawData(file.data(), static_cast<qsizetype>(file.size()));
     if (std::string_view(format) == "tiff")
-        keepStraightColours(bytes);
+        keepStraightColors(bytes);
     QBuffer buffer(&bytes);
     buffer.open(QIODevice::ReadOnly);
     QImageReader reader(&buffer, format);
@@ -110,15 +110,15 @@ int writeToText(GifFileType* gif, const GifByteType* bytes, int count) noexcept
 
 bool writePicture(GifFileType* gif, const QImage& image)
 {
-    std::vector<GifColorType> colours(256);
+    std::vector<GifColorType> colors(256);
     for (qsizetype i = 0; i < std::min<qsizetype>(image.colorCount(), 256); ++i) {
-        const QRgb colour = image.color(static_cast<int>(i));
-        colours[static_cast<std::size_t>(i)] = {static_cast<GifByteType>(qRed(colour)),
-                                                static_cast<GifByteType>(qGreen(colour)),
-                                                static_cast<GifByteType>(qBlue(colour))};
+        const QRgb color = image.color(static_cast<int>(i));
+        colors[static_cast<std::size_t>(i)] = {static_cast<GifByteType>(qRed(color)),
+                                               static_cast<GifByteType>(qGreen(color)),
+                                               static_cast<GifByteType>(qBlue(color))};
     }
     const std::unique_ptr<ColorMapObject, decltype(&GifFreeMapObject)> map(
-        GifMakeMapObject(256, colours.data()), GifFreeMapObject);
+        GifMakeMapObject(256, colors.data()), GifFreeMapObject);
     const int width = image.width();
     const int height = image.height();
     if (!map || EGifPutScreenDesc(gif, width, height, 8, 0, map.get()) == GIF_ERROR ||

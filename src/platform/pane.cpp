@@ -124,9 +124,9 @@ public:
     }
     void takeFocus() { host_->focusPane(); }
 
-    void setBackground(Color24 colour)
+    void setBackground(Color24 color)
     {
-        if (std::exchange(background_, colour) != colour)
+        if (std::exchange(background_, color) != color)
             update();
     }
 
@@ -398,10 +398,10 @@ public:
         flushToServer();
     }
 
-    void setBackground(Color24 colour) override
+    void setBackground(Color24 color) override
     {
         if (widget_)
-            widget_->setBackground(colour);
+            widget_->setBackground(color);
     }
 
     void setFigures(std::vector<Figure> figures) override

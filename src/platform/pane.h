@@ -75,7 +75,7 @@ public:
     virtual void paintNow() = 0;
 
     // The colour of what the picture leaves free, while it is missing or the size changes.
-    virtual void setBackground(Color24 colour) = 0;
+    virtual void setBackground(Color24 color) = 0;
 
     // What lies on top of the picture from now on, in the pane's coordinates.
     virtual void setFigures(std::vector<Figure> figures) = 0;

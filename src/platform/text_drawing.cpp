@@ -19,8 +19,8 @@ constexpr float LargestFont = 1000; // in millimetres
 
 } // namespace
 
-bool drawTextCentred(Picture24& picture, const Str& text, Pixel24 colour, const Str& family,
-                     float millimetres)
+bool drawTextCentered(Picture24& picture, const Str& text, Pixel24 color, const Str& family,
+                      float millimetres)
 {
     if (!qGuiApp)
         return false;
@@ -38,7 +38,7 @@ bool drawTextCentred(Picture24& picture, const Str& text, Pixel24 colour, const 
     if (!painter.begin(&image))
         return false;
     painter.setFont(font);
-    painter.setPen(QColor(colour.red, colour.green, colour.blue));
+    painter.setPen(QColor(color.red, color.green, color.blue));
     painter.drawText(image.rect(), Qt::AlignCenter | Qt::TextWordWrap | Qt::TextDontClip,
                      QString::fromStdString(text));
     return painter.end();

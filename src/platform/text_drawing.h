@@ -9,7 +9,7 @@ namespace qorin {
 // In the middle of the picture, in lines as long as its width, at 96 dots an inch. Where the family is
 // missing, the desktop's nearest one is taken: a label in another font can still be read. False when there is
 // no desktop.
-bool drawTextCentred(Picture24& picture, const Str& text, Pixel24 colour, const Str& family,
-                     float millimetres);
+bool drawTextCentered(Picture24& picture, const Str& text, Pixel24 color, const Str& family,
+                      float millimetres);
 
 } // namespace qorin

@@ -123,7 +123,7 @@ private:
         menu_.add(
             "Stereo Vision",
             [&camera = camera_] {
-                camera.setStereoMode(hasStereo(camera) ? VisuParamsX::CentreEye : VisuParamsX::BothEyes);
+                camera.setStereoMode(hasStereo(camera) ? VisuParamsX::CenterEye : VisuParamsX::BothEyes);
             },
             Menu::checkedWhen(hasStereo(camera_)));
     }

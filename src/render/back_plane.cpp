@@ -12,7 +12,7 @@
 namespace qorin {
 
 BackPlane::BackPlane()
-    : colour_(universe_.colors.add("Back")),
+    : color_(universe_.colors.add("Back")),
       material_(universe_.materials.add("Back")),
       object_(universe_.objects.add("Back"))
 {
@@ -23,17 +23,17 @@ BackPlane::BackPlane()
     object_.createSO(&square)->setMaterial(&material_);
     material_.setTwoSided(true);
     material_.setAmbient(0);
-    material_.setColor(QorMaterial::Diffuse, &colour_);
+    material_.setColor(QorMaterial::Diffuse, &color_);
     material_.setProjected(QorMaterial::Texture, false);
     material_.setTiling(QorMaterial::Texture, false);
     material_.setClampToEdge(QorMaterial::Texture, true);
     prepareShape(*square.getShape());
 }
 
-void BackPlane::prepare(const QorBackgroundSettings& settings, const Vect3& colour, float luminosity)
+void BackPlane::prepare(const QorBackgroundSettings& settings, const Vect3& color, float luminosity)
 {
     const bool hasPicture = settings.getStyle() == QorBackgroundSettings::Picture;
-    colour_.setRGB(colour);
+    color_.setRGB(color);
     material_.setEmissive(luminosity);
     material_.setDiffuse(1 - luminosity);
     material_.setPicture(QorMaterial::Texture, hasPicture ? settings.getPicture() : nullptr);

@@ -12,7 +12,7 @@ public:
     BackPlane();
 
     // What it looks like in the next frame. The rest of the luminosity is left to the lights of the scene.
-    void prepare(const QorBackgroundSettings& settings, const Vect3& colour, float luminosity);
+    void prepare(const QorBackgroundSettings& settings, const Vect3& color, float luminosity);
 
     // The depth is measured in the camera's space.
     PlacedRoot place(const FrameView& view, float depth) const;
@@ -22,7 +22,7 @@ public:
 
 private:
     QorUniverse universe_;
-    QorColor& colour_;
+    QorColor& color_;
     QorMaterial& material_;
     QorObject& object_;
 };

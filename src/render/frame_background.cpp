@@ -31,10 +31,10 @@ void FrameBackground::prepare(const FrameRequest& request, FrameData& frame, std
 {
     const RealLighting& lighting = request.object->getUniverse()->realLighting;
     const bool hasFog = isRealistic(request) && lighting.hasFog();
-    Vect3 colour = request.background;
+    Vect3 color = request.background;
     if (hasFog)
-        colour = lighting.getFogColor() ? lighting.getFogColor()->getRGB() : Vect3{1, 1, 1};
-    std::copy_n(&colour.x, 3, frame.background);
+        color = lighting.getFogColor() ? lighting.getFogColor()->getRGB() : Vect3{1, 1, 1};
+    std::copy_n(&color.x, 3, frame.background);
 
     if (request.panorama)
         roots.clear();

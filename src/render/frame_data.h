@@ -60,7 +60,7 @@ struct WorkLights {
 // What is selected is drawn in this colour: `amount` of it, and the rest of the thing's own colours through
 // it.
 struct SelectionTint {
-    float colour[3] = {1, 1, 1};
+    float color[3] = {1, 1, 1};
     float amount = 0.5f;
     bool operator==(const SelectionTint&) const = default;
 };
@@ -68,7 +68,7 @@ struct SelectionTint {
 struct FrameData {
     FrameView view;
     SampleGrid samples;
-    SampleGrid centres; // of the pixels, for parts of refined frames that begin with one sample
+    SampleGrid centers; // of the pixels, for parts of refined frames that begin with one sample
     ShadingOptions options;
     PlacedList shapes;
 

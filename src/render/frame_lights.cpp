@@ -16,7 +16,7 @@ namespace {
 
 constexpr float Endless = 1e20f;
 
-Vect3 colourOf(const QorColor* color) { return color ? color->getRGB() : Vect3{1, 1, 1}; }
+Vect3 colorOf(const QorColor* color) { return color ? color->getRGB() : Vect3{1, 1, 1}; }
 
 void copy(float (&to)[3], const Vect3& from) { std::copy_n(&from.x, 3, to); }
 
@@ -75,7 +75,7 @@ void RealLightCollector::collect(const QorObject& root, const Mat4& toCamera, Fr
     copy(found_.ambient, lighting.ambientLight());
     found_.reflections = lighting.getReflections();
     if (lighting.hasFog()) {
-        copy(found_.fogColour, colourOf(lighting.getFogColor()));
+        copy(found_.fogColor, colorOf(lighting.getFogColor()));
         frame.fogDensity = 1 / (lighting.getFogDistance() * lengthScale_);
     }
     if (std::any_of(lights_.begin(), lights_.end(),
@@ -101,7 +101,7 @@ void RealLightCollector::addSun(const QorRealDirLight& sun, float sceneRadius)
     light.inverseConeAngle = 2 / std::min(Pi, 2.34f * std::atan2(reach, distance));
     light.castsShadows = castsShadows_ && sun.castsShadows();
     light.softness = sun.getSoftening();
-    add(light, direction * distance, colourOf(sun.getColor()) * sun.getIntensity());
+    add(light, direction * distance, colorOf(sun.getColor()) * sun.getIntensity());
 }
 
 void RealLightCollector::addLamps(const QorObject& object, const Mat4& toScene, const Mat4& holderToScene)
@@ -136,10 +136,10 @@ void RealLightCollector::addLamp(const QorLightSource& lamp, const Mat4& toScene
     light.castsShadows = castsShadows_ && lamp.castsShadows();
     light.softness = lamp.getSoftness();
 
-    const Vect3 colour = colourOf(lamp.getColor()) * lamp.getIntensity();
+    const Vect3 color = colorOf(lamp.getColor()) * lamp.getIntensity();
     const QorLightSource::Extent& extent = lamp.getExtent();
     if (!light.isSpot || !extent.isOn)
-        return add(light, toScene.origin, colour);
+        return add(light, toScene.origin, color);
 
     // A grid of small lamps. Its sides are the squares of the extent, and stored models are lit by that.
     constexpr int Side = 3;
@@ -148,18 +148,18 @@ void RealLightCollector::addLamp(const QorLightSource& lamp, const Mat4& toScene
     for (int column = 0; column < Side; ++column) {
         for (int row = 0; row < Side; ++row) {
             const auto place = [](int step) { return static_cast<float>(step) / (Side - 1) - 0.5f; };
-            add(light, toScene.origin + across * place(column) + up * place(row), colour / (Side * Side));
+            add(light, toScene.origin + across * place(column) + up * place(row), color / (Side * Side));
         }
     }
 }
 
-void RealLightCollector::add(RealLight light, const Vect3& position, const Vect3& colour)
+void RealLightCollector::add(RealLight light, const Vect3& position, const Vect3& color)
 {
     ++found_.count;
     if (!(light.range > 0))
         return;
     copy(light.position, position * toCamera_);
-    copy(light.colour, colour * brightness_);
+    copy(light.color, color * brightness_);
     lights_.push_back(light);
 }
 

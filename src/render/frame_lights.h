@@ -32,7 +32,7 @@ private:
     void addSun(const QorRealDirLight& sun, float sceneRadius);
     void addLamps(const QorObject& object, const Mat4& toScene, const Mat4& holderToScene);
     void addLamp(const QorLightSource& lamp, const Mat4& toScene, const Mat4& holderToScene);
-    void add(RealLight light, const Vect3& position, const Vect3& colour);
+    void add(RealLight light, const Vect3& position, const Vect3& color);
     void finish();
 
     Mat4 toCamera_;

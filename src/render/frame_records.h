@@ -113,7 +113,7 @@ struct FaceRun : FacePlanes {
     std::uint32_t firstPoint; // there, of the cluster that the face's corners count in
     const PlacedShape* shape;
     std::uint32_t shapeNumber; // in the tile
-    std::uint32_t colour;      // where the tile keeps how it is coloured; 0 as long as nobody has asked
+    std::uint32_t color;       // where the tile keeps how it is coloured; 0 as long as nobody has asked
     bool isBack;               // seen from behind
     bool isSmall;              // at most two cells wide and high
     // Of the part in the tile: its size in pixels, and its middle in half pixels from the lower left corner.

@@ -54,7 +54,7 @@ FrameView makeFrameView(const VisuParamsAttributes& camera, PictureSize size, co
     return view;
 }
 
-SampleGrid makePixelCentres()
+SampleGrid makePixelCenters()
 {
     SampleGrid samples;
     for (int row = 0; row < SampleGrid::PlainGroups; ++row) {

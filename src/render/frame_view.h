@@ -19,6 +19,6 @@ FrameView makeFrameView(const VisuParamsAttributes& camera, PictureSize size, co
 Mat4 getPictureTransform(const VisuParamsAttributes& camera, const FrameView& view);
 
 // The samples of a plain frame.
-SampleGrid makePixelCentres();
+SampleGrid makePixelCenters();
 
 } // namespace qorin

@@ -178,7 +178,7 @@ std::optional<Pick> pickAt(const PickRequest& request)
 
     FrameData frame;
     frame.view = makeFrameView(*request.camera, request.size, request.object->getBox());
-    frame.samples = makePixelCentres();
+    frame.samples = makePixelCenters();
     PickWalk walk(request, frame.view);
     std::vector<PickWalk::Found>& found = walk.walk(getPictureTransform(*request.camera, frame.view));
     std::stable_sort(found.begin(), found.end(),

@@ -50,7 +50,7 @@ struct alignas(32) PlainFace {
 
 // What a face looks like that has the same colour everywhere. Where many faces meet, their samples only look
 // it up.
-struct alignas(16) FaceColour {
+struct alignas(16) FaceColor {
     // Pixels are opaque, so there is room for two marks among them.
     enum : std::uint32_t { Unknown = 0, Varies = 1 };
 

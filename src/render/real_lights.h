@@ -8,7 +8,7 @@ namespace qorin {
 
 struct RealLight {
     float position[3];
-    float colour[3];
+    float color[3];
 
     // It ends at the range, and fades on the last part of the way there. The three factors are shares of it:
     // one stays the same to the end, the others fade with the part of that way that is left and its square.
@@ -50,7 +50,7 @@ struct RealLights {
     float ambient[3] = {};
     float reflections = 1;
 
-    float fogColour[3] = {};
+    float fogColor[3] = {};
 
     // Angles by their cosine, from -1 to 1, the last one twice. Read with interpolation.
     static constexpr int AngleCount = 500;

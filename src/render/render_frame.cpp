@@ -106,11 +106,11 @@ void Renderer::drawEye(const FrameRequest& request, Eye eye, Picture24& target)
     frame.options = request.options;
     if (frame.options.shading == Shading::Flat) // one colour a face
         frame.options.smoothShading = frame.options.bumpMapping = false;
-    frame.centres = makePixelCentres();
+    frame.centers = makePixelCenters();
     if (request.isRefined)
         setAntialiasing(frame, request.antialiasing);
     else
-        frame.samples = frame.centres;
+        frame.samples = frame.centers;
     const Mat4 toPicture = getPictureTransform(camera, frame.view);
     Mat4 toCamera = cameraTransform(camera);
     toCamera.origin.x -= frame.view.eyeOffset;
@@ -132,7 +132,7 @@ void Renderer::drawEye(const FrameRequest& request, Eye eye, Picture24& target)
     frame.hasPlainTones = request.tones->bytes() == PlainTones.bytes();
     frame.hasPlainFaces = request.hasPlainFaces;
     if (target.getStamp() != drawnPicture_)
-        tileColours_.clear();
+        tileColors_.clear();
     const PixelView pixels = target.pixels();
     frame.target = pixels.bytes;
     frame.stride = pixels.stride;
@@ -150,8 +150,8 @@ void Renderer::drawTiles(const FrameData& frame)
     const int columns = tilesAcross(frame.view.width), rows = tilesAcross(frame.view.height);
     const int tilesPerJob =
         std::clamp(columns * rows / (JobsPerWorker * JobQueue::workerCount()), 1, MostTilesPerJob);
-    if (const auto count = static_cast<std::size_t>(columns * rows); tileColours_.size() != count)
-        tileColours_.assign(count, 0);
+    if (const auto count = static_cast<std::size_t>(columns * rows); tileColors_.size() != count)
+        tileColors_.assign(count, 0);
     const int jobsAcross = (columns + tilesPerJob - 1) / tilesPerJob;
     std::atomic_flag hasFailed;
 
@@ -160,7 +160,7 @@ void Renderer::drawTiles(const FrameData& frame)
             std::unique_ptr<TileMemory>& memory = workers[static_cast<std::size_t>(worker)];
             if (!memory)
                 memory = std::make_unique<TileMemory>(isRefined ? 4 : 1);
-            getKernels().drawTiles(frame, row, first, count, tileColours_.data() + row * columns + first,
+            getKernels().drawTiles(frame, row, first, count, tileColors_.data() + row * columns + first,
                                    *memory);
             return true;
         } catch (...) {

@@ -79,7 +79,7 @@ private:
 
     // The picture that was drawn last, and for each of its tiles the one colour that it shows, or 0.
     std::uint64_t drawnPicture_ = 0;
-    std::vector<std::uint32_t> tileColours_;
+    std::vector<std::uint32_t> tileColors_;
 
     // For plain and for refined frames.
     std::vector<std::unique_ptr<TileMemory>> workers_[2];

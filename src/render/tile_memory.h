@@ -123,14 +123,14 @@ struct TileMemory {
     std::uint32_t shapeCount = 0;
     TileArray<std::uint32_t> firstRuns; // of each shape, and behind the last one
     TileArray<PlainFace> plainFaces;    // number 0 stands for none, and 1 for the background
-    TileArray<FaceColour> faceColours;  // for each run
+    TileArray<FaceColor> faceColors;    // for each run
 
     // Samples by face. The colours are those of the tile's samples, then those of its layers, which also
     // have what they let through.
     TileArray<std::uint32_t> faceEnds;
     TileArray<SampleEntry> entries, sortedEntries;
     TileArray<BlendedLayer> blendedLayers; // of a cell, the farthest first
-    TileArray<float> colours[3], transmissions[3];
+    TileArray<float> colors[3], transmissions[3];
     AlignedVector<float> sumMemory;
     float* sums[3]; // of the colours of the same samples, in tiles that are drawn several times
     SampleBlock block;
@@ -140,7 +140,7 @@ struct TileMemory {
 void growMemory(TileArray<StripShape>& array, std::uint32_t more);
 void growMemory(TileArray<FaceRun>& array, std::uint32_t more);
 void growMemory(TileArray<PlainFace>& array, std::uint32_t more);
-void growMemory(TileArray<FaceColour>& array, std::uint32_t more);
+void growMemory(TileArray<FaceColor>& array, std::uint32_t more);
 void growMemory(TileArray<SampleLayer>& array, std::uint32_t more);
 void growMemory(TileArray<std::uint32_t>& array, std::uint32_t more);
 void growMemory(TileArray<SampleEntry>& array, std::uint32_t more);

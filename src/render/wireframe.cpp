@@ -174,12 +174,12 @@ public:
             std::uint8_t* const row = target.row(bottom_ + y);
             const Vect3* const from = pixelAt(0, y);
             for (int x = 0; x < width_; ++x) {
-                const Vect3 colour = from[x] * (255.99f / from[x].w);
+                const Vect3 color = from[x] * (255.99f / from[x].w);
                 const auto byte = [](float value) {
                     return static_cast<std::uint32_t>(value < 255 ? value : 255);
                 };
                 const std::uint32_t pixel =
-                    0xFF000000 | byte(colour.x) << 16 | byte(colour.y) << 8 | byte(colour.z);
+                    0xFF000000 | byte(color.x) << 16 | byte(color.y) << 8 | byte(color.z);
                 std::memcpy(row + 4 * x, &pixel, 4);
             }
         }
@@ -263,8 +263,8 @@ private:
         const MeshLines& edges = getLines(shape);
         placePoints(cutter, shape, edges.points);
 
-        const float* const colour = shape.look->flatColour;
-        const Vect3 light{colour[0] * emphasis, colour[1] * emphasis, colour[2] * emphasis, LineWeight};
+        const float* const color = shape.look->flatColor;
+        const Vect3 light{color[0] * emphasis, color[1] * emphasis, color[2] * emphasis, LineWeight};
         const bool isInside = cutter.isInside(*seen.rectangle);
         LineBundle bundle = beginBundle(light);
         for (const MeshLines::Line& edge : edges.lines) {

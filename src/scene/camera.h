@@ -11,7 +11,7 @@ namespace qorin {
 
 class VisuParamsAttributes : public CountedRecord {
 public:
-    enum StereoMode { CentreEye, LeftEye, RightEye, BothEyes };
+    enum StereoMode { CenterEye, LeftEye, RightEye, BothEyes };
 
     const Vect3& getPosition() const { return position_; }
     const Vect3& getOrientation() const { return orientation_; } // camera angles
@@ -67,7 +67,7 @@ private:
     float scale_ = 1, viewWidth_ = 500;
     float clipDistance_ = 0;
     float eyesSeparation_ = 0.02f;
-    int stereoMode_ = CentreEye;
+    int stereoMode_ = CenterEye;
     bool frontClip_ = false, perspective_ = true;
 };
 

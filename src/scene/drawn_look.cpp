@@ -16,7 +16,7 @@ namespace {
 // Factors below these change no pixel.
 constexpr float LeastTransparency = 0.009999f, LeastSpecular = 0.009999f, LeastAnisotropy = 1e-4f;
 
-void copyColour(float (&to)[3], const QorColor* color, const Vect3& otherwise = {1, 1, 1})
+void copyColor(float (&to)[3], const QorColor* color, const Vect3& otherwise = {1, 1, 1})
 {
     const Vect3 rgb = color ? color->getRGB() : otherwise;
     std::copy_n(&rgb.x, 3, to);
@@ -85,20 +85,20 @@ DrawnPicture drawnPicture(const QorPicture* picture)
 DrawnLook::DrawnLook(const QorMaterial& material)
 {
     const MaterialValues& values = material.values();
-    copyColour(diffuseColour, material.getColor(QorMaterial::Diffuse));
-    copyColour(specularColour, material.getColor(QorMaterial::Specular));
-    copyColour(reflectionColour, material.getColor(QorMaterial::Reflected));
-    copyColour(ambientColour, material.getColor(QorMaterial::Ambient));
-    hasAmbientColour = material.getColor(QorMaterial::Ambient);
-    hasSpecularColour = material.getColor(QorMaterial::Specular);
-    copyColour(flatColour, nullptr, material.diffuseTerm());
+    copyColor(diffuseColor, material.getColor(QorMaterial::Diffuse));
+    copyColor(specularColor, material.getColor(QorMaterial::Specular));
+    copyColor(reflectionColor, material.getColor(QorMaterial::Reflected));
+    copyColor(ambientColor, material.getColor(QorMaterial::Ambient));
+    hasAmbientColor = material.getColor(QorMaterial::Ambient);
+    hasSpecularColor = material.getColor(QorMaterial::Specular);
+    copyColor(flatColor, nullptr, material.diffuseTerm());
 
     ambient = values.ambient;
     diffuse = values.diffuse;
     specular = values.specular;
     emissive = values.emissive;
     reflection = values.reflection;
-    faceColourBias = values.faceColorBias;
+    faceColorBias = values.faceColorBias;
     transparency = values.transparency;
     edgesTransparency = values.edgesTransparency;
 
@@ -111,7 +111,7 @@ DrawnLook::DrawnLook(const QorMaterial& material)
     reflectionMap = drawnPicture(material.getReflectionMap());
     surroundings = &findKind(textureProjections(), "Spherical");
     solidTexture = material.getSlot(QorMaterial::Texture).picture ? nullptr : material.getSolidTexture();
-    colourMap = material.getColorMap();
+    colorMap = material.getColorMap();
     for (const QorPicture* const picture : std::initializer_list<const QorPicture*>{
              material.getSlot(QorMaterial::Texture).picture, material.getSlot(QorMaterial::BumpMap).picture,
              material.getSlot(QorMaterial::AnisotropyOrientationMap).picture, material.getReflectionMap()})
@@ -139,24 +139,24 @@ DrawnLook::DrawnLook(const QorMaterial& material)
     scale = values.scale;
 }
 
-bool DrawnLook::computeColours(const float* x, const float* y, const float* z, int count, float* r, float* g,
-                               float* b) const
+bool DrawnLook::computeColors(const float* x, const float* y, const float* z, int count, float* r, float* g,
+                              float* b) const
 {
     const auto size = static_cast<std::size_t>(count);
     if (!solidTexture || !solidTexture->evaluate(x, y, z, {r, size}))
         return false;
     std::copy_n(r, size, g);
     std::copy_n(r, size, b);
-    if (!colourMap)
+    if (!colorMap)
         return true;
     for (std::size_t first = 0; first < size; first += LaneCount) {
         Lanes values{};
         const std::size_t part = std::min(LaneCount, size - first);
         std::copy_n(r + first, part, values.begin());
-        const PointLanes colours = colourMap->colorsAt(values);
-        std::copy_n(colours.x.begin(), part, r + first);
-        std::copy_n(colours.y.begin(), part, g + first);
-        std::copy_n(colours.z.begin(), part, b + first);
+        const PointLanes colors = colorMap->colorsAt(values);
+        std::copy_n(colors.x.begin(), part, r + first);
+        std::copy_n(colors.y.begin(), part, g + first);
+        std::copy_n(colors.z.begin(), part, b + first);
     }
     return true;
 }

@@ -53,15 +53,15 @@ struct HighlightTable {
 struct DrawnLook {
     explicit DrawnLook(const QorMaterial& material);
 
-    float diffuseColour[3], specularColour[3], reflectionColour[3];
-    float ambientColour[3];
-    bool hasAmbientColour, hasSpecularColour; // else that of the surface stands for it
+    float diffuseColor[3], specularColor[3], reflectionColor[3];
+    float ambientColor[3];
+    bool hasAmbientColor, hasSpecularColor; // else that of the surface stands for it
 
     float ambient, diffuse, specular, emissive, reflection;
-    float faceColourBias;
+    float faceColorBias;
     float transparency, edgesTransparency;
 
-    float flatColour[3]; // where a face has only one; never too dark to be seen
+    float flatColor[3]; // where a face has only one; never too dark to be seen
 
     DrawnTexture texture, bumpMap, anisotropyMap;
     float textureAmount;
@@ -72,11 +72,11 @@ struct DrawnLook {
     // A texture that is computed for each point, null where there is a picture. Without a map its values are
     // greys.
     const QorSolidTexture* solidTexture;
-    const QorColorMap* colourMap;
+    const QorColorMap* colorMap;
 
     // The colours of that, from its own space. False when it has none to give.
-    bool computeColours(const float* x, const float* y, const float* z, int count, float* r, float* g,
-                        float* b) const;
+    bool computeColors(const float* x, const float* y, const float* z, int count, float* r, float* g,
+                       float* b) const;
 
     bool hasHighlights;
     HighlightTable highlights;

@@ -322,9 +322,9 @@ std::vector<QorObject*> QorObject::collect(const std::function<bool(const QorObj
     return found;
 }
 
-void QorObject::centreOnOrigin()
+void QorObject::centerOnOrigin()
 {
-    const Vect3 way = -getBox().centre();
+    const Vect3 way = -getBox().center();
     if (shape_)
         shape_->translate(way);
     for (SO& instance : sos_)

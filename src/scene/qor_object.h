@@ -142,7 +142,7 @@ public:
     HotSegment* findHotSegmentNear(const Vect3& a, const Vect3& b, float radius) const;
 
     // These move the mesh and the instances. What is frozen stays, and what hangs on another follows it.
-    void centreOnOrigin();
+    void centerOnOrigin();
     void scale(float factor);
     void rotateQuarterTurn(int axis);
 

@@ -113,7 +113,7 @@ public:
     const DrawnMesh& getDrawnMesh() const;
 
     void translate(const Vect3& way);
-    void centreZ() { translate({0, 0, -getBox().centre().z}); }
+    void centerZ() { translate({0, 0, -getBox().center().z}); }
     void scale(float factor);
     void transform(const Mat3& matrix);
 

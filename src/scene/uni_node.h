@@ -4,13 +4,13 @@
 //
 //     class QorLamp : public UniNode {
 //     public:
-//         void visitReferences(const LinkVisitor& visit) override { visit(colour_); }
+//         void visitReferences(const LinkVisitor& visit) override { visit(color_); }
 //         std::unique_ptr<UniNode> clone() const override { return cloneOf(*this); }
 //         UniListBase& listIn(QorUniverse& universe) const override { return universe.lamps; }
 //
 //         void setWatts(float watts) { set(watts_, std::clamp(watts, 0.0f, 100.0f)); }
 //     private:
-//         NodeRef<QorColor> colour_{*this};
+//         NodeRef<QorColor> color_{*this};
 //         float watts_ = 40;
 //     };
 //

@@ -65,7 +65,7 @@ QorObject* findLamp(IQorinView& view, PixelPoint point)
 }
 
 // A lamp looks as it shines.
-void colourLamp(QorObject& lamp, QorColor& color)
+void colorLamp(QorObject& lamp, QorColor& color)
 {
     lamp.getLightSource()->setColor(&color);
     SO* const bulb = lamp.getSOs().getFirst();
@@ -95,14 +95,14 @@ struct Drop {
         if (isCheck())
             return true;
         if (lamp)
-            colourLamp(*lamp, color);
+            colorLamp(*lamp, color);
         else
-            colourBackground(color);
+            colorBackground(color);
         return true;
     }
 
     // Another player's colour is not shared, as a picture is, but gets its like here.
-    void colourBackground(QorColor& color) const
+    void colorBackground(QorColor& color) const
     {
         if (!belongsTo(view, color))
             return background().showColor(color.getRGB());

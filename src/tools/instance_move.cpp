@@ -25,7 +25,7 @@ Vect2 solveSteps(Vect2 first, Vect2 second, Vect2 way)
 
 namespace {
 
-Vect3 getMiddle(const SO& instance) { return instance.getObject()->getBox().centre() * instance.getMatrix(); }
+Vect3 getMiddle(const SO& instance) { return instance.getObject()->getBox().center() * instance.getMatrix(); }
 
 // A hook may hold its instance along some axes. A position that changed there would show once it lets go.
 Vect3 withoutHeldAxes(Vect3 step, const Mat3& positionAxes)

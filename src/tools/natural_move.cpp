@@ -41,7 +41,7 @@ Target findTarget(IQorinView& view, const std::optional<Pick>& pick)
         return findTarget(camera, toScene(camera, *pick), nearest);
     const Vect3 ahead = getAxes(camera).z;
     const QorObject* const object = camera.getObject();
-    const float middle = object ? dot(object->getBox().centre() - camera.getPosition(), ahead) : 1;
+    const float middle = object ? dot(object->getBox().center() - camera.getPosition(), ahead) : 1;
     return {camera.getPosition() + ahead * std::max(nearest, middle), ahead};
 }
 

@@ -20,10 +20,10 @@ bool isUpsideDown(const VisuParamsAttributes& camera)
 
 class OrbitDrag final : public CameraDrag {
 public:
-    OrbitDrag(IQorinView& view, PixelPoint press, const Vect3& centre)
+    OrbitDrag(IQorinView& view, PixelPoint press, const Vect3& center)
         : CameraDrag(view, press, TravelUnit::Radians),
-          centre_(centre),
-          seen_(centre * view.getVisuParams().viewTransform()),
+          center_(center),
+          seen_(center * view.getVisuParams().viewTransform()),
           yawSign_(isUpsideDown(view.getVisuParams()) ? 1.0f : -1.0f)
     {
     }
@@ -35,16 +35,16 @@ private:
         VisuParamsAttributes turned = start;
         turned.setOrientation({angles.x + yawSign_ * way.x, angles.y - way.y, angles.z});
         const Mat4 transform = turned.viewTransform();
-        const Vect3 shift = (centre_ * transform - seen_) * inverse(transform.linear);
+        const Vect3 shift = (center_ * transform - seen_) * inverse(transform.linear);
         camera.setOrientation(turned.getOrientation());
         camera.setPosition(start.getPosition() + shift);
     }
 
-    const Vect3 centre_, seen_; // in the scene, and by the camera
+    const Vect3 center_, seen_; // in the scene, and by the camera
     const float yawSign_;       // the scene follows the pointer also when it stands on its head
 };
 
-Vect3 findCentre(IQorinView& view, PixelPoint press, OrbitMode mode)
+Vect3 findCenter(IQorinView& view, PixelPoint press, OrbitMode mode)
 {
     const VisuParamsX& camera = view.getVisuParams();
     if (mode == OrbitMode::Position)
@@ -52,7 +52,7 @@ Vect3 findCentre(IQorinView& view, PixelPoint press, OrbitMode mode)
     if (mode == OrbitMode::Pick)
         if (const std::optional<Pick> pick = pickUnder(view, press))
             return toScene(camera, *pick);
-    return camera.getObject() ? camera.getObject()->getBox().centre() : Vect3();
+    return camera.getObject() ? camera.getObject()->getBox().center() : Vect3();
 }
 
 class Orbit final : public Activity {
@@ -63,7 +63,7 @@ public:
     {
         const OrbitMode mode =
             isAroundMiddle_ ? OrbitMode::ObjectCenter : view.getApplication().getSettings().orbitMode;
-        return std::make_unique<OrbitDrag>(view, press, findCentre(view, press, mode));
+        return std::make_unique<OrbitDrag>(view, press, findCenter(view, press, mode));
     }
 
 private:

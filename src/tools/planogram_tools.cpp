@@ -70,7 +70,7 @@ private:
     bool settle(IQorinView& view, SO& part) final
     {
         // Behind the eye is where nobody has dropped it.
-        if (!PictureOf(view, part.getBox().centre()).isThere())
+        if (!PictureOf(view, part.getBox().center()).isThere())
             return false;
         const ItemPlaces places(part.getHolder());
         if (arrange(part) && carriesFreely(part))

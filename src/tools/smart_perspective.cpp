@@ -42,7 +42,7 @@ public:
         if (!camera.hasPerspective() || !object)
             return nullptr;
         const std::optional<Pick> pick = pickUnder(view, press);
-        const Vect3 target = pick ? toScene(camera, *pick) : object->getBox().centre();
+        const Vect3 target = pick ? toScene(camera, *pick) : object->getBox().center();
         const float distance = dot(target - camera.getPosition(), getAxes(camera).z);
         return distance > 0 ? std::make_unique<PerspectiveDrag>(view, press, distance) : nullptr;
     }

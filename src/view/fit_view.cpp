@@ -35,8 +35,8 @@ public:
             return camera_;
         if (camera_.hasPerspective()) {
             findDistance();
-            centre(&Vect2::x, axes_.x);
-            centre(&Vect2::y, axes_.y);
+            center(&Vect2::x, axes_.x);
+            center(&Vect2::y, axes_.y);
         } else {
             findScale();
         }
@@ -62,7 +62,7 @@ private:
         const auto side = static_cast<float>(std::max(1, std::min(size_.width, size_.height)));
         const float distance =
             2 * diagonal_ * camera_.scaledFocalLength(static_cast<float>(size_.width)) / side;
-        camera_.setPosition(box_.centre() - axes_.z * distance);
+        camera_.setPosition(box_.center() - axes_.z * distance);
         const Vect3 start = camera_.getPosition();
         const Vect2 room = getRoom();
         float way = 0, step = distance / 2;
@@ -73,14 +73,14 @@ private:
         }
     }
 
-    void centre(float Vect2::*coordinate, const Vect3& axis)
+    void center(float Vect2::*coordinate, const Vect3& axis)
     {
         constexpr float NearEnough = 0.5f; // pixels
         const Vect3 start = camera_.getPosition();
         float way = 0, step = diagonal_;
         for (int i = 0; i < Steps; ++i, step /= 2) {
             camera_.setPosition(start + axis * way);
-            const float offset = measure().centre().*coordinate;
+            const float offset = measure().center().*coordinate;
             if (std::abs(offset) < NearEnough)
                 return;
             way += offset > 0 ? step : -step;
@@ -90,11 +90,11 @@ private:
     // What is seen grows with the scale, so one look at it tells all.
     void findScale()
     {
-        camera_.setPosition(box_.centre() - axes_.z * (2 * diagonal_));
+        camera_.setPosition(box_.center() - axes_.z * (2 * diagonal_));
         camera_.setScale(1);
         const ScreenExtent extent = measure();
         const float unit = length(camera_.viewTransform().linear.x); // pixels
-        const Vect2 offset = extent.centre() / unit;
+        const Vect2 offset = extent.center() / unit;
         camera_.setPosition(camera_.getPosition() + axes_.x * offset.x + axes_.y * offset.y);
         const Vect2 room = getRoom(), seen = extent.size();
         camera_.setScale(std::min(room.x / std::max(1.0f, seen.x), room.y / std::max(1.0f, seen.y)));

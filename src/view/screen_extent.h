@@ -16,7 +16,7 @@ struct ScreenExtent {
     Vect2 min{Far, Far}, max{-Far, -Far};
 
     Vect2 size() const { return max - min; }
-    Vect2 centre() const { return (min + max) * 0.5f; }
+    Vect2 center() const { return (min + max) * 0.5f; }
 };
 
 // `toPicture` is that of frame_view.h, or one like it.

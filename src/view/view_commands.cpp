@@ -97,7 +97,7 @@ void setFlyby(IQorinView& view)
 void centerScene(IQorinView& view)
 {
     if (QorObject* const object = view.getVisuParams().getObject())
-        object->centreOnOrigin();
+        object->centerOnOrigin();
 }
 
 template <int axis>

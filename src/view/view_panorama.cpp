@@ -17,7 +17,7 @@ bool canHavePanorama(const RenderContext& context)
 {
     const VisuParamsX& camera = context.camera;
     return camera.getObject() && camera.getShading() != Shading::Wireframe && camera.hasPerspective() &&
-           !camera.hasFrontClip() && camera.getStereoMode() == VisuParamsX::CentreEye &&
+           !camera.hasFrontClip() && camera.getStereoMode() == VisuParamsX::CenterEye &&
            context.universe.background.getStyle() != QorBackgroundSettings::CubeMap;
 }
 

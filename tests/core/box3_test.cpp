@@ -12,7 +12,7 @@ TEST(Box3, AnEmptyBoxMeasuresNothingAndAddsNothing)
     const Box3 empty, box{{1, 2, 3}, {4, 5, 6}};
     EXPECT_FALSE(empty.valid());
     EXPECT_EQ(empty.size(), Vect3{});
-    EXPECT_EQ(empty.centre(), Vect3{});
+    EXPECT_EQ(empty.center(), Vect3{});
     EXPECT_EQ(empty.largestCoordinate(), 0);
     EXPECT_EQ(empty.cornerRadius(), 0);
     EXPECT_FALSE(empty.overlaps(box) || box.overlaps(empty));
@@ -37,7 +37,7 @@ TEST(Box3, GrowsAroundPointsAndMeasuresThem)
     box.extend({3, -1, 0});
     EXPECT_EQ(box.size(), (Vect3{2, 5, 2}));
     EXPECT_EQ(box.largestExtent(), 5);
-    EXPECT_EQ(box.centre(), (Vect3{2, -3.5f, 1}));
+    EXPECT_EQ(box.center(), (Vect3{2, -3.5f, 1}));
     EXPECT_EQ(box.largestCoordinate(), 6);
     EXPECT_EQ(box.cornerRadius(), 7); // of (3, 6, 2)
 }

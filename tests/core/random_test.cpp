@@ -11,7 +11,7 @@ TEST(Random, TheSequencesAreTheSameEverywhere)
     RandomSequence sequence;
     EXPECT_EQ(sequence.nextUnit(), 16807.0f / 2147483648.0f);
     EXPECT_EQ(sequence.nextUnit(), 282475249.0f / 2147483648.0f);
-    EXPECT_EQ(sequence.nextCentred(), 1622650073.0f / 2147483648.0f - 0.5f);
+    EXPECT_EQ(sequence.nextCentered(), 1622650073.0f / 2147483648.0f - 0.5f);
 
     NoiseSequence noise(1);
     for (const int expected : {41, 18467, 6334, 26500, 19169})
@@ -24,8 +24,9 @@ TEST(Random, ValuesStayInTheirRange)
         ASSERT_TRUE(value >= -0.5f && value <= 0.5f) << value;
     NoiseSequence noise(24);
     for (int i = 0; i < 10000; ++i) {
-        const float centred = noise.randomSigned(), unit = noise.randomUnit();
-        ASSERT_TRUE(centred >= -0.5f && centred <= 0.5f && unit >= 0 && unit <= 1) << centred << ' ' << unit;
+        const float centered = noise.randomSigned(), unit = noise.randomUnit();
+        ASSERT_TRUE(centered >= -0.5f && centered <= 0.5f && unit >= 0 && unit <= 1)
+            << centered << ' ' << unit;
     }
 }
 

@@ -26,12 +26,12 @@ TEST(ValueText, OrdersTheEndsOfARange)
         EXPECT_EQ(doubleRangeToText(textToDoubleRange(c.text)), c.range) << c.text;
 }
 
-TEST(ValueText, KeepsPairsAndColoursWithinTheirBounds)
+TEST(ValueText, KeepsPairsAndColorsWithinTheirBounds)
 {
     const struct {
         const char* text;
         const char* pair;
-        const char* colour;
+        const char* color;
     } cases[] = {
         {"640 x 480", "640 x 480", "255,255,0"},
         {"255,128,0", "255 x 128", "255,128,0"},
@@ -43,7 +43,7 @@ TEST(ValueText, KeepsPairsAndColoursWithinTheirBounds)
     };
     for (const auto& c : cases) {
         EXPECT_EQ(shortPairToText(textToShortPair(c.text)), c.pair) << c.text;
-        EXPECT_EQ(color24ToText(textToColor24(c.text)), c.colour) << c.text;
+        EXPECT_EQ(color24ToText(textToColor24(c.text)), c.color) << c.text;
     }
 }
 

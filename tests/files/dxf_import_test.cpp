@@ -238,7 +238,7 @@ TEST(DXFImport, PlacesInsertedBlocks)
     }
 }
 
-TEST(DXFImport, PaintsEachLayerInItsColour)
+TEST(DXFImport, PaintsEachLayerInItsColor)
 {
     Str faces;
     for (int layer = 1; layer <= 11; ++layer)
@@ -279,7 +279,7 @@ TEST(DXFImport, FollowsItsOptions)
     options.setCenterScene(true);
     options.setTwoSidedFaces(false);
     const auto universe = read(drawing, options);
-    EXPECT_PRED2(areNear, universe->objects.getFirst()->getBox().centre(), Vect3{});
+    EXPECT_PRED2(areNear, universe->objects.getFirst()->getBox().center(), Vect3{});
     EXPECT_FALSE(universe->shapes.getFirst()->isTwoSided());
     EXPECT_TRUE(read(drawing)->shapes.getFirst()->isTwoSided());
 }

@@ -26,13 +26,13 @@ const Plane Ground, Ceiling{{{-1, 0, 0}, {0, 1, 0}, {0, 0, -1}}}, Wall{{{1, 0, 0
 
 using Outline = std::vector<Vect3>;
 
-Outline arc(const Vect3& centre, float radius, float fromDegrees, float toDegrees, int pieces)
+Outline arc(const Vect3& center, float radius, float fromDegrees, float toDegrees, int pieces)
 {
     Outline points;
     for (int i = 0; i <= pieces; ++i) {
         const float angle = toRadians(fromDegrees + (toDegrees - fromDegrees) * static_cast<float>(i) /
                                                         static_cast<float>(pieces));
-        points.push_back(centre + radius * Vect3{std::cos(angle), std::sin(angle), 0});
+        points.push_back(center + radius * Vect3{std::cos(angle), std::sin(angle), 0});
     }
     return points;
 }
@@ -80,21 +80,21 @@ struct Sketch {
         raise(layer, corners, height, Solid, plane);
     }
 
-    void circle(const Str& layer, const Vect3& centre, float radius, float height,
+    void circle(const Str& layer, const Vect3& center, float radius, float height,
                 const Plane& plane = Ground)
     {
         text +=
-            entity("CIRCLE", layer) + real(39, height) + point(10, centre) + real(40, radius) + plane.text();
-        Outline corners = arc(centre, radius, 0, 360, 37);
+            entity("CIRCLE", layer) + real(39, height) + point(10, center) + real(40, radius) + plane.text();
+        Outline corners = arc(center, radius, 0, 360, 37);
         corners.pop_back();
         raise(layer, corners, height, Closed, plane);
     }
 
-    void arcWall(const Str& layer, const Vect3& centre, float radius, float from, float to, int pieces)
+    void arcWall(const Str& layer, const Vect3& center, float radius, float from, float to, int pieces)
     {
-        text += entity("ARC", layer) + real(39, 1) + point(10, centre) + real(40, radius) + real(50, from) +
+        text += entity("ARC", layer) + real(39, 1) + point(10, center) + real(40, radius) + real(50, from) +
                 real(51, to);
-        raise(layer, arc(centre, radius, from, to < from ? to + 360 : to, pieces), 1, Open);
+        raise(layer, arc(center, radius, from, to < from ? to + 360 : to, pieces), 1, Open);
     }
 
     // A wall of some thickness is a body for each of its pieces.

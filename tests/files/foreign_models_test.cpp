@@ -117,9 +117,9 @@ float countWrongEdges(QorUniverse& scene)
     });
 }
 
-float isCentred(QorUniverse& scene) { return length(scene.firstTopObject()->getBox().centre()) < 1e-4f; }
+float isCentered(QorUniverse& scene) { return length(scene.firstTopObject()->getBox().center()) < 1e-4f; }
 
-float frontOfSign(QorUniverse& scene) { return scene.objects.findName("Sign")->getBox().centre().x; }
+float frontOfSign(QorUniverse& scene) { return scene.objects.findName("Sign")->getBox().center().x; }
 
 float sizeOfLight(QorUniverse& scene)
 {
@@ -136,7 +136,7 @@ constexpr Option DrawingOptions[] = {
     {"DXFImporter TwoSidedFaces 0", countTwoSided, 10, 0},
     {"DXFImporter AutoSmoothing 0", countSmoothedFaces, 89, 0},
     {"DXFImporter SmoothingAngle 5", countSmoothedFaces, 89, 2},
-    {"DXFImporter CenterScene 1", isCentred, 0, 1},
+    {"DXFImporter CenterScene 1", isCentered, 0, 1},
     {"DXFImporter MergeTriangles 0", countFaces, 252, 253},
     {"DXFImporter UnifyNormals 0", countWrongEdges, 0, 1},
     {"DXFImporter ArcsAngle 90", countFaces, 252, 179},
@@ -145,7 +145,7 @@ constexpr Option MeshOptions[] = {
     {"3DSImporter TwoSidedFaces 1", countTwoSided, 2, 6},
     {"3DSImporter AutoSmoothing 1", countSmoothedFaces, 7, 8},
     {"3DSImporter AutoSmoothing 1; 3DSImporter SmoothingAngle 30", countSmoothedFaces, 7, 0},
-    {"3DSImporter CenterScene 1", isCentred, 0, 1},
+    {"3DSImporter CenterScene 1", isCentered, 0, 1},
     {"3DSImporter MergeTriangles 0", countFaces, 38, 74},
     {"3DSImporter UnifyNormals 1", countWrongEdges, 3, 0},
     {"3DSImporter FixBadParity 0", frontOfSign, 0.5f, -0.5f},

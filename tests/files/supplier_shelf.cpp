@@ -81,7 +81,7 @@ Chunk3DS vectors(std::uint16_t id, std::initializer_list<Vect3> values)
 }
 Chunk3DS number(std::uint16_t id, int value) { return Chunk3DS(id).put(static_cast<std::int16_t>(value)); }
 Chunk3DS percentage(std::uint16_t id, int value) { return Chunk3DS(id).add(number(0x0030, value)); }
-Chunk3DS colour(std::uint16_t id, const Vect3& value) { return Chunk3DS(id).add(vectors(0x0010, {value})); }
+Chunk3DS color(std::uint16_t id, const Vect3& value) { return Chunk3DS(id).add(vectors(0x0010, {value})); }
 
 Chunk3DS group(const Str& material, const FaceNumbers& faces)
 {
@@ -163,12 +163,12 @@ void addMaterials(Chunk3DS& editor)
                    .add(Chunk3DS(0xA000).put("Steel"))
                    .add(Chunk3DS(0xA020).add(
                        Chunk3DS(0x0011).put(std::uint8_t{204}, std::uint8_t{102}, std::uint8_t{51})))
-                   .add(colour(0xA030, {1, 1, 1}))
+                   .add(color(0xA030, {1, 1, 1}))
                    .add(percentage(0xA040, 0))
                    .add(percentage(0xA041, 40)));
     editor.add(Chunk3DS(0xAFFF)
                    .add(Chunk3DS(0xA000).put("Glass"))
-                   .add(colour(0xA020, {0.5f, 0.25f, 0}))
+                   .add(color(0xA020, {0.5f, 0.25f, 0}))
                    .add(percentage(0xA050, 60))
                    .add(Chunk3DS(0xA081)));
     const auto file = [](const char* name) { return Chunk3DS(0xA300).put(name); };
@@ -186,9 +186,9 @@ void addMaterials(Chunk3DS& editor)
 
 void addLights(Chunk3DS& editor)
 {
-    editor.add(colour(0x1200, {0.25f, 0.5f, 0.75f}))
+    editor.add(color(0x1200, {0.25f, 0.5f, 0.75f}))
         .add(Chunk3DS(0x1201))
-        .add(colour(0x2100, {0.4f, 0.2f, 0.2f}))
+        .add(color(0x2100, {0.4f, 0.2f, 0.2f}))
         .add(Chunk3DS(0x4000).put("Bulb").add(vectors(0x4600, {{0, 0, 200}})
                                                   .add(vectors(0x0010, {{0.5f, 0.5f, 0}}))
                                                   .add(Chunk3DS(0x4625))

@@ -173,9 +173,9 @@ TEST(ThreeDSImport, LeavesMeshesWhereTheyStand)
         EXPECT_TRUE(vectorsNear(root.getSOs().getFirst()->getPosition(), frame.origin, 1e-3f));
     }
 
-    PlainOptions centred;
-    centred.setCenterScene(true);
-    expectNear(seenPoints(*import(fileOf({square("Wall")}), centred)->objects.getFirst()),
+    PlainOptions centered;
+    centered.setCenterScene(true);
+    expectNear(seenPoints(*import(fileOf({square("Wall")}), centered)->objects.getFirst()),
                {{-5, -5, 0}, {5, -5, 0}, {5, 5, 0}, {-5, 5, 0}});
 }
 
@@ -287,7 +287,7 @@ TEST(ThreeDSImport, TranslatesMaterials)
     }
 }
 
-TEST(ThreeDSImport, SharesColoursThatHardlyDiffer)
+TEST(ThreeDSImport, SharesColorsThatHardlyDiffer)
 {
     const auto diffuse = [](float red) {
         return material("M", {chunk(0xA020, {real(0x0010, {red, 1, 1})})});
@@ -445,12 +445,12 @@ TEST(ThreeDSImport, MovesNodesFromKeyToKey)
     for (std::uint32_t quarter = 0; quarter <= 4; ++quarter)
         turns.push_back({quarter * 10, {toRadians(90) * static_cast<float>(quarter), 0, 1, 0}});
     const Keys ways = {{0, {1, 0, 0}}, {10, {2, 0, 0}}, {10, {9, 9, 9}}, {20, {4, 0, 0}}, {30, {NAN, 0, 0}}};
-    PlainOptions centred;
-    centred.setCenterScene(true);
+    PlainOptions centered;
+    centered.setCenterScene(true);
     const auto scene = import(
         fileOf({square("Wheel")}, {value(0xB008, 5, 40), value(0xB009, 10),
                                    node(0, 0xFFFF, "Wheel", {track(0xB020, ways), track(0xB021, turns)})}),
-        centred);
+        centered);
     QorAnimation& animation = scene->animation;
     EXPECT_EQ(animation.getFirstFrame(), 5);
     EXPECT_EQ(animation.getLastFrame(), 40);

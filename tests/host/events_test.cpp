@@ -187,8 +187,8 @@ TEST_F(Host, SeesThePaneWhenItWants)
 
 TEST_F(Host, SeesTheBackgroundOfTheScene)
 {
-    const auto shows = [&](QColor colour) {
-        return waitFor([&] { return window->grab().toImage().pixelColor(9, 9) == colour; });
+    const auto shows = [&](QColor color) {
+        return waitFor([&] { return window->grab().toImage().pixelColor(9, 9) == color; });
     };
     EXPECT_TRUE(shows(Qt::white));
     window->run("Player RefreshDisplay 0");

@@ -41,7 +41,7 @@ protected:
         });
     }
 
-    static QColor colour(PlayerWindow& player, QPoint point)
+    static QColor color(PlayerWindow& player, QPoint point)
     {
         return player.grab().toImage().pixelColor(point);
     }
@@ -51,21 +51,21 @@ protected:
 
 TEST_F(Frames, ComeForAChangeAndOnceMoreAtRest)
 {
-    EXPECT_EQ(colour(*window, {5, 5}), QColor(255, 0, 0));
+    EXPECT_EQ(color(*window, {5, 5}), QColor(255, 0, 0));
     const int before = frames(*window);
     window->run("Color[1] RGB 0,1,0");
     EXPECT_TRUE(comesToRest(*window));
     EXPECT_EQ(frames(*window), before + 2);
-    EXPECT_EQ(colour(*window, {5, 5}), QColor(0, 255, 0));
+    EXPECT_EQ(color(*window, {5, 5}), QColor(0, 255, 0));
 }
 
 TEST_F(Frames, FollowTheSizeOfTheWindow)
 {
     window->resize(700, 500);
-    EXPECT_TRUE(waitFor([&] { return colour(*window, {699, 499}) == QColor(255, 0, 0); }));
+    EXPECT_TRUE(waitFor([&] { return color(*window, {699, 499}) == QColor(255, 0, 0); }));
     window->resize(20, 10);
     EXPECT_TRUE(comesToRest(*window));
-    EXPECT_EQ(colour(*window, {19, 9}), QColor(255, 0, 0));
+    EXPECT_EQ(color(*window, {19, 9}), QColor(255, 0, 0));
 }
 
 TEST_F(Frames, OfOnePlayerAreNoneOfAnother)
@@ -79,14 +79,14 @@ TEST_F(Frames, OfOnePlayerAreNoneOfAnother)
     other.run("Camera Position 0.3,0,0");
     ASSERT_TRUE(comesToRest(other));
     EXPECT_EQ(frames(*window), before);
-    EXPECT_EQ(colour(other, {5, 5}), QColor(0, 0, 255));
+    EXPECT_EQ(color(other, {5, 5}), QColor(0, 0, 255));
 
     // What one shows of the other's scene changes with it.
     other.run("Player Name 'Other'");
     window->run("Instance[0] Material Other:0");
-    EXPECT_TRUE(waitFor([&] { return colour(*window, {5, 5}) == QColor(0, 0, 255); }));
+    EXPECT_TRUE(waitFor([&] { return color(*window, {5, 5}) == QColor(0, 0, 255); }));
     other.run("Color[1] RGB 0,1,0");
-    EXPECT_TRUE(waitFor([&] { return colour(*window, {5, 5}) == QColor(0, 255, 0); }));
+    EXPECT_TRUE(waitFor([&] { return color(*window, {5, 5}) == QColor(0, 255, 0); }));
 }
 
 // Half of the model has come.
@@ -98,10 +98,10 @@ TEST_F(Frames, ShowHowFarADownloadIs)
     window->resize(400, 200);
     window->run("Model OpenAsync '" + server.address() + "/shop.qmo'");
     const QPoint done(190, 15), toCome(210, 15), below(190, 25);
-    EXPECT_TRUE(waitFor([&] { return colour(*window, done) != QColor(255, 0, 0); }));
-    EXPECT_EQ(colour(*window, done).green(), 96);
-    EXPECT_EQ(colour(*window, toCome).green(), 32);
-    EXPECT_EQ(colour(*window, below), QColor(255, 0, 0));
+    EXPECT_TRUE(waitFor([&] { return color(*window, done) != QColor(255, 0, 0); }));
+    EXPECT_EQ(color(*window, done).green(), 96);
+    EXPECT_EQ(color(*window, toCome).green(), 32);
+    EXPECT_EQ(color(*window, below), QColor(255, 0, 0));
     window.reset(); // ends the download, which the server waits for
 }
 
@@ -110,7 +110,7 @@ TEST_F(Frames, EndWithAPlayerThatGoesInsideAnEvent)
     window->run("Color[1] RGB 0,1,0"); // its frame is still to be made
     window->onEvent = [&](const std::string&) { DestroyQorinPlayer(window->player); };
     EXPECT_TRUE(waitFor([&] { return window->findChildren<QWidget*>().isEmpty(); }));
-    EXPECT_NE(colour(*window, {5, 5}), QColor(255, 0, 0));
+    EXPECT_NE(color(*window, {5, 5}), QColor(255, 0, 0));
 }
 
 } // namespace

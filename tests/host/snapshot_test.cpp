@@ -42,7 +42,7 @@ bool isNear(const QColor& a, const QColor& b)
 }
 
 // One colour is that of the middle. Four are those of the quarters: on the left and right below, then above.
-TEST_F(Snapshot, TellsTheColoursOfAWall)
+TEST_F(Snapshot, TellsTheColorsOfAWall)
 {
     QImage texels(2, 2, QImage::Format_RGB32);
     texels.setPixelColor(0, 1, Qt::red);
@@ -93,7 +93,7 @@ TEST_F(Snapshot, TellsTheColoursOfAWall)
     const struct {
         const char* what;
         std::vector<Statements> statements;
-        std::vector<QColor> colours;
+        std::vector<QColor> colors;
     } cases[] = {
         {"alone", {}, {Qt::white}},
         {"behind glass", {glass}, {{204, 102, 0}}},
@@ -118,9 +118,9 @@ TEST_F(Snapshot, TellsTheColoursOfAWall)
         {"under a lamp behind glass", {lamp, glassBeforeLamp}, {{102, 51, 0}}},
         {"in fog", {fog}, {{191, 255, 191}}},
     };
-    const auto expectPixel = [](const QString& digits, int x, int y, const QColor& colour, const char* what) {
+    const auto expectPixel = [](const QString& digits, int x, int y, const QColor& color, const char* what) {
         const QColor seen('#' + digits.mid(6 * (101 * y + x), 6));
-        EXPECT_TRUE(isNear(seen, colour))
+        EXPECT_TRUE(isNear(seen, color))
             << what << ": " << seen.name().toStdString() << " at " << x << ',' << y;
     };
     for (const auto& c : cases) {
@@ -131,12 +131,12 @@ TEST_F(Snapshot, TellsTheColoursOfAWall)
         ASSERT_TRUE(text.startsWith("101/101/")) << c.what;
         const QString digits = text.mid(8);
         ASSERT_EQ(digits.size(), 6 * 101 * 101);
-        if (c.colours.size() == 1)
-            expectPixel(digits, 50, 50, c.colours[0], c.what);
+        if (c.colors.size() == 1)
+            expectPixel(digits, 50, 50, c.colors[0], c.what);
         else
             for (int quarter = 0; quarter < 4; ++quarter)
                 expectPixel(digits, quarter % 2 ? 75 : 25, quarter / 2 ? 75 : 25,
-                            c.colours[static_cast<std::size_t>(quarter)], c.what);
+                            c.colors[static_cast<std::size_t>(quarter)], c.what);
     }
 }
 

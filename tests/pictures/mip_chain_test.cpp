@@ -34,7 +34,7 @@ TEST(Decimation, AveragesBlocks)
     EXPECT_EQ(blues(*decimatePicture(picture.pixels(), {1, 1})), (std::vector<int>{75}));
 }
 
-TEST(Decimation, KeepsAnEvenColour)
+TEST(Decimation, KeepsAnEvenColor)
 {
     TruePicture picture({37, 23});
     for (int value = 0; value < 256; ++value) {

@@ -63,12 +63,12 @@ TEST(Picture24, ChangesRectanglesAndNothingAround)
     picture.fillRect({1, 2, 2, 100}, {100, 100, 100});
     EXPECT_EQ(drawn(picture), "1,2 2,2 1,3 2,3 ");
 
-    const Pixel24 colour{200, 0, 50};
-    picture.blendRect({1, 2, 1, 1}, colour, 0);
-    picture.blendRect({2, 2, 1, 1}, colour, 1);
-    picture.blendRect({1, 3, 1, 1}, colour, 0.25f);
+    const Pixel24 color{200, 0, 50};
+    picture.blendRect({1, 2, 1, 1}, color, 0);
+    picture.blendRect({2, 2, 1, 1}, color, 1);
+    picture.blendRect({1, 3, 1, 1}, color, 0.25f);
     EXPECT_EQ(picture.getPixel({1, 2}), (Pixel24{100, 100, 100}));
-    EXPECT_EQ(picture.getPixel({2, 2}), colour);
+    EXPECT_EQ(picture.getPixel({2, 2}), color);
     EXPECT_EQ(picture.getPixel({1, 3}), (Pixel24{125, 75, 88}));
 
     picture.fillRect({-5, 0, 6, 1}, {255, 255, 255});

@@ -1,4 +1,4 @@
-#include "pictures/colour_planes.h"
+#include "pictures/color_planes.h"
 #include "pictures/picture_codec.h"
 #include "tests/bit_text.h"
 

@@ -35,16 +35,16 @@ struct File {
 };
 
 // The blue, green and red of the pixels, from the lowest left one to the highest right one.
-std::vector<int> coloursOf(const TgaImage& image)
+std::vector<int> colorsOf(const TgaImage& image)
 {
     const ConstPixelView pixels = image.pixels();
-    std::vector<int> colours;
+    std::vector<int> colors;
     for (int y = 0; y < pixels.height; ++y)
         for (int x = 0; x < pixels.width; ++x) {
             const std::uint8_t* pixel = pixels.row(y) + x * pixels.pixelStep;
-            colours.push_back(pixel[0] << 16 | pixel[1] << 8 | pixel[2]);
+            colors.push_back(pixel[0] << 16 | pixel[1] << 8 | pixel[2]);
         }
-    return colours;
+    return colors;
 }
 
 TEST(TgaReader, ReadsEveryKind)
@@ -52,7 +52,7 @@ TEST(TgaReader, ReadsEveryKind)
     const std::vector<std::uint8_t> grey{1, 2, 3, 4};
     const struct {
         File file;
-        std::vector<int> colours;
+        std::vector<int> colors;
     } cases[] = {
         {{.what = "24 bits, with an id",
           .data = {9, 9, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12},
@@ -82,12 +82,12 @@ TEST(TgaReader, ReadsEveryKind)
          {0x010101, 0x020202, 0, 0}},
     };
     for (const auto& c : cases)
-        EXPECT_EQ(coloursOf(readTga(c.file.bytes())), c.colours) << c.file.what;
+        EXPECT_EQ(colorsOf(readTga(c.file.bytes())), c.colors) << c.file.what;
 
     const File cut{.what = "", .type = 11, .depth = 8, .data = {0xFF, 7}, .width = 100, .height = 100};
-    std::vector<int> colours(100 * 100);
-    std::fill_n(colours.begin(), 128, 0x070707);
-    EXPECT_EQ(coloursOf(readTga(cut.bytes())), colours);
+    std::vector<int> colors(100 * 100);
+    std::fill_n(colors.begin(), 128, 0x070707);
+    EXPECT_EQ(colorsOf(readTga(cut.bytes())), colors);
 }
 
 TEST(TgaReader, RefusesWhatItCannotRead)

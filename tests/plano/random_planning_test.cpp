@@ -51,7 +51,7 @@ protected:
     PixelPoint pointOn(const SO& instance)
     {
         const Box3 box = instance.getBox();
-        const Vect3 seen = Vect3{box.max.x, box.centre().y, box.centre().z} * camera().viewTransform();
+        const Vect3 seen = Vect3{box.max.x, box.center().y, box.center().z} * camera().viewTransform();
         const PictureSize size = planner->pane->size;
         const float scale = camera().scaledFocalLength(static_cast<float>(size.width)) / seen.z;
         return {size.width / 2 + static_cast<int>(seen.x * scale),

@@ -10,7 +10,7 @@ std::vector<float> middles(const std::vector<SO*>& items)
 {
     std::vector<float> places;
     for (const SO* const item : items)
-        places.push_back(std::round(item->getBox().centre().y));
+        places.push_back(std::round(item->getBox().center().y));
     return places;
 }
 
@@ -172,20 +172,20 @@ TEST_F(ShopTest, TurnedBaysHaveTheirOwnRow)
     bay.getObject()->setUserDataValue("free", "1");
     bay.setPosition({2000, 300, bay.getPosition().z});
     bay.setOrientation({Pi / 2, 0, 0});
-    const Vect3 centre = board.getBox().centre();
+    const Vect3 center = board.getBox().center();
     const auto putAt = [&](float along) -> SO& {
         SO& item = *planogram.createSO(&makeColumn(100));
-        item.setPosition({centre.x - along, board.getBox().max.y, board.getBox().max.z});
+        item.setPosition({center.x - along, board.getBox().max.y, board.getBox().max.z});
         EXPECT_TRUE(hookToNearest(item));
         return item;
     };
     SO &a = putAt(-20), &b = putAt(480), &item = putAt(30);
     ASSERT_TRUE(seat(item));
-    EXPECT_NEAR(a.getBox().centre().x, centre.x + 70, 0.1f);
+    EXPECT_NEAR(a.getBox().center().x, center.x + 70, 0.1f);
     SO& last = putAt(490);
     ASSERT_TRUE(seat(last));
-    EXPECT_NEAR(last.getBox().centre().x, centre.x - 450, 0.1f);
-    EXPECT_NEAR(b.getBox().centre().x, centre.x - 350, 0.1f);
+    EXPECT_NEAR(last.getBox().center().x, center.x - 450, 0.1f);
+    EXPECT_NEAR(b.getBox().center().x, center.x - 350, 0.1f);
 }
 
 // However little it is turned: at the end of a deep shelf, a product would soon stand in the air.
@@ -204,7 +204,7 @@ TEST_F(ShopTest, NobodySharesARowWithATurnedBay)
         turned.setPosition(withComponent(test.place, 2, turned.getPosition().z));
         turned.setOrientation({test.turn, 0, 0});
         SO &item = put(shelf(straight, 1), 990, 100), &other = *planogram.createSO(&makeColumn(100));
-        other.setPosition(shelf(turned, 1).getBox().centre());
+        other.setPosition(shelf(turned, 1).getBox().center());
         ASSERT_TRUE(hookTo(other, shelf(turned, 1)));
         const Vect3 place = other.getAbsolutePosition();
         EXPECT_FALSE(seatTogether(planogram, {&item, &other}, Seating::MoveItem));

@@ -54,7 +54,7 @@ inline bool standsOnSomething(const QorObject& planogram, const SO& item)
         return false;
     };
     return isShelf(*parent->getObject()) ? carries(box.min.y + 0.5f) && carries(box.max.y - 0.5f)
-                                         : carries(box.centre().y);
+                                         : carries(box.center().y);
 }
 
 // What a planner would see at once: a product inside another one, or one that stands on nothing. Empty when
@@ -114,7 +114,7 @@ protected:
 
     bool seat(SO& item) { return seatOnShelf(planogram, item, Seating::MoveItem); }
 
-    static float middle(const SO& item) { return item.getBox().centre().y; }
+    static float middle(const SO& item) { return item.getBox().center().y; }
 
     void expectSound() const { EXPECT_EQ(findFault(planogram), ""); }
 

@@ -36,7 +36,7 @@ TEST_F(TextPicture, MovesInkToTheMiddle)
         Picture24 picture({5, 40});
         picture.fillRect({0, 0, 5, 40}, Paper);
         picture.fillRect({1, first, 1, count}, Ink);
-        centreInk(picture, Paper);
+        centerInk(picture, Paper);
         EXPECT_EQ(inkRows(picture.pixels()), std::pair(moved, moved + count - 1)) << first << " " << count;
     }
 }

@@ -21,12 +21,12 @@ Str drawn(const std::vector<Figure>& figures)
     Str text;
     for (int y = 0; y < image.height(); ++y, text += '\n')
         for (int x = 0; x < image.width(); ++x) {
-            const QColor colour = image.pixelColor(x, y);
-            text += colour == Qt::red     ? 'R'
-                    : colour == Qt::black ? 'b'
-                    : colour == Qt::white ? 'w'
-                    : colour == Qt::gray  ? '.'
-                                          : '?';
+            const QColor color = image.pixelColor(x, y);
+            text += color == Qt::red     ? 'R'
+                    : color == Qt::black ? 'b'
+                    : color == Qt::white ? 'w'
+                    : color == Qt::gray  ? '.'
+                                         : '?';
         }
     return text;
 }
@@ -49,7 +49,7 @@ TEST(Figures, CoverExactlyTheirPixelsInAnyDirection)
         EXPECT_EQ(drawn({figure}), picture);
 }
 
-TEST(Figures, ShowLightAndDarkWithoutAColour)
+TEST(Figures, ShowLightAndDarkWithoutAColor)
 {
     const Str line = drawn({{Figure::Line, {0, 2}, {7, 2}, {}}}).substr(18, 8);
     EXPECT_NE(line.find('b'), line.npos);

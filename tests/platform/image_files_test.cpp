@@ -69,7 +69,7 @@ TEST(ImageFiles, ComeBackAsTheyWere)
     EXPECT_EQ(encodeImage({}, ImageFormat::Png, 95), "");
 }
 
-TEST(ImageFiles, ShowTheirFullColoursWhateverTheirAlpha)
+TEST(ImageFiles, ShowTheirFullColorsWhateverTheirAlpha)
 {
     QImage image(2, 2, QImage::Format_ARGB32);
     image.fill(qRgba(255, 128, 64, 16));

@@ -77,9 +77,9 @@ TEST_F(PaneInWidget, CoversTheWindowAtAnySize)
 {
     const auto coversAll = [&] {
         const QImage picture = host->grab().toImage();
-        const QRgb colour = picture.pixel(0, 0);
-        return colour != QWidget().palette().window().color().rgb() &&
-               picture.pixel(picture.width() - 1, picture.height() - 1) == colour;
+        const QRgb color = picture.pixel(0, 0);
+        return color != QWidget().palette().window().color().rgb() &&
+               picture.pixel(picture.width() - 1, picture.height() - 1) == color;
     };
     EXPECT_TRUE(coversAll());
     host->resize(500, 400);

@@ -81,7 +81,7 @@ protected:
     // From the middle of an instance on, along the shelves and up.
     void begin(const SO& instance, Vect2 way)
     {
-        const Vect3 middle = instance.getBox().centre();
+        const Vect3 middle = instance.getBox().center();
         user->press(seen(middle));
         goOn(middle, way);
     }
@@ -98,7 +98,7 @@ protected:
     }
     void click(const SO& instance)
     {
-        const PixelPoint point = seen(instance.getBox().centre());
+        const PixelPoint point = seen(instance.getBox().center());
         user->press(point);
         user->release(point);
     }
@@ -137,7 +137,7 @@ protected:
     {
         std::vector<int> places;
         for (const SO* const item : productColumnsOf(planogram()))
-            places.push_back(static_cast<int>(std::lround(item->getBox().centre().y)));
+            places.push_back(static_cast<int>(std::lround(item->getBox().center().y)));
         return places;
     }
 
@@ -157,8 +157,8 @@ TEST_F(PlannerTest, DragsSeveralProductsWhoseNeighboursMakeRoom)
     user->devices.keys.clear();
 
     begin(a, {200, 0});
-    EXPECT_NEAR(a.getBox().centre().y, 500, Pixel);
-    EXPECT_NEAR(b.getBox().centre().y, 620, Pixel);
+    EXPECT_NEAR(a.getBox().center().y, 500, Pixel);
+    EXPECT_NEAR(b.getBox().center().y, 620, Pixel);
     EXPECT_NE(products(), before);
     user->pane->listener->keyPressed(key::Escape);
     EXPECT_EQ(products(), before);
@@ -166,8 +166,8 @@ TEST_F(PlannerTest, DragsSeveralProductsWhoseNeighboursMakeRoom)
     user->release(last);
 
     drag(a, {200, 0});
-    EXPECT_NEAR(a.getBox().centre().y, 500, Pixel);
-    EXPECT_NEAR(b.getBox().centre().y, 620, Pixel);
+    EXPECT_NEAR(a.getBox().center().y, 500, Pixel);
+    EXPECT_NEAR(b.getBox().center().y, 620, Pixel);
     expectSound();
     user->player->undo();
     EXPECT_EQ(products(), before);
@@ -196,7 +196,7 @@ TEST_F(PlannerTest, TakesBackWhatFindsNoRoom)
 TEST_F(PlannerTest, MakesRoomForWhatBecomesLarger)
 {
     SO &item = put(shelf(0, 1), 300), &neighbour = put(shelf(0, 1), 410);
-    const PixelPoint point = seen({item.getBox().max.x, 300, item.getBox().centre().z});
+    const PixelPoint point = seen({item.getBox().max.x, 300, item.getBox().center().z});
     choose("SOSize");
     const auto resize = [&](int way) {
         user->press(point);
@@ -217,7 +217,7 @@ TEST_F(PlannerTest, LeavesCopiesWithControl)
     SO& item = put(shelf(0, 1), 300);
     const unsigned objects = user->scene().objects.count();
     user->devices.keys.insert(key::Control);
-    const PixelPoint point = seen(item.getBox().centre());
+    const PixelPoint point = seen(item.getBox().center());
     user->press(point);
     user->move({point.x + 19, point.y});
     tick();
@@ -248,7 +248,7 @@ TEST_F(PlannerTest, LeavesCopiesOnTheBayWhereTheyHang)
     SO& item = put(shelf(0, 1), 600);
     setProductColumnMount(*item.getObject(), Mount::OnPegs);
     ASSERT_TRUE(hookTo(item, front));
-    const Vect3 place = item.getBox().centre();
+    const Vect3 place = item.getBox().center();
 
     user->devices.keys.insert(key::Control);
     drag(item, {200, 0});
@@ -256,18 +256,18 @@ TEST_F(PlannerTest, LeavesCopiesOnTheBayWhereTheyHang)
     ASSERT_EQ(columns.size(), 2u);
     const SO& copy = *columns[columns.front() == &item];
     EXPECT_EQ(copy.getHookParent(), &front);
-    EXPECT_TRUE(vectorsNear(copy.getBox().centre(), place, 0.1f));
+    EXPECT_TRUE(vectorsNear(copy.getBox().center(), place, 0.1f));
     expectSound();
 }
 
 TEST_F(PlannerTest, SeesWhatCanBeDragged)
 {
     const SO& item = put(shelf(0, 1), 300);
-    user->move(seen(item.getBox().centre()));
+    user->move(seen(item.getBox().center()));
     tick();
     EXPECT_EQ(user->pane->cursor, Cursor::Hand);
     EXPECT_EQ(user->pane->tooltip, "Tea");
-    user->move(seen(shelf(0, 0).getBox().centre()));
+    user->move(seen(shelf(0, 0).getBox().center()));
     tick();
     EXPECT_EQ(user->pane->cursor, Cursor::Arrow);
     EXPECT_EQ(user->pane->tooltip, "");
@@ -303,11 +303,11 @@ TEST_F(PlannerTest, MovesBaysInTheirRowAndOutOfIt)
     view().fitToScene(IQorinView::FitExactly);
     SO &first = bay(0), &second = bay(1), &third = bay(2);
     const SO& item = put(shelf(0, 1), 300);
-    const float width = second.getBox().centre().y - first.getBox().centre().y;
+    const float width = second.getBox().center().y - first.getBox().center().y;
     choose("PlanoBayMoveY");
     drag(item, {1.2f * width, 0}); // a product means its bay
     EXPECT_EQ(baysOf(planogram()), (WorkSOs{&second, &first, &third}));
-    EXPECT_NEAR(first.getBox().centre().y, 1.5f * width, 0.1f);
+    EXPECT_NEAR(first.getBox().center().y, 1.5f * width, 0.1f);
     expectSound();
 
     choose("PlanoBayMoveXY");
@@ -315,18 +315,18 @@ TEST_F(PlannerTest, MovesBaysInTheirRowAndOutOfIt)
     user->camera().setPosition({6000, 1500, 5000});
     view().fitToScene(IQorinView::FitExactly);
     const auto dragInPlane = [&](const SO& bay, Vect3 way) {
-        const Vect3 middle = bay.getObject()->getBox().centre() * bay.getMatrix();
+        const Vect3 middle = bay.getObject()->getBox().center() * bay.getMatrix();
         user->press(seen({bay.getBox().max.x, middle.y, middle.z}));
         user->release(seen(middle + way));
     };
     dragInPlane(first, {1500, 0, 0});
     EXPECT_GT(first.getPosition().x, 1000);
-    EXPECT_NEAR(third.getBox().centre().y, 1.5f * width, 0.1f) << "the others close up";
+    EXPECT_NEAR(third.getBox().center().y, 1.5f * width, 0.1f) << "the others close up";
     EXPECT_EQ(first.getObject()->getUserDataValue("free"), "1");
     const Vect3 place = first.getPosition();
     dragInPlane(first, {-place.x, third.getPosition().y - place.y, 0});
     EXPECT_EQ(first.getPosition(), place) << "a bay does not stand in another one";
-    user->press(seen(first.getBox().centre()));
+    user->press(seen(first.getBox().center()));
     user->release({800, 9000});
     EXPECT_EQ(first.getPosition(), place) << "nobody would find it behind the eye";
     expectSound();
@@ -364,10 +364,10 @@ TEST_F(PlannerTest, DropsNewProductsWhereTheyFit)
     EXPECT_EQ(getMount(*productColumnsOf(planogram()).front()->getObject()), Mount::OnPegs);
 }
 
-TEST_F(PlannerTest, ColoursAProductAndTellsTheDatabase)
+TEST_F(PlannerTest, ColorsAProductAndTellsTheDatabase)
 {
     const SO& item = put(shelf(0, 1), 300);
-    const PixelPoint point = seen(item.getBox().centre());
+    const PixelPoint point = seen(item.getBox().center());
     const auto isBatch = [](const Str& event) { return event.starts_with("ExecuteDB"); };
     QorObject& product = *productInside(*item.getObject());
     for (const bool isModel : {false, true}) {
@@ -392,7 +392,7 @@ TEST_F(PlannerTest, ColoursAProductAndTellsTheDatabase)
     EXPECT_FALSE(drop(view(), PlanoColorDAD{}, {3, 3}, DropMode::Check));
 }
 
-TEST_F(PlannerTest, ColoursModelsInsideAndTakesThatBack)
+TEST_F(PlannerTest, ColorsModelsInsideAndTakesThatBack)
 {
     const Vect3 before{0.1f, 0.2f, 0.3f};
     const auto model = std::make_shared<QorUniverse>();
@@ -412,7 +412,7 @@ TEST_F(PlannerTest, ColoursModelsInsideAndTakesThatBack)
     tick();
 
     const std::uint32_t shown = user->scene().getChangeId();
-    const PixelPoint point = seen(item.getBox().centre());
+    const PixelPoint point = seen(item.getBox().center());
     dragAndDrop().startDrag(view(), PlanoColorDAD{});
     EXPECT_TRUE(dragAndDrop().endDrag({70 + point.x, 50 + point.y}));
     EXPECT_NE(color.getRGB(), before);
@@ -511,7 +511,7 @@ TEST_F(PlannerTest, ChangesTheSizeOfLetters)
     EXPECT_EQ(view().getSettings().fontScale, 1);
 }
 
-TEST_F(PlannerTest, PicksColoursFromModelsInEvenLight)
+TEST_F(PlannerTest, PicksColorsFromModelsInEvenLight)
 {
     const Str model = saveModelToBase64(user->scene(), nullptr);
     for (const std::string_view tool : {"PlanoSODragYZ", "PlanoPickActivity"}) {

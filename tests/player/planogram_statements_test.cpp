@@ -279,7 +279,7 @@ TEST_F(PlanogramStatementsTest, PutAnotherProjectBehindThisOne)
         for (const SO* const bay : baysOf(*user->camera().getObject())) {
             names.push_back(bay->getObject()->getUserDataValue("name"));
             EXPECT_EQ(shelvesOf(*bay).size(), 4u) << "which hang on it";
-            EXPECT_FLOAT_EQ(computeBayBox(*bay).centre().y, 1000 * static_cast<float>(names.size()) - 500);
+            EXPECT_FLOAT_EQ(computeBayBox(*bay).center().y, 1000 * static_cast<float>(names.size()) - 500);
         }
         return names;
     };

@@ -6,7 +6,7 @@
 #include "scene/lighting.h"
 #include "scene/mesh/revolved_shape.h"
 #include "tests/dice.h"
-#include "tests/render/is_colour.h"
+#include "tests/render/is_color.h"
 #include "wall.h"
 
 #include <set>
@@ -54,9 +54,9 @@ TEST(AntialiasingTest, GivesAPixelTheShareOfItThatTheWallCovers)
             wall.options.setAntialiasingSensitivity(c.sensitivity);
             wall.use();
             wall.moveBy(10 + c.edge);
-            EXPECT_THAT(wall.look({10, 7}), IsColour(c.grey, c.grey, c.grey)) << c.name;
-            EXPECT_THAT(wall.look({9, 7}), IsColour(0, 0, 0)) << c.name;
-            EXPECT_THAT(wall.look({11, 7}), IsColour(255, 255, 255)) << c.name;
+            EXPECT_THAT(wall.look({10, 7}), IsColor(c.grey, c.grey, c.grey)) << c.name;
+            EXPECT_THAT(wall.look({9, 7}), IsColor(0, 0, 0)) << c.name;
+            EXPECT_THAT(wall.look({11, 7}), IsColor(255, 255, 255)) << c.name;
         }
     }
 }
@@ -66,10 +66,10 @@ TEST(AntialiasingTest, FourSamplesAreEnoughWhereLittleChanges)
     SmoothWall wall;
     wall.request.background = {0.8f, 0.8f, 0.8f};
     wall.moveBy(10.1875f);
-    EXPECT_THAT(wall.look({10, 7}), IsColour(242, 242, 242)); // a quarter of the background
+    EXPECT_THAT(wall.look({10, 7}), IsColor(242, 242, 242)); // a quarter of the background
     wall.options.setAntialiasingSensitivity(0.8f);
     wall.use();
-    EXPECT_THAT(wall.look({10, 7}), IsColour(245, 245, 245)); // three sixteenths of it
+    EXPECT_THAT(wall.look({10, 7}), IsColor(245, 245, 245)); // three sixteenths of it
 }
 
 TEST(AntialiasingTest, MakesASteadyRampOfAFlatEdge)
@@ -167,7 +167,7 @@ TEST(AntialiasingTest, SamplesStayInTheirPixelsAndApartFromEachOther)
     }
 }
 
-TEST(AntialiasingTest, AWideFilterKeepsEvenColoursAndKnowsNoTiles)
+TEST(AntialiasingTest, AWideFilterKeepsEvenColorsAndKnowsNoTiles)
 {
     SmoothWall wall;
     wall.options.setAntialiasingFilter(RenderOptions::Gaussian);
@@ -177,7 +177,7 @@ TEST(AntialiasingTest, AWideFilterKeepsEvenColoursAndKnowsNoTiles)
     wall.draw();
     for (int y = 0; y < 70; ++y)
         for (int x = 0; x < 150; ++x)
-            ASSERT_THAT(wall.picture.getPixel({x, y}), IsColour(127, 127, 127)) << x << ' ' << y;
+            ASSERT_THAT(wall.picture.getPixel({x, y}), IsColor(127, 127, 127)) << x << ' ' << y;
 
     // The samples next to an edge count on its other side as well, wherever it lies.
     const auto weights = FilterKernel(GaussianFilter(2.5f)).weights();
@@ -186,8 +186,8 @@ TEST(AntialiasingTest, AWideFilterKeepsEvenColoursAndKnowsNoTiles)
     for (const int edge : {40, 62, 64, 124, 128}) {
         wall.instance->setPosition({0, static_cast<float>(edge) / 75, 0});
         const int faint = static_cast<int>(outside * 255);
-        EXPECT_THAT(wall.look({edge - 1, 33}), IsColour(faint, faint, faint)) << edge;
-        EXPECT_THAT(wall.look({edge, 33}), IsColour(255 - faint, 255 - faint, 255 - faint)) << edge;
+        EXPECT_THAT(wall.look({edge - 1, 33}), IsColor(faint, faint, faint)) << edge;
+        EXPECT_THAT(wall.look({edge, 33}), IsColor(255 - faint, 255 - faint, 255 - faint)) << edge;
     }
 }
 
@@ -207,18 +207,18 @@ TEST(StereoTest, EachEyeSeesThingsFromItsOwnSide)
             ++x;
         return x;
     };
-    EXPECT_EQ(edgeFor(VisuParamsAttributes::CentreEye), 16);
+    EXPECT_EQ(edgeFor(VisuParamsAttributes::CenterEye), 16);
     EXPECT_EQ(edgeFor(VisuParamsAttributes::LeftEye), 18);
     EXPECT_EQ(edgeFor(VisuParamsAttributes::RightEye), 14);
 
     wall.camera.setStereoMode(VisuParamsAttributes::BothEyes);
-    EXPECT_THAT(wall.look({13, 16}), IsColour(0, 0, 0));
-    EXPECT_THAT(wall.look({16, 16}), IsColour(0, 216, 255)); // only the right eye
-    EXPECT_THAT(wall.look({20, 16}), IsColour(255, 216, 255));
+    EXPECT_THAT(wall.look({13, 16}), IsColor(0, 0, 0));
+    EXPECT_THAT(wall.look({16, 16}), IsColor(0, 216, 255)); // only the right eye
+    EXPECT_THAT(wall.look({20, 16}), IsColor(255, 216, 255));
     QorColor& red = wall.universe.colors.add("Red");
     red.setRGB({1, 0, 0});
     wall.material->setColor(QorMaterial::Diffuse, &red);
-    EXPECT_THAT(wall.look({20, 16}), IsColour(76, 65, 76)); // as bright as red is
+    EXPECT_THAT(wall.look({20, 16}), IsColor(76, 65, 76)); // as bright as red is
 
     wall.camera.setPerspective(false);
     EXPECT_EQ(edgeFor(VisuParamsAttributes::LeftEye), edgeFor(VisuParamsAttributes::RightEye));

@@ -5,7 +5,7 @@
 #include "scene/lighting.h"
 #include "scene/qor_picture.h"
 #include "scene/rotation.h"
-#include "tests/render/is_colour.h"
+#include "tests/render/is_color.h"
 #include "tests/render/stored_pictures.h"
 #include "tests/trace_recorder.h"
 #include "wall.h"
@@ -17,13 +17,13 @@ namespace qorin {
 namespace {
 
 template <class Paint>
-std::unique_ptr<TruePicture> paint(PictureSize size, Paint colourOf)
+std::unique_ptr<TruePicture> paint(PictureSize size, Paint colorOf)
 {
     auto picture = std::make_unique<TruePicture>(size);
     for (int y = 0; y < size.height; ++y)
         for (int x = 0; x < size.width; ++x) {
-            const Pixel24 colour = colourOf(x, y);
-            std::copy_n(&colour.blue, 3, picture->pixels().row(y) + 3 * x);
+            const Pixel24 color = colorOf(x, y);
+            std::copy_n(&color.blue, 3, picture->pixels().row(y) + 3 * x);
         }
     picture->wrapBorder();
     return picture;
@@ -51,52 +51,52 @@ public:
 
 TEST_F(BackgroundTest, APictureFillsTheViewPixelByPixel)
 {
-    const auto colourOf = [](int x, int y) {
+    const auto colorOf = [](int x, int y) {
         return Pixel24{static_cast<std::uint8_t>(8 * x), static_cast<std::uint8_t>(8 * y),
                        static_cast<std::uint8_t>((x + y) % 2 * 255)};
     };
-    show(QorBackgroundSettings::Picture, paint({32, 32}, colourOf));
+    show(QorBackgroundSettings::Picture, paint({32, 32}, colorOf));
     for (const bool isInterpolated : {true, false}) {
         background.setPictureInterpolation(isInterpolated);
         for (const PicturePoint point : {PicturePoint{0, 0}, {15, 31}, {7, 20}, {1, 1}}) {
-            const Pixel24 colour = colourOf(point.x, point.y);
-            EXPECT_THAT(look(point), IsColour(colour.red, colour.green, colour.blue))
+            const Pixel24 color = colorOf(point.x, point.y);
+            EXPECT_THAT(look(point), IsColor(color.red, color.green, color.blue))
                 << point.x << ' ' << point.y;
         }
     }
-    EXPECT_THAT(look({20, 16}), IsColour(255, 255, 255)); // the wall
+    EXPECT_THAT(look({20, 16}), IsColor(255, 255, 255)); // the wall
 }
 
-TEST_F(BackgroundTest, APictureIsNotSeenWhereOnlyColoursAre)
+TEST_F(BackgroundTest, APictureIsNotSeenWhereOnlyColorsAre)
 {
     show(QorBackgroundSettings::Picture, paint({2, 2}, [](int, int) { return Pixel24{0, 0, 255}; }));
-    EXPECT_THAT(look({3, 3}), IsColour(255, 0, 0));
+    EXPECT_THAT(look({3, 3}), IsColor(255, 0, 0));
     request.showsPictures = false;
-    EXPECT_THAT(look({3, 3}), IsColour(0, 0, 255));
+    EXPECT_THAT(look({3, 3}), IsColor(0, 0, 255));
     request.showsPictures = true;
     request.options.shading = Shading::Flat;
-    EXPECT_THAT(look({3, 3}), IsColour(0, 0, 255));
+    EXPECT_THAT(look({3, 3}), IsColor(0, 0, 255));
     request.options.shading = Shading::Realistic;
-    EXPECT_THAT(look({3, 3}), IsColour(255, 0, 0));
+    EXPECT_THAT(look({3, 3}), IsColor(255, 0, 0));
     universe.realLighting.setFog(true);
-    EXPECT_THAT(look({3, 3}), IsColour(255, 255, 255)); // the colour of fog without one
+    EXPECT_THAT(look({3, 3}), IsColor(255, 255, 255)); // the colour of fog without one
 }
 
 TEST_F(BackgroundTest, ABackPlaneStandsInTheScene)
 {
     background.setBackPlane(true);
     background.setBackPlaneDepth(11); // one behind the wall
-    EXPECT_THAT(look({20, 16}), IsColour(255, 255, 255));
-    EXPECT_THAT(look({3, 16}), IsColour(0, 0, 255));
+    EXPECT_THAT(look({20, 16}), IsColor(255, 255, 255));
+    EXPECT_THAT(look({3, 16}), IsColor(0, 0, 255));
     background.setBackPlaneDepth(9);
     for (const PicturePoint corner : {PicturePoint{0, 0}, {31, 0}, {0, 31}, {31, 31}})
-        EXPECT_THAT(look(corner), IsColour(0, 0, 255));
+        EXPECT_THAT(look(corner), IsColor(0, 0, 255));
 
     // What it does not shine by itself is left to the lights, and there are none.
     request.options.shading = Shading::Realistic;
     universe.realLighting.setAmbientIntensity(0);
     background.setBackPlaneLuminosity(0.5f);
-    EXPECT_THAT(look(), IsColour(0, 0, 127));
+    EXPECT_THAT(look(), IsColor(0, 0, 127));
 
     show(QorBackgroundSettings::Picture, paint({2, 2}, [](int x, int y) {
              return Pixel24{0, y ? std::uint8_t{255} : std::uint8_t{0},
@@ -104,9 +104,9 @@ TEST_F(BackgroundTest, ABackPlaneStandsInTheScene)
          }));
     background.setPictureInterpolation(false);
     background.setBackPlaneLuminosity(1);
-    EXPECT_THAT(look({3, 3}), IsColour(0, 0, 0));
-    EXPECT_THAT(look({28, 3}), IsColour(255, 0, 0));
-    EXPECT_THAT(look({3, 28}), IsColour(0, 255, 0));
+    EXPECT_THAT(look({3, 3}), IsColor(0, 0, 0));
+    EXPECT_THAT(look({28, 3}), IsColor(255, 0, 0));
+    EXPECT_THAT(look({3, 28}), IsColor(0, 255, 0));
 
     // It also fills what an eye beside the camera sees.
     camera.setViewWidth(2);
@@ -114,8 +114,8 @@ TEST_F(BackgroundTest, ABackPlaneStandsInTheScene)
     background.setBackPlaneDepth(2000);
     for (const int eye : {VisuParamsAttributes::LeftEye, VisuParamsAttributes::RightEye}) {
         camera.setStereoMode(eye);
-        EXPECT_THAT(look({0, 3}), IsColour(0, 0, 0)) << eye;
-        EXPECT_THAT(look({31, 3}), IsColour(255, 0, 0)) << eye;
+        EXPECT_THAT(look({0, 3}), IsColor(0, 0, 0)) << eye;
+        EXPECT_THAT(look({31, 3}), IsColor(255, 0, 0)) << eye;
     }
 }
 
@@ -137,12 +137,12 @@ TEST_F(BackgroundTest, ACubeOfPicturesSurroundsTheCamera)
     for (const auto& c : cases) {
         const Vect3 right = cross(c.direction, c.up);
         camera.setOrientation(cameraMatrixToEuler(transposed({right, c.up, c.direction})));
-        EXPECT_THAT(look({30, 30}), IsColour(200, 200, 40 * c.picture)) << c.picture;
-        EXPECT_THAT(look({1, 30}), IsColour(0, 200, 40 * c.picture)) << c.picture;
-        EXPECT_THAT(look({30, 1}), IsColour(200, 0, 40 * c.picture)) << c.picture;
+        EXPECT_THAT(look({30, 30}), IsColor(200, 200, 40 * c.picture)) << c.picture;
+        EXPECT_THAT(look({1, 30}), IsColor(0, 200, 40 * c.picture)) << c.picture;
+        EXPECT_THAT(look({30, 1}), IsColor(200, 0, 40 * c.picture)) << c.picture;
     }
     request.showsPanoramas = false;
-    EXPECT_THAT(look(), IsColour(0, 0, 255));
+    EXPECT_THAT(look(), IsColor(0, 0, 255));
 }
 
 // A row of boxes around the camera, each in a colour of its own.
@@ -154,11 +154,11 @@ TEST_F(BackgroundTest, APanoramaGoesIntoAFileAndBehindAnotherScene)
         SO* const box =
             scene->createSO(&buildBoxObject(universe, {2, 2, 1 + static_cast<float>(i % 4)}, "Box"));
         box->setPosition({5 * std::cos(angle), 5 * std::sin(angle), i % 2 ? 1.0f : -1.0f});
-        QorColor& colour = universe.colors.add("Colour");
-        colour.setRGB(
+        QorColor& color = universe.colors.add("Colour");
+        color.setRGB(
             {static_cast<float>(i % 3) / 2, static_cast<float>(i % 4) / 3, static_cast<float>(i) / 11});
         QorMaterial& paint = universe.materials.add("Paint");
-        paint.setColor(QorMaterial::Diffuse, &colour);
+        paint.setColor(QorMaterial::Diffuse, &color);
         box->setMaterial(&paint);
     }
     universe.workLighting.addLight().setSunDirection({1, 2, 3});
@@ -190,7 +190,7 @@ TEST_F(BackgroundTest, APanoramaGoesIntoAFileAndBehindAnotherScene)
         for (int x = 0; x < 120; ++x)
             different += std::abs(other.picture.getPixel({x, y}).green - picture.getPixel({x, y}).green) > 10;
     EXPECT_LT(different, 20);
-    EXPECT_THAT(other.picture.getPixel({10, 5}), IsColour(0, 0, 254));
+    EXPECT_THAT(other.picture.getPixel({10, 5}), IsColor(0, 0, 254));
 }
 
 TEST_F(BackgroundTest, APanoramaShowsWhatTheSceneShows)
@@ -247,18 +247,18 @@ TEST_F(BackgroundTest, IsSeenWhereAPartOfThePictureFails)
     const TraceRecorder trace;
     failures = 1000000;
     for (const PicturePoint point : {PicturePoint{0, 0}, {160, 50}, {299, 99}})
-        EXPECT_THAT(look(point), IsColour(0, 0, 255)) << point.x;
+        EXPECT_THAT(look(point), IsColor(0, 0, 255)) << point.x;
     EXPECT_EQ(trace.messages.size(), 3u); // once a frame
     failures = 1;
-    EXPECT_THAT(look({160, 50}), IsColour(255, 255, 255)); // the second try succeeds
+    EXPECT_THAT(look({160, 50}), IsColor(255, 255, 255)); // the second try succeeds
 }
 
 TEST_F(BackgroundTest, PicturesMayBeWiderThanAnyScreen)
 {
     picture = Picture24({20000, 3});
-    EXPECT_THAT(look({9999, 1}), IsColour(0, 0, 255));
-    EXPECT_THAT(look({10001, 1}), IsColour(255, 255, 255));
-    EXPECT_THAT(look({19999, 2}), IsColour(255, 255, 255));
+    EXPECT_THAT(look({9999, 1}), IsColor(0, 0, 255));
+    EXPECT_THAT(look({10001, 1}), IsColor(255, 255, 255));
+    EXPECT_THAT(look({19999, 2}), IsColor(255, 255, 255));
 }
 
 } // namespace

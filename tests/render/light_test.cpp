@@ -34,7 +34,7 @@ public:
         return lamp;
     }
 
-    QorColor* colour(const Vect3& rgb)
+    QorColor* color(const Vect3& rgb)
     {
         QorColor& color = universe.colors.add("Colour");
         color.setRGB(rgb);
@@ -90,7 +90,7 @@ const Case cases[] = {
     {"Ambient",
      [](LitWall& w) {
          w.universe.realLighting.setAmbientIntensity(0.5f);
-         w.universe.realLighting.setAmbientColor(w.colour({1, 0.5f, 0}));
+         w.universe.realLighting.setAmbientColor(w.color({1, 0.5f, 0}));
          w.material->setAmbient(1);
      },
      127, 63, 0},
@@ -98,13 +98,13 @@ const Case cases[] = {
      [](LitWall& w) {
          w.universe.realLighting.setAmbientIntensity(1);
          w.material->setAmbient(1);
-         w.material->setColor(QorMaterial::Diffuse, w.colour({0, 0, 1}));
-         w.material->setColor(QorMaterial::Ambient, w.colour({1, 0, 0}));
+         w.material->setColor(QorMaterial::Diffuse, w.color({0, 0, 1}));
+         w.material->setColor(QorMaterial::Ambient, w.color({1, 0, 0}));
      },
      255, 0, 0},
     {"Lamp",
      [](LitWall& w) {
-         w.addLamp().setColor(w.colour({1, 0.5f, 0}));
+         w.addLamp().setColor(w.color({1, 0.5f, 0}));
      },
      204, 102, 0},
     {"LampSwitchedOff", [](LitWall& w) { w.addLamp().setEnabled(false); }, 0, 0, 0},
@@ -198,7 +198,7 @@ const Case cases[] = {
      204, 204, 204},
     {"Highlight",
      [](LitWall& w) {
-         w.addLamp({{}, {9, 0.03125f, 0.03125f}}).setColor(w.colour({1, 1, 0}));
+         w.addLamp({{}, {9, 0.03125f, 0.03125f}}).setColor(w.color({1, 1, 0}));
          w.material->setDiffuse(0);
          w.material->setSpecular(0.5f);
      },
@@ -209,7 +209,7 @@ const Case cases[] = {
          w.material->setDiffuse(0);
          w.material->setSpecular(1);
          w.material->setFaceColorBias(0.5f);
-         w.material->setColor(QorMaterial::Diffuse, w.colour({1, 0, 0}));
+         w.material->setColor(QorMaterial::Diffuse, w.color({1, 0, 0}));
      },
      255, 127, 127},
     {"HighlightsOff",
@@ -224,7 +224,7 @@ const Case cases[] = {
      [](LitWall& w) {
          w.material->setEmissive(1);
          w.universe.realLighting.setFog(true);
-         w.universe.realLighting.setFogColor(w.colour({0, 1, 0}));
+         w.universe.realLighting.setFogColor(w.color({0, 1, 0}));
          w.universe.realLighting.setFogDistance(40);
      },
      191, 255, 191},
@@ -272,7 +272,7 @@ const Case cases[] = {
      [](LitWall& w) {
          w.addLamp().setCastShadows(true);
          QorMaterial& glass = w.addScreen();
-         glass.setColor(QorMaterial::Diffuse, w.colour({1, 0.5f, 0}));
+         glass.setColor(QorMaterial::Diffuse, w.color({1, 0.5f, 0}));
          glass.setTransparency(0.5f);
          glass.setEdgesTransparency(1);
      },
@@ -309,7 +309,7 @@ const Case quickCases[] = {
          w.material->setDiffuse(0);
          w.material->setSpecular(0.5f);
          w.material->setFaceColorBias(1);
-         w.material->setColor(QorMaterial::Specular, w.colour({1, 0, 0}));
+         w.material->setColor(QorMaterial::Specular, w.color({1, 0, 0}));
      },
      127, 0, 0},
     {"Flat",
@@ -318,7 +318,7 @@ const Case quickCases[] = {
          w.universe.workLighting.setAmbientIntensity(0.1f);
          shineFrom(w, {4, 0, 3}, 0.5f);
          w.material->setEmissive(1);
-         w.material->setColor(QorMaterial::Diffuse, w.colour({1, 0.5f, 0}));
+         w.material->setColor(QorMaterial::Diffuse, w.color({1, 0.5f, 0}));
      },
      127, 63, 42}, // black could not be told from what is not there
     {"FlatGlass",
@@ -330,7 +330,7 @@ const Case quickCases[] = {
      102, 102, 255},
 };
 
-MATCHER_P(ShowsColourOf, expected, "")
+MATCHER_P(ShowsColorOf, expected, "")
 {
     return std::abs(arg.red - expected.red) <= 1 && std::abs(arg.green - expected.green) <= 1 &&
            std::abs(arg.blue - expected.blue) <= 1;
@@ -338,24 +338,24 @@ MATCHER_P(ShowsColourOf, expected, "")
 
 class RealLightTest : public testing::TestWithParam<Case> {};
 
-TEST_P(RealLightTest, GivesTheWallItsColour)
+TEST_P(RealLightTest, GivesTheWallItsColor)
 {
     LitWall wall;
     GetParam().prepare(wall);
-    EXPECT_THAT(wall.look(), ShowsColourOf(GetParam()));
+    EXPECT_THAT(wall.look(), ShowsColorOf(GetParam()));
     wall.request.isRefined = true;
-    EXPECT_THAT(wall.look(), ShowsColourOf(GetParam()));
+    EXPECT_THAT(wall.look(), ShowsColorOf(GetParam()));
 }
 
 class QuickLightTest : public testing::TestWithParam<Case> {};
 
-TEST_P(QuickLightTest, GivesTheWallItsColour)
+TEST_P(QuickLightTest, GivesTheWallItsColor)
 {
     LitWall wall;
     wall.request.options.shading = Shading::Textured;
     wall.universe.workLighting.setAmbientIntensity(0);
     GetParam().prepare(wall);
-    EXPECT_THAT(wall.look(), ShowsColourOf(GetParam()));
+    EXPECT_THAT(wall.look(), ShowsColorOf(GetParam()));
 }
 
 INSTANTIATE_TEST_SUITE_P(Cases, QuickLightTest, testing::ValuesIn(quickCases),
@@ -461,11 +461,11 @@ TEST(LightTest, ShinesOnThingsAndThroughWindows)
     wall.universe.realLighting.setAmbientIntensity(0.15f);
     wall.universe.realLighting.setReflections(0);
 
-    const auto add = [&](QorObject& thing, const Vect3& position, const Vect3& colour) {
+    const auto add = [&](QorObject& thing, const Vect3& position, const Vect3& color) {
         SO* const instance = wall.scene->createSO(&thing);
         instance->setPosition(position);
         QorMaterial& paint = wall.universe.materials.add("Thing");
-        paint.setColor(QorMaterial::Diffuse, wall.colour(colour));
+        paint.setColor(QorMaterial::Diffuse, wall.color(color));
         paint.setSpecular(0.5f);
         instance->setMaterial(&paint);
     };
@@ -504,17 +504,17 @@ TEST(LightTest, ReachesAsFarInPicturesOfAnySize)
     LitWall wall;
     wall.addLamp().setAttenuation({0, 10, 0, 1, 0});
     wall.universe.realLighting.setFog(true);
-    wall.universe.realLighting.setFogColor(wall.colour({0, 0, 0}));
+    wall.universe.realLighting.setFogColor(wall.color({0, 0, 0}));
     wall.universe.realLighting.setFogDistance(20);
     const Case half{"", nullptr, 51, 51, 51};
-    EXPECT_THAT(wall.look(), ShowsColourOf(half));
+    EXPECT_THAT(wall.look(), ShowsColorOf(half));
     wall.camera.setPerspective(false);
     for (const float scale : {5.0f, 50.0f}) {
         wall.camera.setScale(scale);
-        EXPECT_THAT(wall.look(), ShowsColourOf(half));
+        EXPECT_THAT(wall.look(), ShowsColorOf(half));
     }
     wall.camera.setViewWidth(5);
-    EXPECT_THAT(wall.look(), ShowsColourOf(half));
+    EXPECT_THAT(wall.look(), ShowsColorOf(half));
 }
 
 } // namespace

@@ -58,7 +58,7 @@ public:
         request.camera = &camera;
         request.tones = &tones;
         request.background = {0.2f, 0.3f, 0.4f};
-        request.selection.colour[0] = 0.3f;
+        request.selection.color[0] = 0.3f;
     }
 
     Picture24 draw(bool hasPlainFaces)
@@ -77,24 +77,24 @@ public:
     Renderer renderer;
 
 private:
-    QorColor& addColour()
+    QorColor& addColor()
     {
-        QorColor& colour = universe.colors.add("Colour");
-        colour.setRGB({dice_.between(0, 1), dice_.between(0, 1), dice_.between(0, 1)});
-        return colour;
+        QorColor& color = universe.colors.add("Colour");
+        color.setRGB({dice_.between(0, 1), dice_.between(0, 1), dice_.between(0, 1)});
+        return color;
     }
 
     QorMaterial& addMaterial(int number)
     {
         QorMaterial& material = universe.materials.add("Material");
-        material.setColor(QorMaterial::Diffuse, &addColour());
+        material.setColor(QorMaterial::Diffuse, &addColor());
         material.setRoughness(toRadians(number % 2 ? 4.0f : 15.0f));
         material.setSpecular(number % 3 ? 0.6f : 0);
         material.setFaceColorBias(0.3f);
         if (number & 1)
-            material.setColor(QorMaterial::Specular, &addColour());
+            material.setColor(QorMaterial::Specular, &addColor());
         if (number & 2)
-            material.setColor(QorMaterial::Ambient, &addColour());
+            material.setColor(QorMaterial::Ambient, &addColor());
         if (number & 4) {
             auto waves = std::make_unique<TruePicture>(PictureSize{64, 64});
             for (int y = 0; y < 64; ++y)

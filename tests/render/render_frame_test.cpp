@@ -1,5 +1,5 @@
 #include "render/kernels/kernels.h"
-#include "tests/render/is_colour.h"
+#include "tests/render/is_color.h"
 #include "wall.h"
 
 namespace qorin {
@@ -8,12 +8,12 @@ namespace {
 TEST(RenderFrameTest, ShowsAWallFromItsFrontOnly)
 {
     Wall wall;
-    EXPECT_THAT(wall.look(), IsColour(255, 255, 255));
+    EXPECT_THAT(wall.look(), IsColor(255, 255, 255));
     wall.camera.setPosition({-10, 0, 0});
     wall.camera.setOrientation({Pi, 0, 0});
-    EXPECT_THAT(wall.look(), IsColour(0, 0, 255));
+    EXPECT_THAT(wall.look(), IsColor(0, 0, 255));
     wall.material->setTwoSided(true);
-    EXPECT_THAT(wall.look(), IsColour(255, 255, 255));
+    EXPECT_THAT(wall.look(), IsColor(255, 255, 255));
 }
 
 TEST(RenderFrameTest, LeavesNothingOfTheFrameBefore)
@@ -29,7 +29,7 @@ TEST(RenderFrameTest, LeavesNothingOfTheFrameBefore)
         wall.picture.fillRect({40, 20, 10, 10}, {1, 2, 3}); // by somebody else
         wall.draw();
         for (int pixel = 0; pixel < 101 * 67; ++pixel)
-            ASSERT_THAT(wall.picture.getPixel({pixel % 101, pixel / 101}), IsColour(0, 0, 255)) << pixel;
+            ASSERT_THAT(wall.picture.getPixel({pixel % 101, pixel / 101}), IsColor(0, 0, 255)) << pixel;
     }
 }
 

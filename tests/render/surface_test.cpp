@@ -3,7 +3,7 @@
 #include "scene/qor_color_map.h"
 #include "scene/qor_noise_generator.h"
 #include "scene/qor_solid_texture.h"
-#include "tests/render/is_colour.h"
+#include "tests/render/is_color.h"
 #include "tests/render/stored_pictures.h"
 #include "tests/render/wall.h"
 
@@ -63,8 +63,8 @@ public:
         draw();
         std::string letters;
         for (const PicturePoint point : {PicturePoint{11, 11}, {21, 11}, {11, 21}, {21, 21}}) {
-            const Pixel24 colour = picture.getPixel(point);
-            letters += ".rgybpcw"[(colour.red > 127) + 2 * (colour.green > 127) + 4 * (colour.blue > 127)];
+            const Pixel24 color = picture.getPixel(point);
+            letters += ".rgybpcw"[(color.red > 127) + 2 * (color.green > 127) + 4 * (color.blue > 127)];
         }
         return letters;
     }
@@ -229,7 +229,7 @@ TEST(SurfaceTest, BlendsWhatAPictureAndGlassShow)
     for (const auto& c : cases) {
         TexturedWall wall;
         c.change(wall);
-        EXPECT_THAT(wall.look(), IsColour(c.red, c.green, c.blue)) << c.what;
+        EXPECT_THAT(wall.look(), IsColor(c.red, c.green, c.blue)) << c.what;
     }
 }
 
@@ -442,16 +442,16 @@ TEST_F(SculptureTest, CarvesThingsOutOfMarble)
     showSphere();
     expectStored("grey marble");
 
-    QorColorMap& colours = wall.universe.colorMaps.add("Colours");
-    ColorStrip& strip = colours.splitLastStrip();
-    const auto addColour = [&](const Vect3& rgb) {
-        QorColor& colour = wall.universe.colors.add("Colour");
-        colour.setRGB(rgb);
-        return &colour;
+    QorColorMap& colors = wall.universe.colorMaps.add("Colours");
+    ColorStrip& strip = colors.splitLastStrip();
+    const auto addColor = [&](const Vect3& rgb) {
+        QorColor& color = wall.universe.colors.add("Colour");
+        color.setRGB(rgb);
+        return &color;
     };
-    strip.setStartColor(addColour({0.2f, 0.5f, 0.1f}));
-    strip.setEndColor(addColour({1, 0.9f, 0.8f}));
-    wall.material->setColorMap(&colours);
+    strip.setStartColor(addColor({0.2f, 0.5f, 0.1f}));
+    strip.setEndColor(addColor({1, 0.9f, 0.8f}));
+    wall.material->setColorMap(&colors);
     wall.material->setScale(0.5f);
     expectStored("coloured marble");
 }

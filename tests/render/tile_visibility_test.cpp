@@ -3,7 +3,7 @@
 #include "render/kernels/kernels.h"
 #include "scene/rotation.h"
 #include "tests/dice.h"
-#include "tests/render/is_colour.h"
+#include "tests/render/is_color.h"
 #include "wall.h"
 
 #include <gmock/gmock.h>
@@ -76,7 +76,7 @@ TEST(TileVisibilityTest, AtEqualDepthTheFirstInTheSceneIsSeen)
         for (const Vect3 eye : {Vect3{10, 0, 0}, {7, 5, 1}, {3, -9, 4}, {2, 1, 11}}) {
             lookAt(wall.camera, eye, {});
             wall.camera.setFocalLength(4000);
-            EXPECT_THAT(wall.look(), IsColour(255, 255, 255)) << size;
+            EXPECT_THAT(wall.look(), IsColor(255, 255, 255)) << size;
         }
     }
 }
@@ -100,7 +100,7 @@ TEST(TileVisibilityTest, ManyHiddenThingsDoNotHideANearerOne)
         add(0.005f, makeUnlitMaterial(wall.universe, &red));
         wall.camera.setPerspective(isPerspective);
         wall.camera.setPosition({isPerspective ? 10 : 10.01f, 0, 0});
-        EXPECT_THAT(wall.look(), IsColour(255, 0, 0)) << (isPerspective ? "perspective" : "parallel");
+        EXPECT_THAT(wall.look(), IsColor(255, 0, 0)) << (isPerspective ? "perspective" : "parallel");
     }
 }
 

@@ -25,8 +25,8 @@ QorPicture& addPicture(QorUniverse& universe, PictureSize size, Paint paint)
     auto pixels = std::make_unique<TruePicture>(size);
     for (int y = 0; y < size.height; ++y)
         for (int x = 0; x < size.width; ++x) {
-            const Pixel24 colour = paint(x, y);
-            std::copy_n(&colour.blue, 3, pixels->pixels().row(y) + 3 * x);
+            const Pixel24 color = paint(x, y);
+            std::copy_n(&color.blue, 3, pixels->pixels().row(y) + 3 * x);
         }
     pixels->wrapBorder();
     QorPicture& picture = universe.pictures.add("Picture");

@@ -122,7 +122,7 @@ TEST_F(WireframeTest, CutsOffWhatLeavesThePicture)
     EXPECT_GT(lines, 4 * 10);
 }
 
-TEST_F(WireframeTest, ColoursLinesByMaterialAndEmphasis)
+TEST_F(WireframeTest, ColorsLinesByMaterialAndEmphasis)
 {
     QorShape& shape = universe.shapes.add("Line");
     shape.addFace(std::array{shape.addVertex({0, -1, 0}), shape.addVertex({0, 1, 0})});

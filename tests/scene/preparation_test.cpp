@@ -67,7 +67,7 @@ TEST_F(PreparationTest, ThereIsAlwaysAWorkLight)
     EXPECT_FLOAT_EQ(universe.workLighting.getLights().getFirst()->getIntensity(), 0.88f);
 }
 
-TEST_F(PreparationTest, NoColourIsBrighterThanWhite)
+TEST_F(PreparationTest, NoColorIsBrighterThanWhite)
 {
     const std::pair<Vect3, Vect3> cases[] = {{{2, 1, -4}, {0.5f, 0.25f, -1}},
                                              {{0.5f, 0.2f, 1}, {0.5f, 0.2f, 1}},

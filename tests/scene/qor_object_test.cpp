@@ -66,7 +66,7 @@ TEST_F(ObjectTest, CentringKeepsTheMeshWithinItsLimits)
     room.createSO(&box)->setSize(1e9f);
     box.getShape()->translate({1e12f, 0, 0});
     room.setShape(&addBox("Floor"));
-    room.centreOnOrigin();
+    room.centerOnOrigin();
     EXPECT_EQ(room.getShape()->getBox().min.x, QorShape::Coordinates.low);
 }
 
@@ -102,7 +102,7 @@ TEST_F(ObjectTest, NestsAsDeepAsItHasTo)
     EXPECT_EQ(universe.objects.count(), 1u);
 }
 
-TEST_F(ObjectTest, IsCentredScaledAndTurnedWithWhatItHolds)
+TEST_F(ObjectTest, IsCenteredScaledAndTurnedWithWhatItHolds)
 {
     SO& instance = *room.createSO(&box);
     SO& frozen = *room.createSO(&box);
@@ -119,8 +119,8 @@ TEST_F(ObjectTest, IsCentredScaledAndTurnedWithWhatItHolds)
     EXPECT_FLOAT_EQ(frozen.getSize(), 1);
 
     frozen.releaseHookAssociations();
-    room.centreOnOrigin();
-    expectNear(room.getBox().centre(), {});
+    room.centerOnOrigin();
+    expectNear(room.getBox().center(), {});
 }
 
 TEST_F(ObjectTest, IsScaledWithinWhatCanBeMeasured)

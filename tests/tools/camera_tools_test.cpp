@@ -105,7 +105,7 @@ TEST_F(CameraToolsTest, GoToWhatIsClickedOn)
     EXPECT_EQ(camera.getPosition(), (Vect3{10, 9, 6}));
 }
 
-TEST_F(CameraToolsTest, KeepTheCentreOfAnOrbitInItsPlace)
+TEST_F(CameraToolsTest, KeepTheCenterOfAnOrbitInItsPlace)
 {
     scene.createSO(&box)->setPosition({0, 4, 0}); // the middle of both is at y = 2
     PlayerSettings& settings = player.settings;
@@ -114,7 +114,7 @@ TEST_F(CameraToolsTest, KeepTheCentreOfAnOrbitInItsPlace)
         const char* tool;
         OrbitMode mode;
         PixelPoint press;
-        Vect3 centre;
+        Vect3 center;
     } cases[] = {
         {"ObsOrbit", OrbitMode::Pick, {200, 150}, {1, 0, 0}},
         {"ObsOrbit", OrbitMode::Pick, {5, 5}, {0, 2, 0}}, // where nothing is
@@ -130,10 +130,10 @@ TEST_F(CameraToolsTest, KeepTheCentreOfAnOrbitInItsPlace)
             camera.setScale(30);
             settings.orbitMode = c.mode;
             choose(c.tool);
-            const Vect3 before = c.centre * camera.viewTransform();
+            const Vect3 before = c.center * camera.viewTransform();
             drag(c.press, {c.press.x + 40, c.press.y + 20});
             expectNear(camera.getOrientation(), {-0.3f, 0.15f, 0}, c.tool);
-            const Vect3 after = c.centre * camera.viewTransform();
+            const Vect3 after = c.center * camera.viewTransform();
             EXPECT_TRUE(vectorsNear(after, before, 0.02f)) << c.tool << ' ' << vector3ToText(after);
         }
 

@@ -228,7 +228,7 @@ TEST_F(DragDropTest, CarryThingsIntoTheViewOfAnotherPlayer)
     EXPECT_EQ(universe.background.getColor(), nullptr);
 }
 
-TEST_F(DragDropTest, ColourALamp)
+TEST_F(DragDropTest, ColorALamp)
 {
     QorLightSource& light = universe.lightSources.add("Light");
     QorObject& lamp = universe.objects.add("Lamp");

@@ -11,7 +11,7 @@ protected:
     {
         const std::vector<Figure>& shown = player.pane->figures;
         for (std::size_t i = 0; i < 4 && shown.size() == 8; ++i)
-            if (shown[4 + i].colour == Color24())
+            if (shown[4 + i].color == Color24())
                 return static_cast<int>(i);
         return -1;
     }

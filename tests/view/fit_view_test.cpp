@@ -38,7 +38,7 @@ TEST_F(FitViewTest, FillsThePictureFromEveryDirection)
                 const float part = std::max(extent.size().x / Size.width, extent.size().y / Size.height);
                 // What is brought to the middle last is seen from another side, and a little smaller.
                 EXPECT_NEAR(part, isExact ? 1 : 0.99f, hasPerspective ? 0.12f : 0.001f) << angles.x;
-                EXPECT_LT(length(extent.centre()), 1) << angles.x;
+                EXPECT_LT(length(extent.center()), 1) << angles.x;
             }
         }
     }

@@ -5,7 +5,7 @@
 #include "tests/api/fake_player.h"
 #include "tests/pictures/scratch_folder.h"
 #include "tests/platform/manual_devices.h"
-#include "tests/render/is_colour.h"
+#include "tests/render/is_color.h"
 #include "tests/render/wall.h"
 #include "tests/view/screen.h"
 #include "workspace/view_settings.h"
@@ -113,20 +113,20 @@ TEST_F(QorinViewTest, KeepsTheBackgroundOfASceneThatLosesIt)
 {
     player.run("Background SetColor 1,0,0");
     player.run("Background Color null");
-    EXPECT_THAT(look().getPixel({1, 1}), IsColour(255, 0, 0));
+    EXPECT_THAT(look().getPixel({1, 1}), IsColor(255, 0, 0));
 }
 
 TEST_F(QorinViewTest, HighlightsWhatAToolWorksOn)
 {
     settings.highlight = {{1, 0, 0}, 1};
     camera.setCurrentSO(wall.instance);
-    EXPECT_THAT(lookAtMiddle(), IsColour(255, 255, 255));
+    EXPECT_THAT(lookAtMiddle(), IsColor(255, 255, 255));
     view.getInput().setActivityByName("SOMoveY");
-    EXPECT_THAT(lookAtMiddle(), IsColour(255, 0, 0));
+    EXPECT_THAT(lookAtMiddle(), IsColor(255, 0, 0));
     settings.highlightsCurrent = false;
-    EXPECT_THAT(lookAtMiddle(), IsColour(255, 255, 255));
+    EXPECT_THAT(lookAtMiddle(), IsColor(255, 255, 255));
     wall.instance->setSelected(true);
-    EXPECT_THAT(lookAtMiddle(), IsColour(255, 0, 0));
+    EXPECT_THAT(lookAtMiddle(), IsColor(255, 0, 0));
 }
 
 TEST_F(QorinViewTest, ShowsAPanoramaWhileTheCameraOnlyTurns)
@@ -149,15 +149,15 @@ TEST_F(QorinViewTest, ShowsAPanoramaWhileTheCameraOnlyTurns)
     EXPECT_TRUE(getsPanorama());
     camera.setOrientation({0.1f, 0, 0});
     EXPECT_TRUE(hasPanorama());
-    EXPECT_THAT(lookAtMiddle(), IsColour(255, 255, 255));
+    EXPECT_THAT(lookAtMiddle(), IsColor(255, 255, 255));
 
     // What is said not to matter is not seen, but for snapshots.
     wall.material->setEmissive(0);
     view.stampPanorama();
     EXPECT_TRUE(hasPanorama());
-    EXPECT_THAT(lookAtMiddle(), IsColour(255, 255, 255));
+    EXPECT_THAT(lookAtMiddle(), IsColor(255, 255, 255));
     // The wall's edge lies in the pixel before.
-    EXPECT_THAT(view.renderPicture({40, 30})->getPixel({21, 15}), IsColour(0, 0, 0));
+    EXPECT_THAT(view.renderPicture({40, 30})->getPixel({21, 15}), IsColor(0, 0, 0));
 
     const std::pair<const char*, std::function<void()>> changes[] = {
         {"the scene", [&] { wall.material->setEmissive(0.5f); }},

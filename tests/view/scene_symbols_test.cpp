@@ -80,7 +80,7 @@ TEST_F(SceneSymbolsTest, HooksAndHotItemsStandInTheirPlaces)
     ASSERT_EQ(children.size(), 1u);
     expectFrame(children[0], {7, 8, 9}, Mat3() * 2);
     ASSERT_EQ(spots.size(), 1u);
-    expectNear(boxOf(spots[0]).centre(), {1, 1, 1});
+    expectNear(boxOf(spots[0]).center(), {1, 1, 1});
     EXPECT_NEAR(boxOf(spots[0]).largestExtent(), 0.48f, 0.01f);
     ASSERT_EQ(segments.size(), 1u);
     const Box3 bar = boxOf(segments[0]);

@@ -39,7 +39,7 @@ void placeBlock(const FrameData& frame, const TilePlace& tile, const FaceRun* ru
 void findCornerValues(const FrameData& frame, const FaceRun* runs, SampleBlock& block);
 
 // The colours of the surface, and what bends its normals.
-void colourSurface(const FrameData& frame, SampleBlock& block);
+void colorSurface(const FrameData& frame, SampleBlock& block);
 
 // In the flat look every transparent face covers this part of what lies behind it.
 constexpr float FlatOpacity = 0.4f;

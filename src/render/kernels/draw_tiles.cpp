@@ -63,14 +63,14 @@ private:
         const bool canPaint = !wanted && frame_.eye == Eye::Only && !frame_.filter;
         if (!frame_.hasPlainFaces)
             visibility.spreadAllShares();
-        if (!frame_.hasPlainFaces || !colourPlainCells(samples, canPaint, haveOpaque, visibility))
+        if (!frame_.hasPlainFaces || !colorPlainCells(samples, canPaint, haveOpaque, visibility))
             TileShader<Groups>(frame_, samples, place_, visibility, memory_)
                 .shade(leftOut, haveOpaque, wanted);
     }
 
     // True when that was all.
-    bool colourPlainCells(const SampleGrid& samples, bool canPaint, std::uint8_t (&areDone)[CellsAcross],
-                          TileVisibility<Groups>& visibility)
+    bool colorPlainCells(const SampleGrid& samples, bool canPaint, std::uint8_t (&areDone)[CellsAcross],
+                         TileVisibility<Groups>& visibility)
     {
         PlainCells<Groups> cells(frame_, samples, place_, memory_);
         bool isAll = true;
@@ -89,7 +89,7 @@ private:
                 const bool isPainted = isOpen && cells.paint(row, column, partOf(row, column, 1));
                 if (!isPainted)
                     visibility.spreadShares(row, column);
-                const bool isDone = isPainted || cells.colour(row, column);
+                const bool isDone = isPainted || cells.color(row, column);
                 // As long as its colours are at hand.
                 if (isOpen && isDone && !isPainted)
                     finishCell(row, column);
@@ -199,7 +199,7 @@ void drawTile(const FrameData& frame, int row, int column, TileMemory& memory)
     const int left = column * TileSize, bottom = row * TileSize;
     if (isRefined && !showsFineMeshes(frame, left, memory))
         return TilePainter<SampleGrid::RefinedGroups>(frame, row, column, memory).paint(frame.samples, None);
-    TilePainter<SampleGrid::PlainGroups>(frame, row, column, memory).paint(frame.centres, None);
+    TilePainter<SampleGrid::PlainGroups>(frame, row, column, memory).paint(frame.centers, None);
     if (!isRefined)
         return;
     FacetSmoother smoother(frame, memory, left, bottom);
@@ -209,7 +209,7 @@ void drawTile(const FrameData& frame, int row, int column, TileMemory& memory)
             .paint(frame.samples, smoother.doneCells());
 }
 
-void drawTiles(const FrameData& frame, int row, int firstColumn, int count, std::uint32_t* colours,
+void drawTiles(const FrameData& frame, int row, int firstColumn, int count, std::uint32_t* colors,
                TileMemory& memory)
 {
     // Overlapping tiles may reach beyond what the rectangles can say, and beyond the picture.
@@ -224,13 +224,13 @@ void drawTiles(const FrameData& frame, int row, int firstColumn, int count, std:
     const bool isPlain = background.isPlain && frame.hasPlainFaces && !frame.filter && frame.eye == Eye::Only;
     for (int i = 0; i < count; ++i) {
         const int column = firstColumn + i;
-        const std::uint32_t colour = isPlain && isEmpty(memory, column * TileSize) ? background.pixel : 0;
+        const std::uint32_t color = isPlain && isEmpty(memory, column * TileSize) ? background.pixel : 0;
         // Around a scene, most tiles show the background from frame to frame.
-        if (colour && colours[i] == colour)
+        if (color && colors[i] == color)
             continue;
-        colours[i] = 0; // if it fails
+        colors[i] = 0; // if it fails
         drawTile(frame, row, column, memory);
-        colours[i] = colour;
+        colors[i] = color;
     }
 }
 

@@ -49,10 +49,10 @@ struct EvenLight {
 
     EvenLight(const DrawnLook& look, float ambient, int channel)
     {
-        const bool hasOwnColour = look.hasAmbientColour && look.texture.picture.levelCount == 0;
+        const bool hasOwnColor = look.hasAmbientColor && look.texture.picture.levelCount == 0;
         const float light = ambient * look.ambient;
-        ofSurface = look.emissive + (hasOwnColour ? 0 : light);
-        own = hasOwnColour ? light * look.ambientColour[channel] : 0;
+        ofSurface = look.emissive + (hasOwnColor ? 0 : light);
+        own = hasOwnColor ? light * look.ambientColor[channel] : 0;
     }
 };
 
@@ -60,21 +60,21 @@ struct EvenLight {
 // theirs.
 struct Gloss {
     bool hasHighlights;
-    float diffuse, ofSurface, colour[3];
+    float diffuse, ofSurface, color[3];
 
     Gloss(const DrawnLook& look, bool withHighlights)
         : hasHighlights(withHighlights && look.hasHighlights),
           diffuse(look.diffuse)
     {
-        const float tinted = look.specular * look.faceColourBias, white = look.specular - tinted;
-        ofSurface = look.hasSpecularColour ? 0 : tinted;
+        const float tinted = look.specular * look.faceColorBias, white = look.specular - tinted;
+        ofSurface = look.hasSpecularColor ? 0 : tinted;
         for (int channel = 0; channel < 3; ++channel)
-            colour[channel] = white + (look.hasSpecularColour ? tinted * look.specularColour[channel] : 0);
+            color[channel] = white + (look.hasSpecularColor ? tinted * look.specularColor[channel] : 0);
     }
 
     F8 answer(F8 surface, int channel, F8 light, F8 highlight) const
     {
-        return surface * (diffuse * light + ofSurface * highlight) + colour[channel] * highlight;
+        return surface * (diffuse * light + ofSurface * highlight) + color[channel] * highlight;
     }
 };
 

@@ -22,7 +22,7 @@ struct Kernels {
 
     // Draws some tiles of one row, side by side. Tiles count from the lower left corner of the picture.
     // `colours` are theirs: what each of them shows in the picture if that is only one, else 0.
-    void (*drawTiles)(const FrameData& frame, int row, int firstColumn, int count, std::uint32_t* colours,
+    void (*drawTiles)(const FrameData& frame, int row, int firstColumn, int count, std::uint32_t* colors,
                       TileMemory& memory);
 
     // What a plain frame would show at a pixel. Its shapes are one group, they all must touch the pixel, and

@@ -28,8 +28,7 @@ void lightFlat(const WorkLights& lights, SampleBlock& block)
         for (int number = 0; number < lights.count; ++number)
             light += max(dot(normal, vectorOf(lights.vectors[number])), all(0));
         for (int channel = 0; channel < 3; ++channel)
-            store(channels.items[channel].light + i,
-                  light * (block.shape->look->flatColour[channel] * share));
+            store(channels.items[channel].light + i, light * (block.shape->look->flatColor[channel] * share));
     }
 }
 
@@ -77,8 +76,8 @@ void tint(const SelectionTint& selection, SampleBlock& block)
 {
     const Channels channels(block);
     for (int channel = 0; channel < 3; ++channel) {
-        const float colour = selection.colour[channel], added = colour * selection.amount,
-                    factor = colour - added;
+        const float color = selection.color[channel], added = color * selection.amount,
+                    factor = color - added;
         float* const light = channels.items[channel].light;
         for (int i = 0; i < block.laneCount; i += 8)
             store(light + i, load(light + i) * factor + added);
@@ -86,14 +85,14 @@ void tint(const SelectionTint& selection, SampleBlock& block)
 }
 
 // A transparent surface only loses its light: the fog in front of it is that of what lies behind.
-void addFog(const float (&colour)[3], float density, SampleBlock& block)
+void addFog(const float (&color)[3], float density, SampleBlock& block)
 {
     const Channels channels(block);
     for (int i = 0; i < block.laneCount; i += 8) {
         const F8 lost = min(load(block.distance + i) * density, all(1));
         for (int channel = 0; channel < 3; ++channel) {
             float* const light = channels.items[channel].light + i;
-            const float fog = block.shape->isTransparent ? 0 : colour[channel];
+            const float fog = block.shape->isTransparent ? 0 : color[channel];
             store(light, load(light) + (fog - load(light)) * lost);
         }
     }
@@ -118,7 +117,7 @@ void lightBlock(const FrameData& frame, SampleBlock& block)
     if (block.shape->isHighlighted)
         tint(frame.selection, block);
     if (frame.realLights && frame.fogDensity > 0)
-        addFog(frame.realLights->fogColour, frame.fogDensity, block);
+        addFog(frame.realLights->fogColor, frame.fogDensity, block);
 }
 
 } // namespace qorin::QORIN_LEVEL

@@ -192,17 +192,17 @@ Vector<F8> ManyFaces::find(const FaceRun* runs, I8 numbers, F8 x, F8 y) const
     const Vector<F8> texels = HasPicture ? findTexels(lanes) : Vector<F8>{};
     const float amount = HasPicture ? shape_->look->textureAmount : 0;
     const auto channel = [&](int i, F8 texel) {
-        const F8 colour = HasPicture ? surface_.colour[i] * (1 - amount) + texel * (amount / WholeTexel)
-                                     : all(surface_.colour[i]);
-        const F8 answer = colour * (surface_.evenLight + surface_.diffuse * light.straight +
-                                    surface_.shineOfSurface * light.shine) +
+        const F8 color = HasPicture ? surface_.color[i] * (1 - amount) + texel * (amount / WholeTexel)
+                                    : all(surface_.color[i]);
+        const F8 answer = color * (surface_.evenLight + surface_.diffuse * light.straight +
+                                   surface_.shineOfSurface * light.shine) +
                           surface_.own[i] + surface_.shine[i] * light.shine;
         return answer * surface_.factor[i] + surface_.added[i];
     };
     return {channel(0, texels.x), channel(1, texels.y), channel(2, texels.z)};
 }
 
-Vector<F8> ManyFaces::colourAt(const FaceRun* runs, I8 numbers, F8 x, F8 y) const
+Vector<F8> ManyFaces::colorAt(const FaceRun* runs, I8 numbers, F8 x, F8 y) const
 {
     if (hasPicture_)
         return isSmooth_ ? find<true, true>(runs, numbers, x, y) : find<false, true>(runs, numbers, x, y);

@@ -4,7 +4,7 @@
 //     ManyFaces faces(frame, place);
 //     faces.choose(shape);
 //     if (faces.arePlain())
-//         colour = faces.colourAt(runs, numbers, x, y);
+//         colour = faces.colorAt(runs, numbers, x, y);
 #pragma once
 
 #include "render/kernels/plain_faces.h"
@@ -20,7 +20,7 @@ public:
     const PlainSurface& surface() const { return surface_; }
 
     // `numbers` are those of the faces among the runs, and x and y lie in the tile.
-    Vector<F8> colourAt(const FaceRun* runs, I8 numbers, F8 x, F8 y) const;
+    Vector<F8> colorAt(const FaceRun* runs, I8 numbers, F8 x, F8 y) const;
 
 private:
     struct Lanes;

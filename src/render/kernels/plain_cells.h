@@ -53,10 +53,10 @@ struct EvenRows {
 // Of the colours of some faces.
 class LightRange {
 public:
-    void add(const FaceColour& colour)
+    void add(const FaceColor& color)
     {
-        lowest_ = _mm_min_ps(lowest_, _mm_load_ps(colour.light));
-        highest_ = _mm_max_ps(highest_, _mm_load_ps(colour.light));
+        lowest_ = _mm_min_ps(lowest_, _mm_load_ps(color.light));
+        highest_ = _mm_max_ps(highest_, _mm_load_ps(color.light));
     }
 
     // No light counts as more than white.
@@ -88,13 +88,13 @@ public:
         memory.plainFaces.items[OneOfMany] = {};
         memory.plainFaces.items[OneOfMany].isOneOfMany = true;
         memory.plainFaces.count = FirstFace;
-        memory.runs.items[TileCells::Empty].colour = 1;
-        memory.faceColours.count = 0;
-        makeRoom(memory.faceColours, memory.runs.count);
-        std::memset(memory.faceColours.items, 0, sizeof(FaceColour) * memory.runs.count);
-        for (TileArray<float>& colours : memory.colours) {
-            colours.count = 0;
-            makeRoom(colours, CellsAcross * CellsAcross * Groups * 8);
+        memory.runs.items[TileCells::Empty].color = 1;
+        memory.faceColors.count = 0;
+        makeRoom(memory.faceColors, memory.runs.count);
+        std::memset(memory.faceColors.items, 0, sizeof(FaceColor) * memory.runs.count);
+        for (TileArray<float>& colors : memory.colors) {
+            colors.count = 0;
+            makeRoom(colors, CellsAcross * CellsAcross * Groups * 8);
         }
     }
 
@@ -118,8 +118,8 @@ public:
         if (number < 0 || bits(load(memory_.cells.face[row]) != number) ||
             bits(load(memory_.cells.layer[row]) != 0))
             return false;
-        const std::uint32_t pixel = colourOf(number).pixel;
-        if (pixel == FaceColour::Varies)
+        const std::uint32_t pixel = colorOf(number).pixel;
+        if (pixel == FaceColor::Varies)
             return false;
         for (int y = 0; y < part.height; ++y) {
             std::uint8_t* const to = part.pixels + frame_.stride * y;
@@ -130,7 +130,7 @@ public:
     }
 
     // The samples of a cell, among the tile's colours.
-    bool colour(int row, int column)
+    bool color(int row, int column)
     {
         const std::int32_t face = memory_.cells.face[row][column];
         const int firstGroup = (row * CellsAcross + column) * Groups;
@@ -143,20 +143,20 @@ public:
                 store(faces + 8 * group, allInts(face));
             if (!looksUp)
                 continue;
-            const Columns colours = coloursOf(faces + 8 * group);
-            left[group] = ~bits((I8)colours.w) & 0xFF;
-            put(firstGroup + group, allInts(-1), {colours.x, colours.y, colours.z});
+            const Columns colors = colorsOf(faces + 8 * group);
+            left[group] = ~bits((I8)colors.w) & 0xFF;
+            put(firstGroup + group, allInts(-1), {colors.x, colors.y, colors.z});
         }
         return visitFaces(faces, left, row, column, [&](const Seen& seen, const SeenRows& rows) {
-            SampleQuads colours[CellSize];
+            SampleQuads colors[CellSize];
             if (!seen.face.isOneOfMany)
-                findColours(seen, rows.first, rows.last, colours);
+                findColors(seen, rows.first, rows.last, colors);
             for (int y = rows.first; y < rows.last; ++y) {
                 const int first = firstGroup + y * GroupsAcross;
                 if (seen.face.isOneOfMany)
-                    colourRowOfMany(seen, y, first, rows.lanes[y]);
+                    colorRowOfMany(seen, y, first, rows.lanes[y]);
                 else
-                    putPixels(first, rows.lanes[y], toLight(colours[y]));
+                    putPixels(first, rows.lanes[y], toLight(colors[y]));
             }
         });
     }
@@ -206,7 +206,7 @@ private:
     struct SharingFace {
         const FaceRun* run;
         const PlainFace* face;
-        const FaceColour* even; // if it has only one colour in the cell
+        const FaceColor* even; // if it has only one colour in the cell
         CellShine shine;
     };
 
@@ -241,8 +241,8 @@ private:
     {
         const int first = __builtin_ctz(cellFaces_.rows(i)), last = 32 - __builtin_clz(cellFaces_.rows(i));
         const SharingFace& face = sharing_[i];
-        const auto add = [&](int y, const Vector<F8>& colour) {
-            const Vector<F8> light{clamp(colour.x, 0, 1), clamp(colour.y, 0, 1), clamp(colour.z, 0, 1)};
+        const auto add = [&](int y, const Vector<F8>& color) {
+            const Vector<F8> light{clamp(color.x, 0, 1), clamp(color.y, 0, 1), clamp(color.z, 0, 1)};
             pixels[y] = pixels[y] + light * cellFaces_.part(i, y);
         };
         if (face.even) {
@@ -251,22 +251,22 @@ private:
                 add(y, {all(red), all(green), all(blue)});
             return;
         }
-        Vector<F8> colours[CellSize];
+        Vector<F8> colors[CellSize];
         findLight({*face.run, *face.face, face.shine, place.x, place.y}, cellFaces_.number(i), first, last,
-                  colours);
+                  colors);
         for (int y = first; y < last; ++y)
-            add(y, colours[y]);
+            add(y, colors[y]);
     }
 
     void describeSharing(std::int32_t number, int row, int column, SharingFace& sharing)
     {
         const FaceRun& run = memory_.runs.items[number];
         const PlainFace& face = faceOf(number);
-        const FaceColour& colour = colourOf(number);
+        const FaceColor& color = colorOf(number);
         sharing.run = &run;
         sharing.face = &face;
-        sharing.even = &colour;
-        if (colour.pixel != FaceColour::Varies)
+        sharing.even = &color;
+        if (color.pixel != FaceColor::Varies)
             return;
         sharing.shine = see(run, face, row, column).shine;
         if (face.isOneOfMany || face.hasPicture || sharing.shine.isAny)
@@ -296,7 +296,7 @@ private:
         // The whole cell first: to read eight pixels that were just written one by one takes long.
         alignas(32) std::int32_t found[CellSize * CellSize];
         for (int i = 0; looksUp && i < CellSize * CellSize; ++i)
-            found[i] = static_cast<std::int32_t>(colourOf(faces[i]).pixel);
+            found[i] = static_cast<std::int32_t>(colorOf(faces[i]).pixel);
         for (int y = 0; y < CellSize; ++y) {
             left[y] = 0xFF;
             if (looksUp) {
@@ -327,10 +327,10 @@ private:
     {
         if (!areAlike(faces, row, column))
             return false;
-        const FaceColour* const colours = memory_.faceColours.items;
+        const FaceColor* const colors = memory_.faceColors.items;
         // No sample counts as more than white.
         const auto lightOf = [&](std::int32_t face) {
-            return _mm_min_ps(_mm_load_ps(colours[face].light), _mm_set1_ps(1));
+            return _mm_min_ps(_mm_load_ps(colors[face].light), _mm_set1_ps(1));
         };
         for (int y = 0; y < part.height; ++y) {
             alignas(16) float sums[CellSize][4];
@@ -358,10 +358,10 @@ private:
             showsFirst |= load(faces + 8 * group) == entered[0];
         LightRange range;
         for (int i = bits(showsFirst) ? 0 : 1; i <= entries; ++i) {
-            const FaceColour& colour = colourOf(entered[i]);
-            if (colour.pixel == FaceColour::Varies)
+            const FaceColor& color = colorOf(entered[i]);
+            if (color.pixel == FaceColor::Varies)
                 return false;
-            range.add(colour);
+            range.add(color);
         }
         return !frame_.refinement.isOn || !range.isSharp(frame_.refinement);
     }
@@ -372,42 +372,42 @@ private:
         constexpr int Few = 4;
         const std::int32_t* const faces = memory_.faces + (row * CellsAcross + column) * Groups * 8;
         return memory_.cells.entries[row][column] > Few &&
-               colourOf(faces[Groups * 4 + 4]).pixel != FaceColour::Varies;
+               colorOf(faces[Groups * 4 + 4]).pixel != FaceColor::Varies;
     }
 
     // Of eight samples, by their faces: the light, and as the fourth the pixels, which are negative only
     // where the colour does not vary.
-    Columns coloursOf(const std::int32_t* faces)
+    Columns colorsOf(const std::int32_t* faces)
     {
-        const float* colours[8];
+        const float* colors[8];
         for (int lane = 0; lane < 8; ++lane)
-            colours[lane] = colourOf(faces[lane]).light;
-        return toColumns(colours);
+            colors[lane] = colorOf(faces[lane]).light;
+        return toColumns(colors);
     }
 
-    const FaceColour& colourOf(std::int32_t number)
+    const FaceColor& colorOf(std::int32_t number)
     {
-        const FaceColour& colour = memory_.faceColours.items[number];
-        if (colour.pixel == FaceColour::Unknown)
-            findColour(number);
-        return colour;
+        const FaceColor& color = memory_.faceColors.items[number];
+        if (color.pixel == FaceColor::Unknown)
+            findColor(number);
+        return color;
     }
 
-    void findColour(std::int32_t number)
+    void findColor(std::int32_t number)
     {
         const FaceRun& run = memory_.runs.items[number];
         const PlainFace& face = faceOf(number);
         if (face.isOneOfMany && run.isSmall && !isSmooth(frame_, *run.shape) &&
             !showsPicture(frame_, *run.shape))
-            return findSmallColours(run);
+            return findSmallColors(run);
         const bool varies = !face.isPlain || face.isOneOfMany || face.hasPicture || face.mayShine;
         const auto& [red, green, blue] = face.channels;
-        memory_.faceColours.items[number] = {{red.own, green.own, blue.own},
-                                             varies ? std::uint32_t{FaceColour::Varies} : face.pixel};
+        memory_.faceColors.items[number] = {{red.own, green.own, blue.own},
+                                            varies ? std::uint32_t{FaceColor::Varies} : face.pixel};
     }
 
     // Of all small faces of the shape. Each is so small that a highlight hardly changes on it.
-    void findSmallColours(const FaceRun& run)
+    void findSmallColors(const FaceRun& run)
     {
         const std::uint32_t* const runs = memory_.firstRuns.items + run.shapeNumber;
         manyFaces_.choose(*run.shape);
@@ -423,17 +423,17 @@ private:
                 y[lane] = static_cast<float>(face.middleY);
             }
             const Vector<F8> light =
-                manyFaces_.colourAt(memory_.runs.items, numbers, x * 0.5f - HalfTile, y * 0.5f - HalfTile);
-            alignas(32) FaceColour colours[8];
-            toRecords({light.x, light.y, light.z, (F8)toPixels(frame_, light)}, colours->light, 4);
+                manyFaces_.colorAt(memory_.runs.items, numbers, x * 0.5f - HalfTile, y * 0.5f - HalfTile);
+            alignas(32) FaceColor colors[8];
+            toRecords({light.x, light.y, light.z, (F8)toPixels(frame_, light)}, colors->light, 4);
             for (std::uint32_t i = first; i < first + 8 && i < runs[1]; ++i) {
                 const FaceRun& face = memory_.runs.items[i];
                 if (!face.isSmall)
                     continue;
-                FaceColour& colour = memory_.faceColours.items[i];
-                colour = colours[i - first];
+                FaceColor& color = memory_.faceColors.items[i];
+                color = colors[i - first];
                 if (face.size > mostSize)
-                    colour.pixel = FaceColour::Varies;
+                    color.pixel = FaceColor::Varies;
             }
         }
     }
@@ -449,7 +449,7 @@ private:
             return 0;
         float shine = 0;
         for (int i = 0; i < 3; ++i)
-            shine = max(shine, surface.colour[i] * surface.shineOfSurface + surface.shine[i]);
+            shine = max(shine, surface.color[i] * surface.shineOfSurface + surface.shine[i]);
         // A highlight moves half as fast as the eye, and no sample is farther from the middle than 0.7 times
         // the size.
         const float change = 0.4f * surface.highlights->steepness * strengthOf(frame_.workLights) * shine /
@@ -522,22 +522,22 @@ private:
         return true;
     }
 
-    void colourRowOfMany(const Seen& seen, int row, int firstGroup, const I8 (&lanes)[GroupsAcross]) const
+    void colorRowOfMany(const Seen& seen, int row, int firstGroup, const I8 (&lanes)[GroupsAcross]) const
     {
         if constexpr (GroupsAcross > 1)
             if (!isSmooth(frame_, *seen.run.shape))
-                return colourSamples(seen, row, firstGroup);
+                return colorSamples(seen, row, firstGroup);
         for (int i = 0; i < GroupsAcross; ++i)
             if (bits(lanes[i]))
                 put(firstGroup + i, lanes[i],
-                    colourMany(seen.run, load(memory_.faces + 8 * (firstGroup + i)), lanes[i],
-                               load(samples_.x[row * GroupsAcross + i]) + seen.left,
-                               load(samples_.y[row * GroupsAcross + i]) + seen.bottom));
+                    colorMany(seen.run, load(memory_.faces + 8 * (firstGroup + i)), lanes[i],
+                              load(samples_.x[row * GroupsAcross + i]) + seen.left,
+                              load(samples_.y[row * GroupsAcross + i]) + seen.bottom));
     }
 
     I8 pixelsOfMany(const Seen& seen, int row, I8 numbers, I8 lanes) const
     {
-        return toPixels(frame_, colourMany(seen.run, numbers, lanes, seen.x(), seen.y(row)));
+        return toPixels(frame_, colorMany(seen.run, numbers, lanes, seen.x(), seen.y(row)));
     }
 
     // Of a face, from the first row of a cell to before the last one.
@@ -548,13 +548,13 @@ private:
                 pixels[y] = allInts(static_cast<std::int32_t>(seen.face.pixel));
             return;
         }
-        SampleQuads colours[CellSize];
-        findColours(seen, first, last, colours);
+        SampleQuads colors[CellSize];
+        findColors(seen, first, last, colors);
         for (int y = first; y < last; ++y)
-            pixels[y] = toPixels(frame_, colours[y]);
+            pixels[y] = toPixels(frame_, colors[y]);
     }
 
-    void findColours(const Seen& seen, int first, int last, SampleQuads (&colours)[CellSize]) const
+    void findColors(const Seen& seen, int first, int last, SampleQuads (&colors)[CellSize]) const
     {
         const PlainFace& face = seen.face;
         const LevelOfAll level(face.picture);
@@ -568,8 +568,8 @@ private:
                  ofTexelShine = repeat(steps.ofTexelShine);
         for (int y = first; y < last; ++y) {
             const SampleQuads texels = face.hasPicture ? readTexels(level, places[y]) : SampleQuads{};
-            SampleQuads& colour = colours[y];
-            colour = texels.changed([&](I8 texel) { return addWithin(own, multiplyParts(texel, ofTexel)); });
+            SampleQuads& color = colors[y];
+            color = texels.changed([&](I8 texel) { return addWithin(own, multiplyParts(texel, ofTexel)); });
             if (!seen.shine.isAny)
                 continue;
             const F8 strength =
@@ -579,24 +579,23 @@ private:
                 const I8 answer = addWithin(shine, multiplyParts(texel, ofTexelShine));
                 return addWithin(light, multiplyParts(answer, part));
             };
-            colour = {add(colour.low, texels.low, shown.low), add(colour.high, texels.high, shown.high)};
+            color = {add(color.low, texels.low, shown.low), add(color.high, texels.high, shown.high)};
         }
     }
 
     // The same for faces of which several may be seen in a pixel.
-    void findLight(const Seen& seen, std::int32_t number, int first, int last,
-                   Vector<F8> (&colours)[CellSize])
+    void findLight(const Seen& seen, std::int32_t number, int first, int last, Vector<F8> (&colors)[CellSize])
     {
         if (seen.face.isOneOfMany) {
             manyFaces_.choose(*seen.run.shape);
             for (int y = first; y < last; ++y)
-                colours[y] = manyFaces_.colourAt(memory_.runs.items, allInts(number), seen.x(), seen.y(y));
+                colors[y] = manyFaces_.colorAt(memory_.runs.items, allInts(number), seen.x(), seen.y(y));
             return;
         }
         SampleQuads quads[CellSize];
-        findColours(seen, first, last, quads);
+        findColors(seen, first, last, quads);
         for (int y = first; y < last; ++y)
-            colours[y] = toLight(quads[y]);
+            colors[y] = toLight(quads[y]);
     }
 
     F8 depthAt(const FaceRun& run, F8 x, F8 y) const
@@ -648,19 +647,19 @@ private:
     const PlainFace& faceOf(std::int32_t number)
     {
         FaceRun& run = memory_.runs.items[number];
-        if (!run.colour && isOneOfMany(run))
-            run.colour = OneOfMany;
-        if (!run.colour) {
+        if (!run.color && isOneOfMany(run))
+            run.color = OneOfMany;
+        if (!run.color) {
             makeRoom(memory_.plainFaces, 1);
-            run.colour = memory_.plainFaces.count++;
+            run.color = memory_.plainFaces.count++;
             PlainFace face = describeFace(frame_, place_, run);
             findTileShine(run, face);
-            memory_.plainFaces.items[run.colour] = face;
+            memory_.plainFaces.items[run.color] = face;
             // Its colours do not follow from a few planes.
             if (!face.isPlain && !face.isDeep)
-                run.colour = OneOfMany;
+                run.color = OneOfMany;
         }
-        return memory_.plainFaces.items[run.colour];
+        return memory_.plainFaces.items[run.color];
     }
 
     F8 shineAt(const PlainFace& face, const FaceRun& run, F8 x, F8 y) const
@@ -721,25 +720,25 @@ private:
                (numbers < static_cast<std::int32_t>(first[1]));
     }
 
-    Vector<F8> colourMany(const FaceRun& run, I8 numbers, I8 lanes, F8 x, F8 y) const
+    Vector<F8> colorMany(const FaceRun& run, I8 numbers, I8 lanes, F8 x, F8 y) const
     {
         // The others may show what has no place among the faces of the shape.
         const std::uint32_t first = memory_.firstRuns.items[run.shapeNumber];
         numbers = lanes ? numbers : allInts(static_cast<std::int32_t>(first));
-        return manyFaces_.colourAt(memory_.runs.items, numbers, x, y);
+        return manyFaces_.colorAt(memory_.runs.items, numbers, x, y);
     }
 
     // A row of pixels with four samples each, of flat faces. Every one is coloured once for a pixel, in the
     // middle of its samples there, and one of each pixel at a time.
-    void colourSamples(const Seen& seen, int row, int firstGroup) const
+    void colorSamples(const Seen& seen, int row, int firstGroup) const
     {
         I8 numbers[4], left[4];
         toColumns(memory_.faces + 8 * firstGroup, numbers);
         for (int i = 0; i < 4; ++i)
             left[i] = lanesOfShape(numbers[i], seen.run);
-        Columns colours[3];
+        Columns colors[3];
         for (int i = 0; i < 3; ++i)
-            colours[i] = toColumns(memory_.colours[i].items + 8 * firstGroup);
+            colors[i] = toColumns(memory_.colors[i].items + 8 * firstGroup);
         const Columns x = toColumns(samples_.x[row * GroupsAcross]),
                       y = toColumns(samples_.y[row * GroupsAcross]);
         const F8 places[4][2]{{x.x, y.x}, {x.y, y.y}, {x.z, y.z}, {x.w, y.w}};
@@ -757,41 +756,41 @@ private:
                 sumY += areNext[i] ? places[i][1] : F8{};
             }
             const F8 share = 1.0f / max(count, all(1));
-            const Vector<F8> colour =
-                colourMany(seen.run, next, next != 0, seen.left + sumX * share, seen.bottom + sumY * share);
+            const Vector<F8> color =
+                colorMany(seen.run, next, next != 0, seen.left + sumX * share, seen.bottom + sumY * share);
             for (int i = 0; i < 4; ++i) {
                 const auto take = [&](Columns& channel, F8 light) {
                     F8& sample = i == 0 ? channel.x : i == 1 ? channel.y : i == 2 ? channel.z : channel.w;
                     sample = areNext[i] ? light : sample;
                 };
-                take(colours[0], colour.x);
-                take(colours[1], colour.y);
-                take(colours[2], colour.z);
+                take(colors[0], color.x);
+                take(colors[1], color.y);
+                take(colors[2], color.z);
             }
         }
         for (int i = 0; i < 3; ++i)
-            toRecords(colours[i], memory_.colours[i].items + 8 * firstGroup, 4);
+            toRecords(colors[i], memory_.colors[i].items + 8 * firstGroup, 4);
     }
 
-    void put(int group, I8 lanes, const Vector<F8>& colour) const
+    void put(int group, I8 lanes, const Vector<F8>& color) const
     {
-        const F8 channels[3]{colour.x, colour.y, colour.z};
+        const F8 channels[3]{color.x, color.y, color.z};
         for (int i = 0; i < 3; ++i)
             putChannel(i, group, lanes, channels[i]);
     }
     void putChannel(int channel, int group, I8 lanes, F8 light) const
     {
-        float* const to = memory_.colours[channel].items + 8 * group;
+        float* const to = memory_.colors[channel].items + 8 * group;
         store(to, lanes ? light : load(to));
     }
 
     // A row of pixels, each for all of its samples in these lanes.
-    void putPixels(int firstGroup, const I8 (&lanes)[GroupsAcross], const Vector<F8>& colour) const
+    void putPixels(int firstGroup, const I8 (&lanes)[GroupsAcross], const Vector<F8>& color) const
     {
         if constexpr (GroupsAcross == 1) {
-            put(firstGroup, lanes[0], colour);
+            put(firstGroup, lanes[0], color);
         } else {
-            const F8 channels[3]{colour.x, colour.y, colour.z};
+            const F8 channels[3]{color.x, color.y, color.z};
             for (int i = 0; i < 3; ++i) {
                 const F8 v = channels[i];
                 putChannel(i, firstGroup, lanes[0], __builtin_shufflevector(v, v, 0, 0, 0, 0, 1, 1, 1, 1));

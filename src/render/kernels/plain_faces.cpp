@@ -179,8 +179,8 @@ PlainSurface::PlainSurface(const FrameData& frame, const PlacedShape& shape)
         factor[channel] = 1;
         added[channel] = 0;
         if (shape.isHighlighted) {
-            added[channel] = frame.selection.colour[channel] * frame.selection.amount;
-            factor[channel] = frame.selection.colour[channel] - added[channel];
+            added[channel] = frame.selection.color[channel] * frame.selection.amount;
+            factor[channel] = frame.selection.color[channel] - added[channel];
         }
     }
     const float ambient = frame.workLights.ambient;
@@ -190,7 +190,7 @@ PlainSurface::PlainSurface(const FrameData& frame, const PlacedShape& shape)
         shineOfSurface = 0;
         highlights = nullptr;
         for (int channel = 0; channel < 3; ++channel) {
-            colour[channel] = look.flatColour[channel];
+            color[channel] = look.flatColor[channel];
             own[channel] = shine[channel] = 0;
         }
         return;
@@ -201,9 +201,9 @@ PlainSurface::PlainSurface(const FrameData& frame, const PlacedShape& shape)
     shineOfSurface = gloss.ofSurface;
     highlights = gloss.hasHighlights ? &look.highlights : nullptr;
     for (int channel = 0; channel < 3; ++channel) {
-        colour[channel] = look.diffuseColour[channel];
+        color[channel] = look.diffuseColor[channel];
         own[channel] = EvenLight(look, ambient, channel).own;
-        shine[channel] = gloss.colour[channel];
+        shine[channel] = gloss.color[channel];
     }
 }
 
@@ -230,12 +230,12 @@ PlainFace describeFace(const FrameData& frame, const TilePlace& tile, const Face
     face.mayShine = surface.highlights && mayShine(frame, tile, *surface.highlights, normal);
 
     const float ofTexel = face.hasPicture ? look.textureAmount / WholeTexel : 0,
-                ofColour = face.hasPicture ? 1 - look.textureAmount : 1;
+                ofColor = face.hasPicture ? 1 - look.textureAmount : 1;
     for (int i = 0; i < 3; ++i) {
-        const float colour = surface.colour[i] * ofColour, factor = surface.factor[i];
-        face.channels[i] = {(colour * light + surface.own[i]) * factor + surface.added[i],
+        const float color = surface.color[i] * ofColor, factor = surface.factor[i];
+        face.channels[i] = {(color * light + surface.own[i]) * factor + surface.added[i],
                             ofTexel * light * factor,
-                            (colour * surface.shineOfSurface + surface.shine[i]) * factor,
+                            (color * surface.shineOfSurface + surface.shine[i]) * factor,
                             ofTexel * surface.shineOfSurface * factor};
     }
     for (const PlainFace::Channel& channel : face.channels)

@@ -22,7 +22,7 @@ struct PlainSurface {
     // Whether it may be coloured this way, as far as the shape can tell.
     bool isPlain = false;
 
-    float colour[3];      // of the surface
+    float color[3];       // of the surface
     float evenLight;      // times that
     float own[3];         // added to it
     float diffuse;        // for light of strength 1

@@ -33,10 +33,10 @@ private:
         SampleSet lit;
         unsigned any = 0;
         for (int i = 0; i < block_.laneCount; i += 8) {
-            const Vector<F8> colour = lightOn(light, i);
-            store(brought.r + i, brought.g + i, brought.b + i, colour);
+            const Vector<F8> color = lightOn(light, i);
+            store(brought.r + i, brought.g + i, brought.b + i, color);
             // As bright as the eye finds it.
-            const F8 brightness = 0.33f * colour.x + 0.44f * colour.y + 0.23f * colour.z;
+            const F8 brightness = 0.33f * color.x + 0.44f * color.y + 0.23f * color.z;
             lit[i / 8] = static_cast<std::uint8_t>(bits(brightness > lights_.leastLight));
             any |= lit[i / 8];
         }
@@ -66,9 +66,9 @@ private:
         const F8 diffuse = max(facing, all(0)) * share;
         const F8 highlight =
             gloss_.hasHighlights ? highlightAt(block_, i, normal, direction, facing) * share : all(0);
-        return {gloss_.answer(load(block_.surfaceR + i), 0, diffuse, highlight) * light.colour[0],
-                gloss_.answer(load(block_.surfaceG + i), 1, diffuse, highlight) * light.colour[1],
-                gloss_.answer(load(block_.surfaceB + i), 2, diffuse, highlight) * light.colour[2]};
+        return {gloss_.answer(load(block_.surfaceR + i), 0, diffuse, highlight) * light.color[0],
+                gloss_.answer(load(block_.surfaceG + i), 1, diffuse, highlight) * light.color[1],
+                gloss_.answer(load(block_.surfaceB + i), 2, diffuse, highlight) * light.color[2]};
     }
 
     F8 coneShare(const RealLight& light, const Vector<F8>& direction) const

@@ -42,7 +42,7 @@ public:
                 smoother_.smooth(row, column, pixels);
             return;
         }
-        changeColours(row, column, 1, [](F8 colour, F8) { return colour; });
+        changeColors(row, column, 1, [](F8 color, F8) { return color; });
         leftOut_[row] = static_cast<std::uint8_t>(leftOut_[row] & ~(1u << column));
         isAnyLeft_ = true;
     }
@@ -64,7 +64,7 @@ public:
         for (int row = 0; row < CellsAcross; ++row)
             for (int column = 0; column < CellsAcross; ++column)
                 if (!(leftOut_[row] >> column & 1))
-                    changeColours(row, column, share, [](F8 colour, F8 sum) { return colour + sum; });
+                    changeColors(row, column, share, [](F8 color, F8 sum) { return color + sum; });
     }
 
 private:
@@ -77,11 +77,11 @@ private:
     {
         unsigned found[CellSize] = {};
         for (int channel = 0; channel < 3; ++channel) {
-            const float* colours = memory_.colours[channel].items + firstGroupOf(row, column) * 8;
+            const float* colors = memory_.colors[channel].items + firstGroupOf(row, column) * 8;
             const float threshold = refinement_.thresholds[channel];
             Range8 below{};
-            for (int y = 0; y < CellSize; ++y, colours += 4 * CellSize) {
-                const Range8 range = findRange(colours);
+            for (int y = 0; y < CellSize; ++y, colors += 4 * CellSize) {
+                const Range8 range = findRange(colors);
                 const Range8 both = y ? joined(below, range) : range;
                 const unsigned sharp = bits(min(both.highest, all(1)) - both.lowest >= threshold);
                 found[y ? y - 1 : 0] |= sharp | sharp << 1;
@@ -140,9 +140,9 @@ private:
         return {min(a.lowest, b.lowest), max(a.highest, b.highest)};
     }
     // Of eight pixels in a row, each with its right neighbour.
-    static Range8 findRange(const float* colours)
+    static Range8 findRange(const float* colors)
     {
-        const Columns four = toColumns(colours);
+        const Columns four = toColumns(colors);
         const Range8 own{min(min(four.x, four.y), min(four.z, four.w)),
                          max(max(four.x, four.y), max(four.z, four.w))};
         const auto right = [](F8 v) { return __builtin_shufflevector(v, v, 1, 2, 3, 4, 5, 6, 7, 7); };
@@ -151,17 +151,17 @@ private:
 
     // What nobody wanted may have been drawn all the same, and gets back the colours that it had.
     template <class Sum>
-    void changeColours(int row, int column, float share, const Sum& sum)
+    void changeColors(int row, int column, float share, const Sum& sum)
     {
         for (int channel = 0; channel < 3; ++channel) {
             for (int group = 0; group < Groups; ++group) {
                 const int place = (firstGroupOf(row, column) + group) * 8;
-                float* const colours = memory_.colours[channel].items + place;
+                float* const colors = memory_.colors[channel].items + place;
                 float* const sums = memory_.sums[channel] + place;
                 const bool isWanted = pixels_.rows[row][column][group / 4] >> group % 4 * 2 & 3;
                 if (isWanted || passes_ == 0)
-                    store(sums, sum(min(load(colours), all(1)), load(sums)) * share);
-                store(colours, load(sums));
+                    store(sums, sum(min(load(colors), all(1)), load(sums)) * share);
+                store(colors, load(sums));
             }
         }
     }

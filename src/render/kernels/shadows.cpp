@@ -215,7 +215,7 @@ private:
         glass.count = glass.laneCount;
         const FrameData& glassView = *frame_.realLights->casters.glassView;
         findCornerValues(glassView, &run, glass);
-        colourSurface(glassView, glass);
+        colorSurface(glassView, glass);
         Visibility through;
         findTransmission(glassView, glass, through.r, through.g, through.b);
         for (int i = 0; i < glass.laneCount; i += 8) {

@@ -46,7 +46,7 @@ public:
         for (; smoothed; smoothed &= smoothed - 1) {
             const int group = __builtin_ctz(smoothed);
             for (int channel = 0; channel < 3; ++channel)
-                store(coloursOf(channel, group), load(memory_.sums[channel] + (firstGroup_ + group) * 8));
+                store(colorsOf(channel, group), load(memory_.sums[channel] + (firstGroup_ + group) * 8));
         }
     }
 
@@ -55,9 +55,9 @@ private:
     static constexpr int MostFaces = Groups * 8;
     static constexpr std::int32_t None = -1;
 
-    float* coloursOf(int channel, int group) const
+    float* colorsOf(int channel, int group) const
     {
-        return memory_.colours[channel].items + (firstGroup_ + group) * 8;
+        return memory_.colors[channel].items + (firstGroup_ + group) * 8;
     }
     I8 facesOf(int group) const { return load(memory_.faces + (firstGroup_ + group) * 8); }
 
@@ -74,9 +74,9 @@ private:
         for (int y = 0; y < CellSize; ++y) {
             for (unsigned left = shared[y]; left; left &= left - 1) {
                 const int x = __builtin_ctz(left), first = (y * CellSize + x) * 4;
-                _mm_store_ps(coloursOf(0, 0) + first, _mm_set1_ps(blended[y][x].x));
-                _mm_store_ps(coloursOf(1, 0) + first, _mm_set1_ps(blended[y][x].y));
-                _mm_store_ps(coloursOf(2, 0) + first, _mm_set1_ps(blended[y][x].z));
+                _mm_store_ps(colorsOf(0, 0) + first, _mm_set1_ps(blended[y][x].x));
+                _mm_store_ps(colorsOf(1, 0) + first, _mm_set1_ps(blended[y][x].y));
+                _mm_store_ps(colorsOf(2, 0) + first, _mm_set1_ps(blended[y][x].z));
             }
         }
     }
@@ -86,7 +86,7 @@ private:
         Vector<float> sum{};
         for (int i = 0; i < cellFaces_.count(); ++i)
             if (const float part = cellFaces_.part(i, y)[x]; part > 0)
-                sum = sum + findColour(y * CellSize + x, cellFaces_.number(i)) * part;
+                sum = sum + findColor(y * CellSize + x, cellFaces_.number(i)) * part;
         return sum;
     }
 
@@ -184,7 +184,7 @@ private:
     // The samples of two pixels, and for each of them the other three of its pixel.
     struct Neighbours {
         I8 faces[4];
-        F8 colours[4][3];
+        F8 colors[4][3];
     };
     template <class T>
     static void turn(T values, T (&turned)[4])
@@ -200,9 +200,9 @@ private:
         turn(facesOf(group), neighbours.faces);
         for (int channel = 0; channel < 3; ++channel) {
             F8 turned[4];
-            turn(min(load(coloursOf(channel, group)), all(1)), turned);
+            turn(min(load(colorsOf(channel, group)), all(1)), turned);
             for (int i = 0; i < 4; ++i)
-                neighbours.colours[i][channel] = turned[i];
+                neighbours.colors[i][channel] = turned[i];
         }
         return neighbours;
     }
@@ -211,7 +211,7 @@ private:
     {
         constexpr float Share = 1.0f / (1 + Refinement::Passes);
         const Neighbours neighbours = findNeighbours(group);
-        F8 sums[3]{neighbours.colours[0][0], neighbours.colours[0][1], neighbours.colours[0][2]};
+        F8 sums[3]{neighbours.colors[0][0], neighbours.colors[0][1], neighbours.colors[0][2]};
         const float middleX = left + static_cast<float>(group % GroupsAcross * 2 + 1),
                     middleY = bottom + static_cast<float>(group / GroupsAcross) + 0.5f;
         int near[MostFaces], count = 0;
@@ -220,11 +220,11 @@ private:
                 near[count++] = i;
         for (const SampleGrid& samples : frame_.refinement.samples) {
             const F8 x = load(samples.x[group]) + left, y = load(samples.y[group]) + bottom;
-            addColours(group, neighbours, findSeen(near, count, x, y), sums);
+            addColors(group, neighbours, findSeen(near, count, x, y), sums);
         }
         for (int channel = 0; channel < 3; ++channel)
             store(memory_.sums[channel] + (firstGroup_ + group) * 8,
-                  lanes ? sums[channel] * Share : neighbours.colours[0][channel]);
+                  lanes ? sums[channel] * Share : neighbours.colors[0][channel]);
     }
 
     // Which of some faces.
@@ -247,48 +247,48 @@ private:
         return seen;
     }
 
-    void addColours(int group, const Neighbours& neighbours, I8 seen, F8 (&sums)[3]) const
+    void addColors(int group, const Neighbours& neighbours, I8 seen, F8 (&sums)[3]) const
     {
         I8 isOpen = seen != None;
-        F8 colour[3]{neighbours.colours[0][0], neighbours.colours[0][1], neighbours.colours[0][2]};
+        F8 color[3]{neighbours.colors[0][0], neighbours.colors[0][1], neighbours.colors[0][2]};
         for (int i = 0; i < 4; ++i) {
             const I8 isFound = isOpen & (seen == neighbours.faces[i]);
             for (int channel = 0; channel < 3; ++channel)
-                colour[channel] = isFound ? neighbours.colours[i][channel] : colour[channel];
+                color[channel] = isFound ? neighbours.colors[i][channel] : color[channel];
             isOpen &= ~isFound;
         }
         for (unsigned left = bits(isOpen); left; left &= left - 1) {
             const int lane = __builtin_ctz(left);
-            const Vector<float> other = findColour(group * 2 + lane / 4, seen[lane]);
-            colour[0][lane] = other.x;
-            colour[1][lane] = other.y;
-            colour[2][lane] = other.z;
+            const Vector<float> other = findColor(group * 2 + lane / 4, seen[lane]);
+            color[0][lane] = other.x;
+            color[1][lane] = other.y;
+            color[2][lane] = other.z;
         }
         for (int channel = 0; channel < 3; ++channel)
-            sums[channel] += colour[channel];
+            sums[channel] += color[channel];
     }
 
     // What the face looks like in a pixel or beside it, or anywhere in the cell.
-    Vector<float> findColour(int pixel, std::int32_t face) const
+    Vector<float> findColor(int pixel, std::int32_t face) const
     {
         const int column = pixel % CellSize, row = pixel / CellSize;
         constexpr int Ways[][2] = {{0, 0}, {1, 0},  {-1, 0}, {0, 1},  {0, -1},
                                    {1, 1}, {-1, 1}, {1, -1}, {-1, -1}};
-        Vector<float> colour{};
+        Vector<float> color{};
         for (const auto& way : Ways) {
             const int x = column + way[0], y = row + way[1];
             if (x >= 0 && x < CellSize && y >= 0 && y < CellSize &&
-                findColourIn(y * CellSize + x, face, colour))
-                return colour;
+                findColorIn(y * CellSize + x, face, color))
+                return color;
         }
         for (int other = 0; other < CellSize * CellSize; ++other)
-            if (findColourIn(other, face, colour))
+            if (findColorIn(other, face, color))
                 break;
-        return colour;
+        return color;
     }
 
     // The mean of the samples that show the face.
-    bool findColourIn(int pixel, std::int32_t face, Vector<float>& colour) const
+    bool findColorIn(int pixel, std::int32_t face, Vector<float>& color) const
     {
         const std::int32_t* const faces = memory_.faces + firstGroup_ * 8 + pixel * 4;
         Vector<float> sum{};
@@ -297,14 +297,14 @@ private:
             if (faces[i] != face)
                 continue;
             const auto channel = [&](int number) {
-                const float light = coloursOf(number, 0)[pixel * 4 + i];
+                const float light = colorsOf(number, 0)[pixel * 4 + i];
                 return light < 1 ? light : 1;
             };
             sum = sum + Vector<float>{channel(0), channel(1), channel(2)};
             ++count;
         }
         if (count > 0)
-            colour = sum * (1 / static_cast<float>(count));
+            color = sum * (1 / static_cast<float>(count));
         return count > 0;
     }
 

@@ -124,8 +124,8 @@ private:
     {
         constexpr std::uint8_t Unseen = 3; // so many levels between neighbours
         const int place = placeOf(x, y);
-        const Neighbours colours(pixels_, place);
-        const Bytes range = colours.range();
+        const Neighbours colors(pixels_, place);
+        const Bytes range = colors.range();
         if (!bits((I8)(range > Unseen) != 0))
             return;
         const Neighbours faces(faces_, place);
@@ -136,7 +136,7 @@ private:
             outlines_.addRim(x, y, rim);
         if (bits(((I8)(range >= sharp) != 0) & ~isOutline))
             leaveCell(x, y);
-        writePixels(target(x, y), findMeans(faces, colours, x, y), width_ - x);
+        writePixels(target(x, y), findMeans(faces, colors, x, y), width_ - x);
     }
 
     void leaveCell(int x, int y)
@@ -147,7 +147,7 @@ private:
 
     // Of four samples. Those that lie beside the face of their pixel show what the nearest pixel with another
     // one shows.
-    I8 findMeans(const Neighbours& faces, const Neighbours& colours, int x, int y) const
+    I8 findMeans(const Neighbours& faces, const Neighbours& colors, int x, int y) const
     {
         const FaceRun* runs[8];
         for (int lane = 0; lane < 8; ++lane)
@@ -165,14 +165,14 @@ private:
             const auto isInside = [&](F8 a, F8 b, F8 c) { return a * right + (b * up + c) >= 0.0f; };
             const I8 isOwn = isInside(edgeX.x, edgeY.x, edgeC.x) & isInside(edgeX.y, edgeY.y, edgeC.y) &
                              isInside(edgeX.z, edgeY.z, edgeC.z) & isInside(edgeX.w, edgeY.w, edgeC.w);
-            const I8 colour = isOwn ? colours.own : nextFace != faces.own ? next : second;
-            blueAndRed += colour & 0x00FF00FF;
-            greenAndOpacity += colour >> 8 & 0x00FF00FF;
+            const I8 color = isOwn ? colors.own : nextFace != faces.own ? next : second;
+            blueAndRed += color & 0x00FF00FF;
+            greenAndOpacity += color >> 8 & 0x00FF00FF;
         };
-        add(0, faces.below, colours.below, colours.left);
-        add(1, faces.right, colours.right, colours.below);
-        add(2, faces.left, colours.left, colours.above);
-        add(3, faces.above, colours.above, colours.right);
+        add(0, faces.below, colors.below, colors.left);
+        add(1, faces.right, colors.right, colors.below);
+        add(2, faces.left, colors.left, colors.above);
+        add(3, faces.above, colors.above, colors.right);
         const auto mean = [](I8 sum) { return (sum + 0x00020002) >> 2 & 0x00FF00FF; };
         return mean(blueAndRed) | mean(greenAndOpacity) << 8;
     }

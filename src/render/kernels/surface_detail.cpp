@@ -118,12 +118,12 @@ void addReflection(const FrameData& frame, const SampleBlock& block, float facto
         // The picture goes once around, and from one pole to the other, which is not that of the next tile.
         const PicturePlace place{turns.u, min(0.5f - 2.0f * turns.v, all(0.9999999f))};
         const Texels texels = readPicture(look.reflectionMap, Plain, FullSize, place);
-        const auto add = [&](float* to, F8 texel, float colour) {
-            store(to + i, load(to + i) + texel * (strength * colour));
+        const auto add = [&](float* to, F8 texel, float color) {
+            store(to + i, load(to + i) + texel * (strength * color));
         };
-        add(r, texels.r, look.reflectionColour[0]);
-        add(g, texels.g, look.reflectionColour[1]);
-        add(b, texels.b, look.reflectionColour[2]);
+        add(r, texels.r, look.reflectionColor[0]);
+        add(g, texels.g, look.reflectionColor[1]);
+        add(b, texels.b, look.reflectionColor[2]);
     }
 }
 

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "render/kernels/blocks.h"
-#include "render/kernels/colour_backdrop.h"
+#include "render/kernels/color_backdrop.h"
 #include "render/kernels/face_corners.h"
 #include "render/kernels/tile_visibility.h"
 
@@ -65,7 +65,7 @@ private:
     void begin()
     {
         for (int channel = 0; channel < 3; ++channel) {
-            setSize(memory_.colours[channel], TileSamples);
+            setSize(memory_.colors[channel], TileSamples);
             setSize(memory_.transmissions[channel], TileSamples);
         }
         setSize(memory_.faceEnds, memory_.runs.count);
@@ -111,15 +111,15 @@ private:
     void showBackground(int row, int column, int group)
     {
         const float(&background)[3] = frame_.background;
-        Vector<F8> colour{all(background[0]), all(background[1]), all(background[2])};
+        Vector<F8> color{all(background[0]), all(background[1]), all(background[2])};
         if (frame_.backdrop) {
             const auto place = placeCell(row, column);
-            colour = colourBackdrop(*frame_.backdrop, load(samples_.x[group]) + (place.x + place_.x),
-                                    load(samples_.y[group]) + (place.y + place_.y));
+            color = colorBackdrop(*frame_.backdrop, load(samples_.x[group]) + (place.x + place_.x),
+                                  load(samples_.y[group]) + (place.y + place_.y));
         }
         const int first = firstSampleOf(row, column) + 8 * group;
-        store(memory_.colours[0].items + first, memory_.colours[1].items + first,
-              memory_.colours[2].items + first, colour);
+        store(memory_.colors[0].items + first, memory_.colors[1].items + first,
+              memory_.colors[2].items + first, color);
     }
 
     // The farthest layer of each sample first, then the next nearer one, as long as any sample has one.
@@ -136,7 +136,7 @@ private:
             makeRoom(memory_.entries, CellSamples);
             BlendedLayer& blended = memory_.blendedLayers.items[memory_.blendedLayers.count];
             blended.firstSample = firstSampleOf(row, column);
-            blended.firstPlace = static_cast<std::int32_t>(memory_.colours[0].count);
+            blended.firstPlace = static_cast<std::int32_t>(memory_.colors[0].count);
             for (int group = 0; group < Groups; ++group) {
                 const F8 x = load(samples_.x[group]) + place.x, y = load(samples_.y[group]) + place.y;
                 F8 nearest = all(1e30f);
@@ -161,7 +161,7 @@ private:
                 return;
             ++memory_.blendedLayers.count;
             for (int channel = 0; channel < 3; ++channel) {
-                setSizeKeeping(memory_.colours[channel]);
+                setSizeKeeping(memory_.colors[channel]);
                 setSizeKeeping(memory_.transmissions[channel]);
             }
         }
@@ -206,14 +206,14 @@ private:
         }
         placeBlock(frame_, place_, memory_.runs.items, block);
         findCornerValues(frame_, memory_.runs.items, block);
-        colourSurface(frame_, block);
+        colorSurface(frame_, block);
         if (block.shape->isTransparent) {
             SampleBlock::Values r, g, b;
             findTransmission(frame_, block, r, g, b);
             put(entries, {r, g, b}, memory_.transmissions);
         }
         lightBlock(frame_, block);
-        put(entries, {block.r, block.g, block.b}, memory_.colours);
+        put(entries, {block.r, block.g, block.b}, memory_.colors);
         return entries + block.count;
     }
 
@@ -234,12 +234,12 @@ private:
         for (std::uint32_t i = 0; i < memory_.blendedLayers.count; ++i) {
             const BlendedLayer& layer = memory_.blendedLayers.items[i];
             for (int channel = 0; channel < 3; ++channel) {
-                float* const colours = memory_.colours[channel].items;
+                float* const colors = memory_.colors[channel].items;
                 const float* const transmissions = memory_.transmissions[channel].items;
                 for (int group = 0; group < Groups; ++group) {
-                    float* const below = colours + layer.firstSample + 8 * group;
+                    float* const below = colors + layer.firstSample + 8 * group;
                     const int place = layer.firstPlace + 8 * group;
-                    const F8 blended = load(below) * load(transmissions + place) + load(colours + place);
+                    const F8 blended = load(below) * load(transmissions + place) + load(colors + place);
                     store(below, lanesOf(layer.samples[group]) ? blended : load(below));
                 }
             }

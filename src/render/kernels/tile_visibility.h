@@ -435,7 +435,7 @@ private:
             run.firstPoint = cluster.firstPoint;
             run.shape = &shape;
             run.shapeNumber = memory_.shapeCount - 1;
-            run.colour = 0;
+            run.color = 0;
             run.isBack = !(looksHereBits >> lane & 1);
             const TileRect rect = rectOf(candidate.range);
             const auto number = static_cast<std::int32_t>(memory_.runs.count);

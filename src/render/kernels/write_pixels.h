@@ -53,7 +53,7 @@ public:
         for (int y = 0; y < height; ++y) {
             const auto light = [&](int channel) {
                 const float* const samples =
-                    memory_.colours[channel].items + first + y * CellSize * PixelSamples;
+                    memory_.colors[channel].items + first + y * CellSize * PixelSamples;
                 if constexpr (PixelSamples == 1)
                     return load(samples);
                 const Columns four = toColumns(samples);
@@ -79,9 +79,9 @@ private:
     void mixChannels() const
     {
         constexpr float GreenShare = 0.85f;
-        float* const red = memory_.colours[0].items;
-        float* const green = memory_.colours[1].items;
-        float* const blue = memory_.colours[2].items;
+        float* const red = memory_.colors[0].items;
+        float* const green = memory_.colors[1].items;
+        float* const blue = memory_.colors[2].items;
         for (int i = 0; i < Groups * 8 * CellsAcross * CellsAcross; i += 8) {
             const F8 light = load(red + i) * 0.3f + (load(green + i) * 0.59f + load(blue + i) * 0.11f);
             store(red + i, light);
@@ -116,7 +116,7 @@ private:
                 float light[3]{};
                 for (int channel = 0; channel < 3; ++channel) {
                     for (int i = 0; i < 16; ++i) {
-                        const float sample = memory_.colours[channel].items[places[i]];
+                        const float sample = memory_.colors[channel].items[places[i]];
                         light[channel] += (sample < 1 ? sample : 1) * frame_.filter[i];
                     }
                 }

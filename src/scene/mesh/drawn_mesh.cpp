@@ -17,7 +17,7 @@ namespace qorin {
 struct DrawnMesh::Face {
     std::uint32_t source;
     std::array<std::uint8_t, 4> corners;
-    Vect3 centre, normal;
+    Vect3 center, normal;
 };
 
 namespace {
@@ -147,7 +147,7 @@ public:
             return false;
         const float tolerance = 0.001f * length(shape_.getBox().size());
         return std::all_of(faces_.begin(), faces_.end(), [&](const Face& face) {
-            const float limit = dot(face.normal, face.centre) + tolerance;
+            const float limit = dot(face.normal, face.center) + tolerance;
             return std::none_of(
                 mesh_.clusters_.begin(), mesh_.clusters_.end(),
                 [&](const MeshCluster& cluster) { return reachesBeyond(cluster, face.normal, limit); });
@@ -205,7 +205,7 @@ private:
             return addCluster(faces);
         Box3 box;
         for (const Face& face : faces)
-            box.extend(face.centre);
+            box.extend(face.center);
         const Vect3 size = box.size();
         const int axis = size.x >= size.y && size.x >= size.z ? 0 : size.y >= size.z ? 1 : 2;
         // Full clusters cost less than many that are half empty.
@@ -215,7 +215,7 @@ private:
                          [axis](const Face& a, const Face& b) {
                              // The order of the shape decides between equals, so that every run gives the
                              // same clusters.
-                             return a.centre[axis] != b.centre[axis] ? a.centre[axis] < b.centre[axis]
+                             return a.center[axis] != b.center[axis] ? a.center[axis] < b.center[axis]
                                                                      : a.source < b.source;
                          });
         split(faces.first(middle));

@@ -125,8 +125,8 @@ QorShape* buildRevolvedShape(QorUniverse& universe, const Revolution& solid)
     QorShape& shape = universe.shapes.add({});
     Turning(shape, solid, sweep).build();
     shape.touch();
-    if (solid.centred)
-        shape.centreZ();
+    if (solid.centered)
+        shape.centerZ();
     return &shape;
 }
 

@@ -18,7 +18,7 @@ struct Revolution {
     // face keeps its edges.
     std::optional<float> smoothingAngle = {};
 
-    bool centred = false; // along the axis; else heights are those of the profile
+    bool centered = false; // along the axis; else heights are those of the profile
 };
 
 // Null when the slices are too few to go around the axis. The new mesh has no name.

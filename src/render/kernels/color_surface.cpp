@@ -9,14 +9,14 @@ void showPicture(SampleBlock& block)
 {
     const DrawnLook& look = *block.shape->look;
     const DrawnTexture& texture = look.texture;
-    const float(&own)[3] = look.diffuseColour;
+    const float(&own)[3] = look.diffuseColor;
     const float amount = look.textureAmount;
     const PictureUse use{texture.isInterpolated, texture.isTiled, texture.isClampedToEdge};
     for (int i = 0; i < block.laneCount; i += 8) {
         const Texels texels =
             readPicture(texture.picture, use, load(block.textureScale + i), findPlace(block, texture, i));
-        const auto blend = [&](F8 texel, float colour) {
-            return texels.isInside ? colour * (1 - amount) + texel * amount : all(colour);
+        const auto blend = [&](F8 texel, float color) {
+            return texels.isInside ? color * (1 - amount) + texel * amount : all(color);
         };
         store(block.surfaceR + i, blend(texels.r, own[0]));
         store(block.surfaceG + i, blend(texels.g, own[1]));
@@ -24,34 +24,34 @@ void showPicture(SampleBlock& block)
     }
 }
 
-bool computeColours(SampleBlock& block)
+bool computeColors(SampleBlock& block)
 {
     alignas(32) SampleBlock::Values x, y, z;
     for (int i = 0; i < block.laneCount; i += 8)
         store(x + i, y + i, z + i, placeInTexture(block, i));
-    return block.shape->look->computeColours(x, y, z, block.laneCount, block.surfaceR, block.surfaceG,
-                                             block.surfaceB);
+    return block.shape->look->computeColors(x, y, z, block.laneCount, block.surfaceR, block.surfaceG,
+                                            block.surfaceB);
 }
 
-void showOwnColour(SampleBlock& block)
+void showOwnColor(SampleBlock& block)
 {
-    const float(&colour)[3] = block.shape->look->diffuseColour;
+    const float(&color)[3] = block.shape->look->diffuseColor;
     for (int i = 0; i < block.laneCount; i += 8) {
-        store(block.surfaceR + i, all(colour[0]));
-        store(block.surfaceG + i, all(colour[1]));
-        store(block.surfaceB + i, all(colour[2]));
+        store(block.surfaceR + i, all(color[0]));
+        store(block.surfaceG + i, all(color[1]));
+        store(block.surfaceB + i, all(color[2]));
     }
 }
 
 } // namespace
 
-void colourSurface(const FrameData& frame, SampleBlock& block)
+void colorSurface(const FrameData& frame, SampleBlock& block)
 {
     const DrawnLook& look = *block.shape->look;
     if (liesOn(block, look.texture))
         showPicture(block);
-    else if (!look.solidTexture || !computeColours(block))
-        showOwnColour(block);
+    else if (!look.solidTexture || !computeColors(block))
+        showOwnColor(block);
     bendNormals(frame, block);
     findGrain(frame, block);
 }

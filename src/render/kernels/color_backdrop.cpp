@@ -1,10 +1,10 @@
-#include "render/kernels/colour_backdrop.h"
+#include "render/kernels/color_backdrop.h"
 
 #include "render/kernels/picture_lookup.h"
 
 namespace qorin::QORIN_LEVEL {
 
-Vector<F8> colourBackdrop(const Backdrop& backdrop, F8 x, F8 y)
+Vector<F8> colorBackdrop(const Backdrop& backdrop, F8 x, F8 y)
 {
     const auto sum = [&](const float(&factors)[3]) { return x * factors[0] + (y * factors[1] + factors[2]); };
     F8 depth = all(-1e30f);
@@ -23,16 +23,16 @@ Vector<F8> colourBackdrop(const Backdrop& backdrop, F8 x, F8 y)
     const float most = backdrop.isInterpolated ? 1 : Edge;
     place = {clamp(place.u / depth, 0, most), clamp(place.v / depth, 0, most)};
 
-    Vector<F8> colour{};
+    Vector<F8> color{};
     for (int i = 0; i < backdrop.faceCount; ++i) {
         const I8 isHere = faces == i;
         if (!bits(isHere))
             continue;
         const Texels texels =
             readPicture(backdrop.faces[i].picture, {backdrop.isInterpolated, false, true}, all(1), place);
-        colour = {isHere ? texels.r : colour.x, isHere ? texels.g : colour.y, isHere ? texels.b : colour.z};
+        color = {isHere ? texels.r : color.x, isHere ? texels.g : color.y, isHere ? texels.b : color.z};
     }
-    return colour;
+    return color;
 }
 
 } // namespace qorin::QORIN_LEVEL

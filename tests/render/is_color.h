@@ -9,7 +9,7 @@
 
 namespace qorin {
 
-MATCHER_P3(IsColour, r, g, b, "")
+MATCHER_P3(IsColor, r, g, b, "")
 {
     return std::abs(arg.red - r) <= 1 && std::abs(arg.green - g) <= 1 && std::abs(arg.blue - b) <= 1;
 }

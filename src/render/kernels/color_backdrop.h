@@ -7,6 +7,6 @@
 namespace qorin::QORIN_LEVEL {
 
 // At eight places of the view.
-Vector<F8> colourBackdrop(const Backdrop& backdrop, F8 x, F8 y);
+Vector<F8> colorBackdrop(const Backdrop& backdrop, F8 x, F8 y);
 
 } // namespace qorin::QORIN_LEVEL

@@ -1,4 +1,4 @@
-#include "pictures/colour_planes.h"
+#include "pictures/color_planes.h"
 
 #include <algorithm>
 #include <cstring>
@@ -34,16 +34,16 @@ void planesToRgb(const PlaneBlocks& planes, const PixelView& picture, int x, int
     for (int row = 0; row < rows; ++row) {
         // All eight pixels at once, also those that are dropped: the compiler does so side by side.
         const int first = 8 * (y + row == picture.height - 1 ? 7 : row);
-        std::int32_t colours[8];
+        std::int32_t colors[8];
         for (int i = 0; i < 8; ++i) {
             const float brightness = 255 * planes[0].values[first + i] + 0.5f;
             const float b = planes[1].values[first + i], c = planes[2].values[first + i];
-            colours[i] = toByte(brightness - 335 * b + 455 * c) | toByte(brightness - 85 * b - 170 * c) << 8 |
-                         toByte(brightness + 290 * b + 167.5f * c) << 16;
+            colors[i] = toByte(brightness - 335 * b + 455 * c) | toByte(brightness - 85 * b - 170 * c) << 8 |
+                        toByte(brightness + 290 * b + 167.5f * c) << 16;
         }
         std::uint8_t* pixel = picture.row(y + row) + x * picture.pixelStep;
         for (int i = 0; i < columns; ++i, pixel += picture.pixelStep)
-            std::memcpy(pixel, &colours[i], 3);
+            std::memcpy(pixel, &colors[i], 3);
     }
 }
 
