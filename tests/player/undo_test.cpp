@@ -37,7 +37,7 @@ std::vector<Str> statementsIn(const std::filesystem::path& file)
 TEST_F(UndoTest, GivesBackAllThatStatementsCanAsk)
 {
     int answers = 0;
-    for (const auto& file : std::filesystem::directory_iterator(TEST_FOLDER "/../host/statements")) {
+    for (const auto& file : std::filesystem::directory_iterator(TESTS_FOLDER "/host/statements")) {
         User plain, undone;
         for (const Str& statement : statementsIn(file)) {
             const Str answer = undone.run(statement);

@@ -48,7 +48,7 @@ testing::AssertionResult looksAsStored(const std::string& name, const std::funct
         difference.largest > 0)
         return failure(difference, "what a processor without vector extensions draws");
 
-    const std::string path = std::string(TEST_FOLDER "/pictures/") + name + ".png";
+    const std::string path = std::string(TESTS_FOLDER "/render/pictures/") + name + ".png";
     if (std::getenv("QORIN_STORE_PICTURES"))
         return savePicture(picture.pixels(), path, ImageFormat::Png, 100)
                    ? testing::AssertionSuccess()
