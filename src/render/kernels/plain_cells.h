@@ -2,7 +2,7 @@
 // once for a pixel. Where nobody needs the colours of single samples they go straight into the picture.
 //
 //     PlainCells<Groups> cells(frame, samples, place, memory);
-//     if (!cells.paint(row, column, part) && !cells.colour(row, column))
+//     if (!cells.paint(row, column, part) && !cells.color(row, column))
 //         ...                                   // something in it takes the general way
 #pragma once
 
