@@ -13,6 +13,7 @@
 #include "scene/qor_material.h"
 #include "scene/qor_script.h"
 #include "tools/object_drop.h"
+#include "workspace/player_settings.h"
 
 namespace qorin {
 

@@ -1,6 +1,7 @@
 // The class "Plano": the shelf that is selected. Without one its functions do nothing, and answer nothing.
 #include "api/plano_values.h"
 #include "api/viewed_items.h"
+#include "core/angles.h"
 #include "plano/free_room.h"
 #include "plano/mounting.h"
 #include "plano/selected_items.h"

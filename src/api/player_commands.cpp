@@ -3,6 +3,7 @@
 #include "api/node_commands.h"
 #include "core/version.h"
 #include "workspace/i_qorin_view.h"
+#include "workspace/player_settings.h"
 
 #include <algorithm>
 

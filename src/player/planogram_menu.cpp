@@ -33,6 +33,7 @@
 #include "view/anim_generation.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
+#include "workspace/player_settings.h"
 #include "workspace/view_settings.h"
 #include "workspace/visu_params_x.h"
 

@@ -27,6 +27,7 @@
 #include "player/log.h"
 #include "player/trace_file.h"
 #include "workspace/i_qorin_application.h"
+#include "workspace/player_settings.h"
 
 #include <functional>
 #include <memory>

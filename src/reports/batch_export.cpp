@@ -6,6 +6,7 @@
 #include "scene/preparation.h"
 #include "scene/qor_universe.h"
 #include "workspace/i_qorin_view.h"
+#include "workspace/player_settings.h"
 
 namespace qorin {
 

@@ -6,6 +6,7 @@
 #include "scene/qor_universe.h"
 #include "view/qorin_view.h"
 #include "workspace/i_qorin_application.h"
+#include "workspace/player_settings.h"
 
 #include <vector>
 
