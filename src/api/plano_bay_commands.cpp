@@ -73,7 +73,7 @@ Str appendFromString(Call& call)
         return {};
     auto before = call.player.takeSnapshot();
     if (appendProject(*planogram, *added)) {
-        call.player.updatePlanogram(IQorinApplication::Anew);
+        updatePlanogram(call.player, PlanogramUpdate::Anew);
         call.player.pushUndo(std::move(before));
         initViewPoint(call);
     }

@@ -3,6 +3,7 @@
 #include "core/numbers.h"
 #include "plano/item_places.h"
 #include "plano/plano_materials.h"
+#include "plano/planogram.h"
 #include "plano/schematic_view.h"
 #include "plano/seating.h"
 #include "scene/qor_color.h"
@@ -58,12 +59,12 @@ bool reshape(IQorinApplication& player, const QorObject& column, Change change, 
     const std::vector<SO*> items = column.getInstances();
     const ItemPlaces places(items.front()->getHolder());
     change();
-    player.updatePlanogram(IQorinApplication::Anew);
+    updatePlanogram(player, PlanogramUpdate::Anew);
     if (std::all_of(items.begin(), items.end(),
                     [](SO* item) { return seatOnShelf(item->getHolder(), *item, Seating::MoveItem); }))
         return true;
     takeBack();
-    player.updatePlanogram(IQorinApplication::Anew);
+    updatePlanogram(player, PlanogramUpdate::Anew);
     places.putBack();
     return false;
 }

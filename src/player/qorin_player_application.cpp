@@ -311,7 +311,7 @@ void QorinPlayerApplication::refreshStep()
     // Not with the rest of the planogram, which statements bring up to date while they work on it.
     if (getPlanogram())
         planogram_->dialogues.step();
-    updatePlanogram(WhenChanged);
+    updatePlanogram(*this, PlanogramUpdate::WhenChanged);
     tickView();
     fireRefresh();
 }
@@ -547,7 +547,7 @@ void QorinPlayerApplication::setUniverse(std::unique_ptr<QorUniverse> universe)
     view_->showObject(universe_->firstTopObject(), IQorinView::InitViewPoint);
     universe_->setModified(false);
     if (getPlanogram())
-        updateSchematicView(*this, Anew); // its labels are as another player has made them
+        updateSchematicView(*this, PlanogramUpdate::Anew); // its labels are as another player has made them
 }
 
 void QorinPlayerApplication::modelOpened()
@@ -613,7 +613,7 @@ void QorinPlayerApplication::undo()
     SO* const instance = universe_->getCurrentSO();
     if (instance && &instance->getHolder() == camera.getObject())
         camera.setCurrentSO(instance);
-    updatePlanogram(WhenChanged);
+    updatePlanogram(*this, PlanogramUpdate::WhenChanged);
 }
 
 Str QorinPlayerApplication::resolvePath(std::string_view path) const
@@ -638,15 +638,6 @@ void QorinPlayerApplication::setPlanoEnabled(bool enabled)
     else if (planogram_)
         planogram_->dialogues.cancel();
     settings_.planogram = enabled;
-}
-
-void QorinPlayerApplication::updatePlanogram(PlanogramUpdate mode)
-{
-    if (!getPlanogram())
-        return;
-    if (const std::optional<Str> batch = planogram_->dbCommands.takeBatch())
-        queueEvent("ExecuteDBNonQueryCommandsUpdateMaster " + *batch);
-    updateSchematicView(*this, mode);
 }
 
 // Log and trace.

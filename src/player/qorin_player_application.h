@@ -88,7 +88,6 @@ public:
     bool canUndo() const override { return undoHistory_ && undoHistory_->count() > 0; }
     void setPlanoEnabled(bool enabled) override;
     Planogram* getPlanogram() override { return settings_.planogram ? planogram_.get() : nullptr; }
-    void updatePlanogram(PlanogramUpdate mode) override;
 
     const Log& getLog() const { return log_; }
 

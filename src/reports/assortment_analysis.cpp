@@ -13,6 +13,7 @@
 #include "reports/report_page.h"
 #include "reports/sales_file.h"
 #include "scene/qor_universe.h"
+#include "workspace/i_qorin_application.h"
 
 namespace qorin {
 

@@ -125,7 +125,7 @@ bool dropPlanoColor(IQorinView& view, Color24 color, PixelPoint point, DropMode 
     // The program draws it anew.
     product->setUserDataValue("color", intToText(color.toColorRef()));
     removeSchematicViews(*product);
-    player.updatePlanogram(IQorinApplication::WhenChanged);
+    updatePlanogram(player, PlanogramUpdate::WhenChanged);
     return true;
 }
 

@@ -130,11 +130,6 @@ public:
     // Null while they are off.
     virtual Planogram* getPlanogram() = 0;
 
-    // Sends what waits for the host's database, and brings the planogram in line with its settings: at once
-    // and anew, or when something has changed.
-    enum PlanogramUpdate { WhenChanged, Anew };
-    virtual void updatePlanogram(PlanogramUpdate mode) = 0;
-
 protected:
     // For a player that is destroyed while its own functions still run: nobody finds it any more.
     void leavePlayers();

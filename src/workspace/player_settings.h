@@ -1,5 +1,5 @@
-// What a host sets with statements of the classes "Player", "Snapshot" and "ToolsPreferences", and with those of
-// the importers.
+// What a host sets with statements of the classes "Player", "Snapshot" and "ToolsPreferences", and with those
+// of the importers.
 #pragma once
 
 #include "core/str.h"

@@ -71,7 +71,6 @@ public:
     bool canUndo() const override { return false; }
     void setPlanoEnabled(bool) override {}
     Planogram* getPlanogram() override { return nullptr; }
-    void updatePlanogram(PlanogramUpdate) override {}
 
 private:
     QorinView view_{nullptr, *this};

@@ -2,6 +2,7 @@
 // lost, and what he takes back is as it was. He goes on for longer, or does other things, with
 //     QORIN_PLANNING_STEPS=100000 QORIN_PLANNING_SEED=7 plano_tests --gtest_filter=RandomPlanning*
 #include "plano/alignment.h"
+#include "plano/planogram.h"
 #include "tests/dice.h"
 #include "tests/plano/shop.h"
 #include "tests/platform/events.h"
@@ -42,7 +43,7 @@ protected:
 
     void tick()
     {
-        planner->player->updatePlanogram(IQorinApplication::WhenChanged);
+        updatePlanogram(*planner->player, PlanogramUpdate::WhenChanged);
         view().getInput().tick();
     }
 
