@@ -566,29 +566,6 @@ void QorinPlayerApplication::modelOpened()
 
 // Undo.
 
-void QorinPlayerApplication::setUndoEnabled(bool enabled)
-{
-    constexpr std::size_t Budget = 10'000'000; // bytes
-    if (!enabled)
-        undoHistory_.reset();
-    else if (!undoHistory_)
-        undoHistory_.emplace(Budget);
-}
-
-std::shared_ptr<QorUniMemento> QorinPlayerApplication::takeSnapshot()
-{
-    if (!undoHistory_)
-        return nullptr;
-    universe_->setCurrentSO(view_->getVisuParams().getCurrentSO());
-    return std::make_shared<QorUniMemento>(*universe_);
-}
-
-void QorinPlayerApplication::pushUndo(std::shared_ptr<QorUniMemento> before)
-{
-    if (undoHistory_ && before && before->isOutdated(*universe_))
-        undoHistory_->push(std::move(before));
-}
-
 void QorinPlayerApplication::undo()
 {
     if (!undoHistory_ || view_->getInput().cancelDrag())

@@ -81,11 +81,8 @@ public:
     void requestTickWithin(int milliseconds) override;
     float getAverageRefreshDelay() const override { return refreshDelays_.getAverage(); }
     void clearRefreshDelays() override { refreshDelays_.clear(); }
-    void setUndoEnabled(bool enabled) override;
-    std::shared_ptr<QorUniMemento> takeSnapshot() override;
-    void pushUndo(std::shared_ptr<QorUniMemento> before) override;
     void undo() override;
-    bool canUndo() const override { return undoHistory_ && undoHistory_->count() > 0; }
+    std::optional<QorUniHistory>& getUndoHistory() override { return undoHistory_; }
     void setPlanoEnabled(bool enabled) override;
     Planogram* getPlanogram() override { return settings_.planogram ? planogram_.get() : nullptr; }
 

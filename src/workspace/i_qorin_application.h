@@ -11,7 +11,7 @@
 namespace qorin {
 
 class IQorinView;
-class QorUniMemento;
+class QorUniHistory;
 class QorUniverse;
 enum class Answer;
 struct FileDialog;
@@ -104,25 +104,12 @@ public:
     virtual float getAverageRefreshDelay() const = 0;
     virtual void clearRefreshDelays() = 0;
 
-    // Keeps snapshots of the scene from now on, or no longer.
-    virtual void setUndoEnabled(bool enabled) = 0;
-
-    // Whoever makes a change that the user can undo takes a snapshot before, and hands it back afterwards. It
-    // is kept if there was a change. Null while none are kept.
-    virtual std::shared_ptr<QorUniMemento> takeSnapshot() = 0;
-    virtual void pushUndo(std::shared_ptr<QorUniMemento> before) = 0;
-    template <class Change>
-    void changeWithUndo(Change change)
-    {
-        auto before = takeSnapshot();
-        change();
-        pushUndo(std::move(before));
-    }
-
     // Puts the scene back as it was before the latest change that has a snapshot. The camera stays where it
     // is. A drag that is under way is the latest change, and ends as if Escape was pressed.
     virtual void undo() = 0;
-    virtual bool canUndo() const = 0;
+
+    // There is none while the host wants no undo. See workspace/undo.h.
+    virtual std::optional<QorUniHistory>& getUndoHistory() = 0;
 
     // Switches the planogram features on or off. What the planner has chosen is still there when they come
     // back.

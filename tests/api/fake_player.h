@@ -2,6 +2,7 @@
 #pragma once
 
 #include "api/statement.h"
+#include "files/qor_uni_history.h"
 #include "platform/message_box.h"
 #include "scene/qor_universe.h"
 #include "view/qorin_view.h"
@@ -64,17 +65,15 @@ public:
     Answer showMessageBox(const MessageBox&) override { return Answer::No; }
     void showContextMenu() override {}
     void requestTickWithin(int) override {}
-    void setUndoEnabled(bool) override {}
-    std::shared_ptr<QorUniMemento> takeSnapshot() override { return nullptr; }
-    void pushUndo(std::shared_ptr<QorUniMemento>) override {}
     void undo() override {}
-    bool canUndo() const override { return false; }
+    std::optional<QorUniHistory>& getUndoHistory() override { return undoHistory_; }
     void setPlanoEnabled(bool) override {}
     Planogram* getPlanogram() override { return nullptr; }
 
 private:
     QorinView view_{nullptr, *this};
     std::vector<Str> log_;
+    std::optional<QorUniHistory> undoHistory_;
 };
 
 } // namespace qorin

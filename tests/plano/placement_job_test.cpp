@@ -6,6 +6,7 @@
 #include "tests/plano/shop.h"
 #include "tests/platform/events.h"
 #include "tests/player/user.h"
+#include "workspace/undo.h"
 
 #include <gmock/gmock.h>
 
@@ -188,7 +189,7 @@ TEST_F(PlacementTest, EndsWithItsPlanogram)
     const auto count = [&] { return productColumnsOf(planogram()).size(); };
     user->run("Model Save 'empty.qmo'");
     for (const char* const statement : {"Model Undo", "Model Open 'empty.qmo'"}) {
-        user->player->changeWithUndo([&] { user->scene().touch(); });
+        changeWithUndo(*user->player, [&] { user->scene().touch(); });
         place(products);
         ASSERT_TRUE(waitFor([&] { return count() >= 5; }));
         user->run(statement);

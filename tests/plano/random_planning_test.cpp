@@ -7,6 +7,7 @@
 #include "tests/plano/shop.h"
 #include "tests/platform/events.h"
 #include "tests/player/user.h"
+#include "workspace/undo.h"
 
 #include <cstdlib>
 
@@ -119,7 +120,7 @@ protected:
     void arrange()
     {
         selectSeveral();
-        planner->player->changeWithUndo([&] {
+        changeWithUndo(*planner->player, [&] {
             if (dice.below(2) == 0)
                 alignSelected(planogram(), static_cast<Edge>(dice.below(4)));
             else
