@@ -62,10 +62,7 @@ public:
     int getNumber() const override { return number_; }
     void newModel() override;
     void setUniverse(std::unique_ptr<QorUniverse> universe) override;
-    LoadStatus openModel(std::string_view path) override;
-    LoadStatus openModelFromString(std::string_view base64) override;
-    LoadStatus addModel(std::string_view path) override;
-    QorUniverse* getModelInside(std::string_view path) override;
+    void modelOpened() override;
     void openModelAsync(std::string_view path) override { loadModelAsync(path, AsyncModelLoad::Open); }
     void addModelAsync(std::string_view path) override { loadModelAsync(path, AsyncModelLoad::Add); }
     Str resolvePath(std::string_view path) const override;
@@ -88,9 +85,6 @@ public:
 
     const Log& getLog() const { return log_; }
 
-    // Runs the load script of the scene, then tells the host. Nothing is shown before the host knows.
-    void modelOpened();
-
 private:
     Str execStatement(std::string_view statement);
     Str execTraced(const Str& statement);
@@ -105,11 +99,6 @@ private:
     void queueEvent(std::string_view text, bool holdsDisplay = false);
     void signal(std::string_view manner, const Str& text);
     void updateDisplay();
-    Str fetchFile(std::string_view path);
-    std::unique_ptr<QorUniverse> readModel(const Str& file, const Str& origin,
-                                           ModelDownloads* background = nullptr);
-    LoadStatus showModel(std::unique_ptr<QorUniverse> universe);
-    LoadStatus mergeModel(std::unique_ptr<QorUniverse> universe);
     void loadModelAsync(std::string_view path, AsyncModelLoad::Purpose purpose);
     void finishAsyncLoad();
 

@@ -45,18 +45,11 @@ public:
     virtual void newModel() = 0;
     virtual void setUniverse(std::unique_ptr<QorUniverse> universe) = 0;
 
-    // A failure leaves the scene as it was.
-    enum LoadStatus { ModelLoaded = 0, NoModel = 2 };
-    virtual LoadStatus openModel(std::string_view path) = 0;
-    virtual LoadStatus openModelFromString(std::string_view base64) = 0;
-    virtual LoadStatus addModel(std::string_view path) = 0; // into the scene that is there
+    // Runs the load script of the scene, then tells the host. Nothing is shown before the host knows.
+    virtual void modelOpened() = 0;
 
-    // Another model, to take things from into the scene that is there. It is read once, and stays with the
-    // scene. Null when there is none.
-    virtual QorUniverse* getModelInside(std::string_view path) = 0;
-
-    // The same as the first for a model on a slow server. The host hears the outcome as an event. A new one
-    // takes the place of one that is still under way.
+    // As in workspace/model_opening.h, for a model on a slow server. The host hears the outcome as an event.
+    // A new one takes the place of one that is still under way.
     virtual void openModelAsync(std::string_view path) = 0;
     virtual void addModelAsync(std::string_view path) = 0;
 

@@ -1,5 +1,5 @@
-// What the user can take back. Whoever makes a change that is one step of it takes a snapshot before, and hands it
-// over afterwards:
+// What the user can take back. Whoever makes a change that is one step of it takes a snapshot before, and
+// hands it over afterwards:
 //
 //     auto before = takeSnapshot(player);
 //     ...
@@ -20,7 +20,7 @@ class QorUniMemento;
 void enableUndo(IQorinApplication& player, bool enabled);
 bool canUndo(IQorinApplication& player);
 
-std::shared_ptr<QorUniMemento> takeSnapshot(IQorinApplication& player); // null while none are kept
+std::shared_ptr<QorUniMemento> takeSnapshot(IQorinApplication& player);          // null while none are kept
 void pushUndo(IQorinApplication& player, std::shared_ptr<QorUniMemento> before); // kept if there was a change
 
 template <class Change>

@@ -40,10 +40,7 @@ public:
     PlayerSettings& getSettings() override { return settings; }
     int getNumber() const override { return 1; }
     void newModel() override {}
-    LoadStatus openModel(std::string_view) override { return NoModel; }
-    LoadStatus openModelFromString(std::string_view) override { return NoModel; }
-    LoadStatus addModel(std::string_view) override { return NoModel; }
-    QorUniverse* getModelInside(std::string_view) override { return nullptr; }
+    void modelOpened() override {}
     void openModelAsync(std::string_view) override {}
     void addModelAsync(std::string_view) override {}
     Str resolvePath(std::string_view path) const override { return Str(path); }

@@ -6,6 +6,7 @@
 #include "tests/plano/shop.h"
 #include "tests/platform/events.h"
 #include "tests/player/user.h"
+#include "workspace/model_opening.h"
 #include "workspace/undo.h"
 
 #include <gmock/gmock.h>
@@ -159,7 +160,7 @@ TEST_F(PlacementTest, LeavesModelsWholeThatStandOnNoShelf)
     hearQuestion();
     user->run("Plano DBQueryCommandOK 1=poster.qmo");
     EXPECT_TRUE(waitFor([&] { return !isPlacing(); }));
-    const QorObject* const left = user->player->getModelInside("poster.qmo")->firstTopObject();
+    const QorObject* const left = getModelInside(*user->player, "poster.qmo")->firstTopObject();
     ASSERT_TRUE(left);
     EXPECT_EQ(left->getName(), "Poster");
     EXPECT_EQ(left->getSOs().count(), 1u);
