@@ -1,6 +1,10 @@
 #include "api/call.h"
 
+#include "workspace/player_settings.h"
+
 namespace qorin {
+
+bool Call::isInquiryOnly() const { return player.getSettings().inquiryOnly; }
 
 void Call::report(std::string_view message)
 {

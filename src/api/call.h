@@ -45,7 +45,7 @@ public:
 
     // A function asks for the universe again after it has run a script or fired an event.
     QorUniverse& universe() const { return *player.getUniverse(); }
-    bool isInquiryOnly() const { return player.getSettings().inquiryOnly; }
+    bool isInquiryOnly() const; // only answers whether it could change the scene
 
     void report(std::string_view message);
     // With a word in double quotes behind the message.

@@ -3,6 +3,7 @@
 #include "scene/qor_material.h"
 #include "tools/drops.h"
 #include "workspace/i_qorin_view.h"
+#include "workspace/model_opening.h"
 
 #include <cmath>
 
@@ -33,13 +34,13 @@ Str dropOnView(Call& call, const DragAndDropAble& payload)
 
 QorMaterial* resolveUniRefMaterial(IQorinApplication& player, std::string_view model, std::string_view name)
 {
-    QorUniverse* const inside = player.getModelInside(model);
+    QorUniverse* const inside = getModelInside(player, model);
     return inside ? inside->materials.findName(name) : nullptr;
 }
 
 QorObject* resolveUniRefObject(IQorinApplication& player, std::string_view model, std::string_view name)
 {
-    QorUniverse* const inside = player.getModelInside(model);
+    QorUniverse* const inside = getModelInside(player, model);
     if (!inside)
         return nullptr;
     return name.empty() ? inside->firstTopObject() : inside->objects.findName(name);

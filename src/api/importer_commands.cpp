@@ -1,6 +1,7 @@
 // The classes "3DSImporter" and "DXFImporter": what "Model Open" does with such files.
 #include "api/command_classes.h"
 #include "api/commands.h"
+#include "workspace/player_settings.h"
 
 namespace qorin {
 

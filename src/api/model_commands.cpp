@@ -4,15 +4,22 @@
 #include "api/node_commands.h"
 #include "api/plano_values.h"
 #include "api/viewed_items.h"
+#include "core/trace.h"
 #include "core/value_text.h"
 #include "files/model_files.h"
 #include "pictures/true_picture.h"
 #include "plano/custom_bay.h"
 #include "plano/elements.h"
 #include "scene/event_scripts.h"
+#include "scene/lighting.h"
 #include "scene/qor_material.h"
 #include "scene/qor_script.h"
 #include "tools/object_drop.h"
+#include "tools/tool_table.h"
+#include "tools/view_input.h"
+#include "workspace/i_qorin_view.h"
+#include "workspace/model_opening.h"
+#include "workspace/player_settings.h"
 
 namespace qorin {
 
@@ -23,13 +30,13 @@ using Player = IQorinApplication;
 
 // Models from files.
 
-Str formatStatus(Player::LoadStatus status) { return status == Player::ModelLoaded ? "OK" : "UnknownError"; }
+Str formatStatus(LoadStatus status) { return status == LoadStatus::ModelLoaded ? "OK" : "UnknownError"; }
 
-auto load(const char* usage, Player::LoadStatus (Player::*load)(std::string_view path), const char* sentence)
+auto load(const char* usage, LoadStatus (*load)(Player& player, std::string_view path), const char* sentence)
 {
     const auto answer = [=](Call& call) {
         const std::optional<Str> path = as::text.parse(call);
-        return formatStatus(path ? (call.player.*load)(*path) : Player::NoModel);
+        return formatStatus(path ? load(call.player, *path) : LoadStatus::NoModel);
     };
     return function(usage, answer, sentence);
 }
@@ -45,9 +52,28 @@ auto loadAsync(const char* usage, void (Player::*start)(std::string_view path), 
     return function(usage, answer, sentence);
 }
 
+bool isPickingColors(Player& player)
+{
+    const ToolEntry* const tool = player.getView().getInput().getTool();
+    return tool && tool->activity == "PlanoPickActivity";
+}
+
+void lightEvenly(WorkLighting& lighting)
+{
+    lighting.setAmbientIntensity(1);
+    lighting.setSaturation(1);
+    while (QorDirLight* const light = lighting.getLights().getFirst())
+        lighting.deleteLight(*light);
+}
+
 Str openFromString(Call& call)
 {
-    return formatStatus(call.player.openModelFromString(restOfStatement(call)));
+    auto model = loadModelFromBase64(restOfStatement(call), call.player.getModelPlaces());
+    if (!model)
+        traceMessage("The text is damaged, or no model");
+    else if (isPickingColors(call.player))
+        lightEvenly(model->workLighting); // or the user would pick colours that the products do not have
+    return formatStatus(showModel(call.player, std::move(model)));
 }
 
 Str makeNew(Call& call)
@@ -199,15 +225,18 @@ const CommandClass& modelCommands()
             withoutArguments("0", function("New", makeNew,
                                            "Puts an empty scene in place of this one. Colours, materials and "
                                            "all else go with the old one.")),
-            load("Open 'file'", &Player::openModel,
+            load("Open 'file'", openModel,
                  "Puts the model of a file or an address in place of this one, runs its OnLoadScript, and "
                  "answers `OK`. What is no model answers `UnknownError`, and the scene stays."),
             loadAsync(
                 "OpenAsync 'file'", &Player::openModelAsync,
                 "The same without waiting for a slow server. The event `ModelOpened` or "
                 "`ModelLoadAsyncFailed` tells how it went, unless the next OpenAsync or AddAsync stops it."),
-            function("OpenFromString base64", openFromString, "Opens what SaveToString has answered."),
-            load("Add 'file'", &Player::addModel,
+            function("OpenFromString base64", openFromString,
+                     "Opens what SaveToString has answered. While the tool `PlanoPick` is chosen, the light "
+                     "is even, so that "
+                     "all colours are seen as they are."),
+            load("Add 'file'", addModel,
                  "Opens a model and puts all that is in it into this one. Names that are taken get a number. "
                  "Then the OnLoadScript of this scene runs again, and never that of the added model."),
             loadAsync("AddAsync 'file'", &Player::addModelAsync, "The same without waiting."),

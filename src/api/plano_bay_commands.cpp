@@ -7,6 +7,7 @@
 #include "plano/free_room.h"
 #include "scene/background.h"
 #include "scene/lighting.h"
+#include "workspace/undo.h"
 
 namespace qorin {
 
@@ -71,10 +72,10 @@ Str appendFromString(Call& call)
     QorObject* const planogram = viewedObject(call);
     if (!added || !planogram)
         return {};
-    auto before = call.player.takeSnapshot();
+    auto before = takeSnapshot(call.player);
     if (appendProject(*planogram, *added)) {
-        call.player.updatePlanogram(IQorinApplication::Anew);
-        call.player.pushUndo(std::move(before));
+        updatePlanogram(call.player, PlanogramUpdate::Anew);
+        pushUndo(call.player, std::move(before));
         initViewPoint(call);
     }
     return {};
@@ -98,7 +99,7 @@ Str addBayOfOther(Call& call)
 {
     QorObject* const planogram = viewedObject(call);
     if (const Planogram* const other = otherPlanogram(call); other && planogram)
-        call.player.changeWithUndo([&] { makeBay(*planogram, other->prefs.getBayDesign()); });
+        changeWithUndo(call.player, [&] { makeBay(*planogram, other->prefs.getBayDesign()); });
     return {};
 }
 
@@ -117,7 +118,7 @@ float totalHeight(Call& call) { return prefsOf(call).getBayDesign().totalHeight(
 
 void addBayToRow(Call& call, QorObject& planogram, const BayDesign& design, QorObject* model)
 {
-    call.player.changeWithUndo([&] {
+    changeWithUndo(call.player, [&] {
         makeBay(planogram, design, model);
         lineUpBays(planogram);
     });

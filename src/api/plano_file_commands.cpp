@@ -14,6 +14,7 @@
 #include "reports/plano_report.h"
 #include "reports/project_stats.h"
 #include "reports/report_page.h"
+#include "workspace/player_settings.h"
 #include "workspace/view_settings.h"
 
 namespace qorin {

@@ -3,6 +3,7 @@
 #include "api/drag_commands.h"
 #include "api/plano_values.h"
 #include "api/viewed_items.h"
+#include "core/angles.h"
 #include "plano/selected_items.h"
 #include "tools/view_input.h"
 

@@ -1,10 +1,12 @@
 // The class "Plano": the shelf that is selected. Without one its functions do nothing, and answer nothing.
 #include "api/plano_values.h"
 #include "api/viewed_items.h"
+#include "core/angles.h"
 #include "plano/free_room.h"
 #include "plano/mounting.h"
 #include "plano/selected_items.h"
 #include "plano/shelf_geometry.h"
+#include "workspace/undo.h"
 
 namespace qorin {
 
@@ -39,7 +41,7 @@ void setHeight(Call& call, std::string_view text)
 {
     if (SO* const shelf = selectedShelf(call.player)) {
         const float bottom = lengthArgument(call, text) * Millimetres - sizeOf(*shelf).z;
-        call.player.changeWithUndo([&] {
+        changeWithUndo(call.player, [&] {
             moveShelf(*shelf, clampShelfZ(*shelf, withComponent(shelf->getPosition(), 2, bottom)),
                       shelf->getOrientation());
         });
@@ -68,7 +70,7 @@ void setInclination(Call& call, std::string_view text)
 {
     constexpr Range Angles{-Pi / 3, Pi / 3};
     if (SO* const shelf = selectedShelf(call.player))
-        call.player.changeWithUndo([&] {
+        changeWithUndo(call.player, [&] {
             moveShelf(*shelf, shelf->getPosition(),
                       withComponent(shelf->getOrientation(), 1, Angles.clamp(parseDegrees(text))));
         });

@@ -3,6 +3,8 @@
 #include "api/node_commands.h"
 #include "core/version.h"
 #include "workspace/i_qorin_view.h"
+#include "workspace/player_settings.h"
+#include "workspace/undo.h"
 
 #include <algorithm>
 
@@ -106,7 +108,7 @@ Str tell(Call& call)
 
 Str setUndoEnabled(Call& call)
 {
-    call.player.setUndoEnabled(textToInt(restOfStatement(call)) != 0);
+    enableUndo(call.player, textToInt(restOfStatement(call)) != 0);
     return {};
 }
 

@@ -1,5 +1,7 @@
 #include "api/player_reference.h"
 
+#include "workspace/player_settings.h"
+
 namespace qorin {
 
 QorUniverse* resolvePlayerReference(Call& call)

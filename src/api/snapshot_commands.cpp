@@ -10,6 +10,7 @@
 #include "platform/picture_files.h"
 #include "scene/preparation.h"
 #include "workspace/i_qorin_view.h"
+#include "workspace/player_settings.h"
 
 #include <algorithm>
 

@@ -5,6 +5,7 @@
 #include "tools/tool_table.h"
 #include "tools/view_input.h"
 #include "workspace/i_qorin_view.h"
+#include "workspace/player_settings.h"
 #include "workspace/view_settings.h"
 
 #include <algorithm>

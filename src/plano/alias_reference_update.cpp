@@ -3,6 +3,7 @@
 #include "core/map_dico.h"
 #include "core/sql_text.h"
 #include "plano/planogram.h"
+#include "workspace/i_qorin_application.h"
 
 #include <algorithm>
 

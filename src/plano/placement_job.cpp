@@ -11,6 +11,7 @@
 #include "scene/snapping.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
+#include "workspace/model_opening.h"
 #include "workspace/visu_params_x.h"
 
 #include <algorithm>
@@ -234,7 +235,7 @@ QorObject* PlacementJob::findModel() const
 {
     const ProductBox& product = products_.front();
     const auto file = product.fromDatabase ? modelFiles_.find(product.texts.reference) : modelFiles_.end();
-    QorUniverse* const model = file != modelFiles_.end() ? player_.getModelInside(file->second) : nullptr;
+    QorUniverse* const model = file != modelFiles_.end() ? getModelInside(player_, file->second) : nullptr;
     return model ? model->firstTopObject() : nullptr;
 }
 

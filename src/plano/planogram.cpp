@@ -1,6 +1,7 @@
 #include "plano/planogram.h"
 
 #include "scene/qor_universe.h"
+#include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
 #include "workspace/view_settings.h"
 #include "workspace/visu_params_x.h"
@@ -25,6 +26,16 @@ bool queue(IQorinApplication& player, std::string_view shown, Append append)
 
 } // namespace
 
+void updatePlanogram(IQorinApplication& player, PlanogramUpdate mode)
+{
+    Planogram* const planogram = player.getPlanogram();
+    if (!planogram)
+        return;
+    if (const std::optional<Str> batch = planogram->dbCommands.takeBatch())
+        player.fireEvent("ExecuteDBNonQueryCommandsUpdateMaster " + *batch, IQorinApplication::Queued);
+    updateSchematicView(player, mode);
+}
+
 SchematicStyle chooseSchematicStyle(IQorinApplication& player)
 {
     const ViewSettings& settings = player.getView().getSettings();
@@ -37,7 +48,7 @@ SchematicStyle chooseSchematicStyle(IQorinApplication& player)
 }
 
 // Nobody has to save a scene because its labels are others now.
-void updateSchematicView(IQorinApplication& player, IQorinApplication::PlanogramUpdate mode)
+void updateSchematicView(IQorinApplication& player, PlanogramUpdate mode)
 {
     IQorinView& view = player.getView();
     QorObject* const object = view.getVisuParams().getObject();
@@ -57,10 +68,10 @@ void updateSchematicView(IQorinApplication& player, IQorinApplication::Planogram
     const bool hasBayNames = settings.isSchematic && prefs->schematicViewBaysStyle == SchematicStyle::Named;
     if (view.isDragging() && !hasBayNames)
         now.scene = planogram.shown.scene;
-    if (mode == IQorinApplication::WhenChanged && now == planogram.shown)
+    if (mode == PlanogramUpdate::WhenChanged && now == planogram.shown)
         return;
     const QorUniverse::OnlyShown onlyShown;
-    planogram.schematicView.update(*object, chooseSchematicStyle(player), mode == IQorinApplication::Anew);
+    planogram.schematicView.update(*object, chooseSchematicStyle(player), mode == PlanogramUpdate::Anew);
     planogram.shown = look();
 }
 

@@ -7,11 +7,12 @@
 #include "plano/plano_prefs.h"
 #include "plano/schematic_view.h"
 #include "plano/tool_catalogue.h"
-#include "workspace/i_qorin_application.h"
 
 #include <array>
 
 namespace qorin {
+
+class IQorinApplication;
 
 struct Planogram {
     PlanoPrefs prefs;
@@ -41,10 +42,16 @@ struct Planogram {
     std::array<int, 2> uiNumbers{};
 };
 
+enum class PlanogramUpdate { WhenChanged, Anew };
+
+// Sends what waits for the host's database, and brings the planogram in line with its settings. Nothing
+// happens outside planogram mode.
+void updatePlanogram(IQorinApplication& player, PlanogramUpdate mode);
+
 // The next two are for players in planogram mode.
 SchematicStyle chooseSchematicStyle(IQorinApplication& player);
 // Brings what they show in line with the settings.
-void updateSchematicView(IQorinApplication& player, IQorinApplication::PlanogramUpdate mode);
+void updateSchematicView(IQorinApplication& player, PlanogramUpdate mode);
 
 // Statements for the host's database. False outside planogram mode, and for one that the host would take
 // apart wrongly, which the error log then tells.

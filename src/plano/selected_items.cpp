@@ -3,6 +3,7 @@
 #include "core/numbers.h"
 #include "plano/item_places.h"
 #include "plano/plano_materials.h"
+#include "plano/planogram.h"
 #include "plano/schematic_view.h"
 #include "plano/seating.h"
 #include "scene/qor_color.h"
@@ -10,6 +11,7 @@
 #include "scene/qor_universe.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
+#include "workspace/undo.h"
 #include "workspace/visu_params_x.h"
 
 #include <algorithm>
@@ -58,12 +60,12 @@ bool reshape(IQorinApplication& player, const QorObject& column, Change change, 
     const std::vector<SO*> items = column.getInstances();
     const ItemPlaces places(items.front()->getHolder());
     change();
-    player.updatePlanogram(IQorinApplication::Anew);
+    updatePlanogram(player, PlanogramUpdate::Anew);
     if (std::all_of(items.begin(), items.end(),
                     [](SO* item) { return seatOnShelf(item->getHolder(), *item, Seating::MoveItem); }))
         return true;
     takeBack();
-    player.updatePlanogram(IQorinApplication::Anew);
+    updatePlanogram(player, PlanogramUpdate::Anew);
     places.putBack();
     return false;
 }
@@ -77,10 +79,10 @@ void changeSelectedColumn(IQorinApplication& player, Change change)
         return;
     QorObject& column = *item->getObject();
     const Str properties = column.getUserData();
-    auto before = player.takeSnapshot();
+    auto before = takeSnapshot(player);
     if (reshape(
             player, column, [&] { change(column); }, [&] { column.setUserData(properties); }))
-        player.pushUndo(std::move(before));
+        pushUndo(player, std::move(before));
 }
 
 } // namespace
@@ -114,7 +116,7 @@ void rebuildSelectedProduct(IQorinApplication& player, const ProductBox& wanted)
     if (!old)
         return;
     constexpr Range Sizes{10, 1000};
-    auto before = player.takeSnapshot();
+    auto before = takeSnapshot(player);
     QorObject& column = *selectedProductColumn(player)->getObject();
     const Str type = old->getUserDataValue("type");
     removeSchematicViews(*old);
@@ -133,7 +135,7 @@ void rebuildSelectedProduct(IQorinApplication& player, const ProductBox& wanted)
                        makeProductProperties(type, wanted.texts, wanted.color));
             },
             [&] { become(size, properties); }))
-        player.pushUndo(std::move(before));
+        pushUndo(player, std::move(before));
 }
 
 void rotateSelectedColumn(IQorinApplication& player, float angle)
@@ -150,7 +152,7 @@ void setSelectedProductCount(IQorinApplication& player, int count)
 void changeSelectedShelf(IQorinApplication& player, const ShelfChange& change)
 {
     if (SO* const shelf = selectedShelf(player))
-        player.changeWithUndo([&] { rebuildShelf(*shelf, change); });
+        changeWithUndo(player, [&] { rebuildShelf(*shelf, change); });
 }
 
 bool isSelectedShelfTransparent(IQorinApplication& player)
@@ -171,8 +173,9 @@ std::optional<Vect3> selectedShelfColor(IQorinApplication& player)
 void setSelectedShelfMaterial(IQorinApplication& player, const Vect3& color, bool isTransparent)
 {
     if (SO* const shelf = selectedShelf(player))
-        player.changeWithUndo(
-            [&] { shelf->setMaterial(&makePlanoMaterial(*player.getUniverse(), color, isTransparent)); });
+        changeWithUndo(player, [&] {
+            shelf->setMaterial(&makePlanoMaterial(*player.getUniverse(), color, isTransparent));
+        });
 }
 
 } // namespace qorin

@@ -1,7 +1,7 @@
 // A menu together with what its items do.
 //
 //     MenuBuilder menu;
-//     menu.add("Undo\tCtrl-Z", [&] { player.undo(); }, {.isEnabled = player.canUndo()});
+//     menu.add("Undo\tCtrl-Z", [&] { player.undo(); }, {.isEnabled = canUndo(player)});
 //     menu.show(hostWindow);
 //
 // The host's event loop runs while the menu is open, so an item looks up again whatever it is about.

@@ -33,6 +33,8 @@
 #include "view/anim_generation.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
+#include "workspace/player_settings.h"
+#include "workspace/undo.h"
 #include "workspace/view_settings.h"
 #include "workspace/visu_params_x.h"
 
@@ -105,9 +107,9 @@ private:
     {
         const auto run = [&player = player_, change = std::move(change)] {
             QorObject* const object = player.getView().getVisuParams().getObject();
-            auto before = player.takeSnapshot();
+            auto before = takeSnapshot(player);
             if (object && change(*object))
-                player.pushUndo(std::move(before));
+                pushUndo(player, std::move(before));
         };
         menu_.add(std::move(text), run, state);
     }
@@ -206,7 +208,7 @@ private:
         addStatement("Delete\tDelete", "SO Destroy; Plano EnforceConstraints", {current != nullptr});
         addStatement("Add Bay", "Plano AddBay");
         addStatement("Add Generic Product\tG", "Plano AddGenericProduct", {hasScene_});
-        menu_.add("Undo\tCtrl-Z", [&player = player_] { player.undo(); }, {player_.canUndo()});
+        menu_.add("Undo\tCtrl-Z", [&player = player_] { player.undo(); }, {canUndo(player_)});
         addStatement("Rotate Product Left\t<-", "Plano RotateProductLeft", {isColumn});
         addStatement("Rotate Product Right\t->", "Plano RotateProductRight", {isColumn});
         const QorObject* const item =

@@ -9,8 +9,6 @@
 #include "core/trace.h"
 #include "core/version.h"
 #include "core/wake.h"
-#include "files/model_files.h"
-#include "files/model_import.h"
 #include "os/download.h"
 #include "os/files.h"
 #include "platform/color_dialog.h"
@@ -23,15 +21,14 @@
 #include "player/script_runner.h"
 #include "scene/background.h"
 #include "scene/lighting.h"
-#include "scene/multiverse.h"
 #include "scene/preparation.h"
 #include "scene/qor_object.h"
 #include "scene/qor_script.h"
 #include "scene/qor_universe.h"
-#include "tools/tool_table.h"
 #include "tools/view_input.h"
 #include "view/procedure.h"
 #include "workspace/i_qorin_view.h"
+#include "workspace/model_opening.h"
 #include "workspace/visu_params_x.h"
 
 #include <algorithm>
@@ -79,21 +76,6 @@ void listenToOtherThreads()
     // Never destroyed, since threads may ring while the process ends.
     static LoopBell& bell = *new LoopBell(requestTicks);
     setPlayersAlarm([]() noexcept { bell.ring(); });
-}
-
-// So that every colour of a product is seen as it is.
-void lightEvenly(WorkLighting& lighting)
-{
-    lighting.setAmbientIntensity(1);
-    lighting.setSaturation(1);
-    while (QorDirLight* const light = lighting.getLights().getFirst())
-        lighting.deleteLight(*light);
-}
-
-void tellNoModel(const Str& file, const Str& origin)
-{
-    traceMessage("The model \"" + withoutUser(origin) + "\" cannot be opened: " +
-                 (canReadFile(file) ? "The file is damaged, or no model" : "The file cannot be read"));
 }
 
 int nextNumber()
@@ -311,7 +293,7 @@ void QorinPlayerApplication::refreshStep()
     // Not with the rest of the planogram, which statements bring up to date while they work on it.
     if (getPlanogram())
         planogram_->dialogues.step();
-    updatePlanogram(WhenChanged);
+    updatePlanogram(*this, PlanogramUpdate::WhenChanged);
     tickView();
     fireRefresh();
 }
@@ -420,100 +402,6 @@ void QorinPlayerApplication::newModel()
     setUniverse(std::move(universe));
 }
 
-// Empty when it cannot be had.
-Str QorinPlayerApplication::fetchFile(std::string_view path)
-{
-    Str file = resolvePath(path);
-    // The host waits for this in a statement, so no tick shows how far it is.
-    class Progress final : public IDownloadClient {
-    public:
-        explicit Progress(QorinPlayerApplication& player) : player_(player) {}
-        void progress(float fraction) override
-        {
-            player_.view_->setDownloadProgress(fraction);
-            player_.runFrame();
-            player_.view_->paintNow();
-        }
-
-    private:
-        QorinPlayerApplication& player_;
-    } progress(*this);
-    if (const Str& base = settings_.forcedRemotePath; needsDownload(file, base))
-        downloadToCache(&progress, file, base, file);
-    return file;
-}
-
-// Also one that another program has made. What fetchFile has brought comes from the address, the `origin`.
-std::unique_ptr<QorUniverse> QorinPlayerApplication::readModel(const Str& file, const Str& origin,
-                                                               ModelDownloads* background)
-{
-    if (file.empty())
-        return nullptr;
-    const Str place = addressToFetch(origin, settings_.forcedRemotePath);
-    auto universe = openModelFile(file, getModelPlaces(), place, background);
-    if (!universe)
-        universe = importModelFile(file, settings_.threeDSImport, settings_.dxfImport, place);
-    if (!universe)
-        tellNoModel(file, place);
-    return universe;
-}
-
-QorinPlayerApplication::LoadStatus QorinPlayerApplication::openModel(std::string_view path)
-{
-    return showModel(readModel(fetchFile(path), resolvePath(path)));
-}
-
-QorinPlayerApplication::LoadStatus QorinPlayerApplication::openModelFromString(std::string_view base64)
-{
-    auto universe = loadModelFromBase64(base64, getModelPlaces());
-    if (!universe)
-        traceMessage("The text is damaged, or no model");
-    const ToolEntry* const tool = view_->getInput().getTool();
-    if (universe && tool && tool->activity == "PlanoPickActivity")
-        lightEvenly(universe->workLighting);
-    return showModel(std::move(universe));
-}
-
-QorinPlayerApplication::LoadStatus QorinPlayerApplication::addModel(std::string_view path)
-{
-    return mergeModel(readModel(fetchFile(path), resolvePath(path)));
-}
-
-QorUniverse* QorinPlayerApplication::getModelInside(std::string_view path)
-{
-    if (const QorUniRef* const known = universe_->multiverse.findByName(path))
-        return known->universe.get();
-    const Str file = fetchFile(path), place = resolvePath(path);
-    if (file.empty())
-        return nullptr;
-    auto model = openModelFile(file, getModelPlaces(), addressToFetch(place, settings_.forcedRemotePath));
-    if (!model) {
-        tellNoModel(file, place);
-        return nullptr;
-    }
-    model->setRemoteFileName(place);
-    return universe_->multiverse.add(std::move(model), path, 0).universe.get();
-}
-
-QorinPlayerApplication::LoadStatus QorinPlayerApplication::showModel(std::unique_ptr<QorUniverse> universe)
-{
-    if (!universe)
-        return NoModel;
-    setUniverse(std::move(universe));
-    modelOpened();
-    return ModelLoaded;
-}
-
-QorinPlayerApplication::LoadStatus QorinPlayerApplication::mergeModel(std::unique_ptr<QorUniverse> universe)
-{
-    if (!universe)
-        return NoModel;
-    universe_->mergeFrom(*universe);
-    universe_->touch();
-    modelOpened();
-    return ModelLoaded;
-}
-
 void QorinPlayerApplication::loadModelAsync(std::string_view path, AsyncModelLoad::Purpose purpose)
 {
     if (isClosed_)
@@ -528,13 +416,15 @@ void QorinPlayerApplication::finishAsyncLoad()
     const std::optional<Str> file = asyncLoad_ ? asyncLoad_->findFile() : std::nullopt;
     if (!file)
         return;
-    auto universe = readModel(*file, asyncLoad_->getAddress(), &asyncLoad_->getModelsInside());
+    auto universe = readModel(*this, *file, asyncLoad_->getAddress(), &asyncLoad_->getModelsInside());
     if (!asyncLoad_->getModelsInside().areComplete())
         return;
     // Gone before the model's script runs, which may begin the next one.
     const bool isAdded = asyncLoad_->getPurpose() == AsyncModelLoad::Add;
     asyncLoad_.reset();
-    if ((isAdded ? mergeModel(std::move(universe)) : showModel(std::move(universe))) != ModelLoaded)
+    const LoadStatus status =
+        isAdded ? mergeModel(*this, std::move(universe)) : showModel(*this, std::move(universe));
+    if (status != LoadStatus::ModelLoaded)
         queueEvent("ModelLoadAsyncFailed");
 }
 
@@ -547,7 +437,7 @@ void QorinPlayerApplication::setUniverse(std::unique_ptr<QorUniverse> universe)
     view_->showObject(universe_->firstTopObject(), IQorinView::InitViewPoint);
     universe_->setModified(false);
     if (getPlanogram())
-        updateSchematicView(*this, Anew); // its labels are as another player has made them
+        updateSchematicView(*this, PlanogramUpdate::Anew); // its labels are as another player has made them
 }
 
 void QorinPlayerApplication::modelOpened()
@@ -565,29 +455,6 @@ void QorinPlayerApplication::modelOpened()
 }
 
 // Undo.
-
-void QorinPlayerApplication::setUndoEnabled(bool enabled)
-{
-    constexpr std::size_t Budget = 10'000'000; // bytes
-    if (!enabled)
-        undoHistory_.reset();
-    else if (!undoHistory_)
-        undoHistory_.emplace(Budget);
-}
-
-std::shared_ptr<QorUniMemento> QorinPlayerApplication::takeSnapshot()
-{
-    if (!undoHistory_)
-        return nullptr;
-    universe_->setCurrentSO(view_->getVisuParams().getCurrentSO());
-    return std::make_shared<QorUniMemento>(*universe_);
-}
-
-void QorinPlayerApplication::pushUndo(std::shared_ptr<QorUniMemento> before)
-{
-    if (undoHistory_ && before && before->isOutdated(*universe_))
-        undoHistory_->push(std::move(before));
-}
 
 void QorinPlayerApplication::undo()
 {
@@ -613,7 +480,7 @@ void QorinPlayerApplication::undo()
     SO* const instance = universe_->getCurrentSO();
     if (instance && &instance->getHolder() == camera.getObject())
         camera.setCurrentSO(instance);
-    updatePlanogram(WhenChanged);
+    updatePlanogram(*this, PlanogramUpdate::WhenChanged);
 }
 
 Str QorinPlayerApplication::resolvePath(std::string_view path) const
@@ -638,15 +505,6 @@ void QorinPlayerApplication::setPlanoEnabled(bool enabled)
     else if (planogram_)
         planogram_->dialogues.cancel();
     settings_.planogram = enabled;
-}
-
-void QorinPlayerApplication::updatePlanogram(PlanogramUpdate mode)
-{
-    if (!getPlanogram())
-        return;
-    if (const std::optional<Str> batch = planogram_->dbCommands.takeBatch())
-        queueEvent("ExecuteDBNonQueryCommandsUpdateMaster " + *batch);
-    updateSchematicView(*this, mode);
 }
 
 // Log and trace.

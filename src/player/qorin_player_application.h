@@ -27,6 +27,7 @@
 #include "player/log.h"
 #include "player/trace_file.h"
 #include "workspace/i_qorin_application.h"
+#include "workspace/player_settings.h"
 
 #include <functional>
 #include <memory>
@@ -61,10 +62,7 @@ public:
     int getNumber() const override { return number_; }
     void newModel() override;
     void setUniverse(std::unique_ptr<QorUniverse> universe) override;
-    LoadStatus openModel(std::string_view path) override;
-    LoadStatus openModelFromString(std::string_view base64) override;
-    LoadStatus addModel(std::string_view path) override;
-    QorUniverse* getModelInside(std::string_view path) override;
+    void modelOpened() override;
     void openModelAsync(std::string_view path) override { loadModelAsync(path, AsyncModelLoad::Open); }
     void addModelAsync(std::string_view path) override { loadModelAsync(path, AsyncModelLoad::Add); }
     Str resolvePath(std::string_view path) const override;
@@ -80,19 +78,12 @@ public:
     void requestTickWithin(int milliseconds) override;
     float getAverageRefreshDelay() const override { return refreshDelays_.getAverage(); }
     void clearRefreshDelays() override { refreshDelays_.clear(); }
-    void setUndoEnabled(bool enabled) override;
-    std::shared_ptr<QorUniMemento> takeSnapshot() override;
-    void pushUndo(std::shared_ptr<QorUniMemento> before) override;
     void undo() override;
-    bool canUndo() const override { return undoHistory_ && undoHistory_->count() > 0; }
+    std::optional<QorUniHistory>& getUndoHistory() override { return undoHistory_; }
     void setPlanoEnabled(bool enabled) override;
     Planogram* getPlanogram() override { return settings_.planogram ? planogram_.get() : nullptr; }
-    void updatePlanogram(PlanogramUpdate mode) override;
 
     const Log& getLog() const { return log_; }
-
-    // Runs the load script of the scene, then tells the host. Nothing is shown before the host knows.
-    void modelOpened();
 
 private:
     Str execStatement(std::string_view statement);
@@ -108,11 +99,6 @@ private:
     void queueEvent(std::string_view text, bool holdsDisplay = false);
     void signal(std::string_view manner, const Str& text);
     void updateDisplay();
-    Str fetchFile(std::string_view path);
-    std::unique_ptr<QorUniverse> readModel(const Str& file, const Str& origin,
-                                           ModelDownloads* background = nullptr);
-    LoadStatus showModel(std::unique_ptr<QorUniverse> universe);
-    LoadStatus mergeModel(std::unique_ptr<QorUniverse> universe);
     void loadModelAsync(std::string_view path, AsyncModelLoad::Purpose purpose);
     void finishAsyncLoad();
 

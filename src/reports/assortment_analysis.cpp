@@ -13,6 +13,8 @@
 #include "reports/report_page.h"
 #include "reports/sales_file.h"
 #include "scene/qor_universe.h"
+#include "workspace/i_qorin_application.h"
+#include "workspace/undo.h"
 
 namespace qorin {
 
@@ -61,7 +63,7 @@ void placeBestSellers(IQorinApplication& player, const AssortmentStats& stats, c
     ProductBoxes boxes = makeProductBoxes(stats, choices, readDefinitions(choices.aaBrandsConfig),
                                           readDefinitions(choices.aaCategoriesConfig));
     // They come to their shelves one after the other, later. All of them are one step back.
-    player.changeWithUndo([&] { player.getUniverse()->touch(); });
+    changeWithUndo(player, [&] { player.getUniverse()->touch(); });
     startPlacement(player, std::move(boxes));
 }
 

@@ -5,7 +5,9 @@
 #include "platform/picture_files.h"
 #include "scene/preparation.h"
 #include "scene/qor_universe.h"
+#include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
+#include "workspace/player_settings.h"
 
 namespace qorin {
 

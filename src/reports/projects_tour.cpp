@@ -5,6 +5,7 @@
 #include "files/model_files.h"
 #include "plano/planogram.h"
 #include "scene/qor_universe.h"
+#include "workspace/i_qorin_application.h"
 
 namespace qorin {
 

@@ -5,6 +5,7 @@
 #include "tools/drops.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
+#include "workspace/undo.h"
 
 #include <utility>
 
@@ -24,9 +25,9 @@ bool dropOnViewAt(const DragAndDropAble& payload, PixelPoint pointer, DropMode m
     const auto point = player->getView().findPoint(pointer);
     if (!point)
         return false;
-    const auto before = mode == DropMode::Drop ? player->takeSnapshot() : nullptr;
+    const auto before = mode == DropMode::Drop ? takeSnapshot(*player) : nullptr;
     const bool isDropped = drop(player->getView(), payload, *point, mode);
-    player->pushUndo(before);
+    pushUndo(*player, before);
     return isDropped;
 }
 

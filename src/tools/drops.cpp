@@ -11,6 +11,7 @@
 #include "tools/under_pointer.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
+#include "workspace/player_settings.h"
 
 #include <cmath>
 

@@ -8,6 +8,7 @@
 #include "tools/under_pointer.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
+#include "workspace/undo.h"
 #include "workspace/visu_params_x.h"
 
 namespace qorin {
@@ -64,7 +65,7 @@ bool InstanceDrag::drop(IQorinView& view)
     if (!settle(view, *instance_))
         return false;
     start_.keepChange(*instance_);
-    view.getApplication().pushUndo(std::move(before_));
+    pushUndo(view.getApplication(), std::move(before_));
     return true;
 }
 
@@ -93,7 +94,7 @@ std::unique_ptr<Drag> InstanceTool::beginDrag(IQorinView& view, PixelPoint press
         return nullptr;
     std::unique_ptr<InstanceDrag> drag = beginDragOf(view, press, *instance);
     if (drag)
-        drag->before_ = view.getApplication().takeSnapshot();
+        drag->before_ = takeSnapshot(view.getApplication());
     if (drag && leavesCopies() && inputDevices().isKeyDown(key::Control) && !instance->getHookParent())
         drag->copy_ = instance->getHolder().duplicateSO(*instance);
     return drag;

@@ -10,6 +10,7 @@
 #include "tools/under_pointer.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
+#include "workspace/undo.h"
 #include "workspace/view_settings.h"
 #include "workspace/visu_params_x.h"
 
@@ -48,7 +49,7 @@ class ItemDrag final : public TravelDrag {
 public:
     ItemDrag(IQorinView& view, PixelPoint press, SO& current, const SeenMove& move)
         : TravelDrag(view, press, TravelUnit::Pixels),
-          before_(view.getApplication().takeSnapshot()),
+          before_(takeSnapshot(view.getApplication())),
           planogram_(&current.getHolder()),
           places_(current.getHolder()),
           items_(takeSelected(current)),
@@ -89,7 +90,7 @@ private:
             return false;
         if (SO* const current = items_.front(); current && current == view.getVisuParams().getCurrentSO())
             snap(view, *current);
-        view.getApplication().pushUndo(std::move(before_));
+        pushUndo(view.getApplication(), std::move(before_));
         return true;
     }
 

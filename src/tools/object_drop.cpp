@@ -8,6 +8,7 @@
 #include "tools/view_input.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
+#include "workspace/player_settings.h"
 #include "workspace/visu_params_x.h"
 
 #include <cmath>

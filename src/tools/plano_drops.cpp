@@ -16,6 +16,7 @@
 #include "tools/under_pointer.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
+#include "workspace/player_settings.h"
 #include "workspace/visu_params_x.h"
 
 namespace qorin {
@@ -124,7 +125,7 @@ bool dropPlanoColor(IQorinView& view, Color24 color, PixelPoint point, DropMode 
     // The program draws it anew.
     product->setUserDataValue("color", intToText(color.toColorRef()));
     removeSchematicViews(*product);
-    player.updatePlanogram(IQorinApplication::WhenChanged);
+    updatePlanogram(player, PlanogramUpdate::WhenChanged);
     return true;
 }
 

@@ -3,6 +3,7 @@
 #include "scene/snapping.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
+#include "workspace/player_settings.h"
 #include "workspace/visu_params_x.h"
 
 namespace qorin {

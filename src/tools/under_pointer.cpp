@@ -5,6 +5,7 @@
 #include "scene/qor_universe.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
+#include "workspace/player_settings.h"
 #include "workspace/view_settings.h"
 #include "workspace/visu_params_x.h"
 

@@ -7,6 +7,7 @@
 #include "tools/steered_drag.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
+#include "workspace/player_settings.h"
 #include "workspace/visu_params_x.h"
 
 #include <algorithm>

@@ -8,6 +8,7 @@
 #include "tools/travel_drag.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
+#include "workspace/undo.h"
 #include "workspace/visu_params_x.h"
 
 #include <algorithm>
@@ -27,7 +28,7 @@ protected:
     WorkLightDrag(IQorinView& view, PixelPoint press, TravelUnit unit)
         : TravelDrag(view, press, unit),
           shown_(view.getVisuParams().getObject()),
-          before_(view.getApplication().takeSnapshot())
+          before_(takeSnapshot(view.getApplication()))
     {
     }
 
@@ -43,7 +44,7 @@ private:
 
     bool drop(IQorinView& view) final
     {
-        view.getApplication().pushUndo(before_);
+        pushUndo(view.getApplication(), before_);
         return true;
     }
 

@@ -10,6 +10,7 @@
 #include "view/view_commands.h"
 #include "workspace/camera_animation.h"
 #include "workspace/i_qorin_application.h"
+#include "workspace/player_settings.h"
 
 #include <cmath>
 

@@ -11,6 +11,7 @@
 #include "view/observer_motion.h"
 #include "workspace/camera_animation.h"
 #include "workspace/i_qorin_application.h"
+#include "workspace/undo.h"
 
 #include <algorithm>
 
@@ -152,14 +153,14 @@ void destroySelection(IQorinView& view)
             if (instance.isSelected())
                 selection.emplace_back(&instance);
     IQorinApplication& player = view.getApplication();
-    const auto before = player.takeSnapshot();
+    const auto before = takeSnapshot(player);
     deleteInScene(view, [&] {
         for (const NodeWatch<SO>& instance : selection)
             if (instance)
                 destroySOTree(*instance);
         player.getUniverse()->multiverse.removeUnused();
     });
-    player.pushUndo(before);
+    pushUndo(player, before);
 }
 
 void enterInstance(IQorinView& view)

@@ -2,6 +2,7 @@
 
 #include "platform/input_devices.h"
 #include "workspace/i_qorin_view.h"
+#include "workspace/player_settings.h"
 
 #include <algorithm>
 #include <vector>

@@ -3,10 +3,7 @@
 
 #include "core/color24.h"
 #include "core/str.h"
-#include "core/vect_math.h"
-#include "files/import_options.h"
 #include "files/model_places.h"
-#include "pictures/picture_geometry.h"
 
 #include <memory>
 #include <optional>
@@ -14,69 +11,14 @@
 namespace qorin {
 
 class IQorinView;
-class QorUniMemento;
+class QorUniHistory;
 class QorUniverse;
 enum class Answer;
 struct FileDialog;
 struct MessageBox;
-struct Planogram;
 struct PixelPoint;
-
-// What the camera turns around: the middle of what is shown, the place under the pointer, or a fixed one.
-enum class OrbitMode { ObjectCenter, Pick, Position };
-
-// Where an object may be dropped: where it can hang on a hook; there or, when it has no hooks of its own,
-// anywhere; or anywhere, on a hook if possible.
-enum class DragDropMode { Hooks, Auto, Versatile };
-
-// What a host sets with statements of the classes "Player", "Snapshot" and "ToolsPreferences", and of
-// those of the importers.
-struct PlayerSettings {
-    Str name;                 // by which the statements of other players refer to this one's elements
-    float refreshPeriod = 40; // milliseconds between two "Refresh" events
-    bool visible = true;
-    bool refreshDisplay = true;
-    bool contextMenu = true;
-    bool inquiryOnly = false; // commands that would change the scene only answer whether they could
-    bool planogram = false;
-    PictureSize snapshotSize{1024, 768};
-    int snapshotQuality = 95; // of JPEG files
-
-    // The mouse runs the scripts of the scene, and selects only what may be selected.
-    bool experiencing = true;
-    bool debugExperiencing = false; // tooltips tell of these scripts
-    OrbitMode orbitMode = OrbitMode::Pick;
-    Vect3 orbitCenter;
-
-    // Of the panoramas that views make for themselves. Without a size of their own, theirs suits the window.
-    bool panoramaMaxQuality = false, panoramaFixedSize = false;
-    int panoramaSize = 512; // pixels of each of the six sides
-
-    // At full deflection, in a millisecond, and of the eyes above the ground. 0 suits the size of the scene.
-    float maxWalkSpeed = 0, walkDistanceToGround = 0;
-
-    // Of the camera from its target: how near a natural move comes, and how far it goes back.
-    Vect2 naturalMoveRange{10, 10000};
-
-    // What is dropped on the scene. An instance goes on to a hot spot that is as near as the distance.
-    DragDropMode dragDropMode = DragDropMode::Hooks;
-    bool dragDropDefaultPosition = false; // right at the hook, and not at the pointer
-    bool snapDragDrop = true;
-    bool snapMoves = true; // also while it is moved
-    float snapDistance = 200;
-
-    // How the textures of a dropped material come to lie.
-    bool assignMaterialAutoOrientation = true;
-    bool assignMaterialGlobalReference = false;
-
-    // Behind which all models are looked for by their bare names, instead of where a name says; unless it is
-    // empty.
-    Str forcedRemotePath;
-
-    // Models that other programs have made.
-    ThreeDSImportOptions threeDSImport;
-    DXFImportOptions dxfImport;
-};
+struct Planogram;
+struct PlayerSettings;
 
 class IQorinApplication {
 public:
@@ -103,18 +45,11 @@ public:
     virtual void newModel() = 0;
     virtual void setUniverse(std::unique_ptr<QorUniverse> universe) = 0;
 
-    // A failure leaves the scene as it was.
-    enum LoadStatus { ModelLoaded = 0, NoModel = 2 };
-    virtual LoadStatus openModel(std::string_view path) = 0;
-    virtual LoadStatus openModelFromString(std::string_view base64) = 0;
-    virtual LoadStatus addModel(std::string_view path) = 0; // into the scene that is there
+    // Runs the load script of the scene, then tells the host. Nothing is shown before the host knows.
+    virtual void modelOpened() = 0;
 
-    // Another model, to take things from into the scene that is there. It is read once, and stays with the
-    // scene. Null when there is none.
-    virtual QorUniverse* getModelInside(std::string_view path) = 0;
-
-    // The same as the first for a model on a slow server. The host hears the outcome as an event. A new one
-    // takes the place of one that is still under way.
+    // As in workspace/model_opening.h, for a model on a slow server. The host hears the outcome as an event.
+    // A new one takes the place of one that is still under way.
     virtual void openModelAsync(std::string_view path) = 0;
     virtual void addModelAsync(std::string_view path) = 0;
 
@@ -162,36 +97,18 @@ public:
     virtual float getAverageRefreshDelay() const = 0;
     virtual void clearRefreshDelays() = 0;
 
-    // Keeps snapshots of the scene from now on, or no longer.
-    virtual void setUndoEnabled(bool enabled) = 0;
-
-    // Whoever makes a change that the user can undo takes a snapshot before, and hands it back afterwards. It
-    // is kept if there was a change. Null while none are kept.
-    virtual std::shared_ptr<QorUniMemento> takeSnapshot() = 0;
-    virtual void pushUndo(std::shared_ptr<QorUniMemento> before) = 0;
-    template <class Change>
-    void changeWithUndo(Change change)
-    {
-        auto before = takeSnapshot();
-        change();
-        pushUndo(std::move(before));
-    }
-
     // Puts the scene back as it was before the latest change that has a snapshot. The camera stays where it
     // is. A drag that is under way is the latest change, and ends as if Escape was pressed.
     virtual void undo() = 0;
-    virtual bool canUndo() const = 0;
+
+    // There is none while the host wants no undo. See workspace/undo.h.
+    virtual std::optional<QorUniHistory>& getUndoHistory() = 0;
 
     // Switches the planogram features on or off. What the planner has chosen is still there when they come
     // back.
     virtual void setPlanoEnabled(bool enabled) = 0;
     // Null while they are off.
     virtual Planogram* getPlanogram() = 0;
-
-    // Sends what waits for the host's database, and brings the planogram in line with its settings: at once
-    // and anew, or when something has changed.
-    enum PlanogramUpdate { WhenChanged, Anew };
-    virtual void updatePlanogram(PlanogramUpdate mode) = 0;
 
 protected:
     // For a player that is destroyed while its own functions still run: nobody finds it any more.

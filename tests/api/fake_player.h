@@ -2,10 +2,12 @@
 #pragma once
 
 #include "api/statement.h"
+#include "files/qor_uni_history.h"
 #include "platform/message_box.h"
 #include "scene/qor_universe.h"
 #include "view/qorin_view.h"
 #include "workspace/i_qorin_application.h"
+#include "workspace/player_settings.h"
 
 #include <vector>
 
@@ -38,10 +40,7 @@ public:
     PlayerSettings& getSettings() override { return settings; }
     int getNumber() const override { return 1; }
     void newModel() override {}
-    LoadStatus openModel(std::string_view) override { return NoModel; }
-    LoadStatus openModelFromString(std::string_view) override { return NoModel; }
-    LoadStatus addModel(std::string_view) override { return NoModel; }
-    QorUniverse* getModelInside(std::string_view) override { return nullptr; }
+    void modelOpened() override {}
     void openModelAsync(std::string_view) override {}
     void addModelAsync(std::string_view) override {}
     Str resolvePath(std::string_view path) const override { return Str(path); }
@@ -63,18 +62,15 @@ public:
     Answer showMessageBox(const MessageBox&) override { return Answer::No; }
     void showContextMenu() override {}
     void requestTickWithin(int) override {}
-    void setUndoEnabled(bool) override {}
-    std::shared_ptr<QorUniMemento> takeSnapshot() override { return nullptr; }
-    void pushUndo(std::shared_ptr<QorUniMemento>) override {}
     void undo() override {}
-    bool canUndo() const override { return false; }
+    std::optional<QorUniHistory>& getUndoHistory() override { return undoHistory_; }
     void setPlanoEnabled(bool) override {}
     Planogram* getPlanogram() override { return nullptr; }
-    void updatePlanogram(PlanogramUpdate) override {}
 
 private:
     QorinView view_{nullptr, *this};
     std::vector<Str> log_;
+    std::optional<QorUniHistory> undoHistory_;
 };
 
 } // namespace qorin

@@ -13,10 +13,6 @@ struct PlayerWithShelf : FakePlayer {
                     .universe->objects.add("Shelf"))
     {
     }
-    QorUniverse* getModelInside(std::string_view path) override
-    {
-        return path == "shelf.qmo" ? shelf.getUniverse() : nullptr;
-    }
 
     QorObject& shelf;
 };

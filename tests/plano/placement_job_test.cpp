@@ -6,6 +6,8 @@
 #include "tests/plano/shop.h"
 #include "tests/platform/events.h"
 #include "tests/player/user.h"
+#include "workspace/model_opening.h"
+#include "workspace/undo.h"
 
 #include <gmock/gmock.h>
 
@@ -158,7 +160,7 @@ TEST_F(PlacementTest, LeavesModelsWholeThatStandOnNoShelf)
     hearQuestion();
     user->run("Plano DBQueryCommandOK 1=poster.qmo");
     EXPECT_TRUE(waitFor([&] { return !isPlacing(); }));
-    const QorObject* const left = user->player->getModelInside("poster.qmo")->firstTopObject();
+    const QorObject* const left = getModelInside(*user->player, "poster.qmo")->firstTopObject();
     ASSERT_TRUE(left);
     EXPECT_EQ(left->getName(), "Poster");
     EXPECT_EQ(left->getSOs().count(), 1u);
@@ -188,7 +190,7 @@ TEST_F(PlacementTest, EndsWithItsPlanogram)
     const auto count = [&] { return productColumnsOf(planogram()).size(); };
     user->run("Model Save 'empty.qmo'");
     for (const char* const statement : {"Model Undo", "Model Open 'empty.qmo'"}) {
-        user->player->changeWithUndo([&] { user->scene().touch(); });
+        changeWithUndo(*user->player, [&] { user->scene().touch(); });
         place(products);
         ASSERT_TRUE(waitFor([&] { return count() >= 5; }));
         user->run(statement);

@@ -2,10 +2,12 @@
 // lost, and what he takes back is as it was. He goes on for longer, or does other things, with
 //     QORIN_PLANNING_STEPS=100000 QORIN_PLANNING_SEED=7 plano_tests --gtest_filter=RandomPlanning*
 #include "plano/alignment.h"
+#include "plano/planogram.h"
 #include "tests/dice.h"
 #include "tests/plano/shop.h"
 #include "tests/platform/events.h"
 #include "tests/player/user.h"
+#include "workspace/undo.h"
 
 #include <cstdlib>
 
@@ -42,7 +44,7 @@ protected:
 
     void tick()
     {
-        planner->player->updatePlanogram(IQorinApplication::WhenChanged);
+        updatePlanogram(*planner->player, PlanogramUpdate::WhenChanged);
         view().getInput().tick();
     }
 
@@ -118,7 +120,7 @@ protected:
     void arrange()
     {
         selectSeveral();
-        planner->player->changeWithUndo([&] {
+        changeWithUndo(*planner->player, [&] {
             if (dice.below(2) == 0)
                 alignSelected(planogram(), static_cast<Edge>(dice.below(4)));
             else

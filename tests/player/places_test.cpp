@@ -9,6 +9,7 @@
 #include "tests/pictures/scratch_folder.h"
 #include "tests/platform/events.h"
 #include "tests/player/user.h"
+#include "workspace/undo.h"
 
 #include <gmock/gmock.h>
 
@@ -110,9 +111,9 @@ TEST_F(PlacesTest, AreKeptWhileAModelIsMissing)
     EXPECT_EQ(whatShows(user), "nothing on tea and a picture");
     EXPECT_THAT(user.player->getLog().text(), testing::HasSubstr(shop / "tea.qmo"));
 
-    const auto before = user.player->takeSnapshot();
+    const auto before = takeSnapshot(*user.player);
     user.run("Instance[0] Delete");
-    user.player->pushUndo(before);
+    pushUndo(*user.player, before);
     user.run("Model Undo");
     EXPECT_EQ(user.run("Model Save 'shop.qmo'"), "1");
 

@@ -62,14 +62,14 @@ protected:
         SO& item = *planogram().createSO(&makeProductColumn(product, universe, {}));
         item.setPosition({onShelf.getBox().max.x, middle, onShelf.getBox().max.z});
         EXPECT_TRUE(hookToNearest(item));
-        user->player->updatePlanogram(IQorinApplication::WhenChanged);
+        updatePlanogram(*user->player, PlanogramUpdate::WhenChanged);
         return item;
     }
 
     void choose(std::string_view activity) { EXPECT_TRUE(view().getInput().setActivityByName(activity)); }
     void tick()
     {
-        user->player->updatePlanogram(IQorinApplication::WhenChanged);
+        updatePlanogram(*user->player, PlanogramUpdate::WhenChanged);
         view().getInput().tick();
     }
 

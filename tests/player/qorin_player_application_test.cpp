@@ -459,9 +459,9 @@ TEST_F(PlayerTest, OpensModelsWhoseScriptsOpenTheNext)
 TEST_F(PlayerTest, KeepsTheSceneWhenAModelCannotBeRead)
 {
     const QorUniverse* const scene = player->getUniverse();
-    EXPECT_EQ(player->openModel("/etc/hostname"), QorinPlayerApplication::NoModel);
-    EXPECT_EQ(player->addModel("nothing.qmo"), QorinPlayerApplication::NoModel);
-    EXPECT_EQ(player->openModelFromString("AAAA"), QorinPlayerApplication::NoModel);
+    EXPECT_EQ(player->doCommand("Model Open '/etc/hostname'"), "UnknownError");
+    EXPECT_EQ(player->doCommand("Model Add 'nothing.qmo'"), "UnknownError");
+    EXPECT_EQ(player->doCommand("Model OpenFromString AAAA"), "UnknownError");
     EXPECT_EQ(player->getUniverse(), scene);
     EXPECT_EQ(player->resolvePath("shop/a.qmo"), "/models/shop/a.qmo");
     EXPECT_EQ(player->resolvePath("file:///shop/a%20b.qmo"), "/shop/a b.qmo");
@@ -533,8 +533,7 @@ TEST_F(PlayerTest, NamesImportedModelsAfterTheirAddress)
         return "HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(file.size()) + "\r\n\r\n" + file;
     });
     const Str host = server.address().substr(Str("http://").size());
-    EXPECT_EQ(player->openModel("http://user:secret@" + host + "/shelves/Bay.dxf"),
-              QorinPlayerApplication::ModelLoaded);
+    EXPECT_EQ(player->doCommand("Model Open 'http://user:secret@" + host + "/shelves/Bay.dxf'"), "OK");
     EXPECT_EQ(player->doCommand("Object Name"), "Bay");
     EXPECT_EQ(player->getUniverse()->getName(), server.address() + "/shelves/"); // where its pictures are
 

@@ -6,6 +6,7 @@
 #include "tests/pictures/scratch_folder.h"
 #include "tests/platform/events.h"
 #include "tests/player/user.h"
+#include "workspace/undo.h"
 
 #include <filesystem>
 #include <fstream>
@@ -52,9 +53,9 @@ TEST_F(UndoTest, GivesBackAllThatStatementsCanAsk)
 
             if (!undone.camera().getObject())
                 continue; // and an undo shows something again
-            const auto before = undone.player->takeSnapshot();
+            const auto before = takeSnapshot(*undone.player);
             undone.scene().touch();
-            undone.player->pushUndo(before);
+            pushUndo(*undone.player, before);
             const QorUniverse* const changed = &undone.scene();
             undone.player->undo();
             ASSERT_NE(&undone.scene(), changed);

@@ -1,6 +1,7 @@
 // What planners and hosts get to read about one small shop.
 #include "files/model_files.h"
 #include "os/files.h"
+#include "plano/planogram.h"
 #include "platform/desktop.h"
 #include "platform/file_dialog.h"
 #include "reports/plano_report.h"
@@ -91,7 +92,7 @@ protected:
         for (const char* const statement :
              {"Plano SchematicViewStyle 1", "Plano SchematicViewBaysStyle 1", "Plano ToggleSchematicView"})
             run(statement);
-        user->player->updatePlanogram(IQorinApplication::Anew);
+        updatePlanogram(*user->player, PlanogramUpdate::Anew);
         const SO& column = *productColumnsOf(*user->camera().getObject()).back();
         ASSERT_TRUE(isLabel(*column.getObject()->getSOs().getLast()->getObject()));
     }

@@ -1,0 +1,43 @@
+#include "workspace/undo.h"
+
+#include "files/qor_uni_history.h"
+#include "scene/qor_universe.h"
+#include "workspace/i_qorin_application.h"
+#include "workspace/i_qorin_view.h"
+#include "workspace/visu_params_x.h"
+
+namespace qorin {
+
+void enableUndo(IQorinApplication& player, bool enabled)
+{
+    constexpr std::size_t Budget = 10'000'000; // bytes
+    std::optional<QorUniHistory>& history = player.getUndoHistory();
+    if (!enabled)
+        history.reset();
+    else if (!history)
+        history.emplace(Budget);
+}
+
+bool canUndo(IQorinApplication& player)
+{
+    const std::optional<QorUniHistory>& history = player.getUndoHistory();
+    return history && history->count() > 0;
+}
+
+std::shared_ptr<QorUniMemento> takeSnapshot(IQorinApplication& player)
+{
+    if (!player.getUndoHistory())
+        return nullptr;
+    QorUniverse& universe = *player.getUniverse();
+    universe.setCurrentSO(player.getView().getVisuParams().getCurrentSO());
+    return std::make_shared<QorUniMemento>(universe);
+}
+
+void pushUndo(IQorinApplication& player, std::shared_ptr<QorUniMemento> before)
+{
+    std::optional<QorUniHistory>& history = player.getUndoHistory();
+    if (history && before && before->isOutdated(*player.getUniverse()))
+        history->push(std::move(before));
+}
+
+} // namespace qorin

@@ -1,0 +1,34 @@
+// What the user can take back. Whoever makes a change that is one step of it takes a snapshot before, and
+// hands it over afterwards:
+//
+//     auto before = takeSnapshot(player);
+//     ...
+//     pushUndo(player, std::move(before));
+//
+// IQorinApplication::undo takes the latest one back.
+#pragma once
+
+#include <memory>
+#include <utility>
+
+namespace qorin {
+
+class IQorinApplication;
+class QorUniMemento;
+
+// Keeps snapshots from now on, or no longer.
+void enableUndo(IQorinApplication& player, bool enabled);
+bool canUndo(IQorinApplication& player);
+
+std::shared_ptr<QorUniMemento> takeSnapshot(IQorinApplication& player);          // null while none are kept
+void pushUndo(IQorinApplication& player, std::shared_ptr<QorUniMemento> before); // kept if there was a change
+
+template <class Change>
+void changeWithUndo(IQorinApplication& player, Change change)
+{
+    auto before = takeSnapshot(player);
+    change();
+    pushUndo(player, std::move(before));
+}
+
+} // namespace qorin
