@@ -30,7 +30,7 @@
 #include "tools/activity_renames.h"
 #include "tools/tool_table.h"
 #include "tools/view_input.h"
-#include "view/anim_generation.h"
+#include "view/planogram_clip.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
 #include "workspace/player_settings.h"
@@ -355,14 +355,8 @@ private:
         menu_.addLine();
         for (const auto& [text, frame] :
              {std::pair("Start Key", 0), std::pair("Mid Key", 100), std::pair("End Key", 200)})
-            menu_.add(text, [&player = player_, frame] {
-                prepareClip(player);
-                player.getUniverse()->animation.setCurrentFrame(frame);
-            });
-        menu_.add("Preview Clip", [&player = player_] {
-            prepareClip(player);
-            player.getView().runCommandByName("PlayAnimCmd", IQorinView::Run);
-        });
+            menu_.add(text, [&player = player_, frame] { editClip(player, frame); });
+        menu_.add("Preview Clip", [&player = player_] { previewClip(player); });
         menu_.add("Generate Clip", [&player = player_] { generateClip(player); },
                   {!planogram_.prefs->defaultFolder.empty()});
         menu_.addLine();
@@ -371,27 +365,6 @@ private:
             if (const QorObject* const planogram = player.getView().getVisuParams().getObject())
                 player.showMessageBox({MessageBox::Info, {}, projectStatsText(*planogram)});
         });
-    }
-
-    static void prepareClip(IQorinApplication& player)
-    {
-        VisuParamsX& camera = player.getView().getVisuParams();
-        camera.setFieldOfView(static_cast<float>(player.getView().getPlace().size.width), toRadians(55));
-        camera.setEyesSeparation(0.0375f);
-        QorAnimation& animation = player.getUniverse()->animation;
-        animation.setRecording(true);
-        animation.setFrameRate(20);
-    }
-
-    static void generateClip(IQorinApplication& player)
-    {
-        prepareClip(player);
-        const Planogram* const planogram = player.getPlanogram();
-        if (!planogram)
-            return;
-        player.getSettings().snapshotSize = planogram->prefs->picDims;
-        IQorinView& view = player.getView();
-        view.setRunningCommand(std::make_unique<AnimGeneration>(view, planogram->prefs->defaultFolder));
     }
 
     static void importDB(IQorinApplication& player)
