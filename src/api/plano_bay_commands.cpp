@@ -13,7 +13,7 @@ namespace qorin {
 
 namespace {
 
-PlanoPrefs& prefsOf(Call& call) { return call.player.getPlanogram()->prefs; }
+PlanoPrefs& prefsOf(Call& call) { return planogramOf(call).prefs; }
 
 template <class Type, class T>
 auto getPreference(const char* word, const Type& type, T V::*field)

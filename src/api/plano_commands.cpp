@@ -1,9 +1,35 @@
-// The class "Plano", which hosts know only in planogram mode: what the planner has chosen. Bays, shelves,
-// products and files have files of their own.
+// The class "Plano", which hosts know only in planogram mode: what the planner has chosen. All else has files
+// of its own.
 #include "api/command_classes.h"
 #include "api/plano_values.h"
+#include "platform/fonts.h"
 
 namespace qorin {
+
+namespace {
+
+Str setPicDims(Call& call)
+{
+    if (const std::optional<PictureSize> size = as::pictureSize.parse(call))
+        planogramOf(call).prefs.setPicDims(*size);
+    return {};
+}
+
+void setUserPreferences(Call& call, std::string_view text)
+{
+    if (!planogramOf(call).prefs.readPreferenceString(text))
+        call.report("Malformed preferences");
+}
+
+Str getFonts(Call&)
+{
+    Str names;
+    for (const Str& family : fontFamilies())
+        names.append(names.empty() ? "" : ",").append(family);
+    return names;
+}
+
+} // namespace
 
 Str formatColor(Color24 color)
 {
@@ -70,6 +96,13 @@ std::vector<CommandWord> planoPreferenceWords()
         preference("FilenamesPattern", text, &V::filenamesPattern),
         preference("DefaultFolder", text, &V::defaultFolder),
         preference("InchUnit", boolean, &V::inchUnit, "Whether lengths are inches, and not centimetres."),
+        function(
+            "GetUserPreferences", [](Call& call) { return planogramOf(call).prefs.writePreferenceString(); },
+            "All that the planner has chosen, for SetUserPreferences when the player starts again."),
+        setter("SetUserPreferences preferences", setUserPreferences),
+        getter("GetPicDims", as::pictureSize, [](Call& call) { return planogramOf(call).prefs->picDims; }),
+        function("SetPicDims width,height", setPicDims, "Of the pictures that are saved."),
+        function("GetFonts", getFonts),
     });
 }
 
@@ -79,9 +112,10 @@ const CommandClass& planoCommands()
         ClassCommands<Planogram>(
             "Plano", [](Call& call) { return call.player.getPlanogram(); }, {},
             [] {
-                std::vector<CommandWord> words = planoPreferenceWords();
+                std::vector<CommandWord> words;
                 for (const auto& part :
-                     {planoBayWords(), planoShelfWords(), planoProductWords(), planoFileWords()})
+                     {planoBayWords(), planoShelfWords(), planoProductWords(), planoPreferenceWords(),
+                      planoFileWords(), planoPanelWords(), planoDatabaseWords()})
                     words.insert(words.end(), part.begin(), part.end());
                 return words;
             }())

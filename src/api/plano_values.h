@@ -9,6 +9,9 @@ namespace qorin {
 
 using V = PlanoValues;
 
+// While the class exists.
+inline Planogram& planogramOf(Call& call) { return *call.player.getPlanogram(); }
+
 namespace as {
 
 // What `read` makes of a text.
@@ -23,7 +26,7 @@ auto readText(Call& call, Read read)
 struct PlanoLength {
     using Value = float;
     std::string_view name = "'length'";
-    static bool isInches(Call& call) { return call.player.getPlanogram()->prefs->inchUnit; }
+    static bool isInches(Call& call) { return planogramOf(call).prefs->inchUnit; }
     std::optional<float> parse(Call& call) const
     {
         return readText(call, [&](const Str& length) { return parseUnitLength(length, isInches(call)); });
@@ -99,5 +102,7 @@ std::vector<CommandWord> planoBayWords();
 std::vector<CommandWord> planoProductWords();
 std::vector<CommandWord> planoShelfWords();
 std::vector<CommandWord> planoFileWords();
+std::vector<CommandWord> planoPanelWords();
+std::vector<CommandWord> planoDatabaseWords();
 
 } // namespace qorin

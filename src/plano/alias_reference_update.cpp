@@ -9,43 +9,59 @@
 
 namespace qorin {
 
-AliasReferenceUpdate::AliasReferenceUpdate(IQorinApplication& player) : DBDialogue(player)
-{
-    ask("SELECT PRODUCT_CODE + '/' + COLOR_TEXTURE + '=' + REFERENCE as def FROM PRODUCT WHERE "
-        "(PRODUCT_CODE IS NOT NULL) AND (PRODUCT_CODE <> '')",
-        [this](std::string_view answer) {
-            codeToReference_ = readPairs(answer);
-            // A database that has failed answers nothing, and must not cost all aliases their references.
-            if (std::any_of(codeToReference_.begin(), codeToReference_.end(),
-                            [](const auto& product) { return !product.second.empty(); }))
-                askForAliases();
-        });
-}
+namespace {
 
-void AliasReferenceUpdate::askForAliases()
-{
-    ask("SELECT EAN + '=' + PRODUCT_CODE + '/' + COLOR_TEXTURE as def FROM ALIAS WHERE "
-        "(PRODUCT_CODE IS NOT NULL) AND (PRODUCT_CODE <> '')",
-        [this](std::string_view answer) { queueReferenceUpdates(answer); });
-}
+class AliasReferenceUpdate final : public DBDialogue {
+public:
+    explicit AliasReferenceUpdate(IQorinApplication& player) : DBDialogue(player)
+    {
+        ask("SELECT PRODUCT_CODE + '/' + COLOR_TEXTURE + '=' + REFERENCE as def FROM PRODUCT WHERE "
+            "(PRODUCT_CODE IS NOT NULL) AND (PRODUCT_CODE <> '')",
+            [this](std::string_view answer) {
+                codeToReference_ = readPairs(answer);
+                // A database that has failed answers nothing, and must not cost all aliases their references.
+                if (std::any_of(codeToReference_.begin(), codeToReference_.end(),
+                                [](const auto& product) { return !product.second.empty(); }))
+                    askForAliases();
+            });
+    }
 
-void AliasReferenceUpdate::queueReferenceUpdates(std::string_view answer)
+private:
+    void askForAliases()
+    {
+        ask("SELECT EAN + '=' + PRODUCT_CODE + '/' + COLOR_TEXTURE as def FROM ALIAS WHERE "
+            "(PRODUCT_CODE IS NOT NULL) AND (PRODUCT_CODE <> '')",
+            [this](std::string_view answer) { queueReferenceUpdates(answer); });
+    }
+
+    void queueReferenceUpdates(std::string_view answer)
+    {
+        MapDico aliases;
+        while (!answer.empty()) {
+            std::string_view code = cutAt(answer, ',');
+            const std::string_view ean = cutAt(code, '=');
+            aliases.add(ean, code);
+        }
+        for (const auto& [ean, code] : aliases.elts()) {
+            const auto product = codeToReference_.find(code);
+            const bool isKnown = product != codeToReference_.end();
+            if (code.empty() || (isKnown && product->second.empty()))
+                continue;
+            queueDBCommand(
+                player_, "UPDATE ALIAS SET PRODUCT_REFERENCE = " + sqlQuote(isKnown ? product->second : "") +
+                             " WHERE EAN = " + sqlQuote(ean));
+        }
+    }
+
+    std::map<Str, Str> codeToReference_;
+};
+
+} // namespace
+
+void startAliasReferenceUpdate(IQorinApplication& player)
 {
-    MapDico aliases;
-    while (!answer.empty()) {
-        std::string_view code = cutAt(answer, ',');
-        const std::string_view ean = cutAt(code, '=');
-        aliases.add(ean, code);
-    }
-    for (const auto& [ean, code] : aliases.elts()) {
-        const auto product = codeToReference_.find(code);
-        const bool isKnown = product != codeToReference_.end();
-        if (code.empty() || (isKnown && product->second.empty()))
-            continue;
-        queueDBCommand(player_,
-                       "UPDATE ALIAS SET PRODUCT_REFERENCE = " + sqlQuote(isKnown ? product->second : "") +
-                           " WHERE EAN = " + sqlQuote(ean));
-    }
+    player.getPlanogram()->dialogues.start(DBDialogues::AliasUpdate,
+                                           std::make_unique<AliasReferenceUpdate>(player));
 }
 
 } // namespace qorin

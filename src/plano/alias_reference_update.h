@@ -2,19 +2,11 @@
 // their codes, and gets their references from the table PRODUCT.
 #pragma once
 
-#include "plano/db_dialogues.h"
-
 namespace qorin {
 
-class AliasReferenceUpdate final : public DBDialogue {
-public:
-    explicit AliasReferenceUpdate(IQorinApplication& player);
+class IQorinApplication;
 
-private:
-    void askForAliases();
-    void queueReferenceUpdates(std::string_view aliases);
-
-    std::map<Str, Str> codeToReference_;
-};
+// For a player in planogram mode.
+void startAliasReferenceUpdate(IQorinApplication& player);
 
 } // namespace qorin

@@ -2,9 +2,16 @@
 
 #include "core/function.h"
 #include "core/ray3.h"
+#include "plano/selected_items.h"
+#include "platform/message_box.h"
+#include "platform/pane.h"
 #include "scene/camera_limits.h"
-#include "scene/qor_object.h"
+#include "scene/qor_universe.h"
 #include "scene/rotation.h"
+#include "scene/selection_box.h"
+#include "workspace/i_qorin_application.h"
+#include "workspace/i_qorin_view.h"
+#include "workspace/visu_params_x.h"
 
 #include <algorithm>
 #include <array>
@@ -85,9 +92,12 @@ private:
     std::array<Vect2, 4> seen_;            // in pixels from the middle of the view
 };
 
-} // namespace
+struct MatchedCamera {
+    Vect3 position, orientation; // camera angles
+    float focalLength;
+};
 
-std::optional<MatchedCamera> matchPerspective(const SO& bay, const SelectionBox& seen, PictureSize view)
+std::optional<MatchedCamera> findCamera(const SO& bay, const SelectionBox& seen, PictureSize view)
 {
     constexpr float LargestMisfit = 0.1f;
     const Box3 back = bay.getObject()->getBox();
@@ -105,6 +115,30 @@ std::optional<MatchedCamera> matchPerspective(const SO& bay, const SelectionBox&
     const Vect3 orientation = cameraMatrixToEuler({normalised(cross(z, y)), y, z});
     return MatchedCamera{back.min * bay.getMatrix() - corner * transposed(cameraEulerToMatrix(orientation)),
                          orientation, focalLength * camera_limits::FocalLength.high / focalLengths.high};
+}
+
+} // namespace
+
+bool canMatchPerspective(IQorinApplication& player)
+{
+    const SO* const bay = selectedBay(player);
+    return bay && bay->getOrientation() == Vect3() && player.getUniverse()->getSelectionBox();
+}
+
+void matchPerspective(IQorinApplication& player)
+{
+    if (!canMatchPerspective(player))
+        return;
+    const auto match = findCamera(*selectedBay(player), *player.getUniverse()->getSelectionBox(),
+                                  player.getView().getPlace().size);
+    if (!match) {
+        player.showMessageBox({MessageBox::Warning, "Gondolux", "No good match found."});
+        return;
+    }
+    VisuParamsX& camera = player.getView().getVisuParams();
+    camera.setPosition(match->position);
+    camera.setOrientation(match->orientation);
+    camera.setFocalLength(match->focalLength);
 }
 
 } // namespace qorin

@@ -1,22 +1,15 @@
-// Finds the camera from which the back of a bay covers a quadrilateral of the picture, as a photograph of a
-// shop behind the scene wants it.
+// Moves the camera to where the back of the selected bay covers a quadrilateral of the picture, as a
+// photograph of a shop behind the scene wants it.
 #pragma once
-
-#include "pictures/picture_geometry.h"
-#include "scene/selection_box.h"
-
-#include <optional>
 
 namespace qorin {
 
-class SO;
+class IQorinApplication;
 
-struct MatchedCamera {
-    Vect3 position, orientation; // camera angles
-    float focalLength;
-};
+// Whether the user has drawn that, and selected a bay that is not turned.
+bool canMatchPerspective(IQorinApplication& player);
 
-// Nothing when no camera sees it so.
-std::optional<MatchedCamera> matchPerspective(const SO& bay, const SelectionBox& seen, PictureSize view);
+// The camera stays, and the user is told, when it sees the bay so from nowhere.
+void matchPerspective(IQorinApplication& player);
 
 } // namespace qorin

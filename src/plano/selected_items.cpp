@@ -2,10 +2,12 @@
 
 #include "core/numbers.h"
 #include "plano/item_places.h"
+#include "plano/measure_bay.h"
 #include "plano/plano_materials.h"
 #include "plano/planogram.h"
 #include "plano/schematic_view.h"
 #include "plano/seating.h"
+#include "plano/shelf_geometry.h"
 #include "scene/qor_color.h"
 #include "scene/qor_material.h"
 #include "scene/qor_universe.h"
@@ -24,6 +26,19 @@ SO* selected(IQorinApplication& player, ElementKind kind)
 {
     SO* const current = player.getView().getVisuParams().getCurrentSO();
     return current && current->getObject() && kindOf(*current->getObject()) == kind ? current : nullptr;
+}
+
+// With the current one.
+std::vector<SO*> selectedColumns(IQorinApplication& player)
+{
+    const VisuParamsX& shown = player.getView().getVisuParams();
+    std::vector<SO*> columns;
+    if (shown.getObject())
+        for (SO& instance : shown.getObject()->getSOs())
+            if ((instance.isSelected() || &instance == shown.getCurrentSO()) && instance.getObject() &&
+                getMount(*instance.getObject()) != Mount::None)
+                columns.push_back(&instance);
+    return columns;
 }
 
 // Its own, when others show it too or it belongs to another model.
@@ -89,6 +104,7 @@ void changeSelectedColumn(IQorinApplication& player, Change change)
 
 SO* selectedProductColumn(IQorinApplication& player) { return selected(player, ElementKind::Column); }
 SO* selectedShelf(IQorinApplication& player) { return selected(player, ElementKind::Shelf); }
+SO* selectedBay(IQorinApplication& player) { return selected(player, ElementKind::Bay); }
 
 QorObject* selectedProduct(IQorinApplication& player)
 {
@@ -147,6 +163,44 @@ void setSelectedProductCount(IQorinApplication& player, int count)
 {
     changeSelectedColumn(
         player, [count](QorObject& column) { column.setUserDataValue("prodCount", intToText(count)); });
+}
+
+std::set<Mount> selectedMounts(IQorinApplication& player)
+{
+    std::set<Mount> mounts;
+    for (const SO* const column : selectedColumns(player))
+        mounts.insert(getMount(*column->getObject()));
+    return mounts;
+}
+
+void mountSelectedColumns(IQorinApplication& player, Mount mount)
+{
+    auto before = takeSnapshot(player);
+    if (setProductColumnMount(selectedColumns(player), mount))
+        pushUndo(player, std::move(before));
+}
+
+bool canFitBayWidth(IQorinApplication& player)
+{
+    const SO* const current = player.getView().getVisuParams().getCurrentSO();
+    const QorObject* const item =
+        current && current->getObject() ? productInside(*current->getObject(), Tools::Included) : nullptr;
+    return item && isStretchItem(*item);
+}
+
+void fitBayWidth(IQorinApplication& player)
+{
+    SO* const current = player.getView().getVisuParams().getCurrentSO();
+    auto before = takeSnapshot(player);
+    if (current && fitToBayWidth(current->getHolder(), *current))
+        pushUndo(player, std::move(before));
+}
+
+void useForNewBays(IQorinApplication& player)
+{
+    const SO* const bay = selectedBay(player);
+    if (Planogram* const planogram = player.getPlanogram(); planogram && bay)
+        prefsFromBay(*bay, planogram->prefs);
 }
 
 void changeSelectedShelf(IQorinApplication& player, const ShelfChange& change)

@@ -1,9 +1,12 @@
-// What the planner has selected in the view, a product or a shelf, and the changes that he makes to it. Each
-// is one step of undo, and does nothing when something else is selected.
+// What the planner has selected in the view, and the changes that he makes to it. Each is one step of undo,
+// and does nothing when something else is selected.
 #pragma once
 
 #include "plano/generator.h"
+#include "plano/mounting.h"
 #include "plano/product_boxes.h"
+
+#include <set>
 
 namespace qorin {
 
@@ -12,6 +15,7 @@ class IQorinApplication;
 // Null when the current instance is something else.
 SO* selectedProductColumn(IQorinApplication& player);
 SO* selectedShelf(IQorinApplication& player);
+SO* selectedBay(IQorinApplication& player);
 
 // The product of which the column is made; null without one.
 QorObject* selectedProduct(IQorinApplication& player);
@@ -28,6 +32,17 @@ void rotateSelectedColumn(IQorinApplication& player, float angle);
 
 // How many stand behind each other at most; 0 for as many as there is room for.
 void setSelectedProductCount(IQorinApplication& player, int count);
+
+// How all selected columns hang. They come to hang in one way, or stay as they are when one finds no room.
+std::set<Mount> selectedMounts(IQorinApplication& player);
+void mountSelectedColumns(IQorinApplication& player, Mount mount);
+
+// A panel, a header or a strip becomes as wide as its bay.
+bool canFitBayWidth(IQorinApplication& player);
+void fitBayWidth(IQorinApplication& player);
+
+// The next bays are built as the selected one is.
+void useForNewBays(IQorinApplication& player);
 
 void changeSelectedShelf(IQorinApplication& player, const ShelfChange& change);
 bool isSelectedShelfTransparent(IQorinApplication& player);

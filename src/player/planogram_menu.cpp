@@ -1,20 +1,13 @@
 #include "player/planogram_menu.h"
 
-#include "core/angles.h"
-#include "core/base64.h"
 #include "core/numbers.h"
-#include "os/files.h"
 #include "plano/alignment.h"
-#include "plano/measure_bay.h"
-#include "plano/mounting.h"
+#include "plano/database_files.h"
 #include "plano/perspective_match.h"
 #include "plano/planogram.h"
 #include "plano/selected_items.h"
-#include "plano/shelf_geometry.h"
-#include "platform/file_dialog.h"
 #include "platform/input_devices.h"
 #include "platform/message_box.h"
-#include "platform/pane.h"
 #include "player/context_menu.h"
 #include "player/menu_builder.h"
 #include "reports/assortment_analysis.h"
@@ -22,15 +15,11 @@
 #include "reports/planogram_stats.h"
 #include "reports/project_stats.h"
 #include "reports/projects_report.h"
-#include "scene/background.h"
-#include "scene/qor_animation.h"
-#include "scene/qor_color.h"
-#include "scene/qor_picture.h"
-#include "scene/qor_universe.h"
 #include "tools/activity_renames.h"
 #include "tools/tool_table.h"
 #include "tools/view_input.h"
-#include "view/anim_generation.h"
+#include "view/background_choice.h"
+#include "view/planogram_clip.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
 #include "workspace/player_settings.h"
@@ -41,19 +30,6 @@
 namespace qorin {
 
 namespace {
-
-const std::vector<FileDialog::Kind> pictureFileFilter{
-    {"All Picture Files", "bmp gif ico jpg jpeg jpe jfif png tga tif tiff mpg mpeg mp4"},
-    {"BMP", "bmp"},
-    {"GIF", "gif"},
-    {"ICO", "ico"},
-    {"JPEG", "jpg jpeg jpe jfif"},
-    {"PNG", "png"},
-    {"TGA", "tga"},
-    {"TIFF", "tif tiff"},
-    {"MPEG-1/MPEG-2", "mpg mpeg"},
-    {"MPEG-4", "mp4"},
-};
 
 // One of these is made for each menu, and lives as long as that is open.
 class PlanogramMenu {
@@ -94,24 +70,29 @@ public:
 private:
     using Menu = MenuBuilder;
 
-    // An item that is a line of the command language.
-    void addStatement(Str text, Str statement, Menu::State state = {})
+    void addCall(Str text, std::function<void(IQorinApplication&)> call, Menu::State state = {})
     {
         menu_.add(
-            std::move(text), [&player = player_, statement] { player.runScript(statement); }, state);
+            std::move(text), [&player = player_, call = std::move(call)] { call(player); }, state);
+    }
+
+    void addStatement(Str text, Str statement, Menu::State state = {})
+    {
+        addCall(
+            std::move(text), [statement](auto& player) { player.runScript(statement); }, state);
     }
 
     // One that can be undone. `change` gets the object that the view shows, and answers whether it did
     // anything.
     void addChange(Str text, std::function<bool(QorObject&)> change, Menu::State state)
     {
-        const auto run = [&player = player_, change = std::move(change)] {
+        const auto run = [change = std::move(change)](IQorinApplication& player) {
             QorObject* const object = player.getView().getVisuParams().getObject();
             auto before = takeSnapshot(player);
             if (object && change(*object))
                 pushUndo(player, std::move(before));
         };
-        menu_.add(std::move(text), run, state);
+        addCall(std::move(text), run, state);
     }
 
     void addViewItems()
@@ -122,18 +103,11 @@ private:
                      Menu::checkedWhen(player_.getView().getSettings().isSchematic));
         addStatement("Orthographic View\tH", "Plano ToggleOrthographicView",
                      Menu::checkedWhen(!camera_.hasPerspective()));
-        menu_.add(
-            "Stereo Vision",
-            [&camera = camera_] {
-                camera.setStereoMode(hasStereo(camera) ? VisuParamsX::CenterEye : VisuParamsX::BothEyes);
-            },
-            Menu::checkedWhen(hasStereo(camera_)));
+        addStatement("Stereo Vision", hasStereo() ? "Camera Stereo 0" : "Camera Stereo 1",
+                     Menu::checkedWhen(hasStereo()));
     }
 
-    static bool hasStereo(const VisuParamsX& camera)
-    {
-        return camera.getStereoMode() == VisuParamsX::BothEyes;
-    }
+    bool hasStereo() const { return camera_.getStereoMode() == VisuParamsX::BothEyes; }
 
     void addTasks()
     {
@@ -164,9 +138,8 @@ private:
         const ToolEntry* const tool = player_.getView().getInput().getTool();
         Menu::State state = Menu::chosenWhen(tool && tool->activity == activity);
         state.isEnabled = isEnabled;
-        menu_.add(
-            Str(text),
-            [&player = player_, activity] { player.getView().getInput().setActivityByName(activity); },
+        addCall(
+            Str(text), [activity](auto& player) { player.getView().getInput().setActivityByName(activity); },
             state);
     }
 
@@ -189,9 +162,9 @@ private:
         addTool("Zoom\tZ", "CameraNaturalMoveFB");
         addTool("Field of View\tF", "CameraSmartPerspective", hasPerspective);
         addTool("Walk\tW", "CameraFreeWalk", hasPerspective);
-        addTool("Stereo Effect Strength\tE", "CameraEyesSeparationActivity", hasStereo(camera_));
+        addTool("Stereo Effect Strength\tE", "CameraEyesSeparationActivity", hasStereo());
         if (planogram_.isDeveloper)
-            addTool("View Width", "CameraViewWidthActivity", hasStereo(camera_));
+            addTool("View Width", "CameraViewWidthActivity", hasStereo());
         addTool("Font Size", "PlanoFontSize");
         menu_.addLine();
         addTool("Define Bounding Box", "PlanoEditSelBox");
@@ -203,33 +176,16 @@ private:
 
     void addEditing()
     {
-        SO* const current = camera_.getCurrentSO();
         const bool isColumn = selectedProductColumn(player_);
-        addStatement("Delete\tDelete", "SO Destroy; Plano EnforceConstraints", {current != nullptr});
+        addStatement("Delete\tDelete", "SO Destroy; Plano EnforceConstraints",
+                     {camera_.getCurrentSO() != nullptr});
         addStatement("Add Bay", "Plano AddBay");
         addStatement("Add Generic Product\tG", "Plano AddGenericProduct", {hasScene_});
-        menu_.add("Undo\tCtrl-Z", [&player = player_] { player.undo(); }, {canUndo(player_)});
+        addCall("Undo\tCtrl-Z", &IQorinApplication::undo, {canUndo(player_)});
         addStatement("Rotate Product Left\t<-", "Plano RotateProductLeft", {isColumn});
         addStatement("Rotate Product Right\t->", "Plano RotateProductRight", {isColumn});
-        const QorObject* const item =
-            current && current->getObject() ? productInside(*current->getObject(), Tools::Included) : nullptr;
-        const auto fit = [&camera = camera_](QorObject& planogram) {
-            SO* const chosen = camera.getCurrentSO();
-            return chosen && fitToBayWidth(planogram, *chosen);
-        };
-        addChange("Fit Bay Width", fit, {item && isStretchItem(*item)});
-        menu_.add("Use for New Bays",
-                  [&player = player_] {
-                      const SO* const bay = player.getView().getVisuParams().getCurrentSO();
-                      if (Planogram* const planogram = player.getPlanogram(); planogram && bay)
-                          prefsFromBay(*bay, planogram->prefs);
-                  },
-                  {isBay(current)});
-    }
-
-    static bool isBay(const SO* instance)
-    {
-        return instance && instance->getObject() && hasType(*instance->getObject(), "BayBack");
+        addCall("Fit Bay Width", fitBayWidth, {canFitBayWidth(player_)});
+        addCall("Use for New Bays", useForNewBays, {selectedBay(player_) != nullptr});
     }
 
     void addCameraItems()
@@ -237,47 +193,14 @@ private:
         addStatement("View All", "Camera DefaultView", {hasScene_});
         addStatement("Fit to View", "Camera FitViewToScene", {hasScene_});
         const ToolEntry* const tool = player_.getView().getInput().getTool();
-        menu_.add("Perspective Match", [&player = player_] { matchToBay(player); },
-                  {tool && tool->activity == "PlanoBayMoveY" && canMatch(player_)});
-    }
-
-    static bool canMatch(IQorinApplication& player)
-    {
-        const SO* const bay = player.getView().getVisuParams().getCurrentSO();
-        return isBay(bay) && bay->getOrientation() == Vect3() && player.getUniverse()->getSelectionBox();
-    }
-
-    static void matchToBay(IQorinApplication& player)
-    {
-        if (!canMatch(player))
-            return;
-        VisuParamsX& camera = player.getView().getVisuParams();
-        const auto match = matchPerspective(*camera.getCurrentSO(), *player.getUniverse()->getSelectionBox(),
-                                            player.getView().getPlace().size);
-        if (!match) {
-            player.showMessageBox({MessageBox::Warning, "Gondolux", "No good match found."});
-            return;
-        }
-        camera.setPosition(match->position);
-        camera.setOrientation(match->orientation);
-        camera.setFocalLength(match->focalLength);
+        addCall("Perspective Match", matchPerspective,
+                {tool && tool->activity == "PlanoBayMoveY" && canMatchPerspective(player_)});
     }
 
     void addBackgroundItems()
     {
-        menu_.add("Set Background Color", [&player = player_] {
-            const QorColor* const shown = player.getUniverse()->background.getColor();
-            const Vect3 now = shown ? shown->getRGB() : player.getView().getSettings().background;
-            if (const auto color = player.askForColor(Color24::fromFloats(now)))
-                player.getUniverse()->background.showColor(color->toFloats());
-        });
-        menu_.add("Set Background Picture", [&player = player_] {
-            const QorPicture* const shown = player.getUniverse()->background.getPicture();
-            const Str now = shown ? shown->findPlace() : Str();
-            const Str file = player.askForFile({"Open", pictureFileFilter, FileDialog::ExistingFile, now});
-            if (!file.empty())
-                player.getUniverse()->background.showPicture(file);
-        });
+        addCall("Set Background Color", chooseBackgroundColor);
+        addCall("Set Background Picture", chooseBackgroundPicture);
     }
 
     void addArranging()
@@ -295,118 +218,56 @@ private:
                       {selected >= 3});
     }
 
-    static std::vector<SO*> chosenColumns(const QorObject& planogram, const SO* current)
-    {
-        std::vector<SO*> columns;
-        for (SO& instance : planogram.getSOs())
-            if ((instance.isSelected() || &instance == current) && instance.getObject() &&
-                getMount(*instance.getObject()) != Mount::None)
-                columns.push_back(&instance);
-        return columns;
-    }
-
     void addBehavior()
     {
-        bool areOnShelves = false, areOnPegs = false;
-        if (const QorObject* const planogram = camera_.getObject())
-            for (const SO* const column : chosenColumns(*planogram, camera_.getCurrentSO()))
-                (getMount(*column->getObject()) == Mount::OnPegs ? areOnPegs : areOnShelves) = true;
-        const auto addMount = [this](Str text, Mount mount, bool isChosen) {
-            const auto hang = [&camera = camera_, mount](QorObject& planogram) {
-                return setProductColumnMount(chosenColumns(planogram, camera.getCurrentSO()), mount);
-            };
-            addChange(std::move(text), hang, Menu::chosenWhen(isChosen));
+        const std::set<Mount> mounts = selectedMounts(player_);
+        const auto addMount = [&](Str text, Mount mount) {
+            addCall(
+                std::move(text), [mount](auto& player) { mountSelectedColumns(player, mount); },
+                Menu::chosenWhen(mounts == std::set{mount}));
         };
         menu_.addSubmenu("Product(s) Behavior",
                          [&] {
-                             addMount("Hanging on Pegs", Mount::OnPegs, areOnPegs && !areOnShelves);
-                             addMount("Resting on Shelves", Mount::OnShelf, areOnShelves && !areOnPegs);
+                             addMount("Hanging on Pegs", Mount::OnPegs);
+                             addMount("Resting on Shelves", Mount::OnShelf);
                          },
-                         {areOnShelves || areOnPegs});
+                         {!mounts.empty()});
     }
 
     void addReports()
     {
-        menu_.add("New Generation Report", [&player = player_] { savePlanogramStatsReport(player); },
-                  {hasScene_});
-        addProjectsReport("Assigned Products Report", ProjectsReport::AssignedProducts);
-        addProjectsReport("EOL Products List", ProjectsReport::EolProducts);
-        const auto exportPictures = [&player = player_] {
-            Planogram* const planogram = player.getPlanogram();
-            if (planogram && !planogram->prefs->defaultFolder.empty())
-                planogram->dialogues.start(DBDialogues::PicturesExport,
-                                           std::make_unique<BatchExport>(player));
-        };
-        menu_.add("Batch Export", exportPictures, {!planogram_.prefs->defaultFolder.empty()});
-        menu_.add("Assortment Analysis", [&player = player_] { runAssortmentAnalysis(player); });
+        addCall("New Generation Report", savePlanogramStatsReport, {hasScene_});
+        for (const auto& [text, subject] :
+             {std::pair("Assigned Products Report", ProjectsSubject::AssignedProducts),
+              std::pair("EOL Products List", ProjectsSubject::EolProducts)})
+            addCall(text, [subject](auto& player) { startProjectsReport(player, subject); });
+        addCall("Batch Export", startBatchExport, {hasFolder()});
+        addCall("Assortment Analysis", runAssortmentAnalysis);
     }
 
-    void addProjectsReport(std::string_view text, ProjectsReport::Subject subject)
-    {
-        menu_.add(Str(text), [&player = player_, subject] {
-            if (Planogram* const planogram = player.getPlanogram())
-                planogram->dialogues.start(DBDialogues::ProductsReport,
-                                           std::make_unique<ProjectsReport>(player, subject));
-        });
-    }
+    // For the pictures that are written.
+    bool hasFolder() const { return !planogram_.prefs->defaultFolder.empty(); }
 
     void addDeveloperItems()
     {
         menu_.addLine();
         for (const auto& [text, frame] :
              {std::pair("Start Key", 0), std::pair("Mid Key", 100), std::pair("End Key", 200)})
-            menu_.add(text, [&player = player_, frame] {
-                prepareClip(player);
-                player.getUniverse()->animation.setCurrentFrame(frame);
-            });
-        menu_.add("Preview Clip", [&player = player_] {
-            prepareClip(player);
-            player.getView().runCommandByName("PlayAnimCmd", IQorinView::Run);
-        });
-        menu_.add("Generate Clip", [&player = player_] { generateClip(player); },
-                  {!planogram_.prefs->defaultFolder.empty()});
+            addCall(text, [frame](auto& player) { editClip(player, frame); });
+        addCall("Preview Clip", previewClip);
+        addCall("Generate Clip", generateClip, {hasFolder()});
         menu_.addLine();
-        menu_.add("Import DB Tests", [&player = player_] { importDB(player); });
-        menu_.add("Debug Info", [&player = player_] {
+        addCall("Import DB Tests", importDatabase);
+        addCall("Debug Info", [](auto& player) {
             if (const QorObject* const planogram = player.getView().getVisuParams().getObject())
                 player.showMessageBox({MessageBox::Info, {}, projectStatsText(*planogram)});
         });
     }
 
-    static void prepareClip(IQorinApplication& player)
-    {
-        VisuParamsX& camera = player.getView().getVisuParams();
-        camera.setFieldOfView(static_cast<float>(player.getView().getPlace().size.width), toRadians(55));
-        camera.setEyesSeparation(0.0375f);
-        QorAnimation& animation = player.getUniverse()->animation;
-        animation.setRecording(true);
-        animation.setFrameRate(20);
-    }
-
-    static void generateClip(IQorinApplication& player)
-    {
-        prepareClip(player);
-        const Planogram* const planogram = player.getPlanogram();
-        if (!planogram)
-            return;
-        player.getSettings().snapshotSize = planogram->prefs->picDims;
-        IQorinView& view = player.getView();
-        view.setRunningCommand(std::make_unique<AnimGeneration>(view, planogram->prefs->defaultFolder));
-    }
-
-    static void importDB(IQorinApplication& player)
-    {
-        constexpr std::size_t LargestFile = std::size_t{1} << 30;
-        const Str path =
-            player.askForFile({"Open", {{"TAB separated values", "txt"}}, FileDialog::ExistingFile});
-        if (const auto file = readWholeFile(path, LargestFile))
-            queueGenCommand(player, "ImportDB", base64Encode(*file), "Importing DB");
-    }
-
     MenuBuilder& menu_;
     IQorinApplication& player_;
     const Planogram& planogram_;
-    VisuParamsX& camera_;
+    const VisuParamsX& camera_;
     const bool hasScene_;
 };
 

@@ -3,8 +3,12 @@
 #include "core/numbers.h"
 #include "plano/bays.h"
 #include "plano/elements.h"
+#include "plano/planogram.h"
 #include "plano/working_sets.h"
 #include "reports/report_page.h"
+#include "workspace/i_qorin_application.h"
+#include "workspace/i_qorin_view.h"
+#include "workspace/visu_params_x.h"
 
 #include <span>
 
@@ -63,5 +67,15 @@ Str writeTable(const QorObject* planogram, std::span<const Column> columns)
 
 Str writeBrandTable(const QorObject* planogram) { return writeTable(planogram, BrandColumns); }
 Str writeStoreUnitsTable(const QorObject* planogram) { return writeTable(planogram, StoreUnitsColumns); }
+
+bool savePlanoReport(IQorinApplication& player)
+{
+    const Str path = askForReportFile(player);
+    const Planogram* const planogram = player.getPlanogram();
+    if (path.empty() || !planogram)
+        return false;
+    const auto write = planogram->extendedSKU ? writeStoreUnitsTable : writeBrandTable;
+    return saveReport(player, path, write(player.getView().getVisuParams().getObject()));
+}
 
 } // namespace qorin

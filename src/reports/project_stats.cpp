@@ -1,5 +1,7 @@
 #include "reports/project_stats.h"
 
+#include "core/numbers.h"
+#include "core/units.h"
 #include "plano/elements.h"
 #include "plano/products_market_data.h"
 #include "plano/working_sets.h"
@@ -15,19 +17,10 @@ Str referenceIn(const SO& column)
     return productInside(*column.getObject())->getUserDataValue("reference");
 }
 
-} // namespace
-
-Str projectStatsText(const QorObject& planogram)
-{
-    Str text;
-    std::unordered_set<Str> seen;
-    for (const SO* const column : productColumnsOf(planogram)) {
-        const Str reference = referenceIn(*column);
-        if (!reference.empty() && seen.insert(reference).second)
-            text.append(text.empty() ? "" : ",").append(reference);
-    }
-    return text;
-}
+struct Turnover {
+    double wholesaleValue = 0, retailValue = 0; // of all pieces on the planogram
+    double turnover = 0;                        // with the quantities of the price list
+};
 
 Turnover computeTurnover(const QorObject& planogram, const ProductsMarketData& prices)
 {
@@ -45,6 +38,33 @@ Turnover computeTurnover(const QorObject& planogram, const ProductsMarketData& p
             sums.turnover += product->retailPrice * product->quantity;
     }
     return sums;
+}
+
+} // namespace
+
+Str projectStatsText(const QorObject& planogram)
+{
+    Str text;
+    std::unordered_set<Str> seen;
+    for (const SO* const column : productColumnsOf(planogram)) {
+        const Str reference = referenceIn(*column);
+        if (!reference.empty() && seen.insert(reference).second)
+            text.append(text.empty() ? "" : ",").append(reference);
+    }
+    return text;
+}
+
+Str turnoverText(const QorObject& planogram, const ProductsMarketData* prices, const Str& currency)
+{
+    if (!prices)
+        return ",,,,";
+    const Turnover sums = computeTurnover(planogram, *prices);
+    const double profit = sums.retailValue - sums.wholesaleValue;
+    Str text;
+    for (const double amount : {sums.turnover, sums.wholesaleValue, sums.retailValue, profit})
+        text += decimalsToText(amount, 2) + ' ' + currency + ',';
+    const double cost = sums.wholesaleValue + 1e-20; // what costs nothing brings a huge percentage
+    return text + formatPercent(static_cast<float>(profit) / static_cast<float>(cost));
 }
 
 } // namespace qorin

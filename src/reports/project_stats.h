@@ -11,11 +11,9 @@ class QorObject;
 // Their references from left to right, each once, with commas between them.
 Str projectStatsText(const QorObject& planogram);
 
-// Products that the price list does not have count for nothing.
-struct Turnover {
-    double wholesaleValue = 0, retailValue = 0; // of all pieces on the planogram
-    double turnover = 0;                        // with the quantities of the price list
-};
-Turnover computeTurnover(const QorObject& planogram, const ProductsMarketData& prices);
+// What they are worth: the turnover with the quantities of the price list, the wholesale value, the retail
+// value and the profit of all pieces on the planogram, and the profit as a percentage, with commas between
+// them. Products that the price list does not have count for nothing; without one only the commas are left.
+Str turnoverText(const QorObject& planogram, const ProductsMarketData* prices, const Str& currency);
 
 } // namespace qorin

@@ -1,38 +1,60 @@
 #include "reports/projects_report.h"
 
 #include "plano/elements.h"
+#include "plano/planogram.h"
 #include "plano/working_sets.h"
+#include "reports/products_across_projects.h"
+#include "reports/projects_tour.h"
 #include "reports/report_page.h"
 #include "scene/qor_universe.h"
+#include "workspace/i_qorin_application.h"
 
 namespace qorin {
 
-ProjectsReport::ProjectsReport(IQorinApplication& player, Subject subject)
-    : ProjectsTour(player),
-      subject_(subject)
-{
-    ask("SELECT REFERENCE FROM PRODUCT WHERE REFERENCE IS NOT NULL", [this](std::string_view answer) {
-        while (!answer.empty())
-            data_.addKnownReference(cutAt(answer, ','));
-        begin();
-    });
-}
+namespace {
 
-void ProjectsReport::visit(QorUniverse& project, const Str& name)
-{
-    for (const SO* const column : productColumnsOf(*project.firstTopObject())) {
-        const PropertyMap& product = productInside(*column->getObject())->getProperties();
-        if (const Str reference = product.get("reference"); !reference.empty())
-            data_.addProduct(reference, product.get("name"), name);
+class ProjectsReport final : public ProjectsTour {
+public:
+    ProjectsReport(IQorinApplication& player, ProjectsSubject subject)
+        : ProjectsTour(player),
+          subject_(subject)
+    {
+        ask("SELECT REFERENCE FROM PRODUCT WHERE REFERENCE IS NOT NULL", [this](std::string_view answer) {
+            while (!answer.empty())
+                data_.addKnownReference(cutAt(answer, ','));
+            begin();
+        });
     }
-}
 
-void ProjectsReport::finish()
+private:
+    void visit(QorUniverse& project, const Str& name) override
+    {
+        for (const SO* const column : productColumnsOf(*project.firstTopObject())) {
+            const PropertyMap& product = productInside(*column->getObject())->getProperties();
+            if (const Str reference = product.get("reference"); !reference.empty())
+                data_.addProduct(reference, product.get("name"), name);
+        }
+    }
+
+    void finish() override
+    {
+        if (const Str path = askForReportFile(player_); !path.empty())
+            saveReport(player_, path,
+                       subject_ == ProjectsSubject::AssignedProducts ? data_.writeAssignedProductsReport()
+                                                                     : data_.writeEolProductsReport());
+    }
+
+    const ProjectsSubject subject_;
+    ProductsAcrossProjects data_;
+};
+
+} // namespace
+
+void startProjectsReport(IQorinApplication& player, ProjectsSubject subject)
 {
-    if (const Str path = askForReportFile(player_); !path.empty())
-        saveReport(player_, path,
-                   subject_ == AssignedProducts ? data_.writeAssignedProductsReport()
-                                                : data_.writeEolProductsReport());
+    if (Planogram* const planogram = player.getPlanogram())
+        planogram->dialogues.start(DBDialogues::ProductsReport,
+                                   std::make_unique<ProjectsReport>(player, subject));
 }
 
 } // namespace qorin

@@ -16,7 +16,7 @@ namespace qorin {
 
 bool AnimGeneration::step()
 {
-    // A film runs at 24 or 25 pictures a second, and an animation at 30 frames.
+    // A film has 25 pictures a second, and the clip of a planogram 20 frames.
     constexpr double FramesAPicture = 0.8;
     if (steps_ == 0 && !finishWithPictures(*view_.getApplication().getUniverse()))
         return true;
@@ -43,7 +43,7 @@ bool AnimGeneration::savePicture(std::string_view kind)
 {
     IQorinApplication& player = view_.getApplication();
     const Str file = Str(kind) + intToPaddedText(steps_, 4) + ".jpg";
-    const std::unique_ptr<Picture24> picture = view_.renderPicture(player.getSettings().snapshotSize);
+    const std::unique_ptr<Picture24> picture = view_.renderPicture(size_);
     if (picture && qorin::savePicture(picture->pixels(), player.resolvePath(folder_ + '/' + file),
                                       ImageFormat::Jpeg, player.getSettings().snapshotQuality))
         return true;

@@ -5,13 +5,19 @@
 #pragma once
 
 #include "core/str.h"
+#include "pictures/picture_geometry.h"
 #include "view/anim_playback.h"
 
 namespace qorin {
 
 class AnimGeneration final : public AnimPlayback {
 public:
-    AnimGeneration(IQorinView& view, std::string_view folder) : AnimPlayback(view), folder_(folder) {}
+    AnimGeneration(IQorinView& view, std::string_view folder, PictureSize size)
+        : AnimPlayback(view),
+          folder_(folder),
+          size_(size)
+    {
+    }
 
     bool step() override;
 
@@ -20,6 +26,7 @@ private:
     bool savePicture(std::string_view kind);
 
     const Str folder_;
+    const PictureSize size_;
     int steps_ = 0;
 };
 

@@ -5,6 +5,8 @@
 #include "scene/qor_object.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
+#include "workspace/undo.h"
+#include "workspace/view_settings.h"
 #include "workspace/visu_params_x.h"
 
 namespace qorin {
@@ -131,63 +133,53 @@ private:
     const float tolerance_;
 };
 
-// Hot items are used by nobody.
-bool isUsed(const HookReference& hook) { return !hook.getHookedInstances().empty(); }
-bool isUsed(const ObjectPoint&) { return false; }
-
 } // namespace
 
-void HookEditor::setHookKind(HookKind kind) { view_.getSettings().hookKind = kind; }
-
-ObjectPoint* HookEditor::getCurrentHookItem() const
+void selectNextHookItem(IQorinView& view)
 {
-    ObjectPoint* current = nullptr;
-    withItems(view_, [&](const auto& items) { current = items.getCurrent(); });
-    return current;
-}
-
-void HookEditor::selectNextHookItem()
-{
-    withItems(view_, [](const auto& items) {
+    withItems(view, [](const auto& items) {
         auto* const current = items.getCurrent();
         if (auto* const next = current ? items.all().next(*current) : nullptr)
             items.select(next);
     });
 }
 
-void HookEditor::selectPreviousHookItem()
+void selectPreviousHookItem(IQorinView& view)
 {
-    withItems(view_, [](const auto& items) {
+    withItems(view, [](const auto& items) {
         auto* const current = items.getCurrent();
         if (auto* const previous = current ? items.all().previous(*current) : nullptr)
             items.select(previous);
     });
 }
 
-void HookEditor::addHookItemsOnFace(BoxFace face)
+void addHookItemsOnFace(IQorinView& view, BoxFace face)
 {
-    withItems(view_, [face](const auto& items) { Face(items.object(), face).addTo(items); });
-}
-
-void HookEditor::duplicateHookItem()
-{
-    withItems(view_, [](const auto& items) {
-        if (const auto* const current = items.getCurrent())
-            items.select(&items.add(current));
+    withItems(view, [&](const auto& items) {
+        changeWithUndo(view.getApplication(), [&] { Face(items.object(), face).addTo(items); });
     });
 }
 
-void HookEditor::deleteHookItem()
+void duplicateHookItem(IQorinView& view)
 {
-    withItems(view_, [this](const auto& items) {
+    withItems(view, [&](const auto& items) {
+        if (const auto* const current = items.getCurrent())
+            changeWithUndo(view.getApplication(), [&] { items.select(&items.add(current)); });
+    });
+}
+
+void deleteHookItem(IQorinView& view)
+{
+    withItems(view, [&](const auto& items) {
         auto* const current = items.getCurrent();
-        if (current && isUsed(*current)) {
-            view_.getApplication().showMessageBox(
+        if (!current)
+            return;
+        if (current->latestUser()) {
+            view.getApplication().showMessageBox(
                 {MessageBox::Warning, "Qorin 3D", "Can't delete this hook.\nIt is used by another object."});
             return;
         }
-        if (current)
-            items.object().removePoint(*current);
+        changeWithUndo(view.getApplication(), [&] { items.object().removePoint(*current); });
         items.select(items.all().getFirst());
     });
 }

@@ -1,17 +1,15 @@
-// Edits the hooks and hot items of the object that a view shows, one kind at a time: for a host with an
-// editor around the player.
+// Edits the hooks and hot items of the object that a view shows, one kind at a time, which is then shown
+// alone. Hosts with an editor around the player do it with the commands of the view.
 //
-//     HookEditor editor(view);
-//     editor.setHookKind(HookKind::HotSpots);       // shows these alone
-//     editor.addHookItemsOnFace({2, BoxFace::Max});  // at the edges of the top
+//     view.getSettings().hookKind = HookKind::HotSpots;
+//     addHookItemsOnFace(view, {2, BoxFace::Max}); // at the edges of the top
+//
+// The user can undo what changes the object.
 #pragma once
-
-#include "workspace/view_settings.h"
 
 namespace qorin {
 
 class IQorinView;
-class ObjectPoint;
 
 // Of the box around an object.
 struct BoxFace {
@@ -19,31 +17,18 @@ struct BoxFace {
     enum Side { Min, Max } side;
 };
 
-class HookEditor {
-public:
-    explicit HookEditor(IQorinView& view) : view_(view) {}
+// The last one stays current, and so does the first.
+void selectNextHookItem(IQorinView& view);
+void selectPreviousHookItem(IQorinView& view);
 
-    void setHookKind(HookKind kind);
+// A hook in the middle of the face, looking away from the object; hot spots at its corners and the middles of
+// its edges; hot segments along these. Hot items that are there already are not made again.
+void addHookItemsOnFace(IQorinView& view, BoxFace face);
 
-    // Null when there is none.
-    ObjectPoint* getCurrentHookItem() const;
+// A copy in the same place, which becomes current.
+void duplicateHookItem(IQorinView& view);
 
-    // The last one stays current, and so does the first.
-    void selectNextHookItem();
-    void selectPreviousHookItem();
-
-    // A hook in the middle of the face, looking away from the object; hot spots at its corners and the
-    // middles of its edges; hot segments along these. Hot items that are there already are not made again.
-    void addHookItemsOnFace(BoxFace face);
-
-    // A copy in the same place, which becomes current.
-    void duplicateHookItem();
-
-    // A hook on which something hangs stays, and the user is told.
-    void deleteHookItem();
-
-private:
-    IQorinView& view_;
-};
+// A hook on which something hangs stays, and the user is told.
+void deleteHookItem(IQorinView& view);
 
 } // namespace qorin

@@ -8,10 +8,12 @@
 #include "scene/qor_universe.h"
 #include "tools/view_input.h"
 #include "view/anim_loop.h"
+#include "view/hook_editor.h"
 #include "view/observer_motion.h"
 #include "workspace/camera_animation.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/undo.h"
+#include "workspace/view_settings.h"
 
 #include <algorithm>
 
@@ -169,6 +171,20 @@ void enterInstance(IQorinView& view)
         view.showObject(instance->getObject(), IQorinView::InitViewPoint);
 }
 
+// Hooks and hot items.
+
+template <HookKind kind>
+void editHooks(IQorinView& view)
+{
+    view.getSettings().hookKind = kind;
+}
+
+template <int axis, BoxFace::Side side>
+void addHooks(IQorinView& view)
+{
+    addHookItemsOnFace(view, {axis, side});
+}
+
 // What takes many frames.
 
 void playAnimation(IQorinView& view) { view.setRunningCommand(std::make_unique<AnimLoop>(view)); }
@@ -215,6 +231,22 @@ constexpr struct {
     {"DeleteSO", deleteInstance},
     {"DestroySOCmd", destroySelection},
     {"SOAccess", enterInstance},
+
+    {"EditParentHooks", editHooks<HookKind::ParentHooks>},
+    {"EditChildHooks", editHooks<HookKind::ChildHooks>},
+    {"EditHotSpots", editHooks<HookKind::HotSpots>},
+    {"EditHotSegments", editHooks<HookKind::HotSegments>},
+    {"EditNoHooks", editHooks<HookKind::None>},
+    {"NextHook", selectNextHookItem},
+    {"PreviousHook", selectPreviousHookItem},
+    {"AddHooksMinX", addHooks<0, BoxFace::Min>},
+    {"AddHooksMaxX", addHooks<0, BoxFace::Max>},
+    {"AddHooksMinY", addHooks<1, BoxFace::Min>},
+    {"AddHooksMaxY", addHooks<1, BoxFace::Max>},
+    {"AddHooksMinZ", addHooks<2, BoxFace::Min>},
+    {"AddHooksMaxZ", addHooks<2, BoxFace::Max>},
+    {"CopyHook", duplicateHookItem},
+    {"DeleteHook", deleteHookItem},
 
     {"PlayAnimCmd", playAnimation},
     {"StopAnimCmd", stopAnimation},

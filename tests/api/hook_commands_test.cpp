@@ -34,6 +34,8 @@ TEST_F(HookCommands, DeleteNoHookThatHoldsAnInstance)
             player.settings.inquiryOnly = inquiry;
             EXPECT_EQ(player.run(statement), "0") << statement;
         }
+    player.run("View RunCommand 'EditParentHooks'");
+    player.run("View RunCommand 'DeleteHook'");
     EXPECT_NE(productInstance.getHookParent(), nullptr);
 
     productInstance.detachFromParent();

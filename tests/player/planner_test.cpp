@@ -3,11 +3,13 @@
 #include "plano/planogram.h"
 #include "platform/file_dialog.h"
 #include "platform/message_box.h"
+#include "platform/picture_files.h"
 #include "platform/popup_menu.h"
 #include "scene/lighting.h"
 #include "scene/qor_color.h"
 #include "scene/qor_material.h"
 #include "scene/selection_box.h"
+#include "tests/pictures/scratch_folder.h"
 #include "tests/plano/shop.h"
 #include "tests/platform/events.h"
 #include "tests/player/user.h"
@@ -521,6 +523,44 @@ TEST_F(PlannerTest, PicksColorsFromModelsInEvenLight)
         EXPECT_EQ(light.getLights().isEmpty(), tool == "PlanoPickActivity");
         EXPECT_EQ(light.getAmbientIntensity() == 1, tool == "PlanoPickActivity");
     }
+}
+
+TEST_F(PlannerTest, MakesAClipAndLosesNothingByIt)
+{
+    const ScratchFolder folder;
+    user->run("Plano SetDevEnabled 1");
+    PlanoPrefs& prefs = user->player->getPlanogram()->prefs;
+    prefs.set(&PlanoValues::defaultFolder, folder.path());
+    prefs.setPicDims({8, 6});
+    pick("End Key");
+    EXPECT_EQ(user->run("Animation CurrentFrame"), "200");
+    user->run("Camera Position 3000,1000,450");
+    user->run("Animation Recording 0");
+    user->run("Animation LastFrame 2");
+    user->run("Camera Position 5000,900,450");
+    user->run("Camera FieldOfView 40");
+    user->run("Model Modified 0");
+
+    const auto ask = [&] {
+        Str answers;
+        for (const char* const property : {"Camera Position", "Camera FieldOfView", "Camera EyesSeparation",
+                                           "Snapshot Dimensions", "Animation Recording", "Model Modified"})
+            answers += Str(property) + ' ' + user->run(property) + '\n';
+        return answers;
+    };
+    const Str before = ask();
+    for (const char* const entry : {"Preview Clip", "Generate Clip"}) {
+        pick(entry);
+        view().runFrame();
+        EXPECT_EQ(user->run("Camera FieldOfView"), "55") << entry;
+        pick(entry); // begins anew
+        while (view().getRunningCommand()) {
+            user->devices.time += 50;
+            view().runFrame();
+        }
+        EXPECT_EQ(ask(), before) << entry;
+    }
+    EXPECT_EQ(loadPicture(folder / "pic0003.jpg")->getSize(), (PictureSize{8, 6}));
 }
 
 TEST_F(PlannerTest, ReadsReports)

@@ -150,13 +150,12 @@ TEST_F(PlaybackTest, LeavesOutNoFrameWithAFixedTimeStep)
 
 class FilmTest : public PlaybackTest {
 protected:
-    FilmTest() { player.settings.snapshotSize = {8, 6}; }
-
     // Answers where the instance was in each picture.
     std::vector<float> write(const Str& place)
     {
         std::vector<float> places;
-        player.view.setRunningCommand(std::make_unique<AnimGeneration>(player.view, place));
+        player.view.setRunningCommand(
+            std::make_unique<AnimGeneration>(player.view, place, PictureSize{8, 6}));
         while (player.view.getRunningCommand()) {
             player.view.runFrame();
             places.push_back(this->place());
@@ -179,7 +178,8 @@ TEST_F(FilmTest, BeginsWhenNoImageIsOnItsWay)
     const Server server([](const Str&) { return Str(1, Server::Silence); });
     player.run("Picture New");
     player.run("Picture[0] FileName '" + server.address() + "/sky.png'");
-    player.view.setRunningCommand(std::make_unique<AnimGeneration>(player.view, folder.path()));
+    player.view.setRunningCommand(
+        std::make_unique<AnimGeneration>(player.view, folder.path(), PictureSize{8, 6}));
     player.view.runFrame();
     EXPECT_FALSE(std::filesystem::exists(folder / "pic0001.jpg"));
     player.run("Picture[0] FileName ''");

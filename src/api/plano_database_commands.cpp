@@ -1,0 +1,89 @@
+// The class "Plano": the host's database.
+#include "api/plano_values.h"
+#include "plano/alias_reference_update.h"
+#include "plano/database_files.h"
+#include "platform/file_dialog.h"
+
+namespace qorin {
+
+namespace {
+
+// Calls `act` with the two texts of a statement.
+template <class Act>
+auto withTwoTexts(const char* usage, Act act, const char* sentence)
+{
+    return function(
+        usage,
+        [act](Call& call) {
+            const std::optional<Str> first = as::text.parse(call);
+            const std::optional<Str> second =
+                first && expectComma(call) ? as::text.parse(call) : std::nullopt;
+            return success(second && act(call.player, *first, *second));
+        },
+        sentence);
+}
+
+Str createDB(Call& call)
+{
+    const Str path =
+        call.player.askForFile({"Open", {{"TAB separated values", "txt"}}, FileDialog::ExistingFile});
+    if (path.empty())
+        return {};
+    const auto unreadLines = uploadProducts(call.player, path);
+    if (!unreadLines) {
+        call.report("Unreadable file", path);
+        return {};
+    }
+    for (const int line : *unreadLines)
+        call.report("Incomplete product in line", intToText(line));
+    return {};
+}
+
+Str takeQueryAnswer(Call& call)
+{
+    planogramOf(call).dialogues.takeAnswer(restOfStatement(call));
+    return {};
+}
+
+Str acknowledge(Call& call)
+{
+    planogramOf(call).dbCommands.acknowledge();
+    call.player.requestTick();
+    return {};
+}
+
+} // namespace
+
+std::vector<CommandWord> planoDatabaseWords()
+{
+    return commandsFor<Planogram>({
+        withTwoTexts("UploadFile 'file','name'", uploadFile,
+                     "Sends a file through the database to the host. GetStatusMsg tells how far it is."),
+        withTwoTexts(
+            "ZGenCommand 'name','arguments'",
+            [](IQorinApplication& player, const Str& name, const Str& arguments) {
+                return queueGenCommand(player, name, arguments);
+            },
+            "A line for the host's table ZGENCOMMANDS."),
+        function("CreateDB", createDB, "Fills the product database from a list that the user chooses."),
+        function(
+            "UpdateAliasReferences",
+            [](Call& call) {
+                startAliasReferenceUpdate(call.player);
+                return Str();
+            },
+            "Gives the codes in the host's table ALIAS the references of the products that they stand "
+            "for."),
+        function("DBQueryCommandOK answer", takeQueryAnswer, "Answers the event `ExecuteDBQueryCommand`."),
+        function(
+            "DBCommandOK", acknowledge,
+            "Answers the event `ExecuteDBNonQueryCommandsUpdateMaster`. Only then does the next one come."),
+        function("GetPendingDBCommands",
+                 [](Call& call) { return formatCount(planogramOf(call).dbCommands.countWaiting()); }),
+        function(
+            "GetStatusMsg", [](Call& call) { return planogramOf(call).dbCommands.getStatus(); },
+            "What the host's database is told at the moment."),
+    });
+}
+
+} // namespace qorin

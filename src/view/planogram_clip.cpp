@@ -1,0 +1,80 @@
+#include "view/planogram_clip.h"
+
+#include "core/angles.h"
+#include "plano/planogram.h"
+#include "scene/qor_animation.h"
+#include "scene/qor_universe.h"
+#include "view/anim_generation.h"
+#include "view/anim_loop.h"
+#include "workspace/i_qorin_application.h"
+#include "workspace/i_qorin_view.h"
+#include "workspace/visu_params_x.h"
+
+namespace qorin {
+
+namespace {
+
+void lookThroughLens(VisuParamsX& camera)
+{
+    camera.setFieldOfView(camera_limits::ImageWidth, toRadians(55));
+    camera.setEyesSeparation(0.0375f);
+}
+
+// Puts the camera back at the end.
+class ClipPlayback final : public Procedure {
+public:
+    ClipPlayback(VisuParamsX& camera, std::unique_ptr<Procedure> playback)
+        : camera_(camera),
+          before_(camera),
+          playback_(std::move(playback))
+    {
+        lookThroughLens(camera);
+    }
+    ~ClipPlayback() override
+    {
+        camera_.setPosition(before_.getPosition());
+        camera_.setOrientation(before_.getOrientation());
+        camera_.setFocalLength(before_.getFocalLength());
+        camera_.setViewWidth(before_.getViewWidth());
+        camera_.setEyesSeparation(before_.getEyesSeparation());
+    }
+
+    bool step() override { return playback_->step(); }
+
+private:
+    VisuParamsX& camera_;
+    const VisuParamsAttributes before_;
+    const std::unique_ptr<Procedure> playback_;
+};
+
+void play(IQorinView& view, std::unique_ptr<Procedure> playback)
+{
+    view.setRunningCommand(nullptr); // which may be a clip, and puts the camera back
+    view.setRunningCommand(std::make_unique<ClipPlayback>(view.getVisuParams(), std::move(playback)));
+}
+
+} // namespace
+
+void editClip(IQorinApplication& player, int frame)
+{
+    lookThroughLens(player.getView().getVisuParams());
+    QorAnimation& animation = player.getUniverse()->animation;
+    animation.setFrameRate(20);
+    animation.setRecording(true);
+    animation.setCurrentFrame(frame);
+}
+
+void previewClip(IQorinApplication& player)
+{
+    play(player.getView(), std::make_unique<AnimLoop>(player.getView()));
+}
+
+void generateClip(IQorinApplication& player)
+{
+    if (const Planogram* const planogram = player.getPlanogram())
+        play(player.getView(),
+             std::make_unique<AnimGeneration>(player.getView(), planogram->prefs->defaultFolder,
+                                              planogram->prefs->picDims));
+}
+
+} // namespace qorin
