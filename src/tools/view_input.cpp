@@ -7,6 +7,7 @@
 #include "tools/scene_events.h"
 #include "tools/tool_table.h"
 #include "tools/under_pointer.h"
+#include "workspace/host_events.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
 #include "workspace/visu_params_x.h"
@@ -166,9 +167,9 @@ void ViewInput::click(PixelPoint point)
     if (!activity || !activity->takesClicks())
         return;
     IQorinApplication& player = view_.getApplication();
-    player.fireEvent("ToolClickStarting", IQorinApplication::Synchronous);
+    player.fireEvent(host_event::ToolClickStarting, IQorinApplication::Synchronous);
     if (activity->click(view_, point))
-        player.fireEvent("ToolClickFinished", IQorinApplication::Synchronous);
+        player.fireEvent(host_event::ToolClickFinished, IQorinApplication::Synchronous);
 }
 
 bool ViewInput::isReleaseLost() const { return !inputDevices().isDown(Button::Left); }
