@@ -27,7 +27,6 @@
 #include "scene/qor_color.h"
 #include "scene/qor_picture.h"
 #include "scene/qor_universe.h"
-#include "tools/activity_renames.h"
 #include "tools/tool_table.h"
 #include "tools/view_input.h"
 #include "view/anim_generation.h"
@@ -158,46 +157,42 @@ private:
                      Menu::chosenWhen(planogram_.task == task));
     }
 
-    void addTool(std::string_view text, std::string_view formerName, bool isEnabled = true)
+    void addTool(std::string_view text, ToolId id, bool isEnabled = true)
     {
-        const Str activity = activityClass(formerName);
-        const ToolEntry* const tool = player_.getView().getInput().getTool();
-        Menu::State state = Menu::chosenWhen(tool && tool->activity == activity);
+        Menu::State state = Menu::chosenWhen(player_.getView().getInput().hasTool(id));
         state.isEnabled = isEnabled;
         menu_.add(
-            Str(text),
-            [&player = player_, activity] { player.getView().getInput().setActivityByName(activity); },
-            state);
+            Str(text), [&player = player_, id] { player.getView().getInput().setActivity(id); }, state);
     }
 
     void addTools()
     {
         const bool hasPerspective = camera_.hasPerspective();
-        addTool("Edit Item\tI", "PlanoSODragWorldYZ");
-        addTool("Resize Item", "PlanoItemSize");
-        addTool("Edit Shelf\tS", "PlanoMoveShelfWorldZ");
-        addTool("Edit Bay\tB", "PlanoMoveBay");
+        addTool("Edit Item\tI", ToolId::PlanoSODragWorldYZ);
+        addTool("Resize Item", ToolId::InstanceSizing);
+        addTool("Edit Shelf\tS", ToolId::PlanoMoveShelfWorldZ);
+        addTool("Edit Bay\tB", ToolId::PlanoMoveBay);
         if (planogram_.isDeveloper) {
-            addTool("Move Bay", "PlanoPlaneMoveBay");
-            addTool("Rotate Bay", "PlanoRotateBay");
+            addTool("Move Bay", ToolId::PlanoPlaneMoveBay);
+            addTool("Rotate Bay", ToolId::PlanoRotateBay);
         }
-        addTool("Lighting Intensity", "LightingIntensity");
-        addTool("Lighting Direction", "LightingDirection");
+        addTool("Lighting Intensity", ToolId::WorkLightingSaturation);
+        addTool("Lighting Direction", ToolId::WorkLightOrbit);
         menu_.addLine();
-        addTool("Orbit\tO", "CameraOrbit");
-        addTool("Pan\tP", "CameraNaturalMoveLRUD");
-        addTool("Zoom\tZ", "CameraNaturalMoveFB");
-        addTool("Field of View\tF", "CameraSmartPerspective", hasPerspective);
-        addTool("Walk\tW", "CameraFreeWalk", hasPerspective);
-        addTool("Stereo Effect Strength\tE", "CameraEyesSeparationActivity", hasStereo(camera_));
+        addTool("Orbit\tO", ToolId::CameraOrbit);
+        addTool("Pan\tP", ToolId::CameraPan);
+        addTool("Zoom\tZ", ToolId::CameraNaturalMove);
+        addTool("Field of View\tF", ToolId::CameraSmartPerspective, hasPerspective);
+        addTool("Walk\tW", ToolId::CameraFreeWalk, hasPerspective);
+        addTool("Stereo Effect Strength\tE", ToolId::CameraStereoStrength, hasStereo(camera_));
         if (planogram_.isDeveloper)
-            addTool("View Width", "CameraViewWidthActivity", hasStereo(camera_));
-        addTool("Font Size", "PlanoFontSize");
+            addTool("View Width", ToolId::CameraViewWidthActivity, hasStereo(camera_));
+        addTool("Font Size", ToolId::PlanoFontSize);
         menu_.addLine();
-        addTool("Define Bounding Box", "PlanoEditSelBox");
+        addTool("Define Bounding Box", ToolId::PlanoEditSelBox);
         if (planogram_.isDBAdmin) {
             menu_.addLine();
-            addTool("Pick Color", "PlanoPick");
+            addTool("Pick Color", ToolId::PlanoPick);
         }
     }
 
@@ -236,9 +231,8 @@ private:
     {
         addStatement("View All", "Camera DefaultView", {hasScene_});
         addStatement("Fit to View", "Camera FitViewToScene", {hasScene_});
-        const ToolEntry* const tool = player_.getView().getInput().getTool();
         menu_.add("Perspective Match", [&player = player_] { matchToBay(player); },
-                  {tool && tool->activity == "PlanoBayMoveY" && canMatch(player_)});
+                  {player_.getView().getInput().hasTool(ToolId::PlanoMoveBay) && canMatch(player_)});
     }
 
     static bool canMatch(IQorinApplication& player)

@@ -25,12 +25,10 @@ constexpr float ClickTolerance = 20;
 
 // Tools.
 
-bool ViewInput::setActivityByName(std::string_view name)
+void ViewInput::setActivity(ToolId id)
 {
-    const ToolEntry* const tool = findTool(name);
-    if (tool && tool != tool_)
-        setTool(tool);
-    return tool;
+    if (!hasTool(id))
+        setTool(&entryOf(id));
 }
 
 void ViewInput::releaseActivity() { setTool(nullptr); }
@@ -38,10 +36,12 @@ void ViewInput::releaseActivity() { setTool(nullptr); }
 void ViewInput::setDefaultActivity()
 {
     if (!view_.getVisuParams().hasPerspective())
-        setActivityByName("ObsFrontMove");
+        setActivity(ToolId::CameraFrontalMove);
     else
-        setActivityByName(view_.hasPanorama() ? "ObsTurn" : "ObsMove");
+        setActivity(view_.hasPanorama() ? ToolId::CameraLookAt : ToolId::CameraMove);
 }
+
+bool ViewInput::hasTool(ToolId id) const { return tool_ && tool_->id == id; }
 
 void ViewInput::setTool(const ToolEntry* tool)
 {
