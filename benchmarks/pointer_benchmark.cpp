@@ -5,6 +5,7 @@
 #include "platform/pane.h"
 #include "player/qorin_player_application.h"
 #include "shelves.h"
+#include "tools/tool_table.h"
 #include "view/qorin_view.h"
 
 #include <QApplication>
@@ -58,7 +59,7 @@ public:
         IQorinView& view = player_->getView();
         view.showObject(shelves_.scene, IQorinView::KeepViewPoint);
         static_cast<VisuParamsAttributes&>(view.getVisuParams()) = shelves_.cameraOf(0);
-        view.getInput().setActivityByName("ObsOrbit");
+        view.getInput().setActivity(ToolId::CameraOrbit);
 
         pane_ = window_.findChild<QWidget*>("QorinPane");
         pane_->installEventFilter(this);

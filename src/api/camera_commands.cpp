@@ -88,7 +88,7 @@ const CommandClass& cameraCommands()
         "Camera",
         [](Call& call) {
             Camera& camera = call.player.getView().getVisuParams();
-            showCameraKeys(camera); // the current frame may be another one than that on the screen
+            followWhileRecording(camera); // the current frame may be another one than that on the screen
             return &camera;
         },
         {

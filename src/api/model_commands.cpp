@@ -52,12 +52,6 @@ auto loadAsync(const char* usage, void (Player::*start)(std::string_view path), 
     return function(usage, answer, sentence);
 }
 
-bool isPickingColors(Player& player)
-{
-    const ToolEntry* const tool = player.getView().getInput().getTool();
-    return tool && tool->activity == "PlanoPickActivity";
-}
-
 void lightEvenly(WorkLighting& lighting)
 {
     lighting.setAmbientIntensity(1);
@@ -71,7 +65,7 @@ Str openFromString(Call& call)
     auto model = loadModelFromBase64(restOfStatement(call), call.player.getModelPlaces());
     if (!model)
         traceMessage("The text is damaged, or no model");
-    else if (isPickingColors(call.player))
+    else if (call.player.getView().getInput().hasTool(ToolId::PlanoPick))
         lightEvenly(model->workLighting); // or the user would pick colours that the products do not have
     return formatStatus(showModel(call.player, std::move(model)));
 }

@@ -35,7 +35,7 @@ Str addObject(Call& call, const O* source)
 auto removal(void (*remove)(O&))
 {
     return [=](Call& call, O& object) {
-        const bool isFree = !object.getFirstInstance();
+        const bool isFree = !object.hasSOsShowingThis();
         if (isFree && !call.isInquiryOnly())
             deleteInScene(call.player.getView(), [&] { remove(object); });
         return isFree;
@@ -166,7 +166,7 @@ const CommandClass& objectCommands()
                     "The copy shows the same mesh, and has instances of its own, without names."),
                 deletion(removal([](O& object) { deleteObject(object); }), "DeepDelete",
                          "Deletes as Delete does, and then all that the object held and nothing else shows."),
-                deletion(removal(unlinkObject), "Delete",
+                deletion(removal(deleteObjectAlone), "Delete",
                          "Deletes the object unless an instance shows it, and its mesh with the last object "
                          "that has it."),
                 elementFunction(

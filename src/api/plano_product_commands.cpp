@@ -5,6 +5,7 @@
 #include "api/viewed_items.h"
 #include "core/angles.h"
 #include "plano/selected_items.h"
+#include "tools/tool_table.h"
 #include "tools/view_input.h"
 
 namespace qorin {
@@ -15,7 +16,7 @@ Str addGenericProduct(Call& call)
 {
     if (!viewedObject(call))
         return {};
-    call.player.getView().getInput().setActivityByName("PlanoSODragYZ");
+    call.player.getView().getInput().setActivity(ToolId::PlanoSODragWorldYZ);
     const ProductBox product{.texts = {}, .size = {100, 100, 100}};
     startDrag(call, PlanoItemDAD(std::make_shared<ProductBox>(product)));
     return {};

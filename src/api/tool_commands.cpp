@@ -1,7 +1,6 @@
 // The classes "Tool" and "ToolsPreferences", and "UI", which is older than both.
 #include "api/command_classes.h"
 #include "api/commands.h"
-#include "tools/activity_renames.h"
 #include "tools/tool_table.h"
 #include "tools/view_input.h"
 #include "workspace/i_qorin_view.h"
@@ -46,7 +45,7 @@ Tool* currentTool(Call& call)
 void chooseTool(Call& call, Tool* tool)
 {
     if (tool)
-        inputOf(call).setActivityByName(tool->entry.activity);
+        inputOf(call).setActivity(tool->entry.id);
     else
         inputOf(call).releaseActivity();
 }
@@ -112,12 +111,15 @@ void setNaturalMoveRange(PlayerSettings& settings, Vect2 range)
 Str getActivity(Call& call)
 {
     const ToolEntry* const tool = inputOf(call).getTool();
-    return tool ? formerActivityName(tool->activity) : Str();
+    return tool ? Str(tool->formerName) : Str();
 }
 
 void setActivity(Call& call, PlayerSettings&)
 {
-    inputOf(call).setActivityByName(activityClass(restOfStatement(call)));
+    const std::string_view name = restOfStatement(call);
+    for (const ToolEntry& tool : allTools())
+        if (!name.empty() && tool.formerName == name)
+            return inputOf(call).setActivity(tool.id);
 }
 
 // By its word or its number. Others change nothing.

@@ -73,7 +73,7 @@ void select(const ModelWriter& writer)
     if (!writer.onlyShown)
         return;
     universe.objects.setAllMarks(false);
-    for (QorObject* const object : writer.onlyShown->getContents())
+    for (QorObject* const object : writer.onlyShown->withContents())
         object->mark = true;
 }
 

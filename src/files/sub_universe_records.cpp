@@ -22,7 +22,7 @@ std::vector<const QorUniRef*> modelsToWrite(const ModelWriter& writer)
 {
     std::unordered_set<const QorUniverse*> needed;
     if (writer.object)
-        for (const QorObject* object : writer.object->getContents())
+        for (const QorObject* object : writer.object->withContents())
             needed.insert(object->getUniverse());
     std::vector<const QorUniRef*> models;
     for (const QorUniRef& model : writer.universe.multiverse.getUniRefs())

@@ -221,7 +221,7 @@ QorShape& ThreeDSReader::buildShape(const MeshData& mesh, const std::vector<std:
 void ThreeDSReader::placeMeshes()
 {
     for (const Mesh& mesh : meshes_)
-        if (!mesh.object->getFirstInstance())
+        if (!mesh.object->hasSOsShowingThis())
             root_.createSOWithFrame(mesh.frame, mesh.object)->setMaterial(mesh.material);
 }
 

@@ -1,11 +1,11 @@
 #include "plano/alias_reference_update.h"
 
-#include "core/map_dico.h"
 #include "core/sql_text.h"
 #include "plano/planogram.h"
 #include "workspace/i_qorin_application.h"
 
 #include <algorithm>
+#include <set>
 
 namespace qorin {
 
@@ -36,14 +36,13 @@ private:
 
     void queueReferenceUpdates(std::string_view answer)
     {
-        MapDico aliases;
+        std::set<std::string_view> known; // only the first code of an EAN counts
         while (!answer.empty()) {
             std::string_view code = cutAt(answer, ',');
             const std::string_view ean = cutAt(code, '=');
-            aliases.add(ean, code);
-        }
-        for (const auto& [ean, code] : aliases.elts()) {
-            const auto product = codeToReference_.find(code);
+            if (!known.insert(ean).second)
+                continue;
+            const auto product = codeToReference_.find(Str(code));
             const bool isKnown = product != codeToReference_.end();
             if (code.empty() || (isKnown && product->second.empty()))
                 continue;

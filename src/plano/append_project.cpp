@@ -19,8 +19,8 @@ bool appendProject(QorObject& planogram, QorUniverse& other)
         if (instance.getObject() && hasType(*instance.getObject(), "BayBack"))
             instance.setPosition(instance.getPosition() +
                                  Vect3{0, planogram.getBox().valid() ? end - start : 0, 0});
-    planogram.adoptInstances(*added);
-    unlinkObject(*added);
+    planogram.duplicateSOsOf(*added);
+    deleteObjectAlone(*added);
     lineUpBays(planogram);
     return true;
 }

@@ -41,7 +41,7 @@ int countFor(const QorObject& column, const QorObject& product)
 {
     constexpr int Most = 100;
     float depth = std::numeric_limits<float>::max();
-    for (const SO* const item : column.getInstances())
+    for (const SO* const item : column.getSOsShowingThis())
         depth = std::min(depth, depthBehind(*item).value_or(depth));
     const float fitting = std::floor(depth / (product.getBox().width() + ProductGap));
     const int most = static_cast<int>(Range{1, Most}.clamp(fitting));

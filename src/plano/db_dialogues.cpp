@@ -1,6 +1,7 @@
 #include "plano/db_dialogues.h"
 
 #include "core/attempt.h"
+#include "workspace/host_events.h"
 #include "workspace/i_qorin_application.h"
 
 #include <algorithm>
@@ -83,7 +84,7 @@ void DBDialogues::send(Slot& slot)
     if (isRepeated)
         asked->slot = &slot;
     open_.push_back({isRepeated ? nullptr : &slot, query});
-    player.fireEvent("ExecuteDBQueryCommand " + query, IQorinApplication::Queued);
+    player.fireEvent(Str(host_event::ExecuteDBQueryCommand) + ' ' + query, IQorinApplication::Queued);
 }
 
 void DBDialogues::takeAnswer(std::string_view answer)

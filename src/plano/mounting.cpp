@@ -53,7 +53,7 @@ bool setProductColumnMount(const std::vector<SO*>& instances, Mount mount)
             columns[column] = {getMount(*column), column->findParentHook(plano_hook::Stacked) != nullptr};
     std::set<SO*> unhooked; // all instances of a column share its hooks
     for (const auto& [column, former] : columns) {
-        for (SO* const shown : column->getInstances()) {
+        for (SO* const shown : column->getSOsShowingThis()) {
             unhooked.insert(shown);
             for (SO* const carried : shown->getHookedInstances())
                 unhooked.insert(carried);
@@ -102,8 +102,8 @@ bool canTakeProduct(const SO& shelf, const QorObject& item)
 
 constexpr Vect3 HookWeights{0.001f, 1, 1};
 
-std::optional<SnapTarget> findNearestShelf(const QorObject& planogram, const QorObject& item,
-                                           const Vect3& point)
+std::optional<NearestParent> findNearestShelf(const QorObject& planogram, const QorObject& item,
+                                              const Vect3& point)
 {
     return findNearestParent(planogram, item, point, HookWeights, canTakeProduct);
 }

@@ -32,8 +32,8 @@ int productColumnCount(const SO& shelf);
 bool canTakeProduct(const SO& shelf, const QorObject& item);
 
 // Where a new element would hang that is dropped at a point. How far behind the front that is does not count.
-std::optional<SnapTarget> findNearestShelf(const QorObject& planogram, const QorObject& item,
-                                           const Vect3& point);
+std::optional<NearestParent> findNearestShelf(const QorObject& planogram, const QorObject& item,
+                                              const Vect3& point);
 
 // Hangs an element on the nearest hook of a shelf or bay that still has room, and lays it there. How far
 // behind the front that is does not count. False, and the element hangs on nothing, when there is none.

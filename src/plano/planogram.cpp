@@ -1,6 +1,7 @@
 #include "plano/planogram.h"
 
 #include "scene/qor_universe.h"
+#include "workspace/host_events.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
 #include "workspace/view_settings.h"
@@ -32,7 +33,8 @@ void updatePlanogram(IQorinApplication& player, PlanogramUpdate mode)
     if (!planogram)
         return;
     if (const std::optional<Str> batch = planogram->dbCommands.takeBatch())
-        player.fireEvent("ExecuteDBNonQueryCommandsUpdateMaster " + *batch, IQorinApplication::Queued);
+        player.fireEvent(Str(host_event::ExecuteDBNonQueryCommandsUpdateMaster) + ' ' + *batch,
+                         IQorinApplication::Queued);
     updateSchematicView(player, mode);
 }
 

@@ -72,7 +72,7 @@ void resizeParts(QorObject& product, const Vect3& size)
 template <class Change, class TakeBack>
 bool reshape(IQorinApplication& player, const QorObject& column, Change change, TakeBack takeBack)
 {
-    const std::vector<SO*> items = column.getInstances();
+    const std::vector<SO*> items = column.getSOsShowingThis();
     const ItemPlaces places(items.front()->getHolder());
     change();
     updatePlanogram(player, PlanogramUpdate::Anew);

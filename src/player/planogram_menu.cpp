@@ -15,7 +15,6 @@
 #include "reports/planogram_stats.h"
 #include "reports/project_stats.h"
 #include "reports/projects_report.h"
-#include "tools/activity_renames.h"
 #include "tools/tool_table.h"
 #include "tools/view_input.h"
 #include "view/background_choice.h"
@@ -132,45 +131,42 @@ private:
                      Menu::chosenWhen(planogram_.task == task));
     }
 
-    void addTool(std::string_view text, std::string_view formerName, bool isEnabled = true)
+    void addTool(std::string_view text, ToolId id, bool isEnabled = true)
     {
-        const Str activity = activityClass(formerName);
-        const ToolEntry* const tool = player_.getView().getInput().getTool();
-        Menu::State state = Menu::chosenWhen(tool && tool->activity == activity);
+        Menu::State state = Menu::chosenWhen(player_.getView().getInput().hasTool(id));
         state.isEnabled = isEnabled;
         addCall(
-            Str(text), [activity](auto& player) { player.getView().getInput().setActivityByName(activity); },
-            state);
+            Str(text), [id](auto& player) { player.getView().getInput().setActivity(id); }, state);
     }
 
     void addTools()
     {
         const bool hasPerspective = camera_.hasPerspective();
-        addTool("Edit Item\tI", "PlanoSODragWorldYZ");
-        addTool("Resize Item", "PlanoItemSize");
-        addTool("Edit Shelf\tS", "PlanoMoveShelfWorldZ");
-        addTool("Edit Bay\tB", "PlanoMoveBay");
+        addTool("Edit Item\tI", ToolId::PlanoSODragWorldYZ);
+        addTool("Resize Item", ToolId::InstanceSizing);
+        addTool("Edit Shelf\tS", ToolId::PlanoMoveShelfWorldZ);
+        addTool("Edit Bay\tB", ToolId::PlanoMoveBay);
         if (planogram_.isDeveloper) {
-            addTool("Move Bay", "PlanoPlaneMoveBay");
-            addTool("Rotate Bay", "PlanoRotateBay");
+            addTool("Move Bay", ToolId::PlanoPlaneMoveBay);
+            addTool("Rotate Bay", ToolId::PlanoRotateBay);
         }
-        addTool("Lighting Intensity", "LightingIntensity");
-        addTool("Lighting Direction", "LightingDirection");
+        addTool("Lighting Intensity", ToolId::WorkLightingSaturation);
+        addTool("Lighting Direction", ToolId::WorkLightOrbit);
         menu_.addLine();
-        addTool("Orbit\tO", "CameraOrbit");
-        addTool("Pan\tP", "CameraNaturalMoveLRUD");
-        addTool("Zoom\tZ", "CameraNaturalMoveFB");
-        addTool("Field of View\tF", "CameraSmartPerspective", hasPerspective);
-        addTool("Walk\tW", "CameraFreeWalk", hasPerspective);
-        addTool("Stereo Effect Strength\tE", "CameraEyesSeparationActivity", hasStereo());
+        addTool("Orbit\tO", ToolId::CameraOrbit);
+        addTool("Pan\tP", ToolId::CameraPan);
+        addTool("Zoom\tZ", ToolId::CameraNaturalMove);
+        addTool("Field of View\tF", ToolId::CameraSmartPerspective, hasPerspective);
+        addTool("Walk\tW", ToolId::CameraFreeWalk, hasPerspective);
+        addTool("Stereo Effect Strength\tE", ToolId::CameraStereoStrength, hasStereo());
         if (planogram_.isDeveloper)
-            addTool("View Width", "CameraViewWidthActivity", hasStereo());
-        addTool("Font Size", "PlanoFontSize");
+            addTool("View Width", ToolId::CameraViewWidthActivity, hasStereo());
+        addTool("Font Size", ToolId::PlanoFontSize);
         menu_.addLine();
-        addTool("Define Bounding Box", "PlanoEditSelBox");
+        addTool("Define Bounding Box", ToolId::PlanoEditSelBox);
         if (planogram_.isDBAdmin) {
             menu_.addLine();
-            addTool("Pick Color", "PlanoPick");
+            addTool("Pick Color", ToolId::PlanoPick);
         }
     }
 
@@ -192,9 +188,8 @@ private:
     {
         addStatement("View All", "Camera DefaultView", {hasScene_});
         addStatement("Fit to View", "Camera FitViewToScene", {hasScene_});
-        const ToolEntry* const tool = player_.getView().getInput().getTool();
         addCall("Perspective Match", matchPerspective,
-                {tool && tool->activity == "PlanoBayMoveY" && canMatchPerspective(player_)});
+                {player_.getView().getInput().hasTool(ToolId::PlanoMoveBay) && canMatchPerspective(player_)});
     }
 
     void addBackgroundItems()

@@ -27,6 +27,7 @@
 #include "scene/qor_universe.h"
 #include "tools/view_input.h"
 #include "view/procedure.h"
+#include "workspace/host_events.h"
 #include "workspace/i_qorin_view.h"
 #include "workspace/model_opening.h"
 #include "workspace/visu_params_x.h"
@@ -54,8 +55,6 @@ constexpr unsigned MaxScriptStatements = 200'000;
 
 // Load scripts that open models with load scripts.
 constexpr std::size_t MaxLoadScripts = 16;
-
-constexpr std::string_view RefreshEvent = "Refresh";
 
 // Puts another value in a variable's place for as long as the scope lasts.
 template <class Value>
@@ -106,8 +105,8 @@ QorinPlayerApplication::QorinPlayerApplication(std::unique_ptr<IQorinPlayerContr
     universe_->background.showColor({1, 1, 1});
     universe_->workLighting.setLitByDefault(true);
     universe_->setModified(false);
-    queueEvent("WarmUp");
-    queueEvent("Ready");
+    queueEvent(host_event::WarmUp);
+    queueEvent(host_event::Ready);
 }
 
 QorinPlayerApplication::~QorinPlayerApplication() = default;
@@ -318,7 +317,7 @@ void QorinPlayerApplication::fireRefresh()
     if (isClosed_ || events_.isDelivering() || now - lastRefresh_ + Tolerance <= settings_.refreshPeriod)
         return;
     lastRefresh_ = now;
-    events_.add({Str(RefreshEvent)});
+    events_.add({Str(host_event::Refresh)});
     deliverEvent(); // in this tick, or the player would have to wake up twice for it
 }
 
@@ -345,7 +344,7 @@ void QorinPlayerApplication::keyEvent(int key, bool isDown)
 {
     if (key == key::Escape && isDown && planogram_ && planogram_->dialogues.cancel())
         return;
-    fireEvent((isDown ? "KeyDown " : "KeyUp ") + intToText(key), Synchronous);
+    fireEvent(Str(isDown ? host_event::KeyDown : host_event::KeyUp) + ' ' + intToText(key), Synchronous);
 }
 
 void QorinPlayerApplication::queueEvent(std::string_view text, bool holdsDisplay)
@@ -367,7 +366,7 @@ bool QorinPlayerApplication::deliverEvent()
         heldDisplay = event.holdsDisplay;
         const double start = milliseconds();
         signal(" Signal ", event.text);
-        if (event.text == RefreshEvent)
+        if (event.text == host_event::Refresh)
             refreshDelays_.add(static_cast<float>(milliseconds() - start));
     });
     if (heldDisplay)
@@ -425,7 +424,7 @@ void QorinPlayerApplication::finishAsyncLoad()
     const LoadStatus status =
         isAdded ? mergeModel(*this, std::move(universe)) : showModel(*this, std::move(universe));
     if (status != LoadStatus::ModelLoaded)
-        queueEvent("ModelLoadAsyncFailed");
+        queueEvent(host_event::ModelLoadAsyncFailed);
 }
 
 void QorinPlayerApplication::setUniverse(std::unique_ptr<QorUniverse> universe)
@@ -451,7 +450,7 @@ void QorinPlayerApplication::modelOpened()
         attempt("A load script", [&] { runScript(loadScripts_.back()); });
         loadScripts_.pop_back();
     }
-    queueEvent("ModelOpened", true);
+    queueEvent(host_event::ModelOpened, true);
 }
 
 // Undo.

@@ -39,7 +39,7 @@ bool AnimValue::set(const Vect3& value)
     return true;
 }
 
-bool AnimValue::move(const Vect3& value)
+bool AnimValue::setWithRest(const Vect3& value)
 {
     const bool isAtRest = track_ && track_->restValue == value_;
     const bool changed = set(value);

@@ -59,11 +59,11 @@ public:
 
     const Vect3& get() const { return value_; }
 
-    // Answers whether the value changed. What is no number is not taken.
+    // Answers whether the value changed. What is no number is not taken. The value at rest stays.
     bool set(const Vect3& value);
 
     // For a change that no animation is told of: a value at rest comes to rest at the new one.
-    bool move(const Vect3& value);
+    bool setWithRest(const Vect3& value);
 
     AnimTrack* getTrack() const { return track_.get(); }
     AnimTrack& trackIn(QorAnimation& animation);

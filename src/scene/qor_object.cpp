@@ -54,11 +54,11 @@ QorObject& QorObject::operator=(const QorObject& source)
     for (const HotSegment& segment : source.hotSegments_)
         newHotSegment(&segment);
     releaseAllSOs();
-    adoptInstances(source);
+    duplicateSOsOf(source);
     return *this;
 }
 
-void QorObject::adoptInstances(const QorObject& source)
+void QorObject::duplicateSOsOf(const QorObject& source)
 {
     std::unordered_map<const SO*, SO*> copies;
     for (const SO& model : source.sos_)
@@ -76,7 +76,7 @@ void QorObject::adoptInstances(const QorObject& source)
 QorObject& QorObject::duplicateDeep() const
 {
     UniList<QorObject>& objects = getUniverse()->objects;
-    const std::vector<QorObject*> contents = getContents();
+    const std::vector<QorObject*> contents = withContents();
     std::unordered_map<const SceneItem*, QorObject*> copies;
     for (const QorObject* object : contents)
         copies[object] = &objects.add(objects.makeUniqueName(object->getName()), object);
@@ -159,22 +159,22 @@ void QorObject::renameItem(Node& item, std::string_view name)
 void QorObject::setHiddenByName(bool hidden, Reach reach)
 {
     if (reach == WithContents) {
-        for (QorObject* object : getContents())
+        for (QorObject* object : withContents())
             object->setFlag(HiddenByName, hidden);
         return;
     }
     const auto isPart = [](const QorObject& object) { return object.hasFlag(MeshPart); };
-    for (QorObject* object : reach == WithHolders ? getHolders() : std::vector<QorObject*>{this})
+    for (QorObject* object : reach == WithHolders ? withHolders() : std::vector<QorObject*>{this})
         for (QorObject* part : object->collect(isPart))
             part->setFlag(HiddenByName, hidden);
 }
 
-std::vector<QorObject*> QorObject::getHolders()
+std::vector<QorObject*> QorObject::withHolders()
 {
     std::vector<QorObject*> holders{this};
     std::unordered_set<QorObject*> known{this};
     for (std::size_t i = 0; i < holders.size(); ++i)
-        for (const SO* instance : holders[i]->getInstances())
+        for (const SO* instance : holders[i]->getSOsShowingThis())
             if (known.insert(&instance->getHolder()).second)
                 holders.push_back(&instance->getHolder());
     return holders;
@@ -277,7 +277,7 @@ std::vector<SO*> QorObject::getSOsFromHighest() const
 std::size_t QorObject::countHolders() const
 {
     std::unordered_set<const QorObject*> holders;
-    for (const SO* instance : getInstances())
+    for (const SO* instance : getSOsShowingThis())
         if (instance->getUniverse() == getUniverse())
             holders.insert(&instance->getHolder());
     return holders.size();
@@ -288,9 +288,9 @@ bool QorObject::canShow(const QorObject& other) const
     if (&other == this)
         return false;
     // What holds nothing cannot hold this object, nor can anything hold what nobody shows.
-    if (other.sos_.isEmpty() || !getFirstInstance())
+    if (other.sos_.isEmpty() || !hasSOsShowingThis())
         return true;
-    const std::vector<QorObject*> contents = other.getContents();
+    const std::vector<QorObject*> contents = other.withContents();
     return std::find(contents.begin(), contents.end(), this) == contents.end();
 }
 
@@ -387,12 +387,12 @@ void QorObject::prepareForFrame()
 
 void QorObject::Tree::refresh(std::uint32_t changeId)
 {
-    if (!object_.getFirstInstance()) {
+    if (!object_.hasSOsShowingThis()) {
         if (QorUniverse* const universe = object_.getUniverse())
             universe->treeViewVersion.propagate(changeId);
         return;
     }
-    for (const SO* instance : object_.getInstances())
+    for (const SO* instance : object_.getSOsShowingThis())
         instance->getHolder().tree_.propagate(changeId);
 }
 
@@ -400,7 +400,7 @@ QorLightSource* QorObject::getLightSource() const { return lightSource_; }
 
 void QorObject::setLightSource(QorLightSource* light) { set(lightSource_, light); }
 
-void unlinkObject(QorObject& object)
+void deleteObjectAlone(QorObject& object)
 {
     const QorUniverse* const universe = object.getUniverse();
     QorShape* const shape = object.getShape();
@@ -435,7 +435,7 @@ void deleteLeftover(QorObject& object, const QorUniverse* universe)
 
 bool deleteObject(QorObject& object)
 {
-    if (object.getFirstInstance())
+    if (object.hasSOsShowingThis())
         return false;
     std::vector<QorObject*> unused{&object};
     while (!unused.empty()) {
@@ -445,10 +445,10 @@ bool deleteObject(QorObject& object)
         for (const SO& instance : next.getSOs())
             if (instance.getObject() && instance.getObject()->getUniverse() == next.getUniverse())
                 shown.insert(instance.getObject());
-        unlinkObject(next);
+        deleteObjectAlone(next);
         // An object loses its last instance only once, so it is never put here twice.
         for (QorObject* held : shown)
-            if (!held->getFirstInstance())
+            if (!held->hasSOsShowingThis())
                 unused.push_back(held);
     }
     return true;

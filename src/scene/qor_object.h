@@ -86,11 +86,11 @@ public:
     void removeSO(SO& instance);
     void releaseAllSOs();
     // New instances like those of another object, which hang on each other as those do.
-    void adoptInstances(const QorObject& source);
+    void duplicateSOsOf(const QorObject& source);
 
     // The instances that show this object, the latest first. Nothing else refers to an object as its user.
-    std::vector<SO*> getInstances() const { return usersAs<SO>(); }
-    SO* getFirstInstance() const { return static_cast<SO*>(latestUser()); }
+    std::vector<SO*> getSOsShowingThis() const { return usersAs<SO>(); }
+    bool hasSOsShowingThis() const { return latestUser(); }
 
     // How many objects of its own universe have instances of this one.
     std::size_t countHolders() const;
@@ -99,7 +99,7 @@ public:
     bool canShow(const QorObject& other) const;
 
     // This object and all that it holds at any depth, each once; what is held comes before its holder.
-    std::vector<QorObject*> getContents() const
+    std::vector<QorObject*> withContents() const
     {
         return collect([](const QorObject&) { return true; });
     }
@@ -216,7 +216,7 @@ private:
     void outdateMeasures();
 
     // This object and all that show it, directly or over others.
-    std::vector<QorObject*> getHolders();
+    std::vector<QorObject*> withHolders();
 
     template <class Visit>
     void visitItems(Visit visit);
@@ -249,7 +249,7 @@ private:
 
 // Deletes an object and nothing else, but for a mesh that only it used. Instances of it show nothing any
 // more.
-void unlinkObject(QorObject& object);
+void deleteObjectAlone(QorObject& object);
 
 // Deletes an object that nothing shows, and with it all objects that only it held. Answers whether it went.
 // What it held of another model stays there: others share that model, and the undo history does.

@@ -113,7 +113,7 @@ QorPicture* QorUniverse::findPictureByFile(std::string_view fileName) const
 QorObject* QorUniverse::firstTopObject() const
 {
     for (QorObject& object : objects) {
-        const std::vector<SO*> instances = object.getInstances();
+        const std::vector<SO*> instances = object.getSOsShowingThis();
         if (std::none_of(instances.begin(), instances.end(),
                          [this](const SO* instance) { return instance->getUniverse() == this; }))
             return &object;

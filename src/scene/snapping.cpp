@@ -36,10 +36,10 @@ std::optional<HookPair> nearestPair(const SO& parent, const QorObject& moved, Di
 
 // The neighbour with the nearest pair among those that `findPair` answers; the one met first of several.
 template <class FindPair>
-std::optional<SnapTarget> nearestTarget(const QorObject& holder, const QorObject& moved,
-                                        const LinkCondition& mayHang, FindPair findPair)
+std::optional<NearestParent> nearestTarget(const QorObject& holder, const QorObject& moved,
+                                           const LinkCondition& mayHang, FindPair findPair)
 {
-    std::optional<SnapTarget> nearest;
+    std::optional<NearestParent> nearest;
     for (SO& neighbour : holder.getSOs()) {
         if (neighbour.getObject() == &moved)
             continue;
@@ -89,9 +89,9 @@ std::optional<HookPair> findSnapHooks(const SO& parent, const SO& moved, const V
         });
 }
 
-std::optional<SnapTarget> findNearestParent(const QorObject& holder, const QorObject& moved,
-                                            const Vect3& point, const Vect3& weights,
-                                            const LinkCondition& mayHang)
+std::optional<NearestParent> findNearestParent(const QorObject& holder, const QorObject& moved,
+                                               const Vect3& point, const Vect3& weights,
+                                               const LinkCondition& mayHang)
 {
     return nearestTarget(holder, moved, mayHang, [&](const SO& neighbour) {
         return findSnapTarget(neighbour, moved, point, weights);

@@ -33,13 +33,13 @@ std::optional<HookPair> findSnapHooks(const SO& parent, const SO& moved, const V
 // The neighbour by whose hook a new instance would hang, were it dropped at a point. `mayHang` can rule one
 // out.
 using LinkCondition = std::function<bool(const SO& parent, const QorObject& moved)>;
-struct SnapTarget {
+struct NearestParent {
     SO* parent;
     HookPair hooks;
 };
-std::optional<SnapTarget> findNearestParent(const QorObject& holder, const QorObject& moved,
-                                            const Vect3& point, const Vect3& weights,
-                                            const LinkCondition& mayHang = {});
+std::optional<NearestParent> findNearestParent(const QorObject& holder, const QorObject& moved,
+                                               const Vect3& point, const Vect3& weights,
+                                               const LinkCondition& mayHang = {});
 
 // How far a point is from the plane of the nearest fitting hook; among hooks in one plane the nearer one
 // wins.

@@ -114,7 +114,7 @@ void SO::setAnimated(AnimValue& value, const Vect3& newValue, QorAnimation* anim
     if (animation)
         animation->setAnimatedValue(value, newValue);
     else
-        value.move(newValue);
+        value.setWithRest(newValue);
 }
 
 void SO::setPosition(const Vect3& position, QorAnimation* animation)
@@ -183,10 +183,10 @@ void SO::setFrame(const Mat4& frame)
     if ((extent == 0 || size_ == 0) && store(size_, extent))
         placementChanged();
     if (extent == 0)
-        scales_.move({1, 1, 1});
+        scales_.setWithRest({1, 1, 1});
     else
         setAxes(frame.linear);
-    position_.move(clampEach(frame.origin + anchor_ * frame.linear, Positions));
+    position_.setWithRest(clampEach(frame.origin + anchor_ * frame.linear, Positions));
 }
 
 void SO::setAxes(const Mat3& axes)
@@ -198,8 +198,8 @@ void SO::setAxes(const Mat3& axes)
         if (std::fabs(extent - std::fabs(scales[axis])) > 1e-5f * extent)
             scales[axis] = std::copysign(extent, scales[axis]);
     }
-    orientation_.move(orientationOf(axes, scales));
-    scales_.move(clampEach(scales, Scales));
+    orientation_.setWithRest(orientationOf(axes, scales));
+    scales_.setWithRest(clampEach(scales, Scales));
 }
 
 Vect3 SO::getAbsoluteOrientation() const

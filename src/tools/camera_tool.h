@@ -3,7 +3,7 @@
 //     // Rolls to the right.
 //     void roll(VisuParamsAttributes& camera, const VisuParamsAttributes& start, Vect2 way);
 //
-//     {.activity = "ObsTilt", ..., .make = cameraTool<TravelUnit::Radians, roll>}
+//     {CameraRoll, "CameraRoll", "", CameraOrientation, cameraTool<TravelUnit::Radians, roll>}
 #pragma once
 
 #include "scene/camera.h"

@@ -3,6 +3,7 @@
 #include "tools/carry.h"
 #include "tools/instance_tool.h"
 #include "tools/under_pointer.h"
+#include "workspace/host_events.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
 
@@ -18,13 +19,13 @@ public:
     void begin(IQorinView& view) override
     {
         Carry::begin(view);
-        view.getApplication().fireEvent("ToolActionStarting", IQorinApplication::Synchronous);
+        view.getApplication().fireEvent(host_event::ToolActionStarting, IQorinApplication::Synchronous);
     }
 
 private:
     void dropped(IQorinView& view) override
     {
-        view.getApplication().fireEvent("ToolActionFinished", IQorinApplication::Synchronous);
+        view.getApplication().fireEvent(host_event::ToolActionFinished, IQorinApplication::Synchronous);
     }
 };
 

@@ -6,7 +6,7 @@
 //
 //     void grow(SO& instance, const InstancePlace& start, Vect2 way);
 //
-//     {.activity = "SOSize", ..., .make = instanceTool<TravelUnit::Exponents, grow>}
+//     {InstanceSizing, "InstanceSizing", "", InstanceSize, instanceTool<TravelUnit::Exponents, grow>, ...}
 #pragma once
 
 #include "scene/node_ref.h"

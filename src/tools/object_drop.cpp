@@ -146,7 +146,7 @@ private:
             snapCurrentSO(view_);
         const ToolEntry* const tool = view_.getInput().getTool();
         if (payload_.switchToMoveTool && tool && !tool->worksOnSceneObjects)
-            view_.getInput().setActivityByName("SOMoveXY");
+            view_.getInput().setActivity(ToolId::InstanceHorizontalPlaneMove);
     }
 
     IQorinView& view_;

@@ -3,6 +3,7 @@
 #include "core/value_text.h"
 #include "scene/qor_object.h"
 #include "tools/under_pointer.h"
+#include "workspace/host_events.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
 #include "workspace/visu_params_x.h"
@@ -35,12 +36,12 @@ private:
 
 Str describePoint(const VisuParamsAttributes& camera, const Pick& pick)
 {
-    return "Pick " + vector3ToText(toScene(camera, pick));
+    return Str(host_event::Pick) + ' ' + vector3ToText(toScene(camera, pick));
 }
 
 Str describeObject(const VisuParamsAttributes&, const Pick& pick)
 {
-    return "PickObject " + pick.object->getName();
+    return Str(host_event::PickObject) + ' ' + pick.object->getName();
 }
 
 } // namespace

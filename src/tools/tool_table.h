@@ -1,4 +1,5 @@
-// All mouse tools in one table: their names, and what makes them.
+// All mouse tools in one table: how the program calls them, by which names hosts and the scripts of stored
+// models choose them, and what makes them.
 #pragma once
 
 #include "tools/activity.h"
@@ -8,12 +9,77 @@
 
 namespace qorin {
 
-struct ToolEntry {
-    // Menus, keys and the former names of tools lead to this one.
-    std::string_view activity;
+// Each is called as hosts call it.
+enum class ToolId {
+    // Statements count these from 0, so a new one comes last.
+    CameraMove,
+    CameraNaturalMove,
+    CameraPan,
+    CameraSmartPerspective,
+    CameraFrontalMove,
+    CameraWalk,
+    CameraFreeWalk,
+    CameraFly,
+    CameraPlaneMove,
+    CameraHorizontalMove,
+    CameraVerticalMove,
+    CameraOrbit,
+    CameraOrbitCenter,
+    CameraLeftRight,
+    CameraUpDown,
+    CameraLookAt,
+    CameraRoll,
+    CameraZoom,
+    CameraMagnify,
+    CameraClip,
+    CameraStereoStrength,
+    PickPoint,
+    PickObject,
+    Measure,
+    InstanceHorizontalPlaneMove,
+    InstanceFrontalPlaneMove,
+    InstanceDepthMove,
+    InstanceHorizontalMove,
+    InstanceVerticalMove,
+    InstanceMoveSingleAxis,
+    InstanceDragDrop,
+    InstanceHorizontalRotate,
+    InstanceVerticalRotate,
+    InstanceRotate,
+    InstanceRotateSingleAxis,
+    InstanceSizing,
+    InstanceAimAt,
+    ParentHookCreate,
+    WorkLightingSaturation,
+    WorkLightOrbit,
+    ExperienceStory,
 
-    // By which statements choose the tool. Empty for those that are chosen in other ways only.
-    std::string_view name;
+    // Only a former name chooses these.
+    SOMoveLocalX,
+    SOMoveLocalY,
+    SOMoveLocalZ,
+    SORotateLocalX,
+    SORotateLocalY,
+    SORotateLocalZ,
+    CameraViewWidthActivity,
+    PlanoFontSize,
+    PlanoPick,
+    PlanoEditSelBox,
+    PlanoSODragWorldYZ,
+    PlanoMoveShelfWorldZ,
+    PlanoMoveBay,
+    PlanoPlaneMoveBay,
+    PlanoRotateBay,
+
+    Count
+};
+
+struct ToolEntry {
+    ToolId id{};
+
+    // By which the statements of the class "Tool" choose it, and the older "UI SetActivity". Empty for a tool
+    // that cannot be chosen so.
+    std::string_view name, formerName;
 
     // What it changes, as a sum that hosts know.
     enum Change {
@@ -41,10 +107,7 @@ struct ToolEntry {
     bool onlyTurnsCamera() const { return changes == CameraOrientation; }
 };
 
-// Those with a name are in the order in which statements count them.
 std::span<const ToolEntry> allTools();
-
-// By its activity, in exactly these letters. Null when there is none.
-const ToolEntry* findTool(std::string_view activity);
+const ToolEntry& entryOf(ToolId id);
 
 } // namespace qorin

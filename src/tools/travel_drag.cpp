@@ -4,6 +4,7 @@
 #include "platform/pane.h"
 #include "scene/qor_object.h"
 #include "tools/under_pointer.h"
+#include "workspace/host_events.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
 #include "workspace/visu_params_x.h"
@@ -56,7 +57,7 @@ void TravelDrag::begin(IQorinView& view)
 {
     isHidden_ = true;
     showCursor(false);
-    view.getApplication().fireEvent("ToolActionStarting", IQorinApplication::Synchronous);
+    view.getApplication().fireEvent(host_event::ToolActionStarting, IQorinApplication::Synchronous);
 }
 
 void TravelDrag::moveTo(IQorinView& view, PixelPoint pointer)
@@ -78,7 +79,7 @@ void TravelDrag::end(IQorinView& view, Ending ending)
         inputDevices().movePointer(press_);
     showPointer();
     if (isDropped)
-        view.getApplication().fireEvent("ToolActionFinished", IQorinApplication::Synchronous);
+        view.getApplication().fireEvent(host_event::ToolActionFinished, IQorinApplication::Synchronous);
 }
 
 } // namespace qorin

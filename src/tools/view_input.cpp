@@ -7,6 +7,7 @@
 #include "tools/scene_events.h"
 #include "tools/tool_table.h"
 #include "tools/under_pointer.h"
+#include "workspace/host_events.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
 #include "workspace/visu_params_x.h"
@@ -24,12 +25,10 @@ constexpr float ClickTolerance = 20;
 
 // Tools.
 
-bool ViewInput::setActivityByName(std::string_view name)
+void ViewInput::setActivity(ToolId id)
 {
-    const ToolEntry* const tool = findTool(name);
-    if (tool && tool != tool_)
-        setTool(tool);
-    return tool;
+    if (!hasTool(id))
+        setTool(&entryOf(id));
 }
 
 void ViewInput::releaseActivity() { setTool(nullptr); }
@@ -37,10 +36,12 @@ void ViewInput::releaseActivity() { setTool(nullptr); }
 void ViewInput::setDefaultActivity()
 {
     if (!view_.getVisuParams().hasPerspective())
-        setActivityByName("ObsFrontMove");
+        setActivity(ToolId::CameraFrontalMove);
     else
-        setActivityByName(view_.hasPanorama() ? "ObsTurn" : "ObsMove");
+        setActivity(view_.hasPanorama() ? ToolId::CameraLookAt : ToolId::CameraMove);
 }
+
+bool ViewInput::hasTool(ToolId id) const { return tool_ && tool_->id == id; }
 
 void ViewInput::setTool(const ToolEntry* tool)
 {
@@ -166,9 +167,9 @@ void ViewInput::click(PixelPoint point)
     if (!activity || !activity->takesClicks())
         return;
     IQorinApplication& player = view_.getApplication();
-    player.fireEvent("ToolClickStarting", IQorinApplication::Synchronous);
+    player.fireEvent(host_event::ToolClickStarting, IQorinApplication::Synchronous);
     if (activity->click(view_, point))
-        player.fireEvent("ToolClickFinished", IQorinApplication::Synchronous);
+        player.fireEvent(host_event::ToolClickFinished, IQorinApplication::Synchronous);
 }
 
 bool ViewInput::isReleaseLost() const { return !inputDevices().isDown(Button::Left); }

@@ -11,25 +11,24 @@
 #include "tools/activity.h"
 #include "tools/hover.h"
 
-#include <string_view>
-
 namespace qorin {
 
 class IQorinApplication;
 struct ToolEntry;
+enum class ToolId;
 
 class ViewInput {
 public:
     explicit ViewInput(IQorinView& view) : view_(view), hover_(view) {}
 
-    // False without such a tool; then the view keeps the one that it has. A drag that is under way ends as if
-    // the button had been released.
-    bool setActivityByName(std::string_view name);
+    // A drag that is under way ends as if the button had been released, unless the view has the tool already.
+    void setActivity(ToolId id);
     void setDefaultActivity();
     void releaseActivity();
 
     // Null when the view has no tool.
     const ToolEntry* getTool() const { return tool_; }
+    bool hasTool(ToolId id) const;
 
     // Which of an instance's own axes the tools work along that need one: 0 to 2.
     int getAxis() const { return axis_; }

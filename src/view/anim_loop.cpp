@@ -2,6 +2,7 @@
 
 #include "platform/input_devices.h"
 #include "scene/qor_animation.h"
+#include "workspace/host_events.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
 
@@ -21,7 +22,7 @@ bool AnimLoop::step()
     showFrame(std::min<double>(frame, last));
     if (frame <= last)
         return true;
-    view_.getApplication().fireEvent("AnimationFinished", IQorinApplication::Queued);
+    view_.getApplication().fireEvent(host_event::AnimationFinished, IQorinApplication::Queued);
     return false;
 }
 

@@ -107,7 +107,7 @@ void QorinView::goOn()
 RenderContext QorinView::prepareContext()
 {
     QorUniverse& universe = *application_.getUniverse();
-    showCameraKeys(camera_);
+    followWhileRecording(camera_);
     finishUniverseLoad(universe);
     const ToolEntry* const tool = input_.getTool();
     const bool highlightsCurrent = settings_.highlightsCurrent && tool && tool->worksOnSceneObjects;

@@ -29,13 +29,6 @@ QorUniverse* universeOf(const VisuParamsX& camera)
 
 } // namespace
 
-void showCameraKeys(VisuParamsX& camera)
-{
-    const QorUniverse* const universe = universeOf(camera);
-    if (universe && universe->animation.isRecording())
-        followAnimation(camera);
-}
-
 void followAnimation(VisuParamsX& camera)
 {
     const QorUniverse* const universe = universeOf(camera);
@@ -49,6 +42,13 @@ void followAnimation(VisuParamsX& camera)
         camera.setFocalLength(universe->cameraFocal.get().x * ImageWidth);
     if (universe->cameraViewWidth.getTrack())
         camera.setViewWidth(universe->cameraViewWidth.get().x);
+}
+
+void followWhileRecording(VisuParamsX& camera)
+{
+    const QorUniverse* const universe = universeOf(camera);
+    if (universe && universe->animation.isRecording())
+        followAnimation(camera);
 }
 
 void keepCameraMove(VisuParamsX& camera, const VisuParamsAttributes& before)

@@ -10,11 +10,12 @@
 
 namespace qorin {
 
-// Before a frame, and before somebody asks where the camera is.
-void showCameraKeys(VisuParamsX& camera);
-
-// Whether or not the animation records: the camera goes where the animated values are.
+// The camera goes where the animated values are.
 void followAnimation(VisuParamsX& camera);
+
+// The same, but only while the animation records: before a frame, and before somebody asks where the camera
+// is.
+void followWhileRecording(VisuParamsX& camera);
 
 // Gives keys to whatever is not as it was.
 void keepCameraMove(VisuParamsX& camera, const VisuParamsAttributes& before);

@@ -72,7 +72,7 @@ TEST_F(ForeignModels, ShowAShelfWhoseDoorOpens)
     scene.animation.setCurrentFrame(30);
     expectSameFaces(facesOf(scene), shelf.lastFaces, 1e-3f);
 
-    const SO* const spot = scene.objects.findName("Spot")->getFirstInstance();
+    const SO* const spot = scene.objects.findName("Spot")->getSOsShowingThis().front();
     EXPECT_TRUE(vectorsNear(normalised(spot->getMatrix().linear.z), {0, 1, 0}, 1e-5f));
     QorPicture* const label = scene.materials.findName("Label")->getSlot(QorMaterial::Texture).picture;
     ASSERT_TRUE(label);
@@ -123,7 +123,7 @@ float frontOfSign(QorUniverse& scene) { return scene.objects.findName("Sign")->g
 
 float sizeOfLight(QorUniverse& scene)
 {
-    return scene.objects.findName("Bulb")->getFirstInstance()->getSize() /
+    return scene.objects.findName("Bulb")->getSOsShowingThis().front()->getSize() /
            scene.firstTopObject()->getBox().largestExtent();
 }
 

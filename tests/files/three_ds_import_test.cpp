@@ -369,7 +369,7 @@ TEST(ThreeDSImport, PlacesLights)
     EXPECT_FLOAT_EQ(spot.getAperture(), Pi / 4);
     EXPECT_TRUE(spot.hasFalloff());
     EXPECT_EQ(spot.getAttenuation(), (QorLightSource::Attenuation{3, 30, 0, 1, 0}));
-    const SO& place = *scene->objects.findName("Spot")->getFirstInstance();
+    const SO& place = *scene->objects.findName("Spot")->getSOsShowingThis().front();
     EXPECT_EQ(place.getPosition(), (Vect3{0, 0, 100}));
     EXPECT_FLOAT_EQ(place.getSize(), 0.5f); // a twentieth of the floor
     EXPECT_TRUE(vectorsNear(eulerToFrameMatrix(place.getOrientation()).z, {0, 0, -1}, 1e-5f));
@@ -456,7 +456,7 @@ TEST(ThreeDSImport, MovesNodesFromKeyToKey)
     EXPECT_EQ(animation.getLastFrame(), 40);
     EXPECT_EQ(animation.getCurrentFrame(), 10);
 
-    SO& wheel = *scene->objects.findName("Wheel")->getFirstInstance();
+    SO& wheel = *scene->objects.findName("Wheel")->getSOsShowingThis().front();
     EXPECT_EQ(wheel.animatedPosition().getTrack()->keys.size(), 2u);
     const Vect3 start = wheel.getPosition();
     EXPECT_EQ(start, (Vect3{-5, -5, 0})); // the middle of the square has come to the origin

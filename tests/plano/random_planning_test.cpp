@@ -7,6 +7,7 @@
 #include "tests/plano/shop.h"
 #include "tests/platform/events.h"
 #include "tests/player/user.h"
+#include "tools/tool_table.h"
 #include "workspace/undo.h"
 
 #include <cstdlib>
@@ -33,14 +34,14 @@ protected:
             planner->run(statement);
         camera().setPosition({4000, 1300, 450});
         view().fitToScene(IQorinView::FitExactly);
-        chooseTool("PlanoSODragYZ");
+        chooseTool(ToolId::PlanoSODragWorldYZ);
         tick();
     }
 
     IQorinView& view() { return planner->player->getView(); }
     VisuParamsX& camera() { return planner->camera(); }
     QorObject& planogram() { return *camera().getObject(); }
-    void chooseTool(std::string_view activity) { view().getInput().setActivityByName(activity); }
+    void chooseTool(ToolId tool) { view().getInput().setActivity(tool); }
 
     void tick()
     {
@@ -168,15 +169,15 @@ protected:
                 "Plano SetShelfMaxFacings -"});
     }
 
-    void dragWith(std::string_view tool)
+    void dragWith(ToolId tool)
     {
         chooseTool(tool);
         drag();
-        chooseTool("PlanoSODragYZ");
+        chooseTool(ToolId::PlanoSODragWorldYZ);
     }
-    void dragShelf() { dragWith("PlanoShelfMoveZ"); }
-    void dragBay() { dragWith("PlanoBayMoveY"); }
-    void freeBay() { dragWith(dice.below(2) == 0 ? "PlanoBayMoveXY" : "PlanoBayRotate"); }
+    void dragShelf() { dragWith(ToolId::PlanoMoveShelfWorldZ); }
+    void dragBay() { dragWith(ToolId::PlanoMoveBay); }
+    void freeBay() { dragWith(dice.below(2) == 0 ? ToolId::PlanoPlaneMoveBay : ToolId::PlanoRotateBay); }
 
     // From a shelf to the pegs, and back.
     void hangElsewhere()

@@ -16,6 +16,7 @@
 #include "tools/drag_and_drop.h"
 #include "tools/drops.h"
 #include "tools/picture_of.h"
+#include "tools/tool_table.h"
 #include "workspace/view_settings.h"
 
 #include <gmock/gmock.h>
@@ -42,7 +43,7 @@ protected:
             user->run(statement);
         user->camera().setPosition({6000, 1000, 450});
         view().fitToScene(IQorinView::FitExactly);
-        choose("PlanoSODragYZ");
+        choose(ToolId::PlanoSODragWorldYZ);
     }
 
     IQorinView& view() { return user->player->getView(); }
@@ -68,7 +69,7 @@ protected:
         return item;
     }
 
-    void choose(std::string_view activity) { EXPECT_TRUE(view().getInput().setActivityByName(activity)); }
+    void choose(ToolId tool) { view().getInput().setActivity(tool); }
     void tick()
     {
         updatePlanogram(*user->player, PlanogramUpdate::WhenChanged);
@@ -199,7 +200,7 @@ TEST_F(PlannerTest, MakesRoomForWhatBecomesLarger)
 {
     SO &item = put(shelf(0, 1), 300), &neighbour = put(shelf(0, 1), 410);
     const PixelPoint point = seen({item.getBox().max.x, 300, item.getBox().center().z});
-    choose("SOSize");
+    choose(ToolId::InstanceSizing);
     const auto resize = [&](int way) {
         user->press(point);
         user->release({point.x + way, point.y});
@@ -273,7 +274,7 @@ TEST_F(PlannerTest, SeesWhatCanBeDragged)
     tick();
     EXPECT_EQ(user->pane->cursor, Cursor::Arrow);
     EXPECT_EQ(user->pane->tooltip, "");
-    choose("PlanoBayMoveY");
+    choose(ToolId::PlanoMoveBay);
     tick();
     EXPECT_EQ(user->pane->cursor, Cursor::Hand);
 }
@@ -283,7 +284,7 @@ TEST_F(PlannerTest, MovesShelvesAsFarAsThereIsRoom)
 {
     const SO& item = put(shelf(0, 1), 300, 100, 150);
     SO& board = shelf(0, 1);
-    choose("PlanoShelfMoveZ");
+    choose(ToolId::PlanoMoveShelfWorldZ);
     const float above = shelf(0, 2).getBox().min.z;
     drag(item, {0, 20});
     EXPECT_NEAR(board.getBox().min.z, 320, Pixel);
@@ -306,13 +307,13 @@ TEST_F(PlannerTest, MovesBaysInTheirRowAndOutOfIt)
     SO &first = bay(0), &second = bay(1), &third = bay(2);
     const SO& item = put(shelf(0, 1), 300);
     const float width = second.getBox().center().y - first.getBox().center().y;
-    choose("PlanoBayMoveY");
+    choose(ToolId::PlanoMoveBay);
     drag(item, {1.2f * width, 0}); // a product means its bay
     EXPECT_EQ(baysOf(planogram()), (WorkSOs{&second, &first, &third}));
     EXPECT_NEAR(first.getBox().center().y, 1.5f * width, 0.1f);
     expectSound();
 
-    choose("PlanoBayMoveXY");
+    choose(ToolId::PlanoPlaneMoveBay);
     user->camera().setOrientation({0, 0.6f, 0});
     user->camera().setPosition({6000, 1500, 5000});
     view().fitToScene(IQorinView::FitExactly);
@@ -474,7 +475,7 @@ TEST_F(PlannerTest, SeesAPhotographBehindTheBay)
         places.push_back(PictureOf(view(), corners[i]).place());
         box.setCorner(i, {places.back().x / 1600 + 0.5f, places.back().y / 1000 + 0.5f}, false);
     }
-    choose("PlanoBayMoveY");
+    choose(ToolId::PlanoMoveBay);
     click(bay(0));
     tick();
     EXPECT_FALSE(user->pane->figures.empty());
@@ -501,7 +502,7 @@ TEST_F(PlannerTest, SeesAPhotographBehindTheBay)
 
 TEST_F(PlannerTest, ChangesTheSizeOfLetters)
 {
-    choose("FontSizeActivity");
+    choose(ToolId::PlanoFontSize);
     user->press({100, 100});
     user->release({200, 100});
     EXPECT_NEAR(view().getSettings().fontScale, std::exp(0.75f), 1e-4f);
@@ -516,12 +517,12 @@ TEST_F(PlannerTest, ChangesTheSizeOfLetters)
 TEST_F(PlannerTest, PicksColorsFromModelsInEvenLight)
 {
     const Str model = saveModelToBase64(user->scene(), nullptr);
-    for (const std::string_view tool : {"PlanoSODragYZ", "PlanoPickActivity"}) {
+    for (const ToolId tool : {ToolId::PlanoSODragWorldYZ, ToolId::PlanoPick}) {
         choose(tool);
         EXPECT_EQ(user->run("Model OpenFromString " + model), "OK");
         const WorkLighting& light = user->scene().workLighting;
-        EXPECT_EQ(light.getLights().isEmpty(), tool == "PlanoPickActivity");
-        EXPECT_EQ(light.getAmbientIntensity() == 1, tool == "PlanoPickActivity");
+        EXPECT_EQ(light.getLights().isEmpty(), tool == ToolId::PlanoPick);
+        EXPECT_EQ(light.getAmbientIntensity() == 1, tool == ToolId::PlanoPick);
     }
 }
 
@@ -586,7 +587,7 @@ TEST_F(PlannerTest, ReadsReports)
 TEST_F(PlannerTest, HasAMenuForAllOfIt)
 {
     user->run("Plano NewProject");
-    choose("ObsOrbit");
+    choose(ToolId::CameraOrbit);
     EXPECT_EQ(pick(), R"(Full Screen (Press Esc to exit)
 High Visual Quality
 Schematic View	V

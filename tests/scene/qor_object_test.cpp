@@ -81,7 +81,7 @@ TEST_F(ObjectTest, MeasuringGoesThroughEachObjectOnce)
         object = &holder;
     }
     EXPECT_FALSE(object->getBox().valid());
-    EXPECT_EQ(object->getContents().size(), 61u);
+    EXPECT_EQ(object->withContents().size(), 61u);
     EXPECT_TRUE(deleteObject(*object));
 }
 
@@ -181,7 +181,7 @@ TEST_F(ObjectTest, ADeepCopyKeepsTheOrderOfTheInstances)
     }
     const QorObject& copy = room.duplicateDeep();
     std::vector<SO*> shelves =
-        copy.getSOs().getFirst()->getObject()->getSOs().getFirst()->getObject()->getInstances();
+        copy.getSOs().getFirst()->getObject()->getSOs().getFirst()->getObject()->getSOsShowingThis();
     for (const SO& shelf : copy.getSOs()) {
         EXPECT_EQ(&shelves.back()->getHolder(), shelf.getObject());
         shelves.pop_back();

@@ -75,10 +75,10 @@ TEST_F(SOTest, AnObjectNeverContainsItself)
 TEST_F(SOTest, TheLatestInstanceOfAnObjectComesFirst)
 {
     SO& later = *room.createSO(&box);
-    EXPECT_EQ(box.getFirstInstance(), &later);
+    EXPECT_EQ(box.getSOsShowingThis().front(), &later);
     instance.setObject(nullptr);
     instance.setObject(&box);
-    EXPECT_EQ(box.getInstances(), (std::vector<SO*>{&instance, &later}));
+    EXPECT_EQ(box.getSOsShowingThis(), (std::vector<SO*>{&instance, &later}));
 }
 
 TEST_F(SOTest, AMaterialStaysUntilItIsTakenOff)

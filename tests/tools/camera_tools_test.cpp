@@ -1,6 +1,5 @@
 #include "core/angles.h"
 #include "tests/tools/tool_test.h"
-#include "tools/tool_table.h"
 #include "tools/under_pointer.h"
 
 #include <cmath>
@@ -8,7 +7,7 @@
 namespace qorin {
 namespace {
 
-void expectNear(const Vect3& actual, const Vect3& expected, const char* what)
+void expectNear(const Vect3& actual, const Vect3& expected, const auto& what)
 {
     EXPECT_TRUE(vectorsNear(actual, expected, 1e-5f))
         << what << ": " << vector3ToText(actual) << " instead of " << vector3ToText(expected);
@@ -22,22 +21,22 @@ TEST_F(CameraToolsTest, MoveByTheWayOfThePointer)
     const float step = 0.0004f * std::sqrt(12.0f), turn = 0.0075f, growth = std::exp(0.25f);
     enum { Both, Perspective, Parallel };
     const struct {
-        const char* tool;
+        ToolId tool;
         int projection;
         Vect3 move, angles;
         float focalLength = 1, scale = 1;
     } cases[] = {
-        {"ObsMove", Perspective, {-50 * step, 0, 0}, {}},
-        {"ObsHorizPlaneMove", Perspective, {-50 * step, 30 * step, 0}, {}},
-        {"ObsFrontMove", Both, {0, 30 * step, 50 * step}, {}},
-        {"ObsHorizontalMove", Both, {0, 30 * step, 0}, {}},
-        {"ObsVerticalMove", Both, {0, 0, 50 * step}, {}},
-        {"ObsTurn", Both, {}, {-30 * turn, -50 * turn, 0}},
-        {"ObsHTurn", Both, {}, {-30 * turn, 0, 0}},
-        {"ObsVTurn", Both, {}, {0, -50 * turn, 0}},
-        {"ObsTilt", Both, {}, {0, 0, -30 * turn}},
-        {"FocalDist", Perspective, {}, {}, growth, 1},
-        {"FocalDist", Parallel, {}, {}, 1, growth},
+        {ToolId::CameraMove, Perspective, {-50 * step, 0, 0}, {}},
+        {ToolId::CameraPlaneMove, Perspective, {-50 * step, 30 * step, 0}, {}},
+        {ToolId::CameraFrontalMove, Both, {0, 30 * step, 50 * step}, {}},
+        {ToolId::CameraHorizontalMove, Both, {0, 30 * step, 0}, {}},
+        {ToolId::CameraVerticalMove, Both, {0, 0, 50 * step}, {}},
+        {ToolId::CameraLookAt, Both, {}, {-30 * turn, -50 * turn, 0}},
+        {ToolId::CameraLeftRight, Both, {}, {-30 * turn, 0, 0}},
+        {ToolId::CameraUpDown, Both, {}, {0, -50 * turn, 0}},
+        {ToolId::CameraRoll, Both, {}, {0, 0, -30 * turn}},
+        {ToolId::CameraZoom, Perspective, {}, {}, growth, 1},
+        {ToolId::CameraZoom, Parallel, {}, {}, 1, growth},
     };
     for (const auto& c : cases)
         for (const bool hasPerspective : {true, false}) {
@@ -68,7 +67,7 @@ TEST_F(CameraToolsTest, MoveByTheWayOfThePointer)
 TEST_F(CameraToolsTest, GoToWhatIsClickedOn)
 {
     instance.setPosition({0, 2, 1}); // the face towards the camera is at x = 1, nine away
-    const auto clickOnFace = [&](const char* tool) {
+    const auto clickOnFace = [&](ToolId tool) {
         camera.setPosition({10, 0, 0});
         camera.setOrientation({});
         choose(tool);
@@ -81,13 +80,13 @@ TEST_F(CameraToolsTest, GoToWhatIsClickedOn)
         EXPECT_TRUE(vectorsNear(camera.getPosition(), expected, Pixel))
             << vector3ToText(camera.getPosition());
     };
-    clickOnFace("ObsMove");
+    clickOnFace(ToolId::CameraMove);
     expectPosition({5.5f, 1, 0.5f});
-    clickOnFace("ObsFrontMove");
+    clickOnFace(ToolId::CameraFrontalMove);
     expectPosition({10, 2, 1});
-    clickOnFace("ObsVerticalMove");
+    clickOnFace(ToolId::CameraVerticalMove);
     expectPosition({10, 0, 1});
-    clickOnFace("ObsTurn");
+    clickOnFace(ToolId::CameraLookAt);
     expectPosition({10, 0, 0});
     const Vect3 seen = Vect3{1, 2, 1} * camera.viewTransform();
     EXPECT_NEAR(seen.x, 0, Pixel);
@@ -97,7 +96,7 @@ TEST_F(CameraToolsTest, GoToWhatIsClickedOn)
     camera.setOrientation({});
     camera.setPosition({10, 0, 0});
     camera.setScale(20);
-    choose("ObsFrontMove");
+    choose(ToolId::CameraFrontalMove);
     click({260, 111});
     EXPECT_EQ(camera.getPosition(), (Vect3{10, 3, 2}));
     camera.setViewWidth(1000); // a pixel shows twice as much
@@ -111,16 +110,16 @@ TEST_F(CameraToolsTest, KeepTheCenterOfAnOrbitInItsPlace)
     PlayerSettings& settings = player.settings;
     settings.orbitCenter = {3, -5, 8};
     const struct {
-        const char* tool;
+        ToolId tool;
         OrbitMode mode;
         PixelPoint press;
         Vect3 center;
     } cases[] = {
-        {"ObsOrbit", OrbitMode::Pick, {200, 150}, {1, 0, 0}},
-        {"ObsOrbit", OrbitMode::Pick, {5, 5}, {0, 2, 0}}, // where nothing is
-        {"ObsOrbit", OrbitMode::Position, {200, 150}, {3, -5, 8}},
-        {"ObsOrbit", OrbitMode::ObjectCenter, {200, 150}, {0, 2, 0}},
-        {"ObsOrbitCenter", OrbitMode::Position, {200, 150}, {0, 2, 0}},
+        {ToolId::CameraOrbit, OrbitMode::Pick, {200, 150}, {1, 0, 0}},
+        {ToolId::CameraOrbit, OrbitMode::Pick, {5, 5}, {0, 2, 0}}, // where nothing is
+        {ToolId::CameraOrbit, OrbitMode::Position, {200, 150}, {3, -5, 8}},
+        {ToolId::CameraOrbit, OrbitMode::ObjectCenter, {200, 150}, {0, 2, 0}},
+        {ToolId::CameraOrbitCenter, OrbitMode::Position, {200, 150}, {0, 2, 0}},
     };
     for (const auto& c : cases)
         for (const bool hasPerspective : {true, false}) {
@@ -139,7 +138,7 @@ TEST_F(CameraToolsTest, KeepTheCenterOfAnOrbitInItsPlace)
 
     // On its head, the camera turns the other way.
     camera.setOrientation({0, Pi, 0});
-    choose("ObsOrbitCenter");
+    choose(ToolId::CameraOrbitCenter);
     drag({200, 150}, {240, 150});
     EXPECT_FLOAT_EQ(camera.getOrientation().x, 0.3f);
 }
@@ -151,7 +150,7 @@ TEST_F(CameraToolsTest, CarryAlongWhatIsPressedOn)
         camera.setPosition({10, 0, 0});
         camera.setScale(20);
         camera.setViewWidth(400);
-        choose("ObsPan");
+        choose(ToolId::CameraPan);
         drag({200, 149}, {240, 129});
         const Vect3 seen = Vect3{1, 0, 0} * camera.viewTransform(); // on the face of the box
         const float factor = hasPerspective ? camera.scaledFocalLength(400) / seen.z : 20;
@@ -187,7 +186,7 @@ TEST_F(CameraToolsTest, GoNaturallyTowardsWhatIsPressedOn)
     };
     for (const auto& c : cases) {
         player.settings.naturalMoveRange = c.range;
-        choose("ObsNaturalMove");
+        choose(ToolId::CameraNaturalMove);
         press(c.press);
         move({c.press.x, c.press.y - c.up});
         tick();
@@ -216,7 +215,7 @@ TEST_F(CameraToolsTest, GoNaturallyTowardsWhatIsPressedOn)
 
 TEST_F(CameraToolsTest, ChangeThePerspectiveAndKeepTheSize)
 {
-    choose("SmartPerspective");
+    choose(ToolId::CameraSmartPerspective);
     const struct {
         PixelPoint press;
         float target; // its x
@@ -249,7 +248,7 @@ TEST_F(CameraToolsTest, CutAwayWhatIsInFront)
 {
     SO& behind = *scene.createSO(&box);
     behind.setPosition({-5, 0, 0});
-    choose("ClipPlane");
+    choose(ToolId::CameraClip);
     click({5, 5});
     EXPECT_FALSE(camera.hasFrontClip());
     EXPECT_EQ(player.heard, std::vector<Str>{"ToolClickStarting"});
@@ -272,7 +271,7 @@ TEST_F(CameraToolsTest, CutAwayWhatIsInFront)
 
 TEST_F(CameraToolsTest, SetTheDistanceOfTheEyes)
 {
-    choose("EyesSeparationActivity");
+    choose(ToolId::CameraStereoStrength);
     press(Middle);
     const auto after = [&](int right, int up) {
         move({Middle.x + right, Middle.y - up});
@@ -302,7 +301,7 @@ TEST_F(CameraToolsTest, MagnifyAFrame)
         return camera.getScale();
     };
     camera.setPerspective(false);
-    choose("OrthoZoom");
+    choose(ToolId::CameraMagnify);
     EXPECT_FLOAT_EQ(scaleAfter({220, 61}, {319, 160}), 30); // a third of the height
     EXPECT_EQ(camera.getPosition(), (Vect3{10, 6.9f, 4.1f}));
     EXPECT_FLOAT_EQ(scaleAfter({10, 50}, {18, 60}), 10);
@@ -316,7 +315,7 @@ TEST_F(CameraToolsTest, MagnifyAFrame)
 TEST_F(CameraToolsTest, MeasureALine)
 {
     camera.setPerspective(false);
-    choose("OrthoMeasure");
+    choose(ToolId::Measure);
     const auto measured = [&](float scale, float viewWidth) {
         camera.setScale(scale);
         camera.setViewWidth(viewWidth);
@@ -336,7 +335,7 @@ TEST_F(CameraToolsTest, MeasureALine)
 
 TEST_F(CameraToolsTest, GoOnBeyondTheScreen)
 {
-    choose("ObsHTurn");
+    choose(ToolId::CameraLeftRight);
     devices.screen = {400, 300};
     press({200, 100});
     move({210, 100});
@@ -358,27 +357,27 @@ TEST_F(CameraToolsTest, ComeWithTheirProjection)
     const auto toolAfter = [&](bool hasPerspective) {
         camera.setPerspective(hasPerspective);
         tick();
-        return input.getTool()->activity;
+        return input.getTool()->id;
     };
     input.setDefaultActivity();
-    EXPECT_EQ(toolAfter(true), "ObsMove");
-    EXPECT_EQ(toolAfter(false), "ObsFrontMove");
-    EXPECT_EQ(toolAfter(true), "ObsFrontMove");
-    choose("ObsOrbit");
-    EXPECT_EQ(toolAfter(false), "ObsOrbit");
+    EXPECT_EQ(toolAfter(true), ToolId::CameraMove);
+    EXPECT_EQ(toolAfter(false), ToolId::CameraFrontalMove);
+    EXPECT_EQ(toolAfter(true), ToolId::CameraFrontalMove);
+    choose(ToolId::CameraOrbit);
+    EXPECT_EQ(toolAfter(false), ToolId::CameraOrbit);
 
     camera.setPerspective(true);
     player.view.renderPanorama();
     input.setDefaultActivity();
-    EXPECT_EQ(input.getTool()->activity, "ObsTurn");
+    EXPECT_EQ(input.getTool()->id, ToolId::CameraLookAt);
     player.view.dropPanorama();
     player.view.showObject(&box, IQorinView::KeepViewPoint);
-    EXPECT_EQ(input.getTool()->activity, "ObsMove");
+    EXPECT_EQ(input.getTool()->id, ToolId::CameraMove);
 }
 
 TEST_F(CameraToolsTest, ChangeHowMuchOfTheSceneTheViewSpans)
 {
-    choose("ViewWidthActivity");
+    choose(ToolId::CameraViewWidthActivity);
     drag({100, 100}, {150, 50});
     EXPECT_FLOAT_EQ(camera.getViewWidth(), 500 / std::exp(0.2f));
     click({100, 100});

@@ -61,7 +61,7 @@ protected:
 
 TEST_F(DragDropTest, HangAnInstanceWhereItIsDropped)
 {
-    choose("SODragAndDrop");
+    choose(ToolId::InstanceDragDrop);
     const PixelPoint there{Middle.x + 70, Middle.y - 40};
     drag(Middle, there); // nothing to hang on
     EXPECT_EQ(instance.getPosition(), Vect3());
@@ -103,7 +103,7 @@ TEST_F(DragDropTest, LeaveAnInstanceAsLargeAsItIs)
     instance.setScales({1, 0.5f, 0.8f});
     instance.setSize(1.2f);
     const Vect3 size = instance.getBox().size();
-    choose("SODragAndDrop");
+    choose(ToolId::InstanceDragDrop);
     for (const bool isAtHook : {false, true}) {
         player.settings.dragDropDefaultPosition = isAtHook;
         instance.detachFromParent();
@@ -289,7 +289,7 @@ TEST_F(DragDropTest, GoOnWithWhatAScriptPutsInPlaceOfTheInstance)
 {
     universe.colors.add("Red");
     addScript(instance, SceneEvent::MouseUp, "pick up");
-    choose("SODragAndDrop");
+    choose(ToolId::InstanceDragDrop);
     player.onHeard = [&](const Str& script) {
         if (script == "pick up")
             player.run("Color['Red'] DragDrop");
@@ -307,7 +307,7 @@ TEST_F(DragDropTest, BeginWithAClickAndEndWithTheNext)
         if (script == "pick up")
             player.run("Color['Red'] DragDrop");
     };
-    choose("ObsOrbit");
+    choose(ToolId::CameraOrbit);
     click(Middle);
     ASSERT_TRUE(dragAndDrop().isDragging());
     tick();

@@ -20,7 +20,7 @@ TEST_F(HookToolTest, MakesAHookOnTheSurface)
         {"ceiling", -Pi / 2, 0, 0, {1, 0, 0}, {0, 0, -1}},
         {"slope", 0, 0.3f, 0, {0, 1, 0}, {std::cos(0.3f), 0, std::sin(0.3f)}},
     };
-    choose("CreateParentHookActivity");
+    choose(ToolId::ParentHookCreate);
     for (const auto& c : cases) {
         camera.setOrientation({0, c.pitch, 0});
         const Vect3 eye = eulerToFrameMatrix({0, c.pitch, 0}).x * 10;

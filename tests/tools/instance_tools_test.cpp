@@ -35,17 +35,20 @@ protected:
 TEST_F(InstanceToolsTest, LetTheInstanceFollowThePointer)
 {
     const struct {
-        const char* tool;
+        ToolId tool;
         Vect3 angles;
         Vect2 way; // for a pointer that goes 30 to the right and 20 up
         int fixedAxes;
     } cases[] = {
-        {"SOMoveYZ", {}, {30, 20}, 1},
-        {"SOMoveY", {}, {30, 0}, 1 | 4},
-        {"SOMoveZ", {}, {0, 20}, 1 | 2},
-        {"SOMoveXY", {}, {30, 0}, 1 | 4}, // the camera looks along x, which nobody can see
-        {"SOMoveYZ", {0.6f, 0.4f, 0}, {30, 20}, 1},
-        {"SOMoveXY", {0.6f, 0.4f, 0}, {30, 20}, 4},
+        {ToolId::InstanceFrontalPlaneMove, {}, {30, 20}, 1},
+        {ToolId::InstanceHorizontalMove, {}, {30, 0}, 1 | 4},
+        {ToolId::InstanceVerticalMove, {}, {0, 20}, 1 | 2},
+        {ToolId::InstanceHorizontalPlaneMove,
+         {},
+         {30, 0},
+         1 | 4}, // the camera looks along x, which nobody can see
+        {ToolId::InstanceFrontalPlaneMove, {0.6f, 0.4f, 0}, {30, 20}, 1},
+        {ToolId::InstanceHorizontalPlaneMove, {0.6f, 0.4f, 0}, {30, 20}, 4},
     };
     for (const auto& c : cases)
         for (const bool hasPerspective : {true, false}) {
@@ -76,14 +79,14 @@ TEST_F(InstanceToolsTest, LetTheInstanceFollowThePointer)
 TEST_F(InstanceToolsTest, TurnAndResize)
 {
     const struct {
-        const char* tool;
+        ToolId tool;
         Vect3 angles;
         float size;
     } cases[] = {
-        {"SOTurn", {0.75f, 0, 0}, 1},
-        {"SOVerticalTurn", {0, 0.3f, 0}, 1},
-        {"SOTurn2Axes", {0.75f, 0.3f, 0}, 1},
-        {"SOSize", {}, std::exp(0.5f)},
+        {ToolId::InstanceHorizontalRotate, {0.75f, 0, 0}, 1},
+        {ToolId::InstanceVerticalRotate, {0, 0.3f, 0}, 1},
+        {ToolId::InstanceRotate, {0.75f, 0.3f, 0}, 1},
+        {ToolId::InstanceSizing, {}, std::exp(0.5f)},
     };
     instance.setOrientation({0.2f, 0.1f, 0.4f});
     for (const auto& c : cases) {
@@ -107,12 +110,15 @@ TEST_F(InstanceToolsTest, MoveAlongAndTurnAboutAnAxisOfTheInstance)
     instance.setOrientation({0.3f, 0.2f, 0.1f});
     const Mat3 axes = eulerToFrameMatrix(instance.getOrientation());
     const struct {
-        const char *slide, *turn;
+        ToolId slide, turn;
         int axis, chosen;
     } cases[] = {
-        {"SOMove1Axis", "SOSpin", 0, 0},        {"SOMove1Axis", "SOSpin", 1, 1},
-        {"SOMove1Axis", "SOSpin", 2, 2},        {"SOMoveXAxis", "SORotateXAxis", 0, 1},
-        {"SOMoveYAxis", "SORotateYAxis", 1, 2}, {"SOMoveZAxis", "SORotateZAxis", 2, 0},
+        {ToolId::InstanceMoveSingleAxis, ToolId::InstanceRotateSingleAxis, 0, 0},
+        {ToolId::InstanceMoveSingleAxis, ToolId::InstanceRotateSingleAxis, 1, 1},
+        {ToolId::InstanceMoveSingleAxis, ToolId::InstanceRotateSingleAxis, 2, 2},
+        {ToolId::SOMoveLocalX, ToolId::SORotateLocalX, 0, 1},
+        {ToolId::SOMoveLocalY, ToolId::SORotateLocalY, 1, 2},
+        {ToolId::SOMoveLocalZ, ToolId::SORotateLocalZ, 2, 0},
     };
     for (const auto& [slide, turn, axis, chosen] : cases) {
         player.view.getInput().setAxis(chosen);
@@ -145,7 +151,7 @@ TEST_F(InstanceToolsTest, ChooseTheAxisThatIsClickedOn)
 {
     // Seen from the front, y points to the right and z up. Both end within the box: a click beside it selects
     // nothing.
-    choose("SOMove1Axis");
+    choose(ToolId::InstanceMoveSingleAxis);
     click({Middle.x + 20, Middle.y});
     EXPECT_EQ(player.view.getInput().getAxis(), 0); // the axes are not shown
     player.view.getSettings().symbols.axes = true;
@@ -153,7 +159,7 @@ TEST_F(InstanceToolsTest, ChooseTheAxisThatIsClickedOn)
     EXPECT_EQ(player.view.getInput().getAxis(), 1);
     click({5, 5});
     EXPECT_EQ(player.view.getInput().getAxis(), 1);
-    choose("SOSpin");
+    choose(ToolId::InstanceRotateSingleAxis);
     click({Middle.x - 3, Middle.y - 20});
     EXPECT_EQ(player.view.getInput().getAxis(), 2);
     click({Middle.x - 20, Middle.y + 20}); // away from all: nearest to the origin, where the first one wins
@@ -168,7 +174,7 @@ TEST_F(InstanceToolsTest, AimAtWhatIsPointedAt)
     const auto aim = [&] { return eulerToFrameMatrix(instance.getOrientation()).z; };
     const Vect3 expected = normalised(Vect3{1, 3, 0});
 
-    choose("SOAimAt");
+    choose(ToolId::InstanceAimAt);
     drag(Middle, there);
     EXPECT_EQ(instance.getOrientation(), Vect3()); // nothing has been selected
     click(Middle);
@@ -208,13 +214,13 @@ TEST_F(InstanceToolsTest, MoveAlongTheHookThatTheInstanceHangsOn)
     ParentHookReference& place = shelf.getObject()->addParentHook(1, {}, {}, false);
     ChildHookReference& back = box.addChildHook(1, {}, {}, true, false);
     ASSERT_TRUE(instance.attachTo(shelf, place, back));
-    choose("SOMoveXY");
+    choose(ToolId::InstanceHorizontalPlaneMove);
     drag(Middle, {Middle.x + 30, Middle.y});
     EXPECT_NEAR(look().x, 30, 0.01f);
     EXPECT_EQ(instance.getPosition().y, 0);
 
     instance.setOrientation({0.3f, 0, 0});
-    choose("SOMove1Axis");
+    choose(ToolId::InstanceMoveSingleAxis);
     drag(Middle, {Middle.x - 30, Middle.y});
     EXPECT_NEAR(look().x, 0, 0.01f);
     EXPECT_EQ(instance.getPosition().y, 0);
@@ -235,7 +241,7 @@ TEST_F(InstanceToolsTest, SnapToTheHotSpotsOfNeighbours)
         tick();
         return instance.getPosition();
     };
-    for (const char* tool : {"SOMoveY", "SOMove1Axis"}) {
+    for (const ToolId tool : {ToolId::InstanceHorizontalMove, ToolId::InstanceMoveSingleAxis}) {
         choose(tool);
         player.view.getInput().setAxis(1);
         press(Middle);
@@ -257,7 +263,7 @@ TEST_F(InstanceToolsTest, SnapToTheHotSpotsOfNeighbours)
 
 TEST_F(InstanceToolsTest, RefuseWhatCannotBeMoved)
 {
-    const auto isMoved = [&](const char* tool) {
+    const auto isMoved = [&](ToolId tool) {
         choose(tool);
         player.heard.clear();
         drag(Middle, {Middle.x + 30, Middle.y});
@@ -266,20 +272,20 @@ TEST_F(InstanceToolsTest, RefuseWhatCannotBeMoved)
         instance.setPosition({});
         return moved;
     };
-    EXPECT_TRUE(isMoved("SOMoveY"));
-    EXPECT_FALSE(isMoved("SOMoveX")); // towards the eye
+    EXPECT_TRUE(isMoved(ToolId::InstanceHorizontalMove));
+    EXPECT_FALSE(isMoved(ToolId::InstanceDepthMove)); // towards the eye
     instance.setFrozen(true);
-    EXPECT_FALSE(isMoved("SOMoveY"));
+    EXPECT_FALSE(isMoved(ToolId::InstanceHorizontalMove));
     instance.setFrozen(false);
     instance.setSelectable(false);
-    EXPECT_FALSE(isMoved("SOMoveY"));
+    EXPECT_FALSE(isMoved(ToolId::InstanceHorizontalMove));
     player.settings.experiencing = false;
-    EXPECT_TRUE(isMoved("SOMoveY"));
+    EXPECT_TRUE(isMoved(ToolId::InstanceHorizontalMove));
 }
 
 TEST_F(InstanceToolsTest, LeaveACopyAndTakeItBack)
 {
-    choose("SOMoveY");
+    choose(ToolId::InstanceHorizontalMove);
     devices.keys.insert(key::Control);
     drag(Middle, {Middle.x + 30, Middle.y});
     ASSERT_EQ(scene.getSOs().count(), 2u);
@@ -291,7 +297,7 @@ TEST_F(InstanceToolsTest, LeaveACopyAndTakeItBack)
     const Vect3 start = instance.getPosition();
     camera.setPosition({3, 0, 0});
     universe.animation.setRecording(true);
-    choose("SOMoveX");
+    choose(ToolId::InstanceDepthMove);
     scene.removeSO(*scene.getSOs().getLast());
     drag({300, 149}, {500, 149});
     EXPECT_THAT(player.heard, ElementsAre("ToolActionStarting"));
@@ -304,7 +310,7 @@ TEST_F(InstanceToolsTest, SelectWhatIsClickedOn)
 {
     QorMaterial& oak = universe.materials.add("Oak");
     instance.setMaterial(&oak);
-    choose("SOMoveY");
+    choose(ToolId::InstanceHorizontalMove);
     click(Middle);
     EXPECT_EQ(camera.getCurrentSO(), &instance);
     EXPECT_EQ(universe.materials.getCurrent(), &oak);
@@ -314,9 +320,9 @@ TEST_F(InstanceToolsTest, SelectWhatIsClickedOn)
     EXPECT_EQ(player.heard.size(), 3u);
 
     click(Middle);
-    choose("SOMoveZ");
+    choose(ToolId::InstanceVerticalMove);
     EXPECT_EQ(camera.getCurrentSO(), &instance);
-    choose("ObsOrbit");
+    choose(ToolId::CameraOrbit);
     EXPECT_EQ(camera.getCurrentSO(), nullptr);
     camera.setCurrentSO(&instance);
     tick();
@@ -325,14 +331,14 @@ TEST_F(InstanceToolsTest, SelectWhatIsClickedOn)
 
 TEST_F(InstanceToolsTest, TellTheHostWhatIsPicked)
 {
-    choose("PickObjectActivity");
+    choose(ToolId::PickObject);
     click(Middle);
     EXPECT_THAT(player.heard, ElementsAre("ToolClickStarting"));
     box.setFlag(QorObject::Pickable, true);
     scene.setFlag(QorObject::Pickable, true);
     click(Middle);
     EXPECT_EQ(player.heard[2], "PickObject Box");
-    choose("PickingActivity");
+    choose(ToolId::PickPoint);
     camera.setViewWidth(250);
     click(Middle);
     ASSERT_EQ(player.heard.size(), 3u);

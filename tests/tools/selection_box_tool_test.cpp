@@ -21,7 +21,7 @@ protected:
 TEST_F(SelectionBoxToolTest, MovesTheCornerThatIsPressed)
 {
     const SelectionBox& frame = universe.makeSelectionBox();
-    choose("EditSelectionBox");
+    choose(ToolId::PlanoEditSelBox);
     tick();
     ASSERT_EQ(player.pane->figures.size(), 8u);
     EXPECT_EQ(player.pane->figures[0].from, (PixelPoint{80, 240}));
@@ -50,7 +50,7 @@ TEST_F(SelectionBoxToolTest, MovesTheCornerThatIsPressed)
     EXPECT_EQ(frame.getCorner(1), corner);
     release({360, 240});
 
-    choose("ObsOrbit");
+    choose(ToolId::CameraOrbit);
     EXPECT_TRUE(player.pane->figures.empty());
 }
 

@@ -16,7 +16,7 @@ protected:
     }
 
     // From the press on, to the right and up.
-    void hold(const char* tool, int right, int up)
+    void hold(ToolId tool, int right, int up)
     {
         choose(tool);
         press({600, 600});
@@ -41,7 +41,7 @@ TEST_F(SteeringToolsTest, GoOnWhileTheButtonIsHeld)
         devices.time = start;
         camera.setPosition({10, 0, 5});
         camera.setOrientation({});
-        hold("ObsFreeWalk", 0, 500);
+        hold(ToolId::CameraFreeWalk, 0, 500);
         const int asked = player.ticksAsked;
         wait(4);
         expectPosition({10, 0, 5});
@@ -59,7 +59,7 @@ TEST_F(SteeringToolsTest, GoOnWhileTheButtonIsHeld)
 TEST_F(SteeringToolsTest, LookUpAndDownInsteadOfWalking)
 {
     camera.setPosition({10, 0, 5});
-    hold("ObsFreeWalk", 100, 500);
+    hold(ToolId::CameraFreeWalk, 100, 500);
     wait(100);
     const Vect3 place = camera.getPosition();
     const float turned = camera.getOrientation().x;
@@ -92,7 +92,7 @@ TEST_F(SteeringToolsTest, FollowTheGround)
 
     const auto walkFrom = [&](const Vect3& start, int ticks) {
         camera.setPosition(start);
-        hold("ObsWalk", 0, 1000);
+        hold(ToolId::CameraWalk, 0, 1000);
         for (int i = 0; i < ticks; ++i)
             wait(100);
         release({600, -400});
@@ -114,7 +114,7 @@ TEST_F(SteeringToolsTest, FollowTheGround)
 TEST_F(SteeringToolsTest, FlyWhereTheCameraLooks)
 {
     const float fullSpeed = std::sqrt(3.0f) * 0.0005f;
-    hold("ObsFly", 200, -100);
+    hold(ToolId::CameraFly, 200, -100);
     wait(100);
     const float yaw = -0.2f * 100 * Pi / 2000, pitch = 0.1f * 100 * Pi / 2000;
     EXPECT_TRUE(vectorsNear(camera.getOrientation(), {yaw, pitch, 0}, 1e-6f));
@@ -124,7 +124,7 @@ TEST_F(SteeringToolsTest, FlyWhereTheCameraLooks)
         camera.setOrientation({Pi / 2, 0, 0});
         camera.setPosition({});
         devices.position = {};
-        choose("ObsFly");
+        choose(ToolId::CameraFly);
         press({600, 500});
         devices.buttons.insert(Button::Right);
         devices.screen = {3000, 3000};

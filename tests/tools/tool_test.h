@@ -1,6 +1,6 @@
 // Somebody with a mouse and keys in front of a view of a box, which has its middle in the scene's origin.
 //
-//     choose("ObsOrbit");
+//     choose(ToolId::CameraOrbit);
 //     drag({200, 150}, {230, 150});
 #pragma once
 
@@ -9,11 +9,19 @@
 #include "tests/platform/manual_devices.h"
 #include "tests/scene/scene_fixture.h"
 #include "tests/view/screen.h"
+#include "tools/tool_table.h"
 #include "workspace/visu_params_x.h"
 
 #include <functional>
 
 namespace qorin {
+
+// For the messages of tests.
+inline std::ostream& operator<<(std::ostream& out, ToolId id)
+{
+    const ToolEntry& tool = entryOf(id);
+    return out << (tool.name.empty() ? tool.formerName : tool.name);
+}
 
 // Its window is somewhere on the screen.
 class ToolPane final : public Screen {
@@ -72,9 +80,9 @@ public:
     }
     ~ToolUser() { player.view.close(); }
 
-    void choose(std::string_view activity)
+    void choose(ToolId tool)
     {
-        EXPECT_TRUE(player.view.getInput().setActivityByName(activity)) << activity;
+        player.view.getInput().setActivity(tool);
         player.heard.clear();
     }
 

@@ -29,16 +29,19 @@ TEST_F(ViewInputTest, TellsClicksFromDrags)
     const Texts clicked{"ToolClickStarting", "ToolClickFinished"},
         dragged{"ToolActionStarting", "ToolActionFinished"};
     const struct {
-        const char* tool;
+        ToolId tool;
         PixelPoint from, to;
         Texts heard;
     } cases[] = {
-        {"ObsMove", {10, 10}, {14, 10}, {"down", "up", "ToolClickStarting", "ToolClickFinished"}},
-        {"ObsMove", {10, 10}, {13, 14}, {"down", "ToolActionStarting", "up", "ToolActionFinished"}},
-        {"ObsMove", Middle, {190, 149}, {"down", "ToolActionStarting", "up on box", "ToolActionFinished"}},
-        {"SOMoveY", {10, 10}, {20, 10}, {"down", "up"}}, // there is nothing to move
-        {"ObsOrbit", {10, 10}, {10, 10}, {"down", "up"}},
-        {"NullActivity", {10, 10}, {20, 10}, {"down", "up"}},
+        {ToolId::CameraMove, {10, 10}, {14, 10}, {"down", "up", "ToolClickStarting", "ToolClickFinished"}},
+        {ToolId::CameraMove, {10, 10}, {13, 14}, {"down", "ToolActionStarting", "up", "ToolActionFinished"}},
+        {ToolId::CameraMove,
+         Middle,
+         {190, 149},
+         {"down", "ToolActionStarting", "up on box", "ToolActionFinished"}},
+        {ToolId::InstanceHorizontalMove, {10, 10}, {20, 10}, {"down", "up"}}, // there is nothing to move
+        {ToolId::CameraOrbit, {10, 10}, {10, 10}, {"down", "up"}},
+        {ToolId::ExperienceStory, {10, 10}, {20, 10}, {"down", "up"}},
     };
     for (const auto& c : cases) {
         choose(c.tool);
@@ -47,7 +50,7 @@ TEST_F(ViewInputTest, TellsClicksFromDrags)
         EXPECT_THAT(take(), ElementsAreArray(c.heard)) << c.tool << c.to.x;
     }
 
-    choose("ObsMove");
+    choose(ToolId::CameraMove);
     press({10, 10});
     move({20, 10});
     EXPECT_THAT(take(), ElementsAre("down", "ToolActionStarting"));
@@ -109,7 +112,7 @@ TEST_F(ViewInputTest, TellsWhatThePointerComesOntoAndLeaves)
 TEST_F(ViewInputTest, TakesOneStepAtATime)
 {
     addScript(instance, SceneEvent::ActionRefresh, "moved");
-    choose("SOMoveY");
+    choose(ToolId::InstanceHorizontalMove);
     press(Middle);
     move({Middle.x + 10, Middle.y});
     player.onHeard = [&](const Str&) { // a message box, during which the ticks go on
@@ -127,7 +130,7 @@ TEST_F(ViewInputTest, TakesOneStepAtATime)
 TEST(ViewInput, GoesOnWhateverScriptsAndTheHostDo)
 {
     const std::function<void(ToolUser&)> surprises[] = {
-        [](ToolUser& user) { user.player.view.getInput().setActivityByName("ObsOrbit"); },
+        [](ToolUser& user) { user.player.view.getInput().setActivity(ToolId::CameraOrbit); },
         [](ToolUser& user) { user.player.view.getInput().releaseActivity(); },
         [](ToolUser& user) { user.player.view.showObject(&user.box, IQorinView::InitViewPoint); },
         [](ToolUser& user) { user.player.view.showObject(nullptr, IQorinView::InitViewPoint); },
@@ -143,7 +146,7 @@ TEST(ViewInput, GoesOnWhateverScriptsAndTheHostDo)
         },
     };
     constexpr int Moments = 8;
-    for (const char* tool : {"SOMoveY", "ObsMove"})
+    for (const ToolId tool : {ToolId::InstanceHorizontalMove, ToolId::CameraMove})
         for (const auto& surprise : surprises)
             for (int moment = 0; moment < Moments; ++moment) {
                 ToolUser user;
@@ -178,14 +181,14 @@ TEST(ViewInput, TakesEveryToolWithNothingToSee)
             ToolUser user;
             user.player.view.showObject(nullptr, IQorinView::KeepViewPoint);
             user.camera.setPerspective(hasPerspective);
-            user.choose(tool.activity);
+            user.choose(tool.id);
             user.press(user.Middle);
             user.move({user.Middle.x + 40, user.Middle.y - 40});
             user.devices.time += 100;
             user.tick();
             user.release({user.Middle.x + 40, user.Middle.y - 40});
             user.click(user.Middle);
-            EXPECT_TRUE(std::isfinite(length(user.camera.getPosition()))) << tool.activity;
+            EXPECT_TRUE(std::isfinite(length(user.camera.getPosition()))) << tool.id;
         }
 }
 
@@ -214,7 +217,7 @@ TEST(ViewInput, SurvivesAWildUser)
         [&] { user.devices.buttons.clear(); },
         [&] {
             const auto tools = allTools();
-            user.player.view.getInput().setActivityByName(tools[below(std::size(tools))].activity);
+            user.player.view.getInput().setActivity(tools[below(std::size(tools))].id);
         },
         [&] { user.player.run("Tool SetCurrent null"); },
         [&] { user.camera.setPerspective(below(2)); },
@@ -259,8 +262,8 @@ TEST(ViewInput, SurvivesAWildUser)
     user.camera.resetToDefault();
     user.player.view.showObject(&user.scene, IQorinView::KeepViewPoint);
     user.camera.setPosition({10, 0, 0});
-    user.choose("ObsOrbit");
-    user.choose("SOMoveY");
+    user.choose(ToolId::CameraOrbit);
+    user.choose(ToolId::InstanceHorizontalMove);
     user.drag(user.Middle, {user.Middle.x + 28, user.Middle.y});
     EXPECT_FLOAT_EQ(box.getPosition().y, 1);
 }

@@ -18,7 +18,7 @@ protected:
 
 TEST_F(WorkLightToolsTest, ChangeTheBrightness)
 {
-    choose("WorkLightingSaturation");
+    choose(ToolId::WorkLightingSaturation);
     lighting.setSaturation(2);
     press(Middle);
     dragTo(30, 10);
@@ -43,7 +43,7 @@ TEST_F(WorkLightToolsTest, ChangeTheBrightness)
 
 TEST_F(WorkLightToolsTest, SwingTheFirstLight)
 {
-    choose("WorkLightingOrbitLight");
+    choose(ToolId::WorkLightOrbit);
     drag(Middle, {Middle.x + 30, Middle.y}); // there is no light
     click(Middle);
     EXPECT_EQ(player.heard, std::vector<Str>{"ToolClickStarting"});

@@ -49,7 +49,7 @@ TEST_F(FullScreenTest, EndsWhenTheUserLeavesIt)
 
 TEST_F(FullScreenTest, EscapeFirstEndsADrag)
 {
-    choose("ObsMove");
+    choose(ToolId::CameraMove);
     player.view.setFullScreen(true);
     press({10, 10});
     move({40, 10});
@@ -67,7 +67,7 @@ TEST_F(FullScreenTest, TheRightButtonBelongsToTheToolDuringADrag)
     const auto pressRight = [this] {
         tell([](PaneListener& view) { view.buttonPressed(Button::Right, {10, 10}); });
     };
-    choose("ObsMove");
+    choose(ToolId::CameraMove);
     press({10, 10});
     pressRight();
     release({10, 10});

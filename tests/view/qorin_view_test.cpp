@@ -8,6 +8,7 @@
 #include "tests/render/is_color.h"
 #include "tests/render/wall.h"
 #include "tests/view/screen.h"
+#include "tools/tool_table.h"
 #include "workspace/view_settings.h"
 
 #include <gtest/gtest.h>
@@ -121,7 +122,7 @@ TEST_F(QorinViewTest, HighlightsWhatAToolWorksOn)
     settings.highlight = {{1, 0, 0}, 1};
     camera.setCurrentSO(wall.instance);
     EXPECT_THAT(lookAtMiddle(), IsColor(255, 255, 255));
-    view.getInput().setActivityByName("SOMoveY");
+    view.getInput().setActivity(ToolId::InstanceHorizontalMove);
     EXPECT_THAT(lookAtMiddle(), IsColor(255, 0, 0));
     settings.highlightsCurrent = false;
     EXPECT_THAT(lookAtMiddle(), IsColor(255, 255, 255));
@@ -145,7 +146,7 @@ TEST_F(QorinViewTest, ShowsAPanoramaWhileTheCameraOnlyTurns)
     view.setUsePanoramas(true);
     EXPECT_FALSE(hasPanorama());
     EXPECT_FALSE(hasPanorama());
-    view.getInput().setActivityByName("ObsTurn");
+    view.getInput().setActivity(ToolId::CameraLookAt);
     EXPECT_TRUE(getsPanorama());
     camera.setOrientation({0.1f, 0, 0});
     EXPECT_TRUE(hasPanorama());

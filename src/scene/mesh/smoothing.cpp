@@ -26,7 +26,7 @@ bool dropNeighbours(QorShape& shape)
 std::unordered_set<QorShape*> meshesIn(const QorObject& object)
 {
     std::unordered_set<QorShape*> shapes;
-    for (const QorObject* held : object.getContents())
+    for (const QorObject* held : object.withContents())
         if (held->getShape())
             shapes.insert(held->getShape());
     return shapes;
