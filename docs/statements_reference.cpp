@@ -3,28 +3,13 @@
 //     statements_reference docs/statements.md
 #include "api/command_class.h"
 #include "api/command_classes.h"
+#include "docs/guide.h"
 #include "docs/property_facts.h"
 #include "platform/desktop.h"
-
-#include <fstream>
-#include <iostream>
-#include <string>
 
 using namespace qorin;
 
 namespace {
-
-// The guide in front of the tables is written by hand, in the reference itself. This line ends it.
-bool printGuide(const char* reference)
-{
-    std::ifstream file(reference);
-    for (std::string line; std::getline(file, line);) {
-        std::cout << line << '\n';
-        if (line.starts_with("<!-- From here on"))
-            return true;
-    }
-    return false;
-}
 
 Str codeOf(const CommandEntry& entry) { return '`' + Str(entry.usage) + '`'; }
 
@@ -88,10 +73,8 @@ int main(int argc, char** argv)
     if (!joinDesktop())
         return 1;
     AskedPlayer player;
-    if (argc != 2 || !printGuide(argv[1])) {
-        std::cerr << "The reference as it is now is needed, with the guide that it begins with\n";
+    if (argc != 2 || !printGuide(argv[1]))
         return 1;
-    }
     for (const CommandClass* const commands : commandClasses())
         printClass(*commands, player);
 }

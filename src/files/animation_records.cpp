@@ -8,80 +8,68 @@ namespace qorin {
 
 namespace {
 
-enum : std::uint16_t {
-    AnimationRecord = 0x8045,
-    Recording = 127,
-    CurrentFrame = 128,
-    TrackList = 0x8048,
-    TrackRecord = 0x8046,
-    RestValue = 129,
-    KeyList = 0x8049,
-    KeyRecord = 0x8047,
-    KeyFrame = 130,
-    KeyValue = 131,
-    CameraTracks = 0x8044
-};
+enum : std::uint16_t { AnimationTag = 0x8045, CameraTag = 0x8044 };
 
 const RecordField<QorAnimation> AnimationFields[] = {
-    field<135>(&QorAnimation::getFirstFrame, &QorAnimation::setFirstFrame),
-    field<136>(&QorAnimation::getLastFrame, &QorAnimation::setLastFrame),
-    field<179>(&QorAnimation::isFixedTimeStep, &QorAnimation::setFixedTimeStep),
-    field<180>(&QorAnimation::getFrameRate, &QorAnimation::setFrameRate),
+    field<127>("whether changes became keys when the model was saved", &QorAnimation::isRecording,
+               &QorAnimation::setRecording),
+    field<135>("first frame", &QorAnimation::getFirstFrame, &QorAnimation::setFirstFrame),
+    field<136>("last frame", &QorAnimation::getLastFrame, &QorAnimation::setLastFrame),
+    field<179>("whether every frame is shown, however long that takes", &QorAnimation::isFixedTimeStep,
+               &QorAnimation::setFixedTimeStep),
+    field<180>("frames in a second", &QorAnimation::getFrameRate, &QorAnimation::setFrameRate),
+    field<128>("the frame that was shown", &QorAnimation::getCurrentFrame,
+               [](QorAnimation& animation, int frame) { animation.setCurrentFrame(frame); }),
 };
+
+using Key = std::pair<int, Vect3>;
+const RecordField<Key> KeyFields[] = {
+    field<130>("frame", &Key::first),
+    field<131>("the value there", &Key::second),
+};
+
+constexpr ItemEntry RestValue{129, "the value while the animation does not show", holds::a<Vect3>};
+constexpr std::uint16_t KeyRecord = 0x8047;
+constexpr ItemEntry Keys{0x8049, "by frame; the value runs straight from one to the next",
+                         holds::records<KeyRecord, KeyFields>};
+constexpr std::uint16_t TrackRecord = 0x8046;
+constexpr ItemEntry Tracks{0x8048, "one for each animated value; others count them from 1",
+                           holds::records<TrackRecord, RestValue, Keys>};
 
 void writeTrack(ModelWriter& writer, const AnimTrack& track)
 {
     const auto record = writer.open(TrackRecord);
     writer.value<RestValue>(track.restValue);
-    const auto keys = writer.open(KeyList);
-    for (const auto& [frame, value] : track.keys) {
-        const auto key = writer.open(KeyRecord);
-        writer.value<KeyFrame>(std::int32_t{frame});
-        writer.value<KeyValue>(value);
+    const auto keys = writer.open(Keys);
+    for (const Key key : track.keys) {
+        const auto chunk = writer.open(KeyRecord);
+        writeFields(writer, KeyFields, key);
     }
 }
 
-ModelReader::Track readTrack(const ModelReader& reader, const StreamItem& record)
+ModelReader::Track readTrack(ModelReader& reader, const StreamItem& record)
 {
     ModelReader::Track track;
     track.restValue = record.find(RestValue).as<Vect3>().value_or(Vect3());
-    reader.records(record.find(KeyList), KeyRecord, [&](const StreamItem& key) {
-        const int frame = key.find(KeyFrame).as<std::int32_t>().value_or(0);
+    reader.records(record.find(Keys), KeyRecord, [&](const StreamItem& item) {
+        Key key;
+        readFields(reader, KeyFields, item, key);
         // Keys come one after the other; one that does not is none.
-        if (frame >= 0 && frame <= QorAnimation::LastPossibleFrame &&
-            (track.keys.empty() || frame > track.keys.rbegin()->first))
-            track.keys[frame] = key.find(KeyValue).as<Vect3>().value_or(Vect3());
+        if (key.first >= 0 && key.first <= QorAnimation::LastPossibleFrame &&
+            (track.keys.empty() || key.first > track.keys.rbegin()->first))
+            track.keys.insert(key);
     });
     return track;
 }
-
-struct CameraTrack {
-    std::uint16_t id;
-    AnimValue QorUniverse::*value;
-    void (ModelWriter::*write)(const AnimValue&);
-};
-constexpr CameraTrack CameraValues[] = {
-    {126, &QorUniverse::cameraPosition, &ModelWriter::track<126>},
-    {132, &QorUniverse::cameraOrientation, &ModelWriter::track<132>},
-    {139, &QorUniverse::cameraFocal, &ModelWriter::track<139>},
-    {189, &QorUniverse::cameraViewWidth, &ModelWriter::track<189>},
-};
-
-// Where the keys have put the camera.
-using CameraPlace = std::array<Vect3, std::size(CameraValues)>;
-
-} // namespace
 
 void writeAnimation(ModelWriter& writer)
 {
     if (writer.object)
         return;
     const QorAnimation& animation = writer.universe.animation;
-    const auto record = writer.open(AnimationRecord);
-    writer.value<Recording>(animation.isRecording());
+    const auto record = writer.open(AnimationTag);
     writeFields(writer, AnimationFields, animation);
-    writer.value<CurrentFrame>(std::int32_t{animation.getCurrentFrame()});
-    const auto tracks = writer.open(TrackList);
+    const auto tracks = writer.open(Tracks);
     std::int32_t number = 0;
     for (const AnimTrack* const track : animation.getTracks()) {
         writer.trackNumbers[track] = ++number;
@@ -92,32 +80,59 @@ void writeAnimation(ModelWriter& writer)
 void readAnimation(ModelReader& reader, const StreamItem& record)
 {
     QorAnimation& animation = reader.universe.animation;
-    // A model from a file shows its values at rest.
-    if (reader.kept)
-        animation.setRecording(record.find(Recording).as<bool>().value_or(false));
     readFields(reader, AnimationFields, record, animation);
-    animation.setCurrentFrame(record.find(CurrentFrame).as<std::int32_t>().value_or(0));
-    reader.records(record.find(TrackList), TrackRecord,
+    if (!reader.kept) // a model from a file shows its values at rest
+        animation.setRecording(false);
+    reader.records(record.find(Tracks), TrackRecord,
                    [&](const StreamItem& track) { reader.tracks.push_back(readTrack(reader, track)); });
 }
 
+const RecordField<QorUniverse> CameraFields[] = {
+    track<126>("position", &QorUniverse::cameraPosition),
+    track<132>("orientation", &QorUniverse::cameraOrientation),
+    track<139>("focal length, as a part of the picture's width; the first real counts",
+               &QorUniverse::cameraFocal),
+    track<189>("how much of the scene is seen from the left to the right, without perspective; the first "
+               "real counts",
+               &QorUniverse::cameraViewWidth),
+};
+
+// Where the keys have put the camera.
+constexpr AnimValue QorUniverse::*CameraValues[] = {&QorUniverse::cameraPosition,
+                                                    &QorUniverse::cameraOrientation,
+                                                    &QorUniverse::cameraFocal, &QorUniverse::cameraViewWidth};
+using CameraPlace = std::array<Vect3, std::size(CameraValues)>;
+
 void writeCameraTracks(ModelWriter& writer)
 {
-    const auto record = writer.open(CameraTracks);
-    for (const CameraTrack& track : CameraValues)
-        (writer.*track.write)(writer.universe.*track.value);
     const QorUniverse& universe = writer.universe;
-    writer.unsaid(CameraPlace{universe.cameraPosition.get(), universe.cameraOrientation.get(),
-                              universe.cameraFocal.get(), universe.cameraViewWidth.get()});
+    const auto record = writer.open(CameraTag);
+    writeFields(writer, CameraFields, universe);
+    CameraPlace place;
+    std::ranges::transform(CameraValues, place.begin(), [&](auto value) { return (universe.*value).get(); });
+    writer.unsaid(place);
 }
 
 void readCameraTracks(ModelReader& reader, const StreamItem& record)
 {
-    for (const CameraTrack& track : CameraValues)
-        reader.animate(reader.universe.*track.value, record.find(track.id));
+    readFields(reader, CameraFields, record, reader.universe);
     if (const auto place = reader.unsaid<CameraPlace>(record))
         for (std::size_t i = 0; i < place->size(); ++i)
-            (reader.universe.*CameraValues[i].value).set((*place)[i]);
+            (reader.universe.*CameraValues[i]).set((*place)[i]);
+}
+
+} // namespace
+
+ModelPart parts::animation()
+{
+    return makePart({AnimationTag, "animation", holds::record<AnimationFields, Tracks>}, writeAnimation,
+                    readAnimation);
+}
+
+ModelPart parts::cameraTracks()
+{
+    return makePart({CameraTag, "what the animation does with the camera", holds::record<CameraFields>},
+                    writeCameraTracks, readCameraTracks);
 }
 
 } // namespace qorin

@@ -10,9 +10,8 @@
 #pragma once
 
 #include "core/byte_writer.h"
+#include "core/str.h"
 #include "files/value_sizes.h"
-
-#include <string_view>
 
 namespace qorin {
 
@@ -39,6 +38,13 @@ public:
         static_assert(std::is_trivially_copyable_v<T> && StoredSize<T> == ValueSizes[Id]);
         bytes_.write(Id);
         bytes_.append({reinterpret_cast<const std::uint8_t*>(&value), StoredSize<T>});
+    }
+
+    // For tables of fields, some of which are texts.
+    template <std::uint16_t Id>
+    void value(const Str& value)
+    {
+        text(Id, value);
     }
 
     // A chunk that holds nothing but these bytes.

@@ -8,44 +8,27 @@ namespace qorin {
 
 namespace {
 
-enum : std::uint16_t {
-    ColorList = 0x800B,
-    ColorRecord = 0x8002,
-    MapList = 0x800C,
-    MapRecord = 0x8003,
-    Strips = 0x8014,
-    StripRecord = 0x8015
+enum : std::uint16_t { ColorList = 0x800B, ColorRecord = 0x8002, MapList = 0x800C, MapRecord = 0x8003 };
+
+const RecordField<QorColor> ColorFields[] = {
+    field<33>("red, green and blue, from 0 to 1", &QorColor::getRGB, &QorColor::setRGB),
 };
 
-const RecordField<QorColor> ColorFields[] = {field<33>(&QorColor::getRGB, &QorColor::setRGB)};
+struct StoredStrip {
+    float start = 0, end = 0;
+    QorColor *startColor = nullptr, *endColor = nullptr;
+};
+const RecordField<StoredStrip> StripFields[] = {
+    field<6>("the value from 0 to 1 where it begins", &StoredStrip::start),
+    field<7>("the value where it ends", &StoredStrip::end),
+    reference<8>("its colour where it begins; black without one", &StoredStrip::startColor),
+    reference<9>("its colour where it ends", &StoredStrip::endColor),
+};
+constexpr std::uint16_t StripRecord = 0x8015;
+constexpr ItemEntry Strips{0x8014, "from low values to high ones", holds::records<StripRecord, StripFields>};
 
 // Older files say once for all strips which colour an end has that names none.
 constexpr std::uint16_t CommonColor = 5;
-
-void readStrip(ModelReader& reader, const StreamItem& record, QorColorMap& map, QorColor* commonColor)
-{
-    float start = 0, end = 0;
-    QorColor *startColor = nullptr, *endColor = nullptr;
-    for (const StreamItem& item : record.items()) {
-        switch (item.id) {
-        case 6:
-            start = item.as<float>().value_or(start);
-            break;
-        case 7:
-            end = item.as<float>().value_or(end);
-            break;
-        case 8:
-            startColor = reader.find<QorColor>(item);
-            break;
-        case 9:
-            endColor = reader.find<QorColor>(item);
-            break;
-        }
-    }
-    map.addStrip(start, end, startColor ? startColor : commonColor, endColor ? endColor : commonColor);
-}
-
-} // namespace
 
 void writeColors(ModelWriter& writer)
 {
@@ -67,10 +50,9 @@ void writeColorMaps(ModelWriter& writer)
         const auto strips = writer.open(Strips);
         for (const ColorStrip& strip : map.getStrips()) {
             const auto record = writer.open(StripRecord);
-            writer.value<6>(strip.getStart());
-            writer.value<7>(strip.getEnd());
-            writer.reference<8>(strip.getStartColor());
-            writer.reference<9>(strip.getEndColor());
+            writeFields(
+                writer, StripFields,
+                StoredStrip{strip.getStart(), strip.getEnd(), strip.getStartColor(), strip.getEndColor()});
         }
         writer.unsaid(placeOf(map.getCurrentStrip(), map.getStrips()));
     });
@@ -81,11 +63,28 @@ void readColorMaps(ModelReader& reader, const StreamItem& list)
     reader.nodes(list, MapRecord, reader.universe.colorMaps, [&](QorColorMap& map, const StreamItem& record) {
         QorColor* const commonColor = reader.find<QorColor>(record.find(CommonColor));
         const StreamItem strips = record.find(Strips);
-        reader.records(strips, StripRecord,
-                       [&](const StreamItem& strip) { readStrip(reader, strip, map, commonColor); });
+        reader.records(strips, StripRecord, [&](const StreamItem& item) {
+            StoredStrip strip{.startColor = commonColor, .endColor = commonColor};
+            readFields(reader, StripFields, item, strip);
+            map.addStrip(strip.start, strip.end, strip.startColor, strip.endColor);
+        });
         if (const auto current = reader.unsaid<Place>(strips))
             map.setCurrentStrip(map.getStrips().nodeAt(*current));
     });
+}
+
+} // namespace
+
+ModelPart parts::colors()
+{
+    return makePart({ColorList, "colours", holds::records<ColorRecord, ModelWriter::Name, ColorFields>},
+                    writeColors, readColors);
+}
+
+ModelPart parts::colorMaps()
+{
+    return makePart({MapList, "colour maps", holds::records<MapRecord, ModelWriter::Name, Strips>},
+                    writeColorMaps, readColorMaps);
 }
 
 } // namespace qorin

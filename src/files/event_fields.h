@@ -7,14 +7,21 @@
 
 namespace qorin {
 
-inline constexpr std::uint16_t TooltipChunk = 0x8078;
-
 template <std::uint16_t Id>
-auto script(SceneEvent event)
+auto script(std::string_view when, SceneEvent event)
 {
     return reference<Id, QorScript>(
-        [event](const auto& owner) { return owner.getScripts()[event].get(); },
+        when, [event](const auto& owner) { return owner.getScripts()[event].get(); },
         [event](auto& owner, QorScript* script) { owner.setScript(event, script); });
+}
+
+inline auto tooltip()
+{
+    return field<0x8078>(
+               "shows up under a resting pointer",
+               [](const auto& owner) -> const Str& { return owner.getTooltip(); },
+               [](auto& owner, const Str& text) { owner.setTooltip(text); })
+        .unless("");
 }
 
 } // namespace qorin

@@ -22,16 +22,31 @@ struct End {
 struct StoredEnd {
     std::int32_t object, place;
 };
-constexpr std::uint16_t PlaceInObject = 155;
+constexpr ItemContent OwnEnd{"object, integer"};
+constexpr ItemEntry PlaceInObject{155, "the place there, from 0", holds::a<std::int32_t>};
+constexpr ItemContent ForeignEnd =
+    holds::record<ModelWriter::ModelPlace, ModelWriter::NumberInModel, PlaceInObject>;
 
-template <std::uint16_t Id, std::uint16_t ForeignTag>
+enum WhichEnd { Parent, Child, ParentHook, ChildHook, EndCount };
+constexpr ItemEntry Ends[EndCount] = {
+    {98, "the instance on which the other hangs: the object that it stands in, and its place there", OwnEnd},
+    {99, "the instance that hangs there", OwnEnd},
+    {100, "the parent hook: its object, and its place there", OwnEnd},
+    {101, "the child hook", OwnEnd}};
+constexpr ItemEntry ForeignEnds[EndCount] = {
+    {0x8054, "in place of 98, where the object is one of a model inside", ForeignEnd},
+    {0x8055, "in place of 99", ForeignEnd},
+    {0x8056, "in place of 100", ForeignEnd},
+    {0x8057, "in place of 101", ForeignEnd}};
+
+template <WhichEnd Which>
 void writeEnd(ModelWriter& writer, const End& end)
 {
     if (const auto number = writer.numberOf(end.object)) {
-        writer.value<Id>(StoredEnd{*number, end.place});
+        writer.value<Ends[Which]>(StoredEnd{*number, end.place});
         return;
     }
-    const auto record = writer.open(ForeignTag);
+    const auto record = writer.open(ForeignEnds[Which]);
     writer.objectInside(*end.object);
     writer.value<PlaceInObject>(end.place);
 }
@@ -61,26 +76,26 @@ void writeAssociation(ModelWriter& writer, const SO& child, const HooksAssociati
         !writer.isStored(&childObject))
         return;
     const auto record = writer.open(AssociationRecord);
-    writeEnd<98, 0x8054>(writer, {&parentHolder, *parentPlace});
-    writeEnd<99, 0x8055>(writer, {&child.getHolder(), *childPlace});
-    writeEnd<100, 0x8056>(
+    writeEnd<Parent>(writer, {&parentHolder, *parentPlace});
+    writeEnd<Child>(writer, {&child.getHolder(), *childPlace});
+    writeEnd<ParentHook>(
         writer, {&parentObject, placeIn(parentObject.getParentHooks(), *association.parentHook.get())});
-    writeEnd<101, 0x8057>(writer,
-                          {&childObject, placeIn(childObject.getChildHooks(), *association.childHook.get())});
+    writeEnd<ChildHook>(writer,
+                        {&childObject, placeIn(childObject.getChildHooks(), *association.childHook.get())});
 }
 
 class StoredEnds {
 public:
     explicit StoredEnds(const ModelReader& reader) : reader_(reader) {}
 
-    End read(const StreamItem& record, std::uint16_t id, std::uint16_t foreignTag)
+    End read(const StreamItem& record, WhichEnd which)
     {
-        if (const auto stored = record.find(id).as<StoredEnd>())
+        if (const auto stored = record.find(Ends[which]).as<StoredEnd>())
             return {reader_.find<QorObject>(stored->object), stored->place};
-        const StreamItem foreign = record.find(foreignTag);
+        const StreamItem foreign = record.find(ForeignEnds[which]);
         const ModelReader::Inside model = reader_.findInside(foreign);
-        const auto number = [&](std::uint16_t which) {
-            return foreign.find(which).as<std::int32_t>().value_or(-1);
+        const auto number = [&](std::uint16_t id) {
+            return foreign.find(id).as<std::int32_t>().value_or(-1);
         };
         const End end{model.universe ? findObject(*model.universe, number(ModelWriter::NumberInModel))
                                      : nullptr,
@@ -169,8 +184,6 @@ private:
     std::unordered_map<const SO*, std::size_t> places_;
 };
 
-} // namespace
-
 void writeHookAssociations(ModelWriter& writer)
 {
     const auto list = writer.open(AssociationList);
@@ -186,16 +199,24 @@ void readHookAssociations(ModelReader& reader, const StreamItem& list)
     StoredEnds ends(reader);
     StoredHangers hangers;
     reader.records(list, AssociationRecord, [&](const StreamItem& record) {
-        SO* const parent = itemAt(ends.read(record, 98, 0x8054), &QorObject::getSOs);
-        SO* const child = itemAt(ends.read(record, 99, 0x8055), &QorObject::getSOs);
+        SO* const parent = itemAt(ends.read(record, Parent), &QorObject::getSOs);
+        SO* const child = itemAt(ends.read(record, Child), &QorObject::getSOs);
         ParentHookReference* const parentHook =
-            itemAt(ends.read(record, 100, 0x8056), &QorObject::getParentHooks);
-        ChildHookReference* const childHook =
-            itemAt(ends.read(record, 101, 0x8057), &QorObject::getChildHooks);
+            itemAt(ends.read(record, ParentHook), &QorObject::getParentHooks);
+        ChildHookReference* const childHook = itemAt(ends.read(record, ChildHook), &QorObject::getChildHooks);
         if (parent && child && parentHook && childHook)
             hangers.add({child, parent, parentHook, childHook});
     });
     hangers.attach();
+}
+
+} // namespace
+
+ModelPart parts::hookAssociations()
+{
+    return makePart({AssociationList, "instances that hang on others",
+                     holds::records<AssociationRecord, Ends, ForeignEnds>},
+                    writeHookAssociations, readHookAssociations);
 }
 
 } // namespace qorin

@@ -12,35 +12,49 @@ enum : std::uint16_t { WorkRecord = 0x802E, RealRecord = 0x802F, LightList = 0x8
 
 template <class Kind>
 const RecordField<Kind> CommonFields[] = {
-    field<41>(&Kind::getAmbientIntensity, &Kind::setAmbientIntensity),
-    field<42>(&Kind::getSaturation, &Kind::setSaturation),
-    field<142>(&Kind::getReflections, &Kind::setReflections),
+    field<41>("how much light comes from all sides", &Kind::getAmbientIntensity, &Kind::setAmbientIntensity),
+    field<42>("what the intensity of all lights is divided by", &Kind::getSaturation, &Kind::setSaturation),
+    field<142>("what the reflections of all materials are multiplied by", &Kind::getReflections,
+               &Kind::setReflections),
 };
 
+constexpr std::string_view SunDirection = "from the scene to the light", Intensity = "how strong it is";
+
 const RecordField<WorkLighting> WorkFields[] = {
-    field<107>(&WorkLighting::getWireframeLuminosity, &WorkLighting::setWireframeLuminosity),
+    field<107>("how clearly the lines of wireframes stand out, from 0 to 1",
+               &WorkLighting::getWireframeLuminosity, &WorkLighting::setWireframeLuminosity),
 };
 const RecordField<QorDirLight> WorkLightFields[] = {
-    field<108>(&QorDirLight::getSunDirection, &QorDirLight::setSunDirection),
-    field<109>(&QorDirLight::getIntensity, &QorDirLight::setIntensity),
+    field<108>(SunDirection, &QorDirLight::getSunDirection, &QorDirLight::setSunDirection),
+    field<109>(Intensity, &QorDirLight::getIntensity, &QorDirLight::setIntensity),
 };
 
 const RecordField<RealLighting> RealFields[] = {
-    reference<14, QorColor>(&RealLighting::getAmbientColor, &RealLighting::setAmbientColor),
-    field<141>(&RealLighting::hasShadowCasting, &RealLighting::setShadowCasting),
-    field<43>(&RealLighting::hasFog, &RealLighting::setFog),
-    field<44>(&RealLighting::getFogDistance, &RealLighting::setFogDistance),
-    reference<17, QorColor>(&RealLighting::getFogColor, &RealLighting::setFogColor),
+    reference<14, QorColor>("of the light from all sides; white without one", &RealLighting::getAmbientColor,
+                            &RealLighting::setAmbientColor),
+    field<141>("whether lights may cast shadows", &RealLighting::hasShadowCasting,
+               &RealLighting::setShadowCasting),
+    field<43>("whether there is fog", &RealLighting::hasFog, &RealLighting::setFog),
+    field<44>("how far from the camera there is nothing but fog", &RealLighting::getFogDistance,
+              &RealLighting::setFogDistance),
+    reference<17, QorColor>("of the fog; white without one", &RealLighting::getFogColor,
+                            &RealLighting::setFogColor),
 };
 const RecordField<QorRealDirLight> RealLightFields[] = {
-    field<108>(&QorRealDirLight::getSunDirection, &QorRealDirLight::setSunDirection),
-    reference<112, QorColor>(&QorRealDirLight::getColor, &QorRealDirLight::setColor),
-    field<109>(&QorRealDirLight::getIntensity, &QorRealDirLight::setIntensity),
-    field<110>(&QorRealDirLight::getAperture, &QorRealDirLight::setAperture),
-    field<111>(&QorRealDirLight::getDistance, &QorRealDirLight::setDistance),
-    field<113>(&QorRealDirLight::getSoftening, &QorRealDirLight::setSoftening),
-    field<69>(&QorRealDirLight::castsShadows, &QorRealDirLight::setCastShadows),
+    field<108>(SunDirection, &QorRealDirLight::getSunDirection, &QorRealDirLight::setSunDirection),
+    reference<112, QorColor>("white without one", &QorRealDirLight::getColor, &QorRealDirLight::setColor),
+    field<109>(Intensity, &QorRealDirLight::getIntensity, &QorRealDirLight::setIntensity),
+    field<110>("how slowly it fades from the origin outwards, from 0 to 1", &QorRealDirLight::getAperture,
+               &QorRealDirLight::setAperture),
+    field<111>("from 0 at the edge of the scene to 1, some fifty times as far out",
+               &QorRealDirLight::getDistance, &QorRealDirLight::setDistance),
+    field<113>("how much of it reaches into its shadows, from 0 to 1", &QorRealDirLight::getSoftening,
+               &QorRealDirLight::setSoftening),
+    field<69>("whether it casts shadows", &QorRealDirLight::castsShadows, &QorRealDirLight::setCastShadows),
 };
+
+template <const auto& Fields>
+constexpr ItemEntry Lights{LightList, "its lights", holds::records<LightRecord, Fields>};
 
 template <class Kind, class Fields, class LightFields>
 void writeLighting(ModelWriter& writer, std::uint16_t tag, const Kind& lighting, const Fields& fields,
@@ -80,8 +94,6 @@ void readWorkLight(ModelReader& reader, const StreamItem& record, QorDirLight& l
     readFields(reader, WorkLightFields, record, light);
 }
 
-} // namespace
-
 void writeWorkLighting(ModelWriter& writer)
 {
     writeLighting(writer, WorkRecord, writer.universe.workLighting, WorkFields, WorkLightFields);
@@ -105,6 +117,22 @@ void readRealLighting(ModelReader& reader, const StreamItem& record)
     readLighting(reader, record, lighting, RealFields, [&](const StreamItem& light) {
         readFields(reader, RealLightFields, light, lighting.addLight());
     });
+}
+
+} // namespace
+
+ModelPart parts::workLighting()
+{
+    return makePart({WorkRecord, "light of the quick looks",
+                     holds::record<CommonFields<WorkLighting>, WorkFields, Lights<WorkLightFields>>},
+                    writeWorkLighting, readWorkLighting);
+}
+
+ModelPart parts::realLighting()
+{
+    return makePart({RealRecord, "realistic light",
+                     holds::record<CommonFields<RealLighting>, RealFields, Lights<RealLightFields>>},
+                    writeRealLighting, readRealLighting);
 }
 
 } // namespace qorin

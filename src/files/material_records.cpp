@@ -14,77 +14,106 @@ namespace qorin {
 
 namespace {
 
-enum : std::uint16_t {
-    MaterialList = 0x8010,
-    MaterialRecord = 0x8007,
-    ReflectionMap = 0x8042,
-    ProjectionName = 0x8029,
-    PictureNumber = 22,
-    Scales = 181,
-    ScalesPerPixel = 34,
-    PictureSize = 38
-};
+enum : std::uint16_t { MaterialList = 0x8010, MaterialRecord = 0x8007 };
 
 template <std::uint16_t Id>
-auto number(float MaterialValues::*value, void (QorMaterial::*set)(float))
+auto number(std::string_view meaning, float MaterialValues::*value, void (QorMaterial::*set)(float))
 {
-    return field<Id>([value](const QorMaterial& material) { return material.values().*value; }, set);
+    return field<Id>(
+        meaning, [value](const QorMaterial& material) { return material.values().*value; }, set);
 }
 
 template <std::uint16_t Id>
-auto color(QorMaterial::ColorUse use)
+auto color(std::string_view meaning, QorMaterial::ColorUse use)
 {
     return reference<Id, QorColor>(
-        [use](const QorMaterial& material) { return material.getColor(use); },
+        meaning, [use](const QorMaterial& material) { return material.getColor(use); },
         [use](QorMaterial& material, QorColor* to) { material.setColor(use, to); });
 }
 
 const RecordField<QorMaterial> MaterialFields[] = {
-    number<45>(&MaterialValues::ambient, &QorMaterial::setAmbient),
-    number<46>(&MaterialValues::diffuse, &QorMaterial::setDiffuse),
-    number<47>(&MaterialValues::specular, &QorMaterial::setSpecular),
-    number<48>(&MaterialValues::roughness, &QorMaterial::setRoughness),
-    number<49>(&MaterialValues::faceColorBias, &QorMaterial::setFaceColorBias),
-    number<149>(&MaterialValues::anisotropy, &QorMaterial::setAnisotropy),
-    number<150>(&MaterialValues::anisotropyOrientation, &QorMaterial::setAnisotropyOrientation),
-    number<115>(&MaterialValues::reflection, &QorMaterial::setReflection),
-    number<50>(&MaterialValues::transparency, &QorMaterial::setTransparency),
-    number<51>(&MaterialValues::edgesTransparency, &QorMaterial::setEdgesTransparency),
-    number<52>(&MaterialValues::emissive, &QorMaterial::setEmissive),
-    number<55>(&MaterialValues::scale, &QorMaterial::setScale),
-    number<56>(&MaterialValues::storedLevel, &QorMaterial::setStoredLevel),
-    number<57>(&MaterialValues::storedAngle, &QorMaterial::setStoredAngle),
-    color<14>(QorMaterial::Ambient),
-    color<15>(QorMaterial::Diffuse),
-    color<16>(QorMaterial::Specular),
-    color<143>(QorMaterial::Reflected),
-    field<58>([](const QorMaterial& material) { return material.values().twoSided; },
-              &QorMaterial::setTwoSided),
-    number<26>(&MaterialValues::bumpiness, &QorMaterial::setBumpiness),
-    reference<23, QorSolidTexture>(&QorMaterial::getSolidTexture, &QorMaterial::setSolidTexture),
-    reference<24, QorColorMap>(&QorMaterial::getColorMap, &QorMaterial::setColorMap),
+    number<45>("how much light from all sides it scatters", &MaterialValues::ambient,
+               &QorMaterial::setAmbient),
+    number<46>("how much light from lamps and the sun it scatters", &MaterialValues::diffuse,
+               &QorMaterial::setDiffuse),
+    number<47>("how bright highlights are", &MaterialValues::specular, &QorMaterial::setSpecular),
+    number<48>("half the angle of a highlight", &MaterialValues::roughness, &QorMaterial::setRoughness),
+    number<49>("how far highlights have their colour, and are not white", &MaterialValues::faceColorBias,
+               &QorMaterial::setFaceColorBias),
+    number<149>("how far highlights are drawn out into lines", &MaterialValues::anisotropy,
+                &QorMaterial::setAnisotropy),
+    number<150>("the angle of these lines", &MaterialValues::anisotropyOrientation,
+                &QorMaterial::setAnisotropyOrientation),
+    number<115>("how much it mirrors", &MaterialValues::reflection, &QorMaterial::setReflection),
+    number<50>("how much shines through", &MaterialValues::transparency, &QorMaterial::setTransparency),
+    number<51>("how much less does where it is seen from the side", &MaterialValues::edgesTransparency,
+               &QorMaterial::setEdgesTransparency),
+    number<52>("how much it shines by itself", &MaterialValues::emissive, &QorMaterial::setEmissive),
+    number<55>("how many times larger its textures are", &MaterialValues::scale, &QorMaterial::setScale),
+    number<56>("kept for other programs, from 0 to 1000", &MaterialValues::storedLevel,
+               &QorMaterial::setStoredLevel),
+    number<57>("an angle, kept for other programs", &MaterialValues::storedAngle,
+               &QorMaterial::setStoredAngle),
+    color<14>("of the light from all sides that it scatters", QorMaterial::Ambient),
+    color<15>("of the surface", QorMaterial::Diffuse),
+    color<16>("of highlights", QorMaterial::Specular),
+    color<143>("of what it mirrors", QorMaterial::Reflected),
+    field<58>(
+        "whether it shows from behind, too",
+        [](const QorMaterial& material) { return material.values().twoSided; }, &QorMaterial::setTwoSided),
+    number<26>("how deep the bumps look", &MaterialValues::bumpiness, &QorMaterial::setBumpiness),
+    reference<23, QorSolidTexture>("colours the surface where there is no texture",
+                                   &QorMaterial::getSolidTexture, &QorMaterial::setSolidTexture),
+    reference<24, QorColorMap>("the colours of the solid texture, which is grey without",
+                               &QorMaterial::getColorMap, &QorMaterial::setColorMap),
 };
 
 // The three pictures of a material lie in slots that are stored alike, also where there is no picture yet.
 // How large one is counts only inside a file, where the scales are told for each pixel as well.
-constexpr std::uint16_t SlotTags[QorMaterial::SlotCount] = {0x8020, 0x803F, 0x804E};
+constexpr ItemEntry PictureNumber{22, "", holds::a<QorPicture>};
+constexpr ItemEntry ScalesPerPixel{
+    34, "how wide and high a pixel lies on the surface; times 38, it goes before 181", holds::a<Vect2>};
+constexpr ItemEntry Scales{181, "how wide and high the whole picture lies there", holds::a<Vect2>};
+constexpr ItemEntry PictureSize{38, "the width and height in pixels that 34 counts with", holds::a<Vect2>};
+constexpr ItemEntry ProjectionName{
+    0x8029, "how it gets there; without this item, the texture coordinates of the mesh say so",
+    holds::nameOf<textureProjections>};
 
 // Only the texture itself has these.
 const RecordField<QorMaterial> TextureFields[] = {
     field<163>(
+        "moves it, where the texture coordinates of the mesh say how it lies",
         [](const QorMaterial& material) { return material.getSlot(QorMaterial::Texture).offsets; },
         [](QorMaterial& material, Vect2 offsets) { material.setOffsets(QorMaterial::Texture, offsets); }),
     field<35>(
+        "whether its pixels are blended",
         [](const QorMaterial& material) { return material.getSlot(QorMaterial::Texture).interpolation; },
         [](QorMaterial& material, bool on) { material.setInterpolation(QorMaterial::Texture, on); }),
-    field<36>([](const QorMaterial& material) { return material.getSlot(QorMaterial::Texture).tiling; },
-              [](QorMaterial& material, bool on) { material.setTiling(QorMaterial::Texture, on); }),
-    number<145>(&MaterialValues::textureAmount, &QorMaterial::setTextureAmount),
-    reference<27, QorNoiseGenerator>(&QorMaterial::getTextureTurbulence, &QorMaterial::setTextureTurbulence),
-    number<39>(&MaterialValues::turbulenceAmplitude, &QorMaterial::setTextureTurbulenceAmplitude),
-    field<40>([](const QorMaterial& material) { return material.values().turbulenceFrequencies; },
-              &QorMaterial::setTextureTurbulenceFrequencies),
+    field<36>(
+        "whether it is repeated; otherwise the colour surrounds it",
+        [](const QorMaterial& material) { return material.getSlot(QorMaterial::Texture).tiling; },
+        [](QorMaterial& material, bool on) { material.setTiling(QorMaterial::Texture, on); }),
+    number<145>("how much of it there is; the rest is the colour", &MaterialValues::textureAmount,
+                &QorMaterial::setTextureAmount),
+    reference<27, QorNoiseGenerator>("what disturbs it", &QorMaterial::getTextureTurbulence,
+                                     &QorMaterial::setTextureTurbulence),
+    number<39>("how far", &MaterialValues::turbulenceAmplitude, &QorMaterial::setTextureTurbulenceAmplitude),
+    field<40>(
+        "how fine the noise is along each axis",
+        [](const QorMaterial& material) { return material.values().turbulenceFrequencies; },
+        &QorMaterial::setTextureTurbulenceFrequencies),
 };
+
+template <const auto&... MoreFields>
+constexpr ItemContent Slot =
+    holds::record<PictureNumber, ScalesPerPixel, Scales, PictureSize, ProjectionName, MoreFields...>;
+constexpr ItemEntry Slots[QorMaterial::SlotCount] = {
+    {0x8020, "the texture, a picture on the surface", Slot<TextureFields>},
+    {0x803F, "a picture of the relief: what is bright stands out", Slot<>},
+    {0x804E, "a picture of the angles at which highlights are drawn out", Slot<>}};
+
+constexpr ItemEntry ReflectionMap{0x8042, "a picture of the surroundings that it mirrors",
+                                  holds::record<PictureNumber>};
 
 // Files tell some of this only of the texture, and a projection only where it is in use.
 struct SlotState {
@@ -112,7 +141,7 @@ void setState(QorMaterial& material, QorMaterial::SlotUse use, const SlotState& 
 void writeSlot(ModelWriter& writer, const QorMaterial& material, QorMaterial::SlotUse use)
 {
     const TextureSlot& slot = material.getSlot(use);
-    const auto record = writer.open(SlotTags[use]);
+    const auto record = writer.open(Slots[use]);
     writer.reference<PictureNumber>(slot.picture);
     writer.value<ScalesPerPixel>(slot.scales);
     writer.value<Scales>(slot.scales);
@@ -148,8 +177,6 @@ void readSlot(ModelReader& reader, const StreamItem& record, QorMaterial& materi
         setState(material, use, *state);
 }
 
-} // namespace
-
 void writeMaterials(ModelWriter& writer)
 {
     writer.nodes(MaterialList, MaterialRecord, writer.universe.materials, [&](const QorMaterial& material) {
@@ -170,12 +197,21 @@ void readMaterials(ModelReader& reader, const StreamItem& list)
                  [&](QorMaterial& material, const StreamItem& record) {
                      readFields(reader, MaterialFields, record, material, [&](const StreamItem& item) {
                          for (int use = 0; use < QorMaterial::SlotCount; ++use)
-                             if (item.id == SlotTags[use])
+                             if (item.id == Slots[use])
                                  readSlot(reader, item, material, static_cast<QorMaterial::SlotUse>(use));
                          if (item.id == ReflectionMap)
                              material.setReflectionMap(reader.find<QorPicture>(item.find(PictureNumber)));
                      });
                  });
+}
+
+} // namespace
+
+ModelPart parts::materials()
+{
+    return makePart({MaterialList, "materials",
+                     holds::records<MaterialRecord, ModelWriter::Name, MaterialFields, Slots, ReflectionMap>},
+                    writeMaterials, readMaterials);
 }
 
 } // namespace qorin

@@ -14,17 +14,6 @@
 
 namespace qorin {
 
-class QorColor;
-class QorColorMap;
-class QorLightSource;
-class QorMaterial;
-class QorNoiseGenerator;
-class QorObject;
-class QorPicture;
-class QorScript;
-class QorShape;
-class QorSolidTexture;
-
 class ModelReader {
 public:
     ModelReader(QorUniverse& filledUniverse, LoadSession& loadSession, SnapshotParts* keptParts = nullptr)
@@ -53,8 +42,11 @@ public:
         return value;
     }
 
-    // Of the file's numbers and pictures.
-    int fileVersion = 1, floatArrayVersion = 1, intArrayVersion = 1;
+    // In which way the file has what is coded. Older ones do not say.
+    struct Versions {
+        std::int32_t pixels = 1, reals = 1, integers = 1, revision = 0;
+    };
+    Versions versions;
 
     // See LoadSession. Throws when there is none left, since a part of a model is none. A snapshot only gives
     // back what was there.

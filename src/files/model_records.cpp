@@ -18,37 +18,15 @@ namespace {
 
 constexpr std::uint16_t UniverseChunk = 0x803B;
 
-struct ModelRecord {
-    std::uint16_t tag;
-    void (*write)(ModelWriter&);
-    void (*read)(ModelReader&, const StreamItem&);
-};
-
-// In the order in which they are written: what others refer to comes first.
-constexpr ModelRecord Records[] = {
-    {0x804F, writeVersions, readVersions},
-    {0x804B, writeSubUniverses, readSubUniverses},
-    {0x8045, writeAnimation, readAnimation},
-    {0x800B, writeColors, readColors},
-    {0x806C, writeScripts, readScripts},
-    {0x800C, writeColorMaps, readColorMaps},
-    {0x800D, writeNoiseGenerators, readNoiseGenerators},
-    {0x800E, writeSolidTextures, readSolidTextures},
-    {0x800F, writePictures, readPictures},
-    {0x8010, writeMaterials, readMaterials},
-    {0x8013, writeLightSources, readLightSources},
-    {0x802E, writeWorkLighting, readWorkLighting},
-    {0x802F, writeRealLighting, readRealLighting},
-    {0x8044, writeCameraTracks, readCameraTracks},
-    {0x8011, writeShapes, readShapes},
-    {0x807B, writeUniverseEvents, readUniverseEvents},
-    {0x8075, writeMetadata, readMetadata},
-    {0x8012, writeObjects, readObjects},
-    {0x8039, writeHookAssociations, readHookAssociations},
-    {0x803C, writeBackground, readBackground},
-    {0x8059, writeSelectionBox, readSelectionBox},
-    {0x8050, writePictureSettings, readPictureSettings},
-    {0x8F03, writeUnsaid, readUnsaid},
+// In the order in which they are written: what others refer to comes first. Where the universe itself has a
+// text to be stored, a field will do: see files/record_fields.h.
+const ModelPart Parts[] = {
+    parts::versions(),     parts::modelsInside(),    parts::animation(),        parts::colors(),
+    parts::scripts(),      parts::colorMaps(),       parts::noiseGenerators(),  parts::solidTextures(),
+    parts::pictures(),     parts::materials(),       parts::lightSources(),     parts::workLighting(),
+    parts::realLighting(), parts::cameraTracks(),    parts::meshes(),           parts::events(),
+    parts::metadata(),     parts::objects(),         parts::hookAssociations(), parts::background(),
+    parts::selectionBox(), parts::pictureSettings(),
 };
 
 void selectObject(QorUniverse& universe, QorObject& object)
@@ -97,15 +75,6 @@ std::vector<UniNode*> findBorrowed(QorUniverse& universe)
     return borrowed;
 }
 
-void readUniverseChunk(ModelReader& reader, const StreamItem& chunk)
-{
-    for (const StreamItem& item : chunk.items()) {
-        const auto record = std::ranges::find(Records, item.id, &ModelRecord::tag);
-        if (record != std::end(Records))
-            record->read(reader, item);
-    }
-}
-
 // Those whose objects are not in the file. They were needed until now: others count their places with them.
 void removeEmptyInstances(QorUniverse& universe)
 {
@@ -127,7 +96,8 @@ bool readBody(ModelReader& reader, const StreamItems& body)
     for (const StreamItem& item : body) {
         if (item.id != UniverseChunk)
             continue;
-        readUniverseChunk(reader, item);
+        readFields(reader, Parts, item, reader.universe,
+                   [&](const StreamItem& other) { readUnsaid(reader, other); });
         isModel = true;
     }
     return isModel;
@@ -141,10 +111,11 @@ void writeModel(ModelWriter& writer)
     if (writer.form == ModelForm::File)
         writer.borrowed = findBorrowed(writer.universe);
     const auto universe = writer.open(UniverseChunk);
-    for (const ModelRecord& record : Records)
-        if (writer.form == ModelForm::File || record.write != writeSubUniverses) // which it keeps as they are
-            record.write(writer);
+    writeFields(writer, Parts, writer.universe);
+    writeUnsaid(writer);
 }
+
+std::vector<ItemEntry> modelParts() { return itemsOf<Parts>(); }
 
 std::unique_ptr<QorUniverse> readModel(const ModelStream& stream, std::string_view folder,
                                        LoadSession& session)

@@ -7,6 +7,7 @@
 
 #include "core/str.h"
 #include "files/chunk_writer.h"
+#include "files/item_entry.h"
 #include "files/model_places.h"
 #include "files/snapshot_parts.h"
 #include "scene/anim_value.h"
@@ -18,7 +19,6 @@
 
 namespace qorin {
 
-class QorObject;
 class QorUniverse;
 class SO;
 
@@ -61,7 +61,7 @@ public:
             data(Unsaid, {reinterpret_cast<const std::uint8_t*>(&value), sizeof value});
     }
 
-    static constexpr std::uint16_t Name = 0x8000;
+    static constexpr ItemEntry Name{0x8000, "its name", holds::a<Str>};
     void name(const Str& name)
     {
         if (!name.empty())
@@ -125,7 +125,8 @@ public:
     std::unordered_map<const QorUniverse*, std::int32_t> modelPlaces;
 
     // Refers to an object of such a model.
-    static constexpr std::uint16_t ModelPlace = 147, NumberInModel = 148;
+    static constexpr ItemEntry ModelPlace{147, "which of the models inside, from 0", holds::a<std::int32_t>};
+    static constexpr ItemEntry NumberInModel{148, "the number of the object there", holds::a<std::int32_t>};
     void objectInside(const QorObject& inside);
 
     // Whether others can refer to the object, here or in a model inside this one. Null is nothing to refer

@@ -1,79 +1,52 @@
-// The records of a model file, kind by kind. Each file has the writer and the reader of its records side by
-// side; model_records.cpp says in which order they stand.
+// The parts of a model, kind by kind. Each file has the writer and the reader of its records side by side,
+// and what the page about the format says of them; model_records.cpp says in which order the parts stand.
 #pragma once
+
+#include "files/record_fields.h"
 
 namespace qorin {
 
-class ModelReader;
-class ModelWriter;
-struct StreamItem;
+class QorUniverse;
 
-void writeColors(ModelWriter& writer);
-void readColors(ModelReader& reader, const StreamItem& list);
+// One chunk of the universe.
+using ModelPart = RecordField<QorUniverse>;
 
-void writeScripts(ModelWriter& writer);
-void readScripts(ModelReader& reader, const StreamItem& list);
+// For those who find the universe with their writer and reader.
+inline ModelPart makePart(const ItemEntry& entry, void (*write)(ModelWriter&),
+                          void (*read)(ModelReader&, const StreamItem&))
+{
+    return {entry, [write](ModelWriter& writer, const QorUniverse&) { write(writer); },
+            [read](ModelReader& reader, const StreamItem& item, QorUniverse&) { read(reader, item); }};
+}
 
-void writeColorMaps(ModelWriter& writer);
-void readColorMaps(ModelReader& reader, const StreamItem& list);
+namespace parts {
 
-void writeNoiseGenerators(ModelWriter& writer);
-void readNoiseGenerators(ModelReader& reader, const StreamItem& list);
-
-void writeSolidTextures(ModelWriter& writer);
-void readSolidTextures(ModelReader& reader, const StreamItem& list);
-
-void writePictures(ModelWriter& writer);
-void readPictures(ModelReader& reader, const StreamItem& list);
-
-void writeMaterials(ModelWriter& writer);
-void readMaterials(ModelReader& reader, const StreamItem& list);
-
-void writeLightSources(ModelWriter& writer);
-void readLightSources(ModelReader& reader, const StreamItem& list);
-
-void writeShapes(ModelWriter& writer);
-void readShapes(ModelReader& reader, const StreamItem& list);
-
-void writeObjects(ModelWriter& writer);
-void readObjects(ModelReader& reader, const StreamItem& list);
-
-void writeHookAssociations(ModelWriter& writer);
-void readHookAssociations(ModelReader& reader, const StreamItem& list);
+ModelPart colors();
+ModelPart scripts();
+ModelPart colorMaps();
+ModelPart noiseGenerators();
+ModelPart solidTextures();
+ModelPart pictures();
+ModelPart materials();
+ModelPart lightSources();
+ModelPart meshes();
+ModelPart objects();
+ModelPart hookAssociations();
 
 // What belongs to the universe as a whole.
-void writeVersions(ModelWriter& writer);
-void readVersions(ModelReader& reader, const StreamItem& record);
+ModelPart versions();
+ModelPart modelsInside();
+ModelPart animation();
+ModelPart workLighting();
+ModelPart realLighting();
+ModelPart cameraTracks();
+ModelPart events();
+ModelPart metadata();
+ModelPart background();
+ModelPart selectionBox();
+ModelPart pictureSettings();
 
-void writeSubUniverses(ModelWriter& writer);
-void readSubUniverses(ModelReader& reader, const StreamItem& list);
-
-void writeAnimation(ModelWriter& writer);
-void readAnimation(ModelReader& reader, const StreamItem& record);
-
-void writeWorkLighting(ModelWriter& writer);
-void readWorkLighting(ModelReader& reader, const StreamItem& record);
-
-void writeRealLighting(ModelWriter& writer);
-void readRealLighting(ModelReader& reader, const StreamItem& record);
-
-void writeCameraTracks(ModelWriter& writer);
-void readCameraTracks(ModelReader& reader, const StreamItem& record);
-
-void writeUniverseEvents(ModelWriter& writer);
-void readUniverseEvents(ModelReader& reader, const StreamItem& record);
-
-void writeMetadata(ModelWriter& writer);
-void readMetadata(ModelReader& reader, const StreamItem& record);
-
-void writeBackground(ModelWriter& writer);
-void readBackground(ModelReader& reader, const StreamItem& record);
-
-void writeSelectionBox(ModelWriter& writer);
-void readSelectionBox(ModelReader& reader, const StreamItem& record);
-
-void writePictureSettings(ModelWriter& writer);
-void readPictureSettings(ModelReader& reader, const StreamItem& record);
+} // namespace parts
 
 // What a scene has and no file says. Only snapshots have such a record.
 void writeUnsaid(ModelWriter& writer);

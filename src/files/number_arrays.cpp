@@ -179,7 +179,7 @@ try {
     }
     if (!quantization || !codes)
         return {};
-    switch (reader.floatArrayVersion) {
+    switch (reader.versions.reals) {
     case 1:
         return readCodedCodes(*codes, count, *quantization);
     case 2:
@@ -194,7 +194,7 @@ std::vector<std::int32_t> readInts(const ModelReader& reader, const StreamItem& 
 try {
     spendOnNumbers(reader, chunk);
     ByteReader bytes(chunk.data);
-    switch (reader.intArrayVersion) {
+    switch (reader.versions.integers) {
     case 1:
         return readCodedDifferences(bytes);
     case 2:

@@ -18,141 +18,37 @@ namespace {
 enum : std::uint16_t {
     ObjectList = 0x8012,
     ObjectRecord = 0x8009,
-    ObjectNumber = 146,
-    UserData = 0x8058,
-    LightReference = 0x802C,
-    InstanceList = 0x801E,
     InstanceRecord = 0x801D,
-    ForeignObject = 0x804D,
-    MaterialPlacement = 0x801F
+
+    // Of instances and of hooks alike.
+    Position = 1,
+    Orientation = 2,
+    Class = 93
 };
 
-template <std::uint16_t Id>
-auto flag(QorObject::Flag flag)
+auto nameField()
 {
-    return field<Id>([flag](const QorObject& object) { return object.hasFlag(flag); },
-                     [flag](QorObject& object, bool isOn) { object.setFlag(flag, isOn); });
+    return field<ModelWriter::Name>(
+               ModelWriter::Name.meaning, [](const auto& item) -> const Str& { return item.getName(); },
+               [](auto& item, const Str& name) { item.setName(name); })
+        .unless("");
 }
 
-const RecordField<QorObject> ObjectFields[] = {
-    reference<19, QorShape>(&QorObject::getShape, &QorObject::setShape),
-    flag<59>(QorObject::Hidden),
-    flag<60>(QorObject::MeshPart),
-    flag<121>(QorObject::NoShadows),
-    flag<154>(QorObject::Pickable),
-    flag<161>(QorObject::LookedThrough),
-    flag<166>(QorObject::AlwaysHidden),
-};
-
-// What an object has besides instances: points of four kinds, each in a list of its own.
-constexpr std::uint16_t Class = 93, Position = 1, Orientation = 2;
-
-template <class Hook>
-const RecordField<Hook> HookFields[] = {
-    field<Class>(&Hook::getClass, &Hook::setClass),
-    field<Position>(&Hook::getPosition, &Hook::setPosition).unless(0.0f),
-    field<Orientation>(&Hook::getOrientation, &Hook::setOrientation).unless(0.0f),
-    field<160>(&Hook::getParameter, &Hook::setParameter),
-};
-const RecordField<ParentHookReference> ParentHookFields[] = {
-    field<159>(&ParentHookReference::isExclusive, &ParentHookReference::setExclusive),
-};
-const RecordField<ChildHookReference> ChildHookFields[] = {
-    field<94>(&ChildHookReference::getXMoves, &ChildHookReference::setXMoves),
-    field<95>(&ChildHookReference::getYMoves, &ChildHookReference::setYMoves),
-};
-const RecordField<HotSpot> HotSpotFields[] = {
-    field<Class>(&HotSpot::getClass, &HotSpot::setClass),
-    field<Position>(&HotSpot::getPosition, &HotSpot::setPosition),
-};
-const RecordField<HotSegment> HotSegmentFields[] = {
-    field<Class>(&HotSegment::getClass, &HotSegment::setClass),
-    field<96>(&HotSegment::getEnd, &HotSegment::setEnd),
-    field<97>(&HotSegment::getStart, &HotSegment::setStart),
-};
-
-template <class Point>
-struct PointKind {
-    std::uint16_t listTag, recordTag;
-    const List<Point>& (QorObject::*list)() const;
-    Point& (QorObject::*add)(const Point*);
-    std::array<std::span<const RecordField<Point>>, 2> fields{};
-};
-const PointKind<ParentHookReference> ParentHooks{0x8035,
-                                                 0x8031,
-                                                 &QorObject::getParentHooks,
-                                                 &QorObject::newParentHook,
-                                                 {HookFields<ParentHookReference>, ParentHookFields}};
-const PointKind<ChildHookReference> ChildHooks{0x8036,
-                                               0x8032,
-                                               &QorObject::getChildHooks,
-                                               &QorObject::newChildHook,
-                                               {HookFields<ChildHookReference>, ChildHookFields}};
-const PointKind<HotSpot> HotSpots{
-    0x8037, 0x8033, &QorObject::getHotSpots, &QorObject::newHotSpot, {HotSpotFields}};
-const PointKind<HotSegment> HotSegments{
-    0x8038, 0x8034, &QorObject::getHotSegments, &QorObject::newHotSegment, {HotSegmentFields}};
-
-template <class Point>
-void writePoints(ModelWriter& writer, const PointKind<Point>& kind, const QorObject& object)
-{
-    const List<Point>& points = (object.*kind.list)();
-    if (points.isEmpty())
-        return;
-    const auto list = writer.open(kind.listTag);
-    for (const Point& point : points) {
-        const auto record = writer.open(kind.recordTag);
-        writer.name(point.getName());
-        for (const auto fields : kind.fields)
-            writeFields(writer, fields, point);
-    }
-}
-
-template <class Point>
-void readPoints(ModelReader& reader, const PointKind<Point>& kind, const StreamItem& list, QorObject& object)
-{
-    if (list.id != kind.listTag)
-        return;
-    reader.records(list, kind.recordTag, [&](const StreamItem& record) {
-        Point& point = (object.*kind.add)(nullptr);
-        point.setName(record.find(ModelWriter::Name).text());
-        for (const auto fields : kind.fields)
-            readFields(reader, fields, record, point);
-    });
-}
-
-const RecordField<SO> InstanceFields[] = {
-    reference<20, QorObject>(&SO::getObject, &SO::setObject),
-    field<Position>(&SO::getPosition, [](SO& so, const Vect3& position) { so.setPosition(position); })
-        .unless(0.0f),
-    field<Orientation>(&SO::getOrientation, [](SO& so, const Vect3& angles) { so.setOrientation(angles); })
-        .unless(0.0f),
-    field<3>(&SO::getScales, [](SO& so, const Vect3& scales) { so.setScales(scales); }).unless(1.0f),
-    field<134>(&SO::getAnchor, &SO::setAnchor).unless(0.0f),
-    field<4>(&SO::getSize, &SO::setSize).unless(1.0f),
-    field<75>(&SO::catchesMaterial, &SO::setCatchMaterial).unless(false),
-    field<158>(&SO::isSelectable, &SO::setSelectable).unless(true),
-    field<172>(&SO::isSelected, &SO::setSelected).unless(false),
-    field<76>(&SO::isSkippedWhenHooked, &SO::setSkipWhenHooked).unless(false),
-    script<168>(SceneEvent::Click),
-    script<173>(SceneEvent::MouseDown),
-    script<186>(SceneEvent::MouseOut),
-    script<187>(SceneEvent::MouseOver),
-    script<185>(SceneEvent::MouseUp),
-    script<188>(SceneEvent::ActionRefresh),
-};
-
-// A frozen instance could not be placed any more, so it is frozen last.
-const RecordField<SO> FrozenField[] = {field<162>(&SO::isFrozen, &SO::setFrozen).unless(false)};
-
-// Without these, the textures lie in the world.
+constexpr ItemEntry Material{21, "", holds::a<QorMaterial>};
 const RecordField<SO> MaterialPlaceFields[] = {
-    field<72>([](const SO& instance) { return instance.getMaterialInfo()->scale; }, &SO::setMaterialScale),
-    field<73>([](const SO& instance) { return instance.getMaterialInfo()->position; },
-              &SO::setMaterialPosition),
-    field<74>([](const SO& instance) { return instance.getMaterialInfo()->orientation; },
-              &SO::setMaterialOrientation),
+    field<72>(
+        "enlarges its textures here; without this item, they keep their place in the world",
+        [](const SO& instance) { return instance.getMaterialInfo()->scale; }, &SO::setMaterialScale),
+    field<73>(
+        "moves them", [](const SO& instance) { return instance.getMaterialInfo()->position; },
+        &SO::setMaterialPosition),
+    field<74>(
+        "turns them", [](const SO& instance) { return instance.getMaterialInfo()->orientation; },
+        &SO::setMaterialOrientation),
 };
+constexpr ItemEntry MaterialPlacement{0x801F,
+                                      "its material; without one it looks as the instance around it does",
+                                      holds::record<Material, MaterialPlaceFields>};
 
 void writeMaterialPlacement(ModelWriter& writer, const SO& instance)
 {
@@ -160,7 +56,7 @@ void writeMaterialPlacement(ModelWriter& writer, const SO& instance)
     if (!placement || !writer.numberOf(placement->material))
         return;
     const auto record = writer.open(MaterialPlacement);
-    writer.reference<21>(placement->material);
+    writer.reference<Material>(placement->material);
     if (!placement->globalReference || writer.form == ModelForm::Snapshot)
         writeFields(writer, MaterialPlaceFields, instance);
     writer.unsaid(placement->globalReference);
@@ -168,7 +64,7 @@ void writeMaterialPlacement(ModelWriter& writer, const SO& instance)
 
 void readMaterialPlacement(ModelReader& reader, const StreamItem& record, SO& instance)
 {
-    instance.setMaterial(reader.find<QorMaterial>(record.find(21)));
+    instance.setMaterial(reader.find<QorMaterial>(record.find(Material)));
     if (!instance.getMaterial())
         return;
     readFields(reader, MaterialPlaceFields, record, instance);
@@ -178,27 +74,16 @@ void readMaterialPlacement(ModelReader& reader, const StreamItem& record, SO& in
     instance.setMaterialGlobalReference(reader.unsaid<bool>(record).value_or(hasNoPlace));
 }
 
-void writeForeignObject(ModelWriter& writer, const QorObject* object)
+constexpr ItemEntry ForeignObject{0x804D, "in place of the next item, an object of one of the models inside",
+                                  holds::record<ModelWriter::ModelPlace, ModelWriter::NumberInModel>};
+
+void writeForeignObject(ModelWriter& writer, const SO& instance)
 {
+    const QorObject* const object = instance.getObject();
     if (!object || writer.numberOf(object))
         return;
     const auto reference = writer.open(ForeignObject);
     writer.objectInside(*object);
-}
-
-void writeInstance(ModelWriter& writer, SO& instance)
-{
-    const auto record = writer.open(InstanceRecord);
-    writer.name(instance.getName());
-    writeForeignObject(writer, instance.getObject());
-    writeFields(writer, InstanceFields, instance);
-    writer.track<126>(instance.animatedPosition());
-    writer.track<132>(instance.animatedOrientation());
-    writer.track<133>(instance.animatedScales());
-    writeMaterialPlacement(writer, instance);
-    writeFields(writer, FrozenField, instance);
-    if (!instance.getTooltip().empty())
-        writer.text(TooltipChunk, instance.getTooltip());
 }
 
 void readForeignObject(const ModelReader& reader, const StreamItem& reference, SO& instance)
@@ -209,41 +94,198 @@ void readForeignObject(const ModelReader& reader, const StreamItem& reference, S
     instance.setObject(model.shown);
 }
 
-void readInstance(ModelReader& reader, const StreamItem& record, SO& instance)
-{
-    instance.setName(record.find(ModelWriter::Name).text());
-    readFields(reader, InstanceFields, record, instance, [&](const StreamItem& item) {
-        switch (item.id) {
-        case ForeignObject:
-            return readForeignObject(reader, item, instance);
-        case 126:
-            return reader.animate(instance.animatedPosition(), item);
-        case 132:
-            return reader.animate(instance.animatedOrientation(), item);
-        case 133:
-            return reader.animate(instance.animatedScales(), item);
-        case MaterialPlacement:
-            return readMaterialPlacement(reader, item, instance);
-        case TooltipChunk:
-            return instance.setTooltip(item.text());
-        }
-    });
-    readFields(reader, FrozenField, record, instance);
-}
+const RecordField<SO> InstanceFields[] = {
+    nameField(),
+    {ForeignObject, writeForeignObject, readForeignObject},
+    reference<20, QorObject>("what it shows", &SO::getObject, &SO::setObject),
+    field<Position>("where the origin of the object is", &SO::getPosition,
+                    [](SO& so, const Vect3& position) { so.setPosition(position); })
+        .unless(0.0f),
+    field<Orientation>("how it is turned", &SO::getOrientation,
+                       [](SO& so, const Vect3& angles) { so.setOrientation(angles); })
+        .unless(0.0f),
+    field<3>("how it is stretched along its axes; 1 without this item", &SO::getScales,
+             [](SO& so, const Vect3& scales) { so.setScales(scales); })
+        .unless(1.0f),
+    field<134>("the point of the object that is put at the position, in place of the origin", &SO::getAnchor,
+               &SO::setAnchor)
+        .unless(0.0f),
+    field<4>("enlarges it on top of that; 1 without this item", &SO::getSize, &SO::setSize).unless(1.0f),
+    field<75>("whether a material that is dropped on it stays there", &SO::catchesMaterial,
+              &SO::setCatchMaterial)
+        .unless(false),
+    field<158>("whether the user can select it; true without this item", &SO::isSelectable,
+               &SO::setSelectable)
+        .unless(true),
+    field<172>("whether it is selected", &SO::isSelected, &SO::setSelected).unless(false),
+    field<76>("whether it is left out while others hang on it", &SO::isSkippedWhenHooked,
+              &SO::setSkipWhenHooked)
+        .unless(false),
+    script<168>("runs on a click", SceneEvent::Click),
+    script<173>("runs when a button is pressed on it", SceneEvent::MouseDown),
+    script<186>("runs when the pointer leaves it", SceneEvent::MouseOut),
+    script<187>("runs when the pointer comes onto it", SceneEvent::MouseOver),
+    script<185>("runs when a button is released on it", SceneEvent::MouseUp),
+    script<188>("runs again and again while the user drags it", SceneEvent::ActionRefresh),
+    track<126>("moves it", &SO::animatedPosition),
+    track<132>("turns it", &SO::animatedOrientation),
+    track<133>("stretches it", &SO::animatedScales),
+    {MaterialPlacement, writeMaterialPlacement, readMaterialPlacement},
+    tooltip(),
+};
+
+// A frozen instance could not be placed any more, so it is frozen last.
+const RecordField<SO> FrozenField[] = {
+    field<162>("whether it keeps its place, whoever moves it", &SO::isFrozen, &SO::setFrozen).unless(false),
+};
+
+constexpr ItemEntry Instances{0x801E, "objects in their places inside this one",
+                              holds::records<InstanceRecord, InstanceFields, FrozenField>};
 
 void writeInstances(ModelWriter& writer, const QorObject& object)
 {
     if (object.getSOs().isEmpty())
         return;
-    const auto list = writer.open(InstanceList);
+    const auto list = writer.open(Instances);
     std::int32_t place = 0;
-    for (SO& instance : object.getSOs()) {
+    for (const SO& instance : object.getSOs()) {
         if (!writer.isStored(instance.getObject()))
             continue;
         writer.instancePlaces[&instance] = place++;
-        writeInstance(writer, instance);
+        const auto record = writer.open(InstanceRecord);
+        writeFields(writer, InstanceFields, instance);
+        writeFields(writer, FrozenField, instance);
     }
 }
+
+void readInstances(ModelReader& reader, const StreamItem& list, QorObject& object)
+{
+    reader.records(list, InstanceRecord, [&](const StreamItem& record) {
+        SO& instance = *object.createSO(nullptr);
+        readFields(reader, InstanceFields, record, instance);
+        readFields(reader, FrozenField, record, instance);
+    });
+}
+
+const RecordField<QorObject> LightField[] = {
+    reference<28, QorLightSource>("", &QorObject::getLightSource, &QorObject::setLightSource),
+};
+
+constexpr ItemEntry Lamp{0x802C, "a lamp at its origin", holds::record<LightField>};
+
+void writeLight(ModelWriter& writer, const QorObject& object)
+{
+    if (!writer.numberOf(object.getLightSource()))
+        return;
+    const auto record = writer.open(Lamp);
+    writeFields(writer, LightField, object);
+}
+
+// Older files give the light its strength and colour here.
+void readLight(ModelReader& reader, const StreamItem& record, QorObject& object)
+{
+    readFields(reader, LightField, record, object);
+    QorLightSource* const light = object.getLightSource();
+    if (!light)
+        return;
+    if (const auto intensity = record.find(77).as<float>())
+        light->setIntensity(*intensity);
+    if (QorColor* const color = reader.find<QorColor>(record.find(29)))
+        light->setColor(color);
+}
+
+template <class Hook>
+const RecordField<Hook> HookFields[] = {
+    nameField(),
+    field<Class>("its class; only hooks of one class fit each other", &Hook::getClass, &Hook::setClass),
+    field<Position>("its place in the object", &Hook::getPosition, &Hook::setPosition).unless(0.0f),
+    field<Orientation>("how it is turned there", &Hook::getOrientation, &Hook::setOrientation).unless(0.0f),
+    field<160>("added to the distance when the nearest hook is looked for", &Hook::getParameter,
+               &Hook::setParameter),
+};
+const RecordField<ParentHookReference> ParentHookFields[] = {
+    field<159>("whether only one instance at a time may hang here", &ParentHookReference::isExclusive,
+               &ParentHookReference::setExclusive),
+};
+const RecordField<ChildHookReference> ChildHookFields[] = {
+    field<94>("whether the x of its position shifts an instance along the parent hook",
+              &ChildHookReference::getXMoves, &ChildHookReference::setXMoves),
+    field<95>("whether its y does", &ChildHookReference::getYMoves, &ChildHookReference::setYMoves),
+};
+const RecordField<HotSpot> HotSpotFields[] = {
+    nameField(),
+    field<Class>("its class", &HotSpot::getClass, &HotSpot::setClass),
+    field<Position>("its place in the object", &HotSpot::getPosition, &HotSpot::setPosition),
+};
+const RecordField<HotSegment> HotSegmentFields[] = {
+    nameField(),
+    field<Class>("its class", &HotSegment::getClass, &HotSegment::setClass),
+    field<96>("where it ends", &HotSegment::getEnd, &HotSegment::setEnd),
+    field<97>("where it starts", &HotSegment::getStart, &HotSegment::setStart),
+};
+
+// Points of four kinds, each in a list of its own.
+template <std::uint16_t ListTag, std::uint16_t RecordTag, const auto&... Fields, class Point>
+RecordField<QorObject> points(std::string_view meaning, const List<Point>& (QorObject::*getAll)() const,
+                              Point& (QorObject::*add)(const Point*))
+{
+    return {{ListTag, meaning, holds::records<RecordTag, Fields...>},
+            [getAll](ModelWriter& writer, const QorObject& object) {
+                const List<Point>& all = (object.*getAll)();
+                if (all.isEmpty())
+                    return;
+                const auto list = writer.open(ListTag);
+                for (const Point& point : all) {
+                    const auto record = writer.open(RecordTag);
+                    (writeFields(writer, Fields, point), ...);
+                }
+            },
+            [add](ModelReader& reader, const StreamItem& list, QorObject& object) {
+                reader.records(list, RecordTag, [&](const StreamItem& record) {
+                    Point& point = (object.*add)(nullptr);
+                    (readFields(reader, Fields, record, point), ...);
+                });
+            }};
+}
+
+template <std::uint16_t Id>
+auto flag(std::string_view meaning, QorObject::Flag flag)
+{
+    return field<Id>(
+        meaning, [flag](const QorObject& object) { return object.hasFlag(flag); },
+        [flag](QorObject& object, bool isOn) { object.setFlag(flag, isOn); });
+}
+
+const RecordField<QorObject> ObjectFields[] = {
+    field<146>("a number that no other object of the model has or had", &QorObject::getNumber,
+               [](QorObject& object, int number) {
+                   constexpr int Largest = 2'000'000'000; // behind it the next ones would not fit
+                   object.setNumber(number <= Largest ? std::max(number, 0) : 0);
+               }),
+    nameField(),
+    reference<19, QorShape>("what it looks like", &QorObject::getShape, &QorObject::setShape),
+    flag<59>("whether it is hidden, with all in it", QorObject::Hidden),
+    flag<60>("whether it is a part of the object that holds it, and shown and hidden with that",
+             QorObject::MeshPart),
+    flag<121>("whether it casts no shadow", QorObject::NoShadows),
+    flag<154>("whether tools that pick things find it", QorObject::Pickable),
+    flag<161>("whether the pointer goes through it to what lies behind", QorObject::LookedThrough),
+    flag<166>("whether it is never shown, nor counted in the size of what holds it", QorObject::AlwaysHidden),
+    field<0x8058>("a text of whoever made it; in planograms it says what the thing is",
+                  &QorObject::getUserData, &QorObject::setUserData)
+        .unless(""),
+    {Lamp, writeLight, readLight},
+    {Instances, writeInstances, readInstances},
+    points<0x8035, 0x8031, HookFields<ParentHookReference>, ParentHookFields>(
+        "parent hooks, on which the child hooks of others hang", &QorObject::getParentHooks,
+        &QorObject::newParentHook),
+    points<0x8036, 0x8032, HookFields<ChildHookReference>, ChildHookFields>(
+        "child hooks, by which it hangs on others", &QorObject::getChildHooks, &QorObject::newChildHook),
+    points<0x8037, 0x8033, HotSpotFields>("points that snap to those of neighbours", &QorObject::getHotSpots,
+                                          &QorObject::newHotSpot),
+    points<0x8038, 0x8034, HotSegmentFields>("lines that do", &QorObject::getHotSegments,
+                                             &QorObject::newHotSegment),
+};
 
 // What is shown comes before what shows it.
 std::vector<const QorObject*> inOrder(const ModelWriter& writer)
@@ -289,72 +331,22 @@ std::vector<QorObject*> makeObjects(const ModelReader& reader, const StreamItem&
     return objects;
 }
 
-// Older files give the light its strength and colour here.
-void readLightReference(ModelReader& reader, const StreamItem& record, QorObject& object)
-{
-    QorLightSource* const light = reader.find<QorLightSource>(record.find(28));
-    if (!light)
-        return;
-    object.setLightSource(light);
-    if (const auto intensity = record.find(77).as<float>())
-        light->setIntensity(*intensity);
-    if (QorColor* const color = reader.find<QorColor>(record.find(29)))
-        light->setColor(color);
-}
-
-// 0 for one that is to get a number, and where the next ones would not fit.
-int readNumber(const StreamItem& record)
-{
-    constexpr std::int32_t Largest = 2'000'000'000;
-    const std::int32_t number = record.find(ObjectNumber).as<std::int32_t>().value_or(0);
-    return number <= Largest ? std::max(number, 0) : 0;
-}
-
 void readObject(ModelReader& reader, const StreamItem& record, QorObject& object)
 {
-    object.setName(record.find(ModelWriter::Name).text());
-    object.setNumber(readNumber(record));
-    readFields(reader, ObjectFields, record, object, [&](const StreamItem& item) {
-        if (item.id == UserData)
-            object.setUserData(item.text());
-        else if (item.id == LightReference)
-            readLightReference(reader, item, object);
-        else if (item.id == InstanceList)
-            reader.records(item, InstanceRecord, [&](const StreamItem& instance) {
-                readInstance(reader, instance, *object.createSO(nullptr));
-            });
-        readPoints(reader, ParentHooks, item, object);
-        readPoints(reader, ChildHooks, item, object);
-        readPoints(reader, HotSpots, item, object);
-        readPoints(reader, HotSegments, item, object);
-    });
+    object.setNumber(0); // it gets one later, unless the record has one
+    readFields(reader, ObjectFields, record, object);
     if (const auto marks = reader.unsaid<HostMarks>(record)) {
         object.setFlag(QorObject::HiddenByName, marks->hiddenByName);
         object.setFlag(QorObject::Tagged, marks->tagged);
     }
 }
 
-} // namespace
-
 void writeObjects(ModelWriter& writer)
 {
     const auto list = writer.open(ObjectList);
     for (const QorObject* const object : inOrder(writer)) {
         const auto record = writer.open(ObjectRecord);
-        writer.value<ObjectNumber>(std::int32_t{object->getNumber()});
-        writer.name(object->getName());
         writeFields(writer, ObjectFields, *object);
-        if (!object->getUserData().empty())
-            writer.text(UserData, object->getUserData());
-        if (writer.numberOf(object->getLightSource())) {
-            const auto light = writer.open(LightReference);
-            writer.reference<28>(object->getLightSource());
-        }
-        writeInstances(writer, *object);
-        writePoints(writer, ParentHooks, *object);
-        writePoints(writer, ChildHooks, *object);
-        writePoints(writer, HotSpots, *object);
-        writePoints(writer, HotSegments, *object);
         writer.unsaid(
             HostMarks{object->hasFlag(QorObject::HiddenByName), object->hasFlag(QorObject::Tagged)});
         writer.number(*object);
@@ -371,6 +363,14 @@ void readObjects(ModelReader& reader, const StreamItem& list)
         readObject(reader, record, object);
         reader.add(object);
     });
+}
+
+} // namespace
+
+ModelPart parts::objects()
+{
+    return makePart({ObjectList, "objects", holds::records<ObjectRecord, ObjectFields>}, writeObjects,
+                    readObjects);
 }
 
 } // namespace qorin

@@ -9,15 +9,13 @@ namespace qorin {
 
 namespace {
 
-enum : std::uint16_t {
-    PictureList = 0x800F,
-    PictureRecord = 0x8006,
-    FileName = 0x801A,
-    PictureData = 0x803D,
-    Video = 0x8079,
-    VideoFile = 0x807A,
-    RepeatVideo = 175
-};
+enum : std::uint16_t { PictureList = 0x800F, PictureRecord = 0x8006 };
+
+constexpr ItemEntry FileName{0x801A, "where it came from", holds::a<Str>};
+constexpr ItemEntry Pixels{0x803D, "the picture itself, unless it is a video", holds::pixels};
+constexpr ItemEntry VideoFile{0x807A, "the whole file of a video", holds::bytes};
+constexpr ItemEntry RepeatVideo{175, "whether a video begins again at its end", holds::a<bool>};
+constexpr ItemEntry Video{0x8079, "", holds::record<VideoFile, RepeatVideo>};
 
 void writePixels(ModelWriter& writer, const QorPicture& picture)
 {
@@ -26,7 +24,7 @@ void writePixels(ModelWriter& writer, const QorPicture& picture)
         return;
     ByteWriter coded;
     if (encodePicture(pixels->pixels(), writer.universe.getPicturesQuality() / 10, PictureCodecLevel, coded))
-        writer.data(PictureData, coded.bytes());
+        writer.data(Pixels, coded.bytes());
 }
 
 std::unique_ptr<TruePicture> readPixels(const ModelReader& reader, const StreamItem& chunk)
@@ -34,11 +32,11 @@ try {
     if (chunk.data.empty())
         return nullptr;
     const ByteReader data(chunk.data);
-    const CodedPicture coded(data, reader.fileVersion);
+    const CodedPicture coded(data, reader.versions.pixels);
     // With its smaller copies a pixel takes four bytes.
     reader.spend(std::size_t{4} * static_cast<std::size_t>(coded.width()) *
                  static_cast<std::size_t>(coded.height()));
-    return decodePicture(data, reader.fileVersion);
+    return decodePicture(data, reader.versions.pixels);
 } catch (const Exception&) { // damaged
     return nullptr;
 }
@@ -52,8 +50,6 @@ Str storedNameOf(const ModelWriter& writer, const QorPicture& picture, bool hold
     const Str& name = picture.getFileName();
     return isInside ? name : movedStoredPath(name, picture.getUniverse()->getName(), writer.folder);
 }
-
-} // namespace
 
 void writePictures(ModelWriter& writer)
 {
@@ -83,7 +79,7 @@ void readPictures(ModelReader& reader, const StreamItem& list)
                      picture.setFileName(record.find(FileName).text());
                      if (reader.kept)
                          picture.setContent(takeFirst(reader.kept->pictures));
-                     else if (auto pixels = readPixels(reader, record.find(PictureData)))
+                     else if (auto pixels = readPixels(reader, record.find(Pixels)))
                          picture.setPicture(std::move(pixels));
                      const StreamItem video = record.find(Video);
                      picture.setRepeatVideo(video.find(RepeatVideo).as<bool>().value_or(false));
@@ -92,6 +88,15 @@ void readPictures(ModelReader& reader, const StreamItem& list)
                          picture.setVideoData(std::make_shared<const Str>(file.begin(), file.end()));
                      }
                  });
+}
+
+} // namespace
+
+ModelPart parts::pictures()
+{
+    return makePart(
+        {PictureList, "pictures", holds::records<PictureRecord, ModelWriter::Name, FileName, Pixels, Video>},
+        writePictures, readPictures);
 }
 
 } // namespace qorin

@@ -1,15 +1,16 @@
-// Most of a record is a list of plain values, each with an id, a getter and a setter. Such a list serves the
-// writer and the reader alike, and reads like the page that tells the format:
+// Most of a record is a list of fields, each with an id, its meaning, a getter and a setter. Such a list
+// serves the writer, the reader, and the page that tells the format (files/item_entry.h):
 //
 //     const RecordField<QorLamp> LampFields[] = {
-//         field<45>(&QorLamp::getWatts, &QorLamp::setWatts),
-//         field<58>(&QorLamp::isOn, &QorLamp::setOn).unless(false),   // left out when off
-//         reference<14, QorColor>(&QorLamp::getColor, &QorLamp::setColor),
+//         field<45>("power in watts", &QorLamp::getWatts, &QorLamp::setWatts),
+//         field<58>("whether it is on", &QorLamp::isOn, &QorLamp::setOn).unless(false), // left out when off
+//         reference<14, QorColor>("white without one", &QorLamp::getColor, &QorLamp::setColor),
 //     };
 //     writeFields(writer, LampFields, lamp);
 //     readFields(reader, LampFields, record, lamp);
 #pragma once
 
+#include "core/named_kinds.h"
 #include "core/small_function.h"
 #include "files/model_reader.h"
 #include "files/model_writer.h"
@@ -19,8 +20,7 @@
 namespace qorin {
 
 template <class Node>
-struct RecordField {
-    std::uint16_t id;
+struct RecordField : ItemEntry {
     SmallFunction<void(ModelWriter&, const Node&), 6> write;
     SmallFunction<void(ModelReader&, const StreamItem&, Node&)> read;
 };
@@ -32,8 +32,8 @@ bool isUsual(const T&, NeverUsual)
 {
     return false;
 }
-template <class T>
-bool isUsual(const T& value, T usual)
+template <class T, class Usual>
+bool isUsual(const T& value, Usual usual)
 {
     return value == usual;
 }
@@ -42,6 +42,7 @@ inline bool isUsual(const Vect3& value, float usual) { return value == Vect3{usu
 
 template <std::uint16_t Id, class Get, class Set, class Usual = NeverUsual>
 struct ValueField {
+    std::string_view meaning;
     Get get;
     Set set;
     Usual usual{};
@@ -50,7 +51,7 @@ struct ValueField {
     operator RecordField<Node>() const
     {
         using Value = std::remove_cvref_t<std::invoke_result_t<Get, const Node&>>;
-        return {Id,
+        return {{Id, meaning, holds::a<Value>},
                 [get = get, usual = usual](ModelWriter& writer, const Node& node) {
                     const auto& value = std::invoke(get, node);
                     if (!isUsual(value, usual))
@@ -66,40 +67,80 @@ struct ValueField {
     template <class T>
     ValueField<Id, Get, Set, T> unless(T value) const
     {
-        return {get, set, value};
+        return {meaning, get, set, value};
     }
 };
 
 template <std::uint16_t Id, class Get, class Set>
-ValueField<Id, Get, Set> field(Get get, Set set)
+ValueField<Id, Get, Set> field(std::string_view meaning, Get get, Set set)
 {
-    return {get, set};
+    return {meaning, get, set};
 }
 
-// To a node that was written before, if there is one.
-template <std::uint16_t Id, class Target, class Get, class Set>
-struct ReferenceField {
-    Get get;
-    Set set;
+// A member of a plain struct.
+template <std::uint16_t Id, class Struct, class T>
+auto field(std::string_view meaning, T Struct::*member)
+{
+    return field<Id>(meaning, member, [member](Struct& to, const T& value) { to.*member = value; });
+}
+
+// A field of another form. It fits nodes of every class that its functions take.
+template <class Write, class Read>
+struct OtherField {
+    ItemEntry entry;
+    Write write;
+    Read read;
 
     template <class Node>
     operator RecordField<Node>() const
     {
-        return {Id,
-                [get = get](ModelWriter& writer, const Node& node) {
-                    writer.reference<Id>(std::invoke(get, node));
-                },
-                [set = set](ModelReader& reader, const StreamItem& item, Node& node) {
-                    if (Target* target = reader.find<Target>(item))
-                        std::invoke(set, node, target);
-                }};
+        return {entry, write, read};
     }
 };
+template <class Write, class Read>
+OtherField(ItemEntry, Write, Read) -> OtherField<Write, Read>;
 
+// To a node that was written before, if there is one.
 template <std::uint16_t Id, class Target, class Get, class Set>
-ReferenceField<Id, Target, Get, Set> reference(Get get, Set set)
+auto reference(std::string_view meaning, Get get, Set set)
 {
-    return {get, set};
+    return OtherField{
+        ItemEntry{Id, meaning, holds::a<Target>},
+        [get](ModelWriter& writer, const auto& node) { writer.reference<Id>(std::invoke(get, node)); },
+        [set](ModelReader& reader, const StreamItem& item, auto& node) {
+            if (Target* target = reader.find<Target>(item))
+                std::invoke(set, node, target);
+        }};
+}
+template <std::uint16_t Id, class Struct, class Target>
+auto reference(std::string_view meaning, Target* Struct::*member)
+{
+    return reference<Id, Target>(meaning, member, [member](Struct& from, Target* to) { from.*member = to; });
+}
+
+// One of a family of kinds, by its name.
+template <std::uint16_t Id, auto GetKinds, class Get, class Set>
+auto kind(std::string_view meaning, Get get, Set set)
+{
+    return OtherField{
+        ItemEntry{Id, meaning, holds::nameOf<GetKinds>},
+        [get](ModelWriter& writer, const auto& node) { writer.text(Id, std::invoke(get, node).name); },
+        [set](ModelReader&, const StreamItem& item, auto& node) {
+            std::invoke(set, node, findKind(GetKinds(), item.text()));
+        }};
+}
+
+// The track of a value that an animation may move. One getter serves the writer and the reader.
+template <std::uint16_t Id, class Get>
+auto track(std::string_view meaning, Get get)
+{
+    return OtherField{ItemEntry{Id, meaning, {"track"}},
+                      [get]<class Node>(ModelWriter& writer, const Node& node) {
+                          writer.track<Id>(std::invoke(get, const_cast<Node&>(node)));
+                      },
+                      [get](ModelReader& reader, const StreamItem& item, auto& node) {
+                          reader.animate(std::invoke(get, node), item);
+                      }};
 }
 
 // From 1, in a list; 0 for none.

@@ -10,24 +10,41 @@ namespace qorin {
 
 namespace {
 
-enum : std::uint16_t {
-    ShapeList = 0x8011,
-    ShapeRecord = 0x8008,
-    TwoSided = 58,
-    Vertices = 0x801B,
-    VertexCount = 18,
-    Faces = 0x801C,
-    Neighbours = 0x8026,
-    NeighbourCounts = 0x8027,
-    NeighbourLists = 0x8028,
+enum : std::uint16_t { ShapeList = 0x8011, ShapeRecord = 0x8008 };
 
-    // Which vertices have what. Older programs pass over it, and see coordinates and normals everywhere.
-    VertexParts = 0x8F01
-};
+constexpr ItemEntry TwoSided{58, "whether its faces show from behind, too", holds::a<bool>};
 
 // The rows of numbers that a mesh has for all of its vertices.
 enum Row { X, Y, Z, U, V, NormalX, NormalY, NormalZ, RowCount };
-constexpr std::uint16_t RowTags[RowCount] = {0x8021, 0x8022, 0x8023, 0x8024, 0x8025, 0x8051, 0x8052, 0x8053};
+constexpr ItemEntry Rows[RowCount] = {{0x8021, "the x of each vertex", holds::reals},
+                                      {0x8022, "their y", holds::reals},
+                                      {0x8023, "their z", holds::reals},
+                                      {0x8024, "their horizontal texture coordinates", holds::reals},
+                                      {0x8025, "the vertical ones", holds::reals},
+                                      {0x8051, "the x of the normal of each vertex", holds::reals},
+                                      {0x8052, "their y", holds::reals},
+                                      {0x8053, "their z", holds::reals}};
+
+constexpr ItemEntry VertexCount{18, "how many vertices there are", holds::a<std::uint32_t>};
+// Older programs pass over it, and see coordinates and normals everywhere.
+constexpr ItemEntry VertexParts{
+    0x8F01,
+    "one for each vertex: 1 when it has texture coordinates, and 2 more when it has a normal; without this "
+    "item, all have what there is",
+    holds::bytes};
+constexpr ItemEntry Vertices{0x801B, "its vertices", holds::record<VertexCount, Rows, VertexParts>};
+
+constexpr ItemEntry Faces{
+    0x801C, "the numbers, from 0, of the four vertices of each face; a triangle has the last one twice",
+    holds::integers};
+
+constexpr ItemEntry NeighbourCounts{0x8027, "how many neighbours each face has in the next row",
+                                    holds::integers};
+constexpr ItemEntry NeighbourLists{
+    0x8028, "the number of each such face, from 1, and those of its neighbours", holds::integers};
+constexpr ItemEntry Neighbours{
+    0x8026, "faces that look like one round surface where they meet; each pair is told once",
+    holds::record<NeighbourCounts, NeighbourLists>};
 
 // What a vertex may have besides its place.
 enum VertexPart : std::uint8_t { TexCoordPart = 1, NormalPart = 2 };
@@ -43,7 +60,7 @@ void writeVertices(ModelWriter& writer, const std::vector<ShapeVertex>& vertices
     std::vector<float> row(vertices.size());
     const auto write = [&](Row number, auto valueOf) {
         std::ranges::transform(vertices, row.begin(), valueOf);
-        writeFloats(writer, RowTags[number], row);
+        writeFloats(writer, Rows[number], row);
     };
     write(X, [](const ShapeVertex& vertex) { return vertex.position.x; });
     write(Y, [](const ShapeVertex& vertex) { return vertex.position.y; });
@@ -74,7 +91,7 @@ void readVertices(const ModelReader& reader, const StreamItem& record, std::vect
     const std::uint32_t count = record.find(VertexCount).as<std::uint32_t>().value_or(0);
     std::optional<std::vector<float>> rows[RowCount];
     for (int row = X; row < RowCount; ++row)
-        rows[row] = readFloats(reader, record.find(RowTags[row]), count);
+        rows[row] = readFloats(reader, record.find(Rows[row]), count);
     if (!rows[X] || !rows[Y] || !rows[Z])
         return;
     reader.spend(count * sizeof(ShapeVertex));
@@ -193,8 +210,6 @@ void dropRepeatedNeighbours(std::vector<ShapeFace>& faces)
         });
 }
 
-} // namespace
-
 void writeShapes(ModelWriter& writer)
 {
     // The list is there even when it is empty.
@@ -222,6 +237,15 @@ void readShapes(ModelReader& reader, const StreamItem& list)
         dropRepeatedNeighbours(faces);
         shape.touch();
     });
+}
+
+} // namespace
+
+ModelPart parts::meshes()
+{
+    return makePart({ShapeList, "meshes",
+                     holds::records<ShapeRecord, ModelWriter::Name, TwoSided, Vertices, Faces, Neighbours>},
+                    writeShapes, readShapes);
 }
 
 } // namespace qorin

@@ -68,6 +68,13 @@ inline std::optional<bool> StreamItem::as<bool>() const
     return byte ? std::optional(*byte != 0) : std::nullopt;
 }
 
+// Texts stand in chunks.
+template <>
+inline std::optional<Str> StreamItem::as<Str>() const
+{
+    return text();
+}
+
 class StreamItems {
 public:
     StreamItems() = default;

@@ -15,7 +15,9 @@ namespace qorin {
 
 namespace {
 
-enum : std::uint16_t { ModelList = 0x804B, ModelRecord = 0x804C, FileName = 0x801A };
+enum : std::uint16_t { ModelList = 0x804B, ModelRecord = 0x804C };
+
+constexpr ItemEntry FileName{0x801A, "its file", holds::a<Str>};
 
 // An object that is written alone brings along the models that it needs.
 std::vector<const QorUniRef*> modelsToWrite(const ModelWriter& writer)
@@ -56,10 +58,10 @@ std::shared_ptr<QorUniverse> makeStandIn(const ModelReader& reader, std::string_
     return universe;
 }
 
-} // namespace
-
 void writeSubUniverses(ModelWriter& writer)
 {
+    if (writer.form == ModelForm::Snapshot) // which keeps them as they are
+        return;
     const std::vector<const QorUniRef*> models = modelsToWrite(writer);
     if (models.empty())
         return;
@@ -88,6 +90,15 @@ void readSubUniverses(ModelReader& reader, const StreamItem& list)
             reader.universe.multiverse.add(std::move(model), name.text(), 0).isMissing = isMissing;
         });
     });
+}
+
+} // namespace
+
+ModelPart parts::modelsInside()
+{
+    return makePart(
+        {ModelList, "other models whose objects this one shows", holds::records<ModelRecord, FileName>},
+        writeSubUniverses, readSubUniverses);
 }
 
 } // namespace qorin

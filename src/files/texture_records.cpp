@@ -13,47 +13,43 @@ enum : std::uint16_t {
     NoiseList = 0x800D,
     NoiseRecord = 0x8004,
     TextureList = 0x800E,
-    TextureRecord = 0x8005,
-    WaveRecord = 0x8016,
-    ParameterizerName = 0x8017,
-    WaveformName = 0x8018
+    TextureRecord = 0x8005
 };
 
 const RecordField<QorNoiseGenerator> NoiseFields[] = {
-    field<78>([](const QorNoiseGenerator& noise) { return static_cast<float>(noise.getHarmonicCount()); },
-              &QorNoiseGenerator::setHarmonicCount),
-    field<79>(&QorNoiseGenerator::getHarmonicsFrequencyFactor,
+    field<78>(
+        "how many layers are added up, from 1 to 10",
+        [](const QorNoiseGenerator& noise) { return static_cast<float>(noise.getHarmonicCount()); },
+        &QorNoiseGenerator::setHarmonicCount),
+    field<79>("how many times finer each layer is than the one before",
+              &QorNoiseGenerator::getHarmonicsFrequencyFactor,
               &QorNoiseGenerator::setHarmonicsFrequencyFactor),
-    field<80>(&QorNoiseGenerator::getHarmonicsDecay, &QorNoiseGenerator::setHarmonicsDecay),
-    field<81>(&QorNoiseGenerator::getFMRange, &QorNoiseGenerator::setFMRange),
-    field<82>(&QorNoiseGenerator::getFMFrequency, &QorNoiseGenerator::setFMFrequency),
+    field<80>("how strong each layer is, compared with the one before", &QorNoiseGenerator::getHarmonicsDecay,
+              &QorNoiseGenerator::setHarmonicsDecay),
+    field<81>("how many times finer the noise is in some places than in others",
+              &QorNoiseGenerator::getFMRange, &QorNoiseGenerator::setFMRange),
+    field<82>("how soon such places follow each other", &QorNoiseGenerator::getFMFrequency,
+              &QorNoiseGenerator::setFMFrequency),
 };
 
 const RecordField<WaveSTC> WaveFields[] = {
-    field<11>(&WaveSTC::getAmplitude, &WaveSTC::setAmplitude),
-    field<12>(&WaveSTC::getFrequency, &WaveSTC::setFrequency),
-    field<13>(&WaveSTC::getPhase, &WaveSTC::setPhase),
-    reference<27, QorNoiseGenerator>(&WaveSTC::getTurbulence, &WaveSTC::setTurbulence),
-    field<39>(&WaveSTC::getTurbulenceAmplitude, &WaveSTC::setTurbulenceAmplitude),
-    field<40>(&WaveSTC::getTurbulenceFrequencies, &WaveSTC::setTurbulenceFrequencies),
+    kind<0x8017, parameterizers>(
+        "what it runs along: an axis, the distance from one, or that from the origin; "
+        "without any, the noise alone is left",
+        &WaveSTC::getParameterizer, &WaveSTC::setParameterizer),
+    kind<0x8018, waveforms>("its form", &WaveSTC::getWaveform, &WaveSTC::setWaveform),
+    field<11>("its height, from 0 to 1", &WaveSTC::getAmplitude, &WaveSTC::setAmplitude),
+    field<12>("waves in a unit of length", &WaveSTC::getFrequency, &WaveSTC::setFrequency),
+    field<13>("by which part of a wave it is shifted", &WaveSTC::getPhase, &WaveSTC::setPhase),
+    reference<27, QorNoiseGenerator>("what disturbs it", &WaveSTC::getTurbulence, &WaveSTC::setTurbulence),
+    field<39>("how far, in units of length", &WaveSTC::getTurbulenceAmplitude,
+              &WaveSTC::setTurbulenceAmplitude),
+    field<40>("how fine the noise is along each axis", &WaveSTC::getTurbulenceFrequencies,
+              &WaveSTC::setTurbulenceFrequencies),
 };
 
-void writeWave(ModelWriter& writer, const WaveSTC& wave)
-{
-    const auto record = writer.open(WaveRecord);
-    writer.text(ParameterizerName, wave.getParameterizer().name);
-    writer.text(WaveformName, wave.getWaveform().name);
-    writeFields(writer, WaveFields, wave);
-}
-
-void readWave(ModelReader& reader, const StreamItem& record, WaveSTC& wave)
-{
-    wave.setParameterizer(findKind(parameterizers(), record.find(ParameterizerName).text()));
-    wave.setWaveform(findKind(waveforms(), record.find(WaveformName).text()));
-    readFields(reader, WaveFields, record, wave);
-}
-
-} // namespace
+constexpr ItemEntry Wave{0x8016, "a wave; there may be several, which are added up",
+                         holds::record<WaveFields>};
 
 void writeNoiseGenerators(ModelWriter& writer)
 {
@@ -73,8 +69,10 @@ void writeSolidTextures(ModelWriter& writer)
 {
     writer.nodes(TextureList, TextureRecord, writer.universe.solidTextures,
                  [&](const QorSolidTexture& texture) {
-                     for (const WaveSTC& wave : texture.getComponents())
-                         writeWave(writer, wave);
+                     for (const WaveSTC& wave : texture.getComponents()) {
+                         const auto record = writer.open(Wave);
+                         writeFields(writer, WaveFields, wave);
+                     }
                      writer.unsaid(placeOf(texture.getCurrentComponent(), texture.getComponents()));
                  });
 }
@@ -83,12 +81,27 @@ void readSolidTextures(ModelReader& reader, const StreamItem& list)
 {
     reader.nodes(list, TextureRecord, reader.universe.solidTextures,
                  [&](QorSolidTexture& texture, const StreamItem& record) {
-                     reader.records(record, WaveRecord, [&](const StreamItem& wave) {
-                         readWave(reader, wave, texture.addComponent());
+                     reader.records(record, Wave, [&](const StreamItem& wave) {
+                         readFields(reader, WaveFields, wave, texture.addComponent());
                      });
                      if (const auto current = reader.unsaid<Place>(record))
                          texture.setCurrentComponent(texture.getComponents().nodeAt(*current));
                  });
+}
+
+} // namespace
+
+ModelPart parts::noiseGenerators()
+{
+    return makePart(
+        {NoiseList, "noise generators", holds::records<NoiseRecord, ModelWriter::Name, NoiseFields>},
+        writeNoiseGenerators, readNoiseGenerators);
+}
+
+ModelPart parts::solidTextures()
+{
+    return makePart({TextureList, "solid textures", holds::records<TextureRecord, ModelWriter::Name, Wave>},
+                    writeSolidTextures, readSolidTextures);
 }
 
 } // namespace qorin

@@ -12,112 +12,105 @@ namespace qorin {
 
 namespace {
 
-enum : std::uint16_t {
-    Versions = 0x804F,
-    FileVersion = 151,
-    FloatArrayVersion = 176,
-    IntArrayVersion = 177,
-    Revision = 182,
+enum : std::uint16_t { VersionsTag = 0x804F, BoxTag = 0x8059 };
 
-    Events = 0x807B,
-    Metadata = 0x8075,
-    Background = 0x803C,
-    PictureSettings = 0x8050,
-    Box = 0x8059,
-    CornersX = 0x805A,
-    CornersY = 0x805B
+// A record of what one thing in the universe has.
+template <std::uint16_t Tag, const auto& Fields, class Get>
+ModelPart recordOf(std::string_view meaning, Get get)
+{
+    return {{Tag, meaning, holds::record<Fields>},
+            [get](ModelWriter& writer, const QorUniverse& universe) {
+                const auto record = writer.open(Tag);
+                writeFields(writer, Fields, get(universe));
+            },
+            [get](ModelReader& reader, const StreamItem& record, QorUniverse& universe) {
+                readFields(reader, Fields, record, get(universe));
+            }};
+}
+
+constexpr auto itself = [](auto& universe) -> auto& { return universe; };
+
+using Versions = ModelReader::Versions;
+const RecordField<Versions> VersionFields[] = {
+    field<151>("version of the pixels", &Versions::pixels),
+    field<176>("version of the rows of reals", &Versions::reals),
+    field<177>("version of the rows of integers", &Versions::integers),
+    field<182>("means nothing to a reader", &Versions::revision),
 };
-
-constexpr int FirstText = 0x806F; // of the metadata
-
-const RecordField<QorUniverse> ScriptFields[] = {
-    script<184>(SceneEvent::Load),     script<168>(SceneEvent::Click),     script<173>(SceneEvent::MouseDown),
-    script<186>(SceneEvent::MouseOut), script<187>(SceneEvent::MouseOver), script<185>(SceneEvent::MouseUp),
-};
-
-const RecordField<QorUniverse> PictureFields[] = {
-    field<174>(&QorUniverse::getSavePictures, &QorUniverse::setSavePictures),
-    field<152>(&QorUniverse::getPicturesQuality, &QorUniverse::setPicturesQuality),
-};
-
-using Settings = QorBackgroundSettings;
-const RecordField<Settings> BackgroundFields[] = {
-    field<102>([](const Settings& background) { return static_cast<std::int32_t>(background.getStyle()); },
-               [](Settings& background, std::int32_t style) {
-                   if (style >= Settings::PlainColor && style <= Settings::CubeMap)
-                       background.setStyle(static_cast<Settings::Style>(style));
-               }),
-    reference<103, QorColor>(&Settings::getColor, &Settings::setColor),
-    reference<22, QorPicture>(&Settings::getPicture, &Settings::setPicture),
-    field<35>(&Settings::hasPictureInterpolation, &Settings::setPictureInterpolation),
-    field<106>(&Settings::hasBackPlane, &Settings::setBackPlane),
-    field<104>(&Settings::getBackPlaneDepth, &Settings::setBackPlaneDepth),
-    field<117>(&Settings::hasBackPlaneVariant, &Settings::setBackPlaneVariant),
-    field<118>(&Settings::getOffset, &Settings::setOffset),
-    field<105>(&Settings::getBackPlaneLuminosity, &Settings::setBackPlaneLuminosity),
-};
-
-using Corners = std::array<Vect2, 4>;
-
-} // namespace
 
 void writeVersions(ModelWriter& writer)
 {
-    const auto record = writer.open(Versions);
-    writer.value<FileVersion>(std::int32_t{3});
-    writer.value<FloatArrayVersion>(std::int32_t{2});
-    writer.value<IntArrayVersion>(std::int32_t{2});
-    writer.value<Revision>(std::int32_t{2});
+    const auto record = writer.open(VersionsTag);
+    writeFields(writer, VersionFields, Versions{3, 2, 2, 2});
 }
 
 void readVersions(ModelReader& reader, const StreamItem& record)
 {
-    const auto version = [&](std::uint16_t id) { return record.find(id).as<std::int32_t>().value_or(1); };
-    reader.fileVersion = version(FileVersion);
-    reader.floatArrayVersion = version(FloatArrayVersion);
-    reader.intArrayVersion = version(IntArrayVersion);
+    readFields(reader, VersionFields, record, reader.versions);
 }
 
-void writeUniverseEvents(ModelWriter& writer)
+const RecordField<QorUniverse> EventFields[] = {
+    tooltip(),
+    script<184>("runs when the model is opened", SceneEvent::Load),
+    script<168>("runs on a click where no instance has a script for it", SceneEvent::Click),
+    script<173>("runs there when a button is pressed", SceneEvent::MouseDown),
+    script<186>("runs when the pointer leaves the background for an instance", SceneEvent::MouseOut),
+    script<187>("runs when it comes back", SceneEvent::MouseOver),
+    script<185>("runs when a button is released where no instance has a script for it", SceneEvent::MouseUp),
+};
+
+const RecordField<QorUniverse> PictureFields[] = {
+    field<174>("whether files get the pictures themselves", &QorUniverse::getSavePictures,
+               &QorUniverse::setSavePictures),
+    field<152>("how good these are, from 0 to 10", &QorUniverse::getPicturesQuality,
+               &QorUniverse::setPicturesQuality),
+};
+
+template <std::uint16_t Tag>
+auto metadataText(std::string_view meaning, QorUniverse::MetadataText text)
 {
-    const auto record = writer.open(Events);
-    if (!writer.universe.getTooltip().empty())
-        writer.text(TooltipChunk, writer.universe.getTooltip());
-    writeFields(writer, ScriptFields, writer.universe);
+    return field<Tag>(
+        meaning, [text](const QorUniverse& universe) -> const Str& { return universe.getMetadata(text); },
+        [text](QorUniverse& universe, const Str& value) { universe.setMetadata(text, value); });
 }
 
-void readUniverseEvents(ModelReader& reader, const StreamItem& record)
-{
-    reader.universe.setTooltip(record.find(TooltipChunk).text());
-    readFields(reader, ScriptFields, record, reader.universe);
-}
+const RecordField<QorUniverse> MetadataFields[] = {
+    metadataText<0x806F>("who made it", QorUniverse::Creator),
+    metadataText<0x8070>("when", QorUniverse::Date),
+    metadataText<0x8071>("what it is", QorUniverse::Description),
+    metadataText<0x8072>("who publishes it", QorUniverse::Publisher),
+    metadataText<0x8073>("what others may do with it", QorUniverse::Rights),
+    metadataText<0x8074>("its title", QorUniverse::Title),
+};
 
-void writeMetadata(ModelWriter& writer)
-{
-    const auto record = writer.open(Metadata);
-    for (int i = 0; i < QorUniverse::MetadataCount; ++i)
-        writer.text(static_cast<std::uint16_t>(FirstText + i),
-                    writer.universe.getMetadata(static_cast<QorUniverse::MetadataText>(i)));
-}
+using Settings = QorBackgroundSettings;
+const RecordField<Settings> BackgroundFields[] = {
+    field<102>(
+        "0 shows the colour, 1 the picture, and 2 the picture all around",
+        [](const Settings& background) { return static_cast<std::int32_t>(background.getStyle()); },
+        [](Settings& background, std::int32_t style) {
+            if (style >= Settings::PlainColor && style <= Settings::CubeMap)
+                background.setStyle(static_cast<Settings::Style>(style));
+        }),
+    reference<103, QorColor>("", &Settings::getColor, &Settings::setColor),
+    reference<22, QorPicture>("", &Settings::getPicture, &Settings::setPicture),
+    field<35>("whether the pixels of the picture are blended", &Settings::hasPictureInterpolation,
+              &Settings::setPictureInterpolation),
+    field<106>("whether it lies on a plane that hides what is behind it", &Settings::hasBackPlane,
+               &Settings::setBackPlane),
+    field<104>("how far that plane is from the camera", &Settings::getBackPlaneDepth,
+               &Settings::setBackPlaneDepth),
+    field<117>("another kind of that plane, kept for other programs", &Settings::hasBackPlaneVariant,
+               &Settings::setBackPlaneVariant),
+    field<118>("kept for other programs, from -1000 to 1000", &Settings::getOffset, &Settings::setOffset),
+    field<105>("how much the plane shines by itself, from 0 to 1", &Settings::getBackPlaneLuminosity,
+               &Settings::setBackPlaneLuminosity),
+};
 
-void readMetadata(ModelReader& reader, const StreamItem& record)
-{
-    for (const StreamItem& item : record.items())
-        if (item.id >= FirstText && item.id < FirstText + QorUniverse::MetadataCount)
-            reader.universe.setMetadata(static_cast<QorUniverse::MetadataText>(item.id - FirstText),
-                                        item.text());
-}
-
-void writeBackground(ModelWriter& writer)
-{
-    const auto record = writer.open(Background);
-    writeFields(writer, BackgroundFields, writer.universe.background);
-}
-
-void readBackground(ModelReader& reader, const StreamItem& record)
-{
-    readFields(reader, BackgroundFields, record, reader.universe.background);
-}
+constexpr ItemEntry CornersX{0x805A, "from the lower left one on, counter-clockwise; 1 is the view's width",
+                             holds::reals};
+constexpr ItemEntry CornersY{0x805B, "1 is its height", holds::reals};
+using Corners = std::array<Vect2, 4>;
 
 void writeSelectionBox(ModelWriter& writer)
 {
@@ -129,7 +122,7 @@ void writeSelectionBox(ModelWriter& writer)
         x[static_cast<std::size_t>(i)] = box->getCorner(i).x;
         y[static_cast<std::size_t>(i)] = box->getCorner(i).y;
     }
-    const auto record = writer.open(Box);
+    const auto record = writer.open(BoxTag);
     writeFloats(writer, CornersX, x);
     writeFloats(writer, CornersY, y);
     writer.unsaid(Corners{box->getCorner(0), box->getCorner(1), box->getCorner(2), box->getCorner(3)});
@@ -147,15 +140,36 @@ void readSelectionBox(ModelReader& reader, const StreamItem& record)
         box.setCorner(static_cast<int>(i), exact ? (*exact)[i] : Vect2{(*x)[i], (*y)[i]}, false);
 }
 
-void writePictureSettings(ModelWriter& writer)
+} // namespace
+
+ModelPart parts::versions()
 {
-    const auto record = writer.open(PictureSettings);
-    writeFields(writer, PictureFields, writer.universe);
+    return makePart({VersionsTag, "versions", holds::record<VersionFields>}, writeVersions, readVersions);
 }
 
-void readPictureSettings(ModelReader& reader, const StreamItem& record)
+ModelPart parts::events()
 {
-    readFields(reader, PictureFields, record, reader.universe);
+    return recordOf<0x807B, EventFields>("tooltip and scripts of the whole model", itself);
+}
+
+ModelPart parts::metadata() { return recordOf<0x8075, MetadataFields>("texts about the model", itself); }
+
+ModelPart parts::background()
+{
+    return recordOf<0x803C, BackgroundFields>(
+        "background", [](auto& universe) -> auto& { return universe.background; });
+}
+
+ModelPart parts::selectionBox()
+{
+    return makePart(
+        {BoxTag, "a region of the view that the user has marked", holds::record<CornersX, CornersY>},
+        writeSelectionBox, readSelectionBox);
+}
+
+ModelPart parts::pictureSettings()
+{
+    return recordOf<0x8050, PictureFields>("how pictures are saved", itself);
 }
 
 } // namespace qorin

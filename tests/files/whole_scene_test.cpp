@@ -24,6 +24,13 @@ constexpr const char* Statements[] = {
     "Color[0] RGB 0,0.25,1",
     "Script New",
     "Script[0] Code 'Player Tell ''1 \u20ac'''",
+    "ColorMap New",
+    "ColorMap SetCurrent 0",
+    "ColorMapStrip New",
+    "NoiseGenerator New",
+    "SolidTexture New",
+    "SolidTexture SetCurrent 0",
+    "SolidTextureComponent New",
     "Mesh New",
     "Mesh SetCurrent 0",
     "Vertex New",
@@ -161,6 +168,35 @@ TEST(WholeScene, ComesBack)
     const Picture24 before = draw(shop.universe);
     EXPECT_EQ(countDifferent(draw(*read.getUniverse()), before), 0);
     EXPECT_GT(countDifferent(Picture24({64, 64}), before), 1000) << "there is nothing to see";
+}
+
+// In the order of the page: what that leaves out is lost to whoever reads the file with it.
+void expectListed(const StreamItem& chunk, const std::vector<ItemEntry>& entries)
+{
+    auto next = entries.begin();
+    for (const StreamItem& item : chunk.items()) {
+        next = std::find(next, entries.end(), item.id);
+        ASSERT_NE(next, entries.end()) << item.id << " in " << chunk.id;
+        const ItemContent& content = next->content;
+        if (!content.getItems)
+            continue;
+        if (!content.recordTag)
+            expectListed(item, content.getItems());
+        else
+            for (const StreamItem& record : item.items()) {
+                EXPECT_EQ(record.id, content.recordTag);
+                expectListed(record, content.getItems());
+            }
+    }
+}
+
+TEST(WholeScene, StandsOnThePageAboutModelFiles)
+{
+    Shop shop;
+    LoadSession session;
+    const auto stream = ModelStream::open(stored(shop.universe), session);
+    for (const StreamItem& universe : stream.value().items())
+        expectListed(universe, modelParts());
 }
 
 } // namespace
