@@ -405,25 +405,18 @@ void QorinPlayerApplication::loadModelAsync(std::string_view path, AsyncModelLoa
 {
     if (isClosed_)
         return;
-    asyncLoad_.emplace(resolvePath(path), purpose, settings_.forcedRemotePath);
+    asyncLoad_ = std::make_unique<AsyncModelLoad>(*this, path, purpose);
     requestTick();
 }
 
 void QorinPlayerApplication::finishAsyncLoad()
 {
     view_->setDownloadProgress(asyncLoad_ ? asyncLoad_->getProgress() : -1);
-    const std::optional<Str> file = asyncLoad_ ? asyncLoad_->findFile() : std::nullopt;
-    if (!file)
-        return;
-    auto universe = readModel(*this, *file, asyncLoad_->getAddress(), &asyncLoad_->getModelsInside());
-    if (!asyncLoad_->getModelsInside().areComplete())
+    if (!asyncLoad_ || !asyncLoad_->isReady())
         return;
     // Gone before the model's script runs, which may begin the next one.
-    const bool isAdded = asyncLoad_->getPurpose() == AsyncModelLoad::Add;
-    asyncLoad_.reset();
-    const LoadStatus status =
-        isAdded ? mergeModel(*this, std::move(universe)) : showModel(*this, std::move(universe));
-    if (status != LoadStatus::ModelLoaded)
+    const auto load = std::move(asyncLoad_);
+    if (load->finish() != LoadStatus::ModelLoaded)
         queueEvent(host_event::ModelLoadAsyncFailed);
 }
 

@@ -63,8 +63,8 @@ public:
     void newModel() override;
     void setUniverse(std::unique_ptr<QorUniverse> universe) override;
     void modelOpened() override;
-    void openModelAsync(std::string_view path) override { loadModelAsync(path, AsyncModelLoad::Open); }
-    void addModelAsync(std::string_view path) override { loadModelAsync(path, AsyncModelLoad::Add); }
+    void openModelAsync(std::string_view path) override { loadModelAsync(path, showModel); }
+    void addModelAsync(std::string_view path) override { loadModelAsync(path, mergeModel); }
     Str resolvePath(std::string_view path) const override;
     void log(std::string_view line) override;
     void fireEvent(std::string_view text, EventMode mode) override;
@@ -119,9 +119,9 @@ private:
     std::vector<Str> loadScripts_;         // those that run at this moment
     unsigned* scriptStatements_ = nullptr; // those that the running script has led to; null when none runs
 
-    std::optional<QorUniHistory> undoHistory_; // while the host wants one
-    std::optional<AsyncModelLoad> asyncLoad_;
-    std::optional<AutoWaitCursor> waitCursor_; // while the host is busy
+    std::optional<QorUniHistory> undoHistory_;  // while the host wants one
+    std::unique_ptr<AsyncModelLoad> asyncLoad_; // while a model is on its way
+    std::optional<AutoWaitCursor> waitCursor_;  // while the host is busy
 
     EventsQueue events_;
     SampleWindow refreshDelays_;
