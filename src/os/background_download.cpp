@@ -112,12 +112,6 @@ private:
         }
     };
 
-    struct Worker final : Command {
-        explicit Worker(Servers& s) : servers(s) {}
-        void execute() override { servers.work(); }
-        Servers& servers;
-    };
-
     std::map<Str, Server>::iterator nextServer()
     {
         return std::find_if(servers_.begin(), servers_.end(),
@@ -134,8 +128,7 @@ private:
         else if (threads_.size() < MostThreads)
             attempt("A background download", [&] {
                 const TraceOwnership nobody(nullptr); // the threads work for every player
-                threads_.push_back(
-                    std::make_unique<Thread>("qorin download", std::make_unique<Worker>(*this)));
+                threads_.push_back(std::make_unique<Thread>("qorin download", [this] { work(); }));
             });
     }
 
