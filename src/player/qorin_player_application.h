@@ -60,7 +60,6 @@ public:
     IQorinView& getView() override { return *view_; }
     PlayerSettings& getSettings() override { return settings_; }
     int getNumber() const override { return number_; }
-    void newModel() override;
     void setUniverse(std::unique_ptr<QorUniverse> universe) override;
     void modelOpened() override;
     void openModelAsync(std::string_view path) override { loadModelAsync(path, showModel); }
@@ -92,13 +91,14 @@ private:
     void refresh();
     void refreshStep();
     void tickView();
-    void runFrame();
     void fireRefresh();
     int untilRefresh() const;
     bool deliverEvent();
     void queueEvent(std::string_view text, bool holdsDisplay = false);
     void signal(std::string_view manner, const Str& text);
     void updateDisplay();
+    template <class Dialog>
+    auto runDialog(Dialog dialog);
     void loadModelAsync(std::string_view path, AsyncModelLoad::Purpose purpose);
     void finishAsyncLoad();
 
