@@ -12,6 +12,7 @@
 #include "plano/elements.h"
 #include "scene/event_scripts.h"
 #include "scene/lighting.h"
+#include "scene/preparation.h"
 #include "scene/qor_material.h"
 #include "scene/qor_script.h"
 #include "tools/object_drop.h"
@@ -72,7 +73,10 @@ Str openFromString(Call& call)
 
 Str makeNew(Call& call)
 {
-    call.player.newModel();
+    auto model = std::make_unique<Model>(call.player.resolvePath({}));
+    model->objects.add("DUMMY");
+    prepareUniverseShapes(*model); // which lights it
+    call.player.setUniverse(std::move(model));
     return "1";
 }
 
@@ -238,8 +242,10 @@ const CommandClass& modelCommands()
                 "Save 'file'", "0", save,
                 "Writes the scene into a file, as Base64 text when its name ends with `.qmo_b64`. "
                 "When that fails, the file stays as it was."),
-            elementFunction("SaveToString", "", saveToString,
-                            "Answers the scene as Base64 text, for `Model OpenFromString`."),
+            elementFunction(
+                "SaveToString", "", saveToString,
+                "Answers the scene as Base64 text, for `Model OpenFromString`. In planogram mode "
+                "it has no pictures, and only the object that the view shows with what that holds."),
             function("Undo", undo,
                      "Takes back what the user has dragged or dropped last: see \"The mouse\"."),
 

@@ -114,7 +114,11 @@ Str setUndoEnabled(Call& call)
 
 Str setPlanoEnabled(Call& call)
 {
-    call.player.setPlanoEnabled(textToInt(restOfStatement(call)) > 0);
+    constexpr float PlannersWalkSpeed = 5; // whatever the size of the shop
+    const bool isEnabled = textToInt(restOfStatement(call)) > 0;
+    call.player.setPlanoEnabled(isEnabled);
+    if (isEnabled)
+        call.player.getSettings().maxWalkSpeed = PlannersWalkSpeed;
     return {};
 }
 
@@ -180,7 +184,8 @@ const CommandClass& playerCommands()
                      "Whether \"Model Undo\" can take changes back: those from now on, until another model "
                      "is opened."),
             function("SetPlanoEnabled 0 or 1", setPlanoEnabled,
-                     "Brings the class Plano, and another menu of the right button."),
+                     "Brings the class Plano, and another menu of the right button. 1 also sets "
+                     "`ToolsPreferences MaxWalkSpeed` to 5."),
             deprecatedSwitch("SetFullScreen 0 or 1", &IQorinView::setFullScreen),
             deprecatedSetter("SetRefreshPeriod milliseconds", setRefreshPeriodByNumber),
             deprecatedSwitch("SetUsePanoramas 0 or 1", &IQorinView::setUsePanoramas),

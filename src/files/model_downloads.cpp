@@ -3,6 +3,8 @@
 #include "core/trace.h"
 #include "os/download.h"
 
+#include <algorithm>
+
 namespace qorin {
 
 Str ModelDownloads::find(const Str& address, const Str& base)
@@ -11,7 +13,7 @@ Str ModelDownloads::find(const Str& address, const Str& base)
     const auto file = files_.find(place);
     if (file != files_.end())
         return file->second;
-    underWay_.try_emplace(place, place);
+    underWay_.try_emplace(place, place, BackgroundDownload::InFront);
     return {};
 }
 
@@ -23,11 +25,19 @@ void ModelDownloads::takeArrivals()
             ++each;
             continue;
         }
-        if (result->file.empty())
+        if (!result->failure.empty())
             traceMessage("The download of " + withoutUser(each->first) + " has failed: " + result->failure);
         files_.emplace(each->first, result->file);
         each = underWay_.erase(each);
     }
+}
+
+float ModelDownloads::getProgress() const
+{
+    float least = underWay_.empty() ? -1 : 1;
+    for (const auto& [address, download] : underWay_)
+        least = std::min(least, download.getProgress());
+    return least;
 }
 
 } // namespace qorin

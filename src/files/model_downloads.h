@@ -1,12 +1,12 @@
-// The models inside one that is opened in the background. Reading does not wait for them: it does without
-// those that are not there yet, and is done again when they are.
+// The files of a model that is opened in the background: its own, and those of the models inside it. Reading
+// does not wait for these: it does without those that are not there yet, and is done again when they are.
 //
-//     ModelDownloads inside;
+//     ModelDownloads files;
 //     ...                                            // in each tick:
-//     inside.takeArrivals();
-//     if (inside.areComplete()) {
-//         auto shop = openModelFile(path, places, {}, &inside);
-//         if (inside.areComplete())                  // else they are on their way now
+//     files.takeArrivals();
+//     if (files.areComplete()) {
+//         auto shop = openModelFile(files.find(address, {}), places, address, &files);
+//         if (files.areComplete())                   // else there are more, which are on their way now
 //             show(std::move(shop));
 //     }
 #pragma once
@@ -25,6 +25,9 @@ public:
 
     void takeArrivals();
     bool areComplete() const { return underWay_.empty(); }
+
+    // How much has come of the file that is furthest behind, from 0 to 1; -1 while nobody knows.
+    float getProgress() const;
 
 private:
     std::map<Str, BackgroundDownload> underWay_; // by address

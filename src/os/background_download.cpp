@@ -34,6 +34,7 @@ public:
     const Str address;
     std::promise<Result> result;
     std::atomic<bool> isAbandoned = false;
+    std::atomic<float> received = -1; // see getProgress
 
     // Answers whether the server did.
     bool run()
@@ -83,10 +84,11 @@ public:
         return servers;
     }
 
-    void add(std::shared_ptr<Transfer> transfer)
+    void add(std::shared_ptr<Transfer> transfer, Place place)
     {
         const std::lock_guard lock(mutex_);
-        servers_[serverOf(transfer->address)].waiting.push_back(std::move(transfer));
+        auto& waiting = servers_[serverOf(transfer->address)].waiting;
+        waiting.insert(place == InFront ? waiting.begin() : waiting.end(), std::move(transfer));
         callThread();
     }
 
@@ -110,12 +112,6 @@ private:
         }
     };
 
-    struct Worker final : Command {
-        explicit Worker(Servers& s) : servers(s) {}
-        void execute() override { servers.work(); }
-        Servers& servers;
-    };
-
     std::map<Str, Server>::iterator nextServer()
     {
         return std::find_if(servers_.begin(), servers_.end(),
@@ -132,8 +128,7 @@ private:
         else if (threads_.size() < MostThreads)
             attempt("A background download", [&] {
                 const TraceOwnership nobody(nullptr); // the threads work for every player
-                threads_.push_back(
-                    std::make_unique<Thread>("qorin download", std::make_unique<Worker>(*this)));
+                threads_.push_back(std::make_unique<Thread>("qorin download", [this] { work(); }));
             });
     }
 
@@ -199,15 +194,16 @@ private:
 
 void BackgroundDownload::Transfer::progress(float fraction)
 {
+    received = fraction;
     if (fraction > 0 && !std::exchange(hasBegun_, true))
         Servers::instance().begunToAnswer(*this);
 }
 
-BackgroundDownload::BackgroundDownload(const Str& address)
+BackgroundDownload::BackgroundDownload(const Str& address, Place inTheQueue)
     : transfer_(std::make_shared<Transfer>(address)),
       result_(transfer_->result.get_future())
 {
-    Servers::instance().add(transfer_);
+    Servers::instance().add(transfer_, inTheQueue);
 }
 
 BackgroundDownload::~BackgroundDownload() { transfer_->isAbandoned = true; }
@@ -218,5 +214,7 @@ std::optional<BackgroundDownload::Result> BackgroundDownload::take()
         return std::nullopt;
     return result_.get();
 }
+
+float BackgroundDownload::getProgress() const { return transfer_->received; }
 
 } // namespace qorin

@@ -1,4 +1,5 @@
-// A file on its way from a server, while the program goes on.
+// A file on its way from a server, while the program goes on. All that comes in the background comes this
+// way, so that nothing is under way any more when the process ends.
 //
 // A server is first asked for one file, and once it has answered for several at a time. One that cannot be
 // reached or keeps silent is asked once: all that is waiting for it then has to do with what is in the cache,
@@ -15,7 +16,9 @@ namespace qorin {
 
 class BackgroundDownload {
 public:
-    explicit BackgroundDownload(const Str& address);
+    // What the user waits for overtakes what only makes a scene complete.
+    enum Place { InFront, AtTheEnd };
+    explicit BackgroundDownload(const Str& address, Place inTheQueue = AtTheEnd);
 
     // Abandons the transfer, and does not wait for its end.
     ~BackgroundDownload();
@@ -28,6 +31,9 @@ public:
     // Nothing while the file is on its way; then, once, what has become of it. The players are woken when it
     // is time to ask.
     std::optional<Result> take();
+
+    // How much has come, from 0 to 1; -1 while nobody knows.
+    float getProgress() const;
 
 private:
     class Transfer;

@@ -199,21 +199,12 @@ public:
     }
 
 private:
-    struct Worker : Command {
-        Worker(Pool& p, int i) : pool(p), index(i) {}
-        void execute() override { pool.work(index); }
-
-        Pool& pool;
-        const int index;
-    };
-
     Pool()
     {
         // Near its limit of threads a process has to do with fewer. Callers get their loops done without any.
         attempt("The start of the workers", [this] {
             for (int i = CallerIndex + 1; i < JobQueue::workerCount(); ++i)
-                threads_.push_back(
-                    std::make_unique<Thread>("qorin worker", std::make_unique<Worker>(*this, i)));
+                threads_.push_back(std::make_unique<Thread>("qorin worker", [this, i] { work(i); }));
         });
     }
 

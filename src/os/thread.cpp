@@ -31,33 +31,26 @@ private:
     sigset_t saved_;
 };
 
-void run(const Str& name, Command& command, const std::shared_ptr<TraceOwner>& owner)
+void run(const Str& name, const std::function<void()>& work, const std::shared_ptr<TraceOwner>& owner)
 {
     const TraceOwnership ownership(owner.get());
     pthread_setname_np(pthread_self(), name.c_str());
-    attempt("The thread '" + name + "'", [&] { command.execute(); });
+    attempt("The thread '" + name + "'", work);
 }
 
 } // namespace
 
-Thread::Thread(const char* name, std::unique_ptr<Command> command) : command_(std::move(command))
+Thread::Thread(const char* name, std::function<void()> work)
 {
     constexpr std::size_t LongestName = 15;
     const SignalsBlocked signalsBlocked;
-    thread_ =
-        std::thread(run, Str(name).substr(0, LongestName), std::ref(*command_), TraceOwnership::current());
+    thread_ = std::thread(run, Str(name).substr(0, LongestName), std::move(work), TraceOwnership::current());
 }
 
 void Thread::join()
 {
     if (thread_.joinable())
         thread_.join();
-}
-
-Task::Task(const char* name, std::unique_ptr<StopableCommand> command)
-    : command_(*command),
-      thread_(name, std::move(command))
-{
 }
 
 } // namespace qorin

@@ -2,55 +2,27 @@
 // queue instead.
 //
 // The threads are guests in the process of a host: none of them ever runs a signal handler, except for its
-// own crash, and an exception that a command lets out ends the command and not the process.
+// own crash, and an exception that the work lets out ends the work and not the process. Those that nobody
+// waits for before the process ends are ended then, see os/at_exit.h.
 #pragma once
 
-#include <memory>
+#include <functional>
 #include <thread>
 
 namespace qorin {
 
-// What a thread runs.
-class Command {
-public:
-    virtual ~Command() = default;
-    virtual void execute() = 0;
-};
-
-// A command that ends early when it is asked to. The request comes from another thread, at any time: also
-// before the command has begun and after it has ended.
-class StopableCommand : public Command {
-public:
-    virtual void stop() = 0;
-};
-
 class Thread {
 public:
     // Starts at once. Debuggers show the first 15 bytes of the name.
-    Thread(const char* name, std::unique_ptr<Command> command);
+    Thread(const char* name, std::function<void()> work);
 
-    // Waits for the command to end, so a command must not destroy its own thread.
+    // Waits for the end of the work, which must not destroy its own thread.
     ~Thread() { join(); }
 
     void join();
 
 private:
-    std::unique_ptr<Command> command_;
     std::thread thread_;
-};
-
-// A command at work for as long as the task exists: destroying the task stops it, and waits for its end.
-class Task {
-public:
-    Task(const char* name, std::unique_ptr<StopableCommand> command);
-    ~Task() { stop(); }
-
-    void stop() { command_.stop(); }
-    void join() { thread_.join(); }
-
-private:
-    StopableCommand& command_;
-    Thread thread_;
 };
 
 } // namespace qorin

@@ -9,12 +9,6 @@
 
 namespace qorin {
 
-struct VideoThreads::Worker final : Command {
-    explicit Worker(VideoThreads& t) : threads(t) {}
-    void execute() override { threads.run(); }
-    VideoThreads& threads;
-};
-
 std::shared_ptr<VideoThreads> VideoThreads::get()
 {
     // Players may live until the process ends. But the threads end while what they stand on is still there.
@@ -43,9 +37,8 @@ void VideoThreads::add(SteppedWork& work)
     if (threads_.size() >= count)
         return;
     const TraceOwnership nobody(nullptr); // the threads work for every player
-    attempt("The start of a video", [&] {
-        threads_.push_back(std::make_unique<Thread>("qorin video", std::make_unique<Worker>(*this)));
-    });
+    attempt("The start of a video",
+            [&] { threads_.push_back(std::make_unique<Thread>("qorin video", [this] { run(); })); });
 }
 
 void VideoThreads::remove(SteppedWork& work)

@@ -49,7 +49,6 @@ private:
         std::optional<Time> due; // nothing when no step is to come
         bool isRunning = false;
     };
-    struct Worker;
 
     Entry* findNext();
     void run();

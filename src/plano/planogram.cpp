@@ -1,5 +1,6 @@
 #include "plano/planogram.h"
 
+#include "os/files.h"
 #include "scene/qor_universe.h"
 #include "workspace/host_events.h"
 #include "workspace/i_qorin_application.h"
@@ -26,6 +27,15 @@ bool queue(IQorinApplication& player, std::string_view shown, Append append)
 }
 
 } // namespace
+
+std::unique_ptr<Planogram> makePlanogram(const IQorinApplication& player)
+{
+    constexpr std::size_t LargestCatalogue = 1'000'000;
+    auto planogram = std::make_unique<Planogram>();
+    const auto tools = readWholeFile(player.resolvePath("planogram_tools.txt"), LargestCatalogue);
+    planogram->tools = ToolCatalogue(tools.value_or(""));
+    return planogram;
+}
 
 void updatePlanogram(IQorinApplication& player, PlanogramUpdate mode)
 {

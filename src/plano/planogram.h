@@ -9,6 +9,7 @@
 #include "plano/tool_catalogue.h"
 
 #include <array>
+#include <memory>
 
 namespace qorin {
 
@@ -41,6 +42,9 @@ struct Planogram {
     Str uiParams;        // the host keeps these here
     std::array<int, 2> uiNumbers{};
 };
+
+// With the tools of the suppliers that the host's folder tells of.
+std::unique_ptr<Planogram> makePlanogram(const IQorinApplication& player);
 
 enum class PlanogramUpdate { WhenChanged, Anew };
 

@@ -1,69 +1,33 @@
 #include "player/async_model_load.h"
 
-#include "core/wake.h"
 #include "os/download.h"
-
-#include <chrono>
+#include "scene/qor_universe.h"
+#include "workspace/i_qorin_application.h"
+#include "workspace/player_settings.h"
 
 namespace qorin {
 
-namespace {
-
-class DownloadFileToCacheCommand final : public StopableCommand, IDownloadClient {
-public:
-    DownloadFileToCacheCommand(const Str& address, const Str& base, std::promise<Str> file,
-                               std::shared_ptr<std::atomic<float>> progress)
-        : address_(address),
-          base_(base),
-          file_(std::move(file)),
-          progress_(std::move(progress))
-    {
-    }
-
-    void execute() override
-    {
-        Str file;
-        downloadToCache(this, address_, base_, file);
-        file_.set_value(std::move(file));
-        wakePlayers();
-    }
-    void stop() override { isStopped_ = true; }
-
-private:
-    bool isCancelled() override { return isStopped_; }
-    void progress(float fraction) override
-    {
-        *progress_ = fraction;
-        wakePlayers();
-    }
-
-    const Str address_, base_;
-    std::promise<Str> file_;
-    const std::shared_ptr<std::atomic<float>> progress_;
-    std::atomic<bool> isStopped_ = false;
-};
-
-} // namespace
-
-AsyncModelLoad::AsyncModelLoad(const Str& address, Purpose purpose, const Str& base)
-    : address_(address),
+AsyncModelLoad::AsyncModelLoad(IQorinApplication& player, std::string_view path, Purpose purpose)
+    : player_(player),
+      address_(player.resolvePath(path)),
       purpose_(purpose)
 {
-    std::promise<Str> file;
-    file_ = file.get_future();
-    if (needsDownload(address, base))
-        download_.emplace("model load", std::make_unique<DownloadFileToCacheCommand>(
-                                            address, base, std::move(file), progress_));
-    else
-        file.set_value(address);
+    findFile(); // so that its download begins
 }
 
-std::optional<Str> AsyncModelLoad::findFile()
+// Empty while it is on its way.
+Str AsyncModelLoad::findFile()
 {
-    inside_.takeArrivals();
-    if (!inside_.areComplete() || file_.wait_for(std::chrono::seconds(0)) != std::future_status::ready)
-        return std::nullopt;
-    return file_.get();
+    const Str& base = player_.getSettings().forcedRemotePath;
+    return needsDownload(address_, base) ? files_.find(address_, base) : address_;
+}
+
+bool AsyncModelLoad::isReady()
+{
+    files_.takeArrivals();
+    if (files_.areComplete())
+        model_ = readModel(player_, findFile(), address_, &files_);
+    return files_.areComplete();
 }
 
 } // namespace qorin

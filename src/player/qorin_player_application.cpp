@@ -214,31 +214,31 @@ void QorinPlayerApplication::runScript(std::string_view text)
 }
 
 // The event loop runs in there, and scripts that it starts are no part of the one that waits.
-Answer QorinPlayerApplication::showMessageBox(const MessageBox& message)
+template <class Dialog>
+auto QorinPlayerApplication::runDialog(Dialog dialog)
 {
     const auto self = shared_from_this();
     const Replaced<unsigned*> apart(scriptStatements_, nullptr);
-    view_->setFullScreen(false); // it could hide the box
-    return qorin::showMessageBox(message, host_->getWindow());
+    view_->setFullScreen(false); // it could hide the dialog
+    return dialog(host_->getWindow());
+}
+
+Answer QorinPlayerApplication::showMessageBox(const MessageBox& message)
+{
+    return runDialog([&](void* window) { return qorin::showMessageBox(message, window); });
 }
 
 Str QorinPlayerApplication::askForFile(const FileDialog& dialog)
 {
     if (isClosed_) // by the dialog before this one
         return {};
-    const auto self = shared_from_this();
-    const Replaced<unsigned*> apart(scriptStatements_, nullptr);
-    view_->setFullScreen(false);
-    Str path = qorin::askForFile(dialog, host_->getWindow());
+    const Str path = runDialog([&](void* window) { return qorin::askForFile(dialog, window); });
     return isClosed_ ? Str() : path;
 }
 
 std::optional<Color24> QorinPlayerApplication::askForColor(Color24 now)
 {
-    const auto self = shared_from_this();
-    const Replaced<unsigned*> apart(scriptStatements_, nullptr);
-    view_->setFullScreen(false);
-    const std::optional<Color24> color = qorin::askForColor(now, host_->getWindow());
+    const auto color = runDialog([&](void* window) { return qorin::askForColor(now, window); });
     return isClosed_ ? std::nullopt : color;
 }
 
@@ -300,11 +300,6 @@ void QorinPlayerApplication::refreshStep()
 void QorinPlayerApplication::tickView()
 {
     attempt("A mouse tool", [&] { view_->getInput().tick(); });
-    runFrame();
-}
-
-void QorinPlayerApplication::runFrame()
-{
     attempt("A frame", [&] { view_->runFrame(); }); // the host still hears what it must
     lastFrame_ = milliseconds();
 }
@@ -342,6 +337,7 @@ void QorinPlayerApplication::fireEvent(std::string_view text, EventMode mode)
 
 void QorinPlayerApplication::keyEvent(int key, bool isDown)
 {
+    // The user no longer wants to wait for the host's database.
     if (key == key::Escape && isDown && planogram_ && planogram_->dialogues.cancel())
         return;
     fireEvent(Str(isDown ? host_event::KeyDown : host_event::KeyUp) + ' ' + intToText(key), Synchronous);
@@ -393,37 +389,29 @@ void QorinPlayerApplication::updateDisplay()
 
 // Models.
 
-void QorinPlayerApplication::newModel()
+Str QorinPlayerApplication::resolvePath(std::string_view path) const
 {
-    auto universe = std::make_unique<QorUniverse>(host_->getInitText());
-    universe->objects.add("DUMMY");
-    prepareUniverseShapes(*universe);
-    setUniverse(std::move(universe));
+    const Str place = resolveStoredPath(path, host_->getInitText());
+    const Str file = fileOfAddress(place);
+    return file.empty() ? place : file;
 }
 
 void QorinPlayerApplication::loadModelAsync(std::string_view path, AsyncModelLoad::Purpose purpose)
 {
     if (isClosed_)
         return;
-    asyncLoad_.emplace(resolvePath(path), purpose, settings_.forcedRemotePath);
+    asyncLoad_ = std::make_unique<AsyncModelLoad>(*this, path, purpose);
     requestTick();
 }
 
 void QorinPlayerApplication::finishAsyncLoad()
 {
     view_->setDownloadProgress(asyncLoad_ ? asyncLoad_->getProgress() : -1);
-    const std::optional<Str> file = asyncLoad_ ? asyncLoad_->findFile() : std::nullopt;
-    if (!file)
-        return;
-    auto universe = readModel(*this, *file, asyncLoad_->getAddress(), &asyncLoad_->getModelsInside());
-    if (!asyncLoad_->getModelsInside().areComplete())
+    if (!asyncLoad_ || !asyncLoad_->isReady())
         return;
     // Gone before the model's script runs, which may begin the next one.
-    const bool isAdded = asyncLoad_->getPurpose() == AsyncModelLoad::Add;
-    asyncLoad_.reset();
-    const LoadStatus status =
-        isAdded ? mergeModel(*this, std::move(universe)) : showModel(*this, std::move(universe));
-    if (status != LoadStatus::ModelLoaded)
+    const auto load = std::move(asyncLoad_);
+    if (load->finish() != LoadStatus::ModelLoaded)
         queueEvent(host_event::ModelLoadAsyncFailed);
 }
 
@@ -460,48 +448,24 @@ void QorinPlayerApplication::undo()
     if (!undoHistory_ || view_->getInput().cancelDrag())
         return;
     const AutoWaitCursor waiting;
-    std::shared_ptr<QorUniverse> universe = undoHistory_->pop();
-    if (!universe)
+    std::unique_ptr<QorUniverse> before = undoHistory_->pop();
+    if (!before)
         return;
-    VisuParamsX& camera = view_->getVisuParams();
-    const QorObject* const shown = camera.getObject();
-    // The user goes on with the same tool, so the view does not hear of another object.
-    if (QorObject* const same = shown ? universe->findObjectByNumber(shown->getNumber()) : nullptr)
-        camera.setCounterpart(*same);
-    else
-        camera.setObject(universe->firstTopObject());
-    view_->setRunningCommand(nullptr);
-    // Other players may show these.
-    universe_->colors.leaveOutsidersTo(universe->colors);
-    universe_->pictures.leaveOutsidersTo(universe->pictures);
-    universe_->materials.leaveOutsidersTo(universe->materials);
-    universe_ = std::move(universe);
-    SO* const instance = universe_->getCurrentSO();
-    if (instance && &instance->getHolder() == camera.getObject())
-        camera.setCurrentSO(instance);
+    view_->setRunningCommand(nullptr); // it plays the scene that goes
+    // The user keeps the tool, so the view does not hear of another object.
+    view_->getVisuParams().goOnIn(*before);
+    universe_->leaveOutsidersTo(*before);
+    universe_ = std::move(before);
     updatePlanogram(*this, PlanogramUpdate::WhenChanged);
-}
-
-Str QorinPlayerApplication::resolvePath(std::string_view path) const
-{
-    const Str place = resolveStoredPath(path, host_->getInitText());
-    const Str file = fileOfAddress(place);
-    return file.empty() ? place : file;
 }
 
 // Planograms.
 
 void QorinPlayerApplication::setPlanoEnabled(bool enabled)
 {
-    constexpr std::size_t LargestCatalogue = 1'000'000;
-    if (enabled && !planogram_) {
-        planogram_ = std::make_unique<Planogram>();
-        const auto tools = readWholeFile(resolvePath("planogram_tools.txt"), LargestCatalogue);
-        planogram_->tools = ToolCatalogue(tools.value_or(""));
-    }
-    if (enabled)
-        settings_.maxWalkSpeed = 5; // whatever the size of the shop
-    else if (planogram_)
+    if (enabled && !planogram_)
+        planogram_ = makePlanogram(*this);
+    if (!enabled && planogram_)
         planogram_->dialogues.cancel();
     settings_.planogram = enabled;
 }

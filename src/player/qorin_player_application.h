@@ -60,11 +60,10 @@ public:
     IQorinView& getView() override { return *view_; }
     PlayerSettings& getSettings() override { return settings_; }
     int getNumber() const override { return number_; }
-    void newModel() override;
     void setUniverse(std::unique_ptr<QorUniverse> universe) override;
     void modelOpened() override;
-    void openModelAsync(std::string_view path) override { loadModelAsync(path, AsyncModelLoad::Open); }
-    void addModelAsync(std::string_view path) override { loadModelAsync(path, AsyncModelLoad::Add); }
+    void openModelAsync(std::string_view path) override { loadModelAsync(path, showModel); }
+    void addModelAsync(std::string_view path) override { loadModelAsync(path, mergeModel); }
     Str resolvePath(std::string_view path) const override;
     void log(std::string_view line) override;
     void fireEvent(std::string_view text, EventMode mode) override;
@@ -92,13 +91,14 @@ private:
     void refresh();
     void refreshStep();
     void tickView();
-    void runFrame();
     void fireRefresh();
     int untilRefresh() const;
     bool deliverEvent();
     void queueEvent(std::string_view text, bool holdsDisplay = false);
     void signal(std::string_view manner, const Str& text);
     void updateDisplay();
+    template <class Dialog>
+    auto runDialog(Dialog dialog);
     void loadModelAsync(std::string_view path, AsyncModelLoad::Purpose purpose);
     void finishAsyncLoad();
 
@@ -119,9 +119,9 @@ private:
     std::vector<Str> loadScripts_;         // those that run at this moment
     unsigned* scriptStatements_ = nullptr; // those that the running script has led to; null when none runs
 
-    std::optional<QorUniHistory> undoHistory_; // while the host wants one
-    std::optional<AsyncModelLoad> asyncLoad_;
-    std::optional<AutoWaitCursor> waitCursor_; // while the host is busy
+    std::optional<QorUniHistory> undoHistory_;  // while the host wants one
+    std::unique_ptr<AsyncModelLoad> asyncLoad_; // while a model is on its way
+    std::optional<AutoWaitCursor> waitCursor_;  // while the host is busy
 
     EventsQueue events_;
     SampleWindow refreshDelays_;

@@ -144,6 +144,13 @@ bool QorUniverse::hasMetadata() const
     return std::any_of(metadata_.begin(), metadata_.end(), [](const Str& text) { return !text.empty(); });
 }
 
+void QorUniverse::leaveOutsidersTo(QorUniverse& successor)
+{
+    colors.leaveOutsidersTo(successor.colors);
+    pictures.leaveOutsidersTo(successor.pictures);
+    materials.leaveOutsidersTo(successor.materials);
+}
+
 const EventScripts& QorUniverse::getScripts() const { return parts_->eventScripts; }
 
 void QorUniverse::setScript(SceneEvent event, QorScript* script) { set(parts_->eventScripts[event], script); }

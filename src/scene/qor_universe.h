@@ -172,6 +172,10 @@ public:
     // can go.
     void mergeFrom(QorUniverse& other);
 
+    // The same scene at another time takes the place of this one. Other scenes that show colours, pictures or
+    // materials of this one go on with those there.
+    void leaveOutsidersTo(QorUniverse& successor);
+
     // Deletes what nothing uses, and what only that used, here and in the universes inside. Meshes, lights
     // and objects stay.
     void purgeUnused();

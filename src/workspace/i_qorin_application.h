@@ -40,9 +40,8 @@ public:
     // The first player of the process has 1.
     virtual int getNumber() const = 0;
 
-    // Puts an empty scene in place of the one that is there. Whatever runs in the old one may go on with it
+    // Puts another scene in place of the one that is there. Whatever runs in the old one may go on with it
     // until its statement has returned.
-    virtual void newModel() = 0;
     virtual void setUniverse(std::unique_ptr<QorUniverse> universe) = 0;
 
     // Runs the load script of the scene, then tells the host. Nothing is shown before the host knows.

@@ -29,6 +29,7 @@ std::shared_ptr<QorUniMemento> takeSnapshot(IQorinApplication& player)
     if (!player.getUndoHistory())
         return nullptr;
     QorUniverse& universe = *player.getUniverse();
+    // An undo makes it current again.
     universe.setCurrentSO(player.getView().getVisuParams().getCurrentSO());
     return std::make_shared<QorUniMemento>(universe);
 }

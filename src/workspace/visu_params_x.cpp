@@ -1,5 +1,7 @@
 #include "workspace/visu_params_x.h"
 
+#include "scene/qor_universe.h"
+
 namespace qorin {
 
 void VisuParamsX::setObject(QorObject* object)
@@ -12,18 +14,24 @@ void VisuParamsX::setObject(QorObject* object)
     currentHotSegment = object ? object->getHotSegments().getFirst() : nullptr;
 }
 
-void VisuParamsX::setCounterpart(QorObject& object)
+void VisuParamsX::goOnIn(const QorUniverse& universe)
 {
-    const auto replace = [&](auto& current, auto points) {
-        const std::size_t place = current ? (object_->*points)().position(*current) : 0;
-        current = (object.*points)().nodeAt(place);
-    };
-    replace(currentParentHook, &QorObject::getParentHooks);
-    replace(currentChildHook, &QorObject::getChildHooks);
-    replace(currentHotSpot, &QorObject::getHotSpots);
-    replace(currentHotSegment, &QorObject::getHotSegments);
-    object_ = &object;
-    currentSO_ = nullptr;
+    QorObject* const counterpart = object_ ? universe.findObjectByNumber(object_->getNumber()) : nullptr;
+    if (!counterpart) {
+        setObject(universe.firstTopObject());
+    } else {
+        const auto replace = [&](auto& current, auto points) {
+            const std::size_t place = current ? (object_->*points)().position(*current) : 0;
+            current = (counterpart->*points)().nodeAt(place);
+        };
+        replace(currentParentHook, &QorObject::getParentHooks);
+        replace(currentChildHook, &QorObject::getChildHooks);
+        replace(currentHotSpot, &QorObject::getHotSpots);
+        replace(currentHotSegment, &QorObject::getHotSegments);
+        object_ = counterpart;
+    }
+    SO* const instance = universe.getCurrentSO();
+    currentSO_ = instance && &instance->getHolder() == object_ ? instance : nullptr;
 }
 
 void VisuParamsX::setCurrentSO(SO* instance, Selection selection)

@@ -16,9 +16,9 @@ public:
     QorObject* getObject() const { return object_; }
     void setObject(QorObject* object);
 
-    // Another scene has taken the place of this one, with this object in place of the one that is shown. The
-    // hooks and hot items that are current there stand where those of the old one do.
-    void setCounterpart(QorObject& object);
+    // The same scene at another time takes the place of this one. The object stays, where it is there too,
+    // and with it the places of the hooks and hot items that are current.
+    void goOnIn(const QorUniverse& universe);
 
     // One of the object's instances, or none.
     SO* getCurrentSO() const { return currentSO_; }

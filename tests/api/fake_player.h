@@ -39,7 +39,6 @@ public:
     IQorinView& getView() override { return view_; }
     PlayerSettings& getSettings() override { return settings; }
     int getNumber() const override { return 1; }
-    void newModel() override {}
     void modelOpened() override {}
     void openModelAsync(std::string_view) override {}
     void addModelAsync(std::string_view) override {}

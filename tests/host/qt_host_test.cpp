@@ -1,4 +1,6 @@
 // What a Qt host meets, offscreen.
+#include "tests/os/local_server.h"
+
 #include <QApplication>
 #include <QWidget>
 #include <gtest/gtest.h>
@@ -83,13 +85,19 @@ TEST(QtHost, MayDestroyItsWindowBeforeThePlayer)
     DestroyQorinPlayer(player);
 }
 
-TEST(QtHost, MayEndWithALivePlayer)
+// What transfers stand on is taken down then, also under one that is under way.
+TEST(QtHost, MayEndWithALivePlayerWhileAModelIsOnItsWay)
 {
     const auto end = [] {
+        qputenv("XDG_CACHE_HOME", testing::TempDir().c_str());
         const QApplication application(argumentCount, arguments);
         QWidget window;
         window.show();
-        std::exit(createPlayer(window) ? 0 : 1);
+        void* player = createPlayer(window);
+        const qorin::Listener server;
+        QorinFreeText(QorinPlayerDo(player, ("Model OpenAsync 'https://" + server.host + "/a.qmo'").c_str()));
+        server.waitForCall();
+        std::exit(player ? 0 : 1);
     };
     EXPECT_EXIT(end(), testing::ExitedWithCode(0), "");
 }

@@ -71,6 +71,22 @@ TEST_F(BackgroundDownloads, AreNotHeldUpByOneThatStalls)
     EXPECT_FALSE(stalled.take());
 }
 
+TEST_F(BackgroundDownloads, LetOneOvertakeThatTheUserWaitsFor)
+{
+    Flag allAreWaiting;
+    Server server([&](const Str& path) {
+        allAreWaiting.wait();
+        return path == "/picture" ? Str(1, Server::Silence) : Str(Found);
+    });
+    const BackgroundDownload first(server.address() + "/first");
+    std::deque<BackgroundDownload> pictures;
+    for (int i = 0; i < 20; ++i)
+        pictures.emplace_back(server.address() + "/picture");
+    BackgroundDownload model(server.address() + "/model", BackgroundDownload::InFront);
+    allAreWaiting.raise();
+    EXPECT_NE(wait(model).file, "");
+}
+
 // The server below only goes when the other side of its connections has gone.
 TEST_F(BackgroundDownloads, EndWhenNobodyWantsThemAnyMore)
 {

@@ -3,6 +3,7 @@
 
 #include <arpa/inet.h>
 #include <gtest/gtest.h>
+#include <poll.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -15,6 +16,36 @@
 
 namespace qorin {
 
+// Takes calls at a port of this machine.
+class Listener {
+public:
+    Listener()
+    {
+        ::setenv("no_proxy", "127.0.0.1", 1); // or the user's would be asked for what is here
+        sockaddr_in address{};
+        address.sin_family = AF_INET;
+        address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+        socklen_t size = sizeof address;
+        EXPECT_EQ(::bind(socket, reinterpret_cast<sockaddr*>(&address), size), 0);
+        ::listen(socket, 8);
+        ::getsockname(socket, reinterpret_cast<sockaddr*>(&address), &size);
+        host = "127.0.0.1:" + std::to_string(ntohs(address.sin_port));
+    }
+    ~Listener() { ::close(socket); }
+    Listener(const Listener&) = delete;
+    Listener& operator=(const Listener&) = delete;
+
+    // Whoever calls is connected from then on, but hears nothing unless somebody accepts the call.
+    void waitForCall() const
+    {
+        pollfd call{socket, POLLIN, 0};
+        EXPECT_EQ(::poll(&call, 1, 20'000), 1);
+    }
+
+    const int socket = ::socket(AF_INET, SOCK_STREAM, 0);
+    std::string host; // with the port
+};
+
 // Answers each request with the bytes that `answer` makes of its path, and then closes the connection; or,
 // when the bytes end in `Silence`, waits until the other side has gone. Each request has a thread of its own.
 class Server {
@@ -23,26 +54,16 @@ public:
 
     explicit Server(std::function<std::string(const std::string& path)> answer)
         : answer_(std::move(answer)),
-          socket_(::socket(AF_INET, SOCK_STREAM, 0))
+          address_("http://" + listener_.host),
+          thread_([this] { serve(); })
     {
-        ::setenv("no_proxy", "127.0.0.1", 1); // or the user's would be asked for what is here
-        sockaddr_in address{};
-        address.sin_family = AF_INET;
-        address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-        socklen_t size = sizeof address;
-        EXPECT_EQ(::bind(socket_, reinterpret_cast<sockaddr*>(&address), size), 0);
-        ::listen(socket_, 8);
-        ::getsockname(socket_, reinterpret_cast<sockaddr*>(&address), &size);
-        address_ = "http://127.0.0.1:" + std::to_string(ntohs(address.sin_port));
-        thread_ = std::thread([this] { serve(); });
     }
     ~Server()
     {
-        ::shutdown(socket_, SHUT_RDWR);
+        ::shutdown(listener_.socket, SHUT_RDWR);
         thread_.join();
         for (std::thread& peer : peers_)
             peer.join();
-        ::close(socket_);
     }
 
     const std::string& address() const { return address_; }
@@ -54,7 +75,7 @@ public:
 private:
     void serve()
     {
-        for (int peer; (peer = ::accept(socket_, nullptr, nullptr)) >= 0;)
+        for (int peer; (peer = ::accept(listener_.socket, nullptr, nullptr)) >= 0;)
             peers_.emplace_back([this, peer] {
                 answer(peer);
                 ::close(peer);
@@ -83,8 +104,8 @@ private:
     static inline thread_local std::string header_;
 
     std::function<std::string(const std::string&)> answer_;
-    int socket_;
-    std::string address_;
+    const Listener listener_;
+    const std::string address_;
     std::atomic<int> requests_ = 0;
     std::vector<std::thread> peers_;
     std::thread thread_;

@@ -1,7 +1,6 @@
 #include "core/str.h"
 #include "os/at_exit.h"
 #include "os/thread.h"
-#include "tests/os/flag.h"
 #include "tests/trace_recorder.h"
 
 #include <gtest/gtest.h>
@@ -17,14 +16,6 @@
 namespace qorin {
 namespace {
 
-using namespace std::chrono_literals;
-
-struct FunctionCommand : Command {
-    explicit FunctionCommand(std::function<void()> f) : function(std::move(f)) {}
-    void execute() override { function(); }
-    std::function<void()> function;
-};
-
 bool blocks(int signal)
 {
     sigset_t signals;
@@ -36,10 +27,10 @@ TEST(Thread, LeavesTheSignalsToTheHost)
 {
     bool quit = false, crash = true;
     {
-        const Thread thread("test", std::make_unique<FunctionCommand>([&] {
-                                quit = blocks(SIGINT);
-                                crash = blocks(SIGSEGV);
-                            }));
+        const Thread thread("test", [&] {
+            quit = blocks(SIGINT);
+            crash = blocks(SIGSEGV);
+        });
     }
     EXPECT_TRUE(quit);
     EXPECT_FALSE(crash);
@@ -49,35 +40,8 @@ TEST(Thread, LeavesTheSignalsToTheHost)
 TEST(Thread, TellsWhatACommandThrows)
 {
     const TraceRecorder trace;
-    Thread("a thread with a long name",
-           std::make_unique<FunctionCommand>([] { throw std::runtime_error("no paper"); }))
-        .join();
+    Thread("a thread with a long name", [] { throw std::runtime_error("no paper"); }).join();
     EXPECT_EQ(trace.messages, std::vector<Str>{"The thread 'a thread with a' has failed: no paper"});
-}
-
-struct UntilStopped : StopableCommand {
-    explicit UntilStopped(bool& e) : ended(e) {}
-    void execute() override
-    {
-        stopped.wait();
-        ended = true;
-    }
-    void stop() override { stopped.raise(); }
-    Flag stopped;
-    bool& ended;
-};
-
-TEST(Task, StopsItsCommandAndWaitsForIt)
-{
-    bool ended = false;
-    {
-        const Task task("test", std::make_unique<UntilStopped>(ended));
-    }
-    EXPECT_TRUE(ended);
-
-    Task task("test", std::make_unique<UntilStopped>(ended));
-    task.stop();
-    task.join(); // destroying it afterwards stops and joins again
 }
 
 // Runs the function in a process of its own.

@@ -21,13 +21,9 @@
 #include "tests/platform/manual_devices.h"
 #include "view/qorin_view.h"
 
-#include <arpa/inet.h>
 #include <gmock/gmock.h>
-#include <sys/socket.h>
-#include <unistd.h>
 
 #include <filesystem>
-#include <fstream>
 #include <stdexcept>
 #include <thread>
 
@@ -470,23 +466,14 @@ TEST_F(PlayerTest, KeepsTheSceneWhenAModelCannotBeRead)
 TEST_F(PlayerTest, TellsWhenNoModelComesFromAServer)
 {
     qputenv("XDG_CACHE_HOME", testing::TempDir().c_str());
-    // Who listens and never accepts is a server that never answers.
-    const int server = ::socket(AF_INET, SOCK_STREAM, 0);
-    sockaddr_in address{};
-    address.sin_family = AF_INET;
-    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-    socklen_t size = sizeof address;
-    ASSERT_EQ(::bind(server, reinterpret_cast<sockaddr*>(&address), size), 0);
-    ASSERT_EQ(::listen(server, 8), 0);
-    ASSERT_EQ(::getsockname(server, reinterpret_cast<sockaddr*>(&address), &size), 0);
-    const Str silent = "http://127.0.0.1:" + std::to_string(ntohs(address.sin_port)) + "/a.qmo";
+    const Listener nobody;
+    const Str silent = "http://" + nobody.host + "/a.qmo";
 
     player->openModelAsync(silent);
     player->addModelAsync("/there/is/no/such.qmo"); // ends the one before
     EXPECT_TRUE(hears("ModelLoadAsyncFailed"));
     player->openModelAsync(silent);
     player->close();
-    ::close(server);
 }
 
 TEST_F(PlayerTest, WorksOnWhileTheModelsInsideAnotherAreOnTheirWay)
@@ -595,10 +582,11 @@ TEST_F(PlayerTest, OpensWhatLiesHereWithoutACopy)
 {
     const ScratchFolder scratch;
     qputenv("XDG_CACHE_HOME", (scratch / "cache").c_str());
-    const Str model = scratch / "chair.qmo";
-    std::ofstream(model) << "a model";
-    AsyncModelLoad load(model, AsyncModelLoad::Open);
-    EXPECT_EQ(load.findFile(), model);
+    QorUniverse model;
+    model.objects.add("Chair");
+    ASSERT_TRUE(saveModelFile(model, scratch / "chair.qmo"));
+    player->openModelAsync(scratch / "chair.qmo");
+    EXPECT_TRUE(waitFor([&] { return player->doCommand("Object Name") == "Chair"; }));
     EXPECT_FALSE(std::filesystem::exists(scratch / "cache"));
 }
 
