@@ -29,7 +29,6 @@ struct CommandEntry {
     bool answersInquiries = false;
 
     std::string_view getWord() const { return before(usage, ' '); }
-    std::string_view getArguments() const;
 };
 
 // One word of a class. An element gets here as a plain pointer, whatever it is, and null stands for none. So

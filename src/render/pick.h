@@ -28,8 +28,6 @@ struct PickFilter {
     bool tooltips = false;
     std::vector<SceneEvent> scripts = {}; // any of these
 
-    bool leavesOnly = false; // instead of all that: the instance that shows the surface itself
-
     // Passes through all objects that are not marked as pickable, and finds those that are also when they are
     // hidden. Otherwise the mark means nothing, and helpers of the program are passed through.
     bool pickableOnly = false;

@@ -47,7 +47,6 @@ public:
     bool setFieldOfView(float imageSize, float angle);
 
     // What resetToDefault brings the focal length back to.
-    float getDefaultFocalLength() const { return defaultFocalLength_; }
     void setDefaultFocalLength(float length) { store(defaultFocalLength_, length); }
     void resetToDefault();
 

@@ -41,10 +41,6 @@ std::optional<NearestParent> findNearestParent(const QorObject& holder, const Qo
                                                const Vect3& point, const Vect3& weights,
                                                const LinkCondition& mayHang = {});
 
-// How far a point is from the plane of the nearest fitting hook; among hooks in one plane the nearer one
-// wins.
-std::optional<float> planeDistance(const SO& parent, const QorObject& moved, const Vect3& point);
-
 // Hangs an instance on the neighbour with the nearest fitting hook, and lays it on that hook's plane.
 // Answers whether it hangs now; otherwise it stays in its place and hangs on nothing.
 bool snapToNearestParent(SO& moved, const Vect3& weights, const LinkCondition& mayHang = {});
