@@ -1,8 +1,8 @@
 // Finds out what lies under a pixel: the surface that a frame shows there, and the instance that whoever
 // points at it means.
 //
-//     const std::optional<Pick> pick = pickAt({.object = scene, .camera = &camera, .size = pane, .pixel =
-//     place}); if (pick && pick->instance)
+//     const auto pick = pickAt({.object = scene, .camera = &camera, .size = pane, .pixel = place});
+//     if (pick && pick->instance)
 //         select(*pick->instance);
 //
 // The scene need not have been prepared for a frame. Glass counts as solid: what lies behind it is not meant.

@@ -104,7 +104,7 @@ public:
         return collect([](const QorObject&) { return true; });
     }
 
-    // The same, but only through objects that `isWanted` accepts.
+    // Its contents as far as they are reached through objects that `isWanted` accepts.
     std::vector<QorObject*> collect(const std::function<bool(const QorObject&)>& isWanted) const;
 
     // A copy in the same universe that shares no object with this one, only meshes and lights.
@@ -171,7 +171,7 @@ public:
         return placed_.getDrawn();
     }
 
-    // The same in groups, with a box around what each group shows.
+    // The placed instances in groups, with a box around what each group shows.
     template <class Visit>
     void visitInstanceGroups(Visit visit) const
     {
@@ -255,7 +255,8 @@ void deleteObjectAlone(QorObject& object);
 // What it held of another model stays there: others share that model, and the undo history does.
 bool deleteObject(QorObject& object);
 
-// The same for what an instance in this universe has shown. An object of another model stays, too.
+// Deletes what an instance in this universe has shown, if nothing shows it any more. An object of another
+// model stays.
 void deleteLeftover(QorObject& object, const QorUniverse* universe);
 
 // Deletes an instance with all that hangs on it, and the objects that nothing shows any more.

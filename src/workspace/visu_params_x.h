@@ -12,8 +12,8 @@ namespace qorin {
 
 class VisuParamsX : public VisuParamsAttributes {
 public:
-    // The first hook and hot item of each kind become current, and no instance.
     QorObject* getObject() const { return object_; }
+    // The first hook and hot item of each kind become current, and no instance.
     void setObject(QorObject* object);
 
     // Another scene has taken the place of this one, with this object in place of the one that is shown. The
