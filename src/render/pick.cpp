@@ -59,7 +59,7 @@ public:
             const Step& step = *waiting_.back();
             waiting_.pop_back();
             const std::size_t count = waiting_.size();
-            if (step.object->getShape() && !step.object->hasFlag(QorObject::HiddenByName))
+            if (step.object->getShape())
                 addMesh(step);
             else
                 addInstances(step);

@@ -18,8 +18,8 @@ void prepareUniverseShapes(QorUniverse& universe);
 // For objects that come into a scene later: each shows a mesh or other objects, and lights can be seen.
 void normalizeObjectsAndMarkLights(QorUniverse& universe);
 
-// The mesh of an object goes on in one of its own, which is shown at the origin and hidden together with this
-// one. Then there is room for instances beside it.
+// The mesh of an object goes on in one of its own, which is shown at the origin of this one. Then there is
+// room for instances beside it.
 void moveMeshIntoPart(QorObject& object);
 
 // Before each frame, for a universe, those inside it, and what it shows of another player's. Takes in what
