@@ -47,8 +47,8 @@ void printItems(const ItemContent& content, const std::string& indent)
     if (!content.getItems)
         return;
     for (const ItemEntry& item : content.getItems()) {
-        std::cout << "| " << indent << numberOf(item) << " | " << typeOf(item.content) << " | " << meaningOf(item)
-                  << " |\n";
+        std::cout << "| " << indent << numberOf(item) << " | " << typeOf(item.content) << " | "
+                  << meaningOf(item) << " |\n";
         printItems(item.content, indent + "› ");
     }
 }

@@ -30,13 +30,6 @@ const std::vector<CommandWord>& listFunctions()
 
 } // namespace
 
-std::string_view CommandEntry::getArguments() const
-{
-    std::string_view rest = usage;
-    cutAt(rest, ' ');
-    return rest;
-}
-
 CommandClass::CommandClass(std::string_view usage, Selector select, const std::vector<CommandWord>& commands)
     : word_(before(usage, '[')),
       usage_(usage),

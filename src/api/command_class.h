@@ -29,7 +29,6 @@ struct CommandEntry {
     bool answersInquiries = false;
 
     std::string_view getWord() const { return before(usage, ' '); }
-    std::string_view getArguments() const;
 };
 
 // One word of a class. An element gets here as a plain pointer, whatever it is, and null stands for none. So
@@ -88,7 +87,7 @@ private:
 // By position, else by name, else the current element of the class's list. It is no fault to find none: the
 // function says so when it needs one.
 Node* selectElement(Call& call);
-// The same for elements without names.
+// For elements without names: by position, else the current element.
 Node* selectByPosition(Call& call);
 
 } // namespace qorin

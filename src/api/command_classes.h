@@ -49,7 +49,7 @@ const CommandClass& viewCommands();
 const CommandClass& workLightCommands();
 const CommandClass& workLightingCommands();
 
-// All of them, in the order of their words.
+// All classes, in the order of their words.
 std::span<const CommandClass* const> commandClasses();
 
 // The class of exactly this word, or null.

@@ -9,7 +9,7 @@ namespace qorin {
 // Puts it in the user's hand. Answers "0" when there is no such thing.
 Str startDrag(Call& call, const DragAndDropAble& payload);
 
-// At the point that the statement says.
+// Drops it on the view, at the point that the statement says.
 Str dropOnView(Call& call, const DragAndDropAble& payload);
 
 // What another model has of this name, or null. An object without a name is the first one at the top.
@@ -22,7 +22,7 @@ inline constexpr auto dragNode = [](Call& call, auto& node) { return startDrag(c
 template <class Payload>
 inline constexpr auto dropNode = [](Call& call, auto& node) { return dropOnView(call, Payload(&node)); };
 
-// "DragDropPath": the same for what `find` finds by the names of a model file and of something in it.
+// "DragDropPath": carries what `find` finds by the names of a model file and of something in it.
 template <class Payload, class Find>
 auto dragFromFile(const char* usage, Find find)
 {

@@ -84,7 +84,7 @@ auto setter(const char* usage, Set set, const char* sentence = "")
         sentence);
 }
 
-// Their arguments. A text without a number is 0.
+// The arguments of such setters. A text without a number is 0.
 inline float lengthArgument(Call& call, std::string_view text)
 {
     return parseUnitLength(text, as::PlanoLength::isInches(call));

@@ -11,7 +11,7 @@ namespace qorin {
 // The exception that is being handled, as a sentence: 'A job has failed: no paper'.
 Str failureText(std::string_view who);
 
-// Tells the trace about it.
+// Tells the trace of the exception that is being handled.
 void traceFailure(std::string_view who) noexcept;
 
 // Answers whether the function returned.

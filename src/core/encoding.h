@@ -17,8 +17,8 @@ constexpr bool isContinuation(char byte) { return (static_cast<unsigned char>(by
 // A text from a host or a file: UTF-8 is taken as it is, anything else is read as Windows-1252.
 Str textFromOutside(std::string_view bytes);
 
-// The same for a whole text file, without the mark that it may begin with. That can also say UTF-16, which
-// spreadsheets call "Unicode text".
+// A whole text file: UTF-8, Windows-1252, or UTF-16 where the mark at its beginning says so, which
+// spreadsheets call "Unicode text". The mark itself is left out.
 Str textFromFile(std::string_view bytes);
 
 // A text for a model file: Windows-1252 where that holds all of it and cannot be mistaken for UTF-8, so that

@@ -41,9 +41,6 @@ public:
     }
 
     const float* samples() const { return samples_.data(); }
-    float start() const { return start_; }
-    float inverseStep() const { return inverseStep_; }
-    float lastIndex() const { return lastIndex_; }
 
 private:
     AlignedVector<float> samples_;

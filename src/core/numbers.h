@@ -30,9 +30,9 @@ Str doubleToText(double value);
 // A fixed number of digits behind the point: 3.000, -0.250.
 Str decimalsToText(double value, int decimals);
 
-// The same for the texts of panels and planograms: up to 8 decimals, computed in single precision with halves
-// rounded up, so that 2.5 is 3. A negative value keeps its sign when all digits are 0 (-0.00), and
-// the digits, taken without the point, go no higher than 2147483632.
+// A fixed number of digits behind the point, up to 8, for the texts of panels and planograms. They are
+// computed in single precision with halves rounded up, so that 2.5 is 3. A negative value keeps its sign when
+// all digits are 0 (-0.00), and the digits, taken without the point, go no higher than 2147483632.
 Str formatFixed(float value, int decimals);
 
 // At least `width` characters, filled up in front; a minus sign stays behind the zeros, as in 00-5.

@@ -26,7 +26,7 @@ public:
 
     // Empty when the key is absent: an empty value and none look the same.
     Str get(std::string_view key) const;
-    // The same as comparing, for those who ask thousands of elements.
+    // Whether `get` would answer this value. Costs no copy of it, for those who ask thousands of elements.
     bool has(std::string_view key, std::string_view value) const;
     void set(std::string_view key, std::string_view value);
 

@@ -15,11 +15,9 @@ Str readSpreadsheet(std::string_view file);
 // Takes the first line off the text, and answers it without its end.
 std::string_view cutLine(std::string_view& text);
 
-// Without the blanks at its end, and without the double quotes that enclose it. Nothing when the line has no
-// such field or nothing stands in it; a field of blanks only is there, and empty.
+// A field without the blanks at its end, in the first form also without double quotes around it. Nothing when
+// the line has no such field or nothing stands in it; a field of blanks only is there, and empty.
 std::optional<std::string_view> tabField(std::string_view line, int number);
-
-// The same, with its double quotes.
 std::optional<std::string_view> tabFieldTrimmed(std::string_view line, int number);
 
 } // namespace qorin

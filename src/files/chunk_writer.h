@@ -50,7 +50,7 @@ public:
     // A chunk that holds nothing but these bytes.
     void data(std::uint16_t tag, std::span<const std::uint8_t> bytes);
 
-    // The same for a text, in the characters of files: see core/encoding.h.
+    // A chunk that holds nothing but a text, in the characters of files: see core/encoding.h.
     void text(std::uint16_t tag, std::string_view text);
 
     // What is inside the chunk that is open, for whoever brings it in a form of its own.

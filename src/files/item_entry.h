@@ -33,8 +33,8 @@ struct ItemEntry;
 
 struct ItemContent {
     std::string_view type;
-    std::uint16_t recordTag = 0;                    // of each record in a list
-    std::vector<ItemEntry> (*getItems)() = nullptr; // of such a record, or of the chunk itself
+    std::uint16_t recordTag = 0;                           // of each record in a list
+    std::vector<ItemEntry> (*getItems)() = nullptr;        // of such a record, or of the chunk itself
     std::vector<std::string_view> (*getNames)() = nullptr; // of which a text is one
 };
 

@@ -42,7 +42,7 @@ public:
         return true;
     }
 
-    // For whoever cannot go on then.
+    // For whoever cannot go on without the memory.
     void spendOrThrow(std::size_t bytes)
     {
         if (!spend(bytes))

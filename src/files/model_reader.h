@@ -29,7 +29,7 @@ public:
     // Of a snapshot; null for a file.
     SnapshotParts* const kept;
 
-    // See ModelWriter. No file is believed here.
+    // What ModelWriter::unsaid has written. No file is believed here.
     template <class T>
     std::optional<T> unsaid(const StreamItem& record) const
     {
@@ -48,8 +48,8 @@ public:
     };
     Versions versions;
 
-    // See LoadSession. Throws when there is none left, since a part of a model is none. A snapshot only gives
-    // back what was there.
+    // Call it before memory is made for what the file holds. Throws when the session allows no more, since a
+    // part of a model is none. A snapshot only gives back what was there.
     void spend(std::size_t bytes) const
     {
         if (!kept)
@@ -69,7 +69,7 @@ public:
         }
     }
 
-    // The same for nodes: each chunk becomes one, which `read` gets with its record.
+    // Makes a node of each chunk of the tag in a list. `read` gets it with its record.
     template <class T, class Read>
     void nodes(const StreamItem& list, std::uint16_t nodeTag, UniList<T>& nodes, Read read)
     {

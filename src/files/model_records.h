@@ -21,7 +21,7 @@ std::vector<ItemEntry> modelParts();
 std::unique_ptr<QorUniverse> readModel(const ModelStream& stream, std::string_view folder,
                                        LoadSession& session);
 
-// The same for the body of a snapshot, which gives away its parts.
+// The universe in the body of a snapshot, which gives away its parts.
 std::unique_ptr<QorUniverse> readSnapshot(std::span<const std::uint8_t> body, SnapshotParts& parts,
                                           std::string_view folder, LoadSession& session);
 

@@ -87,7 +87,7 @@ public:
                 writeNode(static_cast<T&>(*node));
     }
 
-    // The same in a chunk of their own, unless there are none.
+    // Writes such nodes as a list, which is a chunk of its own, unless there are none.
     template <class T, class Write>
     void nodes(std::uint16_t listTag, std::uint16_t nodeTag, const UniList<T>& list, Write write)
     {

@@ -301,11 +301,6 @@ std::vector<const QorObject*> inOrder(const ModelWriter& writer)
     return ordered;
 }
 
-// Marks of hosts, which files do not keep.
-struct HostMarks {
-    bool hiddenByName, tagged;
-};
-
 // Files have the objects in another order than the scene. A snapshot says how they stood there, by the places
 // of their records.
 constexpr std::uint16_t ListOrder = 0x8F06;
@@ -335,10 +330,6 @@ void readObject(ModelReader& reader, const StreamItem& record, QorObject& object
 {
     object.setNumber(0); // it gets one later, unless the record has one
     readFields(reader, ObjectFields, record, object);
-    if (const auto marks = reader.unsaid<HostMarks>(record)) {
-        object.setFlag(QorObject::HiddenByName, marks->hiddenByName);
-        object.setFlag(QorObject::Tagged, marks->tagged);
-    }
 }
 
 void writeObjects(ModelWriter& writer)
@@ -347,8 +338,6 @@ void writeObjects(ModelWriter& writer)
     for (const QorObject* const object : inOrder(writer)) {
         const auto record = writer.open(ObjectRecord);
         writeFields(writer, ObjectFields, *object);
-        writer.unsaid(
-            HostMarks{object->hasFlag(QorObject::HiddenByName), object->hasFlag(QorObject::Tagged)});
         writer.number(*object);
     }
     writeListOrder(writer);

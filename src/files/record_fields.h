@@ -63,7 +63,7 @@ struct ValueField {
                 }};
     }
 
-    // Not written while it has this value, which a new node has anyway.
+    // Leaves the field out while it has this value, which a new node has anyway.
     template <class T>
     ValueField<Id, Get, Set, T> unless(T value) const
     {

@@ -46,7 +46,7 @@ struct StreamItem {
         return value;
     }
 
-    // It ends at a zero, if there is one.
+    // A text ends at a zero, if there is one.
     Str text() const
     {
         const std::string_view bytes(reinterpret_cast<const char*>(data.data()), data.size());

@@ -105,11 +105,11 @@ private:
     QorObject& root_;
 
     std::vector<QorColor*> colors_;
-    std::unordered_multimap<std::size_t, std::size_t> colorsByCell_; // their positions above
+    std::unordered_multimap<std::size_t, std::size_t> colorsByCell_; // positions in colors_
     std::unordered_map<Str, QorPicture*> pictures_;                  // by file name
     std::unordered_map<Str, QorMaterial*> materials_;
     std::vector<Mesh> meshes_;
-    std::unordered_map<Str, std::size_t> meshesByName_; // their positions above
+    std::unordered_map<Str, std::size_t> meshesByName_; // positions in meshes_
     std::vector<Light> lights_;
     std::vector<Node> nodes_;
 };

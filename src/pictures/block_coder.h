@@ -14,8 +14,7 @@ namespace qorin {
 template <class Bits>
 struct PlaneStreams {
     Bits counts; // for each block: how many frequencies there are until the last that is not 0
-    Bits tokens; // is the next number a value (1), or do zeros come first (0)? After zeros it is always a
-                 // value
+    Bits tokens; // 1 before a value, 0 before zeros; behind these a value follows without a token
     Bits values; // all that are not 0, except the first frequency
     Bits runs;   // how many zeros, less one
     Bits means;  // the first frequency, as the difference from that of the block before

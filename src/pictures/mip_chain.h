@@ -35,7 +35,7 @@ public:
     void buildBumpMips(); // of the picture's bump map
     void releaseChains();
 
-    // The second is of the bump map. Without a picture when the chain is not built.
+    // Of the picture, and of its bump map. Without a picture when the chain is not built.
     MipLevel getMipLevel(float scale) const;
     MipLevel getMipLevel2(float scale) const;
 

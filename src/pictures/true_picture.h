@@ -34,7 +34,7 @@ public:
     std::unique_ptr<TruePicture> copyRectFlipped(PictureRect rect) const;    // upside down
     std::unique_ptr<TruePicture> copyRectMirrored(PictureRect rect) const;   // left and right exchanged
     std::unique_ptr<TruePicture> copyRectTransposed(PictureRect rect) const; // (x, y) comes to (y, x)
-    std::unique_ptr<TruePicture> copyRectRotated(PictureRect rect) const; // transposed, then turned by half
+    std::unique_ptr<TruePicture> copyRectRotated(PictureRect rect) const;    // transposed, then half a turn
 
     // The whole picture goes into another one, with its left lower corner at the point. Nothing happens when
     // it does not fit.

@@ -204,7 +204,7 @@ bool VideoDecoder::Parts::openStream(const AVStream& candidate)
     codec.reset(checked(avcodec_alloc_context3(decoder)));
     codec->codec_whitelist = checked(av_strdup(Codecs));
     codec->max_pixels = MaxTexturePixels;   // the size may change on the way
-    codec->log_level_offset = AV_LOG_TRACE; // silence, as above
+    codec->log_level_offset = AV_LOG_TRACE; // the console is the host's
     if (avcodec_parameters_to_context(codec.get(), &parameters) < 0 ||
         avcodec_open2(codec.get(), decoder, nullptr) < 0)
         return false;

@@ -30,9 +30,9 @@ public:
     virtual std::optional<Time> step() noexcept = 0;
 };
 
+// `get`, `add` and `remove` are for one thread.
 class VideoThreads {
 public:
-    // For one thread, as are the next two.
     static std::shared_ptr<VideoThreads> get();
 
     void add(SteppedWork& work);

@@ -18,7 +18,7 @@ std::vector<SO*> selectedIn(const QorObject& planogram)
     return selected;
 }
 
-// Off its hook, which would not let it go to another height.
+// Takes the item off its hook, which would not let it go to another height.
 void shift(SO& item, int axis, float way)
 {
     item.detachFromParent();

@@ -56,7 +56,7 @@ private:
 // An answer whose values are "key=value". Of several with one key the first counts.
 std::map<Str, Str> readPairs(std::string_view answer);
 
-// Those of one player. Of each kind there is one at most.
+// The dialogues of one player, at most one of each kind.
 class DBDialogues {
 public:
     enum Kind { Placement, AliasUpdate, ProductsReport, PicturesExport, KindCount };
@@ -65,7 +65,7 @@ public:
     void start(Kind kind, std::unique_ptr<DBDialogue> dialogue);
     void end(Kind kind) { start(kind, nullptr); }
     bool isUnderWay(Kind kind) const { return slots_[kind].dialogue != nullptr; }
-    // Those that make the user wait. Answers whether there were any.
+    // Ends the dialogues that make the user wait. Answers whether there were any.
     bool cancel();
 
     // In each tick.

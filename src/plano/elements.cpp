@@ -16,7 +16,7 @@ namespace {
 
 float rollOf(const QorObject& column) { return textToFloat(column.getUserDataValue("roll")); }
 
-// Of the first product in a column.
+// Where the first product of a column stands.
 Vect3 frontPlace(const QorObject& product)
 {
     const Vect3 size = product.getBox().size();

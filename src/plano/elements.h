@@ -61,9 +61,9 @@ bool isLabel(const QorObject& object);
 // The product or tester that an element is made of, on its own or inside. Null when there is none.
 enum class Tools { LeftOut, Included };
 QorObject* productInside(QorObject& object, Tools tools = Tools::LeftOut);
-// How many of them stand in it.
+// How many products or testers stand in an element.
 int countProducts(const QorObject& element);
-// The name of that or of a tool.
+// The name of the product, tester or tool that an element is made of.
 Str itemNameInside(QorObject& object);
 
 // A model of a whole bay, whose properties describe what has to be built for it.
@@ -79,7 +79,7 @@ constexpr float ProductGap = 0.5f; // between two that stand behind each other
 void layOutProducts(QorObject& column, QorObject& product, int count);
 // Whether its first product still stands as it would now: products become larger, and columns are turned.
 bool isLaidOut(const QorObject& column);
-// On its top and under its bottom, for others that can be stacked, too.
+// The hooks on the top and under the bottom of a column, for others that can be stacked, too.
 void addStackHooks(QorObject& column);
 // What a column hangs by, and what can stand on it, follows from the products that it holds.
 void placeColumnHooks(QorObject& column);

@@ -13,7 +13,7 @@ class SO;
 // bay.
 Range freeWayOf(const SO& shelf);
 
-// Pairs of them. A bay that is turned counts as it stands.
+// How many pairs of bays stand in each other. A bay that is turned counts as it stands.
 int countBaysInEachOther(const QorObject& planogram);
 
 // Whether no product that a shelf or bay carries stands in one that it does not carry.

@@ -38,7 +38,7 @@ void addChildHook(QorObject& object, int hookClass, const Vect3& position)
     object.addChildHook(hookClass, position, {}, false, false);
 }
 
-// At most 100 apart, and three at least.
+// The hooks are at most 100 apart, and three at least.
 void addProductHooks(QorObject& shelf, const Box3& box, float frontMargin)
 {
     const float length = box.height();

@@ -17,11 +17,11 @@ Mount getMount(const QorObject& object);
 
 // Gives a column the hook and the hot spots to hang that way. Its instances hang on nothing then.
 void setProductColumnMount(QorObject& column, Mount mount);
-// The same for the columns of some instances. Whoever hung by their hooks hangs elsewhere then. False, and
-// all is as it was, when one of them finds no room.
+// Sets the mount of the columns of some instances. Whoever hung by their hooks hangs elsewhere then. False,
+// and all is as it was, when one of them finds no room.
 bool setProductColumnMount(const std::vector<SO*>& instances, Mount mount);
 
-// The hook alone, for a new column.
+// Gives a new column only the hook of a mount.
 void addMountHook(QorObject& column, Mount mount);
 
 // How many columns a shelf may carry. Nothing where there is no limit.
@@ -38,7 +38,7 @@ std::optional<NearestParent> findNearestShelf(const QorObject& planogram, const 
 // Hangs an element on the nearest hook of a shelf or bay that still has room, and lays it there. How far
 // behind the front that is does not count. False, and the element hangs on nothing, when there is none.
 bool hookToNearest(SO& item);
-// The same on one shelf, which takes the item also when it is full.
+// Hangs an element on the nearest hook of one shelf, which takes it also when it is full.
 bool hookTo(SO& item, SO& shelf);
 
 } // namespace qorin

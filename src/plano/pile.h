@@ -29,7 +29,7 @@ public:
 
     bool overlaps(const Box3& box) const;
     bool overlaps(const Pile& other) const;
-    // For one that looks elsewhere.
+    // For a product that looks into another direction: its box in this outlook says too little.
     bool standsIn(const SO& other) const;
 
     void move(float way);

@@ -21,7 +21,7 @@ namespace qorin {
 
 namespace {
 
-// Along a shelf.
+// Free room along a shelf.
 struct Room {
     float start, end;
     bool holds(float width) const { return start + width <= end; }
@@ -41,7 +41,7 @@ Room freeRoomOn(const SO& shelf)
     return {items.valid() ? items.max.y : whole.start, whole.end};
 }
 
-// Up to the next shelf of its bay.
+// From a shelf up to the next one of its bay.
 float heightOver(const SO& shelf)
 {
     const float top = shelf.getBox().max.z;
@@ -223,7 +223,7 @@ bool PlacementJob::placeUnder(float height, QorObject& column)
     return false;
 }
 
-// Were they empty.
+// Whether a shelf would be wide enough, were it empty.
 bool PlacementJob::hasShelfFor(float width) const
 {
     return std::any_of(shelves_.begin(), shelves_.end(), [&](SO* shelf) {

@@ -20,7 +20,7 @@ struct Planogram {
     ToolCatalogue tools;
     SchematicView schematicView;
 
-    // What that was last brought in line with.
+    // What the schematic view was last brought in line with.
     struct Shown {
         std::uint32_t scene = 0; // its change stamp
         int prefs = 0;           // their version
@@ -52,9 +52,9 @@ enum class PlanogramUpdate { WhenChanged, Anew };
 // happens outside planogram mode.
 void updatePlanogram(IQorinApplication& player, PlanogramUpdate mode);
 
-// The next two are for players in planogram mode.
+// How a player in planogram mode is to show products and bays.
 SchematicStyle chooseSchematicStyle(IQorinApplication& player);
-// Brings what they show in line with the settings.
+// Brings what a player in planogram mode shows in line with its settings.
 void updateSchematicView(IQorinApplication& player, PlanogramUpdate mode);
 
 // Statements for the host's database. False outside planogram mode, and for one that the host would take

@@ -260,7 +260,7 @@ private:
     Rows rows_;
     const bool isTester_, isInHand_;
     std::vector<Neighbour> neighbours_;
-    std::vector<const SO*> strangers_; // products of bays that are turned otherwise: nobody pushes them
+    std::vector<const SO*> strangers_;         // products of bays turned otherwise: nobody pushes them
     std::unordered_set<const SO*> takenPiles_; // the lowest of those neighbours that carry others
 };
 

@@ -17,7 +17,7 @@ enum class Seating { MoveItem, KeepItem };
 
 // False when there is no room: then things stand in each other, and whoever asked puts them back.
 bool seatOnShelf(QorObject& planogram, SO& item, Seating seating);
-// The same for items of one row that keep their distances: nobody comes between them but where there is room.
+// Seats items of one row that keep their distances: nobody comes between them but where there is room.
 bool seatTogether(QorObject& planogram, const std::vector<SO*>& items, Seating seating);
 
 } // namespace qorin

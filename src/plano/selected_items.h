@@ -22,7 +22,7 @@ QorObject* selectedProduct(IQorinApplication& player);
 // A product that the program draws as a box, and that can have another name, size and colour.
 bool isGeneric(const QorObject& product);
 
-// As it is now. Nothing when there is none, or one with a model of its own.
+// The selected product as it is now. Nothing when there is none, or one with a model of its own.
 std::optional<ProductBox> readSelectedProduct(IQorinApplication& player);
 // Other columns that show the same product keep theirs.
 void rebuildSelectedProduct(IQorinApplication& player, const ProductBox& product);

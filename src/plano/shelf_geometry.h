@@ -19,9 +19,10 @@ Vect3 clampShelfZ(const SO& shelf, const Vect3& position);
 bool isStretchItem(const QorObject& item);
 // Makes an instance as wide as what it hangs on. False when it hangs on nothing.
 bool fitWidthToShelf(SO& instance);
-// The same for those whose catalogue asks for it whenever they are moved.
+// Fits the width of an instance whose catalogue asks for that whenever it is moved.
 void applyWidthFlag(SO& instance);
-// The same on the user's wish. Nothing happens, and the answer is false, when there is no room.
+// Makes an instance as wide as what it hangs on, on the user's wish. Nothing happens, and the answer is
+// false, when there is no room.
 bool fitToBayWidth(QorObject& planogram, SO& instance);
 
 } // namespace qorin

@@ -23,9 +23,9 @@ WorkSOs hookedOfType(const SO& parent, std::string_view type);
 
 // All that hangs on something, from left to right, and behind each what hangs on that in turn.
 WorkSOs hookedItemsOf(const SO& parent);
-// Those of them that are products, testers, or columns of these.
+// The products, testers and columns of these among all that hangs on something.
 WorkSOs hookedProductsOf(const SO& parent);
-// The same in no order, and the parent itself first. That costs less.
+// Something with all that hangs on it: itself first, and the rest in no order, which costs less than to sort.
 WorkSOs withHookedItems(SO& parent);
 
 // The product columns of a planogram, from left to right.

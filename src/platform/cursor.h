@@ -10,7 +10,7 @@ enum class Cursor { Arrow, Hand, Cross, Invisible };
 // again. This does not count its calls: the last one holds.
 void showCursor(bool show);
 
-// The same for something that the user carries from one window to another: a pointing hand where it can be
+// The pointer while the user carries something from one window to another: a pointing hand where that can be
 // dropped, and an open one elsewhere.
 enum class DropCursor { None, Possible, Impossible };
 void showDropCursor(DropCursor cursor);

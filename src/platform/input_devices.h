@@ -23,9 +23,8 @@ inline constexpr int Up = 38;
 inline constexpr int Right = 39;
 inline constexpr int Down = 40;
 inline constexpr int Delete = 46;
-inline constexpr int Add = 107;      // on the number pad
-inline constexpr int Subtract = 109; // likewise
-inline constexpr int F11 = 122;
+inline constexpr int Add = 107; // this one and the next are on the number pad
+inline constexpr int Subtract = 109;
 } // namespace key
 
 // x to the right and y downward.

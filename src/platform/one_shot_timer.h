@@ -17,8 +17,8 @@ public:
     // take input in between.
     void start(int milliseconds);
 
-    // The same, but a pending shot that would come earlier stays. So a call that is asked for again and again
-    // is not put off again and again.
+    // Makes sure that a shot comes by then: a pending one that would come earlier stays. So a call that is
+    // asked for again and again is not put off again and again.
     void startWithin(int milliseconds);
 
     // No shot comes after this.

@@ -12,7 +12,7 @@ public:
     Nesting(const Nesting&) = delete;
     Nesting& operator=(const Nesting&) = delete;
 
-    // Then the statement must not run.
+    // True when the statement must not run.
     bool isTooDeep() const;
 
     // How often a statement was too deep. A script that sees the number change ends: two statements of a

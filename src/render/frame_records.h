@@ -26,7 +26,8 @@ enum class Eye { Only, LeftOfTwo, RightOfTwo };
 // The picture and how the scene is projected into it.
 struct FrameView {
     int width = 0, height = 0; // pixels
-    float focalLength = 1; // pixels; x and y of the camera's space are multiplied by it. 1 in parallel views
+    // In pixels: x and y of the camera's space are multiplied by it. 1 in parallel views.
+    float focalLength = 1;
     bool isParallel = false;
 
     // An eye may lie to the right of the camera. Then x is not 0 in the middle of its picture.
@@ -57,7 +58,7 @@ struct alignas(64) PlacedShape {
     const DrawnLook* look = nullptr;
     const TextureSpace* textureSpace = nullptr; // where the look needs one
     const QorObject* object = nullptr;          // whose mesh it is
-    std::uint64_t order = 0; // in the scene. What comes first is seen when two things are equally near
+    std::uint64_t order = 0;                    // in the scene: of two things equally near the first is seen
     bool isMirrored = false;
     bool isTwoSided = false;
     bool isTransparent = false;

@@ -59,7 +59,7 @@ public:
             const Step& step = *waiting_.back();
             waiting_.pop_back();
             const std::size_t count = waiting_.size();
-            if (step.object->getShape() && !step.object->hasFlag(QorObject::HiddenByName))
+            if (step.object->getShape())
                 addMesh(step);
             else
                 addInstances(step);
@@ -153,8 +153,6 @@ bool isAskedFor(const PickFilter& filter, const PlacedInstance& placed)
 // From the mesh outwards, the first instance that can be meant.
 const Step* findMeant(const PickFilter& filter, const Step* step)
 {
-    if (filter.leavesOnly)
-        return step->placed && step->object->getSOs().isEmpty() ? step : nullptr;
     while (step->placed && step->above->placed && !isAskedFor(filter, *step->placed))
         step = step->above;
     return step->placed ? step : nullptr;

@@ -1,8 +1,8 @@
 // Finds out what lies under a pixel: the surface that a frame shows there, and the instance that whoever
 // points at it means.
 //
-//     const std::optional<Pick> pick = pickAt({.object = scene, .camera = &camera, .size = pane, .pixel =
-//     place}); if (pick && pick->instance)
+//     const auto pick = pickAt({.object = scene, .camera = &camera, .size = pane, .pixel = place});
+//     if (pick && pick->instance)
 //         select(*pick->instance);
 //
 // The scene need not have been prepared for a frame. Glass counts as solid: what lies behind it is not meant.
@@ -27,8 +27,6 @@ struct PickFilter {
     bool catchMaterial = false;
     bool tooltips = false;
     std::vector<SceneEvent> scripts = {}; // any of these
-
-    bool leavesOnly = false; // instead of all that: the instance that shows the surface itself
 
     // Passes through all objects that are not marked as pickable, and finds those that are also when they are
     // hidden. Otherwise the mark means nothing, and helpers of the program are passed through.

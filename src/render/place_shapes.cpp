@@ -55,10 +55,10 @@ struct ShapePlacer::Selection {
     }
 };
 
-// Of one part.
+// What is found in one part.
 struct ShapePlacer::Found {
     std::vector<PlacedShape> shapes;
-    std::vector<PixelRectangle> rectangles; // likewise, when there is a view
+    std::vector<PixelRectangle> rectangles; // of the shapes, when there is a view
     std::deque<TextureSpace> textureSpaces;
 
     void clear()
@@ -96,17 +96,12 @@ public:
     void walk(const Part& part)
     {
         const Branch& branch = *part.branch;
-        if (showsMesh(*branch.object))
+        if (branch.object->getShape())
             return addMesh(branch);
         for (const PlacedInstance& placed :
              branch.object->getPlacedInstances().subspan(part.first, part.count))
             if (selection_.includes(*placed.object))
                 walkAll(follow(branch, placed, selection_.options));
-    }
-
-    static bool showsMesh(const QorObject& object)
-    {
-        return object.getShape() && !object.hasFlag(QorObject::HiddenByName);
     }
 
     static Branch follow(const Branch& branch, const PlacedInstance& placed, const PlacingOptions& options)
@@ -127,7 +122,7 @@ public:
 private:
     void walkAll(const Branch& branch)
     {
-        walk({&branch, 0, showsMesh(*branch.object) ? 0 : branch.object->getPlacedInstances().size()});
+        walk({&branch, 0, branch.object->getShape() ? 0 : branch.object->getPlacedInstances().size()});
     }
 
     void addMesh(const Branch& branch)
@@ -266,7 +261,7 @@ void ShapePlacer::find(std::span<const PlacedRoot> roots, const Selection& selec
             firstParts_.push_back(part);
             size = 0;
         }
-        size += Walk::showsMesh(*parts_[part].branch->object) ? 1 : PartSize;
+        size += parts_[part].branch->object->getShape() ? 1 : PartSize;
     }
     const auto jobCount = static_cast<int>(firstParts_.size());
     firstParts_.push_back(parts_.size());
@@ -288,8 +283,7 @@ void ShapePlacer::divide(std::span<const PlacedRoot> roots, const Selection& sel
     parts_.clear();
     const auto addBranch = [&](const Branch& branch, std::vector<Part>& parts) {
         branches_.push_back(std::make_unique<Branch>(branch));
-        const std::size_t count =
-            Walk::showsMesh(*branch.object) ? 1 : branch.object->getPlacedInstances().size();
+        const std::size_t count = branch.object->getShape() ? 1 : branch.object->getPlacedInstances().size();
         for (std::size_t first = 0; first < count; first += PartSize)
             parts.push_back({branches_.back().get(), first, std::min(PartSize, count - first)});
     };
@@ -307,10 +301,9 @@ void ShapePlacer::divide(std::span<const PlacedRoot> roots, const Selection& sel
                 return part.branch->object->getPlacedInstances().subspan(part.first, part.count);
             };
             // What holds nothing but meshes is small enough.
-            if (Walk::showsMesh(*part.branch->object) ||
-                std::ranges::all_of(instances(), [](const PlacedInstance& placed) {
-                    return Walk::showsMesh(*placed.object);
-                })) {
+            if (part.branch->object->getShape() ||
+                std::ranges::all_of(instances(),
+                                    [](const PlacedInstance& placed) { return placed.object->getShape(); })) {
                 parts.push_back(part);
                 continue;
             }

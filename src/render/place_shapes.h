@@ -58,7 +58,7 @@ private:
     std::vector<Part> parts_;
     std::vector<std::size_t> firstParts_; // of each job, and behind the last one
     std::vector<Found> found_;            // by part
-    std::vector<PlacedGroup> groups_;     // likewise
+    std::vector<PlacedGroup> groups_;     // by part
 
     std::vector<const PlacedShape*> casters_;
 };

@@ -28,8 +28,8 @@ struct alignas(32) PlainFace {
         float own, ofTexel, shine, ofTexelShine;
     };
     Channel channels[3]; // red, green and blue
-    // The same in 16-bit numbers, for blue, green, red and the opacity: light in so many steps, and factors
-    // that give it.
+    // The channels in 16-bit numbers, for blue, green, red and the opacity: light in so many steps, and
+    // factors that give it.
     static constexpr int LightSteps = 8192;
     struct Steps {
         std::int16_t own[4] = {}, ofTexel[4] = {}, shine[4] = {}, ofTexelShine[4] = {};

@@ -10,8 +10,9 @@ struct RealLight {
     float position[3];
     float color[3];
 
-    // It ends at the range, and fades on the last part of the way there. The three factors are shares of it:
-    // one stays the same to the end, the others fade with the part of that way that is left and its square.
+    // The light ends at the range, and fades on the last part of the way there. The three factors are shares
+    // of it: one stays the same to the end, the others fade with the part of that way that is left and its
+    // square.
     float range, inverseFade;
     float constant, linear, quadratic;
 
@@ -42,8 +43,8 @@ struct RealLights {
     std::uint32_t count = 0;
     const RealLight* lights = nullptr;
 
-    // The same once more, to find out eight at a time which reach a place. Filled up with some that reach
-    // none.
+    // Where the lights are, and how far they reach, to find out for eight at a time which reach a place.
+    // Filled up with some that reach none.
     const float *x = nullptr, *y = nullptr, *z = nullptr, *squaredRange = nullptr;
 
     float leastLight = 0; // what is weaker makes no difference, even where all lights come together

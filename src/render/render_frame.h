@@ -44,13 +44,12 @@ struct FrameRequest {
     SelectionTint selection;
     Vect3 background;
     bool showsPictures = true;             // behind the scene: what its universe says, else the colour alone
-    bool showsPanoramas = true;            // likewise, those that lie all around
+    bool showsPanoramas = true;            // among these, those that lie all around
     const TruePicture* panorama = nullptr; // in place of the scene, see renderPanorama
     const GammaTable* tones = nullptr;
     bool isRefined = false; // four samples a pixel and more
     Antialiasing antialiasing;
-    bool hasPlainFaces =
-        true; // the fast way for most faces. Pictures are the same without it, but for rounding
+    bool hasPlainFaces = true; // a fast way for most faces, without which pictures differ only by rounding
 
     // Sets all that the user can choose: the switches of the shading, the tones and the antialiasing. The
     // options must live until the frame is drawn.

@@ -1,7 +1,6 @@
 #include "render/sample_pattern.h"
 
 #include "core/random.h"
-#include "core/rounding.h"
 
 namespace qorin {
 
@@ -36,23 +35,6 @@ void SamplePattern::jitter(float fraction)
             const Vect2 target{static_cast<float>(column) + random.nextUnit(),
                                static_cast<float>(row) + random.nextUnit()};
             cell += (target - cell) * fraction;
-        }
-}
-
-TiledSamplePattern::TiledSamplePattern(const SamplePattern& pattern, int margin)
-    : width_(pattern.width()),
-      height_(pattern.height()),
-      stride_(static_cast<std::size_t>(roundUpToMultiple(margin + width_ - 1, 8)))
-{
-    const int rows = margin + height_ - 1;
-    x_.resize(static_cast<std::size_t>(rows) * stride_);
-    y_.resize(x_.size());
-    for (int row = 0; row < rows; ++row)
-        for (int column = 0; column < margin + width_ - 1; ++column) {
-            const Vect2 position = pattern.position(column, row);
-            const std::size_t i = static_cast<std::size_t>(row) * stride_ + static_cast<std::size_t>(column);
-            x_[i] = position.x;
-            y_[i] = position.y;
         }
 }
 

@@ -1,7 +1,6 @@
 // Where inside its pixels the renderer takes its samples: a small grid of positions that repeats itself.
 #pragma once
 
-#include "core/aligned.h"
 #include "core/vect_math.h"
 
 #include <vector>
@@ -36,25 +35,6 @@ private:
 
     int width_, height_;
     std::vector<Vect2> cells_;
-};
-
-// A pattern laid out for the renderer's loops. They start at any cell of it and take up to `margin` positions
-// to the right and downwards without wrapping round. x and y lie apart, in rows of a multiple of eight
-// values.
-class TiledSamplePattern {
-public:
-    TiledSamplePattern(const SamplePattern& pattern, int margin);
-
-    int width() const { return width_; }
-    int height() const { return height_; }
-    std::size_t stride() const { return stride_; }
-    const float* x(int row) const { return x_.data() + static_cast<std::size_t>(row) * stride_; }
-    const float* y(int row) const { return y_.data() + static_cast<std::size_t>(row) * stride_; }
-
-private:
-    int width_, height_;
-    std::size_t stride_;
-    AlignedVector<float> x_, y_;
 };
 
 } // namespace qorin

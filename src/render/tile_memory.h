@@ -35,7 +35,7 @@ struct TileCells {
     // What a mixed cell showed as a whole before, and then the first faces that got samples.
     static constexpr int MostEntered = 64;
     std::int32_t entered[CellsAcross][CellsAcross][MostEntered];
-    std::uint8_t isStale[CellsAcross]; // a bit for each cell whose farthest key may be higher by now
+    std::uint8_t isStale[CellsAcross];            // a bit for each cell whose farthest key may have risen
     std::int32_t layer[CellsAcross][CellsAcross]; // the last of what one sees through, from 1 on
 };
 

@@ -8,7 +8,7 @@ namespace qorin {
 class ProductsMarketData;
 class QorObject;
 
-// Their references from left to right, each once, with commas between them.
+// The references of the products from left to right, each once, with commas between them.
 Str projectStatsText(const QorObject& planogram);
 
 // What they are worth: the turnover with the quantities of the price list, the wholesale value, the retail

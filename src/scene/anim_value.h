@@ -31,8 +31,6 @@ public:
     // After the last key the value stays there.
     Vect3 valueAt(double frame) const;
 
-    AnimValue& getValue() const { return value_; }
-
 private:
     friend class QorAnimation;
 

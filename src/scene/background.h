@@ -29,8 +29,9 @@ public:
     // uses it.
     void showColor(const Vect3& rgb);
 
-    // The same with a picture from a file. One that cannot be loaded changes nothing here, and is left in the
-    // universe. One from a server shows when it has come.
+    // The picture in a file. The one that it takes the place of goes when nothing else uses it. A picture
+    // that cannot be loaded changes nothing here, and is left in the universe. One from a server shows when
+    // it has come.
     void showPicture(std::string_view fileName);
 
     // A plane at some depth in front of the camera. Files know a second kind of it; only one is on at a time.

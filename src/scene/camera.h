@@ -15,9 +15,9 @@ public:
 
     const Vect3& getPosition() const { return position_; }
     const Vect3& getOrientation() const { return orientation_; } // camera angles
-    float getFocalLength() const { return focalLength_; } // for a picture 500 wide, whatever its real size
-    float getScale() const { return scale_; }             // zooms where there is no perspective
-    float getViewWidth() const { return viewWidth_; }     // how much of the scene the view spans
+    float getFocalLength() const { return focalLength_; }        // for a picture 500 wide
+    float getScale() const { return scale_; }                    // zooms where there is no perspective
+    float getViewWidth() const { return viewWidth_; }            // how much of the scene the view spans
     bool hasPerspective() const { return perspective_; }
     int getStereoMode() const { return stereoMode_; }
     float getEyesSeparation() const { return eyesSeparation_; }
@@ -47,7 +47,6 @@ public:
     bool setFieldOfView(float imageSize, float angle);
 
     // What resetToDefault brings the focal length back to.
-    float getDefaultFocalLength() const { return defaultFocalLength_; }
     void setDefaultFocalLength(float length) { store(defaultFocalLength_, length); }
     void resetToDefault();
 
@@ -56,7 +55,7 @@ public:
 
     // From the scene to the camera, where the view's width is 500.
     Mat4 viewTransform() const;
-    // How long a step there is in the scene.
+    // How long a step in the space of viewTransform is in the scene.
     float unitInScene() const;
 
     bool operator==(const VisuParamsAttributes&) const = default;

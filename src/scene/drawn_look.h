@@ -74,7 +74,7 @@ struct DrawnLook {
     const QorSolidTexture* solidTexture;
     const QorColorMap* colorMap;
 
-    // The colours of that, from its own space. False when it has none to give.
+    // The colours of the solid texture, at points of its own space. False when it has none to give.
     bool computeColors(const float* x, const float* y, const float* z, int count, float* r, float* g,
                        float* b) const;
 
@@ -82,16 +82,15 @@ struct DrawnLook {
     HighlightTable highlights;
     float anisotropy, anisotropyExponent, anisotropyOrientation;
 
-    // They begin when the material is seen.
+    // Videos that begin when the material is seen.
     std::vector<const QorPicture*> unseenVideos;
 
     bool needsTextureSpace; // something does not lie as the mesh says
 
     bool isTwoSided;
     bool isTransparent;
-    bool
-        isPlain; // one colour, or a picture that repeats itself on the mesh, without relief, grain and mirror
-    float scale; // of the space in which textures lie
+    bool isPlain; // one colour, or a picture that repeats itself on the mesh; no relief, grain or mirror
+    float scale;  // of the space in which textures lie
 };
 
 } // namespace qorin

@@ -13,8 +13,8 @@ class QorObject;
 
 class ItemNames {
 public:
-    // Each item is added by its name when it comes into the universe, and removed when it goes. No name is
-    // none.
+    // Each item is added by its name when it comes into the universe, and removed when it goes. An empty
+    // name is left out.
     void add(const Str& name, QorObject& holder);
     void remove(const Str& name, QorObject& holder);
 

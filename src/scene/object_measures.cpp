@@ -96,7 +96,7 @@ Box3 QorObject::measureBox() const
     if (hasFlag(AlwaysHidden))
         return {};
     Box3 box = measures_.box;
-    if (shape_ && !hasFlag(HiddenByName))
+    if (shape_)
         box.merge(shape_->getBox());
     if (box.largestCoordinate() > BoxCoordinates.high)
         return {clampEach(box.min, BoxCoordinates), clampEach(box.max, BoxCoordinates)};
@@ -114,7 +114,7 @@ Box3 QorObject::exactBox() const
     while (!places.empty()) {
         const Place place = places.back();
         places.pop_back();
-        if (place.object->shape_ && !place.object->hasFlag(HiddenByName))
+        if (place.object->shape_)
             box.merge(place.object->shape_->getTransformedBox(place.placement));
         // What has no mesh at any depth is not gone into, so there are few places where there are few
         // polygons.
@@ -125,10 +125,10 @@ Box3 QorObject::exactBox() const
     return box;
 }
 
-Box3 QorObject::computeBox(bool withLights, bool withMesh) const
+Box3 QorObject::computeBox(bool withLights) const
 {
     Box3 box = withLights ? getMeasures().box : getMeasures().boxWithoutLights;
-    if (shape_ && withMesh)
+    if (shape_)
         box.merge(shape_->getBox());
     return box;
 }

@@ -14,7 +14,7 @@ namespace {
 // What is turned by less looks the same.
 constexpr float Unturned = 1e-6f;
 
-// Of an instance in an exact box, in polygons.
+// What an instance adds to the cost of an exact box, in polygons.
 constexpr double InstanceCost = 10;
 
 bool isToBeDrawn(const SO& instance)

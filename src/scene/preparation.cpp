@@ -129,7 +129,7 @@ void moveMeshIntoPart(QorObject& object)
     QorObject& part = objects.add(objects.firstFreeName(object.getName()));
     part.setShape(object.getShape());
     part.setFlag(QorObject::MeshPart, true);
-    for (const QorObject::Flag flag : {QorObject::HiddenByName, QorObject::NoShadows, QorObject::Pickable})
+    for (const QorObject::Flag flag : {QorObject::NoShadows, QorObject::Pickable})
         part.setFlag(flag, object.hasFlag(flag));
     object.setShape(nullptr);
     object.createSO(&part);

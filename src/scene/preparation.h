@@ -15,11 +15,11 @@ class QorUniverse;
 // objects, lights can be seen, no colour is brighter than 1, and the work lighting has a light.
 void prepareUniverseShapes(QorUniverse& universe);
 
-// The first two of these alone, for objects that come into a scene later.
+// For objects that come into a scene later: each shows a mesh or other objects, and lights can be seen.
 void normalizeObjectsAndMarkLights(QorUniverse& universe);
 
-// The mesh of an object goes on in one of its own, which is shown at the origin and hidden together with this
-// one. Then there is room for instances beside it.
+// The mesh of an object goes on in one of its own, which is shown at the origin of this one. Then there is
+// room for instances beside it.
 void moveMeshIntoPart(QorObject& object);
 
 // Before each frame, for a universe, those inside it, and what it shows of another player's. Takes in what
@@ -32,16 +32,15 @@ void moveMeshIntoPart(QorObject& object);
 // draws anew.
 void finishUniverseLoad(QorUniverse& universe);
 
-// The same for somebody who makes a picture that is to last. True when nothing that the scene shows is on its
-// way any more: it is there, or cannot be had. Until then, call it again in a later tick.
+// finishUniverseLoad for somebody who makes a picture that is to last. True when nothing that the scene shows
+// is on its way any more: it is there, or cannot be had. Until then, call it again in a later tick.
 bool finishWithPictures(QorUniverse& universe);
 
-// Calls it until it is true, or for so many milliseconds, and answers what it did last. Gives up at once when
-// no picture has come for as long: then somebody has waited in vain before.
+// Calls finishWithPictures until it is true, or for so many milliseconds, and answers what it did last. Gives
+// up at once when no picture has come for as long: then somebody has waited in vain before.
 bool waitForPictures(QorUniverse& universe, double milliseconds);
 
-// The same as finishUniverseLoad for a single mesh. It touches nothing else, so meshes can be prepared side
-// by side.
+// What finishUniverseLoad does for one mesh. Nothing else is touched, so meshes can be prepared side by side.
 void prepareShape(const QorShape& shape);
 
 // The light that a work lighting without any gets.

@@ -124,12 +124,6 @@ float QorMaterial::anisotropyExponent() const
     return 625 * (amount / 100) * (amount / 100);
 }
 
-bool QorMaterial::needsTextureCoordinates() const
-{
-    return std::any_of(slots_.begin(), slots_.end(),
-                       [](const TextureSlot& slot) { return slot.picture && !slot.projected; });
-}
-
 Vect3 QorMaterial::diffuseTerm() const
 {
     constexpr float Darkest = 0.333f;

@@ -117,7 +117,6 @@ public:
     float highlightExponent() const; // half of the highlight is left at the angle of roughness
     float bumpDepth() const;
     float anisotropyExponent() const;
-    bool needsTextureCoordinates() const;
     Vect3 diffuseTerm() const; // never darker than a third, so that a surface stays visible
 
     // What frames are drawn from.

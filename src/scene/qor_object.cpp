@@ -156,30 +156,6 @@ void QorObject::renameItem(Node& item, std::string_view name)
         universe->itemNames.add(item.getName(), *this);
 }
 
-void QorObject::setHiddenByName(bool hidden, Reach reach)
-{
-    if (reach == WithContents) {
-        for (QorObject* object : withContents())
-            object->setFlag(HiddenByName, hidden);
-        return;
-    }
-    const auto isPart = [](const QorObject& object) { return object.hasFlag(MeshPart); };
-    for (QorObject* object : reach == WithHolders ? withHolders() : std::vector<QorObject*>{this})
-        for (QorObject* part : object->collect(isPart))
-            part->setFlag(HiddenByName, hidden);
-}
-
-std::vector<QorObject*> QorObject::withHolders()
-{
-    std::vector<QorObject*> holders{this};
-    std::unordered_set<QorObject*> known{this};
-    for (std::size_t i = 0; i < holders.size(); ++i)
-        for (const SO* instance : holders[i]->getSOsShowingThis())
-            if (known.insert(&instance->getHolder()).second)
-                holders.push_back(&instance->getHolder());
-    return holders;
-}
-
 SO* QorObject::createSO(QorObject* object)
 {
     SO& instance = sos_.addTail(std::make_unique<SO>(*this));

@@ -57,21 +57,15 @@ public:
 
     enum Flag {
         Hidden,       // neither drawn nor counted
-        HiddenByName, // hidden by the host's show and hide; only the object's own mesh is
-        AlwaysHidden, // a helper in an imported hierarchy: never drawn, without a box, and not to be shown
+        AlwaysHidden, // a helper in a hierarchy, as some files say: never drawn, and without a box
         NoShadows,
         Pickable,      // with the mouse
         LookedThrough, // a helper of the program: seen, but whoever points at it means what lies behind
-        MeshPart,      // belongs to the object that holds it: shown and hidden with it
-        Tagged,        // marked by the host
+        MeshPart,      // the mesh of the object that holds it. Kept for model files
         FlagCount
     };
     bool hasFlag(Flag flag) const { return flags_[flag]; }
     void setFlag(Flag flag, bool value) { set(flags_[flag], value); }
-
-    // Shows or hides the object's own mesh with its parts, with all that it holds, or with all that holds it.
-    enum Reach { WithParts, WithContents, WithHolders };
-    void setHiddenByName(bool hidden, Reach reach = WithParts);
 
     const List<SO>& getSOs() const { return sos_; }
     // Each after the one that it hangs on. An instance moves all that hangs on it, so whoever hangs up many
@@ -104,7 +98,7 @@ public:
         return collect([](const QorObject&) { return true; });
     }
 
-    // The same, but only through objects that `isWanted` accepts.
+    // Its contents as far as they are reached through objects that `isWanted` accepts.
     std::vector<QorObject*> collect(const std::function<bool(const QorObject&)>& isWanted) const;
 
     // A copy in the same universe that shares no object with this one, only meshes and lights.
@@ -160,9 +154,8 @@ public:
     // Around all that is visible. Exact for small contents, otherwise around the boxes of the instances.
     const Box3& getBox() const { return getMeasures(), box_; }
 
-    // Around the boxes of the instances, those of lights only when asked for, and the object's own mesh, be
-    // it hidden or not.
-    Box3 computeBox(bool withLights, bool withMesh = true) const;
+    // Around the boxes of the instances, those of lights only when asked for, and the object's own mesh.
+    Box3 computeBox(bool withLights) const;
 
     // What is drawn of the instances, in their order, for whoever goes through them once a frame.
     std::span<const PlacedInstance> getPlacedInstances() const
@@ -171,7 +164,7 @@ public:
         return placed_.getDrawn();
     }
 
-    // The same in groups, with a box around what each group shows.
+    // The placed instances in groups, with a box around what each group shows.
     template <class Visit>
     void visitInstanceGroups(Visit visit) const
     {
@@ -215,9 +208,6 @@ private:
     Box3 exactBox() const;
     void outdateMeasures();
 
-    // This object and all that show it, directly or over others.
-    std::vector<QorObject*> withHolders();
-
     template <class Visit>
     void visitItems(Visit visit);
 
@@ -255,7 +245,8 @@ void deleteObjectAlone(QorObject& object);
 // What it held of another model stays there: others share that model, and the undo history does.
 bool deleteObject(QorObject& object);
 
-// The same for what an instance in this universe has shown. An object of another model stays, too.
+// Deletes what an instance in this universe has shown, if nothing shows it any more. An object of another
+// model stays.
 void deleteLeftover(QorObject& object, const QorUniverse* universe);
 
 // Deletes an instance with all that hangs on it, and the objects that nothing shows any more.

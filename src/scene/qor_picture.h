@@ -31,7 +31,7 @@ public:
     // A path, which starts from the universe's folder when it is a relative one, or an address.
     const Str& getFileName() const { return fileName_; }
     void setFileName(std::string_view name);
-    // Where that is: a path on this system, or an address.
+    // Where the file is: a path on this system, or an address.
     Str findPlace() const;
 
     // Whether a video begins again at its end.
@@ -60,8 +60,8 @@ public:
     // until the name changes. For many pictures see PictureBatch.
     void load(bool wantMips, bool wantBumpMips);
 
-    // The first step of the above, and whether there is more to do than that. The rest changes nothing but
-    // this picture, so that the workers can do it for several at a time.
+    // The first step of `load`, and whether there is more to do than that. The rest changes nothing but this
+    // picture, so that the workers can do it for several at a time.
     void findFile();
     bool needsLoad(bool wantMips, bool wantBumpMips) const;
 

@@ -3,8 +3,6 @@
 #include "core/ray3.h"
 #include "scene/qor_object.h"
 
-#include <cmath>
-
 namespace qorin {
 
 namespace {
@@ -96,18 +94,6 @@ std::optional<NearestParent> findNearestParent(const QorObject& holder, const Qo
     return nearestTarget(holder, moved, mayHang, [&](const SO& neighbour) {
         return findSnapTarget(neighbour, moved, point, weights);
     });
-}
-
-std::optional<float> planeDistance(const SO& parent, const QorObject& moved, const Vect3& point)
-{
-    const Mat4& placement = parent.getMatrix();
-    const Vect3 local = point * inverse(placement);
-    const auto nearest =
-        nearestPair(parent, moved, [&](const HookReference& parentHook, const HookReference&) {
-            const float height = std::fabs((local * inverse(parentHook.frameMatrix())).z);
-            return height + 0.001f * length(point - parentHook.getPosition() * placement);
-        });
-    return nearest ? std::optional(nearest->distance) : std::nullopt;
 }
 
 bool snapToNearestParent(SO& moved, const Vect3& weights, const LinkCondition& mayHang)

@@ -22,8 +22,8 @@ struct HookPair {
 std::optional<HookPair> findSnapTarget(const SO& parent, const QorObject& moved, const Vect3& point,
                                        const Vect3& weights);
 
-// The same by the distance within the hooks' own frames. `frame` leads from the holder to where the point is
-// given.
+// The fitting parent hook that is nearest to a point by the distance within the hook's own frame. `frame`
+// leads from the holder to where the point is given.
 std::optional<HookPair> findSnapTargetInFrame(const SO& parent, const QorObject& moved, const Mat4& frame,
                                               const Vect3& point);
 
@@ -41,10 +41,6 @@ std::optional<NearestParent> findNearestParent(const QorObject& holder, const Qo
                                                const Vect3& point, const Vect3& weights,
                                                const LinkCondition& mayHang = {});
 
-// How far a point is from the plane of the nearest fitting hook; among hooks in one plane the nearer one
-// wins.
-std::optional<float> planeDistance(const SO& parent, const QorObject& moved, const Vect3& point);
-
 // Hangs an instance on the neighbour with the nearest fitting hook, and lays it on that hook's plane.
 // Answers whether it hangs now; otherwise it stays in its place and hangs on nothing.
 bool snapToNearestParent(SO& moved, const Vect3& weights, const LinkCondition& mayHang = {});
@@ -53,7 +49,7 @@ bool snapToNearestParent(SO& moved, const Vect3& weights, const LinkCondition& m
 // hook comes to lie there.
 void setPositionAt(SO& instance, const Vect3& point, bool byItsHook);
 
-// The same for an instance that hangs on another one, and then onto the plane of its hook.
+// Puts an instance that hangs on another one at a point of its holder, and then onto the plane of its hook.
 void layOnHook(SO& instance, const Vect3& point, bool byItsHook);
 
 // How `moved` has to be shifted for one of its hot spots to meet one of a neighbour, or else to lie on a hot

@@ -101,7 +101,7 @@ public:
     // From the coordinates of the object to those of the holder.
     const Mat4& getMatrix() const;
 
-    // Where that puts the object's origin, and how it turns the object, whatever the instance hangs on.
+    // Where the matrix puts the object's origin, and how it turns the object, whatever the instance hangs on.
     const Vect3& getAbsolutePosition() const { return getMatrix().origin; }
     Vect3 getAbsoluteOrientation() const;
 

@@ -20,7 +20,7 @@ Mat3 getSurroundings(const SO& instance)
     return hooks ? hooks->parentHook->frameMatrix().linear * hooks->parent->getMatrix().linear : Mat3();
 }
 
-// Into the void nothing aims.
+// Nothing happens where the user points at no surface.
 void aimAt(IQorinView& view, PixelPoint point, SO& instance)
 {
     const std::optional<Pick> pick = pickUnder(view, point);

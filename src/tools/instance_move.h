@@ -29,7 +29,7 @@ public:
     // Directions of its position, which follows what it hangs on. Nothing when neither can be seen.
     static std::optional<SeenMove> along(IQorinView& view, const SO& instance, const Vect3& first,
                                          const Vect3& second = {});
-    // The same for directions of the scene, in which it moves once it hangs on nothing.
+    // Directions of the scene, in which it moves once it hangs on nothing. Nothing when neither can be seen.
     static std::optional<SeenMove> inScene(IQorinView& view, const SO& instance, const Vect3& first,
                                            const Vect3& second);
 

@@ -41,7 +41,7 @@ bool hangAt(SO& instance, const Vect3& place)
     return true;
 }
 
-// Its own, or the first one inside.
+// The instance's own material, or the first one inside.
 QorMaterial* findMaterial(const SO& instance)
 {
     QorMaterial* material = instance.getMaterial();

@@ -19,7 +19,7 @@ constexpr int None = -1;
 
 SelectionBox& boxIn(IQorinView& view) { return view.getApplication().getUniverse()->makeSelectionBox(); }
 
-// Of the pane, in its steps.
+// The size of the pane in points, each of which may be several pixels.
 Vect2 sizeOf(const IQorinView& view)
 {
     const PanePlace place = view.getPlace();

@@ -22,7 +22,7 @@ constexpr float FullDeflection = 1000;    // pixels
 constexpr float TurningSpeed = Pi / 1500; // in a millisecond
 constexpr int MostSteps = 15;             // that one way over the ground is cut into
 
-// Of the surface straight below a point.
+// How far the surface straight below a point is.
 std::optional<float> findDepth(const QorObject* scene, const Vect3& point)
 {
     if (!scene)

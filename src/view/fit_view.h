@@ -1,7 +1,7 @@
 // Moves a camera, without turning it, until an object fills its picture.
 //
-//     fitView(camera, object, pane.getSize(), {});                  // "DefaultView", and a view along an
-//     axis fitView(camera, object, pane.getSize(), {.isExact = true});   // up to the border of the picture
+//     fitView(camera, object, pane.getSize(), {});                  // leaves a small margin
+//     fitView(camera, object, pane.getSize(), {.isExact = true});   // up to the border of the picture
 //
 // The scene need not have been prepared for a frame.
 #pragma once

@@ -64,8 +64,7 @@ private:
                         {placed.object->getBox(), placed.matrix * place.toPicture, placed.object, {}});
             return true;
         }
-        const QorShape* const mesh = place.object->getShape();
-        if (mesh && !place.object->hasFlag(QorObject::HiddenByName))
+        if (const QorShape* const mesh = place.object->getShape())
             return std::all_of(
                 mesh->getVertices().begin(), mesh->getVertices().end(),
                 [&](const ShapeVertex& vertex) { return add(vertex.position * place.toPicture); });

@@ -78,7 +78,7 @@ public:
     // What is seen, as a picture of its own. Null when it has no surfaces to show, as a wireframe, and when
     // the memory is lacking.
     virtual std::unique_ptr<Picture24> renderPicture(PictureSize size) = 0;
-    // The same of a model that nobody has opened, as if somebody had: all of it, from the front.
+    // A picture of a model that nobody has opened, as if somebody had: all of it, from the front.
     virtual std::unique_ptr<Picture24> renderModel(QorUniverse& model, PictureSize size) = 0;
 
     // How much of a download has come, from 0 to 1; -1 when there is nothing to show. Every frame has it as a
@@ -107,7 +107,7 @@ public:
     virtual void renderPanorama() = 0;
     virtual void dropPanorama() = 0;
     virtual bool hasPanorama() const = 0;
-    // What has changed in the scene until now need not be seen in it.
+    // What has changed in the scene until now need not be seen in the panorama.
     virtual void stampPanorama() = 0;
     // As a JPEG file, which a scene can have as its background. False when there is none, or no file.
     virtual bool savePanorama(std::string_view path) = 0;
@@ -122,7 +122,7 @@ public:
     virtual RenderOptions& getRenderOptions() = 0;
     virtual AntialiasingMode getAntialiasing() const = 0;
     virtual void setAntialiasing(AntialiasingMode mode) = 0;
-    // The user's own choice: refines all frames, whatever that mode is.
+    // The user's own choice: refines all frames, whatever the antialiasing mode is.
     virtual bool hasHighQuality() const = 0;
     virtual void setHighQuality(bool high) = 0;
 

@@ -12,8 +12,8 @@ namespace qorin {
 
 class VisuParamsX : public VisuParamsAttributes {
 public:
-    // The first hook and hot item of each kind become current, and no instance.
     QorObject* getObject() const { return object_; }
+    // The first hook and hot item of each kind become current, and no instance.
     void setObject(QorObject* object);
 
     // The same scene at another time takes the place of this one. The object stays, where it is there too,

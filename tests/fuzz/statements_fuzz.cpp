@@ -125,7 +125,9 @@ Str makeStatement(Line& line)
     if (line.choose(2))
         statement += '[' + makeElement(line) + ']';
     statement.append(" ").append(entry.getWord());
-    const std::string_view type = entry.type.empty() ? entry.getArguments() : entry.type;
+    std::string_view arguments = entry.usage;
+    cutAt(arguments, ' ');
+    const std::string_view type = entry.type.empty() ? arguments : entry.type;
     if (const std::size_t manner = line.choose(8); manner == 7)
         statement += ' ' + makeNumber(line) + makeText(line);
     else if (manner > 0 && !type.empty())

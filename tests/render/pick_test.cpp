@@ -53,6 +53,7 @@ TEST_F(PickTest, FindsWhatTheFrameShows)
         for (int part = 0; part < 10; ++part) {
             SO& instance = *group.createSOAt(point(3), point(3), point(2), 1, &box);
             instance.setMaterial(&addNumberedMaterial(static_cast<int>(instances.size())));
+            instance.setTooltip("Part");
             instances.push_back(&instance);
         }
         scene.createSOAt(point(20), point(3), {1, i % 3 ? 1.0f : -1.0f, 1}, 1, &group);
@@ -62,8 +63,6 @@ TEST_F(PickTest, FindsWhatTheFrameShows)
     Renderer renderer;
     GammaTable tones;
     Picture24 picture(Size);
-    PickFilter leaves;
-    leaves.leavesOnly = true;
     int hits = 0;
     for (int view = 0; view < 8; ++view) {
         camera.setPerspective(view % 4 != 3);
@@ -80,7 +79,7 @@ TEST_F(PickTest, FindsWhatTheFrameShows)
                                      static_cast<int>(dice.below(Size.height))};
             const Pixel24 seen = picture.getPixel(pixel);
             const std::size_t shown = seen.red / 17u + seen.green / 17u * 16u + seen.blue / 17u * 256u;
-            const std::optional<Pick> found = pick(pixel, leaves);
+            const std::optional<Pick> found = pick(pixel, {.tooltips = true});
             ASSERT_EQ(found ? found->instance : nullptr, instances[shown])
                 << view << ": " << pixel.x << ' ' << pixel.y;
             hits += found.has_value();
@@ -121,7 +120,6 @@ TEST_F(PickTest, MeansTheInnermostInstanceThatIsAskedFor)
     inBay.setCatchMaterial(true);
 
     EXPECT_EQ(pickInstance(), &inShop);
-    EXPECT_EQ(pickInstance({.leavesOnly = true}), &product);
     EXPECT_EQ(pickInstance({.tooltips = true}), &product);
     EXPECT_EQ(pickInstance({.catchMaterial = true}), &inBay);
     EXPECT_EQ(pickInstance({.scripts = {SceneEvent::MouseOver, SceneEvent::Click}}), &inBay);

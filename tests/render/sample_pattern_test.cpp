@@ -3,8 +3,6 @@
 
 #include <gtest/gtest.h>
 
-#include <cstdint>
-
 namespace qorin {
 namespace {
 
@@ -45,19 +43,6 @@ TEST(SamplePattern, JitterKeepsEverySampleInItsCellAndIsTheSameEveryTime)
             moved += pattern.position(column, row) != unmoved.position(column, row);
         }
     EXPECT_GT(moved, 2400);
-}
-
-TEST(TiledSamplePattern, HoldsAWindowFromEveryCell)
-{
-    const SamplePattern pattern = rotatedGrid();
-    const TiledSamplePattern smallest(pattern, 1), tiles(pattern, 8);
-    EXPECT_EQ(smallest.stride(), 8u);
-    EXPECT_EQ(tiles.stride(), 16u);
-    for (int row = 0; row < 9; ++row) {
-        EXPECT_EQ(reinterpret_cast<std::uintptr_t>(tiles.x(row)) % 32, 0u);
-        for (int column = 0; column < 9; ++column)
-            EXPECT_EQ((Vect2{tiles.x(row)[column], tiles.y(row)[column]}), pattern.position(column, row));
-    }
 }
 
 } // namespace

@@ -33,10 +33,6 @@ TEST_F(PreparationTest, AnObjectKeepsItsMeshBesideWhatItHolds)
     EXPECT_EQ(part.getShape(), &mesh);
     EXPECT_EQ(product.getShape(), &mesh);
     expectNear(shelf.getBox().size(), size);
-
-    shelf.setHiddenByName(true);
-    EXPECT_TRUE(part.hasFlag(QorObject::HiddenByName));
-    EXPECT_FALSE(product.hasFlag(QorObject::HiddenByName));
 }
 
 TEST_F(PreparationTest, LightsThatShowNothingShareAMarker)

@@ -195,13 +195,6 @@ TEST_F(ObjectTest, UserDataBelongsToTheModel)
     EXPECT_TRUE(universe.isModified());
 }
 
-TEST_F(ObjectTest, AHiddenMeshCanStillBeMeasured)
-{
-    box.setHiddenByName(true);
-    EXPECT_FALSE(box.getBox().valid());
-    expectNear(box.computeBox(false).size(), {2, 2, 2});
-}
-
 TEST_F(ObjectTest, TheTreeVersionFollowsNamesAndInstances)
 {
     SO& instance = *room.createSO(&box);
@@ -211,27 +204,6 @@ TEST_F(ObjectTest, TheTreeVersionFollowsNamesAndInstances)
     box.setName("Crate");
     EXPECT_NE(universe.treeViewVersion.getChangeId(), version);
     EXPECT_EQ(room.getTreeVersion(), universe.treeViewVersion.getChangeId());
-}
-
-TEST_F(ObjectTest, ShowingAndHidingReachesPartsContentsOrHolders)
-{
-    QorObject& part = addObject("Part");
-    part.setFlag(QorObject::MeshPart, true);
-    room.createSO(&box);
-    box.createSO(&part);
-    const auto hidden = [&] {
-        return Str{room.hasFlag(QorObject::HiddenByName) ? 'r' : '-',
-                   box.hasFlag(QorObject::HiddenByName) ? 'b' : '-',
-                   part.hasFlag(QorObject::HiddenByName) ? 'p' : '-'};
-    };
-    room.setHiddenByName(true);
-    EXPECT_EQ(hidden(), "r--");
-    box.setHiddenByName(true);
-    EXPECT_EQ(hidden(), "rbp");
-    box.setHiddenByName(false, QorObject::WithHolders);
-    EXPECT_EQ(hidden(), "---");
-    room.setHiddenByName(true, QorObject::WithContents);
-    EXPECT_EQ(hidden(), "rbp");
 }
 
 } // namespace

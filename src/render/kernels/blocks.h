@@ -24,18 +24,16 @@ QORIN_INLINE Vector<T> findFlatNormal(const FrameView& view, const TilePlace& ti
                                 view.isParallel ? T{} - 1.0f : keyX * tile.x + keyY * tile.y - keyC});
 }
 
-// Whether the normals at the corners count in place of that.
+// Whether the normals at the corners of a face count, and not that of its plane.
 QORIN_INLINE bool isSmooth(const FrameData& frame, const PlacedShape& shape)
 {
     return shape.mesh->normals && frame.options.smoothShading;
 }
 
-// Where the samples lie in the scene, and how their faces are turned.
-// `x` and `y` are where they lie in the tile.
+// Where the samples of the block lie in the scene, and how their faces are turned.
 void placeBlock(const FrameData& frame, const TilePlace& tile, const FaceRun* runs, SampleBlock& block);
 
-// The part of that which comes from the corners of the faces: smooth normals, texture coordinates and
-// tangents.
+// What the samples have from the corners of their faces: smooth normals, texture coordinates and tangents.
 void findCornerValues(const FrameData& frame, const FaceRun* runs, SampleBlock& block);
 
 // The colours of the surface, and what bends its normals.
@@ -44,10 +42,10 @@ void colorSurface(const FrameData& frame, SampleBlock& block);
 // In the flat look every transparent face covers this part of what lies behind it.
 constexpr float FlatOpacity = 0.4f;
 
-// What of it reaches the eye.
+// The light that reaches the eye from the surface.
 void lightBlock(const FrameData& frame, SampleBlock& block);
 
-// The two parts of that which give a surface its relief, and brushed metal its grain.
+// What gives a surface its relief, and brushed metal its grain.
 void bendNormals(const FrameData& frame, SampleBlock& block);
 void findGrain(const FrameData& frame, SampleBlock& block);
 

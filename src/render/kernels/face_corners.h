@@ -83,8 +83,8 @@ private:
     Vector<float> normal_, columns_, rows_; // how the texel changes along the face
 };
 
-// The same for all of a face. One that is deep, like the floor under the eye, has none: it shows smaller
-// forms of the picture the farther away it is.
+// The scale that holds for all of a face. One that is deep, like the floor under the eye, has none: it shows
+// smaller forms of the picture the farther away it is.
 float findTextureScale(const FrameData& frame, const FaceRun& run, const FaceCorners& corners,
                        const DrawnTexture& texture);
 bool isDeep(const FrameView& view, const FaceCorners& corners);

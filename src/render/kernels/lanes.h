@@ -88,7 +88,7 @@ QORIN_INLINE I8 loadPairs(const std::uint8_t* a, const std::uint8_t* b, const st
     return (I8)_mm256_shuffle_epi8(_mm256_set_m128i(two(c, d), two(a, b)), order);
 }
 
-// Of such pairs, each byte times its weight, which is below 128, and the sum of both.
+// The sum of both bytes in each pair of loadPairs, times their weights, which are below 128.
 QORIN_INLINE I8 weighPairs(I8 pairs, I8 weights)
 {
     return (I8)_mm256_maddubs_epi16((__m256i)pairs, (__m256i)weights);
@@ -302,7 +302,7 @@ QORIN_INLINE Columns toColumns(const float* const (&records)[8])
     return {(F8)rows[0], (F8)rows[1], (F8)rows[2], (F8)rows[3]};
 }
 
-// And back, each `stride` numbers after the one before.
+// Writes columns back as records, each `stride` numbers after the one before.
 QORIN_INLINE void toRecords(const Columns& columns, float* records, int stride)
 {
     __m256 rows[4]{(__m256)columns.x, (__m256)columns.y, (__m256)columns.z, (__m256)columns.w};
@@ -372,7 +372,7 @@ QORIN_INLINE F8 abs(F8 values)
 
 QORIN_INLINE F8 clamp(F8 values, float low, float high) { return min(max(values, all(low)), all(high)); }
 
-// The same for a single number.
+// For code that works on eight numbers or on one.
 QORIN_INLINE float min(float a, float b) { return a < b ? a : b; }
 QORIN_INLINE float max(float a, float b) { return a > b ? a : b; }
 QORIN_INLINE float sqrt(float value) { return __builtin_sqrtf(value); }

@@ -96,7 +96,7 @@ void ManyFaces::choose(const PlacedShape& shape)
     inverseVolume_ = 1 / dot(axis(0), cross(axis(1), axis(2)));
 }
 
-// Those that each face would show by itself.
+// The levels of the picture that each face would show by itself.
 inline __attribute__((always_inline)) I8 ManyFaces::findLevels(const Lanes& lanes) const
 {
     const DrawnTexture& texture = shape_->look->texture;

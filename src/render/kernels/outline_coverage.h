@@ -32,7 +32,7 @@ public:
     // are not told.
     void addGround(int x, int y, unsigned pixels) { wanted_[y] |= std::uint64_t{pixels} << x; }
 
-    // The same where a face is seen.
+    // Some of eight pixels in a row whose middle shows a face.
     void addRim(int x, int y, unsigned pixels)
     {
         wanted_[y] |= std::uint64_t{pixels} << x;

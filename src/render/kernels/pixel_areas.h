@@ -144,7 +144,7 @@ private:
     }
 
     Pair pairs_[2];
-    float turns_[2] = {}; // of the first pair's edges against the first of the other pair
+    float turns_[2] = {};                      // the first pair's edges against the first of the other
     alignas(16) float x_[4], y_[4], first_[4]; // the distance in the first pixel's middle
     alignas(16) float most_[4], bend_[4], scale_[4], cornerScale_[4];
 };

@@ -98,7 +98,7 @@ public:
         }
     }
 
-    // Into the picture. False when that is not possible.
+    // Colours a cell in the picture. False when that is not possible.
     bool paint(int row, int column, const PicturePart& part)
     {
         if (part.width == 0 || part.height == 0)
@@ -111,7 +111,7 @@ public:
                                           : paintFace(number, row, column, part);
     }
 
-    // The same for a whole row of cells, in which only one colour is seen.
+    // Colours a whole row of cells, in which only one colour is seen.
     bool paintRow(int row, const PicturePart& part)
     {
         const std::int32_t number = memory_.cells.face[row][0];
@@ -129,7 +129,7 @@ public:
         return true;
     }
 
-    // The samples of a cell, among the tile's colours.
+    // Colours the samples of a cell, among those of the tile.
     bool color(int row, int column)
     {
         const std::int32_t face = memory_.cells.face[row][column];
@@ -583,7 +583,7 @@ private:
         }
     }
 
-    // The same for faces of which several may be seen in a pixel.
+    // The light of a face in rows of pixels in which others may be seen, too.
     void findLight(const Seen& seen, std::int32_t number, int first, int last, Vector<F8> (&colors)[CellSize])
     {
         if (seen.face.isOneOfMany) {

@@ -105,7 +105,7 @@ void beginAtFirst(float (&values)[4], float& lowest, float& highest)
     highest -= first;
 }
 
-// As most sides of a box do.
+// Whether the face has one colour of its picture, as most sides of a box do.
 bool showsOneTexel(const PlainFace& face)
 {
     return face.lowestU == face.highestU && face.lowestV == face.highestV;

@@ -56,7 +56,7 @@ struct FaceForm {
     float isTriangle = 1; // or 0
 };
 
-// All of it, as plain pointers.
+// All of a drawn mesh, as plain pointers.
 struct MeshArrays {
     const MeshCluster* clusters = nullptr;
     std::uint32_t clusterCount = 0;

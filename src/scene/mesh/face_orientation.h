@@ -10,7 +10,7 @@ class QorUniverse;
 // it is.
 void unifyNormals(QorShape& shape);
 
-// The same for all meshes.
+// Unifies the normals of each mesh of a universe.
 void unifyUniverseNormals(QorUniverse& universe);
 
 } // namespace qorin

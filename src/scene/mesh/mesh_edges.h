@@ -32,7 +32,7 @@ public:
     {
         return {edges_.data() + firsts_[start], edges_.data() + firsts_[start + 1]};
     }
-    // The same faces in their own order.
+    // The faces around a point in their own order.
     std::vector<Edge> facesAround(std::uint32_t start) const;
     std::span<const Edge> between(std::uint32_t start, std::uint32_t end) const;
 

@@ -15,11 +15,11 @@ void autoSmooth(QorShape& shape, float angle);
 // Gives every face its edges back.
 void clearSmoothing(QorShape& shape);
 
-// The same for the meshes of an object and of all that it holds.
+// These change the meshes of an object and of all that it holds.
 void autoSmoothDeep(QorObject& object, float angle);
 void clearSmoothingDeep(QorObject& object);
 
-// The same for all meshes of a universe, which can have their triangles merged before.
+// Smooths all meshes of a universe, which can have their triangles merged before.
 void smoothUniverseShapes(QorUniverse& universe, float angle, bool mergeFirst);
 
 } // namespace qorin

@@ -14,8 +14,7 @@ bool showsOnlyAMesh(const SO& instance)
     const QorObject& shown = *instance.getObject();
     return !instance.getMaterial() && !instance.getHookParent() && shown.getSOs().isEmpty() &&
            !shown.getLightSource() && !shown.hasFlag(QorObject::Hidden) &&
-           !shown.hasFlag(QorObject::HiddenByName) && !shown.hasFlag(QorObject::AlwaysHidden) &&
-           !shown.hasFlag(QorObject::LookedThrough);
+           !shown.hasFlag(QorObject::AlwaysHidden) && !shown.hasFlag(QorObject::LookedThrough);
 }
 
 void append(QorShape& target, const QorShape& source, const Mat4& placement)
