@@ -56,6 +56,10 @@ void printItems(const ItemContent& content, const std::string& indent)
 void printPart(const ItemEntry& part)
 {
     std::cout << "\n### " << numberOf(part) << ' ' << part.meaning << '\n';
+    if (!part.content.getItems) {
+        std::cout << "\nA chunk of the type \"" << part.content.type << "\".\n";
+        return;
+    }
     if (part.content.recordTag)
         std::cout << "\nRecords " << numberOf(part.content.recordTag) << ":\n";
     std::cout << "\n| Item | Type | |\n|---|---|---|\n";
