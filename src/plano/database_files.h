@@ -10,14 +10,15 @@ namespace qorin {
 
 class IQorinApplication;
 
-// Under a name that the host gives it there. False when the file cannot be read or the name cannot be sent.
+// Sends a file, under a name that the host gives it there. False when the file cannot be read or the name
+// cannot be sent.
 bool uploadFile(IQorinApplication& player, const Str& path, const Str& name);
 
 // The products of a list, see product_list.h. Answers the numbers of the lines that are none; nothing when
 // the file cannot be read.
 std::optional<std::vector<int>> uploadProducts(IQorinApplication& player, const Str& path);
 
-// A whole database, which the user chooses.
+// Sends a whole database, which the user chooses.
 void importDatabase(IQorinApplication& player);
 
 } // namespace qorin

@@ -13,8 +13,7 @@ namespace qorin {
 // The camera goes where the animated values are.
 void followAnimation(VisuParamsX& camera);
 
-// The same, but only while the animation records: before a frame, and before somebody asks where the camera
-// is.
+// Calls followAnimation while the animation records: before a frame, and before somebody asks for the camera.
 void followWhileRecording(VisuParamsX& camera);
 
 // Gives keys to whatever is not as it was.

@@ -75,7 +75,7 @@ public:
     // meanwhile: look up again afterwards whatever is still needed.
     virtual Answer showMessageBox(const MessageBox& message) = 0;
 
-    // The same for dialogs that ask for a file or a colour. Empty when there is to be none, and when the
+    // Show a dialog in the way of showMessageBox. Empty when the user wants no file or colour, and when the
     // player has ended meanwhile.
     virtual Str askForFile(const FileDialog& dialog) = 0;
     virtual std::optional<Color24> askForColor(Color24 now) = 0;
