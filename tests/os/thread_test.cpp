@@ -37,7 +37,7 @@ TEST(Thread, LeavesTheSignalsToTheHost)
     EXPECT_FALSE(blocks(SIGINT)) << "the thread that makes others keeps its signals";
 }
 
-TEST(Thread, TellsWhatACommandThrows)
+TEST(Thread, TellsWhatItsWorkThrows)
 {
     const TraceRecorder trace;
     Thread("a thread with a long name", [] { throw std::runtime_error("no paper"); }).join();
