@@ -1,5 +1,6 @@
 // Most of a record is a list of fields, each with an id, its meaning, a getter and a setter. Such a list
-// serves the writer, the reader, and the page that tells the format (files/item_entry.h):
+// serves the writer, the reader, and the page that tells the format (files/item_entry.h). A new field gets
+// its id in files/value_sizes.h.
 //
 //     const RecordField<QorLamp> LampFields[] = {
 //         field<45>("power in watts", &QorLamp::getWatts, &QorLamp::setWatts),

@@ -6,6 +6,7 @@
 
 #include <array>
 #include <cstdint>
+#include <iterator>
 
 namespace qorin {
 
@@ -16,7 +17,8 @@ struct Run {
     std::uint8_t size;
 };
 
-// Each from where the one before it ends.
+// Each from where the one before it ends. A new value gets the next number behind the last one. Those that
+// nobody seems to use belong to older files.
 inline constexpr Run Runs[] = {
     {0, 4},    {3, 12},   {30, 4},  {31, 8},   {33, 12}, {34, 8},   {37, 1},  {38, 8},   {39, 4},  {40, 12},
     {42, 4},   {43, 1},   {52, 4},  {54, 1},   {57, 4},  {61, 1},   {67, 4},  {69, 1},   {72, 4},  {74, 12},
@@ -29,7 +31,7 @@ inline constexpr Run Runs[] = {
 
 constexpr auto make()
 {
-    std::array<std::uint8_t, 190> sizes{};
+    std::array<std::uint8_t, std::end(Runs)[-1].last + 1> sizes{};
     std::size_t id = 0;
     for (const Run& run : Runs)
         while (id <= static_cast<std::size_t>(run.last))

@@ -4,7 +4,11 @@
 //     page.addRow({"A1", "12"});
 //     saveReport(player, path, page.text());
 //
-// Values stand in it as they are, since hosts put markup into them.
+// Values stand in it as they are, since hosts put markup into them. These are written so:
+//
+//     plano_report.h          "Plano SaveReport": what stands on which shelf
+//     planogram_stats.h       "New Generation Report" in the menu: how much room each product has
+//     projects_report.h       "Assigned Products Report" and its like: products in all projects of the user
 #pragma once
 
 #include "core/str.h"

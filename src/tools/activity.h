@@ -54,7 +54,8 @@ public:
     virtual Cursor getCursor(IQorinView& /*view*/, PixelPoint /*point*/) const { return Cursor::Arrow; }
     virtual Str getTooltip(IQorinView& /*view*/, PixelPoint /*point*/) const { return {}; }
 
-    // How far the pointer goes with the button down before that is a drag, in steps of the pane.
+    // How far the pointer goes with the button down before that is a drag, in steps of the pane. A drag that
+    // then goes on by itself is one of tools/steered_drag.h.
     static constexpr float UsualDragThreshold = 5;
     virtual float getDragThreshold() const { return UsualDragThreshold; }
 

@@ -98,6 +98,6 @@ class Spin final : public SingleAxisTool {
 } // namespace
 
 std::unique_ptr<Activity> makeAxisMove(int axis) { return std::make_unique<AxisMove>(axis); }
-std::unique_ptr<Activity> makeSpin(int axis) { return std::make_unique<Spin>(axis); }
+std::unique_ptr<Activity> makeAxisTurn(int axis) { return std::make_unique<Spin>(axis); }
 
 } // namespace qorin

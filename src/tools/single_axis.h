@@ -10,7 +10,7 @@ namespace qorin {
 constexpr int ChosenAxis = -1; // else 0 to 2
 
 std::unique_ptr<Activity> makeAxisMove(int axis);
-std::unique_ptr<Activity> makeSpin(int axis);
+std::unique_ptr<Activity> makeAxisTurn(int axis);
 
 template <int axis>
 std::unique_ptr<Activity> axisMove()
@@ -19,9 +19,9 @@ std::unique_ptr<Activity> axisMove()
 }
 
 template <int axis>
-std::unique_ptr<Activity> spin()
+std::unique_ptr<Activity> axisTurn()
 {
-    return makeSpin(axis);
+    return makeAxisTurn(axis);
 }
 
 } // namespace qorin

@@ -11,7 +11,7 @@ namespace qorin {
 
 // Each is called as hosts call it.
 enum class ToolId {
-    // Statements count these from 0, so a new one comes last.
+    // Statements count these from 0, so a new one comes behind ExperienceStory.
     CameraMove,
     CameraNaturalMove,
     CameraPan,

@@ -1,4 +1,5 @@
 // Files go to other programs, so what is written is held against bytes that stand here.
+#include "files/value_sizes.h"
 #include "scene/qor_color.h"
 #include "scene/qor_color_map.h"
 #include "scene/qor_light_source.h"
@@ -50,7 +51,7 @@ Number numberAt(Bytes bytes, std::size_t place)
     return number;
 }
 
-constexpr std::size_t TableSize = 4 + 190;
+constexpr std::size_t TableSize = 4 + ValueSizes.size();
 
 // Of the records of the universe, which is one chunk behind the table.
 std::vector<int> tagsIn(Bytes body)
@@ -77,9 +78,9 @@ TEST(FileFormat, BeginsWithItsHeaderAndTheSizesOfValues)
     EXPECT_EQ(numberAt<std::uint32_t>(file, 64), body.size());
 
     // A digit for each id: 4 bytes, 1, 8, or C for 12.
-    EXPECT_EQ(numberAt<std::uint32_t>(body, 0), 190u);
+    EXPECT_EQ(numberAt<std::uint32_t>(body, 0), ValueSizes.size());
     std::string sizes;
-    for (const std::uint8_t size : Bytes(body).subspan(4, 190))
+    for (const std::uint8_t size : Bytes(body).subspan(4, ValueSizes.size()))
         sizes += "0123456789ABC"[size];
     EXPECT_EQ(sizes, "4CCC4444444444444444444444444448CC811184C441444444"
                      "44411444111144444411444CC1144444444CCCCCC44411CC88"

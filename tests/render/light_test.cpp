@@ -228,6 +228,15 @@ const Case cases[] = {
          w.universe.realLighting.setFogDistance(40);
      },
      191, 255, 191},
+    {"RedGlassInFog",
+     [](LitWall& w) {
+         w.request.background = {1, 1, 1};
+         w.material->setColor(QorMaterial::Diffuse, w.color({1, 0, 0}));
+         w.material->setTransparency(1);
+         w.universe.realLighting.setFog(true);
+         w.universe.realLighting.setFogDistance(40);
+     },
+     255, 63, 63},
     {"ThickFog",
      [](LitWall& w) {
          w.universe.realLighting.setFog(true);

@@ -45,6 +45,12 @@ constexpr float FlatOpacity = 0.4f;
 // The light that reaches the eye from the surface.
 void lightBlock(const FrameData& frame, SampleBlock& block);
 
+// The part of the light that is lost in the fog between eight samples and the eye.
+QORIN_INLINE F8 lostInFog(const FrameData& frame, const SampleBlock& block, int first)
+{
+    return min(frame.fogDensity * load(block.distance + first), all(1));
+}
+
 // What gives a surface its relief, and brushed metal its grain.
 void bendNormals(const FrameData& frame, SampleBlock& block);
 void findGrain(const FrameData& frame, SampleBlock& block);

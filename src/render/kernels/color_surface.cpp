@@ -71,7 +71,7 @@ void findTransmission(const FrameData& frame, const SampleBlock& block, SampleBl
                                         load(block.viewX + i, block.viewY + i, block.viewZ + i)));
         const F8 share = atEdges + more * (1.0f - slope * slope);
         // A surface that fades in the fog no longer colours what is behind it, which fades by itself.
-        const F8 fog = min(frame.fogDensity * load(block.distance + i), all(1));
+        const F8 fog = lostInFog(frame, block, i);
         const auto through = [&](const float* surface) {
             return load(surface + i) * share * (1.0f - fog) + fog;
         };

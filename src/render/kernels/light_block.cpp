@@ -85,14 +85,14 @@ void tint(const SelectionTint& selection, SampleBlock& block)
 }
 
 // A transparent surface only loses its light: the fog in front of it is that of what lies behind.
-void addFog(const float (&color)[3], float density, SampleBlock& block)
+void addFog(const FrameData& frame, SampleBlock& block)
 {
     const Channels channels(block);
     for (int i = 0; i < block.laneCount; i += 8) {
-        const F8 lost = min(load(block.distance + i) * density, all(1));
+        const F8 lost = lostInFog(frame, block, i);
         for (int channel = 0; channel < 3; ++channel) {
             float* const light = channels.items[channel].light + i;
-            const float fog = block.shape->isTransparent ? 0 : color[channel];
+            const float fog = block.shape->isTransparent ? 0 : frame.realLights->fogColor[channel];
             store(light, load(light) + (fog - load(light)) * lost);
         }
     }
@@ -117,7 +117,7 @@ void lightBlock(const FrameData& frame, SampleBlock& block)
     if (block.shape->isHighlighted)
         tint(frame.selection, block);
     if (frame.realLights && frame.fogDensity > 0)
-        addFog(frame.realLights->fogColor, frame.fogDensity, block);
+        addFog(frame, block);
 }
 
 } // namespace qorin::QORIN_LEVEL
