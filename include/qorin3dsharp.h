@@ -6,7 +6,8 @@
  *     DestroyQorinPlayer(player);
  *
  * THREADS. Make every call from one thread: the one that runs your windows and their event loop. Callbacks
- * come on that thread too, either inside one of your calls or from your event loop.
+ * come on that thread too, either inside one of your calls or from your event loop. A call from another
+ * thread does nothing but write why into the trace, see ERRORS; QorinFreeText alone may come from anywhere.
  *
  * EVENT LOOP. The player lives on your loop and has none of its own. Qt, GTK and GLib programs need do
  * nothing. A program with a bare X11 loop, or any other, calls this often (every few milliseconds, or
@@ -28,7 +29,9 @@
  * players: they write every statement, result, event and error there, and why a player could not be made.
  *
  * YOUR PROCESS. No exception leaves the library, and it never ends the process. It keeps your locale, and
- * writes nothing to the standard output. Once loaded it stays loaded: dlclose does not remove it.
+ * writes nothing to the standard output. Once loaded it stays loaded: dlclose does not remove it. Exit on the
+ * thread of the players, be they destroyed or not. A process that you fork has none of the library's threads:
+ * it may only call exec or _exit.
  */
 #ifndef QORIN3DSHARP_H
 #define QORIN3DSHARP_H
@@ -81,7 +84,8 @@ QORIN_API void* CreateQorinPlayer(void* hostWindow, QorinEventCallback eventCall
                                   QorinTextCallback textCallback, const char* startText);
 
 /* Runs one statement and returns its result, which is an empty text where there is nothing to say and where
- * the player is null or destroyed; see ERRORS for statements that fail. Null only when memory ran out.
+ * the player is null or destroyed, or lives on another thread; see ERRORS for statements that fail. Null only
+ * when memory ran out.
  *
  * The result ends with a zero. Its length in bytes, without that zero, is in the 32 bits before its first
  * character, since a result may itself hold zeros. Free it with QorinFreeText. */

@@ -29,34 +29,44 @@ constexpr std::size_t MostThreads = 32;
 
 class BackgroundDownload::Transfer final : public IDownloadClient {
 public:
-    explicit Transfer(Str from) : address(std::move(from)) {}
+    Transfer(Str from, Work whenThere) : address(std::move(from)), work_(std::move(whenThere)) {}
 
     const Str address;
     std::promise<Result> result;
     std::atomic<bool> isAbandoned = false;
     std::atomic<float> received = -1; // see getProgress
 
-    // Answers whether the server did.
-    bool run()
+    // Answers whether the server did. One that was asked in vain, with this outcome, is not asked again.
+    bool run(const Str& silence)
     {
         Result done;
-        if (!isAbandoned)
+        if (!silence.empty()) {
+            failed(silence, false);
+            done.file = findInCache(address, {});
+        } else if (!isAbandoned) {
             downloadToCache(this, address, {}, done.file);
+        }
         done.failure = failure_;
-        end(std::move(done));
-        return hasAnswered_;
-    }
-
-    void end(Result done)
-    {
+        if (work_ && !done.file.empty() && !isAbandoned)
+            workOn(done);
         result.set_value(std::move(done));
         if (!isAbandoned)
             wakePlayers();
+        return hasAnswered_;
     }
 
     const Str& failure() const { return failure_; }
 
 private:
+    void workOn(Result& done) const
+    {
+        try {
+            work_(done.file);
+        } catch (const std::exception& reason) {
+            done = {{}, reason.what()};
+        }
+    }
+
     bool isCancelled() override { return isAbandoned; }
     void progress(float fraction) override;
     bool failed(const Str& reason, bool serverAnswers) override
@@ -66,6 +76,7 @@ private:
         return true;
     }
 
+    const Work work_;
     Str failure_;
     bool hasBegun_ = false, hasAnswered_ = true;
 };
@@ -105,10 +116,12 @@ private:
         std::deque<std::shared_ptr<Transfer>> waiting;
         std::vector<std::shared_ptr<Transfer>> running;
         bool answers = false;
+        Str silence; // what has come of asking it in vain
 
         bool hasWork() const
         {
-            return !waiting.empty() && std::ssize(running) < (answers ? MostTransfersPerServer : 1);
+            const bool isKnown = answers || !silence.empty();
+            return !waiting.empty() && std::ssize(running) < (isKnown ? MostTransfersPerServer : 1);
         }
     };
 
@@ -154,16 +167,16 @@ private:
         server.waiting.pop_front();
         server.running.push_back(transfer);
         callThread();
+        const Str silence = server.silence;
         lock.unlock();
-        const bool answered = transfer->run();
+        const bool answered = transfer->run(silence);
         lock.lock();
 
         std::erase(server.running, transfer);
         if (!transfer->isAbandoned)
             server.answers = answered;
         if (!answered)
-            for (const auto& other : std::exchange(server.waiting, {}))
-                other->end({findInCache(other->address, {}), transfer->failure()});
+            server.silence = transfer->failure();
         if (server.waiting.empty() && server.running.empty())
             servers_.erase(place);
         else
@@ -199,8 +212,8 @@ void BackgroundDownload::Transfer::progress(float fraction)
         Servers::instance().begunToAnswer(*this);
 }
 
-BackgroundDownload::BackgroundDownload(const Str& address, Place inTheQueue)
-    : transfer_(std::make_shared<Transfer>(address)),
+BackgroundDownload::BackgroundDownload(const Str& address, Place inTheQueue, Work work)
+    : transfer_(std::make_shared<Transfer>(address, std::move(work))),
       result_(transfer_->result.get_future())
 {
     Servers::instance().add(transfer_, inTheQueue);

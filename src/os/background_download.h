@@ -8,6 +8,7 @@
 
 #include "core/str.h"
 
+#include <functional>
 #include <future>
 #include <memory>
 #include <optional>
@@ -18,14 +19,17 @@ class BackgroundDownload {
 public:
     // What the user waits for overtakes what only makes a scene complete.
     enum Place { InFront, AtTheEnd };
-    explicit BackgroundDownload(const Str& address, Place inTheQueue = AtTheEnd);
+    // What the file still needs is done by the thread that has fetched it. It may throw what is wrong with
+    // the file, which then counts as one that cannot be had.
+    using Work = std::function<void(const Str& file)>;
+    explicit BackgroundDownload(const Str& address, Place inTheQueue = AtTheEnd, Work work = {});
 
-    // Abandons the transfer, and does not wait for its end.
+    // Abandons the transfer and the work, and does not wait for their end.
     ~BackgroundDownload();
 
     struct Result {
         Str file;    // its name in the cache; empty when it cannot be had
-        Str failure; // of the transfer; the cache may have the file all the same
+        Str failure; // the cache may have the file all the same
     };
 
     // Nothing while the file is on its way; then, once, what has become of it. The players are woken when it

@@ -2,6 +2,7 @@
 
 #include "core/file_names.h"
 #include "core/numbers.h"
+#include "os/cache_limit.h"
 #include "os/download.h"
 #include "os/temporary_file.h"
 
@@ -9,6 +10,7 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <chrono>
 #include <cstdlib>
 #include <filesystem>
@@ -68,6 +70,14 @@ Str readNote(const Str& file)
     return size > 0 ? Str(note.data(), static_cast<std::size_t>(size)) : Str();
 }
 
+// The cache is trimmed when the process first opens it, and each time that its room is used up.
+void noteComing(const fs::path& folder, std::int64_t bytes)
+{
+    static std::atomic<std::int64_t> room = -1;
+    if ((room -= bytes) < 0)
+        room = trimCache(folder);
+}
+
 } // namespace
 
 // Two addresses may get one name, by chance or because a server has chosen its own for that. So the note
@@ -76,6 +86,7 @@ CachedFile::CachedFile(const Str& address, std::string_view path)
     : name_(cacheFolder() / cacheName(address, path)),
       origin_(withoutUser(address) + '\n')
 {
+    noteComing(directoryOf(name_), 0);
     const Str note = readNote(name_);
     exists_ = note.starts_with(origin_);
     if (exists_)
@@ -89,11 +100,7 @@ bool CachedFile::isFresh() const
     return exists_ && !isMissing && age >= 0s && age < Fresh;
 }
 
-void CachedFile::confirm() const
-{
-    std::error_code ignored;
-    fs::last_write_time(name_, fs::file_time_type::clock::now(), ignored);
-}
+void CachedFile::confirm() const { fs::last_write_time(name_, fs::file_time_type::clock::now()); }
 
 void CachedFile::replace(TemporaryFile& file, const std::optional<Str>& nextCondition) const
 {
@@ -101,8 +108,9 @@ void CachedFile::replace(TemporaryFile& file, const std::optional<Str>& nextCond
         file.addNote(Note, origin_ + *nextCondition);
     // A name that outlived a power cut without its bytes would count as unchanged ever after.
     const bool isSafe = !nextCondition || file.flush();
-    if (!isSafe || !file.moveTo(name_))
+    if (!isSafe || !file.moveToPlace())
         throw std::runtime_error("The cache cannot be written");
+    noteComing(directoryOf(name_), static_cast<std::int64_t>(fs::file_size(name_)));
 }
 
 } // namespace qorin

@@ -35,11 +35,11 @@ public:
     // said how to tell.
     const Str& getCondition() const { return condition_; }
 
-    // The server has no other one.
+    // The server has no other one. Throws when the cache has let it go meanwhile.
     void confirm() const;
 
-    // Puts what has been downloaded in its place, with the condition for the next request. Without one it is
-    // not used again. Throws when the cache cannot be written.
+    // Puts what has been downloaded for this name in its place, with the condition for the next request.
+    // Without one it is not used again. Throws when the cache cannot be written.
     void replace(TemporaryFile& file, const std::optional<Str>& nextCondition) const;
 
 private:

@@ -210,7 +210,7 @@ Str fetch(IDownloadClient* client, const Str& address)
     const CachedFile known(text, path);
     if (known.isFresh())
         return known.getName();
-    TemporaryFile file(directoryOf(known.getName()), 0600);
+    TemporaryFile file(known.getName(), 0600);
     if (!file.isOpen())
         throw std::runtime_error("The cache cannot be written");
     Download download(client, file);

@@ -60,13 +60,13 @@ bool writeWholeFile(std::string_view path, std::string_view bytes)
         return false;
 
     // What replaces a private file must not be readable for a moment either.
-    TemporaryFile file(place.parent_path(), replaces ? 0600 : 0666);
+    TemporaryFile file(place, replaces ? 0600 : 0666);
     if (!file.isOpen())
         return false;
     if (replaces)
         file.takePermissionsOf(existing);
     // The bytes reach the disk first; else the new name could outlive a power cut, and they not.
-    return file.write(bytes) && file.flush() && file.moveTo(place);
+    return file.write(bytes) && file.flush() && file.moveToPlace();
 }
 
 bool copyFile(std::string_view from, std::string_view to)

@@ -19,7 +19,7 @@ namespace qorin {
 
 class JobQueue {
 public:
-    // One worker for each processor, but never fewer than two.
+    // One worker for each processor that this process may use; the callers of loops are workers, too.
     static int workerCount();
 
     // Calls the function for every index below `count`, here and on other threads, and returns when all calls

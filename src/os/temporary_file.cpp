@@ -3,30 +3,70 @@
 #include "core/numbers.h"
 
 #include <fcntl.h>
+#include <sys/file.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 
-#include <atomic>
 #include <cerrno>
+#include <functional>
 #include <utility>
 
 namespace qorin {
 
-TemporaryFile::TemporaryFile(const std::filesystem::path& folder, mode_t permissions)
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr std::string_view Prefix = ".qorin-";
+
+// The writer of a file holds a lock on it until it has its place. So a file without one was left behind. It
+// may have gone, or have got its place, while somebody waited for the lock.
+bool isStillAt(const fs::path& path, int descriptor)
 {
-    static std::atomic<unsigned> count;
-    do {
-        path_ = folder / (".qorin-" + intToText(::getpid()) + '-' + intToText(++count));
+    struct stat own {};
+    struct stat there {};
+    return ::fstat(descriptor, &own) == 0 && ::lstat(path.c_str(), &there) == 0 &&
+           own.st_ino == there.st_ino && own.st_dev == there.st_dev;
+}
+
+} // namespace
+
+TemporaryFile::TemporaryFile(fs::path place, mode_t permissions) : place_(std::move(place))
+{
+    const std::size_t hash = std::hash<Str>{}(place_.filename().string()); // the name itself may be too long
+    const Str name = Str(Prefix) + intToHexText(static_cast<std::uint32_t>(hash)) + '-';
+    for (int number = 1; !isOpen(); ++number) {
+        path_ = place_.parent_path() / (name + intToText(number));
+        clearLeftover(path_);
         descriptor_ = ::open(path_.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, permissions);
-    } while (descriptor_ < 0 && errno == EEXIST);
-    exists_ = descriptor_ >= 0;
+        if (!isOpen() && errno == EEXIST) // somebody else writes it
+            continue;
+        if (!isOpen())
+            return;
+        ::flock(descriptor_, LOCK_EX);      // where there are no locks, there is nobody who clears up either
+        if (!isStillAt(path_, descriptor_)) // somebody has taken it for a leftover
+            ::close(std::exchange(descriptor_, -1));
+    }
 }
 
 TemporaryFile::~TemporaryFile()
 {
-    close();
-    if (exists_)
-        ::unlink(path_.c_str());
+    if (!isOpen())
+        return;
+    ::unlink(path_.c_str());
+    ::close(descriptor_);
+}
+
+bool TemporaryFile::isTemporary(const fs::path& path) { return path.filename().string().starts_with(Prefix); }
+
+void TemporaryFile::clearLeftover(const fs::path& path)
+{
+    const int descriptor = ::open(path.c_str(), O_WRONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
+    if (descriptor < 0)
+        return;
+    if (::flock(descriptor, LOCK_EX | LOCK_NB) == 0 && isStillAt(path, descriptor))
+        ::unlink(path.c_str());
+    ::close(descriptor);
 }
 
 void TemporaryFile::takePermissionsOf(const struct stat& other)
@@ -54,15 +94,17 @@ bool TemporaryFile::write(std::string_view bytes)
 
 bool TemporaryFile::flush() { return ::fsync(descriptor_) == 0; }
 
-bool TemporaryFile::moveTo(const std::filesystem::path& place)
+bool TemporaryFile::moveToPlace()
 {
-    if (!close() || ::rename(path_.c_str(), place.c_str()) != 0)
-        return false;
-    exists_ = false;
-    return true;
+    // Some file systems tell only when a file is closed that they are full. Another descriptor keeps the
+    // lock.
+    const int lock = ::fcntl(descriptor_, F_DUPFD_CLOEXEC, 0);
+    const bool isMoved =
+        ::close(std::exchange(descriptor_, -1)) == 0 && ::rename(path_.c_str(), place_.c_str()) == 0;
+    if (!isMoved)
+        ::unlink(path_.c_str());
+    ::close(lock);
+    return isMoved;
 }
-
-// Some file systems tell only here that they are full.
-bool TemporaryFile::close() { return !isOpen() || ::close(std::exchange(descriptor_, -1)) == 0; }
 
 } // namespace qorin

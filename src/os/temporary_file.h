@@ -1,17 +1,24 @@
-// A file under a name that nobody looks for, while it grows. It goes away again unless it is moved to its
-// place, which is one step only within the same folder. So whoever opens the place finds a whole file.
+// What a file is to hold, under a name beside it that nobody looks for, while it grows. It goes away again
+// unless it is moved to its place, which is one step only within the same folder. So whoever opens the place
+// finds a whole file.
+//
+//     TemporaryFile file(place, 0666);
+//     const bool isWritten = file.isOpen() && file.write(bytes) && file.moveToPlace();
+//
+// A process that is killed leaves its half of a file behind. The next one for the same place clears it away.
 #pragma once
+
+#include "core/str.h"
 
 #include <sys/stat.h>
 
 #include <filesystem>
-#include <string_view>
 
 namespace qorin {
 
 class TemporaryFile {
 public:
-    TemporaryFile(const std::filesystem::path& folder, mode_t permissions);
+    TemporaryFile(std::filesystem::path place, mode_t permissions);
     ~TemporaryFile();
     TemporaryFile(const TemporaryFile&) = delete;
     TemporaryFile& operator=(const TemporaryFile&) = delete;
@@ -26,15 +33,19 @@ public:
 
     // These answer whether all went well.
     bool write(std::string_view bytes);
-    bool flush(); // to the disk
-    bool moveTo(const std::filesystem::path& place);
+    bool flush();       // to the disk
+    bool moveToPlace(); // the last call
+
+    // Whether a file is a temporary one by its name.
+    static bool isTemporary(const std::filesystem::path& path);
+
+    // Removes it, unless somebody still writes it.
+    static void clearLeftover(const std::filesystem::path& path);
 
 private:
-    bool close();
-
+    const std::filesystem::path place_;
     std::filesystem::path path_;
     int descriptor_ = -1;
-    bool exists_ = false;
 };
 
 } // namespace qorin

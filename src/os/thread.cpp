@@ -31,11 +31,13 @@ private:
     sigset_t saved_;
 };
 
-void run(const Str& name, const std::function<void()>& work, const std::shared_ptr<TraceOwner>& owner)
+// The title is made before the thread is: no memory may be left for it here, where nobody would catch that.
+void run(const Str& name, const Str& title, const std::function<void()>& work,
+         const std::shared_ptr<TraceOwner>& owner)
 {
     const TraceOwnership ownership(owner.get());
     pthread_setname_np(pthread_self(), name.c_str());
-    attempt("The thread '" + name + "'", work);
+    attempt(title, work);
 }
 
 } // namespace
@@ -44,7 +46,9 @@ Thread::Thread(const char* name, std::function<void()> work)
 {
     constexpr std::size_t LongestName = 15;
     const SignalsBlocked signalsBlocked;
-    thread_ = std::thread(run, Str(name).substr(0, LongestName), std::move(work), TraceOwnership::current());
+    const Str shortName = Str(name).substr(0, LongestName);
+    thread_ = std::thread(run, shortName, "The thread '" + shortName + "'", std::move(work),
+                          TraceOwnership::current());
 }
 
 void Thread::join()

@@ -46,23 +46,18 @@ PictureMips::PictureMips(std::unique_ptr<TruePicture> picture) : picture_(std::m
 
 void PictureMips::buildMips()
 {
+    const std::lock_guard lock(building_);
     if (!mips_)
         mips_ = std::make_unique<MipChain>(*picture_);
 }
 
 void PictureMips::buildBumpMips()
 {
+    const std::lock_guard lock(building_);
     if (bumpMips_)
         return;
     bumpMap_ = TruePicture::makeBumpMap(*picture_);
     bumpMips_ = std::make_unique<MipChain>(*bumpMap_);
-}
-
-void PictureMips::releaseChains()
-{
-    mips_.reset();
-    bumpMips_.reset();
-    bumpMap_.reset();
 }
 
 MipLevel PictureMips::getMipLevel(float scale) const { return mips_ ? mips_->getLevel(scale) : MipLevel(); }

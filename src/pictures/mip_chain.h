@@ -4,6 +4,8 @@
 
 #include "pictures/true_picture.h"
 
+#include <mutex>
+
 namespace qorin {
 
 struct MipLevel {
@@ -25,6 +27,7 @@ private:
 };
 
 // What a picture node shows: the picture, and what the renderer needs besides, made when it is asked for.
+// Nodes may share one, so several threads may ask for that at a time, but not while others read.
 class PictureMips {
 public:
     explicit PictureMips(std::unique_ptr<TruePicture> picture);
@@ -33,13 +36,13 @@ public:
 
     void buildMips();
     void buildBumpMips(); // of the picture's bump map
-    void releaseChains();
 
     // Of the picture, and of its bump map. Without a picture when the chain is not built.
     MipLevel getMipLevel(float scale) const;
     MipLevel getMipLevel2(float scale) const;
 
 private:
+    std::mutex building_;
     std::unique_ptr<TruePicture> picture_;
     std::unique_ptr<TruePicture> bumpMap_;
     std::unique_ptr<MipChain> mips_;

@@ -48,6 +48,7 @@ void VideoThreads::remove(SteppedWork& work)
         std::ranges::find_if(entries_, [&](const Entry& candidate) { return &candidate.work == &work; });
     if (entry == entries_.end())
         return;
+    entry->isLeaving = true;
     stepped_.wait(lock, [&] { return !entry->isRunning; });
     entries_.erase(entry);
 }
@@ -56,7 +57,7 @@ VideoThreads::Entry* VideoThreads::findNext()
 {
     Entry* next = nullptr;
     for (Entry& entry : entries_)
-        if (entry.due && (!next || *entry.due < *next->due))
+        if (entry.due && !entry.isLeaving && (!next || *entry.due < *next->due))
             next = &entry;
     return next;
 }

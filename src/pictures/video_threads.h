@@ -37,7 +37,7 @@ public:
 
     void add(SteppedWork& work);
 
-    // Waits for the end of a step that is under way.
+    // Waits for the end of a step that is under way; the next one does not begin.
     void remove(SteppedWork& work);
 
     ~VideoThreads() { close(); }
@@ -48,6 +48,7 @@ private:
         SteppedWork& work;
         std::optional<Time> due; // nothing when no step is to come
         bool isRunning = false;
+        bool isLeaving = false;
     };
 
     Entry* findNext();

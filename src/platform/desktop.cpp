@@ -4,7 +4,9 @@
 #include "core/trace.h"
 
 #include <QApplication>
-#include <QThread>
+#include <QBuffer>
+#include <QImageReader>
+#include <QThreadPool>
 #include <X11/Xlib.h>
 #include <xcb/xcb.h>
 
@@ -131,9 +133,16 @@ bool mayUse(const QCoreApplication& application)
     return true;
 }
 
-} // namespace
+// Threads of ours may read pictures until they end, which is when the process exits (os/at_exit.h). What is
+// made before them goes after them, so Qt's readers are made here.
+void prepareImageReaders()
+{
+    QBuffer nothing;
+    QImageReader(&nothing, "png").canRead();
+    QThreadPool::globalInstance();
+}
 
-bool joinDesktop()
+bool joinApplication()
 {
     if (const QCoreApplication* application = QCoreApplication::instance())
         return mayUse(*application);
@@ -150,6 +159,16 @@ bool joinDesktop()
                       "\", which is what DISPLAY names");
     makeApplication(false);
     return true;
+}
+
+} // namespace
+
+bool joinDesktop()
+{
+    const bool isJoined = joinApplication();
+    if (isJoined)
+        prepareImageReaders();
+    return isJoined;
 }
 
 } // namespace qorin

@@ -25,6 +25,7 @@
 #include "scene/qor_object.h"
 #include "scene/qor_script.h"
 #include "scene/qor_universe.h"
+#include "tools/scene_events.h"
 #include "tools/view_input.h"
 #include "view/procedure.h"
 #include "workspace/host_events.h"
@@ -432,10 +433,10 @@ void QorinPlayerApplication::modelOpened()
     const auto self = shared_from_this();
     const QorScript* const script = universe_->getScripts()[SceneEvent::Load];
     // A script that opens its own model again would never end.
-    if (script && settings_.experiencing && loadScripts_.size() < MaxLoadScripts &&
+    if (script && loadScripts_.size() < MaxLoadScripts &&
         std::find(loadScripts_.begin(), loadScripts_.end(), script->getCode()) == loadScripts_.end()) {
         loadScripts_.push_back(script->getCode());
-        attempt("A load script", [&] { runScript(loadScripts_.back()); });
+        attempt("A load script", [&] { runScriptOfScene(*this, loadScripts_.back()); });
         loadScripts_.pop_back();
     }
     queueEvent(host_event::ModelOpened, true);

@@ -6,6 +6,7 @@
 #include "core/hash.h"
 #include "os/download.h"
 #include "os/files.h"
+#include "os/shared_files.h"
 #include "platform/picture_files.h"
 #include "scene/qor_universe.h"
 
@@ -81,6 +82,24 @@ VideoData readVideo(const Str& path)
     if (!file)
         throw Exception("There is no such file, or it is too large");
     return std::make_shared<const Str>(std::move(*file));
+}
+
+// From any thread. Pictures of one file share what it holds.
+QorPicture::Content readFile(const Str& path, bool wantMips)
+{
+    static SharedFiles<PictureMips>& pictures = *new SharedFiles<PictureMips>;
+    static SharedFiles<const Str>& videos = *new SharedFiles<const Str>;
+    QorPicture::Content content;
+    if (isVideoFile(path))
+        content.videoData = videos.get(path, [&] { return readVideo(path); });
+    else
+        content.mips = pictures.get(path, [&] {
+            auto mips = std::make_shared<PictureMips>(loadPicture(path, MaxTexturePixels));
+            if (wantMips)
+                mips->buildMips(); // before others draw it
+            return mips;
+        });
+    return content;
 }
 
 bool areSame(const VideoData& a, const VideoData& b) { return a == b || (a && b && *a == *b); }
@@ -161,7 +180,7 @@ void QorPicture::load(bool wantMips, bool wantBumpMips)
     findFile();
     try {
         if (!file_.empty())
-            readFile(std::exchange(file_, {}));
+            takeFile(readFile(std::exchange(file_, {}), wantMips));
         if (std::exchange(isVideoNew_, false))
             openVideo();
     } catch (const std::exception& reason) {
@@ -189,19 +208,18 @@ void QorPicture::findFile()
         file_ = std::move(place);
         return;
     }
-    download_.emplace(place);
+    fetched_ = std::make_shared<Content>();
+    download_.emplace(place, BackgroundDownload::AtTheEnd,
+                      [fetched = fetched_](const Str& file) { *fetched = readFile(file, true); });
     latestNews = steadyMilliseconds();
     picturesOnTheirWay().push_back(this);
 }
 
-void QorPicture::readFile(const Str& file)
+void QorPicture::takeFile(Content content)
 {
-    if (!isVideoFile(file)) {
-        mips_ = std::make_shared<PictureMips>(loadPicture(file, MaxTexturePixels));
-        return;
-    }
-    videoData_ = readVideo(file);
-    isVideoNew_ = true;
+    mips_ = std::move(content.mips);
+    videoData_ = std::move(content.videoData);
+    isVideoNew_ = videoData_ != nullptr;
 }
 
 void QorPicture::openVideo()
@@ -246,11 +264,13 @@ bool QorPicture::takeDownload()
         return false;
     download_.reset();
     latestNews = steadyMilliseconds();
-    file_ = result->file;
-    if (file_.empty())
+    const auto fetched = std::exchange(fetched_, nullptr);
+    if (result->file.empty()) {
         tellFailure(result->failure);
-    else
+    } else {
+        takeFile(std::move(*fetched));
         touch();
+    }
     return true;
 }
 
@@ -261,6 +281,7 @@ void QorPicture::abandonDownload()
     if (!download_)
         return;
     download_.reset();
+    fetched_.reset();
     std::erase(picturesOnTheirWay(), this);
 }
 
@@ -294,15 +315,6 @@ void QorPicture::setContent(Content content)
     isVideoNew_ = isVideoNew_ && !player_;
     mips_ = player_ && !content.mips ? player_->getFrame() : std::move(content.mips);
     loadPending_ = content.loadPending;
-}
-
-bool QorPicture::releaseCache()
-{
-    if (!mips_)
-        return false;
-    mips_->releaseChains();
-    touch(); // materials remember where the pixels were
-    return true;
 }
 
 } // namespace qorin

@@ -1,8 +1,8 @@
 // A picture of a scene, as materials, backgrounds and labels show it. It names an image file and loads it
 // when it is first needed, or is given its pixels; a video gives it one frame after the other.
 //
-// A file at an address is fetched in the background, and the scene shows without it until it has come.
-// Deleting the picture or giving it another name abandons the transfer.
+// A file at an address is fetched and read in the background, and the scene shows without it until it has
+// come. Deleting the picture or giving it another name abandons the transfer.
 //
 // The renderer reads the picture and its chains while the user-interface thread waits, so everything here
 // belongs to that thread.
@@ -99,14 +99,11 @@ public:
     MipLevel getMipLevel(float scale) const { return mips_ ? mips_->getMipLevel(scale) : MipLevel(); }
     MipLevel getMipLevel2(float scale) const { return mips_ ? mips_->getMipLevel2(scale) : MipLevel(); }
 
-    // Frees the chains; the next load makes them again. False when there is no picture.
-    bool releaseCache();
-
 protected:
     void cameFrom(const QorUniverse& source) override;
 
 private:
-    void readFile(const Str& file);
+    void takeFile(Content content);
     void openVideo();
     void setPlayer(std::shared_ptr<VideoPlayer> player);
     void takeFrame();
@@ -121,6 +118,7 @@ private:
     std::shared_ptr<VideoPlayer> player_;
     bool loadPending_ = false; // nobody has looked for the file yet
     std::optional<BackgroundDownload> download_;
+    std::shared_ptr<Content> fetched_;  // by the download, to which it belongs meanwhile
     Str file_;                          // found, and to be read
     std::shared_ptr<TraceOwner> owner_; // who has named the file, and hears of it when it cannot be loaded
     std::shared_ptr<PictureMips> mips_;

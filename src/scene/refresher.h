@@ -59,9 +59,12 @@ protected:
 
 private:
     static std::uint32_t drawChangeId();
+    static Refresher* takeWaiting();
 
     std::uint32_t changeId_ = 0;
+    bool isWaiting_ = false;
     Refresher* parent_ = nullptr;
+    Refresher* nextWaiting_ = nullptr; // see propagate
 };
 
 } // namespace qorin

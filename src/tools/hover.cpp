@@ -81,7 +81,7 @@ void Hover::runScripts()
     for (const Str& script : scripts)
         if (!script.empty()) {
             view_.setTooltip({}); // it would hide what the script shows
-            player.runScript(script);
+            runScriptOfScene(player, script);
         }
 }
 

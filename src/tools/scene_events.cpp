@@ -27,6 +27,12 @@ Str getScript(const EventScripts& scripts, SceneEvent event)
     return script ? script->getCode() : Str();
 }
 
+void runScriptOfScene(IQorinApplication& player, std::string_view code)
+{
+    if (player.getSettings().experiencing)
+        player.runScript(code);
+}
+
 bool runSceneScript(IQorinView& view, PixelPoint point, SceneEvent event)
 {
     IQorinApplication& player = view.getApplication();
@@ -36,7 +42,7 @@ bool runSceneScript(IQorinView& view, PixelPoint point, SceneEvent event)
     const EventScripts& scripts = instance ? instance->getScripts() : player.getUniverse()->getScripts();
     if (!scripts[event].get())
         return false;
-    player.runScript(getScript(scripts, event));
+    runScriptOfScene(player, getScript(scripts, event));
     return true;
 }
 

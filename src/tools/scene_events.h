@@ -9,6 +9,7 @@
 
 namespace qorin {
 
+class IQorinApplication;
 class IQorinView;
 class SO;
 
@@ -18,6 +19,9 @@ SO* findScripted(IQorinView& view, PixelPoint point, const std::vector<SceneEven
 
 // A copy, since a script may delete itself. Empty when there is none.
 Str getScript(const EventScripts& scripts, SceneEvent event);
+
+// All scripts of a scene run through here, and none does when the player is told not to run any.
+void runScriptOfScene(IQorinApplication& player, std::string_view code);
 
 // The script of the instance under the point, or else that of the scene. Answers whether there was one.
 bool runSceneScript(IQorinView& view, PixelPoint point, SceneEvent event);

@@ -131,7 +131,8 @@ void ViewInput::runActionScript()
 {
     const SO* const instance = view_.getVisuParams().getCurrentSO();
     if (tool_ && tool_->worksOnSceneObjects && instance && instance->getScripts()[SceneEvent::ActionRefresh])
-        view_.getApplication().runScript(getScript(instance->getScripts(), SceneEvent::ActionRefresh));
+        runScriptOfScene(view_.getApplication(),
+                         getScript(instance->getScripts(), SceneEvent::ActionRefresh));
 }
 
 void ViewInput::endDrag(Drag::Ending ending)

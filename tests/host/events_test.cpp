@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <thread>
 
 namespace {
 
@@ -143,6 +144,19 @@ TEST_F(Host, ReachesNobodyWithAnOldHandle)
     EXPECT_EQ(window->run("Player GetVersion"), "");
     DestroyQorinPlayer(old);
     EXPECT_EQ(other.run("Player GetVersion"), "3.11");
+}
+
+TEST_F(Host, ReachesNobodyFromAnotherThread)
+{
+    PlayerWindow window;
+    window.run("Player Name 'Shop'");
+    traceLines();
+    std::thread([&] {
+        EXPECT_EQ(window.run("Player Name 'Other'"), "");
+        DestroyQorinPlayer(window.player);
+    }).join();
+    EXPECT_EQ(traceLinesWith("not the thread"), 2u);
+    EXPECT_EQ(window.run("Player Name"), "Shop");
 }
 
 TEST_F(Host, HasPlayersThatKnowNothingOfEachOther)

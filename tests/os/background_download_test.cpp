@@ -9,6 +9,7 @@
 #include <chrono>
 #include <cstdlib>
 #include <deque>
+#include <stdexcept>
 
 namespace qorin {
 namespace {
@@ -52,6 +53,21 @@ TEST_F(BackgroundDownloads, AskAServerThatDoesNotAnswerOnce)
         EXPECT_NE(result.failure, "");
     }
     EXPECT_EQ(server.requests(), 1);
+}
+
+TEST_F(BackgroundDownloads, WorkOnTheFileBeforeItCounts)
+{
+    Server server([](const Str&) { return Str(Found); });
+    Str content;
+    BackgroundDownload good(server.address() + "/good", BackgroundDownload::AtTheEnd,
+                            [&](const Str& file) { content = readWholeFile(file, 100).value(); });
+    EXPECT_NE(wait(good).file, "");
+    EXPECT_EQ(content, "found");
+    BackgroundDownload bad(server.address() + "/bad", BackgroundDownload::AtTheEnd,
+                           [](const Str&) { throw std::runtime_error("no paper"); });
+    const auto result = wait(bad);
+    EXPECT_EQ(result.file, "");
+    EXPECT_EQ(result.failure, "no paper");
 }
 
 TEST_F(BackgroundDownloads, AreNotHeldUpByOneThatStalls)

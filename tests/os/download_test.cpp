@@ -1,5 +1,7 @@
+#include "os/cache_limit.h"
 #include "os/download.h"
 #include "os/download_progress.h"
+#include "os/temporary_file.h"
 #include "tests/os/local_server.h"
 
 #include <gmock/gmock.h>
@@ -72,6 +74,28 @@ struct Client final : IDownloadClient {
 };
 
 const Str Found = "HTTP/1.1 200 OK\r\n";
+
+TEST_F(Download, LetsTheOldestFilesGoWhenTheCacheIsFull)
+{
+    constexpr std::uintmax_t Megabyte = 1 << 20;
+    const auto add = [&](const char* name, std::uintmax_t megabytes, int hoursAgo) {
+        fs::resize_file(write(name, ""), megabytes * Megabyte); // takes no room on the disk
+        fs::last_write_time(folder_ / name, fs::file_time_type::clock::now() - std::chrono::hours(hoursAgo));
+    };
+    add("older", 500, 2);
+    add("oldest", 300, 3);
+    add("new", 200, 1);
+    add(".qorin-half", 900, 1);
+    const TemporaryFile underWay(folder_ / "newest", 0600);
+    EXPECT_EQ(trimCache(folder_), 24 * Megabyte);
+    add("newest", 100, 0);
+    EXPECT_EQ(trimCache(folder_), 224 * Megabyte);
+    EXPECT_FALSE(fs::exists(folder_ / "oldest"));
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder_), {}), 4);
+    add("huge", 2000, 0);
+    EXPECT_EQ(trimCache(folder_), 0);
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder_), {}), 2);
+}
 
 TEST_F(Download, KeepsWhatCameWholeAndNothingElse)
 {

@@ -1,4 +1,5 @@
 #include "os/files.h"
+#include "os/temporary_file.h"
 
 #include <gtest/gtest.h>
 #include <sys/ptrace.h>
@@ -138,6 +139,18 @@ TEST_F(Files, AreOldOrNewWheneverTheWriterDies)
     }
     EXPECT_TRUE(isNew);
     EXPECT_GE(stop, 10) << "May this process be traced?";
+    EXPECT_EQ(countFiles(), 1) << "What the killed ones have left goes with the next that writes";
+}
+
+TEST_F(Files, MayBeWrittenByTwoAtATime)
+{
+    TemporaryFile first(old_, 0600), second(old_, 0600);
+    EXPECT_TRUE(first.write("first") && second.write("second"));
+    EXPECT_TRUE(second.moveToPlace());
+    EXPECT_EQ(contents(old_), "second");
+    EXPECT_TRUE(first.moveToPlace());
+    EXPECT_EQ(contents(old_), "first");
+    EXPECT_EQ(countFiles(), 1);
 }
 
 TEST_F(Files, ThatAreReadOnlyAreNotReplaced)

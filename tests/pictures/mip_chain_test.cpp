@@ -124,9 +124,6 @@ TEST(PictureMips, HasOnlyTheChainsThatWereAskedFor)
     EXPECT_FALSE(mips.getMipLevel2(1).picture);
     mips.buildBumpMips();
     EXPECT_EQ(mips.getMipLevel2(0.5f).picture->pixels().row(0)[1], 127);
-    mips.releaseChains();
-    EXPECT_FALSE(mips.getMipLevel(1).picture);
-    EXPECT_FALSE(mips.getMipLevel2(1).picture);
 }
 
 } // namespace

@@ -155,20 +155,6 @@ TEST_F(PreparationTest, AFrameHasWhatAnotherPlayerPutsInPlaceOfAMaterial)
     EXPECT_NE(grain.getMipLevel2(1).picture, nullptr);
 }
 
-TEST_F(PreparationTest, AFrameMakesAgainWhatAPictureHasReleased)
-{
-    QorPicture& grain = universe.pictures.add("Grain");
-    grain.setPicture(std::make_unique<TruePicture>(PictureSize{8, 8}));
-    QorMaterial& oak = universe.materials.add("Oak");
-    oak.setPicture(QorMaterial::BumpMap, &grain);
-    finishUniverseLoad(universe);
-    grain.releaseCache();
-    finishUniverseLoad(universe);
-    const TruePicture* const bumps = grain.getMipLevel2(1).picture;
-    ASSERT_NE(bumps, nullptr);
-    EXPECT_EQ(oak.getDrawnLook().bumpMap.picture.levels[0].pixels, bumps->pixels().bytes);
-}
-
 // Each of them is large enough for the workers to share, while they have the others to do.
 TEST_F(PreparationTest, ManyPicturesAreLoadedTogether)
 {

@@ -1,6 +1,7 @@
 #include "core/trace.h"
 #include "os/files.h"
 #include "platform/picture_files.h"
+#include "scene/picture_batch.h"
 #include "scene/qor_picture.h"
 #include "scene/qor_universe.h"
 #include "tests/pictures/scratch_folder.h"
@@ -58,10 +59,6 @@ TEST_F(PictureNode, LoadsItsFileWhenItIsNeeded)
     node_.load(true, true);
     EXPECT_EQ(node_.getPicture(), loaded);
     EXPECT_TRUE(node_.getMipLevel2(1).picture);
-
-    EXPECT_TRUE(node_.releaseCache());
-    EXPECT_FALSE(node_.getMipLevel(1).picture);
-    EXPECT_EQ(node_.getPicture(), loaded);
 }
 
 TEST_F(PictureNode, TriesAMissingFileOnceAndTellsWhoeverNamedIt)
@@ -76,7 +73,6 @@ TEST_F(PictureNode, TriesAMissingFileOnceAndTellsWhoeverNamedIt)
         waitForFile();
         node_.load(true, true);
         EXPECT_FALSE(node_.getPicture());
-        EXPECT_FALSE(node_.releaseCache());
         ASSERT_TRUE(savePicture(Picture24({4, 3}).pixels(), folder_ / "new.png", ImageFormat::Png, 0));
         node_.load(true, true);
         EXPECT_FALSE(node_.getPicture());
@@ -96,8 +92,7 @@ TEST_F(PictureNode, ShowsAFileFromAnAddressWhenItHasCome)
     const std::uint32_t before = universe_.getChangeId();
     waitForFile();
     EXPECT_NE(universe_.getChangeId(), before);
-    node_.load(true, false);
-    EXPECT_TRUE(node_.getPicture());
+    EXPECT_TRUE(node_.getMipLevel(1).picture) << "a frame must not have to read it";
 
     // What is still under way for a picture that has another one by now, or is gone, comes to nobody.
     QorPicture& gone = universe_.pictures.add("Gone");
@@ -110,6 +105,27 @@ TEST_F(PictureNode, ShowsAFileFromAnAddressWhenItHasCome)
     EXPECT_FALSE(node_.isOnItsWay());
     QorPicture::takeArrivals();
     EXPECT_EQ(node_.getPicture()->width(), 2);
+}
+
+TEST_F(PictureNode, SharesThePixelsOfItsFile)
+{
+    PictureBatch batch;
+    std::vector<QorPicture*> pictures;
+    for (int i = 0; i < 400; ++i) {
+        pictures.push_back(&universe_.pictures.add("Wood"));
+        pictures.back()->setFileName("wood.png");
+        batch.add(pictures.back(), i % 2 == 0, i % 3 == 0);
+    }
+    batch.load();
+    for (const QorPicture* picture : pictures)
+        EXPECT_EQ(picture->getPicture(), pictures[0]->getPicture());
+    ASSERT_TRUE(pictures[0]->getPicture());
+
+    ASSERT_TRUE(savePicture(Picture24({4, 3}).pixels(), folder_ / "wood.png", ImageFormat::Png, 0));
+    node_.setFileName("wood.png");
+    node_.load(false, false);
+    EXPECT_EQ(node_.getPicture()->width(), 4);
+    EXPECT_EQ(pictures[0]->getPicture()->width(), 40);
 }
 
 TEST_F(PictureNode, IsCopiedByItsName)

@@ -124,6 +124,9 @@ TEST_F(ViewInputTest, TakesOneStepAtATime)
     player.onHeard = nullptr;
     tick();
     EXPECT_THAT(take(), ElementsAre("moved"));
+    player.settings.experiencing = false;
+    tick();
+    EXPECT_THAT(take(), ElementsAre());
 }
 
 // Each of these happens in one script or event after the other.

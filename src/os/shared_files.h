@@ -1,0 +1,71 @@
+// What was read from files, for as long as somebody holds it. Whoever wants the same file meanwhile gets the
+// same content, and it takes memory once:
+//
+//     static SharedFiles<Sound>& sounds = *new SharedFiles<Sound>;
+//     sound = sounds.get(path, [&] { return std::make_shared<Sound>(path); });
+//
+// A file that has changed on the disk counts as another one.
+#pragma once
+
+#include "core/str.h"
+
+#include <filesystem>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <tuple>
+
+namespace qorin {
+
+template <class Content>
+class SharedFiles {
+public:
+    // From any thread. Those who come while the file is read wait for that.
+    template <class Read>
+    std::shared_ptr<Content> get(const Str& path, const Read& read)
+    {
+        const std::shared_ptr<File> file = find(path);
+        const std::lock_guard lock(file->mutex);
+        std::shared_ptr<Content> content = file->content.lock();
+        if (!content)
+            file->content = content = read();
+        return content;
+    }
+
+private:
+    struct File {
+        std::mutex mutex; // guards the content
+        std::weak_ptr<Content> content;
+    };
+    using Version = std::tuple<Str, std::uintmax_t, std::filesystem::file_time_type>; // path, size and time
+
+    std::shared_ptr<File> find(const Str& path)
+    {
+        std::error_code isMissing; // `read` will see that
+        const Version version(path, std::filesystem::file_size(path, isMissing),
+                              std::filesystem::last_write_time(path, isMissing));
+        const std::lock_guard lock(mutex_);
+        if (files_.size() >= most_) {
+            std::erase_if(files_, [](const auto& entry) { return isForgotten(entry.second); });
+            most_ = 2 * files_.size() + 100;
+        }
+        std::shared_ptr<File>& file = files_[version];
+        if (!file)
+            file = std::make_shared<File>();
+        return file;
+    }
+
+    static bool isForgotten(const std::shared_ptr<File>& file)
+    {
+        if (file.use_count() > 1) // somebody reads it
+            return false;
+        const std::lock_guard lock(file->mutex);
+        return file->content.expired();
+    }
+
+    std::mutex mutex_; // guards what follows
+    std::map<Version, std::shared_ptr<File>> files_;
+    std::size_t most_ = 100; // before those that nobody holds are looked for
+};
+
+} // namespace qorin
