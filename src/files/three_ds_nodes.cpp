@@ -32,12 +32,19 @@ Vect3 readPlainVector(ThreeDSChunk& chunk)
     return {x, y, z};
 }
 
-Vect3 readTurn(ThreeDSChunk& chunk)
+struct Turn {
+    Mat3 matrixOf(float part) const { return axisAngleToMatrix(part * angle, axis); }
+
+    float angle = 0;
+    Vect3 axis{1, 0, 0};
+};
+
+Turn readTurn(ThreeDSChunk& chunk)
 {
     const auto angle = chunk.read<float>();
     const Vect3 axis = normalised(readPlainVector(chunk));
     // A node that is not turned often has no axis.
-    return length(axis) < 0.5f ? Vect3() : frameMatrixToEuler(axisAngleToMatrix(angle, axis));
+    return std::isfinite(angle) && length(axis) > 0.5f ? Turn{angle, axis} : Turn();
 }
 
 // The way from one key to the next runs through the angles, each for itself. Of all that turn a node alike,
@@ -61,31 +68,82 @@ void takeShortWays(ThreeDSTrack& turns)
         previous = angles = anglesNextTo(previous, angles);
 }
 
-void addKey(ThreeDSTrack& track, std::uint32_t frame, const Vect3& value)
+int lastFrameOf(const ThreeDSTrack& track) { return track.later.empty() ? 0 : track.later.rbegin()->first; }
+
+// Whether a key is the first one, or comes after all others.
+bool isNext(const ThreeDSTrack& track, std::uint32_t frame)
 {
-    if (!stored_values::isFinite(value))
-        return;
-    if (!track.first)
-        track.first = value;
-    else if (frame <= QorAnimation::LastPossibleFrame &&
-             (track.later.empty() || static_cast<int>(frame) > track.later.rbegin()->first))
-        track.later.emplace_hint(track.later.end(), frame, value);
+    return !track.first || (frame <= QorAnimation::LastPossibleFrame &&
+                            (track.later.empty() || static_cast<int>(frame) > lastFrameOf(track)));
 }
 
-void readTrack(ThreeDSChunk& chunk, ThreeDSTrack& track, Vect3 (*readValue)(ThreeDSChunk&))
+void addKey(ThreeDSTrack& track, std::uint32_t frame, const Vect3& value)
+{
+    if (!stored_values::isFinite(value) || !isNext(track, frame))
+        return;
+    if (track.first)
+        track.later.emplace_hint(track.later.end(), frame, value);
+    else
+        track.first = value;
+}
+
+template <class TakeKey>
+void readKeys(ThreeDSChunk& chunk, TakeKey takeKey)
 {
     constexpr std::size_t UnusedHeader = 10;
     constexpr unsigned SplineParameters = 0x1F; // a bit for each that is there
 
-    track = {};
     chunk.skip(UnusedHeader);
     const auto count = chunk.read<std::int32_t>();
     for (std::int32_t i = 0; i < count; ++i) {
         const auto frame = chunk.read<std::uint32_t>();
         const auto flags = chunk.read<std::uint16_t>();
         chunk.skip(sizeof(float) * static_cast<std::size_t>(std::popcount(flags & SplineParameters)));
-        addKey(track, frame, readValue(chunk));
+        takeKey(frame);
     }
+}
+
+void readVectors(ThreeDSChunk& chunk, ThreeDSTrack& track)
+{
+    track = {};
+    readKeys(chunk, [&](std::uint32_t frame) { addKey(track, frame, readPlainVector(chunk)); });
+}
+
+// Two keys cannot tell half a turn to the left from one to the right, nor a whole turn from none. So a long
+// way gets keys between them, as far as there are frames for these.
+int countSteps(float angle, int frames)
+{
+    constexpr float AlmostHalfTurn = 0.999f * Pi, LongestStep = Pi / 2;
+    constexpr float MostSteps = 400; // a hundred turns: a small file must not ask for much memory
+    const float way = std::abs(angle);
+    if (way < AlmostHalfTurn)
+        return 1;
+    return std::clamp(static_cast<int>(std::min(std::ceil(way / LongestStep), MostSteps)), 1,
+                      std::max(frames, 1));
+}
+
+// Each key turns the node on from where the one before has left it, about the axes of its parent.
+void readTurns(ThreeDSChunk& chunk, ThreeDSTrack& track)
+{
+    track = {};
+    Mat3 reached;
+    readKeys(chunk, [&](std::uint32_t frame) {
+        const Turn turn = readTurn(chunk);
+        if (!isNext(track, frame))
+            return;
+        if (track.first) {
+            const int start = lastFrameOf(track), frames = static_cast<int>(frame) - start,
+                      steps = countSteps(turn.angle, frames);
+            for (int step = 1; step < steps; ++step) {
+                const auto way = static_cast<int>(std::int64_t{frames} * step / steps);
+                const float part = static_cast<float>(way) / static_cast<float>(frames);
+                addKey(track, static_cast<std::uint32_t>(start + way),
+                       frameMatrixToEuler(reached * turn.matrixOf(part)));
+            }
+        }
+        reached = reached * turn.matrixOf(1);
+        addKey(track, frame, frameMatrixToEuler(reached));
+    });
 }
 
 } // namespace
@@ -107,13 +165,13 @@ void ThreeDSReader::readObjectNode(ThreeDSChunk& chunk)
             node.pivot = inner.readVector();
             break;
         case PositionTrack:
-            readTrack(inner, node.position, readPlainVector);
+            readVectors(inner, node.position);
             break;
         case RotationTrack:
-            readTrack(inner, node.orientation, readTurn);
+            readTurns(inner, node.orientation);
             break;
         case ScaleTrack:
-            readTrack(inner, node.scales, readPlainVector);
+            readVectors(inner, node.scales);
             break;
         case NodeId:
             node.id = inner.read<std::uint16_t>();

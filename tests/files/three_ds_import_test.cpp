@@ -441,9 +441,10 @@ TEST(ThreeDSImport, PlacesNodesByTheirFirstKeys)
 
 TEST(ThreeDSImport, MovesNodesFromKeyToKey)
 {
-    Keys turns;
-    for (std::uint32_t quarter = 0; quarter <= 4; ++quarter)
-        turns.push_back({quarter * 10, {toRadians(90) * static_cast<float>(quarter), 0, 1, 0}});
+    const Keys turns = {{0, {0, 0, 1, 0}},
+                        {10, {toRadians(90), 0, 1, 0}},
+                        {20, {toRadians(90), 0, 1, 0}},
+                        {40, {toRadians(180), 0, 1, 0}}};
     const Keys ways = {{0, {1, 0, 0}}, {10, {2, 0, 0}}, {10, {9, 9, 9}}, {20, {4, 0, 0}}, {30, {NAN, 0, 0}}};
     PlainOptions centered;
     centered.setCenterScene(true);
@@ -466,6 +467,39 @@ TEST(ThreeDSImport, MovesNodesFromKeyToKey)
         EXPECT_TRUE(vectorsNear(wheel.getPosition(), start + Vect3{way, 0, 0}, 1e-4f)) << frame;
         const Mat3 turn = axisAngleToMatrix(toRadians(9) * static_cast<float>(frame), {0, 1, 0});
         EXPECT_TRUE(matricesNear(eulerToFrameMatrix(wheel.getOrientation()), turn, 1e-4f)) << frame;
+    }
+}
+
+// About the axes of what holds the node, and not about its own, which have turned with it.
+TEST(ThreeDSImport, TurnsOnFromKeyToKey)
+{
+    const auto turn = [](float degrees, const Vect3& axis) {
+        return std::vector<float>{toRadians(degrees), axis.x, axis.y, axis.z};
+    };
+    const Vect3 x{1, 0, 0}, z{0, 0, 1};
+    const Keys keys = {{0, turn(30, x)},    {10, turn(90, z)},     {20, turn(90, {})},
+                       {20, turn(45, z)},   {30, turn(NAN, x)},    {40, turn(-60, x)},
+                       {100, turn(720, z)}, {101, turn(1e9f, {})}, {102, turn(-270, x)}};
+    const auto scene = import(fileOf({square("Wheel")}, {node(0, 0xFFFF, "Wheel", {track(0xB021, keys)})}));
+    SO& wheel = *scene->objects.findName("Wheel")->getSOsShowingThis().front();
+    const Mat3 first = axisAngleToMatrix(toRadians(30), x),
+               second = first * axisAngleToMatrix(toRadians(90), z),
+               third = second * axisAngleToMatrix(toRadians(-60), x);
+    const auto later = [&](float degrees) { return third * axisAngleToMatrix(toRadians(degrees), z); };
+    const std::pair<int, Mat3> cases[] = {{0, first},
+                                          {10, second},
+                                          {20, second},
+                                          {30, second},
+                                          {40, third},
+                                          {55, later(180)},
+                                          {70, later(360)},
+                                          {85, later(540)},
+                                          {100, third},
+                                          {101, third},
+                                          {102, third * axisAngleToMatrix(toRadians(90), x)}};
+    for (const auto& [frame, expected] : cases) {
+        scene->animation.showFrame(frame);
+        EXPECT_TRUE(matricesNear(eulerToFrameMatrix(wheel.getOrientation()), expected, 1e-4f)) << frame;
     }
 }
 
