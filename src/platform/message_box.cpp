@@ -11,6 +11,7 @@
 #include <QPushButton>
 #include <QScrollArea>
 #include <QStyle>
+#include <QTimer>
 
 #include <utility>
 
@@ -54,7 +55,9 @@ public:
         auto* layout = new QGridLayout(this);
         layout->addWidget(newIcon(message.kind), 0, 0, Qt::AlignTop);
         layout->addWidget(newText(message.text), 0, 1);
-        layout->addWidget(newButtons(message.kind), 1, 0, 1, 2);
+        layout->addWidget(newButtons(message), 1, 0, 1, 2);
+        if (message.closesAfter)
+            QTimer::singleShot(message.closesAfter, this, &QDialog::reject);
     }
 
 private:
@@ -82,12 +85,14 @@ private:
         return area;
     }
 
-    QDialogButtonBox* newButtons(MessageBox::Kind kind)
+    QDialogButtonBox* newButtons(const MessageBox& message)
     {
-        auto* buttons = new QDialogButtonBox(buttonsOf(kind));
+        auto* buttons = new QDialogButtonBox(buttonsOf(message.kind));
         connect(buttons, &QDialogButtonBox::clicked, this,
                 [this, buttons](QAbstractButton* button) { done(buttons->standardButton(button)); });
         buttons->buttons().constFirst()->setFocus();
+        if (message.canStopScript)
+            buttons->addButton(QDialogButtonBox::Abort)->setText("Stop the script");
         return buttons;
     }
 };
@@ -103,6 +108,8 @@ Answer run(const MessageBox& message, void* hostWindow)
         return Answer::Yes;
     case QDialogButtonBox::No:
         return Answer::No;
+    case QDialogButtonBox::Abort:
+        return Answer::StopScript;
     default: // closed, or the program ends
         return message.kind == MessageBox::YesNoCancel ? Answer::Cancel : Answer::No;
     }

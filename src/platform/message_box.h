@@ -15,10 +15,12 @@ struct MessageBox {
     Kind kind;
     Str title;
     Str text;
+    bool canStopScript = false; // one more button, for a script that would keep the user from his work
+    int closesAfter = 0;        // milliseconds, as if the user had closed it; 0 for never
 };
 
-// Cancel is an answer only where it is offered. Boxes that ask nothing answer No.
-enum class Answer { Yes, No, Cancel };
+// Cancel and StopScript are answers only where they are offered. Boxes that ask nothing answer No.
+enum class Answer { Yes, No, Cancel, StopScript };
 
 // The box stays above the host's window, which takes no input meanwhile: hidden behind it, it would make the
 // host seem to hang. `hostWindow` is the window's native id; where there is none, the box stands alone.

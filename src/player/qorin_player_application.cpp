@@ -52,6 +52,10 @@ constexpr double LongestStill = 100;
 // would take for days, and need not be deep for that.
 constexpr unsigned MaxScriptStatements = 200'000;
 
+// Of a script's message boxes, the first ones can only be closed. From the next one on, the user can stop the
+// script as well.
+constexpr int PatientBoxes = 2;
+
 // Load scripts that open models with load scripts.
 constexpr std::size_t MaxLoadScripts = 16;
 
@@ -83,6 +87,17 @@ int nextNumber()
 }
 
 } // namespace
+
+// What a script has led to by now, also through the scripts that it runs.
+struct QorinPlayerApplication::ScriptRun {
+    explicit ScriptRun(double start) : nextOffer(start + patience) {}
+
+    unsigned statements = 0;
+    int boxes = 0;
+    double patience = 5000; // milliseconds of work until the user may stop it, longer after each offer
+    double nextOffer;
+    bool isStopped = false;
+};
 
 QorinPlayerApplication::QorinPlayerApplication(std::unique_ptr<IQorinPlayerControl> host,
                                                const ViewMaker& makeView, const Str& tracePath)
@@ -189,18 +204,21 @@ Str QorinPlayerApplication::execTraced(const Str& statement)
 void QorinPlayerApplication::runScript(std::string_view text)
 {
     const auto self = shared_from_this();
-    unsigned count = 0;
-    const Replaced counted(scriptStatements_, scriptStatements_ ? scriptStatements_ : &count);
-    unsigned& statements = *scriptStatements_;
+    ScriptRun outermost(milliseconds());
+    const Replaced running(script_, script_ ? script_ : &outermost);
+    ScriptRun& script = *script_;
     const unsigned overflows = Nesting::overflowCount();
     const auto mustEnd = [&] {
-        return isClosed_ || statements > MaxScriptStatements || Nesting::overflowCount() != overflows;
+        return isClosed_ || script.isStopped || script.statements > MaxScriptStatements ||
+               Nesting::overflowCount() != overflows;
     };
 
     const auto run = [&](std::string_view statement) -> std::optional<Str> {
+        if (!mustEnd())
+            offerToStop(script);
         if (mustEnd())
             return std::nullopt;
-        if (++statements > MaxScriptStatements) {
+        if (++script.statements > MaxScriptStatements) {
             log(withoutSecrets(statement) + " : Too many statements in scripts that run each other");
             return std::nullopt;
         }
@@ -212,19 +230,42 @@ void QorinPlayerApplication::runScript(std::string_view text)
     });
 }
 
+// Once the user has waited for long. The box closes by itself, since nobody may be there.
+void QorinPlayerApplication::offerToStop(ScriptRun& script)
+{
+    if (milliseconds() < script.nextOffer)
+        return;
+    showMessageBox({MessageBox::Info, "Qorin 3D",
+                    "A script is still running. It goes on when this box closes.", true, 10'000});
+    script.patience *= 2;
+    script.nextOffer = milliseconds() + script.patience;
+}
+
 // The event loop runs in there, and scripts that it starts are no part of the one that waits.
 template <class Dialog>
 auto QorinPlayerApplication::runDialog(Dialog dialog)
 {
     const auto self = shared_from_this();
-    const Replaced<unsigned*> apart(scriptStatements_, nullptr);
+    const Replaced<ScriptRun*> apart(script_, nullptr);
     view_->setFullScreen(false); // it could hide the dialog
     return dialog(host_->getWindow());
 }
 
 Answer QorinPlayerApplication::showMessageBox(const MessageBox& message)
 {
-    return runDialog([&](void* window) { return qorin::showMessageBox(message, window); });
+    ScriptRun* const script = script_;
+    MessageBox shown = message;
+    if (script && ++script->boxes > PatientBoxes)
+        shown.canStopScript = true;
+    const double start = milliseconds();
+    const Answer answer = runDialog([&](void* window) { return qorin::showMessageBox(shown, window); });
+    if (script)
+        script->nextOffer += milliseconds() - start;
+    if (answer != Answer::StopScript)
+        return answer;
+    log("The user has stopped a script");
+    script->isStopped = true;
+    return message.kind == MessageBox::YesNoCancel ? Answer::Cancel : Answer::No;
 }
 
 Str QorinPlayerApplication::askForFile(const FileDialog& dialog)
@@ -377,7 +418,7 @@ void QorinPlayerApplication::signal(std::string_view manner, const Str& text)
     if (trace_.isOn())
         trace_.write(settings_.name + Str(manner) + withoutSecrets(text) + traceTime());
     // What the host does in there is no part of the script that has led to the event.
-    const Replaced<unsigned*> apart(scriptStatements_, nullptr);
+    const Replaced<ScriptRun*> apart(script_, nullptr);
     attempt("The host's callback", [&] { host_->signal(text); });
 }
 

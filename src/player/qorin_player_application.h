@@ -106,6 +106,9 @@ private:
     Str traceTime() const;
     void logFailures();
 
+    struct ScriptRun;
+    void offerToStop(ScriptRun& script);
+
     const int number_;
     const double start_;
     PlayerSettings settings_;
@@ -116,8 +119,8 @@ private:
     const std::shared_ptr<Failures> failures_ = std::make_shared<Failures>();
 
     std::shared_ptr<QorUniverse> universe_;
-    std::vector<Str> loadScripts_;         // those that run at this moment
-    unsigned* scriptStatements_ = nullptr; // those that the running script has led to; null when none runs
+    std::vector<Str> loadScripts_; // those that run at this moment
+    ScriptRun* script_ = nullptr;  // with all scripts that it runs; null when none runs
 
     std::optional<QorUniHistory> undoHistory_;  // while the host wants one
     std::unique_ptr<AsyncModelLoad> asyncLoad_; // while a model is on its way

@@ -27,16 +27,23 @@ TEST_F(MessageBoxTest, AnswersAsTheUserDoes)
         const char* button; // null: closes the window
         Answer answer;
     } cases[] = {
-        {false, "Yes", Answer::Yes},      {false, "No", Answer::No},       {false, nullptr, Answer::No},
-        {true, "Cancel", Answer::Cancel}, {true, nullptr, Answer::Cancel},
+        {false, "Yes", Answer::Yes},     {false, "No", Answer::No},
+        {false, nullptr, Answer::No},    {true, "Cancel", Answer::Cancel},
+        {true, nullptr, Answer::Cancel}, {false, "Stop the script", Answer::StopScript},
     };
     for (const auto& sample : cases) {
         const char* button = sample.button;
         const User user([&](QWidget& box) { button ? clickButton(box, button) : void(box.close()); });
         const MessageBox::Kind kind = sample.withCancel ? MessageBox::YesNoCancel : MessageBox::YesNo;
-        EXPECT_EQ(showMessageBox({kind, "Qorin 3D", "Save?"}, nullptr), sample.answer)
+        EXPECT_EQ(showMessageBox({kind, "Qorin 3D", "Save?", true}, nullptr), sample.answer)
             << (button ? button : "closed");
     }
+}
+
+TEST_F(MessageBoxTest, ClosesByItselfWhereNobodyIs)
+{
+    EXPECT_EQ(showMessageBox({MessageBox::YesNoCancel, "Qorin 3D", "Save?", false, 1}, nullptr),
+              Answer::Cancel);
 }
 
 TEST_F(MessageBoxTest, ShowsTextsAsTheyAre)

@@ -87,7 +87,7 @@ protected:
             boxes.push_back(box.title + ": " + box.text);
             if (onBox)
                 onBox();
-            return Answer::No;
+            return box.canStopScript && stopsScripts ? Answer::StopScript : Answer::No;
         });
     }
     ~PlayerTest() override { replaceMessageBoxes(previousBoxes_); }
@@ -121,6 +121,7 @@ protected:
     Texts events, boxes;
     std::function<void(const Str&)> onEvent;
     std::function<void()> onBox;
+    bool stopsScripts = false;
     Seen seen;
     std::shared_ptr<QorinPlayerApplication> player;
 
@@ -292,6 +293,34 @@ TEST_F(PlayerTest, EndsScriptsThatTakeForEver)
     EXPECT_EQ(player->doCommand("LightSource GetCount"), "1");
 }
 
+TEST_F(PlayerTest, LetsTheUserStopAScript)
+{
+    ManualDevices devices;
+    makePlayer();
+    player->getUniverse()->scripts.add("Inner").setCode(
+        "!Mesh GetCount;!Mesh GetCount;!Mesh GetCount;Mesh New");
+    stopsScripts = true;
+    player->runScript("!Mesh GetCount;Script[0] Run;Mesh New");
+    EXPECT_EQ(boxes.size(), 3u);
+
+    // What the user does in a box takes no time of the script.
+    ASSERT_TRUE(hears("Ready"));
+    onEvent = [&](const Str& event) { devices.time += event == "Work" ? 2000 : 0; };
+    onBox = [&] { devices.time += 100'000; };
+    const auto countBoxes = [&](const Str& script) {
+        boxes.clear();
+        player->runScript(script);
+        return boxes.size();
+    };
+    const Str work = "Player Tell 'Work';";
+    EXPECT_EQ(countBoxes(work + "!Mesh GetCount;" + work + "Mesh New"), 1u);
+    EXPECT_EQ(countBoxes(work + work + work + "Mesh New"), 1u);
+    EXPECT_EQ(player->doCommand("Mesh GetCount"), "1");
+    stopsScripts = false;
+    EXPECT_EQ(countBoxes(work + work + work + work + work + work + "Mesh New"), 1u);
+    EXPECT_EQ(player->doCommand("Mesh GetCount"), "2");
+}
+
 // The event loop runs while a script waits, and what it starts may be as long as it likes.
 TEST_F(PlayerTest, CountsWhatRunsWhileAScriptWaitsApart)
 {
@@ -302,6 +331,7 @@ TEST_F(PlayerTest, CountsWhatRunsWhileAScriptWaitsApart)
             text += "X;";
         return text;
     }();
+    const ManualDevices devices; // or a slow machine would have to ask whether it may go on
     onBox = [&] { player->runScript(longScript); };
     onEvent = [&](const Str& event) {
         if (event == "Now")
