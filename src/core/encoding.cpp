@@ -121,21 +121,17 @@ Str textFromOutside(std::string_view bytes)
     return text;
 }
 
-Str textFromFile(std::string_view bytes)
-{
-    constexpr std::string_view Utf8Mark = "\xEF\xBB\xBF", Utf16Mark = "\xFF\xFE";
-    if (bytes.starts_with(Utf8Mark))
-        bytes.remove_prefix(Utf8Mark.size());
-    if (!bytes.starts_with(Utf16Mark))
-        return textFromOutside(bytes);
+namespace {
 
+// Of a file without the mark at its beginning.
+Str textFromUtf16(std::string_view bytes)
+{
     const auto takeUnit = [&] {
         const auto low = static_cast<unsigned char>(bytes[0]), high = static_cast<unsigned char>(bytes[1]);
         bytes.remove_prefix(2);
         return static_cast<char32_t>(low | high << 8);
     };
     const auto isHalf = [](char32_t unit, char32_t first) { return unit >= first && unit < first + 0x400; };
-    takeUnit(); // the mark
     Str text;
     char32_t pending = 0; // the first half of a character beyond U+FFFF
     while (bytes.size() >= 2) {
@@ -149,6 +145,19 @@ Str textFromFile(std::string_view bytes)
         if (!pending && !isSecond)
             appendUtf8(text, unit);
     }
+    return text;
+}
+
+} // namespace
+
+Str textFromFile(std::string_view bytes)
+{
+    constexpr std::string_view Utf8Mark = "\xEF\xBB\xBF", Utf16Mark = "\xFF\xFE";
+    if (bytes.starts_with(Utf8Mark))
+        bytes.remove_prefix(Utf8Mark.size());
+    Str text =
+        bytes.starts_with(Utf16Mark) ? textFromUtf16(bytes.substr(Utf16Mark.size())) : textFromOutside(bytes);
+    replaceChar(text, '\0', ' ');
     return text;
 }
 

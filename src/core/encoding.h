@@ -18,7 +18,8 @@ constexpr bool isContinuation(char byte) { return (static_cast<unsigned char>(by
 Str textFromOutside(std::string_view bytes);
 
 // A whole text file: UTF-8, Windows-1252, or UTF-16 where the mark at its beginning says so, which
-// spreadsheets call "Unicode text". The mark itself is left out.
+// spreadsheets call "Unicode text". The mark itself is left out, and a zero is a blank: hosts would take it
+// for the end of the text.
 Str textFromFile(std::string_view bytes);
 
 // A text for a model file: Windows-1252 where that holds all of it and cannot be mistaken for UTF-8, so that
