@@ -5,7 +5,6 @@
 #include "files/dxf_blocks.h"
 #include "files/dxf_reader.h"
 #include "files/dxf_shapes.h"
-#include "files/held_instances.h"
 #include "files/import_options.h"
 #include "files/load_session.h"
 #include "scene/mesh/face_orientation.h"
@@ -125,7 +124,7 @@ void SceneMaker::addMeshes(const DXFBlock& block, QorObject& object)
 // Null when there is nothing to see.
 QorShape* SceneMaker::addMesh(const DXFBlock& block, const DXFLayerEntities& entities, const Str& name)
 {
-    session_.spendOrThrow(MeshSize + InstanceSize);
+    session_.spend(MeshSize + InstanceSize);
     QorShape& shape = universe_.shapes.add(name);
     addShapeFaces(shape, entities, {block.basePoint, options_.getArcsAngle()}, session_);
     if (shape.getFaces().empty()) {
@@ -148,7 +147,7 @@ void SceneMaker::finishMeshes()
 
 void SceneMaker::addInstance(const DXFInsert& insert, const DXFBlock& holder)
 {
-    session_.spendOrThrow(InstanceSize);
+    session_.spend(InstanceSize);
     const Vect3 turn{insert.rotation};
     // As the file says it where it can be: a matrix knows no angles beyond half a turn.
     const Vect3 orientation =
@@ -169,12 +168,13 @@ std::unique_ptr<QorUniverse> readDXF(std::string_view drawing, std::string_view 
     if (!records)
         return nullptr;
     auto universe = std::make_unique<QorUniverse>(folder);
-    LoadSession session;
-    session.allowFor(drawing.size());
+    // One line of a drawing may ask for a million inserts, so here the size of the file is the measure.
+    const std::size_t worth = (std::size_t{1} << 29) + 1000 * drawing.size();
+    LoadSession session({}, nullptr, std::min(worth, getSpareMemory()));
     SceneMaker(*universe, options, session).make(*records);
     if (universe->shapes.isEmpty())
         traceMessage("The drawing has nothing to show: no faces, and no lines with a thickness or a width");
-    return holdsTooMuch(*universe) ? nullptr : std::move(universe);
+    return universe;
 }
 
 } // namespace qorin

@@ -74,7 +74,7 @@ private:
 std::uint32_t MeshMaker::addVertex(const Vect3& point)
 {
     // There are about as many faces as vertices.
-    session_.spendOrThrow(sizeof(ShapeVertex) + sizeof(ShapeFace));
+    session_.spend(sizeof(ShapeVertex) + sizeof(ShapeFace));
     return shape_.addVertex(clampEach(point - options_.basePoint, QorShape::Coordinates));
 }
 

@@ -1,5 +1,6 @@
 #include "files/load_session.h"
 
+#include "core/attempt.h"
 #include "core/base64.h"
 #include "core/file_names.h"
 #include "core/trace.h"
@@ -13,6 +14,7 @@
 
 #include <filesystem>
 #include <limits>
+#include <stdexcept>
 
 namespace qorin {
 
@@ -81,6 +83,13 @@ std::unique_ptr<QorUniverse> LoadSession::readBytes(std::string_view bytes, std:
     return universe;
 }
 
+void LoadSession::take(std::size_t bytes, std::size_t left)
+{
+    if (memory_ < left || bytes > memory_ - left)
+        throw std::length_error("It takes more memory than this machine can spare");
+    memory_ -= bytes;
+}
+
 Str LoadSession::findInside(std::string_view name, const QorUniverse& outer) const
 {
     return findModelInside(name, places_, outer.getName());
@@ -107,8 +116,10 @@ std::shared_ptr<QorUniverse> LoadSession::readOnce(const Str& path)
     if (isNew) {
         ++depth_;
         const Str& base = places_.forcedRemotePath;
-        model->second = needsDownload(path, base) ? readFile(fetch(path), addressToFetch(path, base))
-                                                  : readFile(path, path);
+        attempt("Reading a model inside the one that is opened", [&] {
+            model->second = needsDownload(path, base) ? readFile(fetch(path), addressToFetch(path, base))
+                                                      : readFile(path, path);
+        });
         --depth_;
         if (model->second)
             model->second->setRemoteFileName(path);

@@ -1,15 +1,17 @@
 // One opening of a model, together with all the models inside it. What they may take is counted here: memory,
-// and how deep and how many they are, so that no small file can ask for much.
+// and how deep and how many they are.
+//
+// Whatever may be built and saved may be opened, and a small file may rightly hold much: pictures of one
+// colour, or a thousand equal products. So the measure is the memory that this machine can spare.
 #pragma once
 
 #include "files/model_places.h"
+#include "os/memory.h"
 
-#include <algorithm>
 #include <cstddef>
 #include <map>
 #include <memory>
 #include <set>
-#include <stdexcept>
 
 namespace qorin {
 
@@ -23,31 +25,22 @@ Str findModelInside(std::string_view name, const ModelPlaces& places, std::strin
 class LoadSession {
 public:
     // Waits for the models inside from servers, unless they come in the background.
-    explicit LoadSession(ModelPlaces places = {}, ModelDownloads* background = nullptr)
+    explicit LoadSession(ModelPlaces places = {}, ModelDownloads* background = nullptr,
+                         std::size_t memory = getSpareMemory())
         : places_(std::move(places)),
-          background_(background)
+          background_(background),
+          forSceneItself_(memory / 3),
+          memory_(memory)
     {
     }
 
-    // Small files may hold much, as a thousand equal products on their shelves. But what a file takes follows
-    // what is there of it, and not what it claims.
-    void allowFor(std::size_t fileSize) { budget_ = std::min(budget_ + 1000 * fileSize, MostMemory); }
+    // Call it before memory is made for what a file holds, and only for what is really there of it. Throws
+    // std::length_error when there is none left. That ends the reading of one model, and those around it do
+    // without.
+    void spend(std::size_t bytes) { take(bytes, depth_ == 0 ? 0 : forSceneItself_); }
 
-    // Call it before memory is made for what a file holds. False when there is none left.
-    [[nodiscard]] bool spend(std::size_t bytes)
-    {
-        if (bytes > budget_)
-            return false;
-        budget_ -= bytes;
-        return true;
-    }
-
-    // For whoever cannot go on without the memory.
-    void spendOrThrow(std::size_t bytes)
-    {
-        if (!spend(bytes))
-            throw std::length_error("The model takes too much memory for its size");
-    }
+    // The same for what a model can do without.
+    void spendOnPicture(std::size_t bytes) { take(bytes, forSceneItself_); }
 
     // Null when there is no model. What has been downloaded lies at the address, the `origin`.
     std::unique_ptr<QorUniverse> readFile(const Str& path, const Str& origin);
@@ -64,11 +57,16 @@ private:
     std::unique_ptr<QorUniverse> readBytes(std::string_view bytes, std::string_view folder);
     std::shared_ptr<QorUniverse> readOnce(const Str& path);
     Str fetch(const Str& address);
+    void take(std::size_t bytes, std::size_t left);
 
     const ModelPlaces places_;
     ModelDownloads* const background_;
-    static constexpr std::size_t MostMemory = std::size_t{16} << 30;
-    std::size_t budget_ = std::size_t{1} << 29;
+
+    // What pictures and models inside leave over, so that they never cost the scene around them.
+    const std::size_t forSceneItself_;
+    // It never grows again, or a file could have the same memory filled a thousand times.
+    std::size_t memory_;
+
     std::map<Str, std::shared_ptr<QorUniverse>> models_; // by file
     int depth_ = 0;
     std::set<Str> silentServers_;

@@ -48,12 +48,11 @@ public:
     };
     Versions versions;
 
-    // Call it before memory is made for what the file holds. Throws when the session allows no more, since a
-    // part of a model is none. A snapshot only gives back what was there.
+    // See LoadSession. A snapshot only gives back what was there.
     void spend(std::size_t bytes) const
     {
         if (!kept)
-            session.spendOrThrow(bytes);
+            session.spend(bytes);
     }
 
     // Calls `read` with each chunk of the tag in a list.
@@ -123,6 +122,7 @@ public:
     struct Track {
         Vect3 restValue;
         std::map<int, Vect3> keys;
+        bool isTaken = false;
     };
     std::vector<Track> tracks; // others count them from 1
 
@@ -131,6 +131,8 @@ public:
 
 private:
     UniNode* findStranger(std::int64_t number) const;
+
+    std::size_t sharedKeys_ = 0; // see animate
 
     std::tuple<std::vector<QorColor*>, std::vector<QorScript*>, std::vector<QorColorMap*>,
                std::vector<QorNoiseGenerator*>, std::vector<QorSolidTexture*>, std::vector<QorPicture*>,

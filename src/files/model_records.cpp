@@ -1,6 +1,5 @@
 #include "files/model_records.h"
 
-#include "files/held_instances.h"
 #include "files/model_reader.h"
 #include "files/model_stream.h"
 #include "files/node_records.h"
@@ -122,7 +121,7 @@ std::unique_ptr<QorUniverse> readModel(const ModelStream& stream, std::string_vi
 {
     auto universe = std::make_unique<QorUniverse>(folder);
     ModelReader reader(*universe, session);
-    if (!readBody(reader, stream.items()) || holdsTooMuch(*universe))
+    if (!readBody(reader, stream.items()))
         return nullptr;
     removeEmptyInstances(*universe);
     universe->numberObjects();

@@ -16,8 +16,7 @@ void writeModel(ModelWriter& writer);
 // What files have of a universe, in the order in which that is written.
 std::vector<ItemEntry> modelParts();
 
-// Null when the stream holds no universe, or one that shows more than anybody could draw. `folder` is where
-// the relative file names in it start from.
+// Null when the stream holds no universe. `folder` is where the relative file names in it start from.
 std::unique_ptr<QorUniverse> readModel(const ModelStream& stream, std::string_view folder,
                                        LoadSession& session);
 

@@ -36,13 +36,11 @@ std::optional<ModelStream> ModelStream::open(std::span<const std::uint8_t> bytes
 {
     if (!isModelStream(bytes))
         return {};
-    session.allowFor(bytes.size());
     ModelStream stream;
     const auto packing = static_cast<Packing>(bytes[PackingAt]);
     ByteReader behindHeader(bytes.subspan(sizeof(StreamHeader)));
     if (packing == Packing::None) {
-        if (!session.spend(behindHeader.left()))
-            return {};
+        session.spend(behindHeader.left());
         const auto body = behindHeader.takeRest();
         stream.body_.assign(body.begin(), body.end());
         return stream;
@@ -50,7 +48,8 @@ std::optional<ModelStream> ModelStream::open(std::span<const std::uint8_t> bytes
     const auto plainSize = behindHeader.readIfThere<std::uint32_t>();
     if (!plainSize)
         return {};
-    auto body = unpack(packing, behindHeader.takeRest(), *plainSize, session);
+    session.spend(*plainSize);
+    auto body = unpack(packing, behindHeader.takeRest(), *plainSize);
     if (!body)
         return {};
     stream.body_ = std::move(*body);

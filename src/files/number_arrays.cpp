@@ -118,10 +118,10 @@ std::optional<std::vector<float>> readCodedCodes(ByteReader reader, std::size_t 
     return values;
 }
 
-// Each number takes a bit at least.
-void spendOnNumbers(const ModelReader& reader, const StreamItem& chunk)
+// A number takes a byte at least, or a bit where it is coded, as in files of the first version.
+void spendOnNumbers(const ModelReader& reader, const StreamItem& chunk, std::int32_t version)
 {
-    reader.spend(8 * chunk.data.size() * sizeof(float));
+    reader.spend((version == 1 ? 8 : 1) * chunk.data.size() * sizeof(float));
 }
 
 } // namespace
@@ -168,7 +168,7 @@ void writeInts(ModelWriter& writer, std::uint16_t tag, std::span<const std::int3
 std::optional<std::vector<float>> readFloats(const ModelReader& reader, const StreamItem& chunk,
                                              std::size_t count)
 try {
-    spendOnNumbers(reader, chunk);
+    spendOnNumbers(reader, chunk, reader.versions.reals);
     std::optional<Quantization> quantization;
     std::optional<ByteReader> codes;
     for (const StreamItem& item : chunk.items()) {
@@ -192,7 +192,7 @@ try {
 
 std::vector<std::int32_t> readInts(const ModelReader& reader, const StreamItem& chunk)
 try {
-    spendOnNumbers(reader, chunk);
+    spendOnNumbers(reader, chunk, reader.versions.integers);
     ByteReader bytes(chunk.data);
     switch (reader.versions.integers) {
     case 1:

@@ -1,7 +1,6 @@
 #include "files/packing.h"
 
 #include "core/byte_reader.h"
-#include "files/load_session.h"
 #include "files/lznib.h"
 
 #include <lzo/lzo1x.h>
@@ -61,10 +60,8 @@ Bytes packLzo(ByteSpan plain)
     return packed;
 }
 
-std::optional<Bytes> unpack(Packing method, ByteSpan packed, std::uint32_t plainSize, LoadSession& session)
+std::optional<Bytes> unpack(Packing method, ByteSpan packed, std::uint32_t plainSize)
 {
-    if (!session.spend(plainSize))
-        return {};
     Bytes plain;
     switch (method) {
     case Packing::Lzo:

@@ -1,6 +1,8 @@
 #include "core/file_names.h"
+#include "core/trace.h"
 #include "files/node_records.h"
 #include "files/record_fields.h"
+#include "os/download.h"
 #include "pictures/picture_codec.h"
 #include "scene/qor_picture.h"
 #include "scene/qor_universe.h"
@@ -28,17 +30,31 @@ void writePixels(ModelWriter& writer, const QorPicture& picture)
 }
 
 std::unique_ptr<TruePicture> readPixels(const ModelReader& reader, const StreamItem& chunk)
-try {
-    if (chunk.data.empty())
-        return nullptr;
+{
     const ByteReader data(chunk.data);
     const CodedPicture coded(data, reader.versions.pixels);
     // With its smaller copies a pixel takes four bytes.
-    reader.spend(std::size_t{4} * static_cast<std::size_t>(coded.width()) *
-                 static_cast<std::size_t>(coded.height()));
+    reader.session.spendOnPicture(std::size_t{4} * static_cast<std::size_t>(coded.width()) *
+                                  static_cast<std::size_t>(coded.height()));
     return decodePicture(data, reader.versions.pixels);
-} catch (const Exception&) { // damaged
-    return nullptr;
+}
+
+VideoData readVideo(const ModelReader& reader, std::span<const std::uint8_t> file)
+{
+    reader.session.spendOnPicture(file.size());
+    return std::make_shared<const Str>(file.begin(), file.end());
+}
+
+// What is damaged, or too large for this machine, costs nothing but itself.
+void readContent(const ModelReader& reader, const StreamItem& record, QorPicture& picture)
+try {
+    if (const StreamItem pixels = record.find(Pixels); !pixels.data.empty())
+        picture.setPicture(readPixels(reader, pixels));
+    if (const auto file = record.find(Video).find(VideoFile).data; !file.empty())
+        picture.setVideoData(readVideo(reader, file));
+} catch (const std::exception& reason) {
+    traceMessage("The picture \"" + withoutUser(picture.getFileName()) +
+                 "\" in the model cannot be read: " + reason.what());
 }
 
 // A picture that is not inside, perhaps since its server is away, has to be found from where the model will
@@ -79,14 +95,9 @@ void readPictures(ModelReader& reader, const StreamItem& list)
                      picture.setFileName(record.find(FileName).text());
                      if (reader.kept)
                          picture.setContent(takeFirst(reader.kept->pictures));
-                     else if (auto pixels = readPixels(reader, record.find(Pixels)))
-                         picture.setPicture(std::move(pixels));
-                     const StreamItem video = record.find(Video);
-                     picture.setRepeatVideo(video.find(RepeatVideo).as<bool>().value_or(false));
-                     if (const auto file = video.find(VideoFile).data; !file.empty()) {
-                         reader.spend(file.size());
-                         picture.setVideoData(std::make_shared<const Str>(file.begin(), file.end()));
-                     }
+                     else
+                         readContent(reader, record, picture);
+                     picture.setRepeatVideo(record.find(Video).find(RepeatVideo).as<bool>().value_or(false));
                  });
 }
 

@@ -26,8 +26,7 @@ QorUniMemento::QorUniMemento(QorUniverse& universe)
 std::unique_ptr<QorUniverse> QorUniMemento::restore()
 {
     LoadSession session;
-    session.allowFor(records_.size());
-    const auto records = unpack(Packing::Lzo, records_, plainSize_, session);
+    const auto records = unpack(Packing::Lzo, records_, plainSize_);
     if (records)
         for (const ModelColor& before : modelColors_)
             if (before.color)

@@ -1,6 +1,5 @@
 #include "files/three_ds_import.h"
 
-#include "files/held_instances.h"
 #include "files/three_ds_reader.h"
 #include "scene/lighting.h"
 #include "scene/qor_universe.h"
@@ -21,7 +20,7 @@ std::unique_ptr<QorUniverse> read3DS(std::string_view file, std::string_view nam
     universe->realLighting.setSaturation(1);
     universe->realLighting.setAmbientIntensity(0);
     ThreeDSReader(*universe, name, options).read(*main);
-    return holdsTooMuch(*universe) ? nullptr : std::move(universe);
+    return universe;
 }
 
 } // namespace qorin

@@ -334,12 +334,12 @@ TEST(DXFImport, TellsWhyAFlatPlanShowsNothing)
     EXPECT_EQ(trace.messages.size(), 1u);
 }
 
-TEST(DXFImport, RefusesWhatNobodyCanDraw)
+TEST(DXFImport, RefusesOnlyWhatIsNoDrawing)
 {
     EXPECT_FALSE(read(""));
     EXPECT_FALSE(read("\x89PNG\r\n\x1A\n"));
 
-    // Each block shows the one before it ten times.
+    // Each block shows the one before it ten times. Frames see to it that nobody waits for all of them.
     Str blocks = "0 SECTION 2 BLOCKS 0 BLOCK 2 B0 0 LINE 39 1 11 1 0 ENDBLK";
     for (int i = 1; i <= 18; ++i) {
         blocks += " 0 BLOCK 2 B" + std::to_string(i);
@@ -347,7 +347,7 @@ TEST(DXFImport, RefusesWhatNobodyCanDraw)
             blocks += " 0 INSERT 2 B" + std::to_string(i - 1);
         blocks += " 0 ENDBLK";
     }
-    EXPECT_FALSE(read(withEntities("0 INSERT 2 B18", blocks)));
+    EXPECT_TRUE(read(withEntities("0 INSERT 2 B18", blocks)));
 }
 
 } // namespace

@@ -1,7 +1,9 @@
 #include "files/lznib.h"
 #include "scene/qor_object.h"
+#include "scene/qor_picture.h"
 #include "tests/files/made_by_hand.h"
 #include "tests/files/read_player.h"
+#include "tests/trace_recorder.h"
 
 #include <gtest/gtest.h>
 
@@ -14,29 +16,25 @@ namespace {
 Str noBits(std::uint32_t count) { return bytesOf(count) + Str((count + 7) / 8, '\0'); }
 
 // A picture of one colour takes three bits for each of its blocks. They are packed to almost nothing.
-TEST(HostileFiles, TakeNoMoreMemoryThanTheyAreWorth)
+TEST(HostileFiles, TakeNoMoreMemoryThanTheMachineCanSpare)
 {
     constexpr std::int16_t Side = 16368;
     constexpr std::uint32_t Blocks = (Side / 8) * (Side / 8);
     const Str plane = noBits(Blocks) + noBits(0) + noBits(0) + noBits(0) + noBits(0);
     const Str picture = chunk(0x8006, chunk(0x803D, bytesOf(Side, Side, 1.0f) + plane + plane + plane));
-    const Str body = sizes() + chunk(0x803B, chunk(0x800F, picture));
+    const Str body =
+        sizes() + chunk(0x803B, chunk(0x800F, picture) + chunk(0x8012, chunk(0x8009, name("Chair"))));
     const auto packed = packLznib(spanOf(body));
     const Str bytes =
         file(bytesOf(static_cast<std::uint32_t>(body.size())) + Str(packed.begin(), packed.end()), 3);
     EXPECT_LT(bytes.size(), 1000u);
-    EXPECT_THROW(readUniverse(spanOf(bytes)), std::length_error);
-}
-
-// Each object shows the one before it twice, so the last one holds 2^40 instances.
-TEST(HostileFiles, CannotNestObjectsWithoutEnd)
-{
-    Str objects = chunk(0x8009, {});
-    for (int shown = 0; shown < 40; ++shown) {
-        const Str instance = chunk(0x801D, value(20, shown));
-        objects += chunk(0x8009, chunk(0x801E, instance + instance));
-    }
-    EXPECT_FALSE(readUniverse(spanOf(fileOf(chunk(0x8012, objects)))));
+    const TraceRecorder trace;
+    const auto universe = readUniverse(spanOf(bytes), std::size_t{1} << 28);
+    ASSERT_TRUE(universe);
+    EXPECT_FALSE(universe->pictures.getFirst()->getPicture());
+    EXPECT_TRUE(universe->objects.findName("Chair"));
+    EXPECT_EQ(trace.messages.size(), 1u);
+    EXPECT_THROW(readUniverse(spanOf(bytes), body.size() - 1), std::length_error);
 }
 
 // One track of many keys, and many instances that move along it.

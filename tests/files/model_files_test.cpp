@@ -1,7 +1,9 @@
+#include "files/load_session.h"
 #include "files/model_files.h"
 #include "files/model_stream.h"
 #include "os/files.h"
 #include "scene/background.h"
+#include "scene/mesh/revolved_shape.h"
 #include "scene/multiverse.h"
 #include "scene/qor_color.h"
 #include "scene/qor_light_source.h"
@@ -95,22 +97,44 @@ TEST_F(ModelFilesTest, ReadsEachModelOnceAndNoneInsideItself)
     EXPECT_EQ(shop->withAllInside().size(), 6u); // two of them stand for these
 }
 
-TEST_F(ModelFilesTest, RefusesWhatShowsMoreThanAnybodyCanDraw)
+// Forty equal swatches, and more tins than 64 bits can count. Both make small files.
+TEST_F(ModelFilesTest, OpensWhateverItHasSaved)
 {
-    const auto opensWith = [this](int doublings) {
-        QorUniverse universe;
-        QorObject* shown = &universe.objects.add("Tin");
-        for (int i = 0; i < doublings; ++i) {
-            QorObject& next = universe.objects.add("Two");
-            next.createSO(shown);
-            next.createSO(shown);
-            shown = &next;
-        }
-        return saveModelFile(universe, folder / "tins.qmo") && open("tins.qmo");
-    };
-    EXPECT_TRUE(opensWith(20));
-    EXPECT_FALSE(opensWith(40));
-    EXPECT_FALSE(opensWith(100)); // more than 64 bits can count
+    QorUniverse universe;
+    QorObject* shown = &universe.objects.add("Tin");
+    shown->setShape(buildSphereShape(universe, 1, 8));
+    for (int i = 0; i < 100; ++i) {
+        QorObject& next = universe.objects.add("Two");
+        next.createSO(shown);
+        next.createSO(shown);
+        shown = &next;
+    }
+    QorPicture& swatch = universe.pictures.add("Swatch");
+    swatch.setPicture(std::make_unique<TruePicture>(PictureSize{2000, 2000}));
+    for (int i = 1; i < 40; ++i)
+        universe.pictures.add("Swatch").setContent(swatch.getContent());
+    ASSERT_TRUE(saveModelFile(universe, folder / "tins.qmo"));
+    EXPECT_LT(std::filesystem::file_size(folder / "tins.qmo"), 100'000u);
+
+    const auto read = open("tins.qmo");
+    ASSERT_TRUE(read);
+    for (const QorPicture& each : read->pictures)
+        EXPECT_TRUE(each.getPicture());
+    EXPECT_EQ(read->firstTopObject()->getBox().size(), shown->getBox().size());
+}
+
+TEST_F(ModelFilesTest, DoesWithoutAModelInsideThatIsTooLarge)
+{
+    QorUniverse crowd;
+    for (int i = 0; i < 1000; ++i)
+        crowd.objects.add("Visitor");
+    ASSERT_TRUE(saveModelFile(crowd, folder / "crowd.qmo"));
+    save("shop.qmo", {"crowd.qmo"});
+    LoadSession session(folder.path(), nullptr, 300'000);
+    const auto shop = session.readFile(folder / "shop.qmo", folder / "shop.qmo");
+    ASSERT_TRUE(shop);
+    EXPECT_FALSE(shop->multiverse.findByName("crowd.qmo"));
+    EXPECT_EQ(shop->firstTopObject()->getName(), "shop.qmo");
 }
 
 TEST_F(ModelFilesTest, KeepsTheOldFileWhenTheNewOneCannotBeWritten)

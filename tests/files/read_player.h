@@ -15,9 +15,10 @@ inline std::vector<std::uint8_t> stored(QorUniverse& universe)
 }
 
 // Null when the bytes hold none.
-inline std::unique_ptr<QorUniverse> readUniverse(std::span<const std::uint8_t> bytes)
+inline std::unique_ptr<QorUniverse> readUniverse(std::span<const std::uint8_t> bytes,
+                                                 std::size_t memory = getSpareMemory())
 {
-    LoadSession session;
+    LoadSession session({}, nullptr, memory);
     const auto stream = ModelStream::open(bytes, session);
     return stream ? readModel(*stream, {}, session) : nullptr;
 }

@@ -520,13 +520,12 @@ TEST(ThreeDSImport, ShowsWhatIsLeftOfACutFile)
 }
 
 // A mesh of thousands of parts, which thousands of nodes show.
-TEST(ThreeDSImport, RefusesWhatNobodyCanDraw)
+TEST(ThreeDSImport, OpensAlsoWhatNobodyCanDraw)
 {
     constexpr int Many = 5000;
     const Chunks parts(Many, facesOf("Red", {0})), nodes(Many, node(0, 0xFFFF, "Box"));
     const Chunks editor = {material("Red"), mesh("Box", {points(Square), faces(Halves, parts)})};
-    EXPECT_TRUE(import(fileOf(editor, {nodes.front()})));
-    EXPECT_FALSE(import(fileOf(editor, nodes)));
+    EXPECT_TRUE(import(fileOf(editor, nodes)));
 }
 
 // Each of them spoils itself at most; the wall behind them stands.

@@ -6,7 +6,7 @@
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size)
 try {
-    qorin::LoadSession session;
+    qorin::LoadSession session({}, nullptr, std::size_t{1} << 29);
     if (const auto stream = qorin::ModelStream::open({data, size}, session))
         qorin::readModel(*stream, {}, session);
     return 0;

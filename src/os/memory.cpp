@@ -1,0 +1,71 @@
+#include "os/memory.h"
+
+#include "core/numbers.h"
+#include "core/str.h"
+
+#include <sys/resource.h>
+
+#include <algorithm>
+#include <fstream>
+#include <iterator>
+
+namespace qorin {
+
+namespace {
+
+// The kernel's files tell no length. Each line begins behind a line break here, so that a name can be found.
+Str readKernelFile(const Str& path)
+{
+    std::ifstream file(path);
+    return '\n' + Str(std::istreambuf_iterator<char>(file), {});
+}
+
+// 0 where there is none.
+double numberBehind(std::string_view name, const Str& lines)
+{
+    const std::size_t place = lines.find(Str("\n").append(name));
+    return place == Str::npos ? 0 : textToDouble(std::string_view(lines).substr(place + 1 + name.size()));
+}
+
+// A container is a group with a limit, and so may be those around it.
+double leaveWhatGroupsAllow(double spare)
+{
+    const Str groups = readKernelFile("/proc/self/cgroup");
+    const std::size_t place = groups.find("\n0::");
+    constexpr std::string_view Root = "/sys/fs/cgroup";
+    Str group(Root);
+    if (place != Str::npos)
+        group += before(std::string_view(groups).substr(place + 4), '\n');
+    for (; group.starts_with(Root); group.erase(group.rfind('/'))) {
+        const Str use = readKernelFile(group + "/memory.stat");
+        const double limit = numberBehind({}, readKernelFile(group + "/memory.max"));
+        // What was read from files is let go of when somebody needs the memory.
+        const double taken = numberBehind({}, readKernelFile(group + "/memory.current")) -
+                             numberBehind("active_file", use) - numberBehind("inactive_file", use);
+        if (limit > 0)
+            spare = std::min(spare, limit - taken);
+    }
+    return spare;
+}
+
+double leaveWhatProcessMayTake(double spare)
+{
+    constexpr double Kilobyte = 1024;
+    rlimit limit{};
+    if (::getrlimit(RLIMIT_AS, &limit) != 0 || limit.rlim_cur == RLIM_INFINITY)
+        return spare;
+    const double taken = Kilobyte * numberBehind("VmSize:", readKernelFile("/proc/self/status"));
+    return std::min(spare, static_cast<double>(limit.rlim_cur) - taken);
+}
+
+} // namespace
+
+std::size_t getSpareMemory()
+{
+    constexpr double Kilobyte = 1024, WhenUnknown = 4e9;
+    const double free = Kilobyte * numberBehind("MemAvailable:", readKernelFile("/proc/meminfo"));
+    const double spare = leaveWhatProcessMayTake(leaveWhatGroupsAllow(free > 0 ? free : WhenUnknown));
+    return static_cast<std::size_t>(0.75 * std::max(spare, 0.0));
+}
+
+} // namespace qorin
