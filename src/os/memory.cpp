@@ -2,6 +2,7 @@
 
 #include "core/numbers.h"
 #include "core/str.h"
+#include "os/control_groups.h"
 
 #include <sys/resource.h>
 
@@ -27,20 +28,13 @@ double numberBehind(std::string_view name, const Str& lines)
     return place == Str::npos ? 0 : textToDouble(std::string_view(lines).substr(place + 1 + name.size()));
 }
 
-// A container is a group with a limit, and so may be those around it.
 double leaveWhatGroupsAllow(double spare)
 {
-    const Str groups = readKernelFile("/proc/self/cgroup");
-    const std::size_t place = groups.find("\n0::");
-    constexpr std::string_view Root = "/sys/fs/cgroup";
-    Str group(Root);
-    if (place != Str::npos)
-        group += before(std::string_view(groups).substr(place + 4), '\n');
-    for (; group.starts_with(Root); group.erase(group.rfind('/'))) {
-        const Str use = readKernelFile(group + "/memory.stat");
-        const double limit = numberBehind({}, readKernelFile(group + "/memory.max"));
+    for (const std::filesystem::path& group : findControlGroups("memory")) {
+        const Str use = readKernelFile(group / "memory.stat");
+        const double limit = numberBehind({}, readKernelFile(group / "memory.max"));
         // What was read from files is let go of when somebody needs the memory.
-        const double taken = numberBehind({}, readKernelFile(group + "/memory.current")) -
+        const double taken = numberBehind({}, readKernelFile(group / "memory.current")) -
                              numberBehind("active_file", use) - numberBehind("inactive_file", use);
         if (limit > 0)
             spare = std::min(spare, limit - taken);

@@ -1,6 +1,7 @@
 #include "os/processors.h"
 
 #include "core/numbers.h"
+#include "os/control_groups.h"
 
 #include <sched.h>
 
@@ -47,23 +48,11 @@ int quotaOf(const fs::path& group)
 
 } // namespace
 
-// A line is "4:cpu,cpuacct:/shop/player", or "0::/shop/player" where all kinds of limits share their groups.
 int countProcessorsInQuota(const fs::path& ownGroups, const fs::path& allGroups)
 {
     int least = NoLimit;
-    std::ifstream file(ownGroups);
-    for (Str line; std::getline(file, line);) {
-        const std::size_t kinds = line.find(':') + 1, path = line.find(':', kinds) + 1;
-        const Str kind = ',' + line.substr(kinds, path - kinds - 1) + ',';
-        if (kind != ",," && kind.find(",cpu,") == Str::npos)
-            continue;
-        const fs::path folder = kind == ",," ? allGroups : allGroups / "cpu";
-        // Each group is bound by those around it. A container may see only the outermost, which is its own.
-        fs::path group = fs::path(line.substr(path)).relative_path();
-        for (; !group.empty(); group = group.parent_path())
-            least = std::min(least, quotaOf(folder / group));
-        least = std::min(least, quotaOf(folder));
-    }
+    for (const fs::path& group : findControlGroups("cpu", ownGroups, allGroups))
+        least = std::min(least, quotaOf(group));
     return least;
 }
 
