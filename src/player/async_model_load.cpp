@@ -10,6 +10,7 @@ namespace qorin {
 AsyncModelLoad::AsyncModelLoad(IQorinApplication& player, std::string_view path, Purpose purpose)
     : player_(player),
       address_(player.resolvePath(path)),
+      base_(player.getSettings().forcedRemotePath),
       purpose_(purpose)
 {
     findFile(); // so that its download begins
@@ -18,8 +19,7 @@ AsyncModelLoad::AsyncModelLoad(IQorinApplication& player, std::string_view path,
 // Empty while it is on its way.
 Str AsyncModelLoad::findFile()
 {
-    const Str& base = player_.getSettings().forcedRemotePath;
-    return needsDownload(address_, base) ? files_.find(address_, base) : address_;
+    return needsDownload(address_, base_) ? files_.find(address_, base_) : address_;
 }
 
 bool AsyncModelLoad::isReady()

@@ -24,7 +24,7 @@ private:
     Str findFile();
 
     IQorinApplication& player_;
-    const Str address_;
+    const Str address_, base_; // see os/download.h
     const Purpose purpose_;
     ModelDownloads files_;
     std::unique_ptr<QorUniverse> model_;
