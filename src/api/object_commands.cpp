@@ -32,14 +32,12 @@ Str addObject(Call& call, const O* source)
 }
 
 // An object that an instance shows stays.
-auto removal(void (*remove)(O&))
+auto removal(void (*remove)(O&), const char* word, const char* sentence)
 {
-    return [=](Call& call, O& object) {
-        const bool isFree = !object.hasSOsShowingThis();
-        if (isFree && !call.isInquiryOnly())
-            deleteInScene(call.player.getView(), [&] { remove(object); });
-        return isFree;
-    };
+    return deletion(
+        [](const O& object) { return !object.hasSOsShowingThis(); },
+        [remove](Call& call, O& object) { deleteInScene(call.player.getView(), [&] { remove(object); }); },
+        word, sentence);
 }
 
 Str selectByName(Call& call)
@@ -164,11 +162,11 @@ const CommandClass& objectCommands()
                 elementFunction(
                     "Copy", "null", [](Call& call, O& object) { return addObject(call, &object); },
                     "The copy shows the same mesh, and has instances of its own, without names."),
-                deletion(removal([](O& object) { deleteObject(object); }), "DeepDelete",
-                         "Deletes as Delete does, and then all that the object held and nothing else shows."),
-                deletion(removal(deleteObjectAlone), "Delete",
-                         "Deletes the object unless an instance shows it, and its mesh with the last object "
-                         "that has it."),
+                removal([](O& object) { deleteObject(object); }, "DeepDelete",
+                        "Deletes as Delete does, and then all that the object held and nothing else shows."),
+                removal(deleteObjectAlone, "Delete",
+                        "Deletes the object unless an instance shows it, and its mesh with the last object "
+                        "that has it."),
                 elementFunction(
                     "GetTreeViewVersion", "",
                     [](Call&, O& object) { return formatChangeId(object.getTreeVersion()); },
