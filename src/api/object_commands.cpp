@@ -26,6 +26,14 @@ auto flag(const char* word, O::Flag flag, bool isSet = true, const char* sentenc
 
 Str getUserData(const O& object) { return object.getUserData().empty() ? "< NULL >" : object.getUserData(); }
 
+void setShape(Call& call, O& object, QorShape* shape)
+{
+    if (shape && !object.getSOs().isEmpty())
+        call.report("Can't set the property because the object holds instances");
+    else
+        object.setShape(shape);
+}
+
 Str addObject(Call& call, const O* source)
 {
     return formatElement(&objectsOf(call).add("OBJECT", source), objectsOf(call));
@@ -154,8 +162,8 @@ const CommandClass& objectCommands()
                          "stands."),
                 flag("Pickable", O::Pickable, true,
                      "Whether the tools PickObject and PickPoint find it. Those around it need 1, too."),
-                property("Shape", as::shape, &O::getShape, &O::setShape,
-                         "What the object looks like. With a mesh it takes no new instances."),
+                property("Shape", as::shape, &O::getShape, setShape,
+                         "What the object looks like. It has a mesh or holds instances, never both."),
                 property("UserData", as::text, getUserData, &O::setUserData, "Room for a text of yours."),
                 flag("Visible", O::Hidden, false,
                      "0 hides the object with all that it holds, wherever it stands. It keeps its size."),
