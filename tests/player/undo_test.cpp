@@ -6,6 +6,7 @@
 #include "tests/pictures/scratch_folder.h"
 #include "tests/platform/events.h"
 #include "tests/player/user.h"
+#include "tools/drag_and_drop.h"
 #include "workspace/undo.h"
 
 #include <filesystem>
@@ -216,6 +217,33 @@ TEST_F(UndoTest, LeavesOtherPlayersTheirMaterials)
         other.run("Model Undo");
         EXPECT_EQ(other.run("Instance[1] Material"), "Shop:1");
     }
+}
+
+// All materials have the same name, and their places change.
+TEST_F(UndoTest, LeavesOtherPlayersAndTheHandWhatTheyHave)
+{
+    User user, other;
+    user.showBoxes();
+    other.showBoxes();
+    user.run("Player Name 'Shop'");
+    user.run("Material New");
+    user.run("Material New");
+    other.run("Instance[0] Material Shop:1");
+    EXPECT_EQ(user.run("Material[1] Delete"), "0") << "somebody shows it";
+    user.run("Instance SetCurrent 0");
+    user.run("SO Destroy");
+    EXPECT_EQ(user.run("Material[0] Delete"), "1");
+    EXPECT_EQ(other.run("Instance[0] Material"), "Shop:0");
+    EXPECT_EQ(user.run("Material New"), "1");
+    other.run("Instance[1] Material Shop:1");
+    user.devices.buttons.insert(Button::Left);
+    user.run("Material[1] DragDrop");
+
+    user.run("Model Undo");
+    EXPECT_EQ(other.run("Instance[0] Material"), "Shop:1");
+    EXPECT_EQ(other.run("Instance[1] Material"), "null") << "it was not there yet";
+    user.player->getView().getInput().tick();
+    EXPECT_FALSE(dragAndDrop().isDragging());
 }
 
 } // namespace

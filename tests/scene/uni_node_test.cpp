@@ -80,15 +80,17 @@ TEST_F(UniNodeTest, ARemovedNodeIsNoLongerCurrentNorReferredTo)
     EXPECT_EQ(watch.get(), nullptr);
 }
 
-TEST_F(UniNodeTest, AnotherUniverseFollowsANodeWithoutKeepingIt)
+TEST_F(UniNodeTest, AnotherUniverseFollowsANodeAndKeepsIt)
 {
     QorUniverse other;
     QorColorMap& map = addMap(other, "Map", red);
     const auto id = other.getChangeId();
     red.setRGB({1, 0, 0});
     EXPECT_NE(other.getChangeId(), id);
-    EXPECT_EQ(red.remove(), UniNode::Removed);
-    EXPECT_EQ(map.getStrips().getFirst()->getStartColor(), nullptr);
+    EXPECT_EQ(red.remove(), UniNode::StillUsed);
+    EXPECT_FALSE(shop.colors.hasUnreferenced());
+    EXPECT_FALSE(shop.colors.deleteAllUnused());
+    EXPECT_EQ(map.getStrips().getFirst()->getStartColor(), &red);
 }
 
 TEST_F(UniNodeTest, EqualNodesAreMerged)
