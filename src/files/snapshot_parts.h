@@ -33,6 +33,9 @@ struct SnapshotParts {
                identities.size() * sizeof(std::uint64_t) + strangers.size() * sizeof(NodeWatch<UniNode>);
     }
 
+    // Whether both have the very same meshes, pixels and nodes.
+    bool operator==(const SnapshotParts& other) const;
+
     // What those of them take that `later` does not have any more.
     std::size_t countBytesWithout(const SnapshotParts& later) const;
 };

@@ -55,7 +55,7 @@ TEST_F(UndoTest, GivesBackAllThatStatementsCanAsk)
             if (!undone.camera().getObject())
                 continue; // and an undo shows something again
             const auto before = takeSnapshot(*undone.player);
-            undone.scene().touch();
+            undone.scene().setTooltip("Undone");
             pushUndo(*undone.player, before);
             const QorUniverse* const changed = &undone.scene();
             undone.player->undo();
@@ -99,6 +99,20 @@ TEST_F(UndoTest, ForgetsDragsThatCameToNothing)
     user.pane->listener->keyPressed(key::Escape);
     user.release({260, 149});
     user.drag({0, 50}); // which does not turn it
+
+    // Somebody who thinks better of it, whatever his tool.
+    const std::size_t steps = user.player->getUndoHistory()->count();
+    for (const ToolEntry& tool : allTools()) {
+        user.player->getView().getInput().setActivity(tool.id);
+        user.press(User::Middle);
+        for (const int x : {260, 200}) {
+            user.move({x, 149});
+            user.player->getView().getInput().tick();
+        }
+        user.release(User::Middle);
+        EXPECT_EQ(user.player->getUndoHistory()->count(), steps) << tool.id;
+    }
+    user.run("Tool SetCurrent 'InstanceHorizontalRotate'");
 
     // Another one that is still under way is the first thing to be taken back.
     user.press(User::Middle);
