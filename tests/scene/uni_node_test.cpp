@@ -93,6 +93,18 @@ TEST_F(UniNodeTest, AnotherUniverseFollowsANodeAndKeepsIt)
     EXPECT_EQ(map.getStrips().getFirst()->getStartColor(), &red);
 }
 
+TEST_F(UniNodeTest, NoColorIsBrighterThanWhite)
+{
+    const std::pair<Vect3, Vect3> cases[] = {{{2, 1, -4}, {0.5f, 0.25f, -1}},
+                                             {{0.5f, 0.2f, 1}, {0.5f, 0.2f, 1}},
+                                             {{0, -3, 0}, {0, -3, 0}},
+                                             {{4, 2, 0}, {1, 0.5f, 0}}};
+    for (const auto& [set, dimmed] : cases) {
+        red.setRGB(set);
+        EXPECT_EQ(red.getRGB(), dimmed);
+    }
+}
+
 TEST_F(UniNodeTest, EqualNodesAreMerged)
 {
     QorColor& blue = shop.colors.add("Blue");
