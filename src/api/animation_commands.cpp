@@ -1,6 +1,7 @@
 // The class "Animation".
 #include "api/command_classes.h"
 #include "api/node_commands.h"
+#include "api/viewed_items.h"
 #include "scene/qor_animation.h"
 #include "workspace/i_qorin_view.h"
 
@@ -12,18 +13,12 @@ using Animation = QorAnimation;
 
 bool isPlaying(Call& call) { return call.player.getView().getRunningCommand(); }
 
-Str runUnlessAsked(Call& call, std::string_view command)
-{
-    const auto mode = call.isInquiryOnly() ? IQorinView::Ask : IQorinView::Run;
-    return success(call.player.getView().runCommandByName(command, mode));
-}
-
 Str play(Call& call, Animation& animation)
 {
-    return isPlaying(call) || !animation.hasTracks() ? "0" : runUnlessAsked(call, "PlayAnimCmd");
+    return isPlaying(call) || !animation.hasTracks() ? "0" : success(runViewCommand(call, "PlayAnimCmd"));
 }
 
-Str stop(Call& call, Animation&) { return isPlaying(call) ? runUnlessAsked(call, "StopAnimCmd") : "0"; }
+Str stop(Call& call, Animation&) { return success(isPlaying(call) && runViewCommand(call, "StopAnimCmd")); }
 
 // Keys are for an animation that records and stands still.
 auto keyFunction(const char* word, bool (Animation::*act)(Animation::Mode), const char* sentence)

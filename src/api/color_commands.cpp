@@ -23,7 +23,7 @@ const CommandClass& colorCommands()
         "Color", &QorUniverse::colors, "COLOR",
         {
             property("RGB", as::vector3, &QorColor::getRGB, &QorColor::setRGB,
-                     "Red, green and blue: 1,1,1 is white. Whatever has the colour changes with it."),
+                     "Red, green and blue up to 1,1,1: white. Whatever has the colour changes with it."),
             elementFunction(
                 "DragDrop", "0", dragNode<ColorDAD>,
                 "Puts the colour in the user's hand, who drops it on a lamp or, anywhere else, on "

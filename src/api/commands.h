@@ -179,24 +179,22 @@ auto deprecatedSetter(const char* usage, Take take)
     }));
 }
 
-// An entry that deletes its element. It never takes the current one in place of one that it does not find.
-template <class Entry>
-Entry deleting(Entry deletion)
+// "Delete" and its like. `isFree` says whether the element may go, which is all that an inquiry asks.
+template <class IsFree, class Remove>
+auto deletion(IsFree isFree, Remove remove, const char* word = "Delete", const char* sentence = "")
 {
+    const auto run = [isFree, remove](Call& call, auto& element) {
+        const bool canGo = isFree(element);
+        if (canGo && !call.isInquiryOnly())
+            remove(call, element);
+        return success(canGo);
+    };
+    auto deletion = elementFunction(word, "0", run, sentence);
     deletion.entry.deletes = true;
+    deletion.entry.answersInquiries = true;
     return deletion;
 }
-
-// "Delete" and its like, where an inquiry counts. `remove` answers whether it did or, for an inquiry, whether
-// it could.
-template <class Remove>
-auto deletion(Remove remove, const char* word = "Delete", const char* sentence = "")
-{
-    auto deletion = elementFunction(
-        word, "0", [remove](Call& call, auto& element) { return success(remove(call, element)); }, sentence);
-    deletion.entry.answersInquiries = true;
-    return deleting(deletion);
-}
+inline constexpr auto alwaysFree = [](const auto&) { return true; };
 
 // Most functions do not look at what follows their arguments. This one takes none, and fails when it gets
 // any.

@@ -17,13 +17,9 @@ struct Points {
 };
 
 // An instance that hangs by a hook keeps it from being deleted. Nothing uses hot spots and hot segments.
-bool deletePoint(Call& call, ObjectPoint& point)
-{
-    const bool isFree = !point.latestUser();
-    if (isFree && !call.isInquiryOnly())
-        point.getObject().removePoint(point);
-    return isFree;
-}
+bool isFree(const ObjectPoint& point) { return !point.latestUser(); }
+
+void deletePoint(Call&, ObjectPoint& point) { point.getObject().removePoint(point); }
 
 std::vector<CommandWord> commonCommands()
 {
@@ -31,7 +27,7 @@ std::vector<CommandWord> commonCommands()
         nameProperty(),
         property("Class", as::integer, &ObjectPoint::getClass, &ObjectPoint::setClass,
                  "Only points of one class fit each other."),
-        deletion(deletePoint, "Delete", "Deletes it. Only a hook by which an instance hangs stays."),
+        deletion(isFree, deletePoint, "Delete", "Deletes it. Only a hook by which an instance hangs stays."),
     });
 }
 

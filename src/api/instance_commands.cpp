@@ -54,12 +54,7 @@ Str copyInstance(Call& call, SO& instance)
     return formatElement(copy, viewedInstances(call));
 }
 
-bool deleteInstance(Call& call, SO& instance)
-{
-    if (!call.isInquiryOnly())
-        instance.releaseHookAssociations();
-    return true;
-}
+void deleteInstance(Call&, SO& instance) { instance.releaseHookAssociations(); }
 
 Str addInstance(Call& call)
 {
@@ -96,7 +91,7 @@ void setMaterialByName(Call& call, SO& instance)
 auto viewCommand(const char* name)
 {
     return [name](Call& call) {
-        call.player.getView().runCommandByName(name, IQorinView::Run);
+        runViewCommand(call, name);
         return Str();
     };
 }
@@ -153,7 +148,8 @@ const CommandClass& instanceCommands()
                 elementFunction(
                     "Copy", "null", copyInstance,
                     "Adds a copy to the object that the view shows. It does not become the current one."),
-                deletion(deleteInstance, "Delete", "What hangs on the instance stays where it is."),
+                deletion(alwaysFree, deleteInstance, "Delete",
+                         "What hangs on the instance stays where it is."),
                 versionFunction(),
                 function("New Object", addInstance,
                          "Adds an instance of the object to the one that the view shows. It becomes the "

@@ -122,11 +122,10 @@ Str dragPlanogramItem(Call& call)
     QorObject* const item = shown ? resolveUniRefObject(call.player, restOfStatement(call)) : nullptr;
     if (!item)
         return {};
-    if (isCustomBay(*item)) {
+    if (!isCustomBay(*item))
+        startDrag(call, PlanoItemDAD(item));
+    else if (!call.isInquiryOnly())
         addBayToRow(call, *shown, readCustomBay(*item), item);
-        return {};
-    }
-    startDrag(call, PlanoItemDAD(item));
     return {};
 }
 
@@ -140,6 +139,9 @@ Str dragMaterial(Call& call)
 
 Str dropObject(Call& call)
 {
+    // There is no answer to inquire for, and to look for the object would bring its model into the scene.
+    if (call.isInquiryOnly())
+        return {};
     std::string_view place = restOfStatement(call);
     const MoveSODAD object(resolveUniRefObject(call.player, cutAt(place, ',')));
     dropSOPayload(call.player.getView(), object, textToVect3(place));

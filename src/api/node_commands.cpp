@@ -5,13 +5,9 @@ namespace qorin {
 namespace {
 
 // Being current does not keep a node from being deleted.
-bool deleteNode(Call& call, UniNode& node)
-{
-    const bool isFree = !node.isReferenced();
-    if (isFree && !call.isInquiryOnly())
-        node.getList()->removeNode(node);
-    return isFree;
-}
+bool isFree(const UniNode& node) { return !node.isReferenced(); }
+
+void deleteNode(Call&, UniNode& node) { node.getList()->removeNode(node); }
 
 Str deleteAllUnused(Call& call, UniListBase& nodes)
 {
@@ -70,7 +66,7 @@ CommandClass makeNodeClass(std::string_view word, NodeList nodes, NodeMaker make
     const std::vector<CommandWord> common = commandsFor<UniNode>({
         elementFunction("Copy", "null", copy),
         function("New", addNew, newNode.sentence),
-        deletion(deleteNode),
+        deletion(isFree, deleteNode),
         listFunction("DeleteAllUnused", deleteAllUnused),
         listFunction("GetListVersion", [](Call&, UniListBase& list) { return formatChangeId(list); }),
         versionFunction(),

@@ -26,20 +26,26 @@ auto flag(const char* word, O::Flag flag, bool isSet = true, const char* sentenc
 
 Str getUserData(const O& object) { return object.getUserData().empty() ? "< NULL >" : object.getUserData(); }
 
+void setShape(Call& call, O& object, QorShape* shape)
+{
+    if (shape && !object.getSOs().isEmpty())
+        call.report("Can't set the property because the object holds instances");
+    else
+        object.setShape(shape);
+}
+
 Str addObject(Call& call, const O* source)
 {
     return formatElement(&objectsOf(call).add("OBJECT", source), objectsOf(call));
 }
 
 // An object that an instance shows stays.
-auto removal(void (*remove)(O&))
+auto removal(void (*remove)(O&), const char* word, const char* sentence)
 {
-    return [=](Call& call, O& object) {
-        const bool isFree = !object.hasSOsShowingThis();
-        if (isFree && !call.isInquiryOnly())
-            deleteInScene(call.player.getView(), [&] { remove(object); });
-        return isFree;
-    };
+    return deletion(
+        [](const O& object) { return !object.hasSOsShowingThis(); },
+        [remove](Call& call, O& object) { deleteInScene(call.player.getView(), [&] { remove(object); }); },
+        word, sentence);
 }
 
 Str selectByName(Call& call)
@@ -156,19 +162,19 @@ const CommandClass& objectCommands()
                          "stands."),
                 flag("Pickable", O::Pickable, true,
                      "Whether the tools PickObject and PickPoint find it. Those around it need 1, too."),
-                property("Shape", as::shape, &O::getShape, &O::setShape,
-                         "What the object looks like. With a mesh it takes no new instances."),
+                property("Shape", as::shape, &O::getShape, setShape,
+                         "What the object looks like. It has a mesh or holds instances, never both."),
                 property("UserData", as::text, getUserData, &O::setUserData, "Room for a text of yours."),
                 flag("Visible", O::Hidden, false,
                      "0 hides the object with all that it holds, wherever it stands. It keeps its size."),
                 elementFunction(
                     "Copy", "null", [](Call& call, O& object) { return addObject(call, &object); },
                     "The copy shows the same mesh, and has instances of its own, without names."),
-                deletion(removal([](O& object) { deleteObject(object); }), "DeepDelete",
-                         "Deletes as Delete does, and then all that the object held and nothing else shows."),
-                deletion(removal(deleteObjectAlone), "Delete",
-                         "Deletes the object unless an instance shows it, and its mesh with the last object "
-                         "that has it."),
+                removal([](O& object) { deleteObject(object); }, "DeepDelete",
+                        "Deletes as Delete does, and then all that the object held and nothing else shows."),
+                removal(deleteObjectAlone, "Delete",
+                        "Deletes the object unless an instance shows it, and its mesh with the last object "
+                        "that has it."),
                 elementFunction(
                     "GetTreeViewVersion", "",
                     [](Call&, O& object) { return formatChangeId(object.getTreeVersion()); },

@@ -25,10 +25,7 @@ CommandClass partClass(std::string_view word, const PartsOf<Owner, Part>& parts,
                        CommandsFor<std::type_identity_t<Part>> commands,
                        const std::vector<CommandWord>& common = {})
 {
-    const auto remove = [of = &parts](Call& call, Part& part) {
-        of->remove(*of->owner(call), part);
-        return Str("1");
-    };
+    const auto remove = [of = &parts](Call& call, Part& part) { of->remove(*of->owner(call), part); };
     const auto add = [of = &parts](Call& call) {
         Owner& owner = *of->owner(call);
         const Part& part = of->add(owner);
@@ -36,7 +33,7 @@ CommandClass partClass(std::string_view word, const PartsOf<Owner, Part>& parts,
     };
     return ClassCommands<Part>(Str(word) + "[index]", selectByPosition, commands,
                                joined(common, commandsFor<Part>({
-                                                  deleting(elementFunction("Delete", "0", remove)),
+                                                  deletion(alwaysFree, remove),
                                                   function("New", add, parts.newSentence),
                                               })))
         .withList([of = &parts](Call& call) -> const ListBase& { return of->getAll(*of->owner(call)); },

@@ -20,10 +20,13 @@ QorUniverse* resolvePlayerReference(Call& call)
     return nullptr;
 }
 
-Str prefixPlayerName(Call& call, const QorUniverse& universe)
+Str formatShared(Call& call, const UniNode& element, const ListBase& list)
 {
-    IQorinApplication* const owner = &universe == &call.universe() ? nullptr : findOwner(universe);
-    return owner ? owner->getSettings().name + ':' : Str();
+    const Str place = formatElement(&element, list);
+    if (element.getUniverse() == &call.universe())
+        return place;
+    IQorinApplication* const owner = findOwner(*element.getUniverse());
+    return owner ? owner->getSettings().name + ':' + place : "null";
 }
 
 } // namespace qorin

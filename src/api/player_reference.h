@@ -10,8 +10,9 @@ namespace qorin {
 // when there is no name, null after a report when nobody has it.
 QorUniverse* resolvePlayerReference(Call& call);
 
-// The name of another player and a colon; empty for the universe of this one.
-Str prefixPlayerName(Call& call, const QorUniverse& universe);
+// The place in a list of its universe, behind the name of another player and a colon. What has come with a
+// model inside a scene is in no list that a statement knows: "null".
+Str formatShared(Call& call, const UniNode& element, const ListBase& list);
 
 namespace as {
 
@@ -32,10 +33,7 @@ struct SharedElement {
 
     Str format(Call& call, T* element) const
     {
-        if (!element)
-            return "null";
-        const QorUniverse& universe = *element->getUniverse();
-        return prefixPlayerName(call, universe) + formatElement(element, universe.*list);
+        return element ? formatShared(call, *element, element->getUniverse()->*list) : "null";
     }
 };
 

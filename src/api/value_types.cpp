@@ -192,7 +192,9 @@ std::optional<Node*> parseElement(Call& call, const ListBase& list)
 
 Str formatElement(const Node* element, const ListBase& list)
 {
-    return element ? intToText(static_cast<std::int64_t>(list.position(*element)) - 1) : "null";
+    return element && list.contains(*element)
+               ? intToText(static_cast<std::int64_t>(list.position(*element)) - 1)
+               : "null";
 }
 
 } // namespace qorin

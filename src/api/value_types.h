@@ -60,7 +60,7 @@ std::optional<int> textToInteger(Call& call, std::string_view text);
 // nothing read, no element, or an element.
 std::optional<Node*> parseElement(Call& call, const ListBase& list);
 
-// The index from 0, or "null".
+// The index from 0, or "null" for what is none of the list.
 Str formatElement(const Node* element, const ListBase& list);
 
 namespace as {
@@ -78,10 +78,7 @@ struct Element {
         const std::optional<Node*> node = parseElement(call, call.universe().*list);
         return node ? std::optional(static_cast<T*>(*node)) : std::nullopt;
     }
-    Str format(T* element) const
-    {
-        return element ? formatElement(element, element->getUniverse()->*list) : "null";
-    }
+    Str format(Call& call, T* element) const { return formatElement(element, call.universe().*list); }
 };
 
 inline constexpr Element<QorColor> color = {"Color", &QorUniverse::colors};

@@ -1,7 +1,7 @@
 // The class "View".
 #include "api/command_classes.h"
 #include "api/commands.h"
-#include "workspace/i_qorin_view.h"
+#include "api/viewed_items.h"
 #include "workspace/view_settings.h"
 
 namespace qorin {
@@ -44,8 +44,7 @@ auto symbolSwitch(const char* word, const auto& type, bool ShownSymbols::*symbol
 Str runCommand(Call& call)
 {
     const std::optional<Str> name = as::text.parse(call);
-    const auto mode = call.isInquiryOnly() ? IQorinView::Ask : IQorinView::Run;
-    const bool isKnown = name && call.player.getView().runCommandByName(*name, mode);
+    const bool isKnown = name && runViewCommand(call, *name);
     if (name && !isKnown)
         call.report("Unknown command", *name);
     return success(isKnown);

@@ -15,6 +15,13 @@ inline VisuParamsX& shownIn(Call& call) { return call.player.getView().getVisuPa
 inline QorObject* viewedObject(Call& call) { return shownIn(call).getObject(); }
 inline bool showsObject(Call& call) { return viewedObject(call) != nullptr; }
 
+// Answers whether there is such a command, which is all that an inquiry asks.
+inline bool runViewCommand(Call& call, std::string_view name)
+{
+    return call.player.getView().runCommandByName(name,
+                                                  call.isInquiryOnly() ? IQorinView::Ask : IQorinView::Run);
+}
+
 template <class Item>
 using ItemsOfObject = const List<Item>& (QorObject::*)() const;
 

@@ -83,6 +83,8 @@ public:
     template <class T>
     void add(T& node)
     {
+        if (kept)
+            node.setIdentity(takeFirst(kept->identities));
         std::get<std::vector<T*>>(tables_).push_back(&node);
     }
 

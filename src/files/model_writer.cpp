@@ -13,7 +13,12 @@ ModelWriter::ModelWriter(QorUniverse& writtenUniverse, QorObject* singleObject, 
 {
 }
 
-void ModelWriter::number(const UniNode& node) { numbers_[&node] = counts_[&node.listIn(universe)]++; }
+void ModelWriter::number(const UniNode& node)
+{
+    numbers_[&node] = counts_[&node.listIn(universe)]++;
+    if (form == ModelForm::Snapshot)
+        kept.identities.push_back(node.getIdentity());
+}
 
 std::optional<std::int32_t> ModelWriter::numberOf(const UniNode* node) const
 {

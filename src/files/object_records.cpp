@@ -37,8 +37,8 @@ auto nameField()
 constexpr ItemEntry Material{21, "", holds::a<QorMaterial>};
 const RecordField<SO> MaterialPlaceFields[] = {
     field<72>(
-        "enlarges its textures here; without this item, they keep their place in the world",
-        [](const SO& instance) { return instance.getMaterialInfo()->scale; }, &SO::setMaterialScale),
+        "enlarges its textures here", [](const SO& instance) { return instance.getMaterialInfo()->scale; },
+        &SO::setMaterialScale),
     field<73>(
         "moves them", [](const SO& instance) { return instance.getMaterialInfo()->position; },
         &SO::setMaterialPosition),
@@ -46,9 +46,14 @@ const RecordField<SO> MaterialPlaceFields[] = {
         "turns them", [](const SO& instance) { return instance.getMaterialInfo()->orientation; },
         &SO::setMaterialOrientation),
 };
+// Apart from the others: older readers know by the missing items that the textures keep their place.
+constexpr ItemEntry UnusedPlace{
+    0x807C,
+    "in place of these three, while its textures keep their place in the world; older files have neither",
+    holds::record<MaterialPlaceFields>};
 constexpr ItemEntry MaterialPlacement{0x801F,
                                       "its material; without one it looks as the instance around it does",
-                                      holds::record<Material, MaterialPlaceFields>};
+                                      holds::record<Material, MaterialPlaceFields, UnusedPlace>};
 
 void writeMaterialPlacement(ModelWriter& writer, const SO& instance)
 {
@@ -57,9 +62,10 @@ void writeMaterialPlacement(ModelWriter& writer, const SO& instance)
         return;
     const auto record = writer.open(MaterialPlacement);
     writer.reference<Material>(placement->material);
-    if (!placement->globalReference || writer.form == ModelForm::Snapshot)
-        writeFields(writer, MaterialPlaceFields, instance);
-    writer.unsaid(placement->globalReference);
+    std::optional<ModelWriter::Chunk> unused;
+    if (placement->globalReference)
+        unused.emplace(writer, UnusedPlace);
+    writeFields(writer, MaterialPlaceFields, instance);
 }
 
 void readMaterialPlacement(ModelReader& reader, const StreamItem& record, SO& instance)
@@ -68,10 +74,11 @@ void readMaterialPlacement(ModelReader& reader, const StreamItem& record, SO& in
     if (!instance.getMaterial())
         return;
     readFields(reader, MaterialPlaceFields, record, instance);
+    readFields(reader, MaterialPlaceFields, record.find(UnusedPlace), instance);
     const bool hasNoPlace = std::ranges::none_of(MaterialPlaceFields, [&](const RecordField<SO>& field) {
         return record.find(field.id).id == field.id;
     });
-    instance.setMaterialGlobalReference(reader.unsaid<bool>(record).value_or(hasNoPlace));
+    instance.setMaterialGlobalReference(hasNoPlace);
 }
 
 constexpr ItemEntry ForeignObject{0x804D, "in place of the next item, an object of one of the models inside",

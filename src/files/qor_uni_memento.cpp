@@ -34,9 +34,17 @@ std::unique_ptr<QorUniverse> QorUniMemento::restore()
     return records ? readSnapshot(*records, parts_, folder_, session) : nullptr;
 }
 
-bool QorUniMemento::isOutdated(const QorUniverse& universe) const
+bool QorUniMemento::ModelColor::operator==(const ModelColor& other) const
 {
-    return defaultColor_ == &universe.getDefaultColor() && universe.getChangeId() != changeId_;
+    return color == other.color && rgb == other.rgb;
+}
+
+bool QorUniMemento::isOutdated(QorUniverse& universe) const
+{
+    if (defaultColor_ != &universe.getDefaultColor() || universe.getChangeId() == changeId_)
+        return false;
+    const QorUniMemento now(universe);
+    return records_ != now.records_ || parts_ != now.parts_ || modelColors_ != now.modelColors_;
 }
 
 } // namespace qorin

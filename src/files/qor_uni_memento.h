@@ -20,8 +20,9 @@ public:
     // snapshot is empty afterwards.
     std::unique_ptr<QorUniverse> restore();
 
-    // Whether the scene that it was taken of is this one, and another one by now than it was.
-    bool isOutdated(const QorUniverse& universe) const;
+    // Whether the scene that it was taken of is this one, and looks different by now. What has changed and
+    // come back does not.
+    bool isOutdated(QorUniverse& universe) const;
 
     // In bytes, without what the scene has as well.
     std::size_t getSize() const
@@ -37,6 +38,7 @@ private:
     struct ModelColor {
         NodeWatch<QorColor> color;
         Vect3 rgb;
+        bool operator==(const ModelColor& other) const;
     };
 
     Str folder_;

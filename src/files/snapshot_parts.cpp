@@ -45,6 +45,20 @@ void visitShared(const SnapshotParts& parts, Visit visit)
 
 } // namespace
 
+bool SnapshotParts::operator==(const SnapshotParts& other) const
+{
+    const auto addresses = [](const SnapshotParts& parts) {
+        std::vector<const void*> all;
+        visitShared(parts, [&](const auto& shared) { all.push_back(&shared); });
+        for (const QorUniRef& model : parts.models)
+            all.push_back(model.universe.get());
+        for (const NodeWatch<UniNode>& stranger : parts.strangers)
+            all.push_back(stranger.get());
+        return all;
+    };
+    return identities == other.identities && addresses(*this) == addresses(other);
+}
+
 std::size_t SnapshotParts::countBytesWithout(const SnapshotParts& later) const
 {
     std::unordered_set<const void*> known;

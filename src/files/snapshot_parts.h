@@ -16,6 +16,9 @@ struct SnapshotParts {
     std::deque<QorShape::Content> shapes;
     std::deque<QorPicture::Content> pictures;
 
+    // Of all nodes, in the order in which they are numbered.
+    std::deque<std::uint64_t> identities;
+
     // The models inside, as they are.
     std::list<QorUniRef> models;
 
@@ -27,8 +30,11 @@ struct SnapshotParts {
     std::size_t countBytes() const
     {
         return shapes.size() * sizeof(QorShape::Content) + pictures.size() * sizeof(QorPicture::Content) +
-               strangers.size() * sizeof(NodeWatch<UniNode>);
+               identities.size() * sizeof(std::uint64_t) + strangers.size() * sizeof(NodeWatch<UniNode>);
     }
+
+    // Whether both have the very same meshes, pixels and nodes.
+    bool operator==(const SnapshotParts& other) const;
 
     // What those of them take that `later` does not have any more.
     std::size_t countBytesWithout(const SnapshotParts& later) const;

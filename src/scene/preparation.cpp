@@ -29,13 +29,6 @@ QorObject& makeLightMarker(QorUniverse& universe)
     return marker;
 }
 
-void dimToWhite(QorColor& color)
-{
-    const Vect3& rgb = color.getRGB();
-    if (std::max({rgb.x, rgb.y, rgb.z}) > 1)
-        color.setRGB(rgb / std::max({std::abs(rgb.x), std::abs(rgb.y), std::abs(rgb.z)}));
-}
-
 // What a frame needs of the scenes that it shows, and what can be made side by side.
 class Batch {
 public:
@@ -142,8 +135,6 @@ void prepareUniverseShapes(QorUniverse& universe)
         prepareShape(shape);
     if (const WorkLighting& lighting = universe.workLighting; lighting.getLights().isEmpty())
         addDefaultDirLight(universe, lighting.getDefaultIntensity());
-    for (QorColor& color : universe.colors)
-        dimToWhite(color);
     universe.animation.refreshAll();
 }
 

@@ -12,7 +12,7 @@ class QorShape;
 class QorUniverse;
 
 // After loading. Brings the content to what the renderer relies on: an object shows either a mesh or other
-// objects, lights can be seen, no colour is brighter than 1, and the work lighting has a light.
+// objects, lights can be seen, and the work lighting has a light.
 void prepareUniverseShapes(QorUniverse& universe);
 
 // For objects that come into a scene later: each shows a mesh or other objects, and lights can be seen.

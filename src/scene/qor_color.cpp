@@ -3,6 +3,9 @@
 #include "core/hash.h"
 #include "scene/qor_universe.h"
 
+#include <algorithm>
+#include <cmath>
+
 namespace qorin {
 
 UniListBase& QorColor::listIn(QorUniverse& universe) const { return universe.colors; }
@@ -15,6 +18,10 @@ bool QorColor::isSameAs(const UniNode& other) const
 
 std::optional<std::size_t> QorColor::valueHash() const { return hashTogether(rgb_.x, rgb_.y, rgb_.z); }
 
-void QorColor::setRGB(const Vect3& rgb) { set(rgb_, rgb); }
+void QorColor::setRGB(const Vect3& rgb)
+{
+    const bool isTooBright = std::max({rgb.x, rgb.y, rgb.z}) > 1;
+    set(rgb_, isTooBright ? rgb / std::max({std::abs(rgb.x), std::abs(rgb.y), std::abs(rgb.z)}) : rgb);
+}
 
 } // namespace qorin

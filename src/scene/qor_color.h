@@ -13,7 +13,7 @@ public:
     std::unique_ptr<UniNode> clone() const override { return cloneOf(*this); }
     UniListBase& listIn(QorUniverse& universe) const override;
 
-    // Red, green and blue, 1 being full. Values above 1 are allowed until the scene is prepared for a frame.
+    // Red, green and blue, 1 being full. What is brighter is dimmed as a whole until it is not.
     const Vect3& getRGB() const { return rgb_; }
     void setRGB(const Vect3& rgb);
 

@@ -184,8 +184,7 @@ void QorShape::refresh(std::uint32_t changeId)
     box_.reset();
     drawnMesh_.reset();
     faceCounts_.reset();
-    // The objects pass it on; a shape that none of them uses changes nothing that can be seen.
-    refreshUsers(changeId);
+    UniNode::refresh(changeId);
 }
 
 } // namespace qorin

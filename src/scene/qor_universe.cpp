@@ -214,19 +214,18 @@ void QorUniverse::mergeFrom(QorUniverse& other)
 
 void QorUniverse::purgeUnused()
 {
-    // The scene around the others shows what is theirs.
     for (QorUniverse* universe : withAllInside())
-        universe->purgeLists(universe == this ? UniListBase::InThisUniverse : UniListBase::Everywhere);
+        universe->purgeLists();
 }
 
-void QorUniverse::purgeLists(UniListBase::Users users)
+void QorUniverse::purgeLists()
 {
     UniListBase* const purged[] = {&colors,        &scripts,  &colorMaps, &noiseGenerators,
                                    &solidTextures, &pictures, &materials};
     for (bool changed = true; changed;) {
         changed = false;
         for (UniListBase* list : purged)
-            changed |= list->deleteAllUnused(users);
+            changed |= list->deleteAllUnused();
     }
 }
 

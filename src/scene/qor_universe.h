@@ -186,7 +186,7 @@ public:
 
 private:
     void refresh(std::uint32_t changeId) override;
-    void purgeLists(UniListBase::Users users);
+    void purgeLists();
 
     const Str name_;
     UniList<QorColor> defaultColors_{*this};

@@ -42,10 +42,12 @@ void UniListBase::nodeLeft(Node& node)
 
 void UniListBase::leaveOutsidersTo(UniListBase& successor)
 {
-    UniNode* opposite = successor.firstNode();
+    std::unordered_map<std::uint64_t, UniNode*> heirs;
+    for (UniNode* node = successor.firstNode(); node; node = nodeAfter(*node))
+        heirs[node->getIdentity()] = node;
     for (const UniNode* node = firstNode(); node; node = nodeAfter(*node)) {
-        const bool isSame = opposite && opposite->getName() == node->getName();
-        UniNode* const heir = isSame ? opposite : successor.nodeNamed(node->getName());
+        const auto found = heirs.find(node->getIdentity());
+        UniNode* const heir = found == heirs.end() ? nullptr : found->second;
         for (NodeLink *link = node->firstLink(), *next; link; link = next) {
             next = link->next();
             Refresher* const user = link->getUser();
@@ -55,8 +57,6 @@ void UniListBase::leaveOutsidersTo(UniListBase& successor)
             if (user)
                 user->touch();
         }
-        if (opposite)
-            opposite = nodeAfter(*opposite);
     }
 }
 
@@ -77,13 +77,12 @@ bool UniListBase::isUsedElsewhere() const
     return false;
 }
 
-bool UniListBase::deleteAllUnused(Users users)
+bool UniListBase::deleteAllUnused()
 {
     bool changed = false;
     for (UniNode *node = firstNode(), *next; node; node = next) {
         next = nodeAfter(*node);
-        if (users == InThisUniverse || !node->latestUser())
-            changed |= node->remove() == UniNode::Removed;
+        changed |= node->remove() == UniNode::Removed;
     }
     return changed;
 }

@@ -29,10 +29,8 @@ public:
     bool hasUnreferenced() const;
     // Whether something in another universe refers to a node here.
     bool isUsedElsewhere() const;
-    // In one pass: what only a later node uses stays. What only another universe uses goes, unless users
-    // count everywhere.
-    enum Users { InThisUniverse, Everywhere };
-    bool deleteAllUnused(Users users = InThisUniverse);
+    // In one pass: what only a later node uses stays.
+    bool deleteAllUnused();
 
     // Of nodes with equal values the first one stays and takes over the users of the others. A current node
     // hands that on, too.
@@ -42,8 +40,8 @@ public:
     void releaseReferences();
     void visitMarkedReferences(const LinkVisitor& visit); // of the nodes that are marked
 
-    // Whoever refers to a node here from another universe goes on with that of the same name there: with the
-    // one at the same place when there are several.
+    // Whoever refers to a node here from another universe goes on with that of the same identity there, or
+    // with none.
     void leaveOutsidersTo(UniListBase& successor);
 
     // Takes over all nodes of another list of the same kind. Whose name is taken gets a free one.

@@ -11,6 +11,12 @@
 
 namespace qorin {
 
+std::uint64_t UniNode::drawIdentity()
+{
+    static std::uint64_t last = 0;
+    return ++last;
+}
+
 void UniNode::setName(std::string_view name)
 {
     name = cutToLength(name, ListBase::MaxNameLength);
@@ -19,15 +25,6 @@ void UniNode::setName(std::string_view name)
     Node::setName(name);
     touch();
     nameChanged();
-}
-
-bool UniNode::isReferenced() const
-{
-    const QorUniverse* const universe = getUniverse();
-    for (const NodeLink* link = firstLink(); link; link = link->next())
-        if (link->getUser() && link->getUser()->getUniverse() == universe)
-            return true;
-    return false;
 }
 
 bool UniNode::isUsed() const { return (list_ && list_->getCurrentNode() == this) || isReferenced(); }

@@ -40,9 +40,13 @@ public:
     // The list that the node stands in.
     UniListBase* getList() const { return list_; }
 
-    // Whether something in the node's own universe refers to it. To be used, it is enough to be the current
-    // node of its list.
-    bool isReferenced() const;
+    // A number that no other node has, but for its like in a scene that an undo brings back.
+    std::uint64_t getIdentity() const { return identity_; }
+    void setIdentity(std::uint64_t identity) { identity_ = identity; }
+
+    // Whether something refers to it, here or in another player's scene. To be used, it is enough to be the
+    // current node of its list.
+    bool isReferenced() const { return latestUser(); }
     bool isUsed() const;
 
     // Everything that uses this node refers to the other one from now on; to none when that is of another
@@ -112,7 +116,10 @@ protected:
 private:
     friend class UniListBase;
 
+    static std::uint64_t drawIdentity();
+
     UniListBase* list_ = nullptr;
+    std::uint64_t identity_ = drawIdentity();
 };
 
 } // namespace qorin

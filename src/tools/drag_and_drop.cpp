@@ -5,6 +5,7 @@
 #include "tools/drops.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
+#include "workspace/player_settings.h"
 #include "workspace/undo.h"
 
 #include <utility>
@@ -20,6 +21,8 @@ bool dropOnViewAt(const DragAndDropAble& payload, PixelPoint pointer, DropMode m
 {
     IQorinApplication* const player = findPlayerAt(pointer);
     if (!player)
+        return false;
+    if (mode == DropMode::Drop && player->getSettings().inquiryOnly)
         return false;
     const auto held = player->hold();
     const auto point = player->getView().findPoint(pointer);

@@ -35,6 +35,9 @@ protected:
     virtual void change(WorkLighting& lighting, Vect2 way) = 0;
     virtual void restore(WorkLighting& lighting) = 0;
 
+    // How far it is from where it began. Rounding keeps it from coming back to the last bit.
+    virtual float getWay() const = 0;
+
 private:
     void travel(IQorinView& view, Vect2& way) final
     {
@@ -44,6 +47,9 @@ private:
 
     bool drop(IQorinView& view) final
     {
+        constexpr float Least = 1e-4f; // a fifth of the smallest step
+        if (getWay() < Least)
+            putBack(view);
         pushUndo(view.getApplication(), before_);
         return true;
     }
@@ -78,8 +84,10 @@ private:
 
     void restore(WorkLighting& lighting) override { lighting.setSaturation(start_); }
 
-    const float start_;
-    float exponent_ = -std::log(start_);
+    float getWay() const override { return std::abs(exponent_ - startExponent_); }
+
+    const float start_, startExponent_ = -std::log(start_);
+    float exponent_ = startExponent_;
 };
 
 class WorkBrightness final : public Activity {
@@ -113,6 +121,7 @@ public:
         const float level = std::hypot(sun.x, sun.y);
         latitude_ = clampedAsin(sun.z);
         longitude_ = level < 1e-6f ? 0 : clampedAsin(sun.y / level);
+        startAngles_ = {longitude_, latitude_};
     }
 
 private:
@@ -130,8 +139,11 @@ private:
             light->setSunDirection(start_);
     }
 
+    float getWay() const override { return length(Vect2{longitude_, latitude_} - startAngles_); }
+
     const Vect3 start_;
     float longitude_, latitude_;
+    Vect2 startAngles_;
 };
 
 class WorkLightOrbit final : public Activity {

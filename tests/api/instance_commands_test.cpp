@@ -1,3 +1,5 @@
+#include "scene/multiverse.h"
+#include "scene/qor_material.h"
 #include "tests/api/fake_player.h"
 
 #include <gtest/gtest.h>
@@ -20,6 +22,22 @@ TEST(InstanceCommands, DestroyTheSelectionWithTheCurrentOne)
     EXPECT_EQ(floor.getSOs().count(), 1u);
     EXPECT_EQ(floor.getSOs().getFirst(), &other);
     EXPECT_EQ(player.run("Instance GetCurrent"), "null");
+}
+
+// Their places there would mean others here.
+TEST(InstanceCommands, AnswerNoPlacesInAModelInside)
+{
+    FakePlayer player;
+    QorUniverse& inside =
+        *player.universe.multiverse.add(std::make_unique<QorUniverse>(), "goods.qmo", 0).universe;
+    QorObject &floor = player.universe.objects.add("floor"), &vase = inside.objects.add("vase");
+    player.getView().showObject(&floor, IQorinView::KeepViewPoint);
+    floor.createSO(&vase)->setMaterial(&inside.materials.add("glass"));
+    EXPECT_EQ(player.run("Instance[0] Object"), "null");
+    EXPECT_EQ(player.run("Instance[0] Material"), "null");
+
+    player.getView().showObject(&vase, IQorinView::KeepViewPoint);
+    EXPECT_EQ(player.run("Object GetCurrent"), "null");
 }
 
 } // namespace

@@ -96,6 +96,8 @@ TEST(ModelFile, KeepsEveryProperty)
         element.visitProperties([&](const Str& property, std::string_view type) {
             if (property == "Animation Recording") // no model begins with that
                 return;
+            if (property == "Object[2] Shape") // it holds instances
+                return;
             SceneOfAll player;
             player.run(element.before);
             const bool hasValue = type == "'text'" || !player.run(property).empty();

@@ -6,6 +6,7 @@
 #include "tests/pictures/scratch_folder.h"
 #include "tests/platform/events.h"
 #include "tests/player/user.h"
+#include "tools/drag_and_drop.h"
 #include "workspace/undo.h"
 
 #include <filesystem>
@@ -54,7 +55,7 @@ TEST_F(UndoTest, GivesBackAllThatStatementsCanAsk)
             if (!undone.camera().getObject())
                 continue; // and an undo shows something again
             const auto before = takeSnapshot(*undone.player);
-            undone.scene().touch();
+            undone.scene().setTooltip("Undone");
             pushUndo(*undone.player, before);
             const QorUniverse* const changed = &undone.scene();
             undone.player->undo();
@@ -98,6 +99,20 @@ TEST_F(UndoTest, ForgetsDragsThatCameToNothing)
     user.pane->listener->keyPressed(key::Escape);
     user.release({260, 149});
     user.drag({0, 50}); // which does not turn it
+
+    // Somebody who thinks better of it, whatever his tool.
+    const std::size_t steps = user.player->getUndoHistory()->count();
+    for (const ToolEntry& tool : allTools()) {
+        user.player->getView().getInput().setActivity(tool.id);
+        user.press(User::Middle);
+        for (const int x : {260, 200}) {
+            user.move({x, 149});
+            user.player->getView().getInput().tick();
+        }
+        user.release(User::Middle);
+        EXPECT_EQ(user.player->getUndoHistory()->count(), steps) << tool.id;
+    }
+    user.run("Tool SetCurrent 'InstanceHorizontalRotate'");
 
     // Another one that is still under way is the first thing to be taken back.
     user.press(User::Middle);
@@ -216,6 +231,33 @@ TEST_F(UndoTest, LeavesOtherPlayersTheirMaterials)
         other.run("Model Undo");
         EXPECT_EQ(other.run("Instance[1] Material"), "Shop:1");
     }
+}
+
+// All materials have the same name, and their places change.
+TEST_F(UndoTest, LeavesOtherPlayersAndTheHandWhatTheyHave)
+{
+    User user, other;
+    user.showBoxes();
+    other.showBoxes();
+    user.run("Player Name 'Shop'");
+    user.run("Material New");
+    user.run("Material New");
+    other.run("Instance[0] Material Shop:1");
+    EXPECT_EQ(user.run("Material[1] Delete"), "0") << "somebody shows it";
+    user.run("Instance SetCurrent 0");
+    user.run("SO Destroy");
+    EXPECT_EQ(user.run("Material[0] Delete"), "1");
+    EXPECT_EQ(other.run("Instance[0] Material"), "Shop:0");
+    EXPECT_EQ(user.run("Material New"), "1");
+    other.run("Instance[1] Material Shop:1");
+    user.devices.buttons.insert(Button::Left);
+    user.run("Material[1] DragDrop");
+
+    user.run("Model Undo");
+    EXPECT_EQ(other.run("Instance[0] Material"), "Shop:1");
+    EXPECT_EQ(other.run("Instance[1] Material"), "null") << "it was not there yet";
+    user.player->getView().getInput().tick();
+    EXPECT_FALSE(dragAndDrop().isDragging());
 }
 
 } // namespace

@@ -63,20 +63,6 @@ TEST_F(PreparationTest, ThereIsAlwaysAWorkLight)
     EXPECT_FLOAT_EQ(universe.workLighting.getLights().getFirst()->getIntensity(), 0.88f);
 }
 
-TEST_F(PreparationTest, NoColorIsBrighterThanWhite)
-{
-    const std::pair<Vect3, Vect3> cases[] = {{{2, 1, -4}, {0.5f, 0.25f, -1}},
-                                             {{0.5f, 0.2f, 1}, {0.5f, 0.2f, 1}},
-                                             {{0, -3, 0}, {0, -3, 0}},
-                                             {{4, 2, 0}, {1, 0.5f, 0}}};
-    for (const auto& [stored, prepared] : cases) {
-        QorColor& color = universe.colors.add("Colour");
-        color.setRGB(stored);
-        prepareUniverseShapes(universe);
-        expectNear(color.getRGB(), prepared);
-    }
-}
-
 TEST_F(PreparationTest, AFrameIsPreparedAfterEachChange)
 {
     QorUniverse& inside = *universe.multiverse.add(std::make_unique<QorUniverse>(), "Model", 1).universe;

@@ -80,15 +80,29 @@ TEST_F(UniNodeTest, ARemovedNodeIsNoLongerCurrentNorReferredTo)
     EXPECT_EQ(watch.get(), nullptr);
 }
 
-TEST_F(UniNodeTest, AnotherUniverseFollowsANodeWithoutKeepingIt)
+TEST_F(UniNodeTest, AnotherUniverseFollowsANodeAndKeepsIt)
 {
     QorUniverse other;
     QorColorMap& map = addMap(other, "Map", red);
     const auto id = other.getChangeId();
     red.setRGB({1, 0, 0});
     EXPECT_NE(other.getChangeId(), id);
-    EXPECT_EQ(red.remove(), UniNode::Removed);
-    EXPECT_EQ(map.getStrips().getFirst()->getStartColor(), nullptr);
+    EXPECT_EQ(red.remove(), UniNode::StillUsed);
+    EXPECT_FALSE(shop.colors.hasUnreferenced());
+    EXPECT_FALSE(shop.colors.deleteAllUnused());
+    EXPECT_EQ(map.getStrips().getFirst()->getStartColor(), &red);
+}
+
+TEST_F(UniNodeTest, NoColorIsBrighterThanWhite)
+{
+    const std::pair<Vect3, Vect3> cases[] = {{{2, 1, -4}, {0.5f, 0.25f, -1}},
+                                             {{0.5f, 0.2f, 1}, {0.5f, 0.2f, 1}},
+                                             {{0, -3, 0}, {0, -3, 0}},
+                                             {{4, 2, 0}, {1, 0.5f, 0}}};
+    for (const auto& [set, dimmed] : cases) {
+        red.setRGB(set);
+        EXPECT_EQ(red.getRGB(), dimmed);
+    }
 }
 
 TEST_F(UniNodeTest, EqualNodesAreMerged)
