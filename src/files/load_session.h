@@ -2,13 +2,13 @@
 // and how deep and how many they are, so that no small file can ask for much.
 #pragma once
 
+#include "files/host_wait.h"
 #include "files/model_places.h"
 
 #include <algorithm>
 #include <cstddef>
 #include <map>
 #include <memory>
-#include <set>
 #include <stdexcept>
 
 namespace qorin {
@@ -71,7 +71,7 @@ private:
     std::size_t budget_ = std::size_t{1} << 29;
     std::map<Str, std::shared_ptr<QorUniverse>> models_; // by file
     int depth_ = 0;
-    std::set<Str> silentServers_;
+    HostWait hostWait_;
 };
 
 } // namespace qorin
