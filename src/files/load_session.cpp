@@ -23,9 +23,6 @@ namespace {
 constexpr int MaxDepth = 32;
 constexpr std::size_t MaxModels = 10'000;
 
-// Each of them keeps the user waiting for as long as a download waits.
-constexpr std::size_t MaxSilentServers = 3;
-
 // A model of the largest size is a third longer as text.
 constexpr std::size_t MaxModelSize = std::numeric_limits<std::int32_t>::max(),
                       MaxFileSize = MaxModelSize / 3 * 4 + 4;
@@ -131,25 +128,8 @@ std::shared_ptr<QorUniverse> LoadSession::readOnce(const Str& path)
 
 Str LoadSession::fetch(const Str& address)
 {
-    if (background_)
-        return background_->find(address, places_.forcedRemotePath);
-    struct Client final : IDownloadClient {
-        void progress(float) override {}
-        bool failed(const Str&, bool serverAnswers) override
-        {
-            isSilent = !serverAnswers;
-            return false;
-        }
-        bool isSilent = false;
-    } client;
-    const Str server = serverOf(places_.forcedRemotePath.empty() ? address : places_.forcedRemotePath);
-    if (silentServers_.size() == MaxSilentServers || silentServers_.contains(server))
-        return findInCache(address, places_.forcedRemotePath);
-    Str file;
-    downloadToCache(&client, address, places_.forcedRemotePath, file);
-    if (client.isSilent)
-        silentServers_.insert(server);
-    return file;
+    const Str& base = places_.forcedRemotePath;
+    return background_ ? background_->find(address, base) : hostWait_.fetchInside(address, base);
 }
 
 } // namespace qorin

@@ -5,13 +5,13 @@
 // colour, or a thousand equal products. So the measure is the memory that this machine can spare.
 #pragma once
 
+#include "files/host_wait.h"
 #include "files/model_places.h"
 #include "os/memory.h"
 
 #include <cstddef>
 #include <map>
 #include <memory>
-#include <set>
 
 namespace qorin {
 
@@ -69,7 +69,7 @@ private:
 
     std::map<Str, std::shared_ptr<QorUniverse>> models_; // by file
     int depth_ = 0;
-    std::set<Str> silentServers_;
+    HostWait hostWait_;
 };
 
 } // namespace qorin

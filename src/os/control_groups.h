@@ -9,8 +9,8 @@ namespace qorin {
 
 // The folders with the limits of this process for a kind of thing, "cpu" or "memory". The files in there have
 // other names where each kind has groups of its own.
-std::vector<std::filesystem::path> findControlGroups(
-    std::string_view kind, const std::filesystem::path& ownGroups = "/proc/self/cgroup",
-    const std::filesystem::path& allGroups = "/sys/fs/cgroup");
+std::vector<std::filesystem::path>
+findControlGroups(std::string_view kind, const std::filesystem::path& ownGroups = "/proc/self/cgroup",
+                  const std::filesystem::path& allGroups = "/sys/fs/cgroup");
 
 } // namespace qorin

@@ -6,11 +6,16 @@
 
 #include "core/str.h"
 
+#include <cstdint>
+
 namespace qorin {
 
 // Watches one download, from the thread that downloads.
 class IDownloadClient {
 public:
+    // Told before each question, for whoever gives up on a server that is too slow.
+    virtual void receivedSoFar(std::uint64_t /*bytes*/) {}
+
     // Asked many times a second, also while the server is silent. True ends the download.
     virtual bool isCancelled() { return false; }
 

@@ -8,6 +8,7 @@ bool DownloadProgress::goOn(double milliseconds, std::uint64_t received, std::ui
 {
     if (!client_)
         return true;
+    client_->receivedSoFar(received);
     cancelled_ = cancelled_ || client_->isCancelled();
     if (cancelled_)
         return false;

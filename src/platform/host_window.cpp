@@ -72,7 +72,7 @@ using XReply = std::unique_ptr<Reply, decltype(&std::free)>;
 
 xcb_connection_t* xConnection()
 {
-    const auto* x11 = qApp->nativeInterface<QNativeInterface::QX11Application>();
+    const auto* x11 = qApp ? qApp->nativeInterface<QNativeInterface::QX11Application>() : nullptr;
     return x11 ? x11->connection() : nullptr;
 }
 
@@ -257,6 +257,32 @@ bool isDownOnServer(Button button)
         xcb_query_pointer_reply(connection, xcb_query_pointer(connection, rootWindow()), nullptr),
         &std::free);
     return pointer && (pointer->mask & (button == Button::Left ? XCB_BUTTON_MASK_1 : XCB_BUTTON_MASK_3));
+}
+
+bool isEscapeDownOnServer()
+{
+    constexpr xcb_keysym_t Escape = 0xFF1B;
+    xcb_connection_t* const connection = xConnection();
+    if (!connection)
+        return false;
+    const xcb_keycode_t first = xcb_get_setup(connection)->min_keycode,
+                        last = xcb_get_setup(connection)->max_keycode;
+    const XReply<xcb_get_keyboard_mapping_reply_t> mapping(
+        xcb_get_keyboard_mapping_reply(
+            connection,
+            xcb_get_keyboard_mapping(connection, first, static_cast<std::uint8_t>(last - first + 1)),
+            nullptr),
+        &std::free);
+    const XReply<xcb_query_keymap_reply_t> held(
+        xcb_query_keymap_reply(connection, xcb_query_keymap(connection), nullptr), &std::free);
+    if (!mapping || !held)
+        return false;
+    const xcb_keysym_t* const symbols = xcb_get_keyboard_mapping_keysyms(mapping.get());
+    for (int key = first; key <= last; ++key)
+        if (symbols[(key - first) * mapping->keysyms_per_keycode] == Escape &&
+            held->keys[key / 8] >> key % 8 & 1)
+            return true;
+    return false;
 }
 
 namespace {

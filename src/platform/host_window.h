@@ -35,6 +35,7 @@ void flushToServer();
 
 // Whether the X server says so. False without one.
 bool isDownOnServer(Button button);
+bool isEscapeDownOnServer();
 
 // Shows a dialog that stays above the host's window, whatever toolkit that belongs to.
 void showAboveHost(QDialog& dialog, WId hostWindow);

@@ -44,6 +44,8 @@ public:
 
     bool isKeyDown(int key) const override
     {
+        if (key == key::Escape)
+            return heldKeys()[key::Escape] || isEscapeDownOnServer();
         const Qt::KeyboardModifiers modifiers = QGuiApplication::queryKeyboardModifiers();
         switch (key) {
         case key::Shift:

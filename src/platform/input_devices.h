@@ -47,7 +47,8 @@ public:
     virtual bool isDown(Button button) const = 0;
     // Also when it was pressed in a window of another toolkit, from where no events come.
     virtual bool isDownAnywhere(Button button) const = 0;
-    // Shift, Control and Alt count wherever the keyboard's focus is, other keys only while a pane has it.
+    // Shift, Control, Alt and Escape count wherever the keyboard's focus is, other keys only while a pane has
+    // it. Escape is known at once, also while work keeps the events of the keyboard waiting.
     virtual bool isKeyDown(int key) const = 0;
     // Since an arbitrary moment; never runs backward.
     virtual double milliseconds() const = 0;

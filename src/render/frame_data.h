@@ -8,6 +8,7 @@ namespace qorin {
 
 struct Backdrop;
 struct RealLights;
+class TimeLimit;
 
 enum class Shading { Wireframe, Flat, Textured, Realistic };
 
@@ -91,6 +92,13 @@ struct FrameData {
     bool hasPlainFaces = true;           // faces whose colour is simple to tell may go a way of their own
     std::uint8_t* target = nullptr;      // the bottom row; four bytes a pixel
     std::ptrdiff_t stride = 0;           // to the row above
+
+    const TimeLimit* time = nullptr; // null for none
 };
+
+// Throws OutOfTime when the frame's time is over. Kernels call it beside work that takes far longer than a
+// look at the clock, and of which a tile may have any amount.
+struct OutOfTime {};
+void lookAtTime(const FrameData& frame);
 
 } // namespace qorin

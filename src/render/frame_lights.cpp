@@ -1,6 +1,7 @@
 #include "render/frame_lights.h"
 
 #include "core/function.h"
+#include "platform/time_limit.h"
 #include "scene/camera.h"
 #include "scene/lighting.h"
 #include "scene/qor_light_source.h"
@@ -56,8 +57,10 @@ WorkLights collectWorkLights(const WorkLighting& lighting, const Mat4& toCamera)
     return lights;
 }
 
-void RealLightCollector::collect(const QorObject& root, const Mat4& toCamera, FrameData& frame)
+void RealLightCollector::collect(const QorObject& root, const Mat4& toCamera, const TimeLimit& time,
+                                 FrameData& frame)
 {
+    time_ = &time;
     const RealLighting& lighting = root.getUniverse()->realLighting;
     toCamera_ = toCamera;
     lengthScale_ = length(toCamera.linear.x);
@@ -80,7 +83,7 @@ void RealLightCollector::collect(const QorObject& root, const Mat4& toCamera, Fr
     }
     if (std::any_of(lights_.begin(), lights_.end(),
                     [](const RealLight& light) { return light.castsShadows; }))
-        found_.casters = casters_.build(root, toCamera);
+        found_.casters = casters_.build(root, toCamera, time);
     frame.realLights = &found_;
 }
 
@@ -106,7 +109,7 @@ void RealLightCollector::addSun(const QorRealDirLight& sun, float sceneRadius)
 
 void RealLightCollector::addLamps(const QorObject& object, const Mat4& toScene, const Mat4& holderToScene)
 {
-    if (!object.hasLightSource())
+    if (!object.hasLightSource() || time_->isOver())
         return;
     if (const QorLightSource* const lamp = object.getLightSource(); lamp && lamp->isEnabled())
         addLamp(*lamp, toScene, holderToScene);

@@ -32,6 +32,8 @@ std::unique_ptr<TruePicture> renderPanorama(Renderer& renderer, const FrameReque
     for (const CubeFace& face : CubeFaces) {
         camera.setOrientation(cameraMatrixToEuler(transposed({face.right, face.up, face.forwards})));
         renderer.draw(faceRequest, picture);
+        if (renderer.wasLate())
+            return nullptr;
         copyPixels(picture.pixels(), part(panorama->pixels(), {left, 0, size, size}));
         left += size;
     }

@@ -1,5 +1,6 @@
 #include "render/pick.h"
 
+#include "platform/time_limit.h"
 #include "render/frame_view.h"
 #include "render/kernels/kernels.h"
 #include "scene/camera.h"
@@ -55,7 +56,11 @@ public:
         const QorObject& root = *request_.object;
         if (canBeMeant(root))
             addStep({nullptr, nullptr, &root, toPicture, &root.getUniverse()->getDefaultMaterial()});
-        while (!waiting_.empty()) {
+        // The pointer asks many times a second. Scenes that take so long have more things at one place than
+        // anybody can tell apart.
+        constexpr int StepsPerLook = 1024;
+        const TimeLimit time(200);
+        for (int steps = 1; !waiting_.empty() && (steps % StepsPerLook || !time.isOver()); ++steps) {
             const Step& step = *waiting_.back();
             waiting_.pop_back();
             const std::size_t count = waiting_.size();

@@ -1,6 +1,7 @@
 #include "render/place_shapes.h"
 
 #include "os/job_queue.h"
+#include "platform/time_limit.h"
 #include "render/kernels/kernels.h"
 #include "scene/qor_material.h"
 #include "scene/qor_object.h"
@@ -20,6 +21,8 @@ constexpr std::size_t PartSize = 64;
 constexpr std::size_t EnoughParts = 64;
 // A mesh of more clusters than this is seen in parts.
 constexpr std::uint32_t FewClusters = 16;
+// Instances and parts of meshes between two looks at the clock. Most jobs have fewer.
+constexpr std::uint32_t StepsPerLook = 4096;
 
 } // namespace
 
@@ -43,6 +46,8 @@ struct ShapePlacer::Part {
 struct ShapePlacer::Selection {
     const FrameView* view = nullptr;
     PlacingOptions options;
+
+    bool isOutOfTime() const { return options.time && options.time->isOver(); }
 
     bool includesRoot(const QorObject& root) const
     {
@@ -99,9 +104,12 @@ public:
         if (branch.object->getShape())
             return addMesh(branch);
         for (const PlacedInstance& placed :
-             branch.object->getPlacedInstances().subspan(part.first, part.count))
+             branch.object->getPlacedInstances().subspan(part.first, part.count)) {
+            if (mustEnd())
+                return;
             if (selection_.includes(*placed.object))
                 walkAll(follow(branch, placed, selection_.options));
+        }
     }
 
     static Branch follow(const Branch& branch, const PlacedInstance& placed, const PlacingOptions& options)
@@ -120,6 +128,14 @@ public:
     }
 
 private:
+    // Objects that hold each other several times over have more instances than anybody can wait for.
+    bool mustEnd()
+    {
+        if (++steps_ % StepsPerLook == 0)
+            isOutOfTime_ = selection_.isOutOfTime();
+        return isOutOfTime_;
+    }
+
     void walkAll(const Branch& branch)
     {
         walk({&branch, 0, branch.object->getShape() ? 0 : branch.object->getPlacedInstances().size()});
@@ -150,7 +166,7 @@ private:
         shape.clusterCount = isLarge ? 1 : arrays.clusterCount;
         if (!isLarge)
             return add(shape, mesh.getBox());
-        for (; shape.firstCluster < arrays.clusterCount; ++shape.firstCluster) {
+        for (; shape.firstCluster < arrays.clusterCount && !mustEnd(); ++shape.firstCluster) {
             const MeshCluster& cluster = arrays.clusters[shape.firstCluster];
             if (!selection_.view || shape.isTwoSided || !kernels_.looksAway(shape, cluster))
                 add(shape, cluster.box);
@@ -223,6 +239,8 @@ private:
     const std::uint64_t firstOrder_;
     Found& found_;
     const Kernels& kernels_;
+    std::uint32_t steps_ = 0;
+    bool isOutOfTime_ = false;
 };
 
 ShapePlacer::ShapePlacer() = default;
@@ -235,10 +253,11 @@ PlacedList ShapePlacer::place(const FrameView& view, std::span<const PlacedRoot>
     return {groups_.data(), static_cast<std::uint32_t>(parts_.size())};
 }
 
-std::span<const PlacedShape* const> ShapePlacer::placeCasters(const QorObject& root, const Mat4& toCamera)
+std::span<const PlacedShape* const> ShapePlacer::placeCasters(const QorObject& root, const Mat4& toCamera,
+                                                              const TimeLimit& time)
 {
     const PlacedRoot roots[]{{&root, toCamera}};
-    find(roots, {});
+    find(roots, {nullptr, {.time = &time}});
     casters_.clear();
     for (std::size_t part = 0; part < parts_.size(); ++part)
         for (const PlacedShape& shape : found_[part].shapes)
@@ -267,9 +286,11 @@ void ShapePlacer::find(std::span<const PlacedRoot> roots, const Selection& selec
     firstParts_.push_back(parts_.size());
     JobQueue::forEach(jobCount, [&](int number, int) {
         const auto job = static_cast<std::size_t>(number);
+        const bool isOutOfTime = selection.isOutOfTime();
         for (std::size_t part = firstParts_[job]; part < firstParts_[job + 1]; ++part) {
             found_[part].clear();
-            Walk(selection, part, found_[part]).walk(parts_[part]);
+            if (!isOutOfTime)
+                Walk(selection, part, found_[part]).walk(parts_[part]);
             groups_[part] = found_[part].group();
         }
     });

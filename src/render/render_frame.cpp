@@ -16,6 +16,7 @@
 #include <algorithm>
 #include <atomic>
 #include <numeric>
+#include <optional>
 
 namespace qorin {
 
@@ -84,18 +85,25 @@ std::vector<PlacedRoot> getRoots(const FrameRequest& request, const Mat4& toPict
 Renderer::Renderer() = default;
 Renderer::~Renderer() = default;
 
-void Renderer::draw(const FrameRequest& request, Picture24& target)
+bool Renderer::draw(const FrameRequest& request, Picture24& target)
 {
     const JobQueue::Vigil vigil;
-    if (request.options.shading == Shading::Wireframe)
-        return wireframe_.draw(request, target);
-    if (request.camera->getStereoMode() != VisuParamsAttributes::BothEyes)
-        return drawEye(request, Eye::Only, target);
-    drawEye(request, Eye::LeftOfTwo, target);
-    drawEye(request, Eye::RightOfTwo, target);
+    TileFlags wanted = std::exchange(areMissing_, {});
+    if (!request.goesOn)
+        wanted.clear();
+    wasLate_ = false;
+    if (request.options.shading == Shading::Wireframe) {
+        wasLate_ = !wireframe_.draw(request, target);
+    } else if (request.camera->getStereoMode() != VisuParamsAttributes::BothEyes) {
+        drawEye(request, Eye::Only, wanted, target);
+    } else {
+        drawEye(request, Eye::LeftOfTwo, wanted, target);
+        drawEye(request, Eye::RightOfTwo, wanted, target);
+    }
+    return std::ranges::find(areMissing_, 1) != areMissing_.end();
 }
 
-void Renderer::drawEye(const FrameRequest& request, Eye eye, Picture24& target)
+void Renderer::drawEye(const FrameRequest& request, Eye eye, const TileFlags& wanted, Picture24& target)
 {
     const VisuParamsAttributes& camera = *request.camera;
     const QorUniverse& universe = *request.object->getUniverse();
@@ -118,9 +126,13 @@ void Renderer::drawEye(const FrameRequest& request, Eye eye, Picture24& target)
     background_.prepare(request, frame, roots);
 
     const SceneReading reading;
-    frame.shapes = placer_.place(frame.view, roots, request.placing);
+    const TimeLimit placingTime(request.stepTime);
+    PlacingOptions placing = request.placing;
+    placing.time = &placingTime;
+    frame.shapes = placer_.place(frame.view, roots, placing);
+    const TimeLimit lightingTime(request.stepTime);
     if (request.options.shading == Shading::Realistic)
-        realLights_.collect(*request.object, toCamera, frame);
+        realLights_.collect(*request.object, toCamera, lightingTime, frame);
     else
         frame.workLights = collectWorkLights(universe.workLighting, toCamera);
     frame.selection = request.selection;
@@ -136,22 +148,35 @@ void Renderer::drawEye(const FrameRequest& request, Eye eye, Picture24& target)
     const PixelView pixels = target.pixels();
     frame.target = pixels.bytes;
     frame.stride = pixels.stride;
-    drawTiles(frame);
+    const TimeLimit drawingTime(request.stepTime);
+    frame.time = &drawingTime;
+    drawTiles(frame, wanted, request.stepTime);
+    wasLate_ |= placingTime.hasStopped() || lightingTime.hasStopped() || drawingTime.hasStopped();
     drawnPicture_ = target.getStamp();
     background_.release();
 }
 
-void Renderer::drawTiles(const FrameData& frame)
+void lookAtTime(const FrameData& frame)
+{
+    if (frame.time && frame.time->isOver())
+        throw OutOfTime();
+}
+
+void Renderer::drawTiles(const FrameData& frame, const TileFlags& wanted, double stepTime)
 {
     const bool isRefined = frame.samples.groups == SampleGrid::RefinedGroups;
     auto& workers = workers_[isRefined];
     workers.resize(static_cast<std::size_t>(JobQueue::workerCount()));
     const auto tilesAcross = [&](int pixels) { return (pixels + frame.tileStep - 1) / frame.tileStep; };
     const int columns = tilesAcross(frame.view.width), rows = tilesAcross(frame.view.height);
+    const auto tileCount = static_cast<std::size_t>(columns * rows);
+    const bool goesOn = wanted.size() == tileCount;
     const int tilesPerJob =
-        std::clamp(columns * rows / (JobsPerWorker * JobQueue::workerCount()), 1, MostTilesPerJob);
-    if (const auto count = static_cast<std::size_t>(columns * rows); tileColors_.size() != count)
-        tileColors_.assign(count, 0);
+        goesOn ? 1
+               : std::clamp(columns * rows / (JobsPerWorker * JobQueue::workerCount()), 1, MostTilesPerJob);
+    if (tileColors_.size() != tileCount)
+        tileColors_.assign(tileCount, 0);
+    areMissing_.resize(tileCount);
     const int jobsAcross = (columns + tilesPerJob - 1) / tilesPerJob;
     std::atomic_flag hasFailed;
 
@@ -163,15 +188,15 @@ void Renderer::drawTiles(const FrameData& frame)
             getKernels().drawTiles(frame, row, first, count, tileColors_.data() + row * columns + first,
                                    *memory);
             return true;
+        } catch (const OutOfTime&) {
+            throw;
         } catch (...) {
             if (!hasFailed.test_and_set())
                 traceFailure("A part of the picture");
             return false;
         }
     };
-    const auto runJob = [&](int job, int worker) {
-        const int row = job / jobsAcross, first = job % jobsAcross * tilesPerJob,
-                  count = std::min(tilesPerJob, columns - first);
+    const auto drawStrip = [&](int row, int first, int count, int worker) {
         if (drawTiles(row, first, count, worker))
             return;
         for (int column = first; column < first + count; ++column)
@@ -181,17 +206,34 @@ void Renderer::drawTiles(const FrameData& frame)
 
     // A frame takes its time where the one before did. What takes long comes first, so that no worker begins
     // with it when the others are done.
-    using Clock = std::chrono::steady_clock;
-    std::vector<Clock::duration>& times = jobTimes_[isRefined];
+    std::vector<double> timesOfRest;
+    std::vector<double>& times = goesOn ? timesOfRest : jobTimes_[isRefined];
     times.resize(static_cast<std::size_t>(jobsAcross * rows));
     std::vector<std::size_t> order(times.size());
     std::iota(order.begin(), order.end(), 0);
+    if (goesOn)
+        std::erase_if(order, [&](std::size_t tile) { return !wanted[tile]; });
     std::ranges::sort(order, std::greater(), [&](std::size_t job) { return times[job]; });
-    JobQueue::forEach(jobsAcross * rows, [&](int number, int worker) {
+    const auto now = [] { return inputDevices().milliseconds(); };
+    JobQueue::forEach(static_cast<int>(order.size()), [&](int number, int worker) {
         const std::size_t job = order[static_cast<std::size_t>(number)];
-        const Clock::time_point start = Clock::now();
-        runJob(static_cast<int>(job), worker);
-        times[job] = Clock::now() - start;
+        const int row = static_cast<int>(job) / jobsAcross,
+                  first = static_cast<int>(job) % jobsAcross * tilesPerJob,
+                  count = std::min(tilesPerJob, columns - first);
+        std::optional<double> start;
+        try {
+            lookAtTime(frame);
+            start = now();
+            drawStrip(row, first, count, worker);
+            times[job] = now() - *start;
+        } catch (const OutOfTime&) {
+            const double taken = start ? now() - *start : 0;
+            // The next frame begins with these, and first of all with those that this one has not begun.
+            times[job] = 2 * stepTime - taken;
+            // A single tile that has had most of the time would never be done.
+            if (!goesOn || taken < stepTime / 2)
+                std::fill_n(areMissing_.begin() + row * columns + first, count, 1);
+        }
     });
 }
 

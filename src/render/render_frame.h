@@ -4,13 +4,12 @@
 #pragma once
 
 #include "pictures/picture24.h"
+#include "platform/time_limit.h"
 #include "render/frame_background.h"
 #include "render/frame_lights.h"
 #include "render/place_shapes.h"
 #include "render/tile_memory.h"
 #include "render/wireframe.h"
-
-#include <chrono>
 
 namespace qorin {
 
@@ -51,6 +50,11 @@ struct FrameRequest {
     Antialiasing antialiasing;
     bool hasPlainFaces = true; // a fast way for most faces, without which pictures differ only by rounding
 
+    // Milliseconds for each of the three steps: finding what is seen, the lights, and the tiles. The first
+    // two go on with what they have found by then.
+    double stepTime = TimeLimit::None;
+    bool goesOn = false; // the frame before was not finished, and only its missing tiles are to be drawn
+
     // Sets all that the user can choose: the switches of the shading, the tones and the antialiasing. The
     // options must live until the frame is drawn.
     void setQuality(const RenderOptions& quality);
@@ -64,12 +68,19 @@ public:
     Renderer();
     ~Renderer();
 
-    // A part of the picture that could not be drawn shows the background, and is told to the trace.
-    void draw(const FrameRequest& request, Picture24& target);
+    // A part of the picture that could not be drawn shows the background, and is told to the trace. Tiles for
+    // which there was no time stay as they are, and come first in the next frame. Answers whether it is worth
+    // while to go on with them: some cannot be drawn in the time at all.
+    bool draw(const FrameRequest& request, Picture24& target);
+
+    // Whether the time was over in any step of the latest frame.
+    bool wasLate() const { return wasLate_; }
 
 private:
-    void drawEye(const FrameRequest& request, Eye eye, Picture24& target);
-    void drawTiles(const FrameData& frame);
+    // A flag for each tile says whether it is wanted; without any, all are.
+    using TileFlags = std::vector<std::uint8_t>;
+    void drawEye(const FrameRequest& request, Eye eye, const TileFlags& wanted, Picture24& target);
+    void drawTiles(const FrameData& frame, const TileFlags& wanted, double stepTime);
 
     WireframeRenderer wireframe_;
     ShapePlacer placer_;
@@ -80,9 +91,12 @@ private:
     std::uint64_t drawnPicture_ = 0;
     std::vector<std::uint32_t> tileColors_;
 
+    bool wasLate_ = false;
+    TileFlags areMissing_; // since the latest frame had no time for them
+
     // For plain and for refined frames.
     std::vector<std::unique_ptr<TileMemory>> workers_[2];
-    std::vector<std::chrono::steady_clock::duration> jobTimes_[2]; // of the last frame
+    std::vector<double> jobTimes_[2]; // milliseconds in the last frame
 };
 
 } // namespace qorin

@@ -34,9 +34,9 @@ ShadowCasterTree::ShadowCasterTree()
     glassView_.options.bumpMapping = glassView_.options.specularLighting = false;
 }
 
-ShadowCasters ShadowCasterTree::build(const QorObject& root, const Mat4& toCamera)
+ShadowCasters ShadowCasterTree::build(const QorObject& root, const Mat4& toCamera, const TimeLimit& time)
 {
-    const std::span<const PlacedShape* const> shapes = placer_.placeCasters(root, toCamera);
+    const std::span<const PlacedShape* const> shapes = placer_.placeCasters(root, toCamera, time);
     ShadowCasters casters;
     if (shapes.empty())
         return casters;

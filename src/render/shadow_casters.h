@@ -13,7 +13,7 @@ public:
     ShadowCasterTree();
 
     // Holds until the next call.
-    ShadowCasters build(const QorObject& root, const Mat4& toCamera);
+    ShadowCasters build(const QorObject& root, const Mat4& toCamera, const TimeLimit& time);
 
 private:
     struct Level {

@@ -355,13 +355,15 @@ Vect3 weighBackground(const FrameRequest& request)
 WireframeRenderer::WireframeRenderer() = default;
 WireframeRenderer::~WireframeRenderer() = default;
 
-void WireframeRenderer::draw(const FrameRequest& request, Picture24& target)
+bool WireframeRenderer::draw(const FrameRequest& request, Picture24& target)
 {
     const SceneReading reading;
     const FrameView view = makeFrameView(*request.camera, target.getSize(), request.object->getBox());
     PlacingOptions placing = request.placing;
     placing.showsLights = false;
     placing.keepsMeshesWhole = true;
+    const TimeLimit placingTime(request.stepTime);
+    placing.time = &placingTime;
     const std::vector<SeenShape> shapes = listShapes(
         placer_.place(view, getRoots(request, getPictureTransform(*request.camera, view)), placing));
 
@@ -373,8 +375,11 @@ void WireframeRenderer::draw(const FrameRequest& request, Picture24& target)
     strips_.resize(static_cast<std::size_t>(isOneBatch ? JobQueue::workerCount() : stripCount));
     const LineCutter cutter(view);
     const PixelView pixels = target.pixels();
-    for (int first = 0; first == 0 || first < partCount; first += PartsPerBatch) {
+    const TimeLimit drawingTime(request.stepTime);
+    bool isLast = false;
+    for (int first = 0; !isLast; first += PartsPerBatch) {
         const int count = std::min(PartsPerBatch, partCount - first);
+        isLast = first + count == partCount || drawingTime.isOver();
         JobQueue::forEach(count, [&](int i, int) {
             const std::size_t* const range = ends.data() + first + i;
             parts_[static_cast<std::size_t>(i)].fill(
@@ -388,10 +393,11 @@ void WireframeRenderer::draw(const FrameRequest& request, Picture24& target)
                 strip.clear(weighBackground(request));
             for (int i = 0; i < count; ++i)
                 parts_[static_cast<std::size_t>(i)].draw(strip);
-            if (first + count == partCount)
+            if (isLast)
                 strip.write(pixels);
         });
     }
+    return !placingTime.hasStopped() && !drawingTime.hasStopped();
 }
 
 } // namespace qorin

@@ -17,9 +17,9 @@ public:
     WireframeRenderer();
     ~WireframeRenderer();
 
-    // Reads the object, the camera, the symbols and the background of the request. When something in it is
-    // highlighted, all else is dimmed.
-    void draw(const FrameRequest& request, Picture24& target);
+    // Reads the object, the camera, the symbols, the background and the time of the request. When something
+    // in it is highlighted, all else is dimmed. False when there was no time for some lines.
+    bool draw(const FrameRequest& request, Picture24& target);
 
 private:
     class Part;

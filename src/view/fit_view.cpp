@@ -1,5 +1,7 @@
 #include "view/fit_view.h"
 
+#include "core/trace.h"
+#include "platform/time_limit.h"
 #include "render/frame_view.h"
 #include "scene/camera.h"
 #include "scene/qor_object.h"
@@ -13,7 +15,8 @@ namespace qorin {
 
 namespace {
 
-constexpr int Steps = 20; // each half as long as the one before
+constexpr int Steps = 20;           // each half as long as the one before
+constexpr double LongestFit = 1000; // milliseconds
 
 class ViewFitter {
 public:
@@ -33,6 +36,15 @@ public:
     {
         if (!box_.valid())
             return camera_;
+        moveAndScale();
+        if (time_.hasStopped())
+            traceMessage("The view fits the scene only roughly, which takes too long to measure");
+        return camera_;
+    }
+
+private:
+    void moveAndScale()
+    {
         if (camera_.hasPerspective()) {
             findDistance();
             center(&Vect2::x, axes_.x);
@@ -40,10 +52,8 @@ public:
         } else {
             findScale();
         }
-        return camera_;
     }
 
-private:
     Vect2 getRoom() const
     {
         return Vect2{static_cast<float>(size_.width), static_cast<float>(size_.height)} *
@@ -54,7 +64,7 @@ private:
     {
         const FrameView view = makeFrameView(camera_, size_, box_);
         return measureOnScreen(object_, getPictureTransform(camera_, view), view.isParallel,
-                               options_.withLights);
+                               options_.withLights, time_);
     }
 
     void findDistance()
@@ -107,6 +117,7 @@ private:
     const Box3 box_;
     const float diagonal_;
     const Mat3 axes_; // of the camera, in the scene: to the right, up, and away from the eye
+    const TimeLimit time_{LongestFit};
 };
 
 } // namespace

@@ -25,21 +25,26 @@ std::optional<int> Frames::update(Pane& pane, const RenderContext& context)
     const bool isChanged = shown_ != subject;
     const double untilRest = lastChange_ + RestAfter - now();
     const bool isRefined = hasHighQuality_ || antialiasing_ == AntialiasingMode::On ||
-                           (antialiasing_ == AntialiasingMode::Auto && !isChanged && untilRest <= 0);
-    if (isChanged || isRefined != isRefined_) {
+                           (antialiasing_ == AntialiasingMode::Auto && !isChanged && untilRest <= 0 &&
+                            (isRefined_ || !areTilesMissing_));
+    const bool goesOn = !isChanged && isRefined == isRefined_;
+    if (!goesOn || areTilesMissing_) {
         // Before it is drawn: one that fails would only fail again.
         shown_ = subject;
         isRefined_ = isRefined;
-        draw(pane, context, isRefined);
+        areTilesMissing_ = false;
+        draw(pane, context, goesOn);
         if (isChanged)
             lastChange_ = now();
     }
+    if (areTilesMissing_)
+        return 1; // the user comes first
     if (antialiasing_ != AntialiasingMode::Auto || isRefined_)
         return std::nullopt;
     return static_cast<int>(std::ceil(std::max(0.0, lastChange_ + RestAfter - now())));
 }
 
-void Frames::draw(Pane& pane, const RenderContext& context, bool isRefined)
+void Frames::draw(Pane& pane, const RenderContext& context, bool goesOn)
 {
     const double start = now();
     const PictureSize size = pane.getPlace().size;
@@ -47,7 +52,7 @@ void Frames::draw(Pane& pane, const RenderContext& context, bool isRefined)
         picture_ = createPicture(size);
     if (!picture_)
         return;
-    painter_.draw(context, isRefined, *picture_);
+    areTilesMissing_ = painter_.drawInTime(context, isRefined_, goesOn, *picture_);
     if (downloadProgress_ >= 0)
         drawProgressBar(*picture_, downloadProgress_);
     delays_.add(static_cast<float>(now() - start));

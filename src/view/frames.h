@@ -1,5 +1,6 @@
 // The frames of a view's window. There is one for each change, a refined one as soon as nothing has changed
-// for a moment, and then none: a still scene costs nothing.
+// for a moment, and then none: a still scene costs nothing. A frame that would hold the window for longer
+// than a second leaves some of its tiles to the next ones.
 //
 //     if (const auto wait = frames.update(*pane, context))
 //         ...                                      // call again after so many milliseconds
@@ -53,7 +54,7 @@ private:
         bool operator==(const Subject&) const = default;
     };
 
-    void draw(Pane& pane, const RenderContext& context, bool isRefined);
+    void draw(Pane& pane, const RenderContext& context, bool goesOn);
 
     ScenePainter painter_;
     // One is enough: it is painted while the event loop runs, and drawn into while that waits.
@@ -61,6 +62,7 @@ private:
 
     std::optional<Subject> shown_;
     bool isRefined_ = false;
+    bool areTilesMissing_ = false;
     double lastChange_ = 0;
     AntialiasingMode antialiasing_ = AntialiasingMode::Auto;
     bool hasHighQuality_ = false;

@@ -178,8 +178,7 @@ std::unique_ptr<Picture24> QorinView::drawPicture(RenderContext context, Picture
     if (!picture)
         return nullptr;
     context.settings.symbols.axes = false; // they help to work on the scene
-    ScenePainter().draw(context, true, *picture);
-    return picture;
+    return ScenePainter().draw(context, true, *picture) ? std::move(picture) : nullptr;
 }
 
 std::optional<Color24> QorinView::getShownColor(PixelPoint point) const

@@ -1,14 +1,34 @@
 #include "view/scene_painter.h"
 
+#include "core/trace.h"
 #include "pictures/true_picture.h"
 #include "render/panorama.h"
 #include "render/render_options.h"
 #include "view/render_context.h"
 #include "workspace/visu_params_x.h"
 
+#include <utility>
+
 namespace qorin {
 
-void ScenePainter::draw(const RenderContext& context, bool isRefined, Picture24& target)
+bool ScenePainter::draw(const RenderContext& context, bool isRefined, Picture24& target)
+{
+    draw(context, isRefined, false, TimeLimit::None, target);
+    return !renderer_.wasLate();
+}
+
+bool ScenePainter::drawInTime(const RenderContext& context, bool isRefined, bool goesOn, Picture24& target)
+{
+    constexpr double StepTime = 400; // milliseconds, for each of three steps
+    const bool areTilesMissing = draw(context, isRefined, goesOn, StepTime, target);
+    const QorObject* const object = context.camera.getObject();
+    if (object && renderer_.wasLate() && std::exchange(lateObject_, object) != object)
+        traceMessage("The scene takes too long to draw: it appears part by part, and some may be missing");
+    return areTilesMissing;
+}
+
+bool ScenePainter::draw(const RenderContext& context, bool isRefined, bool goesOn, double stepTime,
+                        Picture24& target)
 {
     if (!context.camera.getObject()) {
         const GammaTable& tones = context.options.getToneTable();
@@ -17,12 +37,14 @@ void ScenePainter::draw(const RenderContext& context, bool isRefined, Picture24&
         const PictureSize size = target.getSize();
         target.fillRect({0, 0, size.width, size.height},
                         Pixel24::fromFloats({tone(background.x), tone(background.y), tone(background.z)}));
-        return;
+        return false;
     }
     FrameRequest request = makeRequest(context, context.settings.getShownSymbols());
     request.panorama = context.panorama;
     request.isRefined = isRefined;
-    renderer_.draw(request, target);
+    request.goesOn = goesOn;
+    request.stepTime = stepTime;
+    return renderer_.draw(request, target);
 }
 
 std::unique_ptr<TruePicture> ScenePainter::drawPanorama(const RenderContext& context, int size, bool isBest)

@@ -1,5 +1,6 @@
 #include "view/screen_extent.h"
 
+#include "platform/time_limit.h"
 #include "scene/qor_object.h"
 
 #include <algorithm>
@@ -11,16 +12,25 @@ namespace {
 
 class ExtentWalk {
 public:
-    ExtentWalk(bool isParallel, bool withLights) : isParallel_(isParallel), withLights_(withLights) {}
+    ExtentWalk(bool isParallel, bool withLights, const TimeLimit& time)
+        : isParallel_(isParallel),
+          withLights_(withLights),
+          time_(time)
+    {
+    }
 
     ScreenExtent measure(const QorObject& root, const Mat4& toPicture)
     {
         if (isCounted(root))
             places_.push_back({root.getBox(), toPicture, &root, {}});
-        while (!places_.empty()) {
+        constexpr int PlacesPerLook = 64;
+        bool isOutOfTime = time_.isOver();
+        for (int count = 1; !places_.empty(); ++count) {
             const Place place = places_.back();
             places_.pop_back();
-            if (!addsNothing(place) && !enter(place))
+            if (count % PlacesPerLook == 0)
+                isOutOfTime = time_.isOver();
+            if (!addsNothing(place) && !(isOutOfTime ? addBox(place) : enter(place)))
                 return {{-ScreenExtent::Far, -ScreenExtent::Far}, {ScreenExtent::Far, ScreenExtent::Far}};
         }
         return extent_;
@@ -74,6 +84,15 @@ private:
         return true;
     }
 
+    bool addBox(const Place& place)
+    {
+        if (!place.box.valid())
+            return true;
+        const auto corners = place.box.corners();
+        return std::all_of(corners.begin(), corners.end(),
+                           [&](const Vect3& corner) { return add(corner * place.toPicture); });
+    }
+
     bool add(const Vect3& point)
     {
         const Vect2 seen = project(point);
@@ -89,15 +108,17 @@ private:
     }
 
     const bool isParallel_, withLights_;
+    const TimeLimit& time_;
     std::vector<Place> places_;
     ScreenExtent extent_;
 };
 
 } // namespace
 
-ScreenExtent measureOnScreen(const QorObject& object, const Mat4& toPicture, bool isParallel, bool withLights)
+ScreenExtent measureOnScreen(const QorObject& object, const Mat4& toPicture, bool isParallel, bool withLights,
+                             const TimeLimit& time)
 {
-    return ExtentWalk(isParallel, withLights).measure(object, toPicture);
+    return ExtentWalk(isParallel, withLights, time).measure(object, toPicture);
 }
 
 } // namespace qorin

@@ -8,6 +8,7 @@
 namespace qorin {
 
 class QorObject;
+class TimeLimit;
 
 // In pixels from the middle of the picture. Nothing is as wide as what shows nothing; and what reaches behind
 // the eye covers everything.
@@ -19,8 +20,9 @@ struct ScreenExtent {
     Vect2 center() const { return (min + max) * 0.5f; }
 };
 
-// `toPicture` is that of frame_view.h, or one like it.
-ScreenExtent measureOnScreen(const QorObject& object, const Mat4& toPicture, bool isParallel,
-                             bool withLights);
+// `toPicture` is that of frame_view.h, or one like it. When the time is over, boxes stand for what is in
+// them.
+ScreenExtent measureOnScreen(const QorObject& object, const Mat4& toPicture, bool isParallel, bool withLights,
+                             const TimeLimit& time);
 
 } // namespace qorin

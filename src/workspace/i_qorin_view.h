@@ -75,8 +75,8 @@ public:
     // it asks the player for another tick.
     virtual void runFrame() = 0;
 
-    // What is seen, as a picture of its own. Null when it has no surfaces to show, as a wireframe, and when
-    // the memory is lacking.
+    // What is seen, as a picture of its own. Null when it has no surfaces to show, as a wireframe, when the
+    // memory is lacking, and when the user has ended it with Escape.
     virtual std::unique_ptr<Picture24> renderPicture(PictureSize size) = 0;
     // A picture of a model that nobody has opened, as if somebody had: all of it, from the front.
     virtual std::unique_ptr<Picture24> renderModel(QorUniverse& model, PictureSize size) = 0;

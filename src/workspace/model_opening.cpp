@@ -2,6 +2,7 @@
 
 #include "core/attempt.h"
 #include "core/trace.h"
+#include "files/host_wait.h"
 #include "files/model_files.h"
 #include "files/model_import.h"
 #include "os/download.h"
@@ -16,29 +17,18 @@ namespace qorin {
 
 namespace {
 
-// The host waits for the download in a statement, so no tick shows how far it is.
-class ShownProgress final : public IDownloadClient {
-public:
-    explicit ShownProgress(IQorinView& view) : view_(view) {}
-    void progress(float fraction) override
-    {
-        view_.setDownloadProgress(fraction);
-        attempt("A frame", [&] { view_.runFrame(); });
-        view_.paintNow();
-    }
-
-private:
-    IQorinView& view_;
-};
-
 // Empty when it cannot be had.
 Str fetchFile(IQorinApplication& player, std::string_view path)
 {
-    Str file = player.resolvePath(path);
-    ShownProgress progress(player.getView());
-    if (const Str& base = player.getSettings().forcedRemotePath; needsDownload(file, base))
-        downloadToCache(&progress, file, base, file);
-    return file;
+    const Str file = player.resolvePath(path), &base = player.getSettings().forcedRemotePath;
+    if (!needsDownload(file, base))
+        return file;
+    // The host waits in a statement, so no tick shows how far it is.
+    return HostWait().fetch(file, base, [&view = player.getView()](float fraction) {
+        view.setDownloadProgress(fraction);
+        attempt("A frame", [&] { view.runFrame(); });
+        view.paintNow();
+    });
 }
 
 void tellNoModel(const Str& file, const Str& origin)
@@ -47,22 +37,29 @@ void tellNoModel(const Str& file, const Str& origin)
                  (canReadFile(file) ? "The file is damaged, or no model" : "The file cannot be read"));
 }
 
+std::unique_ptr<QorUniverse> fetchModel(IQorinApplication& player, std::string_view path)
+{
+    const HostWait wait;
+    return readModel(player, fetchFile(player, path), player.resolvePath(path));
+}
+
 } // namespace
 
 LoadStatus openModel(IQorinApplication& player, std::string_view path)
 {
-    return showModel(player, readModel(player, fetchFile(player, path), player.resolvePath(path)));
+    return showModel(player, fetchModel(player, path));
 }
 
 LoadStatus addModel(IQorinApplication& player, std::string_view path)
 {
-    return mergeModel(player, readModel(player, fetchFile(player, path), player.resolvePath(path)));
+    return mergeModel(player, fetchModel(player, path));
 }
 
 QorUniverse* getModelInside(IQorinApplication& player, std::string_view path)
 {
     if (const QorUniRef* const known = player.getUniverse()->multiverse.findByName(path))
         return known->universe.get();
+    const HostWait wait;
     const Str file = fetchFile(player, path), place = player.resolvePath(path);
     if (file.empty())
         return nullptr;

@@ -3,6 +3,7 @@
 
 #include "platform/input_devices.h"
 
+#include <atomic>
 #include <set>
 
 namespace qorin {
@@ -24,15 +25,17 @@ public:
     bool isDown(Button button) const override { return buttons.count(button) > 0; }
     bool isDownAnywhere(Button button) const override { return isDown(button); }
     bool isKeyDown(int key) const override { return keys.count(key) > 0; }
-    double milliseconds() const override { return time; }
+    double milliseconds() const override { return time + timePerLook * looks_++; }
 
     PixelPoint position;
     PixelPoint screen{1920, 1080};
     std::set<Button> buttons;
     std::set<int> keys;
     double time = 0;
+    double timePerLook = 0; // what takes long looks at the clock again and again, on whatever machine
 
 private:
+    mutable std::atomic<int> looks_ = 0;
     InputDevices* const previous_;
 };
 

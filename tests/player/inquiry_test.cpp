@@ -16,8 +16,8 @@ struct SceneOfAll : User {
         showBoxes();
         for (const char* const statement :
              {"Object[1] Save 'box.qmo'", "ToolsPreferences DragDropMode Versatile", "ColorMap New",
-              "ColorMap SetCurrent 0", "SolidTexture New", "SolidTexture SetCurrent 0", "Instance SetCurrent 0",
-              "Animation Recording 1", "Instance[0] Position 0,1,0"})
+              "ColorMap SetCurrent 0", "SolidTexture New", "SolidTexture SetCurrent 0",
+              "Instance SetCurrent 0", "Animation Recording 1", "Instance[0] Position 0,1,0"})
             run(statement);
         for (const CommandClass* const commands : commandClasses())
             run(commands->getWord() + " New 1");

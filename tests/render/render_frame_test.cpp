@@ -1,4 +1,5 @@
 #include "render/kernels/kernels.h"
+#include "tests/platform/manual_devices.h"
 #include "tests/render/is_color.h"
 #include "wall.h"
 
@@ -31,6 +32,18 @@ TEST(RenderFrameTest, LeavesNothingOfTheFrameBefore)
         for (int pixel = 0; pixel < 101 * 67; ++pixel)
             ASSERT_THAT(wall.picture.getPixel({pixel % 101, pixel / 101}), IsColor(0, 0, 255)) << pixel;
     }
+}
+
+TEST(RenderFrameTest, EndsWithEscape)
+{
+    ManualDevices devices;
+    Wall wall;
+    wall.draw();
+    EXPECT_FALSE(wall.renderer.wasLate());
+    devices.timePerLook = 100;
+    devices.keys = {key::Escape};
+    wall.draw();
+    EXPECT_TRUE(wall.renderer.wasLate());
 }
 
 // As packets on a shelf, seen from the front. Some joints lie exactly on the middles of pixels, but for the

@@ -1,6 +1,8 @@
+#include "platform/time_limit.h"
 #include "render/frame_view.h"
 #include "scene/camera.h"
 #include "scene/qor_light_source.h"
+#include "tests/platform/manual_devices.h"
 #include "tests/scene/scene_fixture.h"
 #include "view/fit_view.h"
 #include "view/screen_extent.h"
@@ -10,10 +12,11 @@ namespace {
 
 class FitViewTest : public SceneTest {
 protected:
-    ScreenExtent look(bool withLights = false) const
+    ScreenExtent look(bool withLights = false, double time = TimeLimit::None) const
     {
         const FrameView view = makeFrameView(camera, Size, scene.getBox());
-        return measureOnScreen(scene, getPictureTransform(camera, view), view.isParallel, withLights);
+        return measureOnScreen(scene, getPictureTransform(camera, view), view.isParallel, withLights,
+                               TimeLimit(time));
     }
 
     static constexpr PictureSize Size{640, 480};
@@ -65,6 +68,26 @@ TEST_F(FitViewTest, LeavesOutWhatIsNotSeen)
     // Behind the eye it would be anywhere.
     scene.createSO(&box)->setPosition({20, 0, 0});
     EXPECT_EQ(look().min.x, -ScreenExtent::Far);
+}
+
+// Each object holds the one before it twice, the second one turned, so that no box tells where all of it
+// ends.
+TEST_F(FitViewTest, EndsWhereTheSceneHasNoEnd)
+{
+    ManualDevices devices;
+    devices.timePerLook = 1;
+    QorObject* held = &box;
+    for (int i = 0; i < 40; ++i) {
+        QorObject& holder = addObject("Holder");
+        holder.createSO(held);
+        holder.createSO(held)->setOrientation({1, 0, 0});
+        held = &holder;
+    }
+    scene.createSO(held);
+    fitView(camera, scene, Size, {});
+    const float width = look(false, 100).size().x;
+    EXPECT_GT(width, Size.width / 4);
+    EXPECT_LT(width, Size.width);
 }
 
 TEST_F(FitViewTest, StaysWhereItIsWithNothingToSee)

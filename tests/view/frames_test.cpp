@@ -2,6 +2,7 @@
 #include "render/render_options.h"
 #include "tests/platform/manual_devices.h"
 #include "tests/render/wall.h"
+#include "tests/trace_recorder.h"
 #include "tests/view/screen.h"
 #include "view/frames.h"
 #include "workspace/visu_params_x.h"
@@ -24,7 +25,7 @@ protected:
     std::optional<int> update()
     {
         finishUniverseLoad(wall.universe);
-        return frames.update(screen, {wall.universe, camera, options, settings});
+        return wait = frames.update(screen, {wall.universe, camera, options, settings});
     }
 
     // How many frames there are in the next half second, with ticks every 10 ms.
@@ -34,7 +35,7 @@ protected:
         const int before = frames.getCount();
         for (int tick = 0; tick < 50; ++tick) {
             const int count = frames.getCount();
-            wait = update();
+            update();
             if (frames.getCount() != count)
                 lastFrame = 10 * tick;
             devices.time += 10;
@@ -127,6 +128,55 @@ TEST_F(FramesTest, AreRefinedWhenAllHasStoodStill)
     devices.time = 170;
     EXPECT_EQ(update(), std::nullopt);
     EXPECT_EQ(frames.getCount(), 3);
+}
+
+TEST_F(FramesTest, AreCompletedByTheNextOnes)
+{
+    const auto greens = [&] {
+        std::vector<int> all;
+        for (int pixel = 0; pixel < 640 * 480; ++pixel)
+            all.push_back(screen.picture->getPixel({pixel % 640, pixel / 640}).green);
+        return all;
+    };
+    const auto finish = [&] {
+        int count = 0;
+        for (update(); wait; update(), ++count)
+            devices.time += *wait;
+        return count;
+    };
+    screen.size = {640, 480};
+    wall.material->setEmissive(0.5f); // the background is white
+    finish();
+    const std::vector<int> expected = greens();
+
+    camera.setPosition({5, 50, 0}); // sees nothing
+    finish();
+    ASSERT_NE(greens(), expected);
+    camera.setPosition({5, 0, 0});
+    devices.timePerLook = 20;
+    EXPECT_GT(finish(), 4);
+    EXPECT_EQ(greens(), expected);
+}
+
+// Forty objects, each of which holds the one before it twice.
+TEST_F(FramesTest, EndWhereTheSceneHasNoEnd)
+{
+    QorObject* held = wall.object;
+    for (int i = 0; i < 40; ++i) {
+        QorObject& holder = wall.universe.objects.add("Holder");
+        for (const float side : {-1e-3f, 1e-3f})
+            holder.createSO(held)->setPosition({0, side, 0});
+        held = &holder;
+    }
+    camera.setObject(held);
+    devices.timePerLook = 50;
+    for (const Shading shading : {Shading::Wireframe, Shading::Textured, Shading::Realistic}) {
+        camera.setShading(shading);
+        const TraceRecorder trace;
+        for (wait = 0; wait;)
+            update();
+        EXPECT_EQ(trace.messages.size(), shading == Shading::Wireframe ? 1 : 0);
+    }
 }
 
 } // namespace

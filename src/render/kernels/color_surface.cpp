@@ -24,8 +24,9 @@ void showPicture(SampleBlock& block)
     }
 }
 
-bool computeColors(SampleBlock& block)
+bool computeColors(const FrameData& frame, SampleBlock& block)
 {
+    lookAtTime(frame);
     alignas(32) SampleBlock::Values x, y, z;
     for (int i = 0; i < block.laneCount; i += 8)
         store(x + i, y + i, z + i, placeInTexture(block, i));
@@ -50,7 +51,7 @@ void colorSurface(const FrameData& frame, SampleBlock& block)
     const DrawnLook& look = *block.shape->look;
     if (liesOn(block, look.texture))
         showPicture(block);
-    else if (!look.solidTexture || !computeColors(block))
+    else if (!look.solidTexture || !computeColors(frame, block))
         showOwnColor(block);
     bendNormals(frame, block);
     findGrain(frame, block);

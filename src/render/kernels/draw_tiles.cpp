@@ -135,14 +135,18 @@ private:
     void enterAll(TileVisibility<Groups>& visibility, const TileArray<StripShape>& shapes)
     {
         // In long aisles thousands of shapes lie behind the first ones.
-        constexpr std::uint32_t ShapesPerLook = 32;
+        constexpr std::uint32_t ShapesPerLook = 32, ShapesPerTimeLook = 256;
+        std::uint32_t entered = 0;
         for (std::uint32_t i = 0; i < shapes.count; ++i) {
             const StripShape& shape = shapes.items[i];
             if (i % ShapesPerLook == ShapesPerLook - 1 &&
                 visibility.hidesAll(shape.nearest + abs(shape.nearest) * SortingStep))
                 return;
-            if (touchesTile(shape, left_))
-                visibility.enterShape(*shape.shape, shape.nearest, rectInTile(shape, left_, bottom_));
+            if (!touchesTile(shape, left_))
+                continue;
+            visibility.enterShape(*shape.shape, shape.nearest, rectInTile(shape, left_, bottom_));
+            if (++entered % ShapesPerTimeLook == 0)
+                lookAtTime(frame_);
         }
     }
 

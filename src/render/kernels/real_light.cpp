@@ -42,6 +42,7 @@ private:
         }
         if (!any)
             return;
+        lookAtTime(frame_);
         findShadows(frame_, light, block_, lit, visibility);
         for (int i = 0; i < block_.laneCount; i += 8) {
             store(block_.r + i, load(block_.r + i) + load(brought.r + i) * load(visibility.r + i));
@@ -114,7 +115,10 @@ void addRealLights(const FrameData& frame, SampleBlock& block)
     const RealLights& lights = *frame.realLights;
     LampShader shader(frame, block);
     const Extent x(block.x, block.laneCount), y(block.y, block.laneCount), z(block.z, block.laneCount);
+    constexpr std::uint32_t LightsPerLook = 256;
     for (std::uint32_t first = 0; first < lights.count; first += 8) {
+        if (first % LightsPerLook == LightsPerLook - 8)
+            lookAtTime(frame);
         const Vector<F8> way{x.distanceTo(load(lights.x + first)), y.distanceTo(load(lights.y + first)),
                              z.distanceTo(load(lights.z + first))};
         for (unsigned near = bits(dot(way, way) <= load(lights.squaredRange + first)); near; near &= near - 1)

@@ -130,8 +130,11 @@ private:
         for (int group = 0; group < Groups; ++group)
             behind[group] =
                 isWanted(row, column, group) ? visibility_.opaqueKeys(row, column, group) : all(1e30f);
+        constexpr std::uint32_t LayersPerLook = 16;
         for (bool isAny = true; isAny;) {
             isAny = false;
+            if (memory_.blendedLayers.count % LayersPerLook == LayersPerLook - 1)
+                lookAtTime(frame_);
             makeRoom(memory_.blendedLayers, 1);
             makeRoom(memory_.entries, CellSamples);
             BlendedLayer& blended = memory_.blendedLayers.items[memory_.blendedLayers.count];
