@@ -137,6 +137,21 @@ TEST_F(ModelFilesTest, DoesWithoutAModelInsideThatIsTooLarge)
     EXPECT_EQ(shop->firstTopObject()->getName(), "shop.qmo");
 }
 
+// Databases have no "+" in the names of products, but the user may have taken one from a folder.
+TEST_F(ModelFilesTest, TakesAPlusWhereThereIsNoUnderscore)
+{
+    save("A+E.qmo", {});
+    save("B+F.qmo", {});
+    save("B_F.qmo", {});
+    save("shop.qmo", {"A+E.qmo", "B+F.qmo"});
+    ModelPlaces places(folder.path());
+    places.hasUnderscoresForPlus = true;
+    const auto shop = openModelFile(folder / "shop.qmo", places);
+    ASSERT_TRUE(shop);
+    EXPECT_EQ(inside(*shop, "A+E.qmo").objects.getFirst()->getName(), "A+E.qmo");
+    EXPECT_EQ(inside(*shop, "B+F.qmo").objects.getFirst()->getName(), "B_F.qmo");
+}
+
 TEST_F(ModelFilesTest, KeepsTheOldFileWhenTheNewOneCannotBeWritten)
 {
     save("shop.qmo", {});
