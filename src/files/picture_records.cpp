@@ -70,7 +70,7 @@ Str storedNameOf(const ModelWriter& writer, const QorPicture& picture, bool hold
 void writePictures(ModelWriter& writer)
 {
     const bool holdsPictures =
-        writer.form == ModelForm::Snapshot || (writer.universe.getSavePictures() && !writer.onlyShown);
+        writer.form == ModelForm::Snapshot || (writer.universe.getSavePictures() && !writer.isPlanogram);
     writer.nodes(PictureList, PictureRecord, writer.universe.pictures, [&](QorPicture& picture) {
         const bool isHeld = writer.form == ModelForm::File && holdsPictures;
         if (isHeld)
