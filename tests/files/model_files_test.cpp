@@ -237,7 +237,7 @@ TEST_F(ModelFilesTest, KeepsWhatIsBorrowed)
     const QorPicture* const readGrain = readOak->getSlot(QorMaterial::Texture).picture;
     ASSERT_TRUE(readGrain);
     EXPECT_EQ(read->background.getPicture(), readGrain);
-    EXPECT_EQ(readGrain->getFileName(), folder / "other/oak.png");
+    EXPECT_EQ(readGrain->getFileName(), "other/oak.png");
     EXPECT_EQ(read->lightSources.getFirst()->getColor()->getRGB(), brown.getRGB());
 }
 
