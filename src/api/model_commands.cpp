@@ -86,7 +86,7 @@ Str save(Call& call, Model& model)
     if (!path)
         return "0";
     const Str file = call.player.resolvePath(*path);
-    const bool isSaved = saveModelFile(model, file, call.player.getModelPlaces());
+    const bool isSaved = saveModelFile(model, file, call.player.getModelPlaces(), viewedObject(call));
     if (isSaved)
         model.setModified(false);
     else
@@ -94,11 +94,12 @@ Str save(Call& call, Model& model)
     return success(isSaved);
 }
 
-// A planogram's place is a database, which has the pictures and the other objects already.
 Str saveToString(Call& call, Model& model)
 {
-    return saveModelToBase64(model, call.player.getSettings().planogram ? viewedObject(call) : nullptr,
-                             call.player.getModelPlaces());
+    const ModelPlaces places = call.player.getModelPlaces();
+    const QorObject* const shown = viewedObject(call);
+    return shown && call.player.getSettings().planogram ? savePlanogramToBase64(*shown, places)
+                                                        : saveModelToBase64(model, places, shown);
 }
 
 Str undo(Call& call)
@@ -217,8 +218,8 @@ const CommandClass& modelCommands()
             property("PicturesQuality", as::real, &Model::getPicturesQuality, &Model::setPicturesQuality,
                      "How well files keep the pictures; the lower, the smaller they are."),
             property("SavePictures", as::boolean, &Model::getSavePictures, &Model::setSavePictures,
-                     "0 leaves the pictures out of files. Whoever opens one then needs theirs, as the "
-                     "FileName of each tells."),
+                     "0 leaves those out of files that are found under their FileName. Whoever opens one "
+                     "then needs them, too."),
             property("Tooltip", as::text, &Model::getTooltip, &Model::setTooltip,
                      "Shows up under a resting pointer where no instance has a tooltip."),
 
@@ -247,7 +248,8 @@ const CommandClass& modelCommands()
             elementFunction(
                 "SaveToString", "", saveToString,
                 "Answers the scene as Base64 text, for `Model OpenFromString`. In planogram mode "
-                "it has no pictures, and only the object that the view shows with what that holds."),
+                "it leaves out the pictures that are found under their FileName, and all objects but the "
+                "one that the view shows with what that holds."),
             function("Undo", undo,
                      "Takes back what the user has dragged or dropped last: see \"The mouse\"."),
 

@@ -127,9 +127,18 @@ Str absoluteStoredPath(std::string_view path, std::string_view folder)
 
 Str movedStoredPath(std::string_view path, std::string_view folder, std::string_view otherFolder)
 {
-    const bool findsTheSame =
-        isSameFile(resolveStoredPath(path, folder), resolveStoredPath(path, otherFolder));
-    return findsTheSame ? Str(path) : absoluteStoredPath(path, folder);
+    const Str place = resolveStoredPath(path, folder);
+    const auto findsIt = [&](std::string_view name) {
+        return isSameFile(place, resolveStoredPath(name, otherFolder));
+    };
+    if (!isAbsolutePath(path) && findsIt(path))
+        return Str(path);
+    Str absolute = absoluteStoredPath(path, folder);
+    const std::filesystem::path start =
+        std::filesystem::path(absoluteStoredPath(otherFolder, {})).lexically_normal();
+    Str fromThere = std::filesystem::path(absolute).lexically_normal().lexically_relative(start).native();
+    const bool isBelow = !fromThere.empty() && !fromThere.starts_with("..") && findsIt(fromThere);
+    return isBelow ? fromThere : absolute;
 }
 
 bool isSameFile(const Str& one, const Str& other)

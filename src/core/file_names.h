@@ -42,7 +42,8 @@ Str resolveStoredPath(std::string_view path, std::string_view folder = {});
 Str absoluteStoredPath(std::string_view path, std::string_view folder);
 
 // The name by which a stored path finds the same file from one other folder. It stays as it is where that
-// will do, since folders are moved with all that is in them.
+// will do, and tells no folder around the other one for what lies in there, since folders are moved with all
+// that is in them.
 Str movedStoredPath(std::string_view path, std::string_view folder, std::string_view otherFolder);
 
 // Whether two paths of this system lead to one file. Where there is none, they have to be equal.

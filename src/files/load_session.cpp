@@ -15,6 +15,7 @@
 #include <filesystem>
 #include <limits>
 #include <stdexcept>
+#include <vector>
 
 namespace qorin {
 
@@ -39,11 +40,16 @@ Str canonicalName(const Str& path)
 
 Str findModelInside(std::string_view name, const ModelPlaces& places, std::string_view folderOfOuter)
 {
+    const auto find = [&](std::string_view file) {
+        Str path = resolveStoredPath(file, places.folder);
+        return isAddress(path) || fileExists(path) ? path : resolveStoredPath(file, folderOfOuter);
+    };
+    if (!places.hasUnderscoresForPlus)
+        return find(name);
     Str file(name);
-    if (places.hasUnderscoresForPlus)
-        replaceChar(file, '+', '_');
-    Str path = resolveStoredPath(file, places.folder);
-    return isAddress(path) || fileExists(path) ? path : resolveStoredPath(file, folderOfOuter);
+    replaceChar(file, '+', '_');
+    Str path = find(file);
+    return needsDownload(path, places.forcedRemotePath) || fileExists(path) ? path : find(name);
 }
 
 std::unique_ptr<QorUniverse> LoadSession::readFile(const Str& path, const Str& origin)
@@ -94,15 +100,22 @@ Str LoadSession::findInside(std::string_view name, const QorUniverse& outer) con
 
 std::shared_ptr<QorUniverse> LoadSession::readInside(std::string_view name, const QorUniverse& outer)
 {
-    const Str path = findInside(name, outer);
-    std::shared_ptr<QorUniverse> model = readOnce(path);
-    const bool isUnderWay = background_ && !background_->areComplete();
-    if (model || isUnderWay || !isAddress(path) || !places_.forcedRemotePath.empty())
-        return model;
-    // Only now is it known that the server does not have it there.
-    ModelPlaces beside = places_;
-    beside.folder = outer.getName();
-    return readOnce(findModelInside(name, beside, outer.getName()));
+    // Only who has asked a server knows that it does not have the model there, or not under that name.
+    std::vector<Str> folders{places_.folder};
+    if (places_.forcedRemotePath.empty())
+        folders.push_back(outer.getName());
+    ModelPlaces places = places_;
+    for (const bool hasUnderscoresForPlus : {places_.hasUnderscoresForPlus, false})
+        for (const Str& folder : folders) {
+            places.hasUnderscoresForPlus = hasUnderscoresForPlus;
+            places.folder = folder;
+            const Str path = findModelInside(name, places, outer.getName());
+            std::shared_ptr<QorUniverse> model = readOnce(path);
+            const bool isUnderWay = background_ && !background_->areComplete();
+            if (model || isUnderWay || !needsDownload(path, places_.forcedRemotePath))
+                return model;
+        }
+    return nullptr;
 }
 
 std::shared_ptr<QorUniverse> LoadSession::readOnce(const Str& path)

@@ -38,12 +38,14 @@ Str bytesOf(ModelWriter& writer)
     return stream ? Str(stream->begin(), stream->end()) : Str();
 }
 
-bool save(QorUniverse& universe, QorObject* object, const Str& path, const ModelPlaces& inside)
+bool save(QorUniverse& universe, QorObject* object, const QorObject* shown, const Str& path,
+          const ModelPlaces& inside)
 {
     const AutoWaitCursor cursor;
     bool isSaved = false;
     attempt("Writing a model", [&] {
         ModelWriter writer(universe, object, ModelForm::File);
+        writer.shown = shown;
         writer.folder = directoryOf(path);
         writer.places = inside;
         const Str bytes = bytesOf(writer);
@@ -51,6 +53,20 @@ bool save(QorUniverse& universe, QorObject* object, const Str& path, const Model
         isSaved = !bytes.empty() && writeWholeFile(path, isText ? base64Encode(bytes) : bytes);
     });
     return isSaved;
+}
+
+Str saveText(QorUniverse& universe, const QorObject* shown, bool isPlanogram, const ModelPlaces& inside)
+{
+    Str text;
+    attempt("Writing a model", [&] {
+        ModelWriter writer(universe, nullptr, ModelForm::File);
+        writer.shown = shown;
+        writer.isPlanogram = isPlanogram;
+        writer.folder = inside.folder; // as for whoever opens a text
+        writer.places = inside;
+        text = base64Encode(bytesOf(writer));
+    });
+    return text;
 }
 
 } // namespace
@@ -67,27 +83,24 @@ std::unique_ptr<QorUniverse> loadModelFromBase64(std::string_view text, const Mo
     return open(inside, nullptr, [&](LoadSession& session) { return session.readText(text); });
 }
 
-bool saveModelFile(QorUniverse& universe, const Str& path, const ModelPlaces& inside)
+bool saveModelFile(QorUniverse& universe, const Str& path, const ModelPlaces& inside, const QorObject* shown)
 {
-    return save(universe, nullptr, path, inside);
+    return save(universe, nullptr, shown, path, inside);
 }
 
 bool saveToFile(QorObject& object, const Str& path, const ModelPlaces& inside)
 {
-    return save(*object.getUniverse(), &object, path, inside);
+    return save(*object.getUniverse(), &object, nullptr, path, inside);
 }
 
-Str saveModelToBase64(QorUniverse& universe, QorObject* onlyShown, const ModelPlaces& inside)
+Str saveModelToBase64(QorUniverse& universe, const ModelPlaces& inside, const QorObject* shown)
 {
-    Str text;
-    attempt("Writing a model", [&] {
-        ModelWriter writer(universe, nullptr, ModelForm::File);
-        writer.onlyShown = onlyShown;
-        writer.folder = inside.folder; // as for whoever opens a text
-        writer.places = inside;
-        text = base64Encode(bytesOf(writer));
-    });
-    return text;
+    return saveText(universe, shown, false, inside);
+}
+
+Str savePlanogramToBase64(const QorObject& planogram, const ModelPlaces& inside)
+{
+    return saveText(*planogram.getUniverse(), &planogram, true, inside);
 }
 
 } // namespace qorin

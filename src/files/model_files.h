@@ -25,14 +25,20 @@ std::unique_ptr<QorUniverse> openModelFile(const Str& path, const ModelPlaces& i
                                            ModelDownloads* background = nullptr);
 std::unique_ptr<QorUniverse> loadModelFromBase64(std::string_view text, const ModelPlaces& inside);
 
-// With the extension qmo_b64 the file gets Base64 text.
-bool saveModelFile(QorUniverse& universe, const Str& path, const ModelPlaces& inside = {});
+// With the extension qmo_b64 the file gets Base64 text. The model opens again with the object that is shown,
+// or with the topmost one that holds it.
+bool saveModelFile(QorUniverse& universe, const Str& path, const ModelPlaces& inside = {},
+                   const QorObject* shown = nullptr);
 
 // The object alone, with all that it needs.
 bool saveToFile(QorObject& object, const Str& path, const ModelPlaces& inside = {});
 
-// Empty when the model is too large. With an object, the text leaves out the pictures, and all objects but
-// this one and what it holds.
-Str saveModelToBase64(QorUniverse& universe, QorObject* onlyShown = nullptr, const ModelPlaces& inside = {});
+// Empty when the model is too large.
+Str saveModelToBase64(QorUniverse& universe, const ModelPlaces& inside = {},
+                      const QorObject* shown = nullptr);
+
+// The same for a database, which has all else: the text leaves out the pictures that are elsewhere, and the
+// objects that this one does not hold.
+Str savePlanogramToBase64(const QorObject& planogram, const ModelPlaces& inside = {});
 
 } // namespace qorin

@@ -47,10 +47,10 @@ void select(const ModelWriter& writer)
         list->setAllMarks(!writer.object);
     if (writer.object)
         selectObject(universe, *writer.object);
-    if (!writer.onlyShown)
+    if (!writer.isPlanogram)
         return;
     universe.objects.setAllMarks(false);
-    for (QorObject* const object : writer.onlyShown->withContents())
+    for (QorObject* const object : writer.shown->withContents())
         object->mark = true;
 }
 

@@ -37,10 +37,10 @@ void ModelWriter::objectInside(const QorObject& inside)
     value<NumberInModel>(std::int32_t{inside.getNumber()});
 }
 
-bool ModelWriter::isStored(const QorObject* shown) const
+bool ModelWriter::isStored(const QorObject* target) const
 {
     return form == ModelForm::Snapshot ||
-           (shown && (numberOf(shown) || modelPlaces.contains(shown->getUniverse())));
+           (target && (numberOf(target) || modelPlaces.contains(target->getUniverse())));
 }
 
 } // namespace qorin

@@ -35,9 +35,12 @@ public:
     QorObject* const object;
     const ModelForm form;
 
-    // With one, the universe is written without pictures, and without the objects that this one does not
-    // hold.
-    QorObject* onlyShown = nullptr;
+    // What the view shows of the universe, if anything. Files begin with it, or else with the topmost object
+    // that holds it: what is left over from earlier must not be taken for the scene.
+    const QorObject* shown = nullptr;
+
+    // Leaves out the pictures that are elsewhere, and the objects that the shown one does not hold.
+    bool isPlanogram = false;
 
     // Where the names of pictures start from when the model is read, and where those inside it are looked
     // for.
@@ -131,7 +134,7 @@ public:
 
     // Whether others can refer to the object, here or in a model inside this one. Null is nothing to refer
     // to, but a snapshot knows it again.
-    bool isStored(const QorObject* shown) const;
+    bool isStored(const QorObject* target) const;
 
     // Of the instances that are written, among those of their object.
     std::unordered_map<const SO*, std::int32_t> instancePlaces;

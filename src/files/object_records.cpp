@@ -294,7 +294,28 @@ const RecordField<QorObject> ObjectFields[] = {
                                              &QorObject::newHotSegment),
 };
 
-// What is shown comes before what shows it.
+// Null at the top.
+const QorObject* findHolder(const QorObject& object)
+{
+    for (const SO* const instance : object.getSOsShowingThis())
+        if (instance->getUniverse() == object.getUniverse())
+            return &instance->getHolder();
+    return nullptr;
+}
+
+// All that the top object shows above the one that the user sees.
+std::unordered_set<const QorObject*> findScene(const ModelWriter& writer)
+{
+    const QorObject* top = writer.shown;
+    if (!top)
+        return {};
+    while (const QorObject* const holder = findHolder(*top))
+        top = holder;
+    const std::vector<QorObject*> contents = top->withContents();
+    return {contents.begin(), contents.end()};
+}
+
+// What is shown comes before what shows it, and the scene before what nobody shows any more.
 std::vector<const QorObject*> inOrder(const ModelWriter& writer)
 {
     std::vector<const QorObject*> ordered;
@@ -302,9 +323,11 @@ std::vector<const QorObject*> inOrder(const ModelWriter& writer)
     const auto isNext = [&](const QorObject& object) {
         return object.mark && object.getUniverse() == &writer.universe && met.insert(&object).second;
     };
-    for (const QorObject& top : writer.universe.objects)
-        if (isNext(top))
-            std::ranges::copy(top.collect(isNext), std::back_inserter(ordered));
+    const std::unordered_set<const QorObject*> scene = findScene(writer);
+    for (const bool isScene : {true, false})
+        for (const QorObject& top : writer.universe.objects)
+            if (scene.contains(&top) == isScene && isNext(top))
+                std::ranges::copy(top.collect(isNext), std::back_inserter(ordered));
     return ordered;
 }
 

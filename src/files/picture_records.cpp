@@ -3,6 +3,7 @@
 #include "files/node_records.h"
 #include "files/record_fields.h"
 #include "os/download.h"
+#include "os/files.h"
 #include "pictures/picture_codec.h"
 #include "scene/qor_picture.h"
 #include "scene/qor_universe.h"
@@ -57,26 +58,35 @@ try {
                  "\" in the model cannot be read: " + reason.what());
 }
 
-// A picture that is not inside, perhaps since its server is away, has to be found from where the model will
-// be.
-Str storedNameOf(const ModelWriter& writer, const QorPicture& picture, bool holdsPictures)
+// Where the name leads now: what has come with a scene may be nowhere else.
+bool isFoundByName(const QorPicture& picture)
 {
-    const bool isInside = writer.form == ModelForm::Snapshot ||
-                          (holdsPictures && (picture.getPicture() || picture.getVideoData()));
-    const Str& name = picture.getFileName();
-    return isInside ? name : movedStoredPath(name, picture.getUniverse()->getName(), writer.folder);
+    if (picture.getFileName().empty())
+        return picture.getName().empty(); // a text that a planogram has drawn, and draws again
+    const Str place = picture.findPlace();
+    return canReadFile(place) || (isAddress(place) && !findInCache(place, {}).empty());
+}
+
+// What lies below the folder of the model is named from there. A picture that is not inside, perhaps since
+// its server is away, has to be found in any case.
+Str storedNameOf(const ModelWriter& writer, const QorPicture& picture, bool isHeld)
+{
+    const Str &name = picture.getFileName(),
+              moved = movedStoredPath(name, picture.getUniverse()->getName(), writer.folder);
+    const bool isInside = isHeld && (picture.getPicture() || picture.getVideoData());
+    return isInside && isAbsolutePath(moved) ? name : moved;
 }
 
 void writePictures(ModelWriter& writer)
 {
-    const bool holdsPictures =
-        writer.form == ModelForm::Snapshot || (writer.universe.getSavePictures() && !writer.onlyShown);
+    const bool isFile = writer.form == ModelForm::File,
+               holdsAll = writer.universe.getSavePictures() && !writer.isPlanogram;
     writer.nodes(PictureList, PictureRecord, writer.universe.pictures, [&](QorPicture& picture) {
-        const bool isHeld = writer.form == ModelForm::File && holdsPictures;
+        const bool isHeld = isFile && (holdsAll || !isFoundByName(picture));
         if (isHeld)
             picture.load(false, false); // one that nobody has looked at yet may still be a file
         if (!picture.getFileName().empty())
-            writer.text(FileName, storedNameOf(writer, picture, holdsPictures));
+            writer.text(FileName, isFile ? storedNameOf(writer, picture, isHeld) : picture.getFileName());
         if (writer.form == ModelForm::Snapshot)
             writer.kept.pictures.push_back(picture.getContent());
         else if (isHeld && !picture.getVideoData())

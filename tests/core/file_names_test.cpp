@@ -127,6 +127,28 @@ TEST_F(StoredPaths, AreMadeIndependentOfTheirFolder)
         EXPECT_EQ(absoluteStoredPath(c.path, c.folder), c.absolute) << c.path;
 }
 
+TEST_F(StoredPaths, FindTheSameFromAnotherFolder)
+{
+    const Str models = root_ + "/Models/", wood = models + "Textures/Wood.JPG";
+    const struct {
+        Str path, folder, otherFolder, moved;
+    } cases[] = {
+        {"b.txt", models, models + "Textures/..", "b.txt"},
+        {"b.txt", models, root_, "Models/b.txt"},
+        {"b.txt", models, models + "Textures", models + "b.txt"},
+        {wood, models, models, "Textures/Wood.JPG"},
+        {wood, models, models + "Textures/../", "Textures/Wood.JPG"},
+        {wood, models, root_ + "/Mod", wood},
+        {wood, models, "", wood},
+        {"gone.jpg", models, root_, "Models/gone.jpg"},
+        {"http://server/shop/wood.jpg", models, "http://server/", "shop/wood.jpg"},
+        {"http://server/shop/wood.jpg", models, models, "http://server/shop/wood.jpg"},
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(movedStoredPath(c.path, c.folder, c.otherFolder), c.moved)
+            << c.path << ' ' << c.otherFolder;
+}
+
 TEST_F(StoredPaths, MayBeOfAnyLength)
 {
     const Str longName(100000, 'x');

@@ -137,6 +137,37 @@ TEST_F(ModelFilesTest, DoesWithoutAModelInsideThatIsTooLarge)
     EXPECT_EQ(shop->firstTopObject()->getName(), "shop.qmo");
 }
 
+// Parts of what was deleted stand in front of the shop.
+TEST_F(ModelFilesTest, OpensWithWhatWasShown)
+{
+    QorUniverse universe;
+    universe.objects.add("Leftover");
+    QorObject &shelf = universe.objects.add("Shelf"), &shop = universe.objects.add("Shop");
+    shop.createSO(&shelf);
+    for (const QorObject* const shown : {&shop, &shelf}) {
+        ASSERT_TRUE(saveModelFile(universe, folder / "shop.qmo", {}, shown));
+        EXPECT_EQ(open("shop.qmo")->firstTopObject()->getName(), "Shop");
+        EXPECT_EQ(
+            loadModelFromBase64(saveModelToBase64(universe, {}, shown), {})->firstTopObject()->getName(),
+            "Shop");
+    }
+}
+
+// Databases have no "+" in the names of products, but the user may have taken one from a folder.
+TEST_F(ModelFilesTest, TakesAPlusWhereThereIsNoUnderscore)
+{
+    save("A+E.qmo", {});
+    save("B+F.qmo", {});
+    save("B_F.qmo", {});
+    save("shop.qmo", {"A+E.qmo", "B+F.qmo"});
+    ModelPlaces places(folder.path());
+    places.hasUnderscoresForPlus = true;
+    const auto shop = openModelFile(folder / "shop.qmo", places);
+    ASSERT_TRUE(shop);
+    EXPECT_EQ(inside(*shop, "A+E.qmo").objects.getFirst()->getName(), "A+E.qmo");
+    EXPECT_EQ(inside(*shop, "B+F.qmo").objects.getFirst()->getName(), "B_F.qmo");
+}
+
 TEST_F(ModelFilesTest, KeepsTheOldFileWhenTheNewOneCannotBeWritten)
 {
     save("shop.qmo", {});
@@ -167,7 +198,7 @@ TEST_F(ModelFilesTest, LeavesOutWhatAPlanogramDoesNotShow)
     QorObject &tin = universe.objects.add("Tin"), &shelf = universe.objects.add("Shelf");
     universe.objects.add("Box");
     shelf.createSO(&tin);
-    const auto read = loadModelFromBase64(saveModelToBase64(universe, &shelf), {});
+    const auto read = loadModelFromBase64(savePlanogramToBase64(shelf), {});
     ASSERT_TRUE(read);
     EXPECT_EQ(read->objects.count(), 2u);
     EXPECT_EQ(read->firstTopObject()->getName(), "Shelf");
@@ -206,7 +237,7 @@ TEST_F(ModelFilesTest, KeepsWhatIsBorrowed)
     const QorPicture* const readGrain = readOak->getSlot(QorMaterial::Texture).picture;
     ASSERT_TRUE(readGrain);
     EXPECT_EQ(read->background.getPicture(), readGrain);
-    EXPECT_EQ(readGrain->getFileName(), folder / "other/oak.png");
+    EXPECT_EQ(readGrain->getFileName(), "other/oak.png");
     EXPECT_EQ(read->lightSources.getFirst()->getColor()->getRGB(), brown.getRGB());
 }
 

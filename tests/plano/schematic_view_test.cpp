@@ -85,7 +85,7 @@ TEST_F(SchematicViewTest, ReadsTheNamesAgainInAModelWithoutPictures)
 {
     put(shelf(addBay(), 1), 500, 100);
     update();
-    const auto opened = loadModelFromBase64(saveModelToBase64(universe, &planogram), {});
+    const auto opened = loadModelFromBase64(savePlanogramToBase64(planogram), {});
     ASSERT_TRUE(opened);
     QorObject& shown = *opened->firstTopObject();
     const auto box = [&]() -> const QorObject& {

@@ -86,6 +86,10 @@ TEST_F(PlacesTest, AreFoundFromWhereASceneIsSaved)
     EXPECT_EQ(user.run("Model Open 'added.qmo'"), "OK");
     user.run("Object SetCurrent 1");
     EXPECT_EQ(whatShows(user), all);
+
+    EXPECT_EQ(user.run("Model Save '" + shop / "added.qmo" + "'"), "1");
+    EXPECT_EQ(user.run("Model Open '" + shop / "added.qmo" + "'"), "OK");
+    EXPECT_EQ(user.run("Picture[0] FileName"), "tea.png");
 }
 
 // A folder with all that belongs together can be moved or sent as a whole.
@@ -100,6 +104,25 @@ TEST_F(PlacesTest, HaveNoFoldersInTheirNamesWithoutNeed)
         std::filesystem::rename(shop / file, moved / file);
     EXPECT_EQ(user.run("Model Open '" + moved / "again.qmo" + "'"), "OK");
     EXPECT_EQ(whatShows(user), "tea on tea and a picture");
+}
+
+// Of a picture that came inside a scene there may be no file.
+TEST_F(PlacesTest, AreNoReasonToLosePictures)
+{
+    User user(shop.path());
+    user.run("Model Open 'shop.qmo'");
+    user.run("Model SavePictures 1");
+    EXPECT_EQ(user.run("Model Save '" + host / "alone.qmo" + "'"), "1");
+    EXPECT_EQ(user.run("Model Open '" + host / "alone.qmo" + "'"), "OK");
+    user.run("Model SavePictures 0");
+    std::filesystem::remove(shop / "tea.png");
+    EXPECT_EQ(user.run("Model Save '" + host / "alone.qmo" + "'"), "1");
+    EXPECT_EQ(user.run("Model Open '" + host / "alone.qmo" + "'"), "OK");
+    EXPECT_THAT(whatShows(user), testing::HasSubstr("a picture"));
+
+    user.run("Player SetPlanoEnabled 1");
+    EXPECT_EQ(user.run("Model OpenFromString " + user.run("Model SaveToString")), "OK");
+    EXPECT_THAT(whatShows(user), testing::HasSubstr("a picture"));
 }
 
 // A file that somebody has moved, or a server that is away for a moment, costs nobody his work.

@@ -516,7 +516,7 @@ TEST_F(PlannerTest, ChangesTheSizeOfLetters)
 
 TEST_F(PlannerTest, PicksColorsFromModelsInEvenLight)
 {
-    const Str model = saveModelToBase64(user->scene(), nullptr);
+    const Str model = saveModelToBase64(user->scene());
     for (const ToolId tool : {ToolId::PlanoSODragWorldYZ, ToolId::PlanoPick}) {
         choose(tool);
         EXPECT_EQ(user->run("Model OpenFromString " + model), "OK");

@@ -271,6 +271,18 @@ TEST_F(PlanogramStatementsTest, MakeProjectsThatAreGreyBehind)
     EXPECT_EQ(user->player->getView().getSettings().background, (Vect3{1, 1, 1}));
 }
 
+// The model of a shelf outlives it, and nothing shows that any more.
+TEST_F(PlanogramStatementsTest, MakeProjectsThatOpenAsThemselves)
+{
+    run("Plano AddBay");
+    const Str project = run("Object Name");
+    for (const char* const statement :
+         {"Model Save 'shop.qmo'", "Model Open 'shop.qmo'", "Instance[2] Delete", "Model Save 'shop.qmo'",
+          "Model Open 'shop.qmo'"})
+        EXPECT_NE(run(statement), "0") << statement;
+    EXPECT_EQ(run("Object Name"), project);
+}
+
 // The row from left to right.
 TEST_F(PlanogramStatementsTest, PutAnotherProjectBehindThisOne)
 {

@@ -86,7 +86,7 @@ protected:
         planogram.createSO(&makeItem("type=product,name=Samples", 100))->setPosition({2000, 50, 0});
     }
 
-    void open() { ASSERT_EQ(run("Model OpenFromString " + saveModelToBase64(universe, nullptr)), "OK"); }
+    void open() { ASSERT_EQ(run("Model OpenFromString " + saveModelToBase64(universe)), "OK"); }
     void showLabels()
     {
         for (const char* const statement :
