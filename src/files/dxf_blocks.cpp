@@ -1,6 +1,7 @@
 #include "files/dxf_blocks.h"
 
 #include <algorithm>
+#include <cmath>
 #include <unordered_map>
 
 namespace qorin {
@@ -22,10 +23,27 @@ public:
         for (auto block = drawing_.blocks.rbegin(); block != drawing_.blocks.rend(); ++block)
             if (!states_.contains(&*block))
                 linkWithContents(*block);
+        findScales();
         return std::move(linked_);
     }
 
 private:
+    void findScales()
+    {
+        // Whatever shows a block comes before it.
+        for (auto holder = linked_.rbegin(); holder != linked_.rend(); ++holder) {
+            if (!(*holder)->isInserted)
+                (*holder)->scale = (*holder)->heightScale = 1;
+            for (const DXFInsert& insert : (*holder)->inserts) {
+                const Vect3& scales = insert.scales;
+                const float scale = std::max(std::abs(scales.x), std::abs(scales.y));
+                DXFBlock& shown = *insert.block;
+                shown.scale = std::max(shown.scale, (*holder)->scale * scale);
+                shown.heightScale = std::max(shown.heightScale, (*holder)->heightScale * std::abs(scales.z));
+            }
+        }
+    }
+
     void linkWithContents(DXFBlock& top)
     {
         enter(top);

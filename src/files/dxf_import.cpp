@@ -8,6 +8,7 @@
 #include "files/import_options.h"
 #include "files/load_session.h"
 #include "scene/mesh/face_orientation.h"
+#include "scene/mesh/mesh_normals.h"
 #include "scene/mesh/smoothing.h"
 #include "scene/qor_color.h"
 #include "scene/qor_material.h"
@@ -35,10 +36,12 @@ constexpr std::size_t InstanceSize = 1000, MeshSize = 2000;
 
 class SceneMaker {
 public:
-    SceneMaker(QorUniverse& universe, const DXFImportOptions& options, LoadSession& session)
+    SceneMaker(QorUniverse& universe, const DXFImportOptions& options, LoadSession& session,
+               std::optional<DXFPen> pen)
         : universe_(universe),
           options_(options),
-          session_(session)
+          session_(session),
+          pen_(pen)
     {
     }
 
@@ -49,12 +52,14 @@ private:
     void addObjects(const std::vector<DXFBlock>& blocks);
     void addMeshes(const DXFBlock& block, QorObject& object);
     QorShape* addMesh(const DXFBlock& block, const DXFLayerEntities& entities, const Str& name);
+    std::optional<DXFPen> penFor(const DXFBlock& block) const;
     void finishMeshes();
     void addInstance(const DXFInsert& insert, const DXFBlock& holder);
 
     QorUniverse& universe_;
     const DXFImportOptions& options_;
     LoadSession& session_;
+    const std::optional<DXFPen> pen_;
 
     std::vector<QorMaterial*> materials_; // of the layers
     std::unordered_map<const DXFBlock*, QorObject*> objects_;
@@ -121,12 +126,21 @@ void SceneMaker::addMeshes(const DXFBlock& block, QorObject& object)
     }
 }
 
+// A block may be drawn in other units than the plan that shows it. The lines of both look alike.
+std::optional<DXFPen> SceneMaker::penFor(const DXFBlock& block) const
+{
+    const auto inBlock = [](float length, float scale) { return scale > 1e-6f ? length / scale : length; };
+    return pen_ ? std::optional(
+                      DXFPen{inBlock(pen_->width, block.scale), inBlock(pen_->thickness, block.heightScale)})
+                : std::nullopt;
+}
+
 // Null when there is nothing to see.
 QorShape* SceneMaker::addMesh(const DXFBlock& block, const DXFLayerEntities& entities, const Str& name)
 {
     session_.spend(MeshSize + InstanceSize);
     QorShape& shape = universe_.shapes.add(name);
-    addShapeFaces(shape, entities, {block.basePoint, options_.getArcsAngle()}, session_);
+    addShapeFaces(shape, entities, {block.basePoint, options_.getArcsAngle(), penFor(block)}, session_);
     if (shape.getFaces().empty()) {
         universe_.shapes.removeNode(shape);
         return nullptr;
@@ -159,22 +173,53 @@ void SceneMaker::addInstance(const DXFInsert& insert, const DXFBlock& holder)
         instance->setMaterial(materials_[insert.block->layers.front().layer]);
 }
 
+bool hasVisibleFaces(const QorObject& object)
+{
+    const QorShape* const shape = object.getShape();
+    return shape && std::ranges::any_of(shape->getFaces(), [&](const ShapeFace& face) {
+               return faceNormal(*shape, face) != Vect3();
+           });
+}
+
+// A scene opens with its first object.
+bool showsSomething(const QorUniverse& universe)
+{
+    const QorObject* const shown = universe.firstTopObject();
+    return shown && std::ranges::any_of(shown->withContents(),
+                                        [](const QorObject* object) { return hasVisibleFaces(*object); });
+}
+
 } // namespace
 
 std::unique_ptr<QorUniverse> readDXF(std::string_view drawing, std::string_view name, std::string_view folder,
                                      const DXFImportOptions& options)
 {
-    std::optional<DXFDrawing> records = readDXFRecords(drawing, name);
+    const auto makeScene = [&](DXFDrawing& records, std::optional<DXFPen> pen) {
+        auto universe = std::make_unique<QorUniverse>(folder);
+        // One line of a drawing may ask for a million inserts, so here the size of the file is the measure.
+        const std::size_t worth = (std::size_t{1} << 29) + 1000 * drawing.size();
+        LoadSession session({}, nullptr, std::min(worth, getSpareMemory()));
+        SceneMaker(*universe, options, session, pen).make(records);
+        return universe;
+    };
+    std::optional<DXFDrawing> records = readDXFRecords(drawing, name, DXFEntities::Solid);
     if (!records)
         return nullptr;
-    auto universe = std::make_unique<QorUniverse>(folder);
-    // One line of a drawing may ask for a million inserts, so here the size of the file is the measure.
-    const std::size_t worth = (std::size_t{1} << 29) + 1000 * drawing.size();
-    LoadSession session({}, nullptr, std::min(worth, getSpareMemory()));
-    SceneMaker(*universe, options, session).make(*records);
-    if (universe->shapes.isEmpty())
-        traceMessage("The drawing has nothing to show: no faces, and no lines with a thickness or a width");
-    return universe;
+    auto universe = makeScene(*records, {});
+    if (showsSomething(*universe))
+        return universe;
+
+    // This is a plan, if anything. How large it is, lines without a width tell.
+    records = readDXFRecords(drawing, name, DXFEntities::All);
+    universe = makeScene(*records, DXFPen());
+    if (const QorObject* const plan = universe->firstTopObject()) {
+        const float width = plan->computeBox(false).largestExtent() / 1000;
+        universe = makeScene(*records, DXFPen{width, width});
+        if (showsSomething(*universe))
+            return universe;
+    }
+    traceMessage("The drawing has nothing to show: no faces, lines, circles, arcs or polylines");
+    return nullptr;
 }
 
 } // namespace qorin

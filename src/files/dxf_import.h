@@ -2,7 +2,8 @@
 //
 // Every layer gets a colour and a material of its own. Every block, and the drawing itself, becomes an object
 // with a mesh for each layer in it, and whatever inserts a block gets an instance of its object. Lines,
-// circles and their like show only when they have a thickness, along which they become walls.
+// circles and their like become walls along their thickness. Flat ones show only in a plan, which has nothing
+// else: there they are thin bars.
 #pragma once
 
 #include "core/str.h"
@@ -15,7 +16,7 @@ class DXFImportOptions;
 class QorUniverse;
 
 // The drawing itself gets this name. What cannot be understood is left out. Null when this is no drawing, or
-// one that shows more than anybody can draw.
+// one that shows nothing, or more than anybody can draw.
 std::unique_ptr<QorUniverse> readDXF(std::string_view drawing, std::string_view name, std::string_view folder,
                                      const DXFImportOptions& options);
 

@@ -24,7 +24,7 @@ Mat3 arbitraryAxisMatrix(const Vect3& normal)
 
 class Reader {
 public:
-    explicit Reader(std::string_view name) : drawingName_(name) {}
+    Reader(std::string_view name, DXFEntities wanted) : drawingName_(name), wanted_(wanted) {}
 
     std::optional<DXFDrawing> read(std::string_view file);
 
@@ -73,6 +73,7 @@ private:
     void addExtruded(std::vector<T> DXFLayerEntities::*list, const T& entity);
 
     const std::string_view drawingName_;
+    const DXFEntities wanted_;
     DXFDrawing drawing_;
     bool hasSections_ = false;
     bool isInBlock_ = false; // which is the last one
@@ -196,7 +197,7 @@ void Reader::add(std::vector<T> DXFLayerEntities::*list, T entity, std::string_v
 template <class T>
 void Reader::addExtruded(std::vector<T> DXFLayerEntities::*list, const T& entity)
 {
-    if (entity.thickness != 0)
+    if (entity.thickness != 0 || wanted_ == DXFEntities::All)
         add(list, entity, fields_.layer());
 }
 
@@ -267,9 +268,9 @@ void Reader::finishLightPolyline()
 
 } // namespace
 
-std::optional<DXFDrawing> readDXFRecords(std::string_view file, std::string_view name)
+std::optional<DXFDrawing> readDXFRecords(std::string_view file, std::string_view name, DXFEntities wanted)
 {
-    return Reader(name).read(file);
+    return Reader(name, wanted).read(file);
 }
 
 } // namespace qorin

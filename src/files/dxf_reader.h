@@ -10,8 +10,12 @@
 
 namespace qorin {
 
+// Flat lines, those without a thickness, are there to help in a drawing of solid things, and all that there
+// is in a plan.
+enum class DXFEntities { Solid, All };
+
 // The drawing itself becomes a block of this name. What is there of a damaged file is taken. Nothing when
 // this is no drawing at all.
-std::optional<DXFDrawing> readDXFRecords(std::string_view file, std::string_view name);
+std::optional<DXFDrawing> readDXFRecords(std::string_view file, std::string_view name, DXFEntities wanted);
 
 } // namespace qorin

@@ -91,6 +91,9 @@ struct DXFBlock {
     std::vector<DXFInsert> inserts{};
     bool isInserted = false;
 
+    // How much larger the drawing shows it at most; known when the blocks are linked.
+    float scale = 0, heightScale = 0;
+
     bool isEmpty() const { return layers.empty() && inserts.empty(); }
 
     // Then the block is one mesh, which gets its material where it is inserted.

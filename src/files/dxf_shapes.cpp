@@ -58,7 +58,8 @@ private:
 
     enum Side { Up, Down };
     void addPolygon(const Vertices& corners, Side side = Up);
-    void addPlate(const std::vector<Vect3>& outline, const DXFExtrudedEntity& entity);
+    void addPlate(const std::vector<Vect3>& corners, const DXFExtrudedEntity& entity);
+    void addBars(const std::vector<Vect3>& points, const Mat3& axes, Ends ends);
 
     void addArc(const DXFCircle& circle, float start, float sweep, int pieces, Ends ends);
     void addBands(const DXFPolyline& line, std::size_t segments);
@@ -111,6 +112,10 @@ void MeshMaker::addWalls(const Vertices& bottom, const Vertices& top, Ends ends)
 
 void MeshMaker::addWalls(const std::vector<Vect3>& points, const DXFExtrudedEntity& entity, Ends ends)
 {
+    if (entity.thickness == 0) {
+        addBars(points, entity.axes, ends);
+        return;
+    }
     const Vertices bottom = addVertices(points);
     addWalls(bottom, addVertices(raised(points, entity)), ends);
 }
@@ -125,9 +130,8 @@ void MeshMaker::addPolygon(const Vertices& corners, Side side)
         shape_.addFace(corners);
 }
 
-void MeshMaker::addPlate(const std::vector<Vect3>& outline, const DXFExtrudedEntity& entity)
+void MeshMaker::addPlate(const std::vector<Vect3>& corners, const DXFExtrudedEntity& entity)
 {
-    const std::vector<Vect3> corners = placed(outline, entity);
     const Vertices bottom = addVertices(corners);
     addPolygon(bottom, Down);
     if (entity.thickness == 0)
@@ -135,6 +139,22 @@ void MeshMaker::addPlate(const std::vector<Vect3>& outline, const DXFExtrudedEnt
     const Vertices top = addVertices(raised(corners, entity));
     addPolygon(top);
     addWalls(bottom, top, Closed);
+}
+
+void MeshMaker::addBars(const std::vector<Vect3>& points, const Mat3& axes, Ends ends)
+{
+    const auto [width, thickness] = options_.pen.value_or(DXFPen());
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        const std::size_t next = i + 1 < points.size() ? i + 1 : 0;
+        if (next == 0 && ends == Open)
+            return;
+        const Vect3 &a = points[i], &b = points[next], way = normalised(b - a);
+        // Where a line leaves the plane at a right angle, the plane does not say where it is wide.
+        const bool isUpright = std::abs(dot(way, axes.z)) > 0.999f;
+        const DXFExtrudedEntity bar{thickness, isUpright ? Mat3{axes.y, axes.z, axes.x} : axes};
+        const Vect3 side = width / 2 * normalised(cross(bar.axes.z, way));
+        addPlate({a + side, a - side, b - side, b + side}, bar);
+    }
 }
 
 // Programs write a mesh face by face, and each corner as often as faces meet there.
@@ -163,7 +183,7 @@ void MeshMaker::addFaces(const std::vector<DXFFace>& faces)
     }
 }
 
-void MeshMaker::add(const DXFSolid& solid) { addPlate(outlineOf(solid.corners), solid); }
+void MeshMaker::add(const DXFSolid& solid) { addPlate(placed(outlineOf(solid.corners), solid), solid); }
 
 void MeshMaker::add(const DXFLine& line) { addWalls({line.start, line.end}, line, Open); }
 
@@ -210,20 +230,26 @@ void MeshMaker::addLine(const DXFPolyline& line)
                           });
     if (hasWidth)
         addBands(line, ends == Closed ? vertices.size() : vertices.size() - 1);
-    else if (line.thickness != 0)
+    else if (line.thickness != 0 || options_.pen)
         addWalls(placed(positionsOf(vertices), line), line, ends);
 }
 
 void MeshMaker::addBands(const DXFPolyline& line, std::size_t segments)
 {
+    const auto& pen = options_.pen;
+    const auto widthOf = [&](float own, float common) {
+        const float width = own >= 0 ? own : common;
+        return pen ? std::max(width, pen->width) : width;
+    };
+    const DXFExtrudedEntity band{line.thickness == 0 && pen ? pen->thickness : line.thickness, line.axes};
     for (std::size_t i = 0; i < segments; ++i) {
         const DXFVertex& from = line.vertices[i];
         const Vect3 &a = from.position, &b = line.vertices[(i + 1) % line.vertices.size()].position;
-        const float startWidth = from.startWidth >= 0 ? from.startWidth : line.startWidth;
-        const float endWidth = from.endWidth >= 0 ? from.endWidth : line.endWidth;
+        const float startWidth = widthOf(from.startWidth, line.startWidth),
+                    endWidth = widthOf(from.endWidth, line.endWidth);
         const Vect3 side = normalised(Vect3{a.y - b.y, b.x - a.x});
         const Vect3 atStart = startWidth / 2 * side, atEnd = endWidth / 2 * side;
-        addPlate({a + atStart, a - atStart, b - atEnd, b + atEnd}, line);
+        addPlate(placed({a + atStart, a - atStart, b - atEnd, b + atEnd}, band), band);
     }
 }
 

@@ -150,6 +150,28 @@ TEST(DXFImport, MakesFacesOfEntities)
          6,
          {},
          {3, 4, 0}},
+
+        // Of a flat plan all lines are at least a thousandth of its size wide and thick.
+        {"0 LINE 11 1000", 8, 0, 6, 4002, {0, -0.5f, 0}, {1000, 0.5f, 1}},
+        {"0 LINE 31 1000", 8, 0, 6, 4002, {0, -0.5f, 0}, {1, 0.5f, 1000}},
+        {"0 LINE 11 1000 230 -1", 8, 0, 6, 4002, {0, -0.5f, -1}, {1000, 0.5f, 0}},
+        {"0 CIRCLE 40 500", 296, 0, 222, 12614, {-498.698f, -500.048f, 0}, {500.498f, 500.048f, 0.999f}},
+        {"0 LWPOLYLINE 70 1 10 0 20 0 10 100 20 0 10 100 20 100 10 0 20 100",
+         32,
+         0,
+         24,
+         160.08,
+         {-0.05f, -0.05f, 0},
+         {100.05f, 100.05f, 0.1f}},
+        {"0 LWPOLYLINE 43 20 10 0 10 1000", 8, 0, 6, 42040, {0, -10, 0}, {1000, 10, 1}},
+        {"0 POLYLINE 0 VERTEX 40 0 41 0 0 VERTEX 10 1000 0 SEQEND",
+         8,
+         0,
+         6,
+         4002,
+         {0, -0.5f, 0},
+         {1000, 0.5f, 1}},
+        {"0 SOLID 11 3 22 1 13 3 23 1", 4, 0, 1, 3, {}, {3, 1, 0}},
     };
     for (const EntityCase& each : cases) {
         SCOPED_TRACE(each.entity);
@@ -200,7 +222,8 @@ TEST(DXFImport, MakesObjectsOfBlocks)
         {post, face + "Floor", "Plan=Floor Post=Post_Steel"}, // the scene begins with the first one
 
         // Nothing comes of what is flat, has no faces, is not there or is outside of everything.
-        {" 0 BLOCK 2 Empty 0 LINE 11 1 0 ENDBLK " + face + "Lost", insert("Empty") + insert("Missing"), ""},
+        {post + " 0 BLOCK 2 Empty 0 LINE 11 1 0 ENDBLK " + face + "Lost",
+         insert("Empty") + insert("Missing") + insert("Post"), "Post=Post_Steel Plan(Post:Steel)"},
         {post, insert("Post") + " 0 POLYLINE 8 Flat 0 VERTEX 0 VERTEX 10 1 0 SEQEND",
          "Post=Post_Steel Plan(Post:Steel)"},
 
@@ -235,6 +258,27 @@ TEST(DXFImport, PlacesInsertedBlocks)
         const Box3& box = universe->objects.findName("Plan")->getBox();
         EXPECT_PRED2(areNear, box.min, each.low);
         EXPECT_PRED2(areNear, box.max, each.high);
+    }
+}
+
+// In whatever units the blocks are, as their lines belong to one plan.
+TEST(DXFImport, DrawsAllLinesOfAPlanAlike)
+{
+    const Str blocks = "0 SECTION 2 BLOCKS 0 BLOCK 2 Unit 0 LINE 11 1 0 ENDBLK "
+                       "0 BLOCK 2 Tens 0 INSERT 2 Unit 41 10 42 10 0 ENDBLK";
+    const struct {
+        const char* insert;
+        float height;
+    } cases[] = {{"2 Unit 41 1000 42 1000 43 1000", 1},
+                 {"2 Unit 41 1000 42 1000", 1},
+                 {"2 Unit 41 1000 42 1000 43 0", 0},
+                 {"2 Tens 41 100 42 -100", 1}};
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.insert);
+        const auto universe = read(withEntities(Str("0 INSERT ") + each.insert, blocks));
+        const Box3& box = universe->objects.findName("Plan")->getBox();
+        EXPECT_PRED2(areNear, box.min, (Vect3{0, -0.5f, 0}));
+        EXPECT_PRED2(areNear, box.max, (Vect3{1000, 0.5f, each.height}));
     }
 }
 
@@ -290,7 +334,7 @@ TEST(DXFImport, ReadsLinesAsProgramsWriteThem)
               drawing = "0\nSECTION\n2\nENTITIES\n" + face;
     const auto layerOf = [&](const Str& text) {
         const auto universe = read(text, asDrawn());
-        return universe->materials.isEmpty() ? "" : universe->materials.getFirst()->getName();
+        return universe ? universe->materials.getFirst()->getName() : "";
     };
     const Str end = "\n0\nEOF";
     EXPECT_EQ(layerOf(drawing + "W\xE4nde" + end), "W\xC3\xA4nde");
@@ -325,13 +369,15 @@ TEST(DXFImport, LeavesOutWhatHasNoSoundNumbers)
             << broken;
 }
 
-TEST(DXFImport, TellsWhyAFlatPlanShowsNothing)
+TEST(DXFImport, RefusesWhatShowsNothing)
 {
     const TraceRecorder trace;
-    EXPECT_TRUE(read(withEntities("0 LINE 39 1 11 1")));
+    EXPECT_TRUE(read(withEntities("0 LINE 11 1")));
     EXPECT_EQ(trace.messages.size(), 0u);
-    EXPECT_TRUE(read(withEntities("0 LINE 11 1 0 POLYLINE 0 VERTEX 0 VERTEX 10 1 0 SEQEND")));
-    EXPECT_EQ(trace.messages.size(), 1u);
+    for (const char* const entities :
+         {"", "0 TEXT 1 Kitchen", "0 LINE 10 1 11 1", "0 INSERT 2 Missing", "0 POLYLINE 0 VERTEX 0 SEQEND"})
+        EXPECT_FALSE(read(withEntities(entities))) << entities;
+    EXPECT_EQ(trace.messages.size(), 5u);
 }
 
 TEST(DXFImport, RefusesOnlyWhatIsNoDrawing)

@@ -190,6 +190,26 @@ TEST_F(ForeignModels, OpenInAPlayer)
         EXPECT_EQ(user.run(statement), answer) << statement;
 }
 
+TEST_F(ForeignModels, ShowFlatPlansFromAbove)
+{
+    ASSERT_TRUE(joinDesktop());
+    const DXFPairs lines{{0, "LINE"}, {11, "8"}, {0, "ARC"}, {40, "5"}, {51, "90"}};
+    ASSERT_TRUE(writeWholeFile(folder / "flat.dxf", dxfSection("ENTITIES", lines)));
+    ASSERT_TRUE(writeWholeFile(folder / "empty.dxf", dxfSection("ENTITIES", {{0, "TEXT"}})));
+    User user(folder.path());
+    const SampleAnswers answers{{"Model Open 'flat.dxf'", "OK"},
+                                {"Camera Orientation", "-90,90,0"},
+                                {"Model Save 'flat.qmo'", "1"},
+                                {"Model New", "1"},
+                                {"Camera Orientation", "0,0,0"},
+                                {"Model Open 'flat.qmo'", "OK"},
+                                {"Camera Orientation", "-90,90,0"},
+                                {"Model Open 'empty.dxf'", "UnknownError"},
+                                {"Object Name", "flat"}};
+    for (const auto& [statement, answer] : answers)
+        EXPECT_EQ(user.run(statement), answer) << statement;
+}
+
 TEST_F(ForeignModels, ComeBackFromAModelFile)
 {
     const ForeignSample plan = floorPlan(), shelf = supplierShelf();
