@@ -129,10 +129,11 @@ void SceneMaker::addMeshes(const DXFBlock& block, QorObject& object)
 // A block may be drawn in other units than the plan that shows it. The lines of both look alike.
 std::optional<DXFPen> SceneMaker::penFor(const DXFBlock& block) const
 {
+    if (!pen_)
+        return std::nullopt;
+    // Many drawings have a height of 0 for what is flat anyway.
     const auto inBlock = [](float length, float scale) { return scale > 1e-6f ? length / scale : length; };
-    return pen_ ? std::optional(
-                      DXFPen{inBlock(pen_->width, block.scale), inBlock(pen_->thickness, block.heightScale)})
-                : std::nullopt;
+    return DXFPen{inBlock(pen_->width, block.scale), inBlock(pen_->thickness, block.heightScale)};
 }
 
 // Null when there is nothing to see.
