@@ -55,8 +55,9 @@ extern "C" {
  * You may do anything here, also run an event loop, send statements and destroy the player that calls. */
 typedef int (*QorinEventCallback)(void* hostWindow, const char* eventText);
 
-/* The player asks for a text, in reply to an event that announces the question. Return the text, or null for
- * an empty one; it is copied at once. Both arguments belong to the player: leave them alone. */
+/* The player asks for the password of a model that is to be opened. Return it, or null when you have none; it
+ * is copied at once. Both arguments belong to the player: leave them alone. You may do anything here, as in
+ * the other callback, such as ask the user in a dialog. */
 typedef const char* (*QorinTextCallback)(void* control, void* destination);
 
 /* Makes a player that fills `hostWindow` and follows its size.

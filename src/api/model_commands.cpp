@@ -31,7 +31,12 @@ using Player = IQorinApplication;
 
 // Models from files.
 
-Str formatStatus(LoadStatus status) { return status == LoadStatus::ModelLoaded ? "OK" : "UnknownError"; }
+Str formatStatus(LoadStatus status)
+{
+    if (status == LoadStatus::ModelLoaded)
+        return "OK";
+    return status == LoadStatus::WrongPassword ? "WrongPassword" : "UnknownError";
+}
 
 auto load(const char* usage, LoadStatus (*load)(Player& player, std::string_view path), const char* sentence)
 {
@@ -257,10 +262,12 @@ const CommandClass& modelCommands()
                             getMetadata, "A text about the model, for people and catalogues."),
             elementFunction("SetMetadata key,'text'", "0", setMetadata, "The key is one of those above."),
             elementFunction("SetOwnerPassword 'text'", "0", setOwnerPassword,
-                            "For as long as the scene is open. No file has the password."),
-            withoutArguments(
-                "", elementFunction("GetOwnerPasswordHash", "",
-                                    [](Call&, Model& model) { return model.getOwnerPasswordHash(); })),
+                            "Whoever opens what is saved from now on must know it: see \"Files\". An "
+                            "empty one protects nothing."),
+            withoutArguments("", elementFunction(
+                                     "GetOwnerPasswordHash", "",
+                                     [](Call&, Model& model) { return model.getOwnerPasswordHash(); },
+                                     "What files have of the password. It cannot be found out from that.")),
             deprecated(withoutArguments("", function("GetOwnerName", [](Call&) { return Str("invalid"); }))),
 
             withoutArguments("0", elementFunction("GetModified", "0", isModified,

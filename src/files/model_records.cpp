@@ -25,7 +25,7 @@ const ModelPart Parts[] = {
     parts::pictures(),     parts::materials(),       parts::lightSources(),     parts::workLighting(),
     parts::realLighting(), parts::cameraTracks(),    parts::meshes(),           parts::events(),
     parts::metadata(),     parts::objects(),         parts::hookAssociations(), parts::background(),
-    parts::selectionBox(), parts::pictureSettings(),
+    parts::selectionBox(), parts::pictureSettings(), parts::ownerPassword(),
 };
 
 void selectObject(QorUniverse& universe, QorObject& object)

@@ -42,6 +42,7 @@ ModelPart realLighting();
 ModelPart cameraTracks();
 ModelPart events();
 ModelPart metadata();
+ModelPart ownerPassword();
 ModelPart background();
 ModelPart selectionBox();
 ModelPart pictureSettings();

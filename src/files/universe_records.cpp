@@ -154,6 +154,13 @@ ModelPart parts::events()
 
 ModelPart parts::metadata() { return recordOf<0x8075, MetadataFields>("texts about the model", itself); }
 
+ModelPart parts::ownerPassword()
+{
+    return field<0x8F07>("hash of the password that opens the model", &QorUniverse::getOwnerPasswordHash,
+                         &QorUniverse::setOwnerPasswordHash)
+        .unless("");
+}
+
 ModelPart parts::background()
 {
     return recordOf<0x803C, BackgroundFields>(

@@ -8,7 +8,7 @@ namespace qorin {
 
 namespace {
 
-enum : std::uint16_t { UnsaidRecord = 0x8F03, PasswordHash = 0x8F04, RemoteFileName = 0x8F05 };
+enum : std::uint16_t { UnsaidRecord = 0x8F03, RemoteFileName = 0x8F05 };
 
 struct UniverseState {
     std::array<Place, QorUniverse::ListCount> currentNodes{}; // of each list
@@ -24,7 +24,6 @@ void writeUnsaid(ModelWriter& writer)
         return;
     QorUniverse& universe = writer.universe;
     const auto record = writer.open(UnsaidRecord);
-    writer.text(PasswordHash, universe.getOwnerPasswordHash());
     writer.text(RemoteFileName, universe.getRemoteFileName());
     UniverseState state;
     std::ranges::transform(universe.lists(), state.currentNodes.begin(),
@@ -44,7 +43,6 @@ void readUnsaid(ModelReader& reader, const StreamItem& record)
     if (!state)
         return;
     QorUniverse& universe = reader.universe;
-    universe.setOwnerPasswordHash(record.find(PasswordHash).text());
     universe.setRemoteFileName(record.find(RemoteFileName).text());
     auto place = state->currentNodes.begin();
     for (UniListBase* const list : universe.lists())

@@ -18,7 +18,7 @@ public:
     // The folder that relative paths start from.
     virtual const Str& getInitText() const = 0;
 
-    // Asks for a text; an event has told the host which.
+    // Asks for the password of a model that is to be opened. The host may do anything before this returns.
     virtual Str askText() = 0;
 };
 

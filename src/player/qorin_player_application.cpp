@@ -296,6 +296,15 @@ std::optional<Color24> QorinPlayerApplication::askForColor(Color24 now)
     return isClosed_ ? std::nullopt : color;
 }
 
+Str QorinPlayerApplication::askForPassword()
+{
+    if (isClosed_)
+        return {};
+    Str password;
+    runDialog([&](void*) { attempt("The host's callback", [&] { password = host_->askText(); }); });
+    return isClosed_ ? Str() : password;
+}
+
 void QorinPlayerApplication::showBusy(bool busy)
 {
     waitCursor_.reset();

@@ -72,6 +72,7 @@ public:
     Answer showMessageBox(const MessageBox& message) override;
     Str askForFile(const FileDialog& dialog) override;
     std::optional<Color24> askForColor(Color24 now) override;
+    Str askForPassword() override;
     void showBusy(bool busy) override;
     void showContextMenu() override;
     void requestTickWithin(int milliseconds) override;

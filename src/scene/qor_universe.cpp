@@ -132,7 +132,10 @@ void QorUniverse::refresh(std::uint32_t) { isModified_ = isModified_ || !OnlySho
 
 void QorUniverse::setOwnerPassword(std::string_view password)
 {
-    setOwnerPasswordHash(password.empty() ? Str() : sha256(password));
+    if (password.empty())
+        setOwnerPasswordHash({});
+    else if (!isHashOf(ownerPasswordHash_, password)) // the same again would look like a change
+        setOwnerPasswordHash(hashPassword(password));
 }
 
 SO* QorUniverse::getCurrentSO() const { return currentSO_; }

@@ -143,8 +143,7 @@ public:
     const Str& getMetadata(MetadataText text) const { return metadata_[text]; }
     void setMetadata(MetadataText text, std::string_view value) { set(metadata_[text], value); }
 
-    // Only a one-way form of the password is kept: the same one for equal passwords, and none for an empty
-    // one.
+    // Whoever opens the model must know it. Only a one-way form is kept, and none of an empty one.
     const Str& getOwnerPasswordHash() const { return ownerPasswordHash_; }
     void setOwnerPassword(std::string_view password);
     void setOwnerPasswordHash(std::string_view hash) { set(ownerPasswordHash_, hash); }

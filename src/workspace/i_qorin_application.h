@@ -80,6 +80,10 @@ public:
     virtual Str askForFile(const FileDialog& dialog) = 0;
     virtual std::optional<Color24> askForColor(Color24 now) = 0;
 
+    // Of the owner of a model that is to be opened. The host may do anything meanwhile. Empty when it has
+    // none to give, and when the player has ended.
+    virtual Str askForPassword() = 0;
+
     // Tells the user to wait, until the host has done what takes it so long.
     virtual void showBusy(bool busy) = 0;
 

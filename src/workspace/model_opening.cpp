@@ -7,6 +7,7 @@
 #include "files/model_import.h"
 #include "os/download.h"
 #include "os/files.h"
+#include "platform/digest.h"
 #include "scene/multiverse.h"
 #include "scene/qor_universe.h"
 #include "workspace/i_qorin_application.h"
@@ -41,6 +42,18 @@ std::unique_ptr<QorUniverse> fetchModel(IQorinApplication& player, std::string_v
 {
     const HostWait wait;
     return readModel(player, fetchFile(player, path), player.resolvePath(path));
+}
+
+// Whether the model may come into the scene.
+LoadStatus admit(IQorinApplication& player, const QorUniverse* model)
+{
+    if (!model)
+        return LoadStatus::NoModel;
+    const Str& hash = model->getOwnerPasswordHash();
+    if (hash.empty() || isHashOf(hash, player.askForPassword()))
+        return LoadStatus::ModelLoaded;
+    traceMessage("A protected model is not opened: the host has not given its password");
+    return LoadStatus::WrongPassword;
 }
 
 } // namespace
@@ -90,21 +103,23 @@ std::unique_ptr<QorUniverse> readModel(IQorinApplication& player, const Str& fil
 
 LoadStatus showModel(IQorinApplication& player, std::unique_ptr<QorUniverse> model)
 {
-    if (!model)
-        return LoadStatus::NoModel;
+    const LoadStatus status = admit(player, model.get());
+    if (status != LoadStatus::ModelLoaded)
+        return status;
     player.setUniverse(std::move(model));
     player.modelOpened();
-    return LoadStatus::ModelLoaded;
+    return status;
 }
 
 LoadStatus mergeModel(IQorinApplication& player, std::unique_ptr<QorUniverse> model)
 {
-    if (!model)
-        return LoadStatus::NoModel;
+    const LoadStatus status = admit(player, model.get());
+    if (status != LoadStatus::ModelLoaded)
+        return status;
     player.getUniverse()->mergeFrom(*model);
     player.getUniverse()->touch();
     player.modelOpened();
-    return LoadStatus::ModelLoaded;
+    return status;
 }
 
 } // namespace qorin

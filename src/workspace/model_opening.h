@@ -12,8 +12,9 @@ class IQorinApplication;
 class ModelDownloads;
 class QorUniverse;
 
-// What has failed leaves the scene as it was, and the reason in the trace.
-enum class LoadStatus { ModelLoaded, NoModel };
+// What has failed leaves the scene as it was, and the reason in the trace. The host is asked for the password
+// of a protected model, once, but not for those of the models inside it.
+enum class LoadStatus { ModelLoaded, WrongPassword, NoModel };
 LoadStatus openModel(IQorinApplication& player, std::string_view path);
 LoadStatus addModel(IQorinApplication& player, std::string_view path); // into the scene that is there
 

@@ -45,6 +45,7 @@ public:
     Str resolvePath(std::string_view path) const override { return Str(path); }
     Str askForFile(const FileDialog&) override { return {}; }
     std::optional<Color24> askForColor(Color24) override { return {}; }
+    Str askForPassword() override { return {}; }
     void setUniverse(std::unique_ptr<QorUniverse>) override {}
     void log(std::string_view line) override { log_.emplace_back(line); }
     void fireEvent(std::string_view, EventMode) override {}

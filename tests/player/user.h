@@ -9,16 +9,24 @@
 #include "tools/view_input.h"
 #include "view/qorin_view.h"
 
+#include <functional>
+
 namespace qorin {
 
 struct RememberingHost : IQorinPlayerControl {
-    RememberingHost(std::vector<Str>& told, const Str& path) : events(told), folder(path) {}
+    RememberingHost(std::vector<Str>& told, const Str& path, const std::function<Str()>& givePassword)
+        : events(told),
+          folder(path),
+          password(givePassword)
+    {
+    }
     void signal(const Str& event) override { events.push_back(event); }
     const Str& getInitText() const override { return folder; }
-    Str askText() override { return {}; }
+    Str askText() override { return password ? password() : Str(); }
 
     std::vector<Str>& events;
     const Str folder;
+    const std::function<Str()>& password;
 };
 
 struct User {
@@ -89,11 +97,12 @@ struct User {
     static constexpr PixelPoint Middle{200, 149};
 
     const Str folder;
-    std::vector<Str> events; // that the host has heard
+    std::vector<Str> events;       // that the host has heard
+    std::function<Str()> password; // that it gives; none without a function
     ManualDevices devices;
     ToolPane* pane = nullptr;
     std::shared_ptr<QorinPlayerApplication> player = std::make_shared<QorinPlayerApplication>(
-        std::make_unique<RememberingHost>(events, folder), [this](IQorinApplication& made) {
+        std::make_unique<RememberingHost>(events, folder, password), [this](IQorinApplication& made) {
             return std::make_unique<QorinView>(std::make_unique<ToolPane>(pane), made);
         });
 
