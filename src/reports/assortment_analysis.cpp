@@ -63,7 +63,7 @@ void placeBestSellers(IQorinApplication& player, const AssortmentStats& stats, c
     ProductBoxes boxes = makeProductBoxes(stats, choices, readDefinitions(choices.aaBrandsConfig),
                                           readDefinitions(choices.aaCategoriesConfig));
     // They come to their shelves one after the other, later. All of them are one step back.
-    changeWithUndo(player, [&] { player.getUniverse()->touch(); });
+    beginUndoStep(player);
     startPlacement(player, std::move(boxes));
 }
 

@@ -41,4 +41,10 @@ void pushUndo(IQorinApplication& player, std::shared_ptr<QorUniMemento> before)
         history->push(std::move(before));
 }
 
+void beginUndoStep(IQorinApplication& player)
+{
+    if (auto before = takeSnapshot(player))
+        player.getUndoHistory()->push(std::move(before));
+}
+
 } // namespace qorin

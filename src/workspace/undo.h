@@ -23,6 +23,9 @@ bool canUndo(IQorinApplication& player);
 std::shared_ptr<QorUniMemento> takeSnapshot(IQorinApplication& player);          // null while none are kept
 void pushUndo(IQorinApplication& player, std::shared_ptr<QorUniMemento> before); // kept if there was a change
 
+// For a change that begins now and takes many ticks.
+void beginUndoStep(IQorinApplication& player);
+
 template <class Change>
 void changeWithUndo(IQorinApplication& player, Change change)
 {

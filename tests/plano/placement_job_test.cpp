@@ -190,7 +190,7 @@ TEST_F(PlacementTest, EndsWithItsPlanogram)
     const auto count = [&] { return productColumnsOf(planogram()).size(); };
     user->run("Model Save 'empty.qmo'");
     for (const char* const statement : {"Model Undo", "Model Open 'empty.qmo'"}) {
-        changeWithUndo(*user->player, [&] { user->scene().touch(); });
+        beginUndoStep(*user->player);
         place(products);
         ASSERT_TRUE(waitFor([&] { return count() >= 5; }));
         user->run(statement);
