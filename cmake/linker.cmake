@@ -7,3 +7,12 @@ foreach(linker mold lld)
         break()
     endif()
 endforeach()
+
+# Debug information is nine tenths of what it would copy into each program. So most of that stays in files beside the
+# objects, where debuggers find it. The sanitizers do not, and their reports need no more than the lines.
+if(QORIN_SANITIZE)
+    add_compile_options(-g1)
+else()
+    add_compile_options(-gsplit-dwarf -gz)
+endif()
+add_link_options(-gz)

@@ -23,10 +23,9 @@ PropertyMap::PropertyMap(std::string_view text)
         const std::string_view key = cutAt(text, '=');
         pairs_.emplace_back(key, cutAt(text, ','));
     }
-    const auto keyOf = [](const auto& pair) -> const Str& { return pair.first; };
-    std::ranges::stable_sort(pairs_, {}, keyOf);
-    const auto repeated = std::ranges::unique(pairs_, {}, keyOf);
-    pairs_.erase(repeated.begin(), repeated.end());
+    std::ranges::stable_sort(pairs_, {}, &Pairs::value_type::first);
+    const auto haveOneKey = [](const auto& a, const auto& b) { return a.first == b.first; };
+    pairs_.erase(std::unique(pairs_.begin(), pairs_.end(), haveOneKey), pairs_.end());
 }
 
 PropertyMap::Pairs::const_iterator PropertyMap::find(std::string_view key) const

@@ -122,21 +122,22 @@ std::shared_ptr<QorUniverse> LoadSession::readOnce(const Str& path)
 {
     if (depth_ == MaxDepth || models_.size() >= MaxModels)
         return nullptr;
-    const auto [model, isNew] = models_.try_emplace(canonicalName(path));
-    if (isNew) {
+    const auto entry = models_.try_emplace(canonicalName(path));
+    std::shared_ptr<QorUniverse>& model = entry.first->second;
+    if (entry.second) {
         ++depth_;
         const Str& base = places_.forcedRemotePath;
         attempt("Reading a model inside the one that is opened", [&] {
-            model->second = needsDownload(path, base) ? readFile(fetch(path), addressToFetch(path, base))
-                                                      : readFile(path, path);
+            model = needsDownload(path, base) ? readFile(fetch(path), addressToFetch(path, base))
+                                              : readFile(path, path);
         });
         --depth_;
-        if (model->second)
-            model->second->setRemoteFileName(path);
+        if (model)
+            model->setRemoteFileName(path);
         else if (!background_ || background_->areComplete())
             traceMessage("A model inside the one that is opened cannot be read: " + withoutUser(path));
     }
-    return model->second;
+    return model;
 }
 
 Str LoadSession::fetch(const Str& address)

@@ -205,11 +205,11 @@ private:
         for (const auto& [text, edge] :
              {std::pair("Align Left", Edge::Left), std::pair("Align Right", Edge::Right),
               std::pair("Align Top", Edge::Top), std::pair("Align Bottom", Edge::Bottom)})
-            addChange(text, [edge](QorObject& planogram) { return alignSelected(planogram, edge); },
+            addChange(text, [edge = edge](QorObject& planogram) { return alignSelected(planogram, edge); },
                       {selected >= 2});
         for (const auto& [text, along] :
              {std::pair("Space Horizontally", Along::Shelf), std::pair("Space Vertically", Along::Height)})
-            addChange(text, [along](QorObject& planogram) { return spaceSelected(planogram, along); },
+            addChange(text, [along = along](QorObject& planogram) { return spaceSelected(planogram, along); },
                       {selected >= 3});
     }
 
@@ -235,7 +235,7 @@ private:
         for (const auto& [text, subject] :
              {std::pair("Assigned Products Report", ProjectsSubject::AssignedProducts),
               std::pair("EOL Products List", ProjectsSubject::EolProducts)})
-            addCall(text, [subject](auto& player) { startProjectsReport(player, subject); });
+            addCall(text, [subject = subject](auto& player) { startProjectsReport(player, subject); });
         addCall("Batch Export", startBatchExport, {hasFolder()});
         addCall("Assortment Analysis", runAssortmentAnalysis);
     }
@@ -248,7 +248,7 @@ private:
         menu_.addLine();
         for (const auto& [text, frame] :
              {std::pair("Start Key", 0), std::pair("Mid Key", 100), std::pair("End Key", 200)})
-            addCall(text, [frame](auto& player) { editClip(player, frame); });
+            addCall(text, [frame = frame](auto& player) { editClip(player, frame); });
         addCall("Preview Clip", previewClip);
         addCall("Generate Clip", generateClip, {hasFolder()});
         menu_.addLine();

@@ -28,9 +28,9 @@ void ProjectsTour::askForNext()
         waiting_.reset();
         return finish();
     }
-    const auto& [number, name] = projects_[next_++];
-    ask("SELECT DATA FROM PROJECT WHERE ID=" + intToText(number),
-        [this, name](std::string_view model) { read(name, model); });
+    const NumberedNameList::Entry& project = projects_[next_++];
+    ask("SELECT DATA FROM PROJECT WHERE ID=" + intToText(project.number),
+        [this, name = project.name](std::string_view model) { read(name, model); });
 }
 
 void ProjectsTour::read(const Str& name, std::string_view model)

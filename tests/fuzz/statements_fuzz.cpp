@@ -8,7 +8,11 @@
 #include "api/command_classes.h"
 #include "core/numbers.h"
 #include "core/trace.h"
+#include "platform/color_dialog.h"
 #include "platform/desktop.h"
+#include "platform/file_dialog.h"
+#include "platform/message_box.h"
+#include "platform/popup_menu.h"
 #include "player/live_players.h"
 #include "player/qorin_player_application.h"
 #include "scene/preparation.h"
@@ -233,6 +237,17 @@ private:
     std::shared_ptr<QorinPlayerApplication> player_;
 };
 
+// Answers what players ask, since nobody is there who clicks. Events arrive meanwhile, as beneath real
+// dialogs.
+void answerDialogs()
+{
+    const auto runLoop = [] { QCoreApplication::processEvents(); };
+    replaceMessageBoxes([=](const MessageBox&) { return runLoop(), Answer::Yes; });
+    replaceFileDialogs([=](const FileDialog&) { return runLoop(), Str(); });
+    replaceColorDialogs([=](Color24 now) { return runLoop(), now; });
+    replacePopupMenus([=](const Menu&) { return runLoop(), 0; });
+}
+
 } // namespace
 } // namespace qorin
 
@@ -241,6 +256,7 @@ extern "C" int LLVMFuzzerInitialize(int* /*count*/, char*** /*arguments*/)
     using namespace qorin;
     setenv("QT_QPA_PLATFORM", "offscreen", 1);
     require(joinDesktop(), "There is no desktop", "offscreen");
+    answerDialogs();
     setTraceListener([](std::string_view message) {
         require(message.find(" has failed") == message.npos, "An exception", message);
     });

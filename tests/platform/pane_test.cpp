@@ -1,5 +1,5 @@
 // The pane in a widget of a Qt host, and in a window that only the X server knows. The second kind needs a
-// real server and real input, so it is skipped offscreen and run by a test of its own.
+// real server and real input, so its tests run apart, as platform.x11.
 #include "core/str.h"
 #include "platform/message_box.h"
 #include "platform/pane.h"
@@ -262,11 +262,18 @@ public:
     const std::uint32_t id = xcb_generate_id(connection_);
 };
 
-TEST_F(DesktopTest, ForeignWindowBringsClicksAndKeys)
-{
-    if (QGuiApplication::platformName() != "xcb")
-        GTEST_SKIP() << "needs an X server";
+class PaneInForeignWindow : public DesktopTest {
+protected:
+    void SetUp() override
+    {
+        ASSERT_NO_FATAL_FAILURE(DesktopTest::SetUp());
+        if (QGuiApplication::platformName() != "xcb")
+            GTEST_SKIP() << "needs an X server";
+    }
+};
 
+TEST_F(PaneInForeignWindow, BringsClicksAndKeys)
+{
     const ForeignWindow window;
     const auto pane = openPane(reinterpret_cast<void*>(std::uintptr_t{window.id}));
     ASSERT_TRUE(pane);
@@ -297,11 +304,8 @@ TEST_F(DesktopTest, ForeignWindowBringsClicksAndKeys)
 }
 
 // Its toolkit hears of the button, and Qt does not.
-TEST_F(DesktopTest, ForeignWindowDoesNotHideAButtonThatIsDown)
+TEST_F(PaneInForeignWindow, DoesNotHideAButtonThatIsDown)
 {
-    if (QGuiApplication::platformName() != "xcb")
-        GTEST_SKIP() << "needs an X server";
-
     const ForeignWindow window;
     ASSERT_EQ(std::system("xdotool mousemove 90 90 mousedown 1"), 0);
     EXPECT_TRUE(waitFor([] { return inputDevices().isDownAnywhere(Button::Left); }));
@@ -320,11 +324,8 @@ xcb_atom_t atomOf(xcb_connection_t* connection, std::string_view name)
 }
 
 // The window manager is told whose dialog it is, since Qt names a window of its own.
-TEST_F(DesktopTest, ForeignWindowStaysBeneathMessageBoxes)
+TEST_F(PaneInForeignWindow, StaysBeneathMessageBoxes)
 {
-    if (QGuiApplication::platformName() != "xcb")
-        GTEST_SKIP() << "needs an X server";
-
     const ForeignWindow other, window;
     void* const hostWindow = reinterpret_cast<void*>(std::uintptr_t{window.id});
     const auto panes = {openPane(reinterpret_cast<void*>(std::uintptr_t{other.id})), openPane(hostWindow)};

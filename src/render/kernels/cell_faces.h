@@ -1,6 +1,6 @@
 // The faces that share a cell of a refined frame, and which part of each pixel each of them has.
 //
-//     CellFaces faces(frame, memory);
+//     CellFaces faces(memory);
 //     if (faces.choose(row, column) &&           // it is shared by few
 //         faces.findParts(areSharp))             // and simple enough
 //         ...                                    // faces.part(i, y)
@@ -19,7 +19,7 @@ class CellFaces {
 public:
     static constexpr int Most = TileCells::MostShares + 1; // with the background
 
-    CellFaces(const FrameData& frame, const TileMemory& memory) : frame_(frame), memory_(memory) {}
+    explicit CellFaces(const TileMemory& memory) : memory_(memory) {}
 
     bool choose(int row, int column)
     {
@@ -222,7 +222,6 @@ private:
         }
     }
 
-    const FrameData& frame_;
     const TileMemory& memory_;
     CellPlace place_;
 

@@ -80,7 +80,7 @@ public:
           place_(place),
           memory_(memory),
           manyFaces_(frame, place),
-          cellFaces_(frame, memory)
+          cellFaces_(memory)
     {
         memory.plainFaces.count = 0;
         makeRoom(memory.plainFaces, FirstFace);

@@ -16,7 +16,7 @@ public:
     EdgeSmoother(const FrameData& frame, TileMemory& memory)
         : frame_(frame),
           memory_(memory),
-          cellFaces_(frame, memory)
+          cellFaces_(memory)
     {
     }
 
