@@ -2,20 +2,26 @@
 
 #include <gtest/gtest.h>
 #include <sys/resource.h>
+#include <unistd.h>
+
+#include <fstream>
 
 namespace qorin {
 namespace {
 
 TEST(Memory, IsLessUnderALimit)
 {
-    EXPECT_GT(getSpareMemory(), std::size_t{1} << 20);
+    constexpr std::size_t Left = std::size_t{1} << 26;
+    EXPECT_GT(getSpareMemory(), Left);
+    std::size_t pages = 0; // that the process has
+    std::ifstream("/proc/self/statm") >> pages;
     rlimit before{};
     ::getrlimit(RLIMIT_AS, &before);
-    const rlimit low{1 << 20, before.rlim_max}; // less than the process has
+    const rlimit low{pages * static_cast<std::size_t>(::getpagesize()) + Left, before.rlim_max};
     ::setrlimit(RLIMIT_AS, &low);
     const std::size_t spare = getSpareMemory();
     ::setrlimit(RLIMIT_AS, &before);
-    EXPECT_EQ(spare, 0u);
+    EXPECT_LT(spare, Left);
 }
 
 } // namespace
