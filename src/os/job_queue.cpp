@@ -6,6 +6,9 @@
 #include "os/processors.h"
 #include "os/thread.h"
 
+#include <pthread.h>
+#include <sched.h>
+
 #include <algorithm>
 #include <atomic>
 #include <chrono>
@@ -98,6 +101,65 @@ private:
     std::mutex mutex_;
 };
 
+// The processor on which a worker waits and draws frames. Left to the system, threads that are woken at once
+// often share one for as long as a frame takes, while others have nothing to do.
+class OwnProcessor {
+public:
+    // There is none if the process may not use enough for all workers.
+    explicit OwnProcessor(int workerIndex)
+    {
+        if (pthread_getaffinity_np(worker_, sizeof usable_, &usable_) != 0 ||
+            CPU_COUNT(&usable_) < JobQueue::workerCount())
+            return;
+        const auto next = [this](int number) {
+            do
+                ++number;
+            while (!CPU_ISSET(number, &usable_));
+            return number;
+        };
+        home_ = spare_ = next(-1);
+        for (int left = workerIndex; left > 0; --left)
+            home_ = next(home_);
+        number_ = home_;
+        exists_ = true;
+    }
+
+    // Threads that a job starts may only go where the worker may, so it is let go for jobs that could do so.
+    void hold(bool isHeld)
+    {
+        const std::lock_guard lock(mutex_);
+        if (std::exchange(isHeld_, isHeld) != isHeld)
+            move();
+    }
+
+    // The thread that calls for frames is the host's, and stays where the system has put it. The worker that
+    // is at home there gets the processor that no worker has.
+    void leaveToCaller(int processor)
+    {
+        const std::lock_guard lock(mutex_);
+        const int number = home_ == processor ? spare_ : home_;
+        if (std::exchange(number_, number) != number && isHeld_)
+            move();
+    }
+
+private:
+    void move()
+    {
+        if (!exists_)
+            return;
+        cpu_set_t own;
+        CPU_ZERO(&own);
+        CPU_SET(number_, &own);
+        pthread_setaffinity_np(worker_, sizeof own, isHeld_ ? &own : &usable_);
+    }
+
+    BriefMutex mutex_;
+    const pthread_t worker_ = pthread_self();
+    cpu_set_t usable_;
+    int home_ = 0, spare_ = 0, number_ = 0;
+    bool exists_ = false, isHeld_ = false;
+};
+
 // The threads, and the loops that have jobs for them.
 class Pool {
 public:
@@ -125,6 +187,18 @@ public:
         calls_.notify_all();
     }
 
+    // Before a frame. Its caller mostly is where it was.
+    void makeRoomForCaller()
+    {
+        const int processor = sched_getcpu();
+        if (callersProcessor_ == processor)
+            return;
+        const std::lock_guard lock(mutex_);
+        callersProcessor_ = processor;
+        for (OwnProcessor* const own : processors_)
+            own->leaveToCaller(processor);
+    }
+
 private:
     Pool()
     {
@@ -138,14 +212,22 @@ private:
     void work(int workerIndex)
     {
         const FloatModeGuard floatMode;
+        OwnProcessor processor(workerIndex);
+        {
+            const std::lock_guard lock(mutex_);
+            processor.leaveToCaller(callersProcessor_);
+            processors_.push_back(&processor);
+        }
         for (;;) {
             const int calls = calls_;
             if (const SharedLoop loop = joinLoop()) {
+                processor.hold(vigils > 0);
                 loop->run(workerIndex, [this] { return openLoops_ > 1; });
                 const std::lock_guard lock(mutex_);
                 --loop->helpers;
                 continue;
             }
+            processor.hold(true);
             watchFor([&] { return calls_ != calls; });
             calls_.wait(calls);
         }
@@ -175,6 +257,8 @@ private:
     std::vector<SharedLoop> loops_;
     std::atomic<std::size_t> openLoops_ = 0; // for those who look without the mutex
     std::vector<std::unique_ptr<Thread>> threads_;
+    std::vector<OwnProcessor*> processors_; // of the threads
+    std::atomic<int> callersProcessor_ = -1;
 };
 
 } // namespace
@@ -185,7 +269,11 @@ int JobQueue::workerCount()
     return count;
 }
 
-JobQueue::Vigil::Vigil() { ++vigils; }
+JobQueue::Vigil::Vigil()
+{
+    Pool::instance().makeRoomForCaller();
+    ++vigils;
+}
 JobQueue::Vigil::~Vigil() { --vigils; }
 
 bool JobQueue::forEach(int count, const std::function<void(int, int)>& function)

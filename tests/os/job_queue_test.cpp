@@ -3,6 +3,7 @@
 #include "tests/trace_recorder.h"
 
 #include <gmock/gmock.h>
+#include <sched.h>
 
 #include <atomic>
 #include <chrono>
@@ -120,6 +121,57 @@ TEST(JobQueue, SharesTheWorkersAmongLoops)
         other.go.raise();
         bothUnderWay.arrive_and_wait();
     }));
+}
+
+// Where each thread of the pool may run while it has a job.
+std::vector<cpu_set_t> findProcessors()
+{
+    std::vector<cpu_set_t> processors(JobQueue::workerCount());
+    std::latch allBusy(JobQueue::workerCount());
+    JobQueue::forEach(JobQueue::workerCount(), [&](int, int workerIndex) {
+        allBusy.arrive_and_wait(); // so that each worker gets one index
+        sched_getaffinity(0, sizeof(cpu_set_t), &processors[workerIndex]);
+    });
+    return {processors.begin() + 1, processors.end()}; // the first is the caller's
+}
+
+TEST(JobQueue, HasAProcessorForEachThreadDuringAVigil)
+{
+    cpu_set_t usable;
+    ASSERT_EQ(sched_getaffinity(0, sizeof usable, &usable), 0);
+    if (CPU_COUNT(&usable) < JobQueue::workerCount())
+        GTEST_SKIP() << "there are too few processors";
+    for (const cpu_set_t& processors : findProcessors())
+        EXPECT_TRUE(CPU_EQUAL(&processors, &usable)); // threads that a job starts will inherit them
+    const JobQueue::Vigil vigil;
+    cpu_set_t taken;
+    CPU_ZERO(&taken);
+    for (const cpu_set_t& processors : findProcessors()) {
+        EXPECT_EQ(CPU_COUNT(&processors), 1);
+        CPU_OR(&taken, &taken, &processors);
+    }
+    EXPECT_EQ(CPU_COUNT(&taken), JobQueue::workerCount() - 1);
+}
+
+TEST(JobQueue, LeavesTheCallerItsProcessorDuringAVigil)
+{
+    cpu_set_t usable;
+    ASSERT_EQ(sched_getaffinity(0, sizeof usable, &usable), 0);
+    if (CPU_COUNT(&usable) < JobQueue::workerCount())
+        GTEST_SKIP() << "there are too few processors";
+    findProcessors(); // starts the workers, which may go where the thread that does so may
+    for (int processor = 0; processor < CPU_SETSIZE; ++processor) {
+        if (!CPU_ISSET(processor, &usable))
+            continue;
+        cpu_set_t own;
+        CPU_ZERO(&own);
+        CPU_SET(processor, &own);
+        ASSERT_EQ(sched_setaffinity(0, sizeof own, &own), 0);
+        const JobQueue::Vigil vigil;
+        sched_setaffinity(0, sizeof usable, &usable);
+        for (const cpu_set_t& processors : findProcessors())
+            EXPECT_FALSE(CPU_ISSET(processor, &processors)) << processor;
+    }
 }
 
 TEST(JobQueue, SleepsAgainAfterAVigil)
