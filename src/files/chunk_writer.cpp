@@ -1,6 +1,7 @@
 #include "files/chunk_writer.h"
 
 #include "core/encoding.h"
+#include "files/body_check.h"
 
 namespace qorin {
 
@@ -8,6 +9,15 @@ ChunkWriter::ChunkWriter()
 {
     bytes_.write(static_cast<std::uint32_t>(ValueSizes.size()));
     bytes_.append(ValueSizes);
+    const Chunk sum = open(BodySum);
+    sumAt_ = bytes_.bytes().size();
+    bytes_.write(std::uint32_t{0}); // until all is written
+}
+
+const std::vector<std::uint8_t>& ChunkWriter::finish()
+{
+    bytes_.overwrite(sumAt_, sumOfBody(bytes_.bytes(), sumAt_));
+    return bytes_.bytes();
 }
 
 ChunkWriter::Chunk::Chunk(ChunkWriter& writer, std::uint16_t tag) : writer_(writer)

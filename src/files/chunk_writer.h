@@ -56,8 +56,12 @@ public:
     // What is inside the chunk that is open, for whoever brings it in a form of its own.
     ByteWriter& bytes() { return bytes_; }
 
+    // The body with its sum, once all is in there.
+    const std::vector<std::uint8_t>& finish();
+
 private:
     ByteWriter bytes_;
+    std::size_t sumAt_ = 0;
 };
 
 } // namespace qorin

@@ -13,8 +13,8 @@
 #include "scene/qor_universe.h"
 
 #include <filesystem>
-#include <limits>
 #include <stdexcept>
+#include <utility>
 #include <vector>
 
 namespace qorin {
@@ -23,10 +23,6 @@ namespace {
 
 constexpr int MaxDepth = 32;
 constexpr std::size_t MaxModels = 10'000;
-
-// A model of the largest size is a third longer as text.
-constexpr std::size_t MaxModelSize = std::numeric_limits<std::int32_t>::max(),
-                      MaxFileSize = MaxModelSize / 3 * 4 + 4;
 
 // One file may have many names.
 Str canonicalName(const Str& path)
@@ -37,6 +33,30 @@ Str canonicalName(const Str& path)
 }
 
 } // namespace
+
+// Until the end of the scope, what is lost is lost of this file, and not of the one that it is inside.
+class LoadSession::FileLoss {
+public:
+    FileLoss(Loss& loss, std::string_view file)
+        : loss_(loss),
+          outer_(std::exchange(loss, Loss::None)),
+          file_(file)
+    {
+    }
+    ~FileLoss()
+    {
+        if (loss_ != Loss::None)
+            attempt("Remembering an incomplete file", [&] { rememberIncomplete(file_, loss_); });
+        loss_ = outer_;
+    }
+    FileLoss(const FileLoss&) = delete;
+    FileLoss& operator=(const FileLoss&) = delete;
+
+private:
+    Loss& loss_;
+    const Loss outer_;
+    const std::string_view file_;
+};
 
 Str findModelInside(std::string_view name, const ModelPlaces& places, std::string_view folderOfOuter)
 {
@@ -59,13 +79,21 @@ std::unique_ptr<QorUniverse> LoadSession::readFile(const Str& path, const Str& o
     const std::optional<Str> bytes = readWholeFile(path, MaxFileSize);
     if (!bytes)
         return nullptr;
+    const FileLoss loss(loss_, *bytes);
     const Str place = withoutUser(origin); // the scene keeps the folder, and may be saved
-    return isBase64(*bytes) ? readText(*bytes, directoryOf(place)) : readBytes(*bytes, directoryOf(place));
+    auto universe =
+        isBase64(*bytes) ? readText(*bytes, directoryOf(place)) : readBytes(*bytes, directoryOf(place));
+    if (universe)
+        tellDamage("The model \"" + place + '"');
+    return universe;
 }
 
 std::unique_ptr<QorUniverse> LoadSession::readText(std::string_view base64)
 {
-    return readText(base64, places_.folder);
+    auto universe = readText(base64, places_.folder);
+    if (universe)
+        tellDamage("The text of a model");
+    return universe;
 }
 
 std::unique_ptr<QorUniverse> LoadSession::readText(std::string_view base64, std::string_view folder)
@@ -88,10 +116,20 @@ std::unique_ptr<QorUniverse> LoadSession::readBytes(std::string_view bytes, std:
 
 void LoadSession::take(std::size_t bytes, std::size_t left)
 {
-    if (memory_ < left || bytes > memory_ - left)
+    if (memory_ < left || bytes > memory_ - left) {
+        lose(Loss::Memory);
         throw std::length_error("It takes more memory than this machine can spare");
+    }
     memory_ -= bytes;
 }
+
+void LoadSession::tellDamage(std::string_view model) const
+{
+    if (loss_ == Loss::Damage && !isComing())
+        traceMessage(Str(model) + " is damaged, and a part of it is missing");
+}
+
+bool LoadSession::isComing() const { return background_ && !background_->areComplete(); }
 
 Str LoadSession::findInside(std::string_view name, const QorUniverse& outer) const
 {
@@ -111,8 +149,7 @@ std::shared_ptr<QorUniverse> LoadSession::readInside(std::string_view name, cons
             places.folder = folder;
             const Str path = findModelInside(name, places, outer.getName());
             std::shared_ptr<QorUniverse> model = readOnce(path);
-            const bool isUnderWay = background_ && !background_->areComplete();
-            if (model || isUnderWay || !needsDownload(path, places_.forcedRemotePath))
+            if (model || isComing() || !needsDownload(path, places_.forcedRemotePath))
                 return model;
         }
     return nullptr;
@@ -134,7 +171,7 @@ std::shared_ptr<QorUniverse> LoadSession::readOnce(const Str& path)
         --depth_;
         if (model)
             model->setRemoteFileName(path);
-        else if (!background_ || background_->areComplete())
+        else if (!isComing())
             traceMessage("A model inside the one that is opened cannot be read: " + withoutUser(path));
     }
     return model;

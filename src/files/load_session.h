@@ -6,10 +6,13 @@
 #pragma once
 
 #include "files/host_wait.h"
+#include "files/incomplete_files.h"
 #include "files/model_places.h"
 #include "os/memory.h"
 
 #include <cstddef>
+#include <cstdint>
+#include <limits>
 #include <map>
 #include <memory>
 
@@ -24,6 +27,10 @@ Str findModelInside(std::string_view name, const ModelPlaces& places, std::strin
 
 class LoadSession {
 public:
+    // A model of the largest size is a third longer as text.
+    static constexpr std::size_t MaxModelSize = std::numeric_limits<std::int32_t>::max(),
+                                 MaxFileSize = MaxModelSize / 3 * 4 + 4;
+
     // Waits for the models inside from servers, unless they come in the background.
     explicit LoadSession(ModelPlaces places = {}, ModelDownloads* background = nullptr,
                          std::size_t memory = getSpareMemory())
@@ -42,6 +49,9 @@ public:
     // The same for what a model can do without.
     void spendOnPicture(std::size_t bytes) { take(bytes, forSceneItself_); }
 
+    // A part of the file that is read is not in its model. The first reason counts.
+    void lose(Loss reason) { loss_ = loss_ == Loss::None ? reason : loss_; }
+
     // Null when there is no model. What has been downloaded lies at the address, the `origin`.
     std::unique_ptr<QorUniverse> readFile(const Str& path, const Str& origin);
     std::unique_ptr<QorUniverse> readText(std::string_view base64);
@@ -58,6 +68,8 @@ private:
     std::shared_ptr<QorUniverse> readOnce(const Str& path);
     Str fetch(const Str& address);
     void take(std::size_t bytes, std::size_t left);
+    void tellDamage(std::string_view model) const;
+    bool isComing() const; // and what is missing now is read later
 
     const ModelPlaces places_;
     ModelDownloads* const background_;
@@ -69,6 +81,10 @@ private:
 
     std::map<Str, std::shared_ptr<QorUniverse>> models_; // by file
     int depth_ = 0;
+
+    class FileLoss;
+    Loss loss_ = Loss::None;
+
     HostWait hostWait_;
 };
 

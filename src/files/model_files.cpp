@@ -3,10 +3,10 @@
 #include "core/attempt.h"
 #include "core/base64.h"
 #include "core/file_names.h"
+#include "files/incomplete_files.h"
 #include "files/model_downloads.h"
 #include "files/model_records.h"
 #include "files/model_stream.h"
-#include "os/files.h"
 #include "platform/cursor.h"
 #include "scene/preparation.h"
 #include "scene/qor_object.h"
@@ -50,7 +50,7 @@ bool save(QorUniverse& universe, QorObject* object, const QorObject* shown, cons
         writer.places = inside;
         const Str bytes = bytesOf(writer);
         const bool isText = hasExtension(path, "qmo_b64");
-        isSaved = !bytes.empty() && writeWholeFile(path, isText ? base64Encode(bytes) : bytes);
+        isSaved = !bytes.empty() && replaceModelFile(path, isText ? base64Encode(bytes) : bytes);
     });
     return isSaved;
 }

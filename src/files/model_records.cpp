@@ -15,8 +15,6 @@ namespace qorin {
 
 namespace {
 
-constexpr std::uint16_t UniverseChunk = 0x803B;
-
 // In the order in which they are written: what others refer to comes first. Where the universe itself has a
 // text to be stored, a field will do: see files/record_fields.h.
 const ModelPart Parts[] = {

@@ -13,6 +13,9 @@ class ModelStream;
 // What the stream has of the universe: all of it, or one object with everything that it needs.
 void writeModel(ModelWriter& writer);
 
+// The only one in a stream that holds records.
+inline constexpr std::uint16_t UniverseChunk = 0x803B;
+
 // What files have of a universe, in the order in which that is written.
 std::vector<ItemEntry> modelParts();
 

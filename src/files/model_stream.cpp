@@ -1,6 +1,7 @@
 #include "files/model_stream.h"
 
 #include "core/byte_reader.h"
+#include "files/body_check.h"
 #include "files/lznib.h"
 #include "files/packing.h"
 #include "files/stream_header.h"
@@ -43,16 +44,16 @@ std::optional<ModelStream> ModelStream::open(std::span<const std::uint8_t> bytes
         session.spend(behindHeader.left());
         const auto body = behindHeader.takeRest();
         stream.body_.assign(body.begin(), body.end());
-        return stream;
+    } else {
+        const auto plainSize = behindHeader.readIfThere<std::uint32_t>().value_or(0);
+        session.spend(plainSize);
+        auto body = unpack(packing, behindHeader.takeRest(), plainSize);
+        if (!body)
+            return {};
+        stream.body_ = std::move(*body);
     }
-    const auto plainSize = behindHeader.readIfThere<std::uint32_t>();
-    if (!plainSize)
-        return {};
-    session.spend(*plainSize);
-    auto body = unpack(packing, behindHeader.takeRest(), *plainSize);
-    if (!body)
-        return {};
-    stream.body_ = std::move(*body);
+    if (!isWhole(stream.body_))
+        session.lose(Loss::Damage);
     return stream;
 }
 
@@ -68,7 +69,7 @@ StreamItems itemsOf(std::span<const std::uint8_t> body)
 
 std::optional<std::vector<std::uint8_t>> packModelStream(ChunkWriter& body)
 {
-    const std::vector<std::uint8_t>& plain = body.bytes().bytes();
+    const std::vector<std::uint8_t>& plain = body.finish();
     if (plain.size() > std::numeric_limits<std::int32_t>::max())
         return {};
     ByteWriter stream;

@@ -54,6 +54,7 @@ try {
     if (const auto file = record.find(Video).find(VideoFile).data; !file.empty())
         picture.setVideoData(readVideo(reader, file));
 } catch (const std::exception& reason) {
+    reader.session.lose(Loss::Damage); // unless memory was short, which is told by then
     traceMessage("The picture \"" + withoutUser(picture.getFileName()) +
                  "\" in the model cannot be read: " + reason.what());
 }

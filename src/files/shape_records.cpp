@@ -92,8 +92,11 @@ void readVertices(const ModelReader& reader, const StreamItem& record, std::vect
     std::optional<std::vector<float>> rows[RowCount];
     for (int row = X; row < RowCount; ++row)
         rows[row] = readFloats(reader, record.find(Rows[row]), count);
-    if (!rows[X] || !rows[Y] || !rows[Z])
+    if (!rows[X] || !rows[Y] || !rows[Z]) {
+        if (count > 0)
+            reader.session.lose(Loss::Damage);
         return;
+    }
     reader.spend(count * sizeof(ShapeVertex));
     const bool haveTexCoords = rows[U] && rows[V],
                haveNormals = rows[NormalX] && rows[NormalY] && rows[NormalZ];

@@ -5,13 +5,14 @@ namespace qorin {
 StreamItems::Iterator& StreamItems::Iterator::operator++()
 {
     isAtEnd_ = true;
-    const auto id = rest_.readIfThere<std::uint16_t>();
+    ByteReader rest = rest_;
+    const auto id = rest.readIfThere<std::uint16_t>();
     if (!id)
         return *this;
     item_.id = *id;
     std::size_t length = 0;
     if (item_.id >= StreamItem::FirstChunk) {
-        const auto withItself = rest_.readIfThere<std::uint32_t>();
+        const auto withItself = rest.readIfThere<std::uint32_t>();
         if (!withItself || *withItself < sizeof *withItself)
             return *this;
         length = *withItself - sizeof *withItself;
@@ -20,9 +21,10 @@ StreamItems::Iterator& StreamItems::Iterator::operator++()
             return *this;
         length = item_.valueSizes[item_.id];
     }
-    if (length > rest_.left())
+    if (length > rest.left())
         return *this;
-    item_.data = rest_.take(length);
+    item_.data = rest.take(length);
+    rest_ = rest;
     isAtEnd_ = false;
     return *this;
 }

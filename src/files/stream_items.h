@@ -7,7 +7,7 @@
 //         case 33: rgb = item.as<Vect3>().value_or(rgb); break;
 //         }
 //
-// Nothing here reads beyond what is there. Where an item claims more than that, the walk ends.
+// Nothing here reads beyond what is there. Where an item claims more than that, the walk ends before it.
 #pragma once
 
 #include "core/byte_reader.h"
@@ -95,6 +95,9 @@ public:
         const StreamItem& operator*() const { return item_; }
         Iterator& operator++();
         bool operator==(std::default_sentinel_t) const { return isAtEnd_; }
+
+        // What comes behind the item, or is left over at the end.
+        ByteReader rest() const { return rest_; }
 
     private:
         StreamItem item_;

@@ -2,7 +2,7 @@
 
 #include "core/attempt.h"
 #include "core/trace.h"
-#include "files/host_wait.h"
+#include "files/load_session.h"
 #include "files/model_files.h"
 #include "files/model_import.h"
 #include "os/download.h"
@@ -32,8 +32,11 @@ Str fetchFile(IQorinApplication& player, std::string_view path)
     });
 }
 
+// The user may yet save another scene under the name of the file.
 void tellNoModel(const Str& file, const Str& origin)
 {
+    if (const auto bytes = readWholeFile(file, LoadSession::MaxFileSize))
+        rememberIncomplete(*bytes, Loss::Damage);
     traceMessage("The model \"" + withoutUser(origin) + "\" cannot be opened: " +
                  (canReadFile(file) ? "The file is damaged, or no model" : "The file cannot be read"));
 }

@@ -1,4 +1,5 @@
 // Files go to other programs, so what is written is held against bytes that stand here.
+#include "core/crc32.h"
 #include "files/value_sizes.h"
 #include "scene/qor_color.h"
 #include "scene/qor_color_map.h"
@@ -40,7 +41,7 @@ std::vector<std::uint8_t> bodyOf(QorUniverse& universe)
 {
     ModelWriter writer(universe, nullptr, ModelForm::File);
     writeModel(writer);
-    return writer.bytes().bytes();
+    return writer.finish();
 }
 
 template <class Number>
@@ -51,15 +52,25 @@ Number numberAt(Bytes bytes, std::size_t place)
     return number;
 }
 
-constexpr std::size_t TableSize = 4 + ValueSizes.size();
+constexpr std::size_t TableSize = 4 + ValueSizes.size(), SumSize = 10, UniverseAt = TableSize + SumSize;
 
-// Of the records of the universe, which is one chunk behind the table.
+TEST(FileFormat, HasASumOfAllOtherBytes)
+{
+    QorUniverse universe;
+    auto body = bodyOf(universe);
+    EXPECT_EQ(hex(Bytes(body).subspan(TableSize, 6)), "088F08000000");
+    const auto sum = numberAt<std::uint32_t>(body, UniverseAt - 4);
+    body.erase(body.begin() + UniverseAt - 4, body.begin() + UniverseAt);
+    EXPECT_EQ(sum, crc32(body));
+}
+
+// Of the records of the universe, which is one chunk behind the table and the sum.
 std::vector<int> tagsIn(Bytes body)
 {
-    EXPECT_EQ(numberAt<std::uint16_t>(body, TableSize), 0x803B);
-    EXPECT_EQ(numberAt<std::uint32_t>(body, TableSize + 2), body.size() - TableSize - 2);
+    EXPECT_EQ(numberAt<std::uint16_t>(body, UniverseAt), 0x803B);
+    EXPECT_EQ(numberAt<std::uint32_t>(body, UniverseAt + 2), body.size() - UniverseAt - 2);
     std::vector<int> tags;
-    for (std::size_t place = TableSize + 6; place < body.size();
+    for (std::size_t place = UniverseAt + 6; place < body.size();
          place += 2 + numberAt<std::uint32_t>(body, place + 2))
         tags.push_back(numberAt<std::uint16_t>(body, place));
     return tags;

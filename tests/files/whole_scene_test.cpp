@@ -195,8 +195,9 @@ TEST(WholeScene, StandsOnThePageAboutModelFiles)
     Shop shop;
     LoadSession session;
     const auto stream = ModelStream::open(stored(shop.universe), session);
-    for (const StreamItem& universe : stream.value().items())
-        expectListed(universe, modelParts());
+    for (const StreamItem& item : stream.value().items())
+        if (item.id == UniverseChunk)
+            expectListed(item, modelParts());
 }
 
 } // namespace

@@ -1,0 +1,87 @@
+#include "files/incomplete_files.h"
+
+#include "core/crc32.h"
+#include "core/exceptions.h"
+#include "core/new_file_names.h"
+#include "core/trace.h"
+#include "os/files.h"
+
+#include <filesystem>
+#include <map>
+
+namespace qorin {
+
+namespace {
+
+namespace fs = std::filesystem;
+
+struct Content {
+    std::uintmax_t size;
+    std::uint32_t sum;
+    auto operator<=>(const Content&) const = default;
+};
+
+std::map<Content, Loss>& knownFiles()
+{
+    static std::map<Content, Loss> files;
+    return files;
+}
+
+Content contentOf(std::string_view file)
+{
+    return {file.size(), crc32({reinterpret_cast<const std::uint8_t*>(file.data()), file.size()})};
+}
+
+// Reads the file only when a known one is as long.
+Loss findLoss(const Str& path)
+{
+    std::error_code isMissing;
+    const std::uintmax_t size = fs::file_size(path, isMissing);
+    const auto first = knownFiles().lower_bound({size, 0});
+    if (isMissing || first == knownFiles().end() || first->first.size != size)
+        return Loss::None;
+    const auto file = readWholeFile(path, size);
+    const auto known = file ? knownFiles().find(contentOf(*file)) : knownFiles().end();
+    return known == knownFiles().end() ? Loss::None : known->second;
+}
+
+// Answers the second name that the file has from now on.
+Str keep(const fs::path& file, Loss loss)
+{
+    const Str name = file.stem().string() + (loss == Loss::Damage ? ".damaged" : ".complete");
+    NewFileNames names;
+    for (;;) {
+        Str kept = (file.parent_path() / names.make(name)).string() + file.extension().string();
+        std::error_code error;
+        fs::create_hard_link(file, kept, error);
+        if (error == std::errc::file_exists)
+            continue;
+        if (error && !copyFile(file.native(), kept)) // on some disks a file has one name only
+            throw Exception("The file there has what the scene lacks, and cannot be kept as " + kept);
+        return kept;
+    }
+}
+
+} // namespace
+
+void rememberIncomplete(std::string_view file, Loss loss)
+{
+    if (!file.empty())
+        knownFiles().emplace(contentOf(file), loss);
+}
+
+bool replaceModelFile(const Str& path, std::string_view bytes)
+{
+    const Loss loss = findLoss(path);
+    if (loss == Loss::None)
+        return writeWholeFile(path, bytes);
+    const Str kept = keep(fs::canonical(path), loss);
+    const bool isWritten = writeWholeFile(path, bytes);
+    if (isWritten)
+        traceMessage("The scene lacked a part of the file that it has replaced, which is kept as " + kept);
+    else
+        fs::remove(kept);
+    return isWritten;
+}
+
+} // namespace qorin

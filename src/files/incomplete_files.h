@@ -1,0 +1,23 @@
+// Files that no scene has all of: those that are damaged, and those that did not fit into memory. What a
+// scene lacks is in its file alone, so a save over that file keeps it under another name.
+//
+//     rememberIncomplete(damagedBytes, Loss::Damage);
+//     replaceModelFile("/models/shop.qmo", newBytes);   // what had these bytes is shop.damaged.qmo now
+//
+// A file is known again by what it holds, and not by its name: many names lead to it, it may be moved, and
+// somebody may have put a good one in its place.
+#pragma once
+
+#include "core/str.h"
+
+namespace qorin {
+
+enum class Loss { None, Memory, Damage };
+
+// All the bytes of the file.
+void rememberIncomplete(std::string_view file, Loss loss);
+
+// Answers whether the file is written. Throws when it would replace one that cannot be kept.
+bool replaceModelFile(const Str& path, std::string_view bytes);
+
+} // namespace qorin
