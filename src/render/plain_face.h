@@ -21,6 +21,7 @@ struct alignas(32) PlainFace {
     bool isOneOfMany = false; // coloured together with the others of its shape: nothing else is set
     bool hasPicture = false;
     bool mayShine = false; // a highlight may reach it in this tile
+    bool isCutOff = false; // it may be brighter than the steps can say, which is far beyond white
 
     // What comes to the eye is own + texel * ofTexel, with a texel as it is read (see WholeTexel); and for a
     // highlight of strength 1, as much more as the other two say.

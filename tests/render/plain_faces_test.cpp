@@ -51,7 +51,6 @@ public:
         }
         universe.workLighting.addLight().setSunDirection({0.6f, 0.4f, 0.7f});
         universe.workLighting.addLight().setSunDirection({-0.8f, 0.5f, 0.1f});
-        finishUniverseLoad(universe);
         camera.setPosition({8, 1, 2});
         camera.setOrientation(directionToEuler(normalised(Vect3{-8, -1, -2})));
         request.object = scene;
@@ -61,8 +60,25 @@ public:
         request.selection.color[0] = 0.3f;
     }
 
+    // Most of the light that comes to the eye is more than white then.
+    void brighten() { universe.workLighting.setMultiplier(3); }
+
+    // Dark glass before all of it.
+    void addPane()
+    {
+        QorMaterial& glass = universe.materials.add("Glass");
+        glass.setTransparency(0.4f);
+        glass.setAmbient(0);
+        glass.setDiffuse(0);
+        SO& pane = *scene->createSO(scene->getSOs().begin()->getObject());
+        pane.setMaterial(&glass);
+        pane.setPosition({5, 0, 0});
+        pane.setScales({0.1f, 20, 20});
+    }
+
     Picture24 draw(bool hasPlainFaces)
     {
+        finishUniverseLoad(universe);
         Picture24 picture({203, 151}); // so that tiles and cells end beyond it
         request.hasPlainFaces = hasPlainFaces;
         renderer.draw(request, picture);
@@ -169,6 +185,23 @@ INSTANTIATE_TEST_SUITE_P(
                              heap.camera.setScale(24);
                          }},
                     Look{"bright tones", [](Heap& heap) { heap.tones.setGamma(2.2f); }},
+                    Look{"bright behind glass",
+                         [](Heap& heap) {
+                             heap.brighten();
+                             heap.addPane();
+                         }},
+                    Look{"bright for both eyes",
+                         [](Heap& heap) {
+                             heap.brighten();
+                             heap.camera.setStereoMode(VisuParamsAttributes::BothEyes);
+                         }},
+                    Look{"bright and refined behind glass",
+                         [](Heap& heap) {
+                             heap.brighten();
+                             heap.addPane();
+                             heap.request.isRefined = true;
+                         },
+                         1},
                     Look{"refined", [](Heap& heap) { heap.request.isRefined = true; }, 3},
                     Look{"refined at edges",
                          [](Heap& heap) {

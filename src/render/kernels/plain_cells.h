@@ -147,13 +147,18 @@ public:
             left[group] = ~bits((I8)colors.w) & 0xFF;
             put(firstGroup + group, allInts(-1), {colors.x, colors.y, colors.z});
         }
+        // Through dark glass one sees how far beyond white it is, and both eyes get a mean of the channels.
+        const bool needsAllLight = memory_.cells.layer[row][column] || frame_.eye != Eye::Only;
         return visitFaces(faces, left, row, column, [&](const Seen& seen, const SeenRows& rows) {
+            const bool isOneOfMany = seen.face.isOneOfMany || (seen.face.isCutOff && needsAllLight);
             SampleQuads colors[CellSize];
-            if (!seen.face.isOneOfMany)
+            if (isOneOfMany)
+                manyFaces_.choose(*seen.run.shape);
+            else
                 findColors(seen, rows.first, rows.last, colors);
             for (int y = rows.first; y < rows.last; ++y) {
                 const int first = firstGroup + y * GroupsAcross;
-                if (seen.face.isOneOfMany)
+                if (isOneOfMany)
                     colorRowOfMany(seen, y, first, rows.lanes[y]);
                 else
                     putPixels(first, rows.lanes[y], toLight(colors[y]));

@@ -155,16 +155,20 @@ bool findSteps(const WorkLights& lights, PlainFace& face)
         areWithin &= isWithin;
         return static_cast<std::int16_t>(isWithin ? value : 0);
     };
+    const float mostShown = face.mayShine ? strengthOf(lights) : 0;
+    toStep(mostShown * PlainFace::LightSteps);
+    constexpr float MostLight = Most / PlainFace::LightSteps;
     for (int i = 0; i < 3; ++i) {
         const PlainFace::Channel& channel = face.channels[2 - i];
-        face.steps.own[i] = toStep((channel.own > 1 ? 1 : channel.own) * PlainFace::LightSteps);
+        face.steps.own[i] =
+            toStep((channel.own > MostLight ? MostLight : channel.own) * PlainFace::LightSteps);
         face.steps.ofTexel[i] = toStep(channel.ofTexel * PlainFace::LightSteps * Whole);
         face.steps.shine[i] = toStep(channel.shine * Most);
         face.steps.ofTexelShine[i] = toStep(channel.ofTexelShine * Whole * Whole);
+        const float ofTexel = channel.ofTexel + channel.ofTexelShine * mostShown;
+        face.isCutOff |= channel.own + channel.shine * mostShown + ofTexel * WholeTexel > MostLight;
     }
     face.steps.own[3] = PlainFace::LightSteps;
-    if (face.mayShine)
-        toStep(strengthOf(lights) * PlainFace::LightSteps);
     return areWithin;
 }
 
