@@ -30,7 +30,7 @@ Box3 boxOf(const PlacedShape& shape)
 ShadowCasterTree::ShadowCasterTree()
 {
     // Textures count in full: nobody sees them so small that their details would flicker.
-    glassView_.view.nearestKey = 0;
+    glassView_.options.mipmapsScaling = 1e12f;
     glassView_.options.bumpMapping = glassView_.options.specularLighting = false;
 }
 

@@ -485,8 +485,8 @@ TEST(LightTest, ShinesOnThingsAndThroughWindows)
 
     QorMaterial& window = wall.addScreen();
     constexpr Pixel24 Panes[2][2] = {{{40, 40, 255}, {40, 255, 40}}, {{255, 90, 40}, {40, 230, 255}}};
-    window.setPicture(QorMaterial::Texture,
-                      &addPicture(wall.universe, {2, 2}, [&](int x, int y) { return Panes[y][x]; }));
+    window.setPicture(QorMaterial::Texture, &addPicture(wall.universe, {64, 64},
+                                                        [&](int x, int y) { return Panes[y / 32][x / 32]; }));
     window.setInterpolation(QorMaterial::Texture, false);
     window.setProjected(QorMaterial::Texture, false);
     window.setTransparency(0.9f);
