@@ -277,6 +277,16 @@ const Case cases[] = {
          w.universe.realLighting.setShadowCasting(false);
      },
      204, 204, 204},
+    {"HighlightRoundTheEdgeOfABox", // the lamp stands just behind the plane of the front
+     [](LitWall& w) {
+         w.instance->setObject(&buildBoxObject(w.universe, {2, 2, 2}, "Box"));
+         w.material->setSpecular(0.8f);
+         w.material->setRoughness(0.7f);
+         QorLightSource& lamp = w.addLamp({{}, {0.5f, 5, 0}});
+         lamp.setCastShadows(true);
+         lamp.setSoftness(0.5f);
+     },
+     0, 0, 0},
     {"BehindRedGlass",
      [](LitWall& w) {
          w.addLamp().setCastShadows(true);

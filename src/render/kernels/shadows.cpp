@@ -21,8 +21,13 @@ public:
           rays_(lightPlace_, block, asked),
           visibility_(visibility)
     {
-        for (int i = 0; i < block.laneCount; i += 8)
+        for (int i = 0; i < block.laneCount; i += 8) {
             store(visibility.r + i, visibility.g + i, visibility.b + i, {all(1), all(1), all(1)});
+            const int group = i / 8;
+            const Vector<F8> normal = load(block.normalX + i, block.normalY + i, block.normalZ + i);
+            averted_[group] = rays_.lit(group) & bits(dot(normal, rays_.ray(group)) > 0.0f);
+            isAnyAverted_ |= averted_[group] != 0;
+        }
     }
 
     void find()
@@ -71,7 +76,7 @@ private:
             const float across = axis < 2 ? frame_.view.focalLength : 1;
             isOwn_ &= abs(shape.origin[axis] - own_.origin[axis] / across) <= rays_.slack();
         }
-        if (isOwn_ && shape.mesh->isConvex && !shape.isTwoSided)
+        if (isOwn_ && shape.mesh->isConvex && !shape.isTwoSided && !isAnyAverted_)
             return true;
         isOwnCurve_ = isOwn_ && isSmooth(frame_, shape);
         const MeshCluster* const clusters = shape.mesh->clusters + shape.firstCluster;
@@ -230,12 +235,14 @@ private:
         }
     }
 
+    // Soft light reaches into shadows, but not round the edges of things.
     void finish()
     {
-        for (float* const channel : {visibility_.r, visibility_.g, visibility_.b}) {
-            for (int group = 0; group < groupCount_; ++group) {
+        for (int group = 0; group < groupCount_; ++group) {
+            const F8 softness = lanesOf(averted_[group]) ? all(0) : all(light_.softness);
+            for (float* const channel : {visibility_.r, visibility_.g, visibility_.b}) {
                 const F8 visible = lanesOf(rays_.lit(group)) ? load(channel + 8 * group) : all(0);
-                store(channel + 8 * group, visible * (1 - light_.softness) + light_.softness);
+                store(channel + 8 * group, visible * (1.0f - softness) + softness);
             }
         }
     }
@@ -247,6 +254,10 @@ private:
     const int groupCount_;
     ShadowRays rays_;
     Visibility& visibility_;
+
+    // The samples that look away from the light, and get some all the same: highlights reach round edges.
+    unsigned averted_[ShadowRays::GroupCount];
+    bool isAnyAverted_ = false;
 
     SampleBlock glass_; // where rays go through a face
 
