@@ -32,6 +32,24 @@ constexpr float LineWeight = 0.6f;
 // What is highlighted, and all the rest: so much brighter, and so much darker.
 constexpr float Emphasis = 1.732f;
 
+// What a line adds to its pixels. One that would look like the background is black instead, unless black
+// would look like it, too.
+Vect3 findLight(const float (&color)[3], float emphasis, const Vect3& background)
+{
+    constexpr float Unseen = 0.2f, LeastBright = 0.6f;
+    Vect3 light = Vect3{color[0], color[1], color[2]} * emphasis;
+    const Vect3 seen = smallerOfEach(light / LineWeight, {1, 1, 1});
+    const auto isUnseen = [&](int axis) { return std::abs(seen[axis] - background[axis]) <= Unseen; };
+    if (std::max({background.x, background.y, background.z}) > LeastBright && isUnseen(0) && isUnseen(1) &&
+        isUnseen(2)) {
+        light = {};
+        light.w = LineWeight * emphasis;
+    } else {
+        light.w = LineWeight;
+    }
+    return light;
+}
+
 // On the screen, both ends included.
 struct ScreenLine {
     std::int16_t startX, startY, endX, endY;
@@ -235,13 +253,15 @@ private:
 
 class WireframeRenderer::Part {
 public:
-    void fill(const LineCutter& cutter, std::span<const SeenShape> shapes, bool isAnyHighlighted)
+    void fill(const LineCutter& cutter, std::span<const SeenShape> shapes, bool isAnyHighlighted,
+              const Vect3& background)
     {
         lines_.clear();
         bundles_.clear();
         for (const SeenShape& seen : shapes) {
             const float emphasis = seen.shape->isHighlighted ? Emphasis : 1 / Emphasis;
-            addShape(cutter, seen, isAnyHighlighted ? emphasis : 1);
+            addShape(cutter, seen,
+                     findLight(seen.shape->look->flatColor, isAnyHighlighted ? emphasis : 1, background));
         }
     }
 
@@ -257,14 +277,12 @@ public:
     }
 
 private:
-    void addShape(const LineCutter& cutter, const SeenShape& seen, float emphasis)
+    void addShape(const LineCutter& cutter, const SeenShape& seen, const Vect3& light)
     {
         const PlacedShape& shape = *seen.shape;
         const MeshLines& edges = getLines(shape);
         placePoints(cutter, shape, edges.points);
 
-        const float* const color = shape.look->flatColor;
-        const Vect3 light{color[0] * emphasis, color[1] * emphasis, color[2] * emphasis, LineWeight};
         const bool isInside = cutter.isInside(*seen.rectangle);
         LineBundle bundle = beginBundle(light);
         for (const MeshLines::Line& edge : edges.lines) {
@@ -382,8 +400,9 @@ bool WireframeRenderer::draw(const FrameRequest& request, Picture24& target)
         isLast = first + count == partCount || drawingTime.isOver();
         JobQueue::forEach(count, [&](int i, int) {
             const std::size_t* const range = ends.data() + first + i;
-            parts_[static_cast<std::size_t>(i)].fill(
-                cutter, std::span(shapes).subspan(range[0], range[1] - range[0]), placing.highlighted);
+            parts_[static_cast<std::size_t>(i)].fill(cutter,
+                                                     std::span(shapes).subspan(range[0], range[1] - range[0]),
+                                                     placing.highlighted, request.background);
         });
         JobQueue::forEach(stripCount, [&](int number, int worker) {
             const int bottom = number * RowsPerStrip;

@@ -4,6 +4,7 @@
 #include "scene/preparation.h"
 #include "scene/qor_color.h"
 #include "scene/qor_material.h"
+#include "tests/render/is_color.h"
 #include "tests/scene/scene_fixture.h"
 
 #include <gmock/gmock.h>
@@ -155,6 +156,38 @@ TEST_F(WireframeTest, ColorsLinesByMaterialAndEmphasis)
     expectPixels({0.5f, 0.333f, 0.333f}, {1, 1, 1}); // no colour is darker than a third
     request.placing.highlighted = &left;
     expectPixels(Vect3{0.5f, 0.333f, 0.333f} * 1.732f, Vect3{1, 1, 1} / 1.732f);
+}
+
+// On paper, white would not be seen.
+TEST_F(WireframeTest, DrawsLightThingsBlackOnALightBackground)
+{
+    QorShape& shape = universe.shapes.add("Line");
+    shape.addFace(std::array{shape.addVertex({0, -1, 0}), shape.addVertex({0, 1, 0})});
+    QorObject& line = addObject("Line", &shape);
+    std::vector<SO*> lines;
+    const auto addLine = [&](const Vect3& rgb) {
+        QorColor& color = universe.colors.add("Colour");
+        color.setRGB(rgb);
+        QorMaterial& paint = universe.materials.add("Paint");
+        paint.setColor(QorMaterial::Diffuse, &color);
+        lines.push_back(scene.createSO(&line));
+        lines.back()->setMaterial(&paint);
+    };
+    camera.setPerspective(false);
+    camera.setPosition({10, 0, 0});
+    const auto look = [&](float background) {
+        request.background = {background, background, background};
+        return draw({3, 1}).getPixel({1, 0});
+    };
+    addLine({0.7f, 0.7f, 0.7f});
+    EXPECT_THAT(look(1), IsColor(160, 160, 160));
+    EXPECT_THAT(look(0.5f), IsColor(192, 192, 192));
+    EXPECT_THAT(look(0), IsColor(112, 112, 112));
+    request.placing.highlighted = lines.front();
+    EXPECT_LT(look(1).green, 140);
+    request.placing.highlighted = nullptr;
+    addLine({1, 0, 0}); // which the other one crosses
+    EXPECT_THAT(look(1), IsColor(232, 155, 155));
 }
 
 } // namespace
