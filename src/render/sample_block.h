@@ -28,7 +28,7 @@ struct SampleBlock {
     alignas(32) Values u, v;
     alignas(32) Values tangentX, tangentY, tangentZ;
     alignas(32) Values upX, upY, upZ;
-    bool hasTexCoords = false, hasTangents = false;
+    bool hasTangents = false;
 
     // How large texels are seen: see findTextureScale.
     alignas(32) Values textureScale, bumpScale;

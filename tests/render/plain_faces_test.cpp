@@ -31,10 +31,10 @@ public:
             materials.push_back(&addMaterial(i));
         // Smooth all around, with edges, and of faces that are larger than a cell.
         const PointList can{{}, {0.4f, 0}, {0.5f, 0.1f}, {0.5f, 0.8f}, {0.2f, 1}, {0, 1}};
-        QorShape* const shapes[]{&addBox(), buildSphereShape(universe, 0.5f, 12),
-                                 &addBox(), buildSphereShape(universe, 0.5f, 16, 1.0f),
-                                 &addBox(), buildRevolvedShape(universe, {can, 24, TwoPi, 0.8f, true}),
-                                 &addBox(), buildSphereShape(universe, 0.5f, 4, 2.0f)};
+        QorShape* const shapes[]{&addBox(),      buildSphereShape(universe, 0.5f, 12),
+                                 &addBox(),      buildSphereShape(universe, 0.5f, 16, 1.0f),
+                                 &addBox(),      buildRevolvedShape(universe, {can, 24, TwoPi, 0.8f, true}),
+                                 &addBox(false), buildSphereShape(universe, 0.5f, 4, 2.0f)};
         std::vector<QorObject*> objects;
         for (QorShape* const shape : shapes) {
             objects.push_back(&universe.objects.add("Thing"));
@@ -128,7 +128,7 @@ private:
         return material;
     }
 
-    QorShape& addBox()
+    QorShape& addBox(bool hasTexCoords = true)
     {
         const std::array<Vect3, 8> corners = Box3{{-0.5f, -0.5f, -0.5f}, {0.5f, 0.5f, 0.5f}}.corners();
         std::vector<Vect3> points;
@@ -139,8 +139,8 @@ private:
             faces.push_back({first, first + 1, first + 2, first + 3});
             for (const std::uint32_t corner : row)
                 points.push_back(corners[corner]);
-            for (const Vect2 place : {Vect2{0, 0}, {1, 0}, {1, 2}, {0, 2}})
-                texCoords.push_back(place);
+            if (hasTexCoords)
+                texCoords.insert(texCoords.end(), {{0, 0}, {1, 0}, {1, 2}, {0, 2}});
         }
         return buildMeshShape(universe, "Box", {points, faces, {}, texCoords});
     }

@@ -14,6 +14,12 @@ namespace {
 
 constexpr QorMaterial::SlotUse Texture = QorMaterial::Texture;
 
+void forgetTexCoords(Wall& wall)
+{
+    for (ShapeVertex& vertex : wall.object->getShape()->editVertices())
+        vertex.texCoord.reset();
+}
+
 // Red and green below, blue and white above, on black paint.
 class TexturedWall : public Wall {
 public:
@@ -113,6 +119,20 @@ TEST(SurfaceTest, LaysPicturesOnAWall)
                  vertex.texCoord = Vect2{Nan, Nan};
          },
          "rrrr"},
+        {"on a mesh that says nothing", [](TexturedWall& wall) { forgetTexCoords(wall); }, "rrrr"},
+        {"on a mesh that says nothing, moved",
+         [](TexturedWall& wall) {
+             forgetTexCoords(wall);
+             wall.material->setOffsets(Texture, {0.5f, 0});
+         },
+         "gggg"},
+        {"on a mesh that says nothing, moved away",
+         [](TexturedWall& wall) {
+             forgetTexCoords(wall);
+             wall.material->setOffsets(Texture, {0.5f, 0});
+             wall.material->setTiling(Texture, false);
+         },
+         "...."},
         {"from the front",
          [](TexturedWall& wall) {
              wall.project("ParaX", {2, 2});
@@ -415,6 +435,23 @@ TEST_F(SculptureTest, BrushedMetalShinesAcrossItsGrain)
     wall.material->setAnisotropy(1);
     lamp.setSunDirection({1, 0, 0});
     expectStored("brushed two ways");
+}
+
+// The lower left corner of the map holds everywhere.
+TEST_F(SculptureTest, BrushedMetalNeedsNoTexCoords)
+{
+    forgetTexCoords(wall);
+    wall.material->setDiffuse(0);
+    wall.material->setSpecular(0.9f);
+    wall.material->setRoughness(Pi / 12);
+    wall.material->setAnisotropy(1);
+    lamp.setSunDirection({1, 0.3f, 0});
+    const auto showsHighlight = [this] { return wall.look({32, 32}).green > 100; };
+    EXPECT_TRUE(showsHighlight());
+    wall.material->setPicture(
+        QorMaterial::AnisotropyOrientationMap,
+        &addPicture(wall.universe, {64, 4}, [](int x, int) { return Pixel24::rgb(x < 32 ? 127 : 0, 0, 0); }));
+    EXPECT_FALSE(showsHighlight());
 }
 
 // The sky is above, and the sun on the same side as outside.

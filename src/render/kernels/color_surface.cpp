@@ -8,20 +8,9 @@ namespace {
 void showPicture(SampleBlock& block)
 {
     const DrawnLook& look = *block.shape->look;
-    const DrawnTexture& texture = look.texture;
-    const float(&own)[3] = look.diffuseColor;
-    const float amount = look.textureAmount;
-    const PictureUse use{texture.isInterpolated, texture.isTiled, texture.isClampedToEdge};
-    for (int i = 0; i < block.laneCount; i += 8) {
-        const Texels texels =
-            readPicture(texture.picture, use, load(block.textureScale + i), findPlace(block, texture, i));
-        const auto blend = [&](F8 texel, float color) {
-            return texels.isInside ? color * (1 - amount) + texel * amount : all(color);
-        };
-        store(block.surfaceR + i, blend(texels.r, own[0]));
-        store(block.surfaceG + i, blend(texels.g, own[1]));
-        store(block.surfaceB + i, blend(texels.b, own[2]));
-    }
+    for (int i = 0; i < block.laneCount; i += 8)
+        store(block.surfaceR + i, block.surfaceG + i, block.surfaceB + i,
+              readTexture(look, load(block.textureScale + i), findPlace(block, look.texture, i)));
 }
 
 bool computeColors(const FrameData& frame, SampleBlock& block)
@@ -49,7 +38,7 @@ void showOwnColor(SampleBlock& block)
 void colorSurface(const FrameData& frame, SampleBlock& block)
 {
     const DrawnLook& look = *block.shape->look;
-    if (liesOn(block, look.texture))
+    if (look.texture.picture.levelCount > 0)
         showPicture(block);
     else if (!look.solidTexture || !computeColors(frame, block))
         showOwnColor(block);

@@ -30,18 +30,19 @@ public:
           hasBumps_(look_.bumpMap.picture.levelCount > 0 && frame.options.bumpMapping)
     {
         const bool bumpsLieOnMesh = hasBumps_ && !look_.bumpMap.projection;
-        block.hasTexCoords =
-            mesh_.texCoords && ((hasTexture_ && !look_.texture.projection) || bumpsLieOnMesh ||
-                                look_.anisotropyMap.picture.levelCount > 0);
+        const bool needsTexCoords = (hasTexture_ && !look_.texture.projection) || bumpsLieOnMesh ||
+                                    look_.anisotropyMap.picture.levelCount > 0;
+        hasTexCoords_ = needsTexCoords && mesh_.texCoords;
+        if (needsTexCoords && !hasTexCoords_)
+            showLowerLeftCorner();
         block.hasTangents = mesh_.tangents && hasBumps_ && (bumpsLieOnMesh || look_.anisotropy > 0);
-        // Texels without a place on the mesh have no size either.
         hasTexture_ = hasTexture_ && (look_.texture.projection || mesh_.texCoords);
         hasBumps_ = hasBumps_ && (look_.bumpMap.projection || mesh_.texCoords);
     }
 
     void find()
     {
-        if (!isSmooth_ && !hasTexture_ && !hasBumps_ && !block_.hasTexCoords)
+        if (!isSmooth_ && !hasTexture_ && !hasBumps_ && !hasTexCoords_)
             return;
         for (int first = 0, end = 0; first < block_.laneCount; first = end) {
             while (end < block_.laneCount && block_.faces[end] == block_.faces[first])
@@ -51,6 +52,16 @@ public:
     }
 
 private:
+    // Of each picture, all over a mesh that does not say how they lie.
+    void showLowerLeftCorner()
+    {
+        for (int i = 0; i < block_.laneCount; i += 8) {
+            store(block_.u + i, all(0));
+            store(block_.v + i, all(0));
+            store(block_.textureScale + i, all(1));
+        }
+    }
+
     void findOnFace(const FaceRun& run, int first, int end)
     {
         const FaceCorners corners = findCorners(frame_.view, run);
@@ -60,13 +71,13 @@ private:
             findScale(run, corners, look_.texture, 1, {block_.textureScale, first, end});
         if (hasBumps_)
             findScale(run, corners, look_.bumpMap, BumpDetail, {block_.bumpScale, first, end});
-        if (!isSmooth_ && !block_.hasTexCoords)
+        if (!isSmooth_ && !hasTexCoords_)
             return;
 
         Corners normals, tangents, texCoords;
         if (isSmooth_)
             normals = findNormals(run);
-        if (block_.hasTexCoords)
+        if (hasTexCoords_)
             texCoords = findTexCoords(run);
         if (block_.hasTangents)
             tangents = findTangents(run);
@@ -79,7 +90,7 @@ private:
             if (isSmooth_)
                 store(block_.normalX + i, block_.normalY + i, block_.normalZ + i,
                       normalised(normals.at(weights)));
-            if (block_.hasTexCoords) {
+            if (hasTexCoords_) {
                 const Vector<F8> place = texCoords.at(weights);
                 store(block_.u + i, place.x);
                 store(block_.v + i, place.y);
@@ -165,7 +176,7 @@ private:
     const MeshArrays& mesh_;
     const DrawnLook& look_;
     const bool isSmooth_;
-    bool hasTexture_, hasBumps_;
+    bool hasTexture_, hasBumps_, hasTexCoords_;
 };
 
 } // namespace

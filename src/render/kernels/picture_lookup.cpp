@@ -69,21 +69,14 @@ PicturePlace projectPoints(const ProjectionParmizer& projection, const Vector<F8
     return place;
 }
 
-bool liesOn(const SampleBlock& block, const DrawnTexture& texture)
-{
-    return texture.picture.levelCount > 0 && (texture.projection || block.hasTexCoords);
-}
-
 PicturePlace findPlace(const SampleBlock& block, const DrawnTexture& texture, int firstSample)
 {
-    const float(&scales)[2] = texture.inverseScales;
     if (!texture.projection)
-        return {(load(block.u + firstSample) - texture.offsets[0]) * scales[0],
-                (load(block.v + firstSample) - texture.offsets[1]) * scales[1]};
+        return placeOnMesh(texture, load(block.u + firstSample), load(block.v + firstSample));
     const PicturePlace place = projectPoints(*texture.projection, placeInTexture(block, firstSample));
     // Tiles begin at the origin of the texture space, and a single picture has its middle there.
     const float middle = texture.isTiled ? 0 : 0.5f;
-    return {place.u * scales[0] + middle, place.v * scales[1] + middle};
+    return {place.u * texture.inverseScales[0] + middle, place.v * texture.inverseScales[1] + middle};
 }
 
 Texels readPicture(const DrawnPicture& picture, const PictureUse& use, F8 scales, const PicturePlace& place)
@@ -130,6 +123,19 @@ Texels readPicture(const DrawnPicture& picture, const PictureUse& use, F8 scales
                 channelOf(texels.texel[0][0], 0) * Whole, isInside};
     }
     return {texels.channel(16), texels.channel(8), texels.channel(0), isInside};
+}
+
+Vector<F8> readTexture(const DrawnLook& look, F8 scales, const PicturePlace& place)
+{
+    const DrawnTexture& texture = look.texture;
+    const Texels texels = readPicture(
+        texture.picture, {texture.isInterpolated, texture.isTiled, texture.isClampedToEdge}, scales, place);
+    const float amount = look.textureAmount;
+    const auto blend = [&](F8 texel, float color) {
+        return texels.isInside ? color * (1 - amount) + texel * amount : all(color);
+    };
+    const float(&own)[3] = look.diffuseColor;
+    return {blend(texels.r, own[0]), blend(texels.g, own[1]), blend(texels.b, own[2])};
 }
 
 } // namespace qorin::QORIN_LEVEL

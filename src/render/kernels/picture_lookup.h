@@ -35,8 +35,12 @@ QORIN_INLINE Vector<F8> placeInTexture(const SampleBlock& block, int firstSample
     return toTextureSpace(*block.shape->textureSpace, point - normal * depth);
 }
 
-// Whether the picture is there and one knows how it lies on the samples; then where eight of them are on it.
-bool liesOn(const SampleBlock& block, const DrawnTexture& texture);
+// Where the picture has a place of the mesh, and where it has eight samples.
+QORIN_INLINE PicturePlace placeOnMesh(const DrawnTexture& texture, F8 u, F8 v)
+{
+    return {(u - texture.offsets[0]) * texture.inverseScales[0],
+            (v - texture.offsets[1]) * texture.inverseScales[1]};
+}
 PicturePlace findPlace(const SampleBlock& block, const DrawnTexture& texture, int firstSample);
 
 // What lies beyond the picture, and how the places between the middles of its texels are filled.
@@ -48,5 +52,8 @@ struct PictureUse {
 
 // `scales` says how large the full picture's texels are seen: see chooseLevels.
 Texels readPicture(const DrawnPicture& picture, const PictureUse& use, F8 scales, const PicturePlace& place);
+
+// The colours of a surface with a texture.
+Vector<F8> readTexture(const DrawnLook& look, F8 scales, const PicturePlace& place);
 
 } // namespace qorin::QORIN_LEVEL

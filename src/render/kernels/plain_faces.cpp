@@ -2,6 +2,7 @@
 
 #include "render/kernels/face_corners.h"
 #include "render/kernels/highlights.h"
+#include "render/kernels/picture_lookup.h"
 #include "render/kernels/pixels.h"
 
 namespace qorin::QORIN_LEVEL {
@@ -208,6 +209,13 @@ PlainSurface::PlainSurface(const FrameData& frame, const PlacedShape& shape)
         color[channel] = look.diffuseColor[channel];
         own[channel] = EvenLight(look, ambient, channel).own;
         shine[channel] = gloss.color[channel];
+    }
+    // A mesh that does not say how its picture lies shows one place of it.
+    if (look.texture.picture.levelCount > 0 && !shape.mesh->texCoords) {
+        const Vector<F8> texel = readTexture(look, all(1), placeOnMesh(look.texture, all(0), all(0)));
+        color[0] = texel.x[0];
+        color[1] = texel.y[0];
+        color[2] = texel.z[0];
     }
 }
 

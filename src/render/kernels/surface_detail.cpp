@@ -48,7 +48,8 @@ void bendNormals(const FrameData& frame, SampleBlock& block)
 {
     const DrawnLook& look = *block.shape->look;
     const DrawnTexture& bumpMap = look.bumpMap;
-    if (!frame.options.bumpMapping || !liesOn(block, bumpMap) || !(bumpMap.projection || block.hasTangents))
+    if (!frame.options.bumpMapping || bumpMap.picture.levelCount == 0 ||
+        !(bumpMap.projection || block.hasTangents))
         return;
     constexpr float Even = 127 / 255.0f;
     for (int i = 0; i < block.laneCount; i += 8) {
@@ -73,7 +74,7 @@ void findGrain(const FrameData& frame, SampleBlock& block)
     if (!frame.options.specularLighting || !look.hasHighlights || look.anisotropy == 0)
         return;
     const TextureSpace& space = *block.shape->textureSpace;
-    const bool followsMesh = block.hasTangents, isMapped = liesOn(block, look.anisotropyMap);
+    const bool followsMesh = block.hasTangents, isMapped = look.anisotropyMap.picture.levelCount > 0;
     F8 sine = all(__builtin_sinf(look.anisotropyOrientation)),
        cosine = all(__builtin_cosf(look.anisotropyOrientation));
     for (int i = 0; i < block.laneCount; i += 8) {
