@@ -147,6 +147,11 @@ std::shared_ptr<PictureMips> VideoPlayer::takeFrame()
     return frame;
 }
 
+bool VideoPlayer::awaitsFrame() const
+{
+    return !frame_ && hasAppeared_ && hasScreen_ && playback_ && !isPaused_ && !playback_->hasEnded();
+}
+
 void VideoPlayer::appear() noexcept
 {
     if (!hasAppeared_ && !hasAppeared_.exchange(true))

@@ -45,6 +45,9 @@ public:
     // What was taken last, or null.
     const std::shared_ptr<PictureMips>& getFrame() const { return frame_; }
 
+    // Whether the first frame is on its way.
+    bool awaitsFrame() const;
+
     // From any thread: the picture is seen. The video begins then, if it is to play.
     void appear() noexcept;
     bool hasAppeared() const { return hasAppeared_; }

@@ -108,10 +108,21 @@ void prepareUniverseData(QorUniverse& universe, Batch& batch)
             object->prepareForFrame();
 }
 
-bool awaitsPictures(const QorUniverse& universe)
+// Whether any picture is so, of those that the scene may show.
+bool hasPicture(QorUniverse& universe, bool (QorPicture::*isSo)() const)
 {
-    return std::any_of(universe.pictures.begin(), universe.pictures.end(),
-                       [](const QorPicture& picture) { return picture.isOnItsWay(); });
+    const auto isAnyIn = [isSo](const QorUniverse& each) {
+        return std::any_of(each.pictures.begin(), each.pictures.end(),
+                           [isSo](const QorPicture& picture) { return (picture.*isSo)(); });
+    };
+    for (QorUniverse* each : universe.withAllInside()) {
+        if (isAnyIn(*each))
+            return true;
+        for (const QorMaterial* material : each->getForeignMaterials())
+            if (isAnyIn(*material->getUniverse()))
+                return true;
+    }
+    return false;
 }
 
 } // namespace
@@ -173,14 +184,7 @@ void finishUniverseLoad(QorUniverse& universe)
 bool finishWithPictures(QorUniverse& universe)
 {
     finishUniverseLoad(universe);
-    for (QorUniverse* each : universe.withAllInside()) {
-        if (awaitsPictures(*each))
-            return false;
-        for (const QorMaterial* material : each->getForeignMaterials())
-            if (awaitsPictures(*material->getUniverse()))
-                return false;
-    }
-    return true;
+    return !hasPicture(universe, &QorPicture::isOnItsWay);
 }
 
 bool waitForPictures(QorUniverse& universe, double milliseconds)
@@ -192,6 +196,18 @@ bool waitForPictures(QorUniverse& universe, double milliseconds)
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
     }
     return true;
+}
+
+bool waitForVideos(QorUniverse& universe)
+{
+    constexpr double Patience = 5000; // milliseconds
+    const StopWatch watch;
+    for (bool hasWaited = false;; hasWaited = true) {
+        finishUniverseLoad(universe);
+        if (!hasPicture(universe, &QorPicture::awaitsVideo) || watch.elapsed() > Patience)
+            return hasWaited;
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
 }
 
 void addDefaultDirLight(QorUniverse& universe, float intensity)

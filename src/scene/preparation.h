@@ -40,6 +40,10 @@ bool finishWithPictures(QorUniverse& universe);
 // up at once when no picture has come for as long: then somebody has waited in vain before.
 bool waitForPictures(QorUniverse& universe, double milliseconds);
 
+// A video begins when it is first drawn, and that picture shows none of it. Waits a moment for the first
+// frames, and answers whether there was anything to wait for: then it is worth while to draw again.
+bool waitForVideos(QorUniverse& universe);
+
 // What finishUniverseLoad does for one mesh. Nothing else is touched, so meshes can be prepared side by side.
 void prepareShape(const QorShape& shape);
 

@@ -50,6 +50,7 @@ public:
 
     // A video waits until a frame shows it. Any thread that draws one may say so.
     bool isVideoUnseen() const { return player_ && !player_->hasAppeared(); }
+    bool awaitsVideo() const { return player_ && player_->awaitsFrame(); } // which has been seen
     void appear() const noexcept
     {
         if (player_)

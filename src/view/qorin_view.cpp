@@ -156,7 +156,8 @@ std::unique_ptr<Picture24> QorinView::renderPicture(PictureSize size)
     VisuParamsX camera = camera_;
     camera.setScale(camera_.getScale() * static_cast<float>(size.width) /
                     static_cast<float>(getSize().width));
-    return drawPicture({shown.universe, camera, shown.options, shown.settings, shown.highlighted}, size);
+    return drawPicture(*application_.getUniverse(),
+                       {shown.universe, camera, shown.options, shown.settings, shown.highlighted}, size);
 }
 
 std::unique_ptr<Picture24> QorinView::renderModel(QorUniverse& model, PictureSize size)
@@ -167,10 +168,11 @@ std::unique_ptr<Picture24> QorinView::renderModel(QorUniverse& model, PictureSiz
         camera.setShading(Shading::Textured);
     finishUniverseLoad(model);
     resetViewPoint(camera, size);
-    return drawPicture({model, camera, renderOptions_, settings_}, size);
+    return drawPicture(model, {model, camera, renderOptions_, settings_}, size);
 }
 
-std::unique_ptr<Picture24> QorinView::drawPicture(RenderContext context, PictureSize size) const
+std::unique_ptr<Picture24> QorinView::drawPicture(QorUniverse& universe, RenderContext context,
+                                                  PictureSize size) const
 {
     if (!context.camera.getObject() || context.camera.getShading() == Shading::Wireframe)
         return nullptr;
@@ -178,7 +180,11 @@ std::unique_ptr<Picture24> QorinView::drawPicture(RenderContext context, Picture
     if (!picture)
         return nullptr;
     context.settings.symbols.axes = false; // they help to work on the scene
-    return ScenePainter().draw(context, true, *picture) ? std::move(picture) : nullptr;
+    ScenePainter painter;
+    bool isWhole = painter.draw(context, true, *picture);
+    if (waitForVideos(universe))
+        isWhole = painter.draw(context, true, *picture);
+    return isWhole ? std::move(picture) : nullptr;
 }
 
 std::optional<Color24> QorinView::getShownColor(PixelPoint point) const

@@ -96,7 +96,8 @@ private:
 
     // Brings the scene and the camera up to date.
     RenderContext prepareContext();
-    std::unique_ptr<Picture24> drawPicture(RenderContext context, PictureSize size) const;
+    std::unique_ptr<Picture24> drawPicture(QorUniverse& universe, RenderContext context,
+                                           PictureSize size) const;
     void updatePanorama(RenderContext& context);
     PanoramaQuality choosePanoramaQuality() const;
 

@@ -100,6 +100,15 @@ TEST_F(Video, IsSavedWithItsModel)
     EXPECT_EQ(window->run("Model GetModified"), "0"); // though the picture has become another one
 }
 
+TEST_F(Video, IsInTheFirstSnapshot)
+{
+    qorin::makeVideo(path("film.mp4"), "libx264", 2, 1);
+    window->run("Snapshot Dimensions 9,9");
+    window->run("Picture[0] FileName '" + path("film.mp4") + "'");
+    const std::string pixel = window->run("Snapshot RenderToString").substr(4, 6);
+    EXPECT_NEAR(std::stoi(pixel.substr(2, 2), nullptr, 16), qorin::brightnessOf(0), 5) << pixel;
+}
+
 TEST_F(Video, LeavesTheWallBareWhenItCannotBePlayed)
 {
     QFile file(folder_.filePath("torn.mp4"));
