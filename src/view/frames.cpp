@@ -20,18 +20,20 @@ double now() { return inputDevices().milliseconds(); }
 
 std::optional<int> Frames::update(Pane& pane, const RenderContext& context)
 {
-    const Subject subject{context.getState(), context.camera, context.panorama, pane.getPlace().size,
-                          downloadProgress_};
+    const Subject subject{context.getState(), context.camera, pane.getPlace().size, downloadProgress_};
     const bool isChanged = shown_ != subject;
-    const double untilRest = lastChange_ + RestAfter - now();
-    const bool isRefined = hasHighQuality_ || antialiasing_ == AntialiasingMode::On ||
-                           (antialiasing_ == AntialiasingMode::Auto && !isChanged && untilRest <= 0 &&
-                            (isRefined_ || !areTilesMissing_));
-    const bool goesOn = !isChanged && isRefined == isRefined_;
+    const bool isAtRest = !isChanged && lastChange_ + RestAfter <= now();
+    const bool isRefined =
+        hasHighQuality_ || antialiasing_ == AntialiasingMode::On ||
+        (antialiasing_ == AntialiasingMode::Auto && isAtRest && (isRefined_ || !areTilesMissing_));
+    // A panorama is for what moves. One that has just been made changes nothing.
+    const bool showsPanorama = context.panorama && !isAtRest && (isChanged || showsPanorama_);
+    const bool goesOn = !isChanged && isRefined == isRefined_ && showsPanorama == showsPanorama_;
     if (!goesOn || areTilesMissing_) {
         // Before it is drawn: one that fails would only fail again.
         shown_ = subject;
         isRefined_ = isRefined;
+        showsPanorama_ = showsPanorama;
         areTilesMissing_ = false;
         draw(pane, context, goesOn);
         if (isChanged)
@@ -39,7 +41,7 @@ std::optional<int> Frames::update(Pane& pane, const RenderContext& context)
     }
     if (areTilesMissing_)
         return 1; // the user comes first
-    if (antialiasing_ != AntialiasingMode::Auto || isRefined_)
+    if (!showsPanorama_ && (antialiasing_ != AntialiasingMode::Auto || isRefined_))
         return std::nullopt;
     return static_cast<int>(std::ceil(std::max(0.0, lastChange_ + RestAfter - now())));
 }
@@ -52,7 +54,10 @@ void Frames::draw(Pane& pane, const RenderContext& context, bool goesOn)
         picture_ = createPicture(size);
     if (!picture_)
         return;
-    areTilesMissing_ = painter_.drawInTime(context, isRefined_, goesOn, *picture_);
+    RenderContext shown = context;
+    if (!showsPanorama_)
+        shown.panorama = nullptr;
+    areTilesMissing_ = painter_.drawInTime(shown, isRefined_, goesOn, *picture_);
     if (downloadProgress_ >= 0)
         drawProgressBar(*picture_, downloadProgress_);
     delays_.add(static_cast<float>(now() - start));

@@ -48,7 +48,6 @@ private:
     struct Subject {
         SceneState scene;
         VisuParamsAttributes camera;
-        const TruePicture* panorama = nullptr;
         PictureSize size;
         float downloadProgress = -1;
         bool operator==(const Subject&) const = default;
@@ -61,7 +60,7 @@ private:
     std::shared_ptr<Picture24> picture_;
 
     std::optional<Subject> shown_;
-    bool isRefined_ = false;
+    bool isRefined_ = false, showsPanorama_ = false;
     bool areTilesMissing_ = false;
     double lastChange_ = 0;
     AntialiasingMode antialiasing_ = AntialiasingMode::Auto;

@@ -100,9 +100,9 @@ public:
     virtual ViewSettings& getSettings() = 0;
 
     // A panorama is what lies around the camera, drawn once. While panoramas are in use and the tool wants
-    // one, the view makes it as soon as the camera stays in its place, shows it instead of the scene, and
-    // drops it when the scene changes. It can also be had at once; the next frame drops one that nobody
-    // wants.
+    // one, the view makes it as soon as the camera stays in its place, shows it instead of the scene until
+    // the camera rests, and drops it when the scene changes. It can also be had at once; the next frame drops
+    // one that nobody wants.
     virtual void setUsePanoramas(bool use) = 0;
     virtual void renderPanorama() = 0;
     virtual void dropPanorama() = 0;

@@ -25,7 +25,8 @@ protected:
     std::optional<int> update()
     {
         finishUniverseLoad(wall.universe);
-        return wait = frames.update(screen, {wall.universe, camera, options, settings});
+        return wait =
+                   frames.update(screen, {wall.universe, camera, options, settings, nullptr, panorama.get()});
     }
 
     // How many frames there are in the next half second, with ticks every 10 ms.
@@ -48,6 +49,7 @@ protected:
     VisuParamsX camera;
     RenderOptions options;
     ViewSettings settings;
+    std::unique_ptr<TruePicture> panorama;
     Screen screen;
     Frames frames;
     std::optional<int> wait;
@@ -128,6 +130,27 @@ TEST_F(FramesTest, AreRefinedWhenAllHasStoodStill)
     devices.time = 170;
     EXPECT_EQ(update(), std::nullopt);
     EXPECT_EQ(frames.getCount(), 3);
+}
+
+// It is black, and the wall is white.
+TEST_F(FramesTest, ShowAPanoramaOnlyWhileTheCameraTurns)
+{
+    const auto showsWall = [&] { return screen.picture->getPixel({20, 15}).green == 255; };
+    for (const AntialiasingMode mode :
+         {AntialiasingMode::Off, AntialiasingMode::Auto, AntialiasingMode::On}) {
+        frames.setAntialiasing(mode);
+        panorama.reset();
+        framesAfter([&] { camera.setOrientation({}); });
+        EXPECT_EQ(framesAfter([&] { panorama = std::make_unique<TruePicture>(PictureSize{60, 10}); }), 0);
+        camera.setOrientation({0.01f, 0, 0});
+        update();
+        EXPECT_FALSE(showsWall());
+        EXPECT_EQ(wait, 100);
+        EXPECT_EQ(framesAfter([] {}), 1);
+        EXPECT_EQ(lastFrame, 100);
+        EXPECT_TRUE(showsWall());
+        EXPECT_FALSE(wait);
+    }
 }
 
 TEST_F(FramesTest, AreCompletedByTheNextOnes)
