@@ -37,7 +37,7 @@ private:
     void magnify(IQorinView& view, int width, int height) const
     {
         const PanePlace place = view.getPlace();
-        const Vect2 middle = toViewPoint(view, {(from_.x + to_.x) / 2, (from_.y + to_.y) / 2});
+        const Vect2 middle = toViewPoint(view, {(from_.x + to_.x + 1) / 2, (from_.y + to_.y + 1) / 2});
         const float steps = std::min(static_cast<float>(place.size.width) / static_cast<float>(width),
                                      static_cast<float>(place.size.height) / static_cast<float>(height));
         VisuParamsX& camera = view.getVisuParams();

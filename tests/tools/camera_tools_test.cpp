@@ -303,7 +303,7 @@ TEST_F(CameraToolsTest, MagnifyAFrame)
     camera.setPerspective(false);
     choose(ToolId::CameraMagnify);
     EXPECT_FLOAT_EQ(scaleAfter({220, 61}, {319, 160}), 30); // a third of the height
-    EXPECT_EQ(camera.getPosition(), (Vect3{10, 6.9f, 4.1f}));
+    EXPECT_EQ(camera.getPosition(), (Vect3{10, 7, 4}));     // the frame ends with its last pixel
     EXPECT_FLOAT_EQ(scaleAfter({10, 50}, {18, 60}), 10);
     click({10, 10});
     EXPECT_FLOAT_EQ(camera.getScale(), 20);
