@@ -1,4 +1,18 @@
 // The parts of the renderer that are compiled for each level of processor, as functions to call.
+//
+// Where each effect is made:
+//
+//     pictures, glass       color_surface.cpp, picture_lookup.cpp
+//     bumps, brushed metal  surface_detail.cpp
+//     mirrors               surface_detail.cpp
+//     highlights            highlights.h
+//     lamps, suns           real_light.cpp; those of the quick looks: light_block.cpp
+//     shadows               shadows.cpp
+//     selection, fog        light_block.cpp
+//     stereo                write_pixels.h
+//
+// What plain faces have of these, which is pictures, quick light, highlights and selection, plain_faces.cpp
+// and many_faces.cpp do once more, and faster.
 #pragma once
 
 #include "render/frame_data.h"
