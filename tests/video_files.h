@@ -13,7 +13,8 @@ namespace qorin {
 inline int brightnessOf(int frame) { return 30 + 20 * frame; }
 
 // Frames of 64 x 48, each brighter than the one before, with red where the left upper quarter is. The codec's
-// options may hold all others, too; the extension names the container.
+// options may hold all others, too; the extension names the container. The file is the same on every machine:
+// encoders cut frames into as many slices as they have threads.
 inline void makeVideo(const std::string& path, const std::string& codec, int frames = 10, int perSecond = 25)
 {
     const std::string raw = path + ".raw";
@@ -28,8 +29,8 @@ inline void makeVideo(const std::string& path, const std::string& codec, int fra
                 }
     }
     const std::string command = "ffmpeg -nostdin -v error -y -f rawvideo -pix_fmt rgb24 -s 64x48 -r " +
-                                std::to_string(perSecond) + " -i '" + raw + "' -c:v " + codec + " '" + path +
-                                "'";
+                                std::to_string(perSecond) + " -i '" + raw + "' -threads 1 -c:v " + codec +
+                                " '" + path + "'";
     ASSERT_EQ(std::system(command.c_str()), 0) << command;
 }
 

@@ -98,8 +98,9 @@ TEST(VideoDecoder, LeavesTheConsoleToTheHost)
 TEST(VideoDecoder, ShowsWhatIsLeftOfADamagedVideo)
 {
     const ScratchFolder folder;
-    makeVideo(folder / "whole.mpg", "mpeg1video -q:v 1 -g 1");
-    makeVideo(folder / "whole.mp4", "mpeg4 -q:v 1 -g 1 -movflags faststart");
+    // With noise, the frames are most of a file, and the damage hits one in the middle.
+    makeVideo(folder / "whole.mpg", "mpeg1video -q:v 1 -g 1 -vf noise=alls=60");
+    makeVideo(folder / "whole.mp4", "mpeg4 -q:v 1 -g 1 -vf noise=alls=60 -movflags faststart");
     for (const char* const name : {"whole.mpg", "whole.mp4"}) {
         SCOPED_TRACE(name);
         const VideoData whole = readVideo(folder / name);
