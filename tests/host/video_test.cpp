@@ -13,6 +13,7 @@ class Video : public HostTest {
 protected:
     void SetUp() override
     {
+        window->resize(120, 90); // each look at the wall draws the window
         buildWall(*window);
         for (const char* statement :
              {"Camera Position 0.1,0,0", "Picture New", "Picture[0] RepeatVideo 0", "Material[0] Texture 0"})
