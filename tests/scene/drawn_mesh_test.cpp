@@ -2,6 +2,9 @@
 #include "scene/mesh/revolved_shape.h"
 #include "tests/scene/scene_fixture.h"
 
+#include <algorithm>
+#include <cmath>
+
 namespace qorin {
 namespace {
 
@@ -25,6 +28,54 @@ TEST_F(DrawnMeshTest, ConesEndInOnePoint)
     const MeshCluster rod = turn({{0, 0}, {1e-6f, 0}, {1e-6f, 2}, {0, 2}});
     EXPECT_EQ(rod.faceCount, 108u);
     EXPECT_TRUE(rod.hasQuadrilaterals);
+}
+
+// A sheet of squares, folded along its columns by this angle. It may have a picture all over.
+struct Sheet {
+    const char* name;
+    int columns, rows;
+    float fold;
+    std::vector<int> leftOut; // of the squares, row by row
+    float pictureBend;        // how much farther the last column lies on the picture than it should
+    std::uint32_t faces;
+};
+
+TEST_F(DrawnMeshTest, FacesInOnePlaneAreOne)
+{
+    const Sheet sheets[]{
+        {"flat", 4, 3, 0, {}, 0, 1},
+        {"folded", 4, 3, 0.1f, {}, 0, 4},
+        {"hardly folded", 4, 3, 0.002f, {}, 0, 4},
+        {"with a hole, where only the line beside it can go", 4, 3, 0, {5}, 0, 8},
+        {"with a picture that is not even", 4, 3, 0, {}, 0.1f, 2},
+    };
+    for (const Sheet& sheet : sheets) {
+        QorShape& shape = universe.shapes.add(sheet.name);
+        Vect3 place;
+        for (int column = 0; column <= sheet.columns; ++column) {
+            for (int row = 0; row <= sheet.rows; ++row) {
+                const float bend = column == sheet.columns ? sheet.pictureBend : 0;
+                shape.addVertex({place.x, place.y, static_cast<float>(row)});
+                shape.editVertices().back().texCoord =
+                    Vect2{static_cast<float>(column) / 8 + bend, static_cast<float>(row) / 8};
+            }
+            const float angle = sheet.fold * static_cast<float>(column);
+            place += Vect3{std::cos(angle), std::sin(angle), 0};
+        }
+        for (int row = 0; row < sheet.rows; ++row) {
+            for (int column = 0; column < sheet.columns; ++column) {
+                if (std::ranges::count(sheet.leftOut, row * sheet.columns + column))
+                    continue;
+                const auto corner = [&](int right, int up) {
+                    return static_cast<std::uint32_t>((column + right) * (sheet.rows + 1) + row + up);
+                };
+                shape.addFace(std::array{corner(0, 0), corner(1, 0), corner(1, 1)});
+                shape.addFace(std::array{corner(0, 0), corner(1, 1), corner(0, 1)});
+            }
+        }
+        const MeshArrays& drawn = shape.getDrawnMesh().getArrays();
+        EXPECT_EQ(drawn.clusters[0].faceCount, sheet.faces) << sheet.name;
+    }
 }
 
 } // namespace

@@ -447,8 +447,8 @@ private:
             run.size = static_cast<std::uint8_t>(width > height ? width : height);
             run.middleX = static_cast<std::uint8_t>(2 * rect.left + width);
             run.middleY = static_cast<std::uint8_t>(2 * rect.bottom + height);
-            // A face that touches few pixels need not ask how it lies in their cells.
-            const bool hasFewPixels = Groups == SampleGrid::PlainGroups && run.isSmall;
+            // A face that touches few pixels, or covers no cell, need not ask how it lies in them.
+            const bool hasFewPixels = Groups == SampleGrid::PlainGroups && (run.isSmall || width < CellSize);
             if (hasFewPixels && !shape.isTransparent ? enterRows(run, number, rect)
                                                      : enterFace(run, number, rect))
                 ++memory_.runs.count;
@@ -544,10 +544,10 @@ private:
         const F8 middleX = LaneNumbers * float{CellSize} + (HalfCell - HalfTile);
         const I8 touched = columns(rect.left / CellSize, rect.right / CellSize);
         const float keyReach = (abs(run.keyX) + abs(run.keyY)) * CellReach;
-        SharedCells::Side sides[4];
+        SampleSets<1>::Side sides[4];
         if constexpr (HasShares)
             for (int i = 0; i < 4; ++i)
-                sides[i] = shared_.makeSide(run.edgeX[i], run.edgeY[i], run.edgeC[i]);
+                sides[i] = shared_.sets().makeSide(run.edgeX[i], run.edgeY[i], run.edgeC[i]);
 
         bool isSeen = false;
         for (int row = rect.bottom / CellSize; row <= rect.top / CellSize; ++row) {
@@ -593,7 +593,7 @@ private:
                 }
                 I8 samples = allInts(-1);
                 for (; edges; edges &= edges - 1)
-                    samples &= shared_.find(sides[__builtin_ctz(edges)], placeCell(row, column));
+                    shared_.sets().cut(sides[__builtin_ctz(edges)], placeCell(row, column), &samples);
                 if (shared_.enter(run, number, row, column, samples)) {
                     markChanged(row, column, highest[column]);
                     isSeen = true;

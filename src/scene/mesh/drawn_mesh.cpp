@@ -1,85 +1,19 @@
 #include "scene/mesh/drawn_mesh.h"
 
+#include "scene/mesh/join_faces.h"
 #include "scene/mesh/mesh_lines.h"
-#include "scene/mesh/mesh_normals.h"
-#include "scene/mesh/mesh_tangents.h"
-#include "scene/mesh/point_cells.h"
 #include "scene/qor_shape.h"
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
-#include <optional>
+#include <tuple>
 
 namespace qorin {
 
-// A face of the shape, or half of one, by the corners that it takes from there.
-struct DrawnMesh::Face {
-    std::uint32_t source;
-    std::array<std::uint8_t, 4> corners;
-    Vect3 center, normal;
-};
-
 namespace {
 
-// The places of the vertices, and where they lie. Faces whose corners meet in a point come with a point for
-// each, when a program has cut off the tip of a cone and left nothing of it. An edge between such points has
-// no direction that anybody could rely on, so they are one here, for all faces.
-struct DrawnPlaces : VertexPlaces {
-    std::vector<Vect3> positions;
-
-    explicit DrawnPlaces(const QorShape& shape)
-        : VertexPlaces(findPlaces(shape.getVertices())),
-          positions(count)
-    {
-        for (std::size_t i = 0; i < ofVertex.size(); ++i)
-            positions[ofVertex[i]] = shape.getVertices()[i].position;
-        joinTips(shape);
-    }
-
-private:
-    void joinTips(const QorShape& shape)
-    {
-        std::vector<std::uint32_t> joined; // with each place, another one or itself
-        const auto find = [&](std::uint32_t place) {
-            while (joined[place] != place)
-                place = joined[place] = joined[joined[place]];
-            return place;
-        };
-        for (const ShapeFace& face : shape.getFaces()) {
-            const std::optional<std::size_t> corner = findTip(face);
-            if (!corner)
-                continue;
-            if (joined.empty()) {
-                joined.resize(count);
-                std::iota(joined.begin(), joined.end(), 0);
-            }
-            joined[find(ofVertex[face.vertices[*corner]])] = find(ofVertex[face.vertexAfter(*corner)]);
-        }
-        if (!joined.empty())
-            for (std::uint32_t& place : ofVertex)
-                place = find(place);
-    }
-
-    // The only edge of a quadrilateral that is nothing beside the others. A rod has two, and keeps them.
-    std::optional<std::size_t> findTip(const ShapeFace& face) const
-    {
-        if (face.count != 4)
-            return {};
-        float lengths[4];
-        for (std::size_t i = 0; i < 4; ++i)
-            lengths[i] =
-                length(positions[ofVertex[face.vertexAfter(i)]] - positions[ofVertex[face.vertices[i]]]);
-        const float limit = 1e-5f * *std::max_element(lengths, lengths + 4);
-        const auto isShort = [limit](float size) { return size < limit; };
-        if (std::count_if(lengths, lengths + 4, isShort) != 1)
-            return {};
-        return std::find_if(lengths, lengths + 4, isShort) - lengths;
-    }
-};
-
 // The last two corners of a triangle are one.
-FaceForm findForm(const Vect3 (&corners)[4], bool isTriangle, const FaceTexCoords* texCoords)
+FaceForm findForm(const std::array<Vect3, 4>& corners, bool isTriangle, const FaceTexCoords* texCoords)
 {
     const auto& [a, b, c, d] = corners;
     FaceForm form;
@@ -87,10 +21,10 @@ FaceForm findForm(const Vect3 (&corners)[4], bool isTriangle, const FaceTexCoord
     form.middleX = middle.x;
     form.middleY = middle.y;
     form.middleZ = middle.z;
-    const auto across = [isTriangle](const auto(&values)[4]) {
+    const auto across = [isTriangle](const auto& values) {
         return isTriangle ? values[1] - values[0] : (values[1] - values[0] + values[2] - values[3]) / 2;
     };
-    const auto upwards = [isTriangle](const auto(&values)[4]) {
+    const auto upwards = [isTriangle](const auto& values) {
         return isTriangle ? values[2] - values[0] : (values[3] - values[0] + values[2] - values[1]) / 2;
     };
     const Vect3 right = across(corners), up = upwards(corners), normal = cross(right, up);
@@ -123,11 +57,8 @@ public:
     Builder(DrawnMesh& mesh, const QorShape& shape)
         : mesh_(mesh),
           shape_(shape),
-          places_(shape),
-          normals_(cornerNormals(shape, faceNormals(shape))),
-          hasTexCoords_(shape.hasTexCoords()),
-          tangents_(hasTexCoords_ ? vertexTangents(shape) : std::vector<Vect3>()),
-          localPoints_(places_.count, NoPoint)
+          corners_(shape),
+          localPoints_(corners_.countPlaces(), NoPoint)
     {
     }
 
@@ -135,6 +66,7 @@ public:
     {
         for (std::uint32_t face = 0; face < shape_.getFaces().size(); ++face)
             addFace(face);
+        joinFlatFaces(faces_, corners_);
         if (!faces_.empty())
             split(faces_);
     }
@@ -146,7 +78,7 @@ public:
         if (faces_.size() > MostTested)
             return false;
         const float tolerance = 0.001f * length(shape_.getBox().size());
-        return std::all_of(faces_.begin(), faces_.end(), [&](const Face& face) {
+        return std::all_of(faces_.begin(), faces_.end(), [&](const DrawnFace& face) {
             const float limit = dot(face.normal, face.center) + tolerance;
             return std::none_of(
                 mesh_.clusters_.begin(), mesh_.clusters_.end(),
@@ -156,11 +88,6 @@ public:
 
 private:
     static constexpr std::uint32_t NoPoint = 0xFFFFFFFF;
-
-    const Vect3& positionOf(std::uint32_t source, int corner) const
-    {
-        return places_.positions[places_.ofVertex[shape_.getFaces()[source].vertices[corner]]];
-    }
 
     void addFace(std::uint32_t source)
     {
@@ -174,37 +101,47 @@ private:
         }
     }
 
-    void addPart(std::uint32_t source, std::array<std::uint8_t, 4> corners)
+    void addPart(std::uint32_t source, const std::array<std::uint8_t, 4>& corners)
     {
-        const Vect3 &a = positionOf(source, corners[0]), &b = positionOf(source, corners[1]),
-                    &c = positionOf(source, corners[2]), &d = positionOf(source, corners[3]);
-        const Vect3 normal = normalAcross(a, b, c, corners[3] == corners[2] ? a : d);
+        DrawnFace face;
+        for (std::size_t i = 0; i < 4; ++i)
+            face.corners[i] = {source, corners[i]};
+        const auto& [a, b, c, d] = positionsOf(face);
+        face.center = (a + b + c + d) / 4;
+        face.normal = normalAcross(a, b, c, face.isTriangle() ? a : d);
         // A face without area shows nothing, and one with a corner that is no number cannot be drawn.
-        if (length(normal) > 0.5f)
-            faces_.push_back({source, corners, (a + b + c + d) / 4, normal});
+        if (length(face.normal) > 0.5f)
+            faces_.push_back(face);
+    }
+
+    std::array<Vect3, 4> positionsOf(const DrawnFace& face) const
+    {
+        const auto at = [&](std::size_t corner) { return corners_.positionOf(face.corners[corner]); };
+        return {at(0), at(1), at(2), at(3)};
     }
 
     // Nobody sees a bend of a thousandth of the diagonal.
     bool isFlatAndConvex(std::uint32_t source) const
     {
-        const Vect3 &a = positionOf(source, 0), &b = positionOf(source, 1), &c = positionOf(source, 2),
-                    &d = positionOf(source, 3);
-        const Vect3 normal = normalAcross(a, b, c, d);
+        const auto at = [&](std::uint8_t corner) { return corners_.positionOf({source, corner}); };
+        const Vect3 a = at(0), b = at(1), c = at(2), d = at(3), normal = normalAcross(a, b, c, d);
         const float bend = std::abs(dot(b - a, normal)) * 2;
-        const auto turnsLeft = [&](const Vect3& from, const Vect3& over, const Vect3& to) {
-            return dot(cross(normalised(over - from), normalised(to - over)), normal) > 0;
-        };
-        return bend < 0.001f * std::max(length(c - a), length(d - b)) && turnsLeft(a, b, c) &&
-               turnsLeft(b, c, d) && turnsLeft(c, d, a) && turnsLeft(d, a, b);
+        return bend < 0.001f * std::max(length(c - a), length(d - b)) && isConvexQuad(a, b, c, d, normal);
+    }
+
+    static auto placeInShape(const DrawnFace& face)
+    {
+        const auto& [a, b, c, d] = face.corners;
+        return std::tuple(a.face, a.corner, b.face, b.corner);
     }
 
     // Halves the faces along the widest side of where they are until they are few enough.
-    void split(std::span<Face> faces)
+    void split(std::span<DrawnFace> faces)
     {
         if (faces.size() <= MostFaces)
             return addCluster(faces);
         Box3 box;
-        for (const Face& face : faces)
+        for (const DrawnFace& face : faces)
             box.extend(face.center);
         const Vect3 size = box.size();
         const int axis = size.x >= size.y && size.x >= size.z ? 0 : size.y >= size.z ? 1 : 2;
@@ -212,29 +149,28 @@ private:
         const std::size_t half = (faces.size() / 2 + MostFaces - 1) / MostFaces * MostFaces;
         const std::size_t middle = std::min(half, faces.size() - 1);
         std::nth_element(faces.begin(), faces.begin() + static_cast<std::ptrdiff_t>(middle), faces.end(),
-                         [axis](const Face& a, const Face& b) {
+                         [axis](const DrawnFace& a, const DrawnFace& b) {
                              // The order of the shape decides between equals, so that every run gives the
                              // same clusters.
                              return a.center[axis] != b.center[axis] ? a.center[axis] < b.center[axis]
-                                                                     : a.source < b.source;
+                                                                     : placeInShape(a) < placeInShape(b);
                          });
         split(faces.first(middle));
         split(faces.subspan(middle));
     }
 
-    void addCluster(std::span<Face> faces)
+    void addCluster(std::span<DrawnFace> faces)
     {
-        std::sort(faces.begin(), faces.end(), [](const Face& a, const Face& b) {
-            return a.source != b.source ? a.source < b.source : a.corners[1] < b.corners[1];
-        });
+        std::sort(faces.begin(), faces.end(),
+                  [](const DrawnFace& a, const DrawnFace& b) { return placeInShape(a) < placeInShape(b); });
         MeshCluster cluster;
         cluster.firstPoint = static_cast<std::uint32_t>(mesh_.x_.size());
         cluster.firstFace = countFaces();
         cluster.faceCount = static_cast<std::uint32_t>(faces.size());
-        for (const Face& face : faces) {
-            for (int corner = 0; corner < 4; ++corner)
-                mesh_.corners_[corner].push_back(pointOf(face, corner, cluster));
-            cluster.hasQuadrilaterals |= face.corners[3] != face.corners[2];
+        for (const DrawnFace& face : faces) {
+            for (std::size_t corner = 0; corner < 4; ++corner)
+                mesh_.corners_[corner].push_back(pointOf(face.corners[corner], cluster));
+            cluster.hasQuadrilaterals |= !face.isTriangle();
             addAttributes(face);
         }
         for (const std::uint32_t place : usedPlaces_)
@@ -245,15 +181,14 @@ private:
         mesh_.clusters_.push_back(cluster);
     }
 
-    std::uint16_t pointOf(const Face& face, int corner, MeshCluster& cluster)
+    std::uint16_t pointOf(const ShapeCorner& corner, MeshCluster& cluster)
     {
-        const std::uint32_t vertex = shape_.getFaces()[face.source].vertices[face.corners[corner]];
-        const std::uint32_t place = places_.ofVertex[vertex];
+        const std::uint32_t place = corners_.placeOf(corner);
         std::uint32_t& local = localPoints_[place];
         if (local == NoPoint) {
             local = cluster.pointCount++;
             usedPlaces_.push_back(place);
-            const Vect3& position = places_.positions[place];
+            const Vect3& position = corners_.positionAt(place);
             mesh_.x_.push_back(position.x);
             mesh_.y_.push_back(position.y);
             mesh_.z_.push_back(position.z);
@@ -262,30 +197,25 @@ private:
         return static_cast<std::uint16_t>(local);
     }
 
-    void addAttributes(const Face& face)
+    void addAttributes(const DrawnFace& face)
     {
-        const ShapeFace& source = shape_.getFaces()[face.source];
-        if (hasTexCoords_) {
+        if (corners_.haveTexCoords()) {
             FaceTexCoords& texCoords = mesh_.texCoords_.emplace_back();
             FaceTangents& tangents = mesh_.tangents_.emplace_back();
-            for (int corner = 0; corner < 4; ++corner) {
-                const std::uint32_t vertex = source.vertices[face.corners[corner]];
-                texCoords.corners[corner] = shape_.getVertices()[vertex].texCoord.value_or(Vect2());
-                tangents.corners[corner] = tangents_[vertex];
+            for (std::size_t corner = 0; corner < 4; ++corner) {
+                texCoords.corners[corner] = corners_.texCoordOf(face.corners[corner]);
+                tangents.corners[corner] = corners_.tangentOf(face.corners[corner]);
             }
             keepWithinPicture(texCoords);
         }
-        if (!normals_.empty()) {
+        if (corners_.haveNormals()) {
             FaceNormals& normals = mesh_.normals_.emplace_back();
-            for (int corner = 0; corner < 4; ++corner)
-                normals.corners[corner] = normals_[face.source][face.corners[corner]];
+            for (std::size_t corner = 0; corner < 4; ++corner)
+                normals.corners[corner] = corners_.normalOf(face.corners[corner]);
         }
-        if (hasTexCoords_ || !normals_.empty()) {
-            const auto corner = [&](int i) { return positionOf(face.source, face.corners[i]); };
-            mesh_.forms_.push_back(findForm({corner(0), corner(1), corner(2), corner(3)},
-                                            face.corners[3] == face.corners[2],
-                                            hasTexCoords_ ? &mesh_.texCoords_.back() : nullptr));
-        }
+        if (corners_.haveTexCoords() || corners_.haveNormals())
+            mesh_.forms_.push_back(findForm(positionsOf(face), face.isTriangle(),
+                                            corners_.haveTexCoords() ? &mesh_.texCoords_.back() : nullptr));
     }
 
     // Many faces end where the picture does, or lie there as a whole. Rounding must not take them to its
@@ -301,14 +231,14 @@ private:
         }
     }
 
-    static void findCone(std::span<const Face> faces, MeshCluster& cluster)
+    static void findCone(std::span<const DrawnFace> faces, MeshCluster& cluster)
     {
         Vect3 sum;
-        for (const Face& face : faces)
+        for (const DrawnFace& face : faces)
             sum += face.normal;
         cluster.axis = normalised(sum);
         float cosine = 1;
-        for (const Face& face : faces)
+        for (const DrawnFace& face : faces)
             cosine = std::min(cosine, dot(face.normal, cluster.axis));
         // A little more than it is, so that no rounding hides a face that is seen from the side.
         if (cosine > 0.1f)
@@ -339,24 +269,21 @@ private:
         while (countFaces() % LaneCount != 0) {
             for (auto& corners : mesh_.corners_)
                 corners.push_back(0);
-            if (hasTexCoords_) {
+            if (corners_.haveTexCoords()) {
                 mesh_.texCoords_.emplace_back();
                 mesh_.tangents_.emplace_back();
             }
-            if (!normals_.empty())
+            if (corners_.haveNormals())
                 mesh_.normals_.emplace_back();
-            if (hasTexCoords_ || !normals_.empty())
+            if (corners_.haveTexCoords() || corners_.haveNormals())
                 mesh_.forms_.emplace_back();
         }
     }
 
     DrawnMesh& mesh_;
     const QorShape& shape_;
-    const DrawnPlaces places_;
-    const std::vector<CornerNormals> normals_;
-    const bool hasTexCoords_;
-    const std::vector<Vect3> tangents_; // of the vertices
-    std::vector<Face> faces_;
+    const DrawnCorners corners_;
+    std::vector<DrawnFace> faces_;
     std::vector<std::uint32_t> localPoints_, usedPlaces_; // of the places, in the present cluster
 };
 

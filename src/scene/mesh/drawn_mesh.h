@@ -2,9 +2,9 @@
 // the mesh changes.
 //
 // The faces stand in clusters of neighbours, so that one test leaves out all that are hidden, out of sight or
-// turned away. Each is a triangle or a flat convex quadrilateral; what is neither was cut in two. Points
-// count once, however many vertices a mesh has there: faces that meet must meet in the same numbers, or light
-// would shine through between them.
+// turned away. Each is a triangle or a flat convex quadrilateral; what is neither was cut in two, and what
+// only together makes up a flat one was joined. Points count once, however many vertices a mesh has there:
+// faces that meet must meet in the same numbers, or light would shine through between them.
 //
 // The renderer reads the arrays in groups of eight. They begin at multiples of 32 bytes, clusters begin at
 // multiples of eight points and faces, and the faces that fill up the last group have no area.
@@ -88,7 +88,6 @@ public:
     const MeshLines& getLines(const QorShape& shape) const;
 
 private:
-    struct Face;
     class Builder;
 
     std::vector<MeshCluster> clusters_;
