@@ -127,6 +127,50 @@ TEST(AntialiasingTest, GivesEachOfManyThingsItsShareOfAPixel)
     EXPECT_LE(sum / (Size * Size), 1);
 }
 
+// Things in one colour, whose faces meet in many pixels. Where they leave nothing open, nothing shines
+// through.
+TEST(AntialiasingTest, ShowsNothingThatIsHidden)
+{
+    constexpr int Size = 96;
+    SmoothWall wall;
+    const auto put = [&](QorShape& shape, float size, int count) {
+        QorObject& object = wall.universe.objects.add("Thing");
+        object.setShape(&shape);
+        Dice dice;
+        for (int i = 0; i < count; ++i) {
+            SO& instance = *wall.scene->createSO(&object);
+            const auto turn = [&] { return dice.between(0, 6.28f); };
+            instance.setPosition({-1, dice.between(-0.9f, 0.9f), dice.between(-0.9f, 0.9f)});
+            instance.setOrientation({turn(), turn(), turn()});
+            instance.setScales(Vect3{size, size, size} * dice.between(0.5f, 1));
+            instance.setMaterial(wall.material);
+        }
+    };
+    wall.instance->setPosition({0, 5, 0});
+    put(buildMeshShape(wall.universe, "Box",
+                       {Box3{{-0.5f, -0.5f, -0.5f}, {0.5f, 0.5f, 0.5f}}.corners(), BoxFaces}),
+        0.5f, 20);
+    put(*buildRevolvedShape(wall.universe, {{{0, 0}, {1, 0}, {1, 2}, {0, 2}}, 24}), 0.2f, 20);
+    wall.picture = Picture24({Size, Size});
+    const Picture24 refined = wall.draw();
+    const std::vector<int> exact = wall.findExactGreens();
+    // Where a gap ends, 64 places may miss it.
+    const auto isOpen = [&](int x, int y) {
+        return exact[y * Size + x] < 255 || exact[y * Size + x - 1] < 255 || exact[y * Size + x + 1] < 255 ||
+               exact[(y - 1) * Size + x] < 255 || exact[(y + 1) * Size + x] < 255;
+    };
+    int covered = 0;
+    for (int y = 1; y < Size - 1; ++y) {
+        for (int x = 1; x < Size - 1; ++x) {
+            if (isOpen(x, y))
+                continue;
+            ++covered;
+            EXPECT_EQ(refined.getPixel({x, y}).green, 255) << x << ' ' << y;
+        }
+    }
+    EXPECT_GT(covered, 1000);
+}
+
 // Many of its faces lie between all samples, and neither a hole nor a rim may show there.
 TEST(AntialiasingTest, ABallOfTinyFacesKeepsItsSize)
 {

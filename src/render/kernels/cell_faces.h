@@ -1,16 +1,15 @@
 // The faces that share a cell of a refined frame, and which part of each pixel each of them has.
 //
-//     CellFaces faces(memory);
-//     if (faces.choose(row, column) &&           // it is shared by few
-//         faces.findParts(areSharp))             // and simple enough
+//     CellFaces faces(frame, memory);
+//     if (faces.choose(row, column)) {           // it is shared by few
+//         faces.findParts(areSharp);
 //         ...                                    // faces.part(i, y)
+//     }
 //
-// Where colours hardly differ, the four samples of each pixel tell enough. Else the outlines of the faces are
-// measured: that costs less than more samples would, and is more exact. The samples only say which faces
-// there are and which of them lie in front.
+// Where colours hardly differ, the four samples of each pixel tell enough. Else there are twelve more, whose
+// faces nobody has to look for among all that touch the cell.
 #pragma once
 
-#include "render/kernels/pixel_areas.h"
 #include "render/kernels/tile_visibility.h"
 
 namespace qorin::QORIN_LEVEL {
@@ -19,7 +18,11 @@ class CellFaces {
 public:
     static constexpr int Most = TileCells::MostShares + 1; // with the background
 
-    explicit CellFaces(const TileMemory& memory) : memory_(memory) {}
+    CellFaces(const FrameData& frame, const TileMemory& memory)
+        : memory_(memory),
+          sets_(frame.view, frame.refinement.samples)
+    {
+    }
 
     bool choose(int row, int column)
     {
@@ -40,14 +43,16 @@ public:
     int count() const { return count_; }
     std::int32_t number(int i) const { return numbers_[i]; }
 
-    // `areSharp` says whether their colours differ so much that one sees the steps of four samples. False
-    // where outlines do not tell, since two faces run through each other.
-    bool findParts(bool areSharp)
+    // `areSharp` says whether their colours differ so much that one sees the steps of four samples.
+    void findParts(bool areSharp)
     {
-        if (areSharp && count_ > 1)
-            return measureOutlines();
-        countSamples();
-        return true;
+        areMissing_ = false;
+        if (areSharp && count_ > 1) {
+            findMoreSamples();
+            countSamples<1 + Refinement::Passes>();
+        } else {
+            countSamples<1>();
+        }
     }
 
     // In a row of pixels. Those of all faces add up to 1.
@@ -62,178 +67,149 @@ public:
         F8 largest{};
         for (int i = 0; i < count_; ++i)
             largest = max(largest, part(i, y));
-        return bits(largest < Whole);
+        return bits(largest < 1.0f);
     }
 
 private:
-    static constexpr int Samples = 4;      // of a pixel
-    static constexpr float Whole = 0.999f; // but for rounding
-
-    // A bit for each pixel, row by row.
-    using Pixels = std::uint64_t;
-    static Pixels pixelsOf(int row, I8 lanes) { return Pixels{bits(lanes)} << (CellSize * row); }
-
     void add(std::int32_t number, I8 samples)
     {
         numbers_[count_] = number;
-        samples_[count_] = samples;
-        using Bytes = std::uint8_t __attribute__((vector_size(8)));
-        const Bytes rows = __builtin_convertvector(pixelsWithAny(samples), Bytes);
-        std::memcpy(&seenIn_[count_], &rows, sizeof rows);
-        ++count_;
+        samples_[count_++][0] = samples;
     }
 
-    // Of a face that does not cover the whole cell.
-    struct Outline {
-        int face;
-        F8 areas[CellSize];
-        Pixels covered;    // as a whole
-        Pixels missing;    // where its samples show much less of it
-        unsigned hiddenBy; // a bit for each outline that may lie in front of it
-    };
-
-    // What lies in front takes its part of a pixel first, and what covers the whole cell gets the rest.
-    bool measureOutlines()
+    // Between fine faces lie others that have none of the first samples, and nobody knows them here. So that
+    // no hole shows in their place, each face is only looked for next to where it was seen.
+    void findMoreSamples()
     {
-        int whole = -1;
-        outlineCount_ = 0;
-        for (int i = 0; i < count_; ++i) {
-            if (takeOutline(i))
-                continue;
-            if (whole >= 0)
-                return false;
-            whole = i;
+        constexpr int Passes = Refinement::Passes;
+        I8 covered[Passes] = {};
+        const int first = numbers_[0] == TileCells::Empty;
+        for (int i = first; i < count_; ++i) {
+            const FaceRun& run = memory_.runs.items[numbers_[i]];
+            I8* const own = samples_[i] + 1;
+            findWithin(run, findAround(samples_[i][0]), own);
+            if (haveAny(own, covered))
+                for (int other = first; other < i; ++other)
+                    shareWith(run, own, memory_.runs.items[numbers_[other]], samples_[other] + 1);
+            for (int pass = 0; pass < Passes; ++pass)
+                covered[pass] |= own[pass];
         }
-        if (outlineCount_ > 1)
-            findHidden();
-        F8 rest[CellSize];
-        for (F8& part : rest)
-            part = all(1);
-        for (unsigned left = (1u << outlineCount_) - 1; left;) {
-            const int front = findFront(left);
-            if (front < 0 || (whole >= 0 && seenIn_[whole] & outlines_[front].covered))
-                return false;
-            left &= ~(1u << front);
-            if (left || whole >= 0)
-                takeParts(outlines_[front], rest);
-            else
-                setParts(outlines_[front].face, rest);
-        }
-        if (whole >= 0)
-            setParts(whole, rest);
-        return true;
-    }
-
-    // Of some outlines, one that none of the others hides; or -1.
-    int findFront(unsigned outlines) const
-    {
-        for (unsigned left = outlines; left; left &= left - 1)
-            if (const int i = __builtin_ctz(left); !(outlines_[i].hiddenBy & outlines))
-                return i;
-        return -1;
-    }
-
-    // False when the face covers the whole cell.
-    bool takeOutline(int i)
-    {
-        PixelAreas areas;
-        if (numbers_[i] == TileCells::Empty ||
-            !areas.take(memory_.runs.items[numbers_[i]], place_.x, place_.y))
-            return false;
-        Outline& outline = outlines_[outlineCount_++];
-        outline.face = i;
-        outline.covered = 0;
-        outline.hiddenBy = 0;
-        areas.find(outline.areas);
-        for (int y = 0; y < CellSize; ++y)
-            outline.covered |= pixelsOf(y, outline.areas[y] > Whole);
-        return true;
-    }
-
-    void findHidden()
-    {
-        constexpr float Much = 0.3f; // what has no sample in a pixel never covers as much of it
-        for (int i = 0; i < outlineCount_; ++i) {
-            Outline& outline = outlines_[i];
-            outline.missing = 0;
-            for (int y = 0; y < CellSize; ++y)
-                outline.missing |= pixelsOf(y, outline.areas[y] - partSeen(outline.face, y) > Much);
-        }
-        for (int i = 0; i < outlineCount_; ++i)
-            for (int other = 0; other < outlineCount_; ++other)
-                if (other != i && mayHide(outlines_[other], outlines_[i]))
-                    outlines_[i].hiddenBy |= 1u << other;
-    }
-
-    // What is seen where another face covers the whole pixel lies in front of that. Where it should cover a
-    // part and is not seen, it may be any of the others.
-    bool mayHide(const Outline& outline, const Outline& other) const
-    {
-        const Pixels seen = seenIn_[outline.face];
-        return seen & other.covered || (seen & other.missing && !(seenIn_[other.face] & outline.covered));
-    }
-
-    void takeParts(const Outline& outline, F8 (&rest)[CellSize])
-    {
-        F8 parts[CellSize];
-        // Rounding may leave an area just below zero. Nobody colours such pixels.
-        for (int y = 0; y < CellSize; ++y)
-            parts[y] = min(max(outline.areas[y], all(0)), rest[y]);
-        if (outline.hiddenBy) {
-            F8 hiding[CellSize] = {};
-            for (unsigned left = outline.hiddenBy; left; left &= left - 1)
-                for (int y = 0; y < CellSize; ++y)
-                    hiding[y] += part(outlines_[__builtin_ctz(left)].face, y);
-            // The outlines do not say how much of the face lies behind the others, but the samples do.
-            for (int y = 0; y < CellSize; ++y)
-                parts[y] = min(max(outline.areas[y] - hiding[y], partSeen(outline.face, y)), parts[y]);
-        }
-        for (int y = 0; y < CellSize; ++y)
-            rest[y] -= parts[y];
-        setParts(outline.face, parts);
-    }
-
-    void setParts(int i, const F8 (&parts)[CellSize])
-    {
-        rows_[i] = 0;
-        for (int y = 0; y < CellSize; ++y) {
-            store(parts_[i][y], parts[y]);
-            rows_[i] |= (bits(parts[y] > 0.0f) ? 1u : 0u) << y;
+        const I8 open = first ? findAround(samples_[0][0]) : I8{};
+        for (int pass = 0; pass < Passes; ++pass) {
+            if (first)
+                samples_[0][1 + pass] = ~covered[pass] & open;
+            areMissing_ |= isAny(~(covered[pass] | open));
         }
     }
 
-    F8 partSeen(int i, int y) const
+    static bool haveAny(const I8* samples, const I8* others)
     {
-        using Bytes = std::int8_t __attribute__((vector_size(32)));
+        I8 any{};
+        for (int pass = 0; pass < Refinement::Passes; ++pass)
+            any |= samples[pass] & others[pass];
+        return isAny(any);
+    }
+
+    // What two faces cover goes to the nearer one.
+    void shareWith(const FaceRun& run, I8* own, const FaceRun& otherRun, I8* others) const
+    {
+        if (!haveAny(own, others))
+            return;
+        I8 won[Refinement::Passes];
+        for (int pass = 0; pass < Refinement::Passes; ++pass)
+            won[pass] = own[pass] & others[pass];
+        sets_.cutHidden(run, otherRun, place_, won);
+        for (int pass = 0; pass < Refinement::Passes; ++pass) {
+            own[pass] &= ~others[pass] | won[pass];
+            others[pass] &= ~won[pass];
+        }
+    }
+
+    // All samples of the pixels that have any, and of those beside them.
+    static I8 findAround(I8 samples)
+    {
+        const I8 own = pixelsWithAny(samples), row = (own | own << 1 | own >> 1) & 0xFF, none{};
+        const I8 above = __builtin_shufflevector(row, none, 1, 2, 3, 4, 5, 6, 7, 8),
+                 below = __builtin_shufflevector(none, row, 7, 8, 9, 10, 11, 12, 13, 14);
+        return (row | above | below) * 0x01010101;
+    }
+
+    void findWithin(const FaceRun& run, I8 limits, I8* samples) const
+    {
+        const float middleX = place_.x + HalfCell, middleY = place_.y + HalfCell;
+        for (int pass = 0; pass < Refinement::Passes; ++pass)
+            samples[pass] = limits;
+        for (int i = 0; i < 4; ++i) {
+            const float x = run.edgeX[i], y = run.edgeY[i], c = run.edgeC[i];
+            if (x * middleX + (y * middleY + c) < (abs(x) + abs(y)) * CellReach)
+                sets_.cut(sets_.makeSide(x, y, c), place_, samples);
+        }
+    }
+
+    // Of a row of pixels: -1 for each sample that is set, a lane for each pixel.
+    using Bytes = std::int8_t __attribute__((vector_size(32)));
+    static Bytes findInRow(std::int32_t samples)
+    {
         constexpr std::int32_t EachByte = 0x01010101;
         constexpr I8 OfColumns = (I8{} + EachByte) << I8{0, 1, 2, 3, 4, 5, 6, 7};
-        const I8 shown = (I8)((Bytes)(samples_[i][y] & OfColumns) == (Bytes)OfColumns) & EachByte;
-        const I8 pairs = shown + (shown >> 16), count = (pairs + (pairs >> 8)) & 0xFF;
-        return toFloats(count) * (1.0f / Samples);
+        return (Bytes)(samples & OfColumns) == (Bytes)OfColumns;
     }
 
+    template <int Passes>
     void countSamples()
     {
-        for (int i = 0; i < count_; ++i) {
-            F8 counts[CellSize];
-            for (int y = 0; y < CellSize; ++y)
-                counts[y] = partSeen(i, y);
-            setParts(i, counts);
+        constexpr int Samples = Passes * SampleSets<1>::Samples;
+        I8 missing[CellSize];
+        for (I8& count : missing)
+            count = allInts(Samples);
+        const int counted = areMissing_ ? count_ : count_ - 1;
+        for (int i = 0; i < counted; ++i) {
+            const auto& samples = samples_[i];
+            rows_[i] = 0;
+            for (int y = 0; y < CellSize; ++y) {
+                Bytes found{};
+                for (int pass = 0; pass < Passes; ++pass)
+                    found -= findInRow(samples[pass][y]);
+                const I8 pairs = (I8)found + ((I8)found >> 16), count = (pairs + (pairs >> 8)) & 0xFF;
+                missing[y] -= count;
+                setPart<Samples>(i, y, count);
+            }
+        }
+        if (areMissing_)
+            return shareOut<Samples>(missing);
+        rows_[counted] = 0;
+        for (int y = 0; y < CellSize; ++y)
+            setPart<Samples>(counted, y, missing[y]);
+    }
+
+    template <int Samples>
+    void setPart(int i, int y, I8 count)
+    {
+        store(parts_[i][y], toFloats(count) * (1.0f / Samples));
+        rows_[i] |= (bits(count != 0) ? 1u : 0u) << y;
+    }
+
+    // What no face has, goes to those in the same pixel.
+    template <int Samples>
+    void shareOut(const I8 (&missing)[CellSize])
+    {
+        for (int y = 0; y < CellSize; ++y) {
+            const F8 scale = static_cast<float>(Samples) / toFloats(Samples - missing[y]);
+            for (int i = 0; i < count_; ++i)
+                store(parts_[i][y], part(i, y) * scale);
         }
     }
 
     const TileMemory& memory_;
+    const SampleSets<Refinement::Passes> sets_;
     CellPlace place_;
 
     int count_ = 0;
+    bool areMissing_ = false; // samples that show none of the faces
     std::int32_t numbers_[Most];
-    Pixels seenIn_[Most]; // by the first four samples
     unsigned rows_[Most];
-    I8 samples_[Most]; // in the form of FaceShare
+    I8 samples_[Most][1 + Refinement::Passes];
     alignas(32) float parts_[Most][CellSize][CellSize];
-
-    int outlineCount_ = 0;
-    Outline outlines_[Most];
 };
 
 } // namespace qorin::QORIN_LEVEL

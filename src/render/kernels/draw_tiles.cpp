@@ -1,9 +1,15 @@
-// Draws the tiles of a frame. In a refined one, the first of these that can do it smooths the edges:
+// Draws the tiles of a frame. What a cell shows decides who gives it its colours, and who smooths its edges
+// in a refined frame. The first line that fits holds:
 //
-//     FacetSmoother   of a whole tile that shows nothing but fine meshes
-//     PlainCells      of a cell with few plain faces, or with many that hardly differ
-//     EdgeSmoother    of a cell in which nothing is transparent
-//     CellRefiner     of any cell, which is drawn three more times for that
+//     a whole tile of fine meshes in one colour   PlainCells, one sample a pixel   FacetSmoother
+//     something transparent                       TileShader, over the others      CellRefiner: drawn again
+//     one plain face                              PlainCells                       -
+//     few plain faces                             PlainCells                       CellFaces
+//     many that hardly differ                     PlainCells                       the mean of four samples
+//     many, or round ones                         PlainCells                       EdgeSmoother
+//     anything else                               TileShader                       EdgeSmoother
+//
+// Plain is what has no more than colours, pictures and highlights in the quick light: see plain_faces.h.
 #include "render/kernels/kernels.h"
 #include "render/kernels/plain_cells.h"
 #include "render/kernels/refine_cells.h"

@@ -80,7 +80,7 @@ public:
           place_(place),
           memory_(memory),
           manyFaces_(frame, place),
-          cellFaces_(memory)
+          cellFaces_(frame, memory)
     {
         memory.plainFaces.count = 0;
         makeRoom(memory.plainFaces, FirstFace);
@@ -224,22 +224,31 @@ private:
             const std::int32_t number = cellFaces_.number(i);
             const PlainFace& face = faceOf(number);
             const FaceRun& run = memory_.runs.items[number];
-            if (!isPlain(face, run) ||
-                (face.isOneOfMany && (isSmooth(frame_, *run.shape) || showsPicture(frame_, *run.shape))))
+            if (!isPlain(face, run) || (face.isOneOfMany && isSmooth(frame_, *run.shape)))
                 return false;
         }
         // Only now, since describing a face may move the others.
         for (int i = 0; i < cellFaces_.count(); ++i)
             describeSharing(cellFaces_.number(i), row, column, sharing_[i]);
-        if (!cellFaces_.findParts(areSharp()))
-            return false;
+        cellFaces_.findParts(areSharp());
         Vector<F8> pixels[CellSize] = {};
-        for (int i = 0; i < cellFaces_.count(); ++i)
-            if (cellFaces_.rows(i))
+        unsigned many = 0;
+        for (int i = 0; i < cellFaces_.count(); ++i) {
+            if (!sharing_[i].even && sharing_[i].face->isOneOfMany)
+                many |= 1u << i;
+            else if (cellFaces_.rows(i))
                 addPart(i, placeCell(row, column), pixels);
+        }
+        while (many)
+            many = addMany(many, placeCell(row, column), pixels);
         for (int y = 0; y < part.height; ++y)
             write(part, y, toPixels(frame_, pixels[y]));
         return true;
+    }
+
+    static Vector<F8> withinWhite(const Vector<F8>& color)
+    {
+        return {clamp(color.x, 0, 1), clamp(color.y, 0, 1), clamp(color.z, 0, 1)};
     }
 
     void addPart(int i, CellPlace place, Vector<F8> (&pixels)[CellSize])
@@ -247,8 +256,7 @@ private:
         const int first = __builtin_ctz(cellFaces_.rows(i)), last = 32 - __builtin_clz(cellFaces_.rows(i));
         const SharingFace& face = sharing_[i];
         const auto add = [&](int y, const Vector<F8>& color) {
-            const Vector<F8> light{clamp(color.x, 0, 1), clamp(color.y, 0, 1), clamp(color.z, 0, 1)};
-            pixels[y] = pixels[y] + light * cellFaces_.part(i, y);
+            pixels[y] = pixels[y] + withinWhite(color) * cellFaces_.part(i, y);
         };
         if (face.even) {
             const auto& [red, green, blue] = face.even->light;
@@ -261,6 +269,40 @@ private:
                   colors);
         for (int y = first; y < last; ++y)
             add(y, colors[y]);
+    }
+
+    // Small faces of one shape, a bit for each that is left. Most pixels have only one or two of them, so
+    // those of a whole row get their colours together. Answers which faces are of other shapes.
+    unsigned addMany(unsigned faces, CellPlace place, Vector<F8> (&pixels)[CellSize])
+    {
+        const FaceRun& run = *sharing_[__builtin_ctz(faces)].run;
+        unsigned own = 0;
+        for (unsigned left = faces; left; left &= left - 1)
+            if (const int i = __builtin_ctz(left); sharing_[i].run->shapeNumber == run.shapeNumber)
+                own |= 1u << i;
+        manyFaces_.choose(*run.shape);
+        const F8 x = LaneNumbers + (place.x + 0.5f);
+        for (int y = 0; y < CellSize; ++y) {
+            F8 parts[CellFaces::Most];
+            for (unsigned left = own; left; left &= left - 1)
+                parts[__builtin_ctz(left)] = cellFaces_.part(__builtin_ctz(left), y);
+            for (;;) {
+                I8 numbers{};
+                F8 part{};
+                for (unsigned left = own; left; left &= left - 1) {
+                    const int i = __builtin_ctz(left);
+                    const I8 isNext = (parts[i] > 0.0f) & (numbers == 0);
+                    numbers = isNext ? allInts(cellFaces_.number(i)) : numbers;
+                    part = isNext ? parts[i] : part;
+                    parts[i] = isNext ? F8{} : parts[i];
+                }
+                if (!bits(numbers != 0))
+                    break;
+                const F8 middle = all(place.y + 0.5f + static_cast<float>(y));
+                pixels[y] = pixels[y] + withinWhite(colorMany(run, numbers, numbers != 0, x, middle)) * part;
+            }
+        }
+        return faces & ~own;
     }
 
     void describeSharing(std::int32_t number, int row, int column, SharingFace& sharing)

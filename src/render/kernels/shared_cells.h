@@ -1,61 +1,28 @@
 // Cells of a refined frame that few faces share, as most do through which an edge runs. A face is kept there
-// as the set of samples that show it, in the form of FaceShare: so nobody has to look at 256 samples one by
-// one. Edges cut such a set along a line, and so does another face, where both are equally near.
+// as the set of samples that show it: so nobody has to look at 256 samples one by one.
 //
 //     SharedCells cells(view, samples, memory);
-//     const SharedCells::Side side = cells.makeSide(a, b, c);
+//     const SampleSets<1>::Side side = cells.sets().makeSide(a, b, c);
+//     cells.sets().cut(side, placeCell(row, column), &samples);
 //     if (cells.accept(row, column))
-//         cells.enter(run, number, row, column, cells.find(side, placeCell(row, column)));
+//         cells.enter(run, number, row, column, samples);
 #pragma once
 
-#include "render/kernels/vectors.h"
-#include "render/tile_memory.h"
+#include "render/kernels/sample_sets.h"
 
 namespace qorin::QORIN_LEVEL {
 
-// From the middle of a tile to its sides.
-constexpr float HalfTile = TileSize / 2;
-
-// The lower left corner of a cell, seen from the middle of its tile.
-struct CellPlace {
-    float x, y;
-};
-QORIN_INLINE CellPlace placeCell(int row, int column)
-{
-    return {static_cast<float>(column * CellSize) - HalfTile, static_cast<float>(row * CellSize) - HalfTile};
-}
-
-QORIN_INLINE bool isAny(I8 samples) { return bits(samples != 0); }
-
-// For each row, the pixels in which any sample is set.
-QORIN_INLINE I8 pixelsWithAny(I8 samples)
-{
-    return (samples | samples >> 8 | samples >> 16 | samples >> 24) & 0xFF;
-}
-
 class SharedCells {
 public:
-    static constexpr int Samples = 4; // of a pixel
-
-    // What lies on one side of a line.
-    struct Side {
-        float slope;           // from one row of pixels to the next
-        float starts[Samples]; // where the line would meet the row in the middle of the tile, for each sample
-        bool isLeft;
-    };
-
     SharedCells(const FrameView& view, const SampleGrid& samples, TileMemory& memory)
         : view_(view),
           memory_(memory),
-          isRegular_(samples.isRegular)
+          isRegular_(samples.isRegular),
+          sets_(view, &samples)
     {
-        if (samples.groups != SampleGrid::RefinedGroups)
-            return;
-        for (int i = 0; i < Samples; ++i) {
-            sampleX_[i] = samples.x[0][i];
-            sampleY_[i] = samples.y[0][i];
-        }
     }
+
+    const SampleSets<1>& sets() const { return sets_; }
 
     // Whether the cell has room for one more face. Else its samples are looked at one by one.
     bool accept(int row, int column) const
@@ -63,30 +30,6 @@ public:
         const std::int32_t face = memory_.cells.face[row][column];
         return isRegular_ && face != TileCells::Mixed &&
                (face != TileCells::Shared || memory_.cells.shareCount[row][column] < TileCells::MostShares);
-    }
-
-    // Where x * a + y * b + c >= 0.
-    Side makeSide(float a, float b, float c) const
-    {
-        // A line along the rows is turned a little, by less than EdgeOverlap within a tile.
-        const float size = max(max(abs(a), abs(b) * 1e-6f), 1e-30f), inverse = (a < 0 ? 1 : -1) / size;
-        Side side;
-        side.isLeft = a < 0;
-        side.slope = b * inverse;
-        for (int i = 0; i < Samples; ++i)
-            side.starts[i] = side.slope * sampleY_[i] - sampleX_[i] + (c * inverse + 1);
-        return side;
-    }
-
-    // The samples of a cell that lie there.
-    I8 find(const Side& side, CellPlace place) const
-    {
-        const F8 upwards = LaneNumbers * side.slope + (side.slope * place.y - place.x);
-        I8 counts{}; // of the pixels in a row whose sample lies to the left
-        for (int i = 0; i < Samples; ++i)
-            counts |= truncate(clamp(upwards + side.starts[i], 0, CellSize)) << CellSize * i;
-        const I8 left = lowBits(counts);
-        return side.isLeft ? left : ~left;
     }
 
     // A face that covers these samples. Answers whether it is seen at any of them.
@@ -99,7 +42,8 @@ public:
         for (int i = 0; i < count; ++i) {
             const I8 own = load(shares[i].samples), both = own & samples;
             if (isAny(both)) {
-                const I8 won = both & findNearer(run, shares[i], placeCell(row, column));
+                I8 won = both;
+                sets_.cutHidden(run, shares[i], placeCell(row, column), &won);
                 samples &= ~both | won;
                 store(shares[i].samples, own & ~won);
                 if (!isAny(own & ~won))
@@ -120,14 +64,17 @@ public:
     // No key in a shared cell is lower.
     float findFarthest(int row, int column) const
     {
-        F8 farthest = all(1e30f);
+        const FaceShare* const shares = memory_.shares[row][column];
+        const int count = memory_.cells.shareCount[row][column];
         I8 covered{};
-        for (int i = 0; i < memory_.cells.shareCount[row][column]; ++i) {
-            const FaceShare& share = memory_.shares[row][column][i];
-            covered |= load(share.samples);
-            farthest = min(farthest, findLowest(share, placeCell(row, column)));
-        }
-        return isAny(~covered) ? view_.farthestKey : smallest(farthest);
+        for (int i = 0; i < count; ++i)
+            covered |= load(shares[i].samples);
+        if (isAny(~covered))
+            return view_.farthestKey;
+        F8 farthest = all(1e30f);
+        for (int i = 0; i < count; ++i)
+            farthest = min(farthest, findLowest(shares[i], placeCell(row, column)));
+        return smallest(farthest);
     }
 
 private:
@@ -165,26 +112,10 @@ private:
         share.shape = run.shape;
     }
 
-    // Where a face wins against one that has samples. The scene decides where both are equally near.
-    I8 findNearer(const FaceRun& run, const FaceShare& share, CellPlace place) const
-    {
-        const float x = run.keyX - share.keyX, y = run.keyY - share.keyY, c = run.keyC - share.keyC,
-                    middleX = place.x + HalfCell, middleY = place.y + HalfCell,
-                    lead = x * middleX + (y * middleY + c), reach = (abs(x) + abs(y)) * CellReach,
-                    key = run.keyX * middleX + (run.keyY * middleY + run.keyC),
-                    tolerance = abs(key) * view_.keyTolerance + view_.keySlack;
-        if (lead - reach > tolerance)
-            return allInts(-1);
-        if (lead + reach < -tolerance)
-            return I8{};
-        return find(makeSide(x, y, c + (run.shape->order < share.shape->order ? tolerance : -tolerance)),
-                    place);
-    }
-
     const FrameView& view_;
     TileMemory& memory_;
     const bool isRegular_;
-    float sampleX_[Samples], sampleY_[Samples];
+    const SampleSets<1> sets_;
 };
 
 } // namespace qorin::QORIN_LEVEL

@@ -1,6 +1,6 @@
 // Smooths the edges in a cell that PlainCells could not paint and in which nothing is transparent. Its
-// samples have their colours, and nothing is drawn again. Where the outlines of the faces tell which part of
-// a pixel each of them has, that is all. Else pixels get twelve more samples each: which face such a sample
+// samples have their colours, and nothing is drawn again. Where few faces share the cell, CellFaces tells
+// which part of a pixel each of them has. Else pixels get twelve more samples each: which face such a sample
 // shows is asked only of those that are seen in the same cell, and its colour is that which the face has next
 // to it.
 #pragma once
@@ -16,7 +16,7 @@ public:
     EdgeSmoother(const FrameData& frame, TileMemory& memory)
         : frame_(frame),
           memory_(memory),
-          cellFaces_(memory)
+          cellFaces_(frame, memory)
     {
     }
 
@@ -25,8 +25,10 @@ public:
     {
         firstGroup_ = (row * CellsAcross + column) * Groups;
         // A filter wants to know where in the pixel each face is.
-        if (!frame_.filter && cellFaces_.choose(row, column) && cellFaces_.findParts(true))
+        if (!frame_.filter && cellFaces_.choose(row, column)) {
+            cellFaces_.findParts(true);
             return blendParts(pixels);
+        }
         findFaces();
         const auto corner = placeCell(row, column);
         const float overlap = count_ > ManyFaces ? findOverlap() : 0;
