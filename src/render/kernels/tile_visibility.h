@@ -538,69 +538,110 @@ private:
         return bits(any);
     }
 
+    using FaceSides = SampleSets<1>::Side[4];
+
     // Answers whether the face is seen anywhere, as far as one knows by now.
     bool enterFace(const FaceRun& run, std::int32_t number, const TileRect& rect)
     {
-        const F8 middleX = LaneNumbers * float{CellSize} + (HalfCell - HalfTile);
-        const I8 touched = columns(rect.left / CellSize, rect.right / CellSize);
-        const float keyReach = (abs(run.keyX) + abs(run.keyY)) * CellReach;
-        SampleSets<1>::Side sides[4];
+        FaceSides sides;
         if constexpr (HasShares)
             for (int i = 0; i < 4; ++i)
                 sides[i] = shared_.sets().makeSide(run.edgeX[i], run.edgeY[i], run.edgeC[i]);
-
+        const int left = rect.left / CellSize, right = rect.right / CellSize;
         bool isSeen = false;
         for (int row = rect.bottom / CellSize; row <= rect.top / CellSize; ++row) {
-            const float middleY = static_cast<float>(row * CellSize) + (HalfCell - HalfTile);
-            I8 cells = touched;
-            unsigned crossed[4];
-            for (int i = 0; i < 4; ++i) {
-                const F8 edge = run.edgeX[i] * middleX + (run.edgeY[i] * middleY + run.edgeC[i]);
-                const float reach = (abs(run.edgeX[i]) + abs(run.edgeY[i])) * CellReach;
-                cells &= edge >= -reach;
-                crossed[i] = ~bits(edge >= reach);
+            if (right - left > 1) {
+                isSeen |= enterRow(run, number, rect, row, sides);
+                continue;
             }
-            const F8 key = run.keyX * middleX + (run.keyY * middleY + run.keyC);
-            const F8 highest = key + keyReach, lowest = key - keyReach;
-            const F8 limit = highest + toleranceOf(highest);
-            cells &= limit >= load(memory_.cells.farthest[row]);
-            // A cell that lies before the near plane in part has to look at its samples.
-            const unsigned cut = ~bits(highest < view_.nearestKey);
-            for (unsigned left = bits(cells); left; left &= left - 1) {
-                const int column = __builtin_ctz(left);
-                if (run.shape->isTransparent) {
-                    isSeen |= enterLayer(run, number, row, column);
-                    continue;
-                }
-                unsigned edges = 0;
-                for (int i = 0; i < 4; ++i)
-                    edges |= (crossed[i] >> column & 1) << i;
-                const bool isCut = cut >> column & 1, isWhole = !edges && !isCut,
-                           isShared = HasShares && !isCut && shared_.accept(row, column);
-                if (isWhole && enterWholeCell(number, row, column, lowest[column], highest[column])) {
-                    isSeen = true;
-                    continue;
-                }
-                // What covers a cell is mostly behind all that is in it, and to ask a shared cell costs
-                // little.
-                if ((isWhole || isShared) && isStale(row, column) &&
-                    !(limit[column] >= findFarthest(row, column)))
-                    continue;
-                if (!isShared) {
-                    isSeen |=
-                        enterSamplesOf(run, number, openCell(row, column, rect, highest[column]), edges);
-                    continue;
-                }
-                I8 samples = allInts(-1);
-                for (; edges; edges &= edges - 1)
-                    shared_.sets().cut(sides[__builtin_ctz(edges)], placeCell(row, column), &samples);
-                if (shared_.enter(run, number, row, column, samples)) {
-                    markChanged(row, column, highest[column]);
-                    isSeen = true;
-                }
-            }
+            for (int column = left; column <= right; ++column)
+                isSeen |= enterCell(run, number, rect, row, column, fitInto(run, row, column), sides);
         }
         return isSeen;
+    }
+
+    // How a face lies in a cell that it touches.
+    struct CellFit {
+        float lowest, highest; // of its keys there
+        bool isOutside;
+        unsigned edges; // that go through the cell, a bit for each
+    };
+
+    // All cells of a row at once.
+    bool enterRow(const FaceRun& run, std::int32_t number, const TileRect& rect, int row,
+                  const FaceSides& sides)
+    {
+        const F8 middleX = LaneNumbers * float{CellSize} + (HalfCell - HalfTile);
+        const float middleY = static_cast<float>(row * CellSize) + (HalfCell - HalfTile),
+                    keyReach = (abs(run.keyX) + abs(run.keyY)) * CellReach;
+        I8 cells = columns(rect.left / CellSize, rect.right / CellSize);
+        unsigned crossed[4];
+        for (int i = 0; i < 4; ++i) {
+            const F8 edge = run.edgeX[i] * middleX + (run.edgeY[i] * middleY + run.edgeC[i]);
+            const float reach = (abs(run.edgeX[i]) + abs(run.edgeY[i])) * CellReach;
+            cells &= edge >= -reach;
+            crossed[i] = ~bits(edge >= reach);
+        }
+        const F8 key = run.keyX * middleX + (run.keyY * middleY + run.keyC);
+        const F8 highest = key + keyReach, lowest = key - keyReach;
+        cells &= highest + toleranceOf(highest) >= load(memory_.cells.farthest[row]);
+        bool isSeen = false;
+        for (unsigned left = bits(cells); left; left &= left - 1) {
+            const int column = __builtin_ctz(left);
+            unsigned edges = 0;
+            for (int i = 0; i < 4; ++i)
+                edges |= (crossed[i] >> column & 1) << i;
+            isSeen |= enterCell(run, number, rect, row, column,
+                                {lowest[column], highest[column], false, edges}, sides);
+        }
+        return isSeen;
+    }
+
+    // One cell, but all edges at once.
+    static CellFit fitInto(const FaceRun& run, int row, int column)
+    {
+        const auto times = [](__m128 values, float factor) {
+            return _mm_mul_ps(values, _mm_set1_ps(factor));
+        };
+        const auto sizeOf = [](__m128 values) { return _mm_andnot_ps(_mm_set1_ps(-0.0f), values); };
+        const CellPlace place = placeCell(row, column);
+        const float middleX = place.x + HalfCell, middleY = place.y + HalfCell;
+        const __m128 x = _mm_load_ps(run.edgeX), y = _mm_load_ps(run.edgeY),
+                     distances =
+                         _mm_add_ps(times(x, middleX), _mm_add_ps(times(y, middleY), _mm_load_ps(run.edgeC))),
+                     reach = times(_mm_add_ps(sizeOf(x), sizeOf(y)), CellReach);
+        const float key = run.keyX * middleX + (run.keyY * middleY + run.keyC),
+                    keyReach = (abs(run.keyX) + abs(run.keyY)) * CellReach;
+        const int beyond = _mm_movemask_ps(_mm_cmplt_ps(_mm_add_ps(distances, reach), _mm_setzero_ps())),
+                  within = _mm_movemask_ps(_mm_cmpge_ps(distances, reach));
+        return {key - keyReach, key + keyReach, beyond != 0, static_cast<unsigned>(~within & 0xF)};
+    }
+
+    bool enterCell(const FaceRun& run, std::int32_t number, const TileRect& rect, int row, int column,
+                   const CellFit& fit, const FaceSides& sides)
+    {
+        const float limit = fit.highest + toleranceOf(fit.highest);
+        if (fit.isOutside || !(limit >= memory_.cells.farthest[row][column]))
+            return false;
+        if (run.shape->isTransparent)
+            return enterLayer(run, number, row, column);
+        // A cell that lies before the near plane in part has to look at its samples.
+        const bool isCut = !(fit.highest < view_.nearestKey), isWhole = !fit.edges && !isCut,
+                   isShared = HasShares && !isCut && shared_.accept(row, column);
+        if (isWhole && enterWholeCell(number, row, column, fit.lowest, fit.highest))
+            return true;
+        // What covers a cell is mostly behind all that is in it, and to ask a shared cell costs little.
+        if ((isWhole || isShared) && isStale(row, column) && !(limit >= findFarthest(row, column)))
+            return false;
+        if (!isShared)
+            return enterSamplesOf(run, number, openCell(row, column, rect, fit.highest), fit.edges);
+        I8 samples = allInts(-1);
+        for (unsigned left = fit.edges; left; left &= left - 1)
+            shared_.sets().cut(sides[__builtin_ctz(left)], placeCell(row, column), &samples);
+        if (!shared_.enter(run, number, row, column, samples))
+            return false;
+        markChanged(row, column, fit.highest);
+        return true;
     }
 
     // Where a face covers a cell and lies before all that was in it.
