@@ -32,7 +32,7 @@ TEST_F(DamagedModelsTest, AreKeptWhicheverWayTheyAreReplaced)
         Str open, save;
     } ways[] = {
         {"Model Open 'shop.qmo'", "Model Save 'shop.qmo'"},
-        {"Model Open 'shop.qmo'", "Model Save '.\\SHOP.qmo'"},
+        {"Model Open 'shop.qmo'", "Model Save '.\\shop.qmo'"},
         {"Model Open '" + folder.path() + "shop.qmo'", "Object[0] Save 'shop.qmo'"},
         {"Model Add 'shop.qmo'", "Model Save 'shop.qmo'"},
         {"Model OpenAsync 'shop.qmo'", "Model Save 'shop.qmo'"},

@@ -209,6 +209,22 @@ TEST_F(PlacesTest, AreSaidWhenAFileFails)
     EXPECT_TRUE(waitFor([&] { return user.player->getLog().text().size() > before; }));
 }
 
+// Here they are two, whatever they are elsewhere.
+TEST_F(PlacesTest, AreOtherOnesInOtherLetters)
+{
+    User user(shop.path());
+    const auto countFiles = [&] {
+        return std::distance(std::filesystem::directory_iterator(shop.path()), {});
+    };
+    const auto before = countFiles();
+    for (const char* const statement :
+         {"Model Save 'SHOP.qmo'", "Object Save 'TEA.qmo'", "Snapshot RenderToPath 'TEA.png'"})
+        EXPECT_EQ(user.run(statement), "1") << statement;
+    EXPECT_EQ(countFiles(), before + 3);
+    EXPECT_EQ(user.run("Model Open 'shop.qmo'"), "OK");
+    EXPECT_EQ(whatShows(user), "tea on tea and a picture");
+}
+
 TEST_F(PlacesTest, AreWhereTheUserLooksForAnotherBackground)
 {
     User user(host.path());
