@@ -187,6 +187,24 @@ TEST_F(PlacesTest, AreFoundBesideASceneFromAServer)
     EXPECT_TRUE(user.camera().getObject()->getBox().valid());
 }
 
+// What is taken out of a file is not in the scene, and would be nowhere any more.
+TEST_F(PlacesTest, AreNotReplacedByWhatNeedsThem)
+{
+    User user(shop.path());
+    user.run("Model Open 'shop.qmo'");
+    EXPECT_EQ(user.run("Model Save 'tea.qmo'"), "0");
+    EXPECT_EQ(user.run("Object Save './tea.qmo'"), "0");
+    for (const char* const statement : {"Model New", "Model DropObject shop.qmo,0,0,0"})
+        user.run(statement);
+    EXPECT_EQ(user.run("Model Save 'tea.qmo'"), "0") << "the shop shows it";
+    EXPECT_EQ(user.run("Model Open 'shop.qmo'"), "OK");
+    EXPECT_EQ(whatShows(user), "tea on tea and a picture");
+
+    for (const char* const instance : {"Instance[1] Delete", "Instance[0] Delete"})
+        EXPECT_EQ(user.run(instance), "1");
+    EXPECT_EQ(user.run("Model Save 'tea.qmo'"), "1");
+}
+
 TEST_F(PlacesTest, AreSaidWhenAFileFails)
 {
     std::ofstream(host / "foreign.qmo") << "no model!";
