@@ -1,6 +1,7 @@
 #include "os/files.h"
 
 #include "core/base64.h"
+#include "os/file_size_signal.h"
 #include "os/temporary_file.h"
 
 #include <fcntl.h>
@@ -73,6 +74,7 @@ bool copyFile(std::string_view from, std::string_view to)
 {
     if (fileExists(to))
         return false;
+    const NoFileSizeSignal failsInstead;
     std::error_code error;
     if (fs::copy_file(from, to, error))
         return true;

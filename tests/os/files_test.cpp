@@ -42,7 +42,6 @@ class FullDisk {
 public:
     explicit FullDisk(rlim_t bytes)
     {
-        std::signal(SIGXFSZ, SIG_IGN);
         ::getrlimit(RLIMIT_FSIZE, &before_);
         const rlimit full{bytes, before_.rlim_max};
         ::setrlimit(RLIMIT_FSIZE, &full);
