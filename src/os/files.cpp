@@ -51,8 +51,9 @@ bool writeWholeFile(std::string_view path, std::string_view bytes)
 {
     std::error_code missing;
     fs::path place = fs::canonical(path, missing);
-    if (missing)
-        place = path;
+    if (missing) // a link may lead to a folder that is away for the moment
+        place = fs::is_symlink(path, missing) ? fs::path(path).parent_path() / fs::read_symlink(path, missing)
+                                              : fs::path(path);
 
     struct stat existing {};
     const bool replaces = ::stat(place.c_str(), &existing) == 0;
