@@ -34,6 +34,10 @@ public:
     // Where the file is: a path on this system, or an address.
     Str findPlace() const;
 
+    // Whether a file on this system holds what is shown here, but for the little that a model loses of it:
+    // the name may lead to another one by now. True of what nobody has loaded yet.
+    bool isHeldBy(const Str& file) const;
+
     // Whether a video begins again at its end.
     bool getRepeatVideo() const { return repeatVideo_; }
     void setRepeatVideo(bool repeat);

@@ -125,6 +125,26 @@ TEST_F(PlacesTest, AreNoReasonToLosePictures)
     EXPECT_THAT(whatShows(user), testing::HasSubstr("a picture"));
 }
 
+// Two suppliers may have a picture of the same name.
+TEST_F(PlacesTest, AreNotThoseOfAnotherPicture)
+{
+    Picture24 white({4, 3}); // the other one is black
+    for (int y = 0; y < 3; ++y)
+        std::fill_n(white.pixels().row(y), 3 * 4, std::uint8_t{255});
+    ASSERT_TRUE(savePicture(white.pixels(), host / "tea.png", ImageFormat::Png, 0));
+    User user(shop.path());
+    user.run("Model Open 'shop.qmo'");
+    user.run("Model SavePictures 1");
+    for (const char* const isInside : {"1", "0"}) {
+        EXPECT_EQ(user.run("Model Save '" + host / "alone.qmo" + "'"), "1");
+        EXPECT_EQ(user.run("Model Open '" + host / "alone.qmo" + "'"), "OK");
+        QorPicture& picture = *user.scene().pictures.getFirst();
+        picture.load(false, false);
+        EXPECT_LT(picture.getPicture()->pixels().row(0)[0], 8) << isInside;
+        user.run("Model SavePictures 0");
+    }
+}
+
 // A file that somebody has moved, or a server that is away for a moment, costs nobody his work.
 TEST_F(PlacesTest, AreKeptWhileAModelIsMissing)
 {
