@@ -131,6 +131,10 @@ QorPicture& QorPicture::operator=(const QorPicture& other)
     setFileName(other.fileName_);
     setRepeatVideo(other.repeatVideo_);
     setVideoData(other.videoData_);
+    if (other.mips_ && !other.videoData_) { // the file may have gone since
+        mips_ = other.mips_;
+        loadPending_ = false;
+    }
     return *this;
 }
 

@@ -20,7 +20,7 @@ public:
     QorPicture() = default;
     ~QorPicture() override;
 
-    // The copy names the same file, and loads it for itself.
+    // The copy names the same file, and shows what was loaded from there. A video begins anew.
     QorPicture& operator=(const QorPicture& other);
 
     bool isSameAs(const UniNode& other) const override;
