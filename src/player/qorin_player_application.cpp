@@ -149,6 +149,7 @@ void QorinPlayerApplication::close()
     if (planogram_)
         planogram_->dialogues.cancel();
     events_.clear();
+    universe_->leaveCopiesToOutsiders();
     view_->close();
     closeDialogs(host_->getWindow());
 }
@@ -483,6 +484,7 @@ void QorinPlayerApplication::setUniverse(std::unique_ptr<QorUniverse> universe)
     if (undoHistory_)
         undoHistory_->clear();
     view_->setRunningCommand(nullptr); // it plays the old one
+    universe_->leaveCopiesToOutsiders();
     universe_ = std::move(universe);
     view_->showObject(universe_->firstTopObject(), IQorinView::InitViewPoint);
     showPlanFromAbove(*view_);

@@ -60,6 +60,25 @@ void UniListBase::leaveOutsidersTo(UniListBase& successor)
     }
 }
 
+void UniListBase::leaveCopiesToOutsiders()
+{
+    for (UniNode* node = firstNode(); node; node = nodeAfter(*node)) {
+        std::unordered_map<QorUniverse*, UniNode*> copies;
+        for (NodeLink *link = node->firstLink(), *next; link; link = next) {
+            next = link->next();
+            Refresher* const user = link->getUser();
+            QorUniverse* const home = user ? user->getUniverse() : nullptr;
+            if (!home || home == &universe_)
+                continue;
+            UniNode*& copy = copies[home];
+            if (!copy)
+                copy = &node->copyInto(*home, UniNode::KeptApart);
+            link->relink(copy);
+            user->touch();
+        }
+    }
+}
+
 bool UniListBase::hasUnreferenced() const
 {
     for (const UniNode* node = firstNode(); node; node = nodeAfter(*node))

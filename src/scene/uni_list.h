@@ -44,6 +44,9 @@ public:
     // with none.
     void leaveOutsidersTo(UniListBase& successor);
 
+    // Whoever refers to a node here from another universe gets a copy there.
+    void leaveCopiesToOutsiders();
+
     // Takes over all nodes of another list of the same kind. Whose name is taken gets a free one.
     void adoptNodes(UniListBase& from);
 
