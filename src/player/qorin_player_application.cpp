@@ -158,8 +158,11 @@ void QorinPlayerApplication::close()
 
 std::size_t QorinPlayerApplication::getMaxLength(std::string_view statement)
 {
-    // A database may have much to say.
-    return statement.starts_with("Plano DBQueryCommandOK") ? 1'000'000'000 : 499'999;
+    // A database may have much to say, and a scene that was saved as a text may hold pictures.
+    constexpr std::string_view Long[] = {"Plano DBQueryCommandOK", "Plano AppendProjectFromString",
+                                         "Model OpenFromString"};
+    const auto beginsSo = [&](std::string_view words) { return statement.starts_with(words); };
+    return std::ranges::any_of(Long, beginsSo) ? 1'000'000'000 : 499'999;
 }
 
 Str QorinPlayerApplication::doCommand(std::string_view statement)
