@@ -146,6 +146,47 @@ TEST_F(UndoTest, TakesBackWhatWasDestroyedOrDropped)
     EXPECT_FALSE(user.box().getMaterial());
 }
 
+TEST_F(UndoTest, TakesBackCommandsAndClicks)
+{
+    User user;
+    user.showBoxes();
+    user.run("WorkLight New");
+    user.run("WorkLighting Multiplier 0.5");
+    const auto click = [&](const char* tool) {
+        user.run("Tool SetCurrent '" + Str(tool) + "'");
+        user.drag({0, 0});
+    };
+    const auto command = [&](const char* name) {
+        user.run("Instance SetCurrent 0");
+        user.run("View RunCommand '" + Str(name) + "'");
+    };
+    const auto aim = [&](const char* tool) {
+        click(tool);
+        user.press({280, 149}); // on the other box
+        user.release({280, 149});
+    };
+    const struct {
+        std::function<void(const char*)> run;
+        const char *name, *changed;
+    } cases[] = {
+        {command, "DeleteSO", "Instance GetCount"},
+        {command, "CopySO", "Instance GetCount"},
+        {command, "CenterSceneCmd", "Instance[1] Position"},
+        {command, "RotateZSceneCmd", "Instance[1] Position"},
+        {click, "WorkLightingSaturation", "WorkLighting Multiplier"},
+        {click, "WorkLightOrbit", "WorkLight[0] SunDirection"},
+        {click, "ParentHookCreate", "ParentHook GetCount"},
+        {aim, "InstanceAimAt", "Instance[0] Orientation"},
+    };
+    for (const auto& c : cases) {
+        const Str before = user.run(c.changed);
+        c.run(c.name);
+        EXPECT_NE(user.run(c.changed), before) << c.name;
+        user.run("Model Undo");
+        EXPECT_EQ(user.run(c.changed), before) << c.name;
+    }
+}
+
 TEST_F(UndoTest, EndsWithTheModelAndWhenTheHostWantsNone)
 {
     User user;
