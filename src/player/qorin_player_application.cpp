@@ -523,6 +523,7 @@ void QorinPlayerApplication::undo()
     view_->setRunningCommand(nullptr); // it plays the scene that goes
     // The user keeps the tool, so the view does not hear of another object.
     view_->getVisuParams().goOnIn(*before);
+    universe_->leaveCopiesToOutsiders(before.get()); // it may show what has come here from elsewhere since
     universe_->leaveOutsidersTo(*before);
     universe_ = std::move(before);
     updatePlanogram(*this, PlanogramUpdate::WhenChanged);

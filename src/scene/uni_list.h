@@ -44,8 +44,8 @@ public:
     // with none.
     void leaveOutsidersTo(UniListBase& successor);
 
-    // Whoever refers to a node here from another universe gets a copy there.
-    void leaveCopiesToOutsiders();
+    // Whoever refers to a node here from another universe, or from the given one only, gets a copy there.
+    void leaveCopiesToOutsiders(const QorUniverse* only);
 
     // Takes over all nodes of another list of the same kind. Whose name is taken gets a free one.
     void adoptNodes(UniListBase& from);

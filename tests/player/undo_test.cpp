@@ -1,5 +1,6 @@
 #include "platform/message_box.h"
 #include "scene/multiverse.h"
+#include "scene/qor_color.h"
 #include "scene/qor_material.h"
 #include "scene/qor_picture.h"
 #include "scene/qor_universe.h"
@@ -271,6 +272,27 @@ TEST_F(UndoTest, LeavesOtherPlayersTheirMaterials)
         user.run("Model Undo");
         other.run("Model Undo");
         EXPECT_EQ(other.run("Instance[1] Material"), "Shop:1");
+    }
+}
+
+TEST_F(UndoTest, BringsBackWhatAnotherPlayerShowsNoMore)
+{
+    User user, other;
+    user.showBoxes();
+    other.run("Player Name 'Shop'");
+    other.run("Color[" + other.run("Color New") + "] RGB 1,0,0");
+    other.run("Material[" + other.run("Material New") + "] DiffuseColor 1");
+    user.run("Instance[0] Material Shop:0");
+    for (int i = 0; i < 2; ++i) {
+        user.run("Instance SetCurrent 1");
+        user.run("View RunCommand 'CopySO'");
+    }
+    other.run("Model New");
+    for (int i = 0; i < 2; ++i) {
+        user.run("Model Undo");
+        const QorMaterial* const material = user.box().getMaterial();
+        ASSERT_TRUE(material);
+        EXPECT_EQ(material->getColor(QorMaterial::Diffuse)->getRGB(), Vect3({1, 0, 0}));
     }
 }
 
