@@ -90,7 +90,7 @@ Str save(Call& call, Model& model)
     const std::optional<Str> path = as::text.parse(call);
     if (!path)
         return "0";
-    const Str file = call.player.resolvePath(*path);
+    const Str file = call.player.resolveNewPath(*path);
     const bool isSaved = saveModelFile(model, file, call.player.getModelPlaces(), viewedObject(call));
     if (isSaved)
         model.setModified(false);

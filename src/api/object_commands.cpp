@@ -138,7 +138,7 @@ Str save(Call& call, O& object)
     const std::optional<Str> path = as::text.parse(call);
     if (!path)
         return "0";
-    const Str file = call.player.resolvePath(*path);
+    const Str file = call.player.resolveNewPath(*path);
     const bool isSaved = saveToFile(object, file, call.player.getModelPlaces());
     if (!isSaved)
         call.report("The object cannot be written to", file);

@@ -83,7 +83,7 @@ bool renderInto(Call& call, std::string_view path)
 Str renderToPath(Call& call)
 {
     const std::optional<Str> path = as::text.parse(call);
-    return success(path && !path->empty() && renderInto(call, call.player.resolvePath(*path)));
+    return success(path && !path->empty() && renderInto(call, call.player.resolveNewPath(*path)));
 }
 
 Str renderToFile(Call& call)

@@ -113,6 +113,14 @@ Str resolveStoredPath(std::string_view path, std::string_view folder)
     return inRealSpelling(std::filesystem::path(whole).lexically_normal().native());
 }
 
+Str placeForNewFile(std::string_view name, Str found)
+{
+    const std::string_view file = fileNameOf(name);
+    if (equalsIgnoringCase(fileNameOf(found), file)) // not when an address has it in another spelling
+        found.replace(directoryOf(found).size(), Str::npos, file);
+    return found;
+}
+
 Str absoluteStoredPath(std::string_view path, std::string_view folder)
 {
     if (path.empty() || isAbsolutePath(path))

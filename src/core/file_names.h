@@ -38,6 +38,10 @@ bool isAbsolutePath(std::string_view path);
 // is there.
 Str resolveStoredPath(std::string_view path, std::string_view folder = {});
 
+// Where a file of this name is to be written, when that was `found` for it. Another one whose name differs in
+// letter case only is somebody else's here, and must not be replaced.
+Str placeForNewFile(std::string_view name, Str found);
+
 // The name by which a stored path finds the same file from any other folder.
 Str absoluteStoredPath(std::string_view path, std::string_view folder);
 

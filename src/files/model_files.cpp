@@ -3,6 +3,7 @@
 #include "core/attempt.h"
 #include "core/base64.h"
 #include "core/file_names.h"
+#include "core/trace.h"
 #include "files/incomplete_files.h"
 #include "files/model_downloads.h"
 #include "files/model_records.h"
@@ -11,6 +12,8 @@
 #include "scene/preparation.h"
 #include "scene/qor_object.h"
 #include "scene/qor_universe.h"
+
+#include <algorithm>
 
 namespace qorin {
 
@@ -38,6 +41,16 @@ Str bytesOf(ModelWriter& writer)
     return stream ? Str(stream->begin(), stream->end()) : Str();
 }
 
+// Whether the scene would lose what it shows out of this very file, also by way of other models.
+bool isNeededInside(const ModelWriter& writer, const Str& path)
+{
+    return std::ranges::any_of(writer.modelsInUse, [&](QorUniverse* model) {
+        return std::ranges::any_of(model->withAllInside(), [&](const QorUniverse* inside) {
+            return isSameFile(inside->getRemoteFileName(), path);
+        });
+    });
+}
+
 bool save(QorUniverse& universe, QorObject* object, const QorObject* shown, const Str& path,
           const ModelPlaces& inside)
 {
@@ -49,6 +62,10 @@ bool save(QorUniverse& universe, QorObject* object, const QorObject* shown, cons
         writer.folder = directoryOf(path);
         writer.places = inside;
         const Str bytes = bytesOf(writer);
+        if (isNeededInside(writer, path)) {
+            traceMessage("The scene shows objects out of the file that it would replace: " + path);
+            return;
+        }
         const bool isText = hasExtension(path, "qmo_b64");
         isSaved = !bytes.empty() && replaceModelFile(path, isText ? base64Encode(bytes) : bytes);
     });

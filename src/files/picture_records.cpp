@@ -64,8 +64,8 @@ bool isFoundByName(const QorPicture& picture)
 {
     if (picture.getFileName().empty())
         return picture.getName().empty(); // a text that a planogram has drawn, and draws again
-    const Str place = picture.findPlace();
-    return canReadFile(place) || (isAddress(place) && !findInCache(place, {}).empty());
+    const Str place = picture.findPlace(), file = isAddress(place) ? findInCache(place, {}) : place;
+    return canReadFile(file) && picture.isHeldBy(file);
 }
 
 // What lies below the folder of the model is named from there. A picture that is not inside, perhaps since

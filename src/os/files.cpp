@@ -1,6 +1,7 @@
 #include "os/files.h"
 
 #include "core/base64.h"
+#include "os/file_size_signal.h"
 #include "os/temporary_file.h"
 
 #include <fcntl.h>
@@ -50,8 +51,9 @@ bool writeWholeFile(std::string_view path, std::string_view bytes)
 {
     std::error_code missing;
     fs::path place = fs::canonical(path, missing);
-    if (missing)
-        place = path;
+    if (missing) // a link may lead to a folder that is away for the moment
+        place = fs::is_symlink(path, missing) ? fs::path(path).parent_path() / fs::read_symlink(path, missing)
+                                              : fs::path(path);
 
     struct stat existing {};
     const bool replaces = ::stat(place.c_str(), &existing) == 0;
@@ -73,6 +75,7 @@ bool copyFile(std::string_view from, std::string_view to)
 {
     if (fileExists(to))
         return false;
+    const NoFileSizeSignal failsInstead;
     std::error_code error;
     if (fs::copy_file(from, to, error))
         return true;

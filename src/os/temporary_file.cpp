@@ -1,6 +1,7 @@
 #include "os/temporary_file.h"
 
 #include "core/numbers.h"
+#include "os/file_size_signal.h"
 
 #include <fcntl.h>
 #include <sys/file.h>
@@ -82,6 +83,7 @@ void TemporaryFile::addNote(const char* name, std::string_view text)
 
 bool TemporaryFile::write(std::string_view bytes)
 {
+    const NoFileSizeSignal failsInstead;
     while (!bytes.empty()) {
         const ssize_t count = ::write(descriptor_, bytes.data(), bytes.size());
         if (count > 0)

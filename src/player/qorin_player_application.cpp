@@ -149,6 +149,7 @@ void QorinPlayerApplication::close()
     if (planogram_)
         planogram_->dialogues.cancel();
     events_.clear();
+    universe_->leaveCopiesToOutsiders();
     view_->close();
     closeDialogs(host_->getWindow());
 }
@@ -157,8 +158,11 @@ void QorinPlayerApplication::close()
 
 std::size_t QorinPlayerApplication::getMaxLength(std::string_view statement)
 {
-    // A database may have much to say.
-    return statement.starts_with("Plano DBQueryCommandOK") ? 1'000'000'000 : 499'999;
+    // A database may have much to say, and a scene that was saved as a text may hold pictures.
+    constexpr std::string_view Long[] = {"Plano DBQueryCommandOK", "Plano AppendProjectFromString",
+                                         "Model OpenFromString"};
+    const auto beginsSo = [&](std::string_view words) { return statement.starts_with(words); };
+    return std::ranges::any_of(Long, beginsSo) ? 1'000'000'000 : 499'999;
 }
 
 Str QorinPlayerApplication::doCommand(std::string_view statement)
@@ -483,6 +487,7 @@ void QorinPlayerApplication::setUniverse(std::unique_ptr<QorUniverse> universe)
     if (undoHistory_)
         undoHistory_->clear();
     view_->setRunningCommand(nullptr); // it plays the old one
+    universe_->leaveCopiesToOutsiders();
     universe_ = std::move(universe);
     view_->showObject(universe_->firstTopObject(), IQorinView::InitViewPoint);
     showPlanFromAbove(*view_);
@@ -518,6 +523,7 @@ void QorinPlayerApplication::undo()
     view_->setRunningCommand(nullptr); // it plays the scene that goes
     // The user keeps the tool, so the view does not hear of another object.
     view_->getVisuParams().goOnIn(*before);
+    universe_->leaveCopiesToOutsiders(before.get()); // it may show what has come here from elsewhere since
     universe_->leaveOutsidersTo(*before);
     universe_ = std::move(before);
     updatePlanogram(*this, PlanogramUpdate::WhenChanged);

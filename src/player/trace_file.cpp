@@ -1,5 +1,7 @@
 #include "player/trace_file.h"
 
+#include "os/file_size_signal.h"
+
 #include <utility>
 
 namespace qorin {
@@ -17,8 +19,10 @@ TraceFile::TraceFile(const Str& path)
 
 void TraceFile::write(std::string_view line)
 {
-    if (isOn())
-        file_.write(Str(line).append("\n").data(), static_cast<std::streamsize>(line.size() + 1)).flush();
+    if (!isOn())
+        return;
+    const NoFileSizeSignal failsInstead;
+    file_.write(Str(line).append("\n").data(), static_cast<std::streamsize>(line.size() + 1)).flush();
 }
 
 } // namespace qorin

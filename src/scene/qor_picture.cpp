@@ -104,6 +104,19 @@ QorPicture::Content readFile(const Str& path, bool wantMips)
 
 bool areSame(const VideoData& a, const VideoData& b) { return a == b || (a && b && *a == *b); }
 
+bool areAlike(const TruePicture& a, const TruePicture& b)
+{
+    constexpr int MostLost = 8; // of 255, in a model that keeps its pictures well
+    if (a.getSize() != b.getSize())
+        return false;
+    const ConstPixelView one = a.pixels(), other = b.pixels();
+    for (int y = 0; y < one.height; ++y)
+        if (!std::equal(one.row(y), one.row(y) + 3 * one.width, other.row(y),
+                        [](int p, int q) { return std::abs(p - q) <= MostLost; }))
+            return false;
+    return true;
+}
+
 } // namespace
 
 QorPicture::~QorPicture()
@@ -118,6 +131,10 @@ QorPicture& QorPicture::operator=(const QorPicture& other)
     setFileName(other.fileName_);
     setRepeatVideo(other.repeatVideo_);
     setVideoData(other.videoData_);
+    if (other.mips_ && !other.videoData_) { // the file may have gone since
+        mips_ = other.mips_;
+        loadPending_ = false;
+    }
     return *this;
 }
 
@@ -166,6 +183,18 @@ Str QorPicture::findPlace() const
 {
     const QorUniverse* const universe = getUniverse();
     return resolveStoredPath(fileName_, universe ? universe->getName() : Str());
+}
+
+bool QorPicture::isHeldBy(const Str& file) const
+try {
+    if (!mips_ && !videoData_)
+        return true;
+    const Content there = readFile(file, false);
+    if (videoData_ || !there.mips)
+        return areSame(there.videoData, videoData_);
+    return there.mips == mips_ || areAlike(there.mips->picture(), mips_->picture());
+} catch (const std::exception&) {
+    return false;
 }
 
 // What is loaded stays so: only the way to the file is another one.

@@ -20,7 +20,7 @@ public:
     QorPicture() = default;
     ~QorPicture() override;
 
-    // The copy names the same file, and loads it for itself.
+    // The copy names the same file, and shows what was loaded from there. A video begins anew.
     QorPicture& operator=(const QorPicture& other);
 
     bool isSameAs(const UniNode& other) const override;
@@ -33,6 +33,10 @@ public:
     void setFileName(std::string_view name);
     // Where the file is: a path on this system, or an address.
     Str findPlace() const;
+
+    // Whether a file on this system holds what is shown here, but for the little that a model loses of it:
+    // the name may lead to another one by now. True of what nobody has loaded yet.
+    bool isHeldBy(const Str& file) const;
 
     // Whether a video begins again at its end.
     bool getRepeatVideo() const { return repeatVideo_; }

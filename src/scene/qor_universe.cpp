@@ -154,6 +154,13 @@ void QorUniverse::leaveOutsidersTo(QorUniverse& successor)
     materials.leaveOutsidersTo(successor.materials);
 }
 
+void QorUniverse::leaveCopiesToOutsiders(const QorUniverse* only)
+{
+    for (UniListBase* const list : {static_cast<UniListBase*>(&colors), static_cast<UniListBase*>(&pictures),
+                                    static_cast<UniListBase*>(&materials)})
+        list->leaveCopiesToOutsiders(only);
+}
+
 const EventScripts& QorUniverse::getScripts() const { return parts_->eventScripts; }
 
 void QorUniverse::setScript(SceneEvent event, QorScript* script) { set(parts_->eventScripts[event], script); }

@@ -175,6 +175,10 @@ public:
     // materials of this one go on with those there.
     void leaveOutsidersTo(QorUniverse& successor);
 
+    // The same where another scene takes its place: they go on with copies of their own. So does only the
+    // given one where there is one.
+    void leaveCopiesToOutsiders(const QorUniverse* only = nullptr);
+
     // Deletes what nothing uses, and what only that used, here and in the universes inside. Meshes, lights
     // and objects stay.
     void purgeUnused();

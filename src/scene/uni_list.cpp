@@ -3,6 +3,7 @@
 #include "scene/qor_universe.h"
 
 #include <unordered_map>
+#include <vector>
 
 namespace qorin {
 
@@ -57,6 +58,34 @@ void UniListBase::leaveOutsidersTo(UniListBase& successor)
             if (user)
                 user->touch();
         }
+    }
+}
+
+void UniListBase::leaveCopiesToOutsiders(const QorUniverse* only)
+{
+    for (UniNode* node = firstNode(); node; node = nodeAfter(*node)) {
+        std::unordered_map<QorUniverse*, UniNode*> copies;
+        std::vector<NodeLink*> watches;
+        for (NodeLink *link = node->firstLink(), *next; link; link = next) {
+            next = link->next();
+            Refresher* const user = link->getUser();
+            QorUniverse* const home = user ? user->getUniverse() : nullptr;
+            if (!user)
+                watches.push_back(link);
+            if (!home || home == &universe_ || (only && home != only))
+                continue;
+            UniNode*& copy = copies[home];
+            if (!copy) {
+                copy = &node->copyInto(*home, UniNode::KeptApart);
+                copy->setIdentity(node->getIdentity());
+            }
+            link->relink(copy);
+            user->touch();
+        }
+        // Snapshots of those scenes know it, too. Any copy will do for them.
+        if (!only && !copies.empty())
+            for (NodeLink* const watch : watches)
+                watch->relink(copies.begin()->second);
     }
 }
 

@@ -44,6 +44,9 @@ public:
     // with none.
     void leaveOutsidersTo(UniListBase& successor);
 
+    // Whoever refers to a node here from another universe, or from the given one only, gets a copy there.
+    void leaveCopiesToOutsiders(const QorUniverse* only);
+
     // Takes over all nodes of another list of the same kind. Whose name is taken gets a free one.
     void adoptNodes(UniListBase& from);
 

@@ -52,7 +52,7 @@ UniNode::RemoveResult UniNode::remove()
     return Removed;
 }
 
-UniNode& UniNode::copyInto(QorUniverse& target)
+UniNode& UniNode::copyInto(QorUniverse& target, Namesakes namesakes)
 {
     // What a copy refers to is copied after it, from this list, so that a long row of references costs no
     // stack.
@@ -64,7 +64,7 @@ UniNode& UniNode::copyInto(QorUniverse& target)
         if (found)
             return *found;
         UniListBase& list = node.listIn(target);
-        if (&node == this || !node.isPart())
+        if (namesakes == Joined && (&node == this || !node.isPart()))
             found = list.nodeNamed(node.getName());
         if (!found || copies.count(found)) {
             found = &list.addNode(node.clone());

@@ -59,8 +59,9 @@ public:
 
     // The node of this kind and name in another universe. When there is none yet, it is made there as a copy,
     // with the counterparts of all that this node refers to. Namesakes that are copied together stay apart,
-    // under names of their own.
-    UniNode& copyInto(QorUniverse& target);
+    // under names of their own; those that are there already do so when that is asked for.
+    enum Namesakes { Joined, KeptApart };
+    UniNode& copyInto(QorUniverse& target, Namesakes namesakes = Joined);
 
     // Marks this node and all that it needs.
     void markUsed();

@@ -4,7 +4,9 @@
 #include "scene/rotation.h"
 #include "tools/instance_tool.h"
 #include "tools/under_pointer.h"
+#include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
+#include "workspace/undo.h"
 #include "workspace/visu_params_x.h"
 
 #include <utility>
@@ -33,7 +35,12 @@ void aimAt(IQorinView& view, PixelPoint point, SO& instance)
 
 class AimDrag final : public Drag {
 public:
-    explicit AimDrag(SO& instance) : instance_(&instance), start_(instance) {}
+    AimDrag(IQorinView& view, SO& instance)
+        : instance_(&instance),
+          start_(instance),
+          before_(takeSnapshot(view.getApplication()))
+    {
+    }
 
     void moveTo(IQorinView& view, PixelPoint pointer) override
     {
@@ -41,19 +48,22 @@ public:
             aimAt(view, toPane(view, pointer), *instance_);
     }
 
-    void end(IQorinView&, Ending ending) override
+    void end(IQorinView& view, Ending ending) override
     {
         if (!instance_)
             return;
-        if (ending == Dropped)
-            start_.keepChange(*instance_);
-        else
+        if (ending != Dropped) {
             start_.putBack(*instance_);
+            return;
+        }
+        start_.keepChange(*instance_);
+        pushUndo(view.getApplication(), before_);
     }
 
 private:
     const NodeWatch<SO> instance_;
     const InstancePlace start_;
+    const std::shared_ptr<QorUniMemento> before_;
 };
 
 class Aim final : public Activity {
@@ -70,9 +80,11 @@ public:
         if (isAiming_) {
             selectUnder(view, point);
         } else if (SO* const instance = view.getVisuParams().getCurrentSO()) {
-            const InstancePlace start(*instance);
-            aimAt(view, point, *instance);
-            start.keepChange(*instance);
+            changeWithUndo(view.getApplication(), [&] {
+                const InstancePlace start(*instance);
+                aimAt(view, point, *instance);
+                start.keepChange(*instance);
+            });
         }
         return true;
     }
@@ -80,7 +92,8 @@ public:
     std::unique_ptr<Drag> beginDrag(IQorinView& view, PixelPoint) override
     {
         SO* const instance = view.getVisuParams().getCurrentSO();
-        return std::exchange(isAiming_, false) && instance ? std::make_unique<AimDrag>(*instance) : nullptr;
+        return std::exchange(isAiming_, false) && instance ? std::make_unique<AimDrag>(view, *instance)
+                                                           : nullptr;
     }
 
 private:

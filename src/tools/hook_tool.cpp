@@ -4,7 +4,9 @@
 #include "scene/qor_object.h"
 #include "scene/rotation.h"
 #include "tools/under_pointer.h"
+#include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
+#include "workspace/undo.h"
 #include "workspace/visu_params_x.h"
 
 #include <cmath>
@@ -48,11 +50,13 @@ public:
         const std::optional<Pick> pick = pickUnder(view, point);
         if (!pick)
             return false;
-        VisuParamsX& camera = view.getVisuParams();
-        ParentHookReference& hook = camera.getObject()->newParentHook();
-        hook.setPosition(toScene(camera, *pick));
-        layOnSurface(hook, normalised(pick->normal * inverse(camera.viewTransform().linear)));
-        camera.currentParentHook = &hook;
+        changeWithUndo(view.getApplication(), [&] {
+            VisuParamsX& camera = view.getVisuParams();
+            ParentHookReference& hook = camera.getObject()->newParentHook();
+            hook.setPosition(toScene(camera, *pick));
+            layOnSurface(hook, normalised(pick->normal * inverse(camera.viewTransform().linear)));
+            camera.currentParentHook = &hook;
+        });
         return true;
     }
 };

@@ -96,7 +96,7 @@ public:
 
     bool click(IQorinView& view, PixelPoint) override
     {
-        getLighting(view).setSaturation(1);
+        changeWithUndo(view.getApplication(), [&] { getLighting(view).setSaturation(1); });
         return true;
     }
 
@@ -154,7 +154,7 @@ public:
     {
         QorDirLight* const light = findLight(getLighting(view));
         if (light)
-            light->setSunDirection({1, 1, 1});
+            changeWithUndo(view.getApplication(), [&] { light->setSunDirection({1, 1, 1}); });
         return light;
     }
 

@@ -44,7 +44,7 @@ bool AnimGeneration::savePicture(std::string_view kind)
     IQorinApplication& player = view_.getApplication();
     const Str file = Str(kind) + intToPaddedText(steps_, 4) + ".jpg";
     const std::unique_ptr<Picture24> picture = view_.renderPicture(size_);
-    if (picture && qorin::savePicture(picture->pixels(), player.resolvePath(folder_ + '/' + file),
+    if (picture && qorin::savePicture(picture->pixels(), player.resolveNewPath(folder_ + '/' + file),
                                       ImageFormat::Jpeg, player.getSettings().snapshotQuality))
         return true;
     player.log("The animation's picture \"" + file + "\" cannot be written");

@@ -97,6 +97,12 @@ void setFlyby(IQorinView& view)
 
 // The scene.
 
+template <void (*change)(IQorinView&)>
+void withUndo(IQorinView& view)
+{
+    changeWithUndo(view.getApplication(), [&] { change(view); });
+}
+
 void centerScene(IQorinView& view)
 {
     if (QorObject* const object = view.getVisuParams().getObject())
@@ -218,17 +224,17 @@ constexpr struct {
     {"FlybyOnCmd", setFlyby<true>},
     {"FlybyOffCmd", setFlyby<false>},
 
-    {"CenterSceneCmd", centerScene},
-    {"RotateXSceneCmd", rotateScene<0>},
-    {"RotateYSceneCmd", rotateScene<1>},
-    {"RotateZSceneCmd", rotateScene<2>},
-    {"SanitizeScene", sanitizeScene},
+    {"CenterSceneCmd", withUndo<centerScene>},
+    {"RotateXSceneCmd", withUndo<rotateScene<0>>},
+    {"RotateYSceneCmd", withUndo<rotateScene<1>>},
+    {"RotateZSceneCmd", withUndo<rotateScene<2>>},
+    {"SanitizeScene", withUndo<sanitizeScene>},
 
     {"SetAxisX", setAxis<0>},
     {"SetAxisY", setAxis<1>},
     {"SetAxisZ", setAxis<2>},
-    {"CopySO", copyInstance},
-    {"DeleteSO", deleteInstance},
+    {"CopySO", withUndo<copyInstance>},
+    {"DeleteSO", withUndo<deleteInstance>},
     {"DestroySOCmd", destroySelection},
     {"SOAccess", enterInstance},
 

@@ -1,5 +1,6 @@
 #include "workspace/i_qorin_application.h"
 
+#include "core/file_names.h"
 #include "platform/input_devices.h"
 #include "workspace/i_qorin_view.h"
 #include "workspace/player_settings.h"
@@ -31,6 +32,11 @@ IQorinApplication::IQorinApplication() { players().push_back(this); }
 
 IQorinApplication::~IQorinApplication() { leavePlayers(); }
 void IQorinApplication::leavePlayers() { std::erase(players(), this); }
+
+Str IQorinApplication::resolveNewPath(std::string_view path) const
+{
+    return placeForNewFile(path, resolvePath(path));
+}
 
 ModelPlaces IQorinApplication::getModelPlaces()
 {

@@ -55,6 +55,9 @@ public:
     // Where a path in a statement or a scene lies. Relative ones start from the folder that the host gave.
     virtual Str resolvePath(std::string_view path) const = 0;
 
+    // The same for a file that is to be written.
+    Str resolveNewPath(std::string_view path) const;
+
     // Where a model that is read now finds those inside it.
     ModelPlaces getModelPlaces();
 

@@ -220,6 +220,7 @@ TEST_F(Host, SendsStatementsUpToALimit)
     EXPECT_EQ(window->run(longest), "0");
     EXPECT_EQ(window->run(longest + 'x'), "");
     window->run("Plano DBQueryCommandOK " + longest); // the answer of a database
+    EXPECT_EQ(window->run("Model OpenFromString " + longest), "UnknownError");
     EXPECT_EQ(traceLinesWith("too long"), 1u);
 }
 

@@ -42,7 +42,6 @@ class FullDisk {
 public:
     explicit FullDisk(rlim_t bytes)
     {
-        std::signal(SIGXFSZ, SIG_IGN);
         ::getrlimit(RLIMIT_FSIZE, &before_);
         const rlimit full{bytes, before_.rlim_max};
         ::setrlimit(RLIMIT_FSIZE, &full);
@@ -85,6 +84,11 @@ TEST_F(Files, AreReplacedWithTheirPermissionsAndLinks)
     EXPECT_TRUE(fs::is_symlink(path("link")));
     EXPECT_EQ(fs::status(old_).permissions(), fs::perms(0604));
     EXPECT_EQ(countFiles(), 2);
+
+    fs::remove(old_);
+    EXPECT_TRUE(writeWholeFile(path("link"), "there again"));
+    EXPECT_EQ(contents(old_), "there again");
+    EXPECT_TRUE(fs::is_symlink(path("link")));
 }
 
 TEST_F(Files, StayAsTheyWereWhenWritingFails)

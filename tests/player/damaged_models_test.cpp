@@ -32,7 +32,7 @@ TEST_F(DamagedModelsTest, AreKeptWhicheverWayTheyAreReplaced)
         Str open, save;
     } ways[] = {
         {"Model Open 'shop.qmo'", "Model Save 'shop.qmo'"},
-        {"Model Open 'shop.qmo'", "Model Save '.\\SHOP.qmo'"},
+        {"Model Open 'shop.qmo'", "Model Save '.\\shop.qmo'"},
         {"Model Open '" + folder.path() + "shop.qmo'", "Object[0] Save 'shop.qmo'"},
         {"Model Add 'shop.qmo'", "Model Save 'shop.qmo'"},
         {"Model OpenAsync 'shop.qmo'", "Model Save 'shop.qmo'"},
@@ -46,6 +46,7 @@ TEST_F(DamagedModelsTest, AreKeptWhicheverWayTheyAreReplaced)
         user.run(open);
         const auto log = [&] { return user.player->getLog().text(); };
         EXPECT_TRUE(waitFor([&] { return log().find("shop.qmo\" is damaged") != Str::npos; }));
+        user.run("Instance[0] Delete"); // what a scene takes out of a file keeps that from being replaced
         EXPECT_EQ(user.run(save), "1");
         EXPECT_THAT(log(), HasSubstr(kept));
         EXPECT_EQ(readWholeFile(kept, 1000), damaged);

@@ -125,6 +125,26 @@ TEST_F(PlacesTest, AreNoReasonToLosePictures)
     EXPECT_THAT(whatShows(user), testing::HasSubstr("a picture"));
 }
 
+// Two suppliers may have a picture of the same name.
+TEST_F(PlacesTest, AreNotThoseOfAnotherPicture)
+{
+    Picture24 white({4, 3}); // the other one is black
+    for (int y = 0; y < 3; ++y)
+        std::fill_n(white.pixels().row(y), 3 * 4, std::uint8_t{255});
+    ASSERT_TRUE(savePicture(white.pixels(), host / "tea.png", ImageFormat::Png, 0));
+    User user(shop.path());
+    user.run("Model Open 'shop.qmo'");
+    user.run("Model SavePictures 1");
+    for (const char* const isInside : {"1", "0"}) {
+        EXPECT_EQ(user.run("Model Save '" + host / "alone.qmo" + "'"), "1");
+        EXPECT_EQ(user.run("Model Open '" + host / "alone.qmo" + "'"), "OK");
+        QorPicture& picture = *user.scene().pictures.getFirst();
+        picture.load(false, false);
+        EXPECT_LT(picture.getPicture()->pixels().row(0)[0], 8) << isInside;
+        user.run("Model SavePictures 0");
+    }
+}
+
 // A file that somebody has moved, or a server that is away for a moment, costs nobody his work.
 TEST_F(PlacesTest, AreKeptWhileAModelIsMissing)
 {
@@ -187,6 +207,24 @@ TEST_F(PlacesTest, AreFoundBesideASceneFromAServer)
     EXPECT_TRUE(user.camera().getObject()->getBox().valid());
 }
 
+// What is taken out of a file is not in the scene, and would be nowhere any more.
+TEST_F(PlacesTest, AreNotReplacedByWhatNeedsThem)
+{
+    User user(shop.path());
+    user.run("Model Open 'shop.qmo'");
+    EXPECT_EQ(user.run("Model Save 'tea.qmo'"), "0");
+    EXPECT_EQ(user.run("Object Save './tea.qmo'"), "0");
+    for (const char* const statement : {"Model New", "Model DropObject shop.qmo,0,0,0"})
+        user.run(statement);
+    EXPECT_EQ(user.run("Model Save 'tea.qmo'"), "0") << "the shop shows it";
+    EXPECT_EQ(user.run("Model Open 'shop.qmo'"), "OK");
+    EXPECT_EQ(whatShows(user), "tea on tea and a picture");
+
+    for (const char* const instance : {"Instance[1] Delete", "Instance[0] Delete"})
+        EXPECT_EQ(user.run(instance), "1");
+    EXPECT_EQ(user.run("Model Save 'tea.qmo'"), "1");
+}
+
 TEST_F(PlacesTest, AreSaidWhenAFileFails)
 {
     std::ofstream(host / "foreign.qmo") << "no model!";
@@ -207,6 +245,22 @@ TEST_F(PlacesTest, AreSaidWhenAFileFails)
     const std::size_t before = user.player->getLog().text().size();
     user.run("Model OpenAsync 'later.qmo'");
     EXPECT_TRUE(waitFor([&] { return user.player->getLog().text().size() > before; }));
+}
+
+// Here they are two, whatever they are elsewhere.
+TEST_F(PlacesTest, AreOtherOnesInOtherLetters)
+{
+    User user(shop.path());
+    const auto countFiles = [&] {
+        return std::distance(std::filesystem::directory_iterator(shop.path()), {});
+    };
+    const auto before = countFiles();
+    for (const char* const statement :
+         {"Model Save 'SHOP.qmo'", "Object Save 'TEA.qmo'", "Snapshot RenderToPath 'TEA.png'"})
+        EXPECT_EQ(user.run(statement), "1") << statement;
+    EXPECT_EQ(countFiles(), before + 3);
+    EXPECT_EQ(user.run("Model Open 'shop.qmo'"), "OK");
+    EXPECT_EQ(whatShows(user), "tea on tea and a picture");
 }
 
 TEST_F(PlacesTest, AreWhereTheUserLooksForAnotherBackground)

@@ -8,6 +8,7 @@
 #include "platform/message_box.h"
 #include "platform/picture_files.h"
 #include "player/qorin_player_application.h"
+#include "scene/background.h"
 #include "scene/multiverse.h"
 #include "scene/qor_material.h"
 #include "scene/qor_picture.h"
@@ -359,6 +360,38 @@ TEST_F(PlayerTest, KeepsTheSceneUntilItsStatementHasReturned)
     };
     player->doCommand("Player Tell 'Open'");
     EXPECT_TRUE(isGone);
+}
+
+// Whoever saves his own scene next must not lose what has come from there.
+TEST_F(PlayerTest, LeavesOthersWhatTheyShowOfItsScene)
+{
+    for (const bool closes : {false, true}) {
+        makePlayer();
+        const auto shop = player;
+        shop->doCommand("Player Name 'Shop'");
+        QorPicture& label = shop->getUniverse()->pictures.add("Label"); // which is in no file
+        label.setPicture(std::make_unique<TruePicture>(PictureSize{3, 2}));
+        const TruePicture* const pixels = label.getPicture();
+        for (const char* const statement :
+             {"Material New", "Material[0] Name 'Oak'", "Material[0] Texture 0"})
+            shop->doCommand(statement);
+
+        makePlayer();
+        for (const char* const statement :
+             {"Object New", "Instance New 1", "Material New", "Material[0] Name 'Oak'",
+              "Instance[0] Material Shop:'Oak'", "Background Picture Shop:'Label'"})
+            player->doCommand(statement);
+        if (closes)
+            shop->close();
+        else
+            shop->doCommand("Model New");
+
+        EXPECT_EQ(player->doCommand("Instance[0] Material"), "1");
+        const QorUniverse& scene = *player->getUniverse();
+        EXPECT_EQ(scene.materials.getLast()->getSlot(QorMaterial::Texture).picture->getPicture(), pixels);
+        EXPECT_EQ(scene.background.getPicture()->getPicture(), pixels);
+        shop->close();
+    }
 }
 
 TEST_F(PlayerTest, ShowsTheOnlyObjectOfANewModel)

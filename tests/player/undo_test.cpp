@@ -1,5 +1,6 @@
 #include "platform/message_box.h"
 #include "scene/multiverse.h"
+#include "scene/qor_color.h"
 #include "scene/qor_material.h"
 #include "scene/qor_picture.h"
 #include "scene/qor_universe.h"
@@ -146,6 +147,47 @@ TEST_F(UndoTest, TakesBackWhatWasDestroyedOrDropped)
     EXPECT_FALSE(user.box().getMaterial());
 }
 
+TEST_F(UndoTest, TakesBackCommandsAndClicks)
+{
+    User user;
+    user.showBoxes();
+    user.run("WorkLight New");
+    user.run("WorkLighting Multiplier 0.5");
+    const auto click = [&](const char* tool) {
+        user.run("Tool SetCurrent '" + Str(tool) + "'");
+        user.drag({0, 0});
+    };
+    const auto command = [&](const char* name) {
+        user.run("Instance SetCurrent 0");
+        user.run("View RunCommand '" + Str(name) + "'");
+    };
+    const auto aim = [&](const char* tool) {
+        click(tool);
+        user.press({280, 149}); // on the other box
+        user.release({280, 149});
+    };
+    const struct {
+        std::function<void(const char*)> run;
+        const char *name, *changed;
+    } cases[] = {
+        {command, "DeleteSO", "Instance GetCount"},
+        {command, "CopySO", "Instance GetCount"},
+        {command, "CenterSceneCmd", "Instance[1] Position"},
+        {command, "RotateZSceneCmd", "Instance[1] Position"},
+        {click, "WorkLightingSaturation", "WorkLighting Multiplier"},
+        {click, "WorkLightOrbit", "WorkLight[0] SunDirection"},
+        {click, "ParentHookCreate", "ParentHook GetCount"},
+        {aim, "InstanceAimAt", "Instance[0] Orientation"},
+    };
+    for (const auto& c : cases) {
+        const Str before = user.run(c.changed);
+        c.run(c.name);
+        EXPECT_NE(user.run(c.changed), before) << c.name;
+        user.run("Model Undo");
+        EXPECT_EQ(user.run(c.changed), before) << c.name;
+    }
+}
+
 TEST_F(UndoTest, EndsWithTheModelAndWhenTheHostWantsNone)
 {
     User user;
@@ -230,6 +272,27 @@ TEST_F(UndoTest, LeavesOtherPlayersTheirMaterials)
         user.run("Model Undo");
         other.run("Model Undo");
         EXPECT_EQ(other.run("Instance[1] Material"), "Shop:1");
+    }
+}
+
+TEST_F(UndoTest, BringsBackWhatAnotherPlayerShowsNoMore)
+{
+    User user, other;
+    user.showBoxes();
+    other.run("Player Name 'Shop'");
+    other.run("Color[" + other.run("Color New") + "] RGB 1,0,0");
+    other.run("Material[" + other.run("Material New") + "] DiffuseColor 1");
+    user.run("Instance[0] Material Shop:0");
+    for (int i = 0; i < 2; ++i) {
+        user.run("Instance SetCurrent 1");
+        user.run("View RunCommand 'CopySO'");
+    }
+    other.run("Model New");
+    for (int i = 0; i < 2; ++i) {
+        user.run("Model Undo");
+        const QorMaterial* const material = user.box().getMaterial();
+        ASSERT_TRUE(material);
+        EXPECT_EQ(material->getColor(QorMaterial::Diffuse)->getRGB(), Vect3({1, 0, 0}));
     }
 }
 

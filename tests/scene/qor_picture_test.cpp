@@ -128,7 +128,8 @@ TEST_F(PictureNode, SharesThePixelsOfItsFile)
     EXPECT_EQ(pictures[0]->getPicture()->width(), 40);
 }
 
-TEST_F(PictureNode, IsCopiedByItsName)
+// The file may have gone by then.
+TEST_F(PictureNode, IsCopiedWithWhatItShows)
 {
     QorPicture& nameless = universe_.pictures.add("Copy", &node_);
     EXPECT_FALSE(nameless.isSameAs(node_));
@@ -136,9 +137,8 @@ TEST_F(PictureNode, IsCopiedByItsName)
     node_.load(false, false);
     QorPicture& copy = universe_.pictures.add("Copy", &node_);
     EXPECT_TRUE(copy.isSameAs(node_));
-    EXPECT_FALSE(copy.getPicture());
-    copy.load(false, false);
-    EXPECT_EQ(copy.getPicture()->width(), 40);
+    ASSERT_TRUE(copy.getPicture());
+    EXPECT_EQ(copy.getPicture(), node_.getPicture());
 }
 
 TEST_F(PictureNode, FindsItsFileAlsoFromASceneElsewhere)
