@@ -4,6 +4,7 @@
 #include "files/record_fields.h"
 #include "os/download.h"
 #include "os/files.h"
+#include "os/job_queue.h"
 #include "pictures/picture_codec.h"
 #include "scene/qor_picture.h"
 #include "scene/qor_universe.h"
@@ -30,33 +31,65 @@ void writePixels(ModelWriter& writer, const QorPicture& picture)
         writer.data(Pixels, coded.bytes());
 }
 
-std::unique_ptr<TruePicture> readPixels(const ModelReader& reader, const StreamItem& chunk)
-{
-    const ByteReader data(chunk.data);
-    const CodedPicture coded(data, reader.versions.pixels);
-    // With its smaller copies a pixel takes four bytes.
-    reader.session.spendOnPicture(std::size_t{4} * static_cast<std::size_t>(coded.width()) *
-                                  static_cast<std::size_t>(coded.height()));
-    return decodePicture(data, reader.versions.pixels);
+// What is damaged, or too large for this machine, costs nothing but itself.
+template <class Read>
+void readPart(const ModelReader& reader, const QorPicture& picture, const Read& read)
+try {
+    read();
+} catch (const std::exception& reason) {
+    reader.session.lose(Loss::Damage); // unless memory was short, which is told by then
+    traceMessage("The picture \"" + withoutUser(picture.getFileName()) +
+                 "\" in the model cannot be read: " + reason.what());
 }
+
+// The pixels of all pictures are decoded side by side, since older ones have a single tile each.
+class PixelsToRead {
+public:
+    explicit PixelsToRead(const ModelReader& reader) : reader_(reader) {}
+
+    void add(QorPicture& picture, std::span<const std::uint8_t> data)
+    {
+        const CodedPicture coded(ByteReader(data), reader_.versions.pixels);
+        // With its smaller copies a pixel takes four bytes.
+        reader_.session.spendOnPicture(std::size_t{4} * static_cast<std::size_t>(coded.width()) *
+                                       static_cast<std::size_t>(coded.height()));
+        parts_.push_back({&picture, data});
+    }
+
+    void read()
+    {
+        JobQueue::forEach(static_cast<int>(parts_.size()), [this](int index, int) {
+            Part& part = parts_[static_cast<std::size_t>(index)];
+            try {
+                part.pixels = decodePicture(ByteReader(part.data), reader_.versions.pixels);
+            } catch (...) {
+                part.failure = std::current_exception();
+            }
+        });
+        for (Part& part : parts_)
+            readPart(reader_, *part.picture, [&] {
+                if (part.failure)
+                    std::rethrow_exception(part.failure);
+                part.picture->setPicture(std::move(part.pixels));
+            });
+    }
+
+private:
+    struct Part {
+        QorPicture* picture;
+        std::span<const std::uint8_t> data;
+        std::unique_ptr<TruePicture> pixels = nullptr;
+        std::exception_ptr failure = nullptr;
+    };
+
+    const ModelReader& reader_;
+    std::vector<Part> parts_;
+};
 
 VideoData readVideo(const ModelReader& reader, std::span<const std::uint8_t> file)
 {
     reader.session.spendOnPicture(file.size());
     return std::make_shared<const Str>(file.begin(), file.end());
-}
-
-// What is damaged, or too large for this machine, costs nothing but itself.
-void readContent(const ModelReader& reader, const StreamItem& record, QorPicture& picture)
-try {
-    if (const StreamItem pixels = record.find(Pixels); !pixels.data.empty())
-        picture.setPicture(readPixels(reader, pixels));
-    if (const auto file = record.find(Video).find(VideoFile).data; !file.empty())
-        picture.setVideoData(readVideo(reader, file));
-} catch (const std::exception& reason) {
-    reader.session.lose(Loss::Damage); // unless memory was short, which is told by then
-    traceMessage("The picture \"" + withoutUser(picture.getFileName()) +
-                 "\" in the model cannot be read: " + reason.what());
 }
 
 // Where the name leads now: what has come with a scene may be nowhere else.
@@ -101,15 +134,22 @@ void writePictures(ModelWriter& writer)
 
 void readPictures(ModelReader& reader, const StreamItem& list)
 {
+    PixelsToRead allPixels(reader);
     reader.nodes(list, PictureRecord, reader.universe.pictures,
                  [&](QorPicture& picture, const StreamItem& record) {
                      picture.setFileName(record.find(FileName).text());
                      if (reader.kept)
                          picture.setContent(takeFirst(reader.kept->pictures));
                      else
-                         readContent(reader, record, picture);
+                         readPart(reader, picture, [&] {
+                             if (const auto pixels = record.find(Pixels).data; !pixels.empty())
+                                 allPixels.add(picture, pixels);
+                             if (const auto file = record.find(Video).find(VideoFile).data; !file.empty())
+                                 picture.setVideoData(readVideo(reader, file));
+                         });
                      picture.setRepeatVideo(record.find(Video).find(RepeatVideo).as<bool>().value_or(false));
                  });
+    allPixels.read();
 }
 
 } // namespace

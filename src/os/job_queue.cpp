@@ -2,6 +2,7 @@
 
 #include "core/attempt.h"
 #include "core/trace.h"
+#include "os/busy_machine.h"
 #include "os/float_mode.h"
 #include "os/processors.h"
 #include "os/thread.h"
@@ -187,6 +188,13 @@ public:
         calls_.notify_all();
     }
 
+    // How long the caller of a loop had nothing to do but to wait for the others.
+    void noteWait(std::chrono::nanoseconds wait)
+    {
+        const std::lock_guard lock(mutex_);
+        machine_.noteWait(wait);
+    }
+
     // Before a frame. Its caller mostly is where it was.
     void makeRoomForCaller()
     {
@@ -221,13 +229,13 @@ private:
         for (;;) {
             const int calls = calls_;
             if (const SharedLoop loop = joinLoop()) {
-                processor.hold(vigils > 0);
+                processor.hold(vigils > 0 && !machine_.isBusy());
                 loop->run(workerIndex, [this] { return openLoops_ > 1; });
                 const std::lock_guard lock(mutex_);
                 --loop->helpers;
                 continue;
             }
-            processor.hold(true);
+            processor.hold(!machine_.isBusy());
             watchFor([&] { return calls_ != calls; });
             calls_.wait(calls);
         }
@@ -259,6 +267,7 @@ private:
     std::vector<std::unique_ptr<Thread>> threads_;
     std::vector<OwnProcessor*> processors_; // of the threads
     std::atomic<int> callersProcessor_ = -1;
+    BusyMachine machine_;
 };
 
 } // namespace
@@ -285,8 +294,12 @@ bool JobQueue::forEach(int count, const std::function<void(int, int)>& function)
     if (count > 1)
         Pool::instance().open(loop);
     loop->run(Pool::CallerIndex, [] { return false; });
+    const auto start = std::chrono::steady_clock::now();
     watchFor([&] { return loop->isFinished(); });
-    return loop->wait();
+    const bool isAllWell = loop->wait();
+    if (count > 1 && vigils > 0)
+        Pool::instance().noteWait(std::chrono::steady_clock::now() - start);
+    return isAllWell;
 }
 
 } // namespace qorin

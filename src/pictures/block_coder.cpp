@@ -161,6 +161,19 @@ void encodeBlock(const QuantTable& table, Block& block, PlaneWriters& writers)
     }
 }
 
+bool areAllAlike(PlaneReaders readers, std::size_t blocks)
+{
+    const unsigned count = readCount(readers.counts);
+    if (count > 1)
+        return false;
+    if (count == 1)
+        readMean(readers);
+    for (std::size_t i = 1; i < blocks; ++i)
+        if (readCount(readers.counts) != count || (count == 1 && readers.means.take(1)))
+            return false;
+    return true;
+}
+
 void decodeBlock(const QuantTable& table, PlaneReaders& readers, Block& block)
 {
     block = {};

@@ -32,6 +32,9 @@ struct PlaneReaders : PlaneStreams<BitStream> {
 // The block holds its frequencies afterwards.
 void encodeBlock(const QuantTable& table, Block& block, PlaneWriters& writers);
 
+// Whether all these blocks are one flat colour, which the first of them then tells.
+bool areAllAlike(PlaneReaders readers, std::size_t blocks);
+
 // Throws Exception when the codes do not fit in a block.
 void decodeBlock(const QuantTable& table, PlaneReaders& readers, Block& block);
 

@@ -17,6 +17,8 @@ int scaled(int side, float scale) { return roundHalfUp(static_cast<float>(side) 
 
 MipChain::MipChain(const TruePicture& picture) : picture_(picture)
 {
+    if (picture.hasOneRow())
+        return; // it looks the same at every size
     float scale = MipScaleStep;
     for (std::size_t i = 0; i < MaxLevels; ++i, scale *= MipScaleStep) {
         const PictureSize size{scaled(picture.width(), scale), scaled(picture.height(), scale)};

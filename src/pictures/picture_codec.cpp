@@ -113,6 +113,27 @@ CodedPicture::CodedPicture(ByteReader data, int level)
     });
 }
 
+std::optional<std::array<std::uint8_t, 3>> CodedPicture::findOnlyColor() const
+{
+    std::optional<std::array<std::uint8_t, 3>> only;
+    for (const Tile& tile : tiles_) {
+        ByteReader data = tile.data;
+        TileReaders readers = readersOf(data);
+        PlaneBlocks planes;
+        for (int plane = 0; plane < 3; ++plane) {
+            if (!areAllAlike(readers[plane], tile.area.blockCount()))
+                return {};
+            decodeBlock(table_, readers[plane], planes[plane]);
+        }
+        std::array<std::uint8_t, 3> color;
+        planesToRgb(planes, {color.data(), 1, 1, 3}, 0, 0);
+        if (only.value_or(color) != color)
+            return {};
+        only = color;
+    }
+    return only;
+}
+
 void CodedPicture::decodeTile(int index, const PixelView& picture) const
 {
     const Tile& tile = tiles_[static_cast<std::size_t>(index)];
@@ -131,7 +152,10 @@ std::unique_ptr<TruePicture> decodePicture(ByteReader data, int level)
     const CodedPicture coded(data, level);
     if (std::int64_t{coded.width()} * coded.height() > MaxPicturePixels)
         throw Exception("A coded picture is too large");
-    auto picture = std::make_unique<TruePicture>(PictureSize{coded.width(), coded.height()});
+    const PictureSize size{coded.width(), coded.height()};
+    if (const auto color = coded.findOnlyColor())
+        return std::make_unique<TruePicture>(size, color->data());
+    auto picture = std::make_unique<TruePicture>(size);
     const PixelView pixels = picture->pixels();
     if (!JobQueue::forEach(coded.tileCount(), [&](int tile, int) { coded.decodeTile(tile, pixels); }))
         throw Exception("A coded picture is damaged");

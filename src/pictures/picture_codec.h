@@ -10,6 +10,8 @@
 #include "pictures/quant_table.h"
 #include "pictures/true_picture.h"
 
+#include <array>
+#include <optional>
 #include <vector>
 
 namespace qorin {
@@ -40,6 +42,9 @@ public:
     int width() const { return width_; }
     int height() const { return height_; }
     int tileCount() const { return static_cast<int>(tiles_.size()); }
+
+    // Blue, green and red, when all pixels have one colour. Other pictures mostly show that at once.
+    std::optional<std::array<std::uint8_t, 3>> findOnlyColor() const;
 
     // Writes the pixels of this tile and no others.
     void decodeTile(int index, const PixelView& picture) const;

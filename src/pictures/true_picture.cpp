@@ -55,13 +55,22 @@ void mapBumps(const ConstPixelView& from, int first, int end, const PixelView& t
 } // namespace
 
 // calloc gives large blocks as the system hands them out, already zero, without writing to them.
-TruePicture::TruePicture(PictureSize size)
+TruePicture::TruePicture(PictureSize size, bool hasOneRow)
     : size_{std::max(size.width, 0), std::max(size.height, 0)},
+      stride_(hasOneRow ? 0 : rowBytes()),
       memory_(static_cast<std::uint8_t*>(std::calloc(static_cast<std::size_t>(bytes()), 1)))
 {
     if (!memory_)
         throw std::bad_alloc();
     memoryTotal += bytes();
+}
+
+TruePicture::TruePicture(PictureSize size) : TruePicture(size, false) {}
+
+TruePicture::TruePicture(PictureSize size, const std::uint8_t* color) : TruePicture(size, true)
+{
+    for (int x = 0; x <= size_.width; ++x)
+        std::copy_n(color, 3, pixels().bytes + std::ptrdiff_t{3} * x);
 }
 
 TruePicture::~TruePicture() { memoryTotal -= bytes(); }
@@ -75,7 +84,7 @@ void TruePicture::wrapBorder()
         return;
     for (int y = 0; y < view.height; ++y)
         std::memcpy(view.row(y) + 3 * std::ptrdiff_t{view.width}, view.row(y), 3);
-    std::memcpy(view.row(view.height), view.row(0), static_cast<std::size_t>(stride()));
+    std::memcpy(view.row(view.height), view.row(0), static_cast<std::size_t>(rowBytes()));
 }
 
 std::unique_ptr<TruePicture> toTruePicture(const ConstPixelView& source, bool reverseRows)
@@ -129,6 +138,11 @@ void TruePicture::drawIntoTurnedCounterClockwise(PicturePoint point, Picture24& 
 
 std::unique_ptr<TruePicture> TruePicture::makeBumpMap(const TruePicture& source)
 {
+    if (source.hasOneRow()) {
+        const auto brightness = static_cast<std::uint8_t>((luminance(source.pixels().bytes) + 50) / 100);
+        const std::uint8_t flat[]{brightness, slope(0, 0), slope(0, 0)};
+        return std::make_unique<TruePicture>(source.getSize(), flat);
+    }
     auto map = std::make_unique<TruePicture>(source.getSize());
     if (source.size_.pixels() == 0)
         return map;

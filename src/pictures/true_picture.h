@@ -16,6 +16,8 @@ class TruePicture {
 public:
     // All black. Throws std::bad_alloc when the memory is lacking.
     explicit TruePicture(PictureSize size);
+    // All of one colour, of which it only holds one row: nobody may write into it any more.
+    TruePicture(PictureSize size, const std::uint8_t* color);
     ~TruePicture();
     TruePicture(const TruePicture&) = delete;
     TruePicture& operator=(const TruePicture&) = delete;
@@ -23,9 +25,10 @@ public:
     int width() const { return size_.width; }
     int height() const { return size_.height; }
     PictureSize getSize() const { return size_; }
+    bool hasOneRow() const { return stride_ == 0; }
 
     // Without the border, which is there all the same: pixel `width` of every row, and row `height`.
-    PixelView pixels() { return {memory_.get() + Slack, size_.width, size_.height, stride(), 3}; }
+    PixelView pixels() { return {memory_.get() + Slack, size_.width, size_.height, stride_, 3}; }
     ConstPixelView pixels() const { return const_cast<TruePicture*>(this)->pixels(); }
 
     void wrapBorder();
@@ -54,13 +57,15 @@ private:
         void operator()(std::uint8_t* memory) const { std::free(memory); }
     };
 
-    std::ptrdiff_t stride() const { return std::ptrdiff_t{3} * size_.width + 3; }
+    TruePicture(PictureSize size, bool hasOneRow);
+    std::ptrdiff_t rowBytes() const { return std::ptrdiff_t{3} * size_.width + 3; }
     std::int64_t bytes() const
     {
-        return stride() * (std::int64_t{size_.height} + 1) + 2 * std::int64_t{Slack};
+        return rowBytes() * (hasOneRow() ? 1 : std::int64_t{size_.height} + 1) + 2 * std::int64_t{Slack};
     }
 
     PictureSize size_;
+    std::ptrdiff_t stride_;
     std::unique_ptr<std::uint8_t[], Free> memory_;
 };
 

@@ -18,11 +18,12 @@ Str run(const FileDialog& dialog, void* hostWindow)
 {
     QFileDialog window(nullptr, QString::fromStdString(dialog.title));
     window.setOption(QFileDialog::DontUseNativeDialog); // the desktop's own may load a toolkit into the host
-    if (dialog.purpose == FileDialog::NewFile)
+    if (dialog.purpose == FileDialog::NewFile || dialog.purpose == FileDialog::NewFiles)
         window.setAcceptMode(QFileDialog::AcceptSave);
     else
         window.setFileMode(dialog.purpose == FileDialog::Folder ? QFileDialog::Directory
                                                                 : QFileDialog::ExistingFile);
+    window.setOption(QFileDialog::DontConfirmOverwrite, dialog.purpose == FileDialog::NewFiles);
     const QFileInfo start(QString::fromStdString(dialog.start));
     if (start.isDir())
         window.setDirectory(start.filePath());

@@ -16,7 +16,8 @@ struct FileDialog {
         Str name, extensions; // "TIFF", "tif tiff"
     };
 
-    enum Purpose { NewFile, ExistingFile, Folder };
+    // NewFiles: one that gives others their names. Whoever asks for it has to ask which may be replaced.
+    enum Purpose { NewFile, NewFiles, ExistingFile, Folder };
 
     Str title;
     std::vector<Kind> kinds; // of files; a new one without an extension gets the first of its kind

@@ -10,6 +10,7 @@
 #include "platform/file_dialog.h"
 #include "reports/assortment_report.h"
 #include "reports/best_seller_boxes.h"
+#include "reports/replace_files.h"
 #include "reports/report_page.h"
 #include "reports/sales_file.h"
 #include "scene/qor_universe.h"
@@ -33,17 +34,23 @@ std::optional<Str> readText(IQorinApplication& player, const Str& path)
 // One table for all that was sold, and one for each category.
 void saveTables(IQorinApplication& player, const AssortmentStats& stats, const PlanoValues& choices)
 {
-    const Str path =
-        player.askForFile({"Save Analysis As", {{"HTML", "html"}, {"Tab-delimited text", "txt"}}});
+    const Str path = player.askForFile(
+        {"Save Analysis As", {{"HTML", "html"}, {"Tab-delimited text", "txt"}}, FileDialog::NewFiles});
     if (path.empty())
         return;
-    const auto form = hasExtension(path, "html") ? WSSheet::Html : WSSheet::TabDelimited;
-    saveReport(player, path, writeAnalysis(stats.all, choices, form));
     const Str base(stripExtension(path)), extension = path.substr(base.size());
+    std::vector<const CategoryStats*> tables{&stats.all};
+    std::vector<Str> paths{path};
     NewFileNames names;
-    for (const CategoryStats& category : stats.categories)
-        saveReport(player, base + ' ' + names.make(category.name) + extension,
-                   writeAnalysis(category, choices, form));
+    for (const CategoryStats& category : stats.categories) {
+        tables.push_back(&category);
+        paths.push_back(base + ' ' + names.make(category.name) + extension);
+    }
+    if (!mayReplaceFiles(player, paths))
+        return;
+    const auto form = hasExtension(path, "html") ? WSSheet::Html : WSSheet::TabDelimited;
+    for (std::size_t i = 0; i < paths.size(); ++i)
+        saveReport(player, paths[i], writeAnalysis(*tables[i], choices, form));
 }
 
 void saveSummary(IQorinApplication& player, const AssortmentStats& stats, const PlanoValues& choices)

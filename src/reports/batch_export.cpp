@@ -5,6 +5,7 @@
 #include "plano/planogram.h"
 #include "platform/picture_files.h"
 #include "reports/projects_tour.h"
+#include "reports/replace_files.h"
 #include "scene/preparation.h"
 #include "scene/qor_universe.h"
 #include "workspace/i_qorin_application.h"
@@ -25,20 +26,29 @@ public:
     }
 
 private:
-    bool isReady(QorUniverse& project) override { return finishWithPictures(project); }
-
-    void visit(QorUniverse& project, const Str& name) override
+    bool isWanted(const std::vector<Project>& projects) override
     {
-        const Str path = folder_ + '/' + names_.make(name) + ".jpg";
-        SchematicView().update(*project.firstTopObject(), chooseSchematicStyle(player_), true);
-        const auto picture = player_.getView().renderModel(project, player_.getPlanogram()->prefs->picDims);
+        NewFileNames names;
+        std::vector<Str> paths;
+        for (const Project& project : projects)
+            paths.push_back(paths_[project.number] = folder_ + '/' + names.make(project.name) + ".jpg");
+        return mayReplaceFiles(player_, paths);
+    }
+
+    bool isReady(QorUniverse& universe) override { return finishWithPictures(universe); }
+
+    void visit(QorUniverse& universe, const Project& project) override
+    {
+        const Str& path = paths_[project.number];
+        SchematicView().update(*universe.firstTopObject(), chooseSchematicStyle(player_), true);
+        const auto picture = player_.getView().renderModel(universe, player_.getPlanogram()->prefs->picDims);
         if (!picture ||
             !savePicture(picture->pixels(), path, ImageFormat::Jpeg, player_.getSettings().snapshotQuality))
             player_.log("The picture \"" + path + "\" cannot be written");
     }
 
     const Str folder_;
-    NewFileNames names_;
+    std::map<int, Str> paths_; // by the numbers of the projects
 };
 
 } // namespace

@@ -27,12 +27,12 @@ public:
     }
 
 private:
-    void visit(QorUniverse& project, const Str& name) override
+    void visit(QorUniverse& universe, const Project& project) override
     {
-        for (const SO* const column : productColumnsOf(*project.firstTopObject())) {
+        for (const SO* const column : productColumnsOf(*universe.firstTopObject())) {
             const PropertyMap& product = productInside(*column->getObject())->getProperties();
             if (const Str reference = product.get("reference"); !reference.empty())
-                data_.addProduct(reference, product.get("name"), name);
+                data_.addProduct(reference, product.get("name"), project.name);
         }
     }
 

@@ -18,7 +18,8 @@ void ProjectsTour::begin()
             NumberedNameList projects;
             projects.addMatching(answer, pattern);
             projects_ = projects.getEntries();
-            goOn([this] { askForNext(); });
+            if (isWanted(projects_))
+                goOn([this] { askForNext(); });
         });
 }
 
@@ -28,26 +29,26 @@ void ProjectsTour::askForNext()
         waiting_.reset();
         return finish();
     }
-    const NumberedNameList::Entry& project = projects_[next_++];
+    const Project& project = projects_[next_++];
     ask("SELECT DATA FROM PROJECT WHERE ID=" + intToText(project.number),
-        [this, name = project.name](std::string_view model) { read(name, model); });
+        [this, project](std::string_view model) { read(project, model); });
 }
 
-void ProjectsTour::read(const Str& name, std::string_view model)
+void ProjectsTour::read(const Project& project, std::string_view model)
 {
-    const std::shared_ptr<QorUniverse> project = loadModelFromBase64(model, player_.getModelPlaces());
-    if (project && project->firstTopObject())
-        return visitWhenReady(project, name);
-    player_.log("The project \"" + name + "\" cannot be read");
+    const std::shared_ptr<QorUniverse> universe = loadModelFromBase64(model, player_.getModelPlaces());
+    if (universe && universe->firstTopObject())
+        return visitWhenReady(universe, project);
+    player_.log("The project \"" + project.name + "\" cannot be read");
     goOn([this] { askForNext(); });
 }
 
-void ProjectsTour::visitWhenReady(const std::shared_ptr<QorUniverse>& project, const Str& name)
+void ProjectsTour::visitWhenReady(const std::shared_ptr<QorUniverse>& universe, const Project& project)
 {
     constexpr int Pause = 50; // milliseconds
-    if (!isReady(*project))
-        return goOn([this, project, name] { visitWhenReady(project, name); }, Pause);
-    visit(*project, name);
+    if (!isReady(*universe))
+        return goOn([this, universe, project] { visitWhenReady(universe, project); }, Pause);
+    visit(*universe, project);
     goOn([this] { askForNext(); });
 }
 

@@ -15,18 +15,22 @@ class ProjectsTour : public DBDialogue {
 protected:
     explicit ProjectsTour(IQorinApplication& player) : DBDialogue(player) { waiting_.emplace(); }
 
+    using Project = NumberedNameList::Entry;
+
     void begin();
+    // Once all are known. The tour ends where this answers false.
+    virtual bool isWanted(const std::vector<Project>& /*projects*/) { return true; }
     // Asked again in later ticks, until it is.
-    virtual bool isReady(QorUniverse& /*project*/) { return true; }
-    virtual void visit(QorUniverse& project, const Str& name) = 0;
+    virtual bool isReady(QorUniverse& /*universe*/) { return true; }
+    virtual void visit(QorUniverse& universe, const Project& project) = 0;
     virtual void finish() {}
 
 private:
     void askForNext();
-    void read(const Str& name, std::string_view model);
-    void visitWhenReady(const std::shared_ptr<QorUniverse>& project, const Str& name);
+    void read(const Project& project, std::string_view model);
+    void visitWhenReady(const std::shared_ptr<QorUniverse>& universe, const Project& project);
 
-    std::vector<NumberedNameList::Entry> projects_;
+    std::vector<Project> projects_;
     std::size_t next_ = 0;
     std::optional<AutoWaitCursor> waiting_;
 };

@@ -44,8 +44,7 @@ Mat4 HookReference::frameMatrix() const { return {eulerToFrameMatrix(orientation
 
 void HookReference::refresh(std::uint32_t)
 {
-    for (SO* instance : getHookedInstances())
-        instance->placementChanged();
+    visitUsersAs<SO>([](SO& instance) { instance.placementChanged(); });
 }
 
 } // namespace qorin

@@ -2,6 +2,13 @@
 
 namespace qorin {
 
+Refresher* NodeLink::firstUser(const NodeLink* link)
+{
+    while (link && !link->getUser())
+        link = link->next();
+    return link ? link->getUser() : nullptr;
+}
+
 void NodeLink::relink(SceneItem* item)
 {
     if (item == item_)
@@ -49,14 +56,6 @@ SceneItem::~SceneItem()
         if (link.getUser())
             link.getUser()->touch();
     }
-}
-
-Refresher* SceneItem::latestUser() const
-{
-    const NodeLink* link = links_;
-    while (link && !link->getUser())
-        link = link->next();
-    return link ? link->getUser() : nullptr;
 }
 
 void SceneItem::refreshUsers(std::uint32_t changeId)

@@ -24,6 +24,9 @@ public:
 
     // The next in the chain of the item's links.
     NodeLink* next() const { return next_; }
+    // The next one who uses the item, or null.
+    Refresher* nextUser() const { return firstUser(next_); }
+    static Refresher* firstUser(const NodeLink* link);
 
     // Refers to another item of the same class, or to none, without telling anybody.
     void relink(SceneItem* item);
@@ -50,11 +53,18 @@ public:
     NodeLink* firstLink() const { return links_; }
 
     // The one who came last to use this, or null.
-    Refresher* latestUser() const;
+    Refresher* latestUser() const { return NodeLink::firstUser(links_); }
 
     // Who uses this, where all that do are of one class.
     template <class User>
     std::vector<User*> usersAs() const;
+    template <class User, class Visit>
+    void visitUsersAs(Visit visit) const
+    {
+        for (const NodeLink* link = links_; link; link = link->next())
+            if (link->getUser())
+                visit(*static_cast<User*>(link->getUser()));
+    }
 
 protected:
     SceneItem& operator=(const SceneItem&) { return *this; }
@@ -74,9 +84,7 @@ template <class User>
 std::vector<User*> SceneItem::usersAs() const
 {
     std::vector<User*> users;
-    for (const NodeLink* link = links_; link; link = link->next())
-        if (link->getUser())
-            users.push_back(static_cast<User*>(link->getUser()));
+    visitUsersAs<User>([&](User& user) { users.push_back(&user); });
     return users;
 }
 

@@ -48,8 +48,12 @@ void PlacedInstances::noteChange(SO& instance)
 {
     if (!isComplete_ || instance.isChangeNoted_)
         return;
-    instance.isChangeNoted_ = true;
-    changed_.push_back(&instance);
+    try {
+        changed_.push_back(&instance);
+        instance.isChangeNoted_ = true;
+    } catch (const std::bad_alloc&) {
+        isComplete_ = false; // all are placed anew
+    }
 }
 
 void PlacedInstances::noteRemoval()
@@ -63,13 +67,16 @@ void PlacedInstances::update()
     if (isComplete_ && changed_.empty())
         return;
     SceneReading::assertNone();
-    for (SO* const instance : std::exchange(changed_, {}))
-        place(*instance);
+    // Should memory run out half way, all are placed anew the next time.
+    const bool wasComplete = std::exchange(isComplete_, false);
+    const std::vector<SO*> changed = std::exchange(changed_, {});
+    isComplete_ = wasComplete && std::all_of(changed.begin(), changed.end(),
+                                             [this](SO* instance) { return place(*instance); });
     if (!isComplete_)
         placeAll();
 }
 
-void PlacedInstances::place(SO& instance)
+bool PlacedInstances::place(SO& instance)
 {
     instance.isChangeNoted_ = false;
     const bool isDrawn = isToBeDrawn(instance);
@@ -78,7 +85,8 @@ void PlacedInstances::place(SO& instance)
     else if (isDrawn == (instance.place_ < drawn_))
         putAt(instance.place_, describe(instance));
     else
-        isComplete_ = false; // its place is somewhere between the others
+        return false;
+    return true;
 }
 
 void PlacedInstances::placeNew(SO& instance, bool isDrawn)

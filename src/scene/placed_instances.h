@@ -81,7 +81,8 @@ private:
         ObjectMeasures measures;
     };
 
-    void place(SO& instance);
+    // False when its place is somewhere between the others.
+    bool place(SO& instance);
     void placeNew(SO& instance, bool isDrawn);
     void placeAll();
     void putAt(std::size_t place, const PlacedInstance& placed);

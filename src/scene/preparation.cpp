@@ -103,9 +103,7 @@ void prepareChangedLists(QorUniverse& universe, Batch& batch)
 void prepareUniverseData(QorUniverse& universe, Batch& batch)
 {
     prepareChangedLists(universe, batch);
-    for (const NodeWatch<QorObject>& object : std::exchange(universe.objectsToPrepare, {}))
-        if (object)
-            object->prepareForFrame();
+    QorObject::prepareChanged(universe);
 }
 
 // Whether any picture is so, of those that the scene may show.

@@ -137,7 +137,7 @@ void QorObject::joined(QorUniverse& universe)
     visitItems([&](const Node& item) { universe.itemNames.add(item.getName(), *this); });
     for (SO& instance : sos_)
         instance.holderJoined();
-    awaitsFrame_ = false;
+    awaitsFrame_.relink(nullptr);
     outdateMeasures();
 }
 
@@ -348,17 +348,22 @@ void QorObject::instanceChanged(SO& instance)
 void QorObject::outdateMeasures()
 {
     isMeasured_ = false;
-    QorUniverse* const universe = awaitsFrame_ ? nullptr : getUniverse();
-    if (!universe)
+    if (awaitsFrame_.getItem())
         return;
-    universe->objectsToPrepare.emplace_back(this);
-    awaitsFrame_ = true;
+    if (QorUniverse* const universe = getUniverse())
+        awaitsFrame_.relink(&universe->objectsToPrepare);
 }
 
 void QorObject::prepareForFrame()
 {
-    awaitsFrame_ = false;
     getMeasures();
+    awaitsFrame_.relink(nullptr);
+}
+
+void QorObject::prepareChanged(QorUniverse& universe)
+{
+    while (NodeLink* const link = universe.objectsToPrepare.firstLink())
+        static_cast<AwaitsFrame*>(link)->object.prepareForFrame();
 }
 
 void QorObject::Tree::refresh(std::uint32_t changeId)
@@ -368,8 +373,8 @@ void QorObject::Tree::refresh(std::uint32_t changeId)
             universe->treeViewVersion.propagate(changeId);
         return;
     }
-    for (const SO* instance : object_.getSOsShowingThis())
-        instance->getHolder().tree_.propagate(changeId);
+    object_.visitUsersAs<SO>(
+        [changeId](const SO& instance) { instance.getHolder().tree_.propagate(changeId); });
 }
 
 QorLightSource* QorObject::getLightSource() const { return lightSource_; }

@@ -176,8 +176,9 @@ public:
     void instanceChanged(SO& instance);
     void instanceGoes() { placed_.noteRemoval(); }
 
-    // Before a frame: works out all that is remembered here.
+    // Before a frame: works out all that is remembered here, or in all objects that have changed.
     void prepareForFrame();
+    static void prepareChanged(QorUniverse& universe);
 
     // Changes with the tree of instances and names below this object.
     std::uint32_t getTreeVersion() const { return tree_.getChangeId(); }
@@ -199,6 +200,12 @@ private:
     private:
         void refresh(std::uint32_t changeId) override;
         QorObject& object_;
+    };
+
+    // Stands in the chain of those that the universe has to prepare.
+    struct AwaitsFrame : NodeLink {
+        explicit AwaitsFrame(QorObject& waiting) : NodeLink(nullptr), object(waiting) {}
+        QorObject& object;
     };
 
     void measureWithContents() const;
@@ -233,8 +240,8 @@ private:
     mutable ObjectMeasures measures_;
     mutable Box3 box_;
     mutable bool isMeasured_ = false;
-    bool awaitsFrame_ = false;           // the universe knows that this is to be prepared
     mutable std::uint64_t lastWalk_ = 0; // the last one that came by
+    AwaitsFrame awaitsFrame_{*this};
 };
 
 // Deletes an object and nothing else, but for a mesh that only it used. Instances of it show nothing any

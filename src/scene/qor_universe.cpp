@@ -43,6 +43,7 @@ struct QorUniverse::Parts {
     EventScripts eventScripts;
     std::optional<SelectionBox> selectionBox;
     std::unordered_map<const QorMaterial*, NodeWatch<QorMaterial>> foreignMaterials;
+    bool areAllWornNoted = true; // false once there was no memory for one
 };
 
 QorUniverse::QorUniverse(std::string_view name)
@@ -172,12 +173,22 @@ SelectionBox* QorUniverse::getSelectionBox()
 
 void QorUniverse::noteWorn(QorMaterial& material)
 {
-    if (material.getUniverse() != this)
+    if (material.getUniverse() == this)
+        return;
+    try {
         parts_->foreignMaterials[&material] = &material;
+    } catch (const std::bad_alloc&) {
+        parts_->areAllWornNoted = false;
+    }
 }
 
 std::vector<QorMaterial*> QorUniverse::getForeignMaterials()
 {
+    if (!std::exchange(parts_->areAllWornNoted, true))
+        for (const QorObject& object : objects)
+            for (const SO& instance : object.getSOs())
+                if (QorMaterial* const material = instance.getMaterial())
+                    noteWorn(*material);
     // Frames ask again and again, and should not look at what has long gone.
     std::erase_if(parts_->foreignMaterials, [](const auto& worn) { return !worn.second; });
     std::vector<QorMaterial*> present;

@@ -83,8 +83,8 @@ public:
     // Of what the objects hold, and kept by them.
     ItemNames& itemNames;
 
-    // Objects that have changed since the last frame. They put themselves here.
-    std::vector<NodeWatch<QorObject>> objectsToPrepare;
+    // Linked by the objects that have changed since the last frame.
+    SceneItem objectsToPrepare;
 
     UniList<QorColor> colors{*this};
     UniList<QorScript> scripts{*this};

@@ -44,7 +44,9 @@ protected:
     // What is assigned is the content; the stamp and the place in the scene stay.
     Refresher& operator=(const Refresher&) { return *this; }
 
-    // Passes a change on to what depends on this and is no parent of it.
+    // Passes a change on to what depends on this and is no parent of it. It takes no memory: there may be
+    // none left, a destructor may be telling of the change, and who was not told would be out of date for
+    // good.
     virtual void refresh(std::uint32_t) {}
 
     // What every setter ends with: keeps a value, and touches this when it is another one than before.

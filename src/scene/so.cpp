@@ -219,15 +219,19 @@ void SO::placementChanged()
 {
     touch();
     const std::uint32_t changeId = getChangeId();
-    std::vector<SO*> moved{this};
-    while (!moved.empty()) {
-        SO& instance = *moved.back();
-        moved.pop_back();
-        instance.propagate(changeId);
-        instance.matrixValid_ = false;
-        const std::vector<SO*> children = instance.getHookedInstances();
-        moved.insert(moved.end(), children.begin(), children.end());
+    for (SO* moved = this; moved; moved = nextOfTree(*moved)) {
+        moved->propagate(changeId);
+        moved->matrixValid_ = false;
     }
+}
+
+// A list of those to come would take memory, and a hook that tells of its change has none.
+SO* SO::nextOfTree(const SO& last) const
+{
+    Refresher* next = last.latestUser(); // the first that hangs there
+    for (const SO* above = &last; !next && above != this; above = above->association_.parent)
+        next = above->association_.parent.nextUser();
+    return static_cast<SO*>(next);
 }
 
 Mat4 SO::localMatrix(bool keepX, bool keepY) const

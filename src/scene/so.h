@@ -203,6 +203,8 @@ private:
     void updateMatrix() const;
     bool canHangOn(const SO& parent) const;
     void hangersChanged();
+    // Goes through this and all that hangs on it, at any depth.
+    SO* nextOfTree(const SO& last) const;
     Mat4 localMatrix(bool keepX, bool keepY) const;
 
     QorObject& holder_;

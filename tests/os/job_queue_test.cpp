@@ -169,8 +169,11 @@ TEST(JobQueue, LeavesTheCallerItsProcessorDuringAVigil)
         ASSERT_EQ(sched_setaffinity(0, sizeof own, &own), 0);
         const JobQueue::Vigil vigil;
         sched_setaffinity(0, sizeof usable, &usable);
-        for (const cpu_set_t& processors : findProcessors())
+        for (const cpu_set_t& processors : findProcessors()) {
+            if (CPU_EQUAL(&processors, &usable))
+                GTEST_SKIP() << "the machine is too busy, see BusyMachine";
             EXPECT_FALSE(CPU_ISSET(processor, &processors)) << processor;
+        }
     }
 }
 

@@ -105,6 +105,28 @@ TEST(PictureCodec, GivesBackPicturesOfAllShapes)
     }
 }
 
+// A shop has dozens of swatches, each of some thousand pixels square.
+TEST(PictureCodec, KeepsOneRowOfPicturesOfOneColor)
+{
+    for (const int level : {1, 3})
+        for (const int odd : {0, 100}) { // how far one pixel in the last tile is from all others
+            Pixels picture(100, 60), decoded(100, 60);
+            for (int y = 0; y < 60; ++y)
+                for (int x = 0; x < 100; ++x)
+                    std::copy_n(std::array<std::uint8_t, 3>{10, 200, 90}.data(), 3,
+                                picture.view.row(y) + 3 * x);
+            picture.view.row(59)[3 * 99] = static_cast<std::uint8_t>(10 + odd);
+            ByteWriter chunk;
+            ASSERT_TRUE(encodePicture(picture.view, 1, level, chunk));
+            decode(CodedPicture(ByteReader(chunk.bytes()), level), decoded.view);
+            const auto made = decodePicture(ByteReader(chunk.bytes()), level);
+            EXPECT_EQ(made->hasOneRow(), odd == 0);
+            for (int y = 0; y < 60; ++y)
+                EXPECT_TRUE(
+                    std::equal(decoded.view.row(y), decoded.view.row(y) + 300, made->pixels().row(y)));
+        }
+}
+
 TEST(PictureCodec, DropsWhatLiesBeyondTheEdges)
 {
     PlaneBlocks planes{};

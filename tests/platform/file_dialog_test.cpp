@@ -38,6 +38,22 @@ TEST_F(FileDialogTest, AnswersTheFileThatTheUserNames)
     }
 }
 
+// Another box would stand above the dialog.
+TEST_F(FileDialogTest, LeavesTheQuestionAboutSeveralFilesToItsCaller)
+{
+    const QTemporaryDir folder;
+    const QString there = folder.filePath("a.txt");
+    ASSERT_TRUE(QFile(there).open(QIODevice::WriteOnly));
+    int boxes = 0;
+    const User user([&](QWidget& box) {
+        if (++boxes == 1)
+            box.findChild<QLineEdit*>("fileNameEdit")->setText(there);
+        dynamic_cast<QDialog&>(box).accept();
+    });
+    EXPECT_EQ(askForFile({"Save As", {{"Text", "txt"}}, FileDialog::NewFiles}, nullptr), there.toStdString());
+    EXPECT_EQ(boxes, 1);
+}
+
 TEST_F(FileDialogTest, ShowsTheFilesOfItsKindsBeginningWithTheOneInUse)
 {
     const QTemporaryDir folder;

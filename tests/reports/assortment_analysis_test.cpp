@@ -3,6 +3,7 @@
 #include "plano/planogram.h"
 #include "plano/working_sets.h"
 #include "platform/file_dialog.h"
+#include "platform/message_box.h"
 #include "tests/pictures/scratch_folder.h"
 #include "tests/platform/events.h"
 #include "tests/player/user.h"
@@ -13,6 +14,7 @@ namespace qorin {
 namespace {
 
 using testing::ElementsAre;
+using testing::EndsWith;
 using testing::HasSubstr;
 using testing::UnorderedElementsAre;
 
@@ -92,6 +94,27 @@ TEST_F(AssortmentAnalysisTest, LeavesOutWhatThePlannerCancels)
     EXPECT_EQ(asked.size(), 3u);
     EXPECT_THAT(filesThere(), UnorderedElementsAre("sales.txt", "summary.txt"));
     EXPECT_TRUE(user->player->getPlanogram()->dialogues.isUnderWay(DBDialogues::Placement));
+}
+
+TEST_F(AssortmentAnalysisTest, ReplacesFilesOnlyWhenThePlannerWantsThat)
+{
+    const Str main = folder / "out.html", dairy = folder / "out .._Dairy.html";
+    for (const Str& path : {main, dairy})
+        ASSERT_TRUE(writeWholeFile(path, "mine"));
+    std::vector<Str> questions;
+    Answer answer = Answer::No;
+    const MessageBoxAnswerer boxes = replaceMessageBoxes([&](const MessageBox& box) {
+        questions.push_back(box.text);
+        return answer;
+    });
+    analyse({"sales.txt", "out.html"});
+    EXPECT_EQ(readWholeFile(main, 10'000), "mine");
+    EXPECT_THAT(filesThere(), UnorderedElementsAre("sales.txt", "out.html", "out .._Dairy.html"));
+    answer = Answer::Yes;
+    analyse({"sales.txt", "out.html"});
+    replaceMessageBoxes(boxes);
+    EXPECT_THAT(*readWholeFile(dairy, 10'000), HasSubstr("<td>C</td>"));
+    EXPECT_THAT(questions, ElementsAre(EndsWith("?\n\nout.html\nout .._Dairy.html"), questions.front()));
 }
 
 TEST_F(AssortmentAnalysisTest, TellsWhatItCannotReadOrWrite)

@@ -20,6 +20,7 @@ namespace qorin {
 namespace {
 
 using testing::ElementsAre;
+using testing::EndsWith;
 using testing::HasSubstr;
 
 Str base64Planogram(const std::vector<ProductTexts>& products)
@@ -179,6 +180,16 @@ TEST_F(ProjectsTest, SavePicturesInTheirFolder)
         ASSERT_TRUE(picture) << name;
         EXPECT_EQ(picture->getSize(), (PictureSize{90, 40}));
     }
+
+    const MessageBoxAnswerer boxes = replaceMessageBoxes([&](const MessageBox& box) {
+        EXPECT_THAT(box.text, EndsWith("?\n\nA_.jpg"));
+        return Answer::No;
+    });
+    planner->choose("Batch Export");
+    EXPECT_EQ(planner->hearQuestion(), Projects);
+    planner->answer("2/A?,5/New A");
+    EXPECT_FALSE(planner->isBusy());
+    replaceMessageBoxes(boxes);
 }
 
 TEST_F(ProjectsTest, WaitForTheImagesOfTheirPictures)

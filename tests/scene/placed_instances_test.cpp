@@ -1,5 +1,7 @@
+#include "scene/preparation.h"
 #include "scene/qor_light_source.h"
 #include "scene/qor_material.h"
+#include "tests/scene/no_memory.h"
 #include "tests/scene/scene_fixture.h"
 
 namespace qorin {
@@ -101,6 +103,40 @@ TEST_F(PlacedInstancesTest, FollowEveryChange)
         change();
         expectUpToDate(name);
     }
+}
+
+// Some of the changes are told by destructors, which may not fail.
+TEST_F(PlacedInstancesTest, FollowEveryChangeWithoutMemory)
+{
+    QorUniverse other;
+    QorMaterial &oak = universe.materials.add("Oak"), &pine = other.materials.add("Pine");
+    SO &shelf = instanceAt(300), &product = instanceAt(700);
+    ParentHookReference& hook = box.newParentHook();
+    product.attachTo(shelf, hook, box.newChildHook());
+    for (SO* instance : {&shelf, &product})
+        instance->setMaterial(&oak);
+    const std::pair<const char*, std::function<void()>> changes[] = {
+        {"one moves, and what hangs there",
+         [&] {
+             shelf.setPosition({0, 0, 77});
+         }},
+        {"a hook moves",
+         [&] {
+             hook.setPosition({0, 5, 0});
+         }},
+        {"one gets a material of another universe", [&] { shelf.setMaterial(&pine); }},
+        {"a material goes", [&] { universe.materials.removeNode(oak); }},
+        {"a mesh changes", [&] { box.getShape()->touch(); }},
+    };
+    for (const auto& [name, change] : changes) {
+        finishUniverseLoad(universe);
+        {
+            const NoMemory none;
+            change();
+        }
+        expectUpToDate(name);
+    }
+    EXPECT_EQ(universe.getForeignMaterials(), std::vector{&pine});
 }
 
 TEST_F(PlacedInstancesTest, SayHowTheTexturesLie)

@@ -1,0 +1,26 @@
+#include "reports/replace_files.h"
+
+#include "core/file_names.h"
+#include "core/numbers.h"
+#include "os/files.h"
+#include "platform/message_box.h"
+#include "workspace/i_qorin_application.h"
+
+namespace qorin {
+
+bool mayReplaceFiles(IQorinApplication& player, const std::vector<Str>& paths)
+{
+    constexpr int Named = 10; // the box has to fit on the screen
+    Str names;
+    int count = 0;
+    for (const Str& path : paths)
+        if (fileExists(path) && ++count <= Named)
+            names += '\n' + Str(fileNameOf(path));
+    if (count > Named)
+        names += "\nand " + intToText(count - Named) + " more";
+    return count == 0 ||
+           player.showMessageBox({MessageBox::YesNo, "Gondolux",
+                                  "These files exist already. Replace them?\n" + names}) == Answer::Yes;
+}
+
+} // namespace qorin
