@@ -17,6 +17,15 @@
 
 namespace qorin {
 
+// The path, the size and the time of the last change: another version means another content.
+using FileVersion = std::tuple<Str, std::uintmax_t, std::filesystem::file_time_type>;
+inline FileVersion findVersion(const Str& path)
+{
+    std::error_code isMissing; // whoever reads the file will see that
+    return {path, std::filesystem::file_size(path, isMissing),
+            std::filesystem::last_write_time(path, isMissing)};
+}
+
 template <class Content>
 class SharedFiles {
 public:
@@ -37,13 +46,10 @@ private:
         std::mutex mutex; // guards the content
         std::weak_ptr<Content> content;
     };
-    using Version = std::tuple<Str, std::uintmax_t, std::filesystem::file_time_type>; // path, size and time
 
     std::shared_ptr<File> find(const Str& path)
     {
-        std::error_code isMissing; // `read` will see that
-        const Version version(path, std::filesystem::file_size(path, isMissing),
-                              std::filesystem::last_write_time(path, isMissing));
+        const FileVersion version = findVersion(path);
         const std::lock_guard lock(mutex_);
         if (files_.size() >= most_) {
             std::erase_if(files_, [](const auto& entry) { return isForgotten(entry.second); });
@@ -64,7 +70,7 @@ private:
     }
 
     std::mutex mutex_; // guards what follows
-    std::map<Version, std::shared_ptr<File>> files_;
+    std::map<FileVersion, std::shared_ptr<File>> files_;
     std::size_t most_ = 100; // before those that nobody holds are looked for
 };
 

@@ -119,6 +119,11 @@ bool areAlike(const TruePicture& a, const TruePicture& b)
 
 } // namespace
 
+struct QorPicture::Holder {
+    FileVersion file;
+    std::weak_ptr<PictureMips> held;
+};
+
 QorPicture::~QorPicture()
 {
     setPlayer(nullptr);
@@ -189,10 +194,16 @@ bool QorPicture::isHeldBy(const Str& file) const
 try {
     if (!mips_ && !videoData_)
         return true;
+    const FileVersion version = findVersion(file);
+    if (mips_ && holder_ && holder_->file == version && holder_->held.lock() == mips_)
+        return true; // to read hundreds of pictures takes long, and a host may save every minute
     const Content there = readFile(file, false);
     if (videoData_ || !there.mips)
         return areSame(there.videoData, videoData_);
-    return there.mips == mips_ || areAlike(there.mips->picture(), mips_->picture());
+    if (there.mips != mips_ && !areAlike(there.mips->picture(), mips_->picture()))
+        return false;
+    holder_ = std::make_shared<const Holder>(Holder{version, mips_});
+    return true;
 } catch (const std::exception&) {
     return false;
 }

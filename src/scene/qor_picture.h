@@ -127,6 +127,10 @@ private:
     Str file_;                          // found, and to be read
     std::shared_ptr<TraceOwner> owner_; // who has named the file, and hears of it when it cannot be loaded
     std::shared_ptr<PictureMips> mips_;
+
+    // The file that was last seen to hold the picture.
+    struct Holder;
+    mutable std::shared_ptr<const Holder> holder_;
 };
 
 } // namespace qorin
