@@ -131,7 +131,8 @@ private:
         const I8 own = pixelsWithAny(samples), row = (own | own << 1 | own >> 1) & 0xFF, none{};
         const I8 above = __builtin_shufflevector(row, none, 1, 2, 3, 4, 5, 6, 7, 8),
                  below = __builtin_shufflevector(none, row, 7, 8, 9, 10, 11, 12, 13, 14);
-        return (row | above | below) * 0x01010101;
+        const I8 pixels = row | above | below, pairs = pixels | pixels << 8;
+        return pairs | pairs << 16;
     }
 
     void findWithin(const FaceRun& run, I8 limits, I8* samples) const
