@@ -194,7 +194,13 @@ int megabytes(const Str& what)
     return 0;
 }
 
-// Such files have taken minutes or gigabytes. The limits leave room for a busy machine and for sanitizers.
+#ifdef __SANITIZE_THREAD__
+constexpr double Slowness = 8; // of a program that has each access to its memory checked
+#else
+constexpr double Slowness = 1;
+#endif
+
+// Such files have taken minutes or gigabytes. The limits leave room for a busy machine.
 TEST(HostileFiles, CostSecondsAndMegabytesAtMost)
 {
     const ScratchFolder folder;
@@ -228,7 +234,7 @@ TEST(HostileFiles, CostSecondsAndMegabytesAtMost)
         const int before = megabytes("VmRSS");
         const StopWatch watch;
         look(path);
-        EXPECT_LT(watch.elapsed() / 1000, c.seconds);
+        EXPECT_LT(watch.elapsed() / 1000, c.seconds * Slowness);
         EXPECT_LT(megabytes("VmHWM") - before, c.megabytes);
     }
 }
