@@ -1,4 +1,4 @@
-# What `cmake --install` brings: the library, its header, and how other builds find them, through
+# What `cmake --install` brings: the library, its header, the guide, and how other builds find them, through
 # find_package(qorin3dsharp) or pkg-config. All of it may be moved to another folder afterwards.
 include(CMakePackageConfigHelpers)
 
@@ -6,6 +6,7 @@ if(PROJECT_IS_TOP_LEVEL) # as `cmake --install --strip` does: the debug informat
     install(CODE "set(CMAKE_INSTALL_DO_STRIP TRUE)")
 endif()
 install(TARGETS qorin3dsharp EXPORT qorin3dsharp)
+install(FILES docs/statements.md docs/shelf.png docs/planogram.png DESTINATION ${CMAKE_INSTALL_DOCDIR})
 
 set(PACKAGE_FOLDER ${CMAKE_INSTALL_LIBDIR}/cmake/qorin3dsharp)
 install(EXPORT qorin3dsharp NAMESPACE qorin3dsharp:: FILE qorin3dsharpConfig.cmake DESTINATION ${PACKAGE_FOLDER})

@@ -1,4 +1,5 @@
-// The version that statements answer and traces begin with. Hosts compare it, so it is not the library's own.
+// The version of the library. Statements answer it, traces begin with it, and CMake reads it here for
+// packages.
 #pragma once
 
 namespace qorin {
