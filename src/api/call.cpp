@@ -20,6 +20,11 @@ void Call::report(std::string_view message, std::string_view word)
         report(message);
 }
 
+void Call::explain(std::string_view reason)
+{
+    player.trace(withoutSecrets(statement).append(" : ").append(reason));
+}
+
 // A statement that fails may have been spelt in any way, so nothing behind the word is shown, whatever
 // follows it.
 Str withoutSecrets(std::string_view statement)

@@ -50,6 +50,9 @@ public:
     void report(std::string_view message);
     // With a word in double quotes behind the message.
     void report(std::string_view message, std::string_view word);
+    // Why nothing happens, where that is no fault: hosts ask about the selected shelf when there is none,
+    // too.
+    void explain(std::string_view reason);
 
     void reportUnknownClass(std::string_view word) { report("Unknown class", word); }
     void reportUnknownFunction() { report("Unknown function", function); }

@@ -104,6 +104,8 @@ void runCommand(const CommandWord& command, Call& call, void* element)
     }
     if (command.isHeardFor && !command.isHeardFor(element))
         return;
+    if (const std::string_view reason = command.whyIdle ? command.whyIdle(call) : ""; !reason.empty())
+        call.explain(reason);
     call.result = command.answer(call, element);
     if (command.take)
         command.take(call, element);

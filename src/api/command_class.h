@@ -36,8 +36,9 @@ struct CommandEntry {
 struct CommandWord {
     CommandEntry entry;
     SmallFunction<Str(Call&, void*)> answer;
-    SmallFunction<void(Call&, void*)> take = {}; // the value behind a property, after the answer
-    bool (*isHeardFor)(void*) = nullptr;         // for other elements it does nothing, in silence
+    SmallFunction<void(Call&, void*)> take = {};  // the value behind a property, after the answer
+    bool (*isHeardFor)(void*) = nullptr;          // for other elements it does nothing, in silence
+    std::string_view (*whyIdle)(Call&) = nullptr; // why it does nothing now, or an empty text
 };
 
 // The list that a class is about, whatever keeps it.

@@ -36,6 +36,13 @@ Str formatColor(Color24 color)
     return "rgb(" + intToText(color.red) + ',' + intToText(color.green) + ',' + intToText(color.blue) + ')';
 }
 
+std::vector<CommandWord> idleAtTimes(std::vector<CommandWord> words, std::string_view (*whyIdle)(Call&))
+{
+    for (CommandWord& word : words)
+        word.whyIdle = whyIdle;
+    return words;
+}
+
 std::vector<CommandWord> planoPreferenceWords()
 {
     using as::boolean, as::integer, as::planoColumn, as::planoLength, as::planoPercentage, as::text;

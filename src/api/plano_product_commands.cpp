@@ -111,9 +111,12 @@ std::vector<CommandWord> planoProductWords()
         const QorObject* const product = selectedProduct(call.player);
         return success(product && isGeneric(*product));
     };
-    return commandsFor<Planogram>({
+    const std::vector<CommandWord> any = commandsFor<Planogram>({
         function("AddGenericProduct", addGenericProduct,
                  "Puts a new one in the user's hand, a white box of 10 cm."),
+        function("GetProdRemoteFileName", getRemoteFileName),
+    });
+    const std::vector<CommandWord> ofSelected = commandsFor<Planogram>({
         function(
             "GetGenericProduct", isSelectedGeneric,
             "Whether the selected product is such a box. Only these can be changed by the functions below."),
@@ -131,7 +134,6 @@ std::vector<CommandWord> planoProductWords()
         getText("GetProdPrice", "price"),
         getText("GetProdEAN", "ean"),
         getText("GetProdLabel", "label"),
-        function("GetProdRemoteFileName", getRemoteFileName),
         rebuild("SetProdReference text",
                 [](Call&, ProductBox& product, std::string_view text) { product.texts.reference = text; }),
         rebuild("SetProdName text",
@@ -144,6 +146,9 @@ std::vector<CommandWord> planoProductWords()
         rotate("RotateProductLeft", Pi / 2),
         rotate("RotateProductRight", -Pi / 2),
     });
+    return joined(any, idleAtTimes(ofSelected, [](Call& call) -> std::string_view {
+                      return selectedProduct(call.player) ? "" : "No product is selected";
+                  }));
 }
 
 } // namespace qorin

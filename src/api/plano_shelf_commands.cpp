@@ -118,7 +118,7 @@ void setTransparent(Call& call, std::string_view text)
 std::vector<CommandWord> planoShelfWords()
 {
     constexpr Range Sizes{10, 500};
-    return commandsFor<Planogram>({
+    const std::vector<CommandWord> words = commandsFor<Planogram>({
         getLength(
             "GetShelfDist", [](const SO& shelf) { return shelf.getPosition().z + sizeOf(shelf).z; },
             "How high its upper side is."),
@@ -148,3 +148,6 @@ std::vector<CommandWord> planoShelfWords()
 }
 
 } // namespace qorin
+    return idleAtTimes(words, [](Call& call) -> std::string_view {
+        return selectedShelf(call.player) ? "" : "No shelf is selected";
+    });

@@ -96,6 +96,9 @@ Str formatColor(Color24 color); // rgb(255,128,0)
 // Puts a bay into the row, and shows it all. It can be undone.
 void addBayToRow(Call& call, QorObject& planogram, const BayDesign& design, QorObject* model = nullptr);
 
+// Functions that do nothing at times, and the reason for the trace.
+std::vector<CommandWord> idleAtTimes(std::vector<CommandWord> words, std::string_view (*whyIdle)(Call&));
+
 // The parts of the class, each in a file of its own.
 std::vector<CommandWord> planoPreferenceWords();
 std::vector<CommandWord> planoBayWords();

@@ -108,18 +108,32 @@ void setNaturalMoveRange(PlayerSettings& settings, Vect2 range)
 
 // The functions of the class "UI".
 
+// The planner's tools have no other names than these.
+void reportUnlessPlanners(Call& call, const ToolEntry* tool)
+{
+    if (!tool || !tool->name.empty())
+        call.reportDeprecatedFunction();
+}
+
 Str getActivity(Call& call)
 {
     const ToolEntry* const tool = inputOf(call).getTool();
+    reportUnlessPlanners(call, tool);
     return tool ? Str(tool->formerName) : Str();
 }
 
-void setActivity(Call& call, PlayerSettings&)
+Str setActivity(Call& call)
 {
     const std::string_view name = restOfStatement(call);
-    for (const ToolEntry& tool : allTools())
-        if (!name.empty() && tool.formerName == name)
-            return inputOf(call).setActivity(tool.id);
+    for (const ToolEntry& tool : allTools()) {
+        if (name.empty() || tool.formerName != name)
+            continue;
+        reportUnlessPlanners(call, &tool);
+        inputOf(call).setActivity(tool.id);
+        return {};
+    }
+    call.reportDeprecatedFunction();
+    return {};
 }
 
 // By its word or its number. Others change nothing.
@@ -245,8 +259,8 @@ const CommandClass& uiCommands()
     static const CommandClass commands = ClassCommands<PlayerSettings>(
         "UI", [](Call& call) { return &call.player.getSettings(); },
         {
-            deprecated(function("GetActivity", getActivity)),
-            deprecatedSetter("SetActivity name", setActivity),
+            function("GetActivity", getActivity, "The tool of a planner that is chosen."),
+            function("SetActivity name", setActivity, "Chooses a tool of a planner. All others: `Tool`."),
             deprecatedSetter(
                 "SetAxesStyle style",
                 setStyle("Reference", [](ViewSettings& view) -> bool& { return view.symbols.axes; })),

@@ -66,6 +66,7 @@ public:
     void addModelAsync(std::string_view path) override { loadModelAsync(path, mergeModel); }
     Str resolvePath(std::string_view path) const override;
     void log(std::string_view line) override;
+    void trace(std::string_view line) override { trace_.write(line); }
     void fireEvent(std::string_view text, EventMode mode) override;
     void keyEvent(int key, bool isDown) override;
     void runScript(std::string_view text) override;

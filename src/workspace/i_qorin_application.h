@@ -63,6 +63,8 @@ public:
 
     // A line for the error log, and for the trace file when there is one.
     virtual void log(std::string_view line) = 0;
+    // For the trace file alone: what is no fault, but may puzzle who reads there why nothing has happened.
+    virtual void trace(std::string_view line) = 0;
 
     // Hands a text to the host: at once when that is asked for and the host can take it, else in its turn.
     enum EventMode { Queued, Synchronous };

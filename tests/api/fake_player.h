@@ -48,6 +48,7 @@ public:
     Str askForPassword() override { return {}; }
     void setUniverse(std::unique_ptr<QorUniverse>) override {}
     void log(std::string_view line) override { log_.emplace_back(line); }
+    void trace(std::string_view) override {}
     void fireEvent(std::string_view, EventMode) override {}
     void runScript(std::string_view text) override
     {
