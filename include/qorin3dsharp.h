@@ -71,12 +71,14 @@ typedef const char* (*QorinTextCallback)(void* control, void* destination);
  *   Qt         (void *)widget->winId()
  *   GTK 3, 4   (void *)gdk_x11_window_get_xid(...), (void *)gdk_x11_surface_get_xid(...)
  *   X11        (void *)window
+ *
  * In GTK 4 that is the whole window, since its widgets have none of their own, and the player would cover
  * them all. So make and map an X window of your own where the player is to be (XCreateSimpleWindow, with that
- * id as parent), move it with your layout, and hand over that one. Windows of other toolkits must be on the X
- * server that DISPLAY names; under Wayland that is Xwayland. The window must have reached the server, so call
- * XSync or gdk_display_sync after you have made it. With QT_QPA_PLATFORM=offscreen only the widgets of a Qt
- * program can be used, and no display is needed.
+ * id as parent), move it with your layout, and hand over that one.
+ *
+ * Windows of other toolkits must be on the X server that DISPLAY names; under Wayland that is Xwayland. The
+ * window must have reached the server, so call XSync or gdk_display_sync after you have made it. With
+ * QT_QPA_PLATFORM=offscreen only the widgets of a Qt program can be used, and no display is needed.
  *
  * Both callbacks may be null. `startText` is the folder that relative paths in statements start from; null
  * stands for an empty text. It is copied.

@@ -61,14 +61,15 @@ const CommandClass& animationCommands()
             keyFunction("FirstKey", &Animation::goToFirstKey,
                         "Makes the first frame that has a key the current one."),
             function("GetPlaying", [](Call& call) { return success(isPlaying(call)); }),
-            keyFunction("LastKey", &Animation::goToLastKey, "The same for the last one."),
-            keyFunction("NextKey", &Animation::goToNextKey,
-                        "The same for the next one after the current frame."),
+            keyFunction("LastKey", &Animation::goToLastKey,
+                        "Makes the last frame that has a key the current one."),
+            keyFunction("NextKey", &Animation::goToNextKey, "Goes on to the next frame that has a key."),
             withoutArguments(
                 "0", elementFunction("Play", "0", play,
                                      "Shows all frames from the first to the last, and then fires the "
                                      "event `AnimationFinished`.")),
-            keyFunction("PreviousKey", &Animation::goToPreviousKey, "The same for the one before it."),
+            keyFunction("PreviousKey", &Animation::goToPreviousKey,
+                        "Goes back to the frame before this one that has a key."),
             withoutArguments("0", elementFunction("Stop", "0", stop)),
         });
     return commands;

@@ -47,7 +47,7 @@ const CommandClass& backgroundCommands()
             property("BackPlane", as::boolean, &Background::hasBackPlane, &Background::setBackPlane,
                      "Puts the background on a plane that hides what is behind it and catches shadows."),
             property("BackPlaneDepth", as::real, &Background::getBackPlaneDepth,
-                     &Background::setBackPlaneDepth, "How far the plane is from the camera."),
+                     &Background::setBackPlaneDepth, "How far the plane of BackPlane is from the camera."),
             property("BackPlaneLuminosity", as::real, &Background::getBackPlaneLuminosity,
                      &Background::setBackPlaneLuminosity,
                      "How much the plane shines by itself in realistic light; 1 leaves no shadow on it."),
@@ -58,9 +58,10 @@ const CommandClass& backgroundCommands()
             property("PictureInterpolation", as::boolean, &Background::hasPictureInterpolation,
                      &Background::setPictureInterpolation,
                      "Blends the pixels of the picture, which otherwise show where it is enlarged."),
-            property(
-                "Style", style, &Background::getStyle, &Background::setStyle,
-                "Whether the view shows the colour or the picture. Setting one of them does not change it."),
+            property("Style", style, &Background::getStyle, &Background::setStyle,
+                     "Whether the view shows the colour or the picture. Setting one of them does not change "
+                     "it. CubeMap takes a picture of six squares side by side, and shows them on the inside "
+                     "of a cube around the scene."),
         });
     return commands;
 }

@@ -100,11 +100,14 @@ const CommandClass& cameraCommands()
             elementFunction("LookAt real,real,real", "0", lookAt, "Turns the camera towards a point."),
             viewCommand("FitViewToScene", "FitViewCmd",
                         "Moves the camera, without turning it, until the whole scene is seen."),
-            viewCommand("FitViewToSceneExact", "FitViewCmdExact", "The same without a margin."),
-            viewCommand("DefaultView", "InitViewPt",
-                        "Looks at the whole scene from the front, along the x axis."),
+            viewCommand("FitViewToSceneExact", "FitViewCmdExact",
+                        "Moves the camera as FitViewToScene does, but leaves no margin around the scene."),
+            viewCommand(
+                "DefaultView", "InitViewPt",
+                "Looks at the whole scene from the front, along the x axis. FieldOfView, EyesSeparation, "
+                "Stereo and the clip plane are as in a new player again; Perspective stays."),
             property("FieldOfView", as::degrees, getFieldOfView, moving(setFieldOfView),
-                     "How much is seen from the left to the right of the window."),
+                     "How much is seen from the left to the right of the window, between 11.4 and 126.9."),
             property("Perspective", as::boolean, &Camera::hasPerspective, &Camera::setPerspective,
                      "0 shows things in the same size however far they are, as plans do."),
             property("Scale", as::real, &Camera::getScale, &Camera::setScale,

@@ -29,7 +29,7 @@ const CommandClass& colorCommands()
                 "Puts the colour in the user's hand, who drops it on a lamp or, anywhere else, on "
                 "the background."),
             elementFunction("Drop x,y", "0", dropNode<ColorDAD>,
-                            "Drops it there, in pixels from the view's upper left corner."),
+                            "Drops the colour on the view, that many pixels from its upper left corner."),
         });
     return commands;
 }

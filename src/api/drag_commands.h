@@ -24,7 +24,7 @@ inline constexpr auto dropNode = [](Call& call, auto& node) { return dropOnView(
 
 // "DragDropPath": carries what `find` finds by the names of a model file and of something in it.
 template <class Payload, class Find>
-auto dragFromFile(const char* usage, Find find)
+auto dragFromFile(const char* usage, Find find, const char* sentence)
 {
     return function(
         usage,
@@ -33,7 +33,7 @@ auto dragFromFile(const char* usage, Find find)
             const std::optional<Str> name = file && expectComma(call) ? as::text.parse(call) : std::nullopt;
             return name ? startDrag(call, Payload(find(call.player, *file, *name))) : "0";
         },
-        "The same for one out of another model.");
+        sentence);
 }
 
 } // namespace qorin

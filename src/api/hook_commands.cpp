@@ -91,7 +91,9 @@ const CommandClass& childHookCommands()
             property("XMoves", as::boolean, &Hook::getXMoves, &Hook::setXMoves,
                      "Whether the x of an instance's position shifts it along the parent hook; otherwise it "
                      "counts as 0."),
-            property("YMoves", as::boolean, &Hook::getYMoves, &Hook::setYMoves, "The same for y."),
+            property("YMoves", as::boolean, &Hook::getYMoves, &Hook::setYMoves,
+                     "Whether the y of an instance's position shifts it along the parent hook; otherwise it "
+                     "counts as 0."),
         });
     return commands;
 }
@@ -115,7 +117,8 @@ const CommandClass& hotSegmentCommands()
         {
             property("End", as::vector3, &HotSegment::getEnd, &HotSegment::setEnd,
                      "The line from Start to End is where hot spots of other objects may lie."),
-            property("Start", as::vector3, &HotSegment::getStart, &HotSegment::setStart, "Its other end."),
+            property("Start", as::vector3, &HotSegment::getStart, &HotSegment::setStart,
+                     "Where the line begins on which hot spots of other objects may lie."),
         });
     return commands;
 }

@@ -36,7 +36,7 @@ const CommandClass& threeDSImporterCommands()
             property("FixBadParity", as::boolean, &Options::getFixBadParity, &Options::setFixBadParity,
                      "Whether meshes that the file has mirrored are turned the right way round again."),
             property("LightsSize", as::real, &Options::getLightsSize, &Options::setLightsSize,
-                     "Of the symbols of lights, as a part of the size of the scene."),
+                     "How large the symbols of lights become, as a part of the size of the scene."),
         },
         commonOptions<Options>());
     return commands;
@@ -49,7 +49,7 @@ const CommandClass& dxfImporterCommands()
         "DXFImporter", [](Call& call) { return &call.player.getSettings().dxfImport; },
         {
             property("ArcsAngle", as::degrees, &Options::getArcsAngle, &Options::setArcsAngle,
-                     "Of the pieces that circles and arcs are made of."),
+                     "How much of a circle or an arc becomes one straight piece."),
         },
         commonOptions<Options>());
     return commands;

@@ -88,7 +88,7 @@ const CommandClass& materialCommands()
         {
             value("Ambient", as::real, &V::ambient, &M::setAmbient,
                   "How much of the ambient light comes back from the surface."),
-            color("AmbientColor", M::Ambient, "Tints that light."),
+            color("AmbientColor", M::Ambient, "Tints the ambient light that comes back from the surface."),
             value("Anisotropy", as::real, &V::anisotropy, &M::setAnisotropy,
                   "How far highlights are drawn out into lines, as on brushed metal."),
             value("AnisotropyOrientation", as::degrees, &V::anisotropyOrientation,
@@ -96,7 +96,8 @@ const CommandClass& materialCommands()
             slot("AnisotropyOrientationMap", M::AnisotropyOrientationMap, as::picture, &TextureSlot::picture,
                  &M::setPicture, "Gives each place a direction of its own."),
             slot("AnisotropyOrientationScales", M::AnisotropyOrientationMap, as::vector2,
-                 &TextureSlot::scales, setSizes, "How large that picture lies on the surface."),
+                 &TextureSlot::scales, setSizes,
+                 "How large the AnisotropyOrientationMap lies on the surface."),
             value("Bumpiness", as::real, &V::bumpiness, &M::setBumpiness,
                   "How deep the bumps of the bump map look."),
             slot("BumpMap", M::BumpMap, as::picture, &TextureSlot::picture, &M::setPicture,
@@ -117,7 +118,7 @@ const CommandClass& materialCommands()
             value("FaceColorBias", as::real, &V::faceColorBias, &M::setFaceColorBias,
                   "How far highlights have the specular colour, or else that of the surface, and not white."),
             value("Reflection", as::real, &V::reflection, &M::setReflection, "How much the surface mirrors."),
-            color("ReflectionColor", M::Reflected, "Tints what it mirrors."),
+            color("ReflectionColor", M::Reflected, "Tints what the surface mirrors."),
             property("ReflectionMap", as::picture, &M::getReflectionMap, &M::setReflectionMap,
                      "A picture of the surroundings that it mirrors; without one it mirrors nothing."),
             value("Roughness", as::degrees, &V::roughness, &M::setRoughness,
@@ -150,9 +151,10 @@ const CommandClass& materialCommands()
                   "Shows the surface from behind, too."),
             elementFunction("DragDrop", "0", dragNode<MaterialDAD>,
                             "Puts the material in the user's hand, who drops it on an instance."),
-            dragFromFile<MaterialDAD>("DragDropPath 'model file','material'", resolveUniRefMaterial),
+            dragFromFile<MaterialDAD>("DragDropPath 'model file','material'", resolveUniRefMaterial,
+                                      "Puts a material of another model in the user's hand."),
             elementFunction("Drop x,y", "0", dropNode<MaterialDAD>,
-                            "Drops it there, in pixels from the view's upper left corner."),
+                            "Drops the material on the view, that many pixels from its upper left corner."),
         });
     return commands;
 }

@@ -213,13 +213,14 @@ const CommandClass& modelCommands()
             eventScript("OnLoadScript", SceneEvent::Load,
                         "Runs when the model is opened, with all that a host may do. `ToolsPreferences "
                         "Experiencing 0` switches it off, as it does the other scripts."),
-            eventScript("OnMouseDownScript", SceneEvent::MouseDown, "The same for a button that is pressed."),
+            eventScript("OnMouseDownScript", SceneEvent::MouseDown,
+                        "Runs when a button is pressed where no instance has a script for that."),
             eventScript("OnMouseOutScript", SceneEvent::MouseOut,
                         "Runs when the pointer leaves the background for an instance."),
             eventScript("OnMouseOverScript", SceneEvent::MouseOver,
                         "Runs when the pointer comes onto the background."),
             eventScript("OnMouseUpScript", SceneEvent::MouseUp,
-                        "As OnMouseDownScript, for a button that is released."),
+                        "Runs when a button is released where no instance has a script for that."),
             property("PicturesQuality", as::real, &Model::getPicturesQuality, &Model::setPicturesQuality,
                      "How well files keep the pictures; the lower, the smaller they are."),
             property("SavePictures", as::boolean, &Model::getSavePictures, &Model::setSavePictures,
@@ -236,7 +237,7 @@ const CommandClass& modelCommands()
                  "answers `OK`. What is no model answers `UnknownError`, and the scene stays."),
             loadAsync(
                 "OpenAsync 'file'", &Player::openModelAsync,
-                "The same without waiting for a slow server. The event `ModelOpened` or "
+                "Opens a model as Open does, but does not wait for a slow server. The event `ModelOpened` or "
                 "`ModelLoadAsyncFailed` tells how it went, unless the next OpenAsync or AddAsync stops it."),
             function("OpenFromString base64", openFromString,
                      "Opens what SaveToString has answered. While the tool `PlanoPick` is chosen, the light "
@@ -245,7 +246,9 @@ const CommandClass& modelCommands()
             load("Add 'file'", addModel,
                  "Opens a model and puts all that is in it into this one. Names that are taken get a number. "
                  "Then the OnLoadScript of this scene runs again, and never that of the added model."),
-            loadAsync("AddAsync 'file'", &Player::addModelAsync, "The same without waiting."),
+            loadAsync("AddAsync 'file'", &Player::addModelAsync,
+                      "Adds a model as Add does, but does not wait for a slow server. The event "
+                      "`ModelOpened` or `ModelLoadAsyncFailed` tells how it went."),
             elementFunction(
                 "Save 'file'", "0", save,
                 "Writes the scene into a file, as Base64 text when its name ends with `.qmo_b64`. "
@@ -272,26 +275,28 @@ const CommandClass& modelCommands()
 
             withoutArguments("0", elementFunction("GetModified", "0", isModified,
                                                   "Whether anything has changed since the scene was new.")),
-            elementFunction("IsModified", "0", isModified, "The same."),
+            elementFunction("IsModified", "0", isModified, "Answers as GetModified does."),
             elementFunction("SetModified 0 or 1", "", setModified,
                             "0 makes changes count from now on; 1 counts as one."),
             versionFunction(),
             elementFunction(
                 "GetTreeViewVersion", "",
                 [](Call&, Model& model) { return formatChangeId(model.treeViewVersion); },
-                "As that of an object, for the whole scene."),
+                "Another number when anything in the scene comes or goes, or a name changes: for a tree of "
+                "it in your program."),
             withoutArguments("", function("GetPicturesMemory", countPictureBytes,
                                           "Bytes that the pictures of all players take.")),
 
             function("DragDropMaterial file,material", dragMaterial,
                      "Puts a material of another model in the user's hand."),
-            function("DragDropObject file", dragObject, "The same for the first object of a model."),
+            function("DragDropObject file", dragObject,
+                     "Puts the first object of another model in the user's hand."),
             function("DropObject file,x,y,z", dropObject,
-                     "Puts it at a point of the scene, or on the nearest hook that fits."),
-            function(
-                "PlanoDragDropObject file", dragPlanogramItem,
-                "The same in planogram mode: a product then finds its place on a shelf, and a bay stands in "
-                "the row of bays at once."),
+                     "Puts the first object of another model at a point of the scene, or on the nearest hook "
+                     "that fits."),
+            function("PlanoDragDropObject file", dragPlanogramItem,
+                     "Puts a product of another model in the user's hand, who drops it on a shelf. A bay "
+                     "stands in the row at once."),
             function("PlanoDragDropRow", answerNothing),
         });
     return commands;

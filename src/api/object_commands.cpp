@@ -192,9 +192,10 @@ const CommandClass& objectCommands()
                 elementFunction("DragDrop", "0", startDragOfObject,
                                 "Puts the object in the user's hand, who drops a new instance of it where "
                                 "`ToolsPreferences DragDropMode` allows."),
-                dragFromFile<DraggedObject>("DragDropPath 'model file','object'", resolveUniRefObject),
+                dragFromFile<DraggedObject>("DragDropPath 'model file','object'", resolveUniRefObject,
+                                            "Puts an object of another model in the user's hand."),
                 elementFunction("Drop x,y", "0", dropObject,
-                                "Drops it there, in pixels from the view's upper left corner."),
+                                "Drops the object on the view, that many pixels from its upper left corner."),
                 boxFunction("GetCenter", &Box3::center, "The middle of the box that just holds the object."),
                 boxFunction("GetDimensions", &Box3::size, "The size of that box along x, y and z."),
                 function(getStatsUsage.c_str(), getStats,

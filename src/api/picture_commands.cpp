@@ -50,7 +50,8 @@ const CommandClass& pictureCommands()
             elementFunction("DragDrop", "0", dragNode<DPictureDAD>,
                             "Puts the picture in the user's hand. Dropped on a view, it becomes its "
                             "background."),
-            elementFunction("Drop x,y", "0", dropNode<DPictureDAD>, "Drops it on this one."),
+            elementFunction("Drop x,y", "0", dropNode<DPictureDAD>,
+                            "Makes the picture the background, as its drop on this view would."),
         });
     return commands;
 }

@@ -133,10 +133,12 @@ std::vector<CommandWord> planoBayWords()
         function("NewProject", makeProject, "An empty planogram in place of the scene that is there."),
         function("AppendProjectFromString model", appendFromString,
                  "Puts the bays of another planogram, in Base64, behind those of this one."),
-        function("AddBay", addBay,
-                 "One that is built as the functions and properties here say. Others stay as they are."),
-        function("AddBayExternalConfig player", addBayOfOther,
-                 "One by the choices of another player, whom `Player GetUID` numbers. The camera stays."),
+        function(
+            "AddBay", addBay,
+            "Adds a bay that is built as the functions and properties here say. Others stay as they are."),
+        function(
+            "AddBayExternalConfig player", addBayOfOther,
+            "Adds a bay by the choices of another player, whom `Player GetUID` numbers. The camera stays."),
         function("GetExternalConfigVersion player",
                  [](Call& call) {
                      const Planogram* const other = otherPlanogram(call);

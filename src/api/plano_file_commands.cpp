@@ -72,9 +72,10 @@ std::vector<CommandWord> planoFileWords()
         choosePath("SelectDefaultFolder", Folder, &V::defaultFolder),
         function("GetProjectStats", getProjectStats,
                  "The references of all products on the planogram, with commas between them."),
-        function("ComputeTurnover", getTurnover,
-                 "What they are worth by the price list: turnover, wholesale value, retail value, and "
-                 "profit, also as a percentage."),
+        function(
+            "ComputeTurnover", getTurnover,
+            "What the planogram is worth by the price list: turnover, wholesale value, retail value, and "
+            "profit, also as a percentage."),
         function(
             "SetExtendedSKU integer",
             [](Call& call) {

@@ -89,7 +89,7 @@ std::vector<CommandWord> planoPanelWords()
         remember("SetDBAdminEnabled 0 or 1", as::boolean, &P::isDBAdmin,
                  "Whether the menu of the right button has what changes the database."),
         remember("SetDevEnabled 0 or 1", as::boolean, &P::isDeveloper,
-                 "Whether it has what is for the makers of planograms."),
+                 "Whether the menu of the right button has what is for the makers of planograms."),
         remember("SetProjectsMode 0 or 1", as::boolean, &P::hasProjects,
                  "While it is on, SetTask does nothing."),
         setter("SetSessionUsername text",

@@ -121,33 +121,38 @@ std::vector<CommandWord> planoShelfWords()
     const std::vector<CommandWord> words = commandsFor<Planogram>({
         getLength(
             "GetShelfDist", [](const SO& shelf) { return shelf.getPosition().z + sizeOf(shelf).z; },
-            "How high its upper side is."),
+            "How high the upper side of the selected shelf is."),
         getLength("GetShelfWidth", [](const SO& shelf) { return sizeOf(shelf).y; }),
         getLength("GetShelfDepth", [](const SO& shelf) { return sizeOf(shelf).x; }),
         getLength("GetShelfThickness", [](const SO& shelf) { return sizeOf(shelf).z; }),
-        getLength("GetShelfFrontMargin", frontOffset, "How far behind its edge products stand."),
+        getLength("GetShelfFrontMargin", frontOffset,
+                  "How far behind the edge of the selected shelf products stand."),
         getLength("GetShelfDistanceFromBack", mountBackOffset),
         getLength("GetShelfLateralOffset", mountSideOffset),
         function("GetShelfInclination", getInclination),
-        function("GetShelfMaxFacings", getMaxFacings, "How many columns of products it may carry."),
+        function("GetShelfMaxFacings", getMaxFacings,
+                 "How many columns of products the selected shelf may carry."),
         function("GetShelfColor", getColor),
         function("GetTransparentShelf",
                  [](Call& call) { return success(isSelectedShelfTransparent(call.player)); }),
         setter("SetShelfDist length", setHeight),
         setLength("SetShelfWidth length", &ShelfChange::width, Sizes),
         setLength("SetShelfDepth length", &ShelfChange::depth, Sizes),
-        setter("SetShelfThickness length", setThickness, "The upper side stays where it is."),
+        setter("SetShelfThickness length", setThickness,
+               "Makes the selected shelf thicker or thinner. Its upper side stays where it is."),
         setLength("SetShelfFrontMargin length", &ShelfChange::frontMargin, {-100, 500}),
         setLength("SetShelfDistanceFromBack length", &ShelfChange::distanceFromBack, {0, 500}),
         setLength("SetShelfLateralOffset length", &ShelfChange::lateralOffset, {-500, 500}),
         setter("SetShelfInclination degrees", setInclination),
-        setter("SetShelfMaxFacings integer", setMaxFacings, "What is no number takes the limit away."),
+        setter("SetShelfMaxFacings integer", setMaxFacings,
+               "How many columns of products the selected shelf may carry. What is no number takes the limit "
+               "away."),
         function("PickShelfColor", pickColor),
         setter("SetTransparentShelf 0 or 1", setTransparent),
+    });
+    return idleAtTimes(words, [](Call& call) -> std::string_view {
+        return selectedShelf(call.player) ? "" : "No shelf is selected";
     });
 }
 
 } // namespace qorin
-    return idleAtTimes(words, [](Call& call) -> std::string_view {
-        return selectedShelf(call.player) ? "" : "No shelf is selected";
-    });

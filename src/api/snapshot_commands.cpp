@@ -153,7 +153,7 @@ const CommandClass& snapshotCommands()
                 "a wireframe. Images that are on their way from a server are waited for, half a minute at "
                 "most."),
             withoutArguments("0", function("RenderToFile", renderToFile,
-                                           "The same, with a dialog that asks for the file.")),
+                                           "Asks the user for a file, and writes the picture there.")),
             withoutArguments("0", function("RenderToClipboard", renderToClipboard)),
             withoutArguments("",
                              function("RenderToString", renderToString,

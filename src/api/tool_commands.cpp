@@ -201,10 +201,9 @@ const CommandClass& toolsPreferencesCommands()
                 "AssignMaterialAutoOrientation", as::boolean, &S::assignMaterialAutoOrientation,
                 "Whether the textures of a material that is dropped on an instance lie along the surface "
                 "there. 0 fits them to the size of the object."),
-            property(
-                "AssignMaterialGlobalReference", as::boolean, &S::assignMaterialGlobalReference,
-                "Whether they keep their place in the scene when the instance moves. The property above then "
-                "means nothing."),
+            property("AssignMaterialGlobalReference", as::boolean, &S::assignMaterialGlobalReference,
+                     "Whether the textures of a material that is dropped on an instance keep their place in "
+                     "the scene when that moves. AssignMaterialAutoOrientation then means nothing."),
             property(
                 "DragDropDefaultPosition", as::boolean, &S::dragDropDefaultPosition,
                 "Puts what is dropped right at the hook that it hangs on. With 0 it stays where the pointer "
@@ -230,14 +229,16 @@ const CommandClass& toolsPreferencesCommands()
                 [](S& settings, const Vect3& point) {
                     settings.orbitCenter = clampEach(point, OrbitCenters);
                 },
-                "For the next property."),
+                "The point that the tool CameraOrbit turns around while OrbitMode is Position."),
             property("OrbitMode", orbitModes, &S::orbitMode,
                      "What the tool CameraOrbit turns around: the middle of the scene, what the user presses "
                      "on, or the point `OrbitCenter`."),
             property("PanoramaFixedsize", as::boolean, &S::panoramaFixedSize,
-                     "1 makes panoramas as large as `PanoramaSize` says. Else their size suits the window."),
+                     "1 makes panoramas as large as `PanoramaSize` says. Else their size suits the window. "
+                     "There are panoramas only after `Player SetUsePanoramas 1`, and with a tool that turns "
+                     "the camera where it is."),
             property("PanoramaMaxQuality", as::boolean, &S::panoramaMaxQuality,
-                     "1 smooths them as well as can be, which takes longer."),
+                     "1 smooths panoramas as well as can be, which takes longer."),
             property(
                 "PanoramaSize", as::integer, &S::panoramaSize,
                 [](S& settings, int pixels) { settings.panoramaSize = std::clamp(pixels, 100, 4000); },

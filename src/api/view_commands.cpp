@@ -70,15 +70,17 @@ const CommandClass& viewCommands()
                     "the colour alone."),
             symbolSwitch("ParentHooksVisible", as::boolean, &ShownSymbols::parentHooks,
                          "1 shows the points of the object in the window on which others can hang. Of all "
-                         "such symbols, the current one of its kind is highlighted."),
-            symbolSwitch("ChildHooksVisible", as::boolean, &ShownSymbols::childHooks,
-                         "The same for those by which it can hang on another object. They have feathers."),
+                         "such symbols, the current one of its kind is highlighted, and pictures of "
+                         "`Snapshot` show them, too."),
+            symbolSwitch(
+                "ChildHooksVisible", as::boolean, &ShownSymbols::childHooks,
+                "1 shows the points by which that object can hang on another one. They have feathers."),
             property("FullScreen", as::boolean, &IQorinView::isFullScreen, &IQorinView::setFullScreen,
                      "1 covers the whole screen, until the user presses Escape or goes to another window."),
             symbolSwitch("HotSpotsVisible", as::boolean, &ShownSymbols::hotSpots,
-                         "The same for its hot spots, as balls."),
+                         "1 shows the hot spots of that object, as balls."),
             symbolSwitch("HotSegmentsVisible", as::boolean, &ShownSymbols::hotSegments,
-                         "The same for its hot segments, as bars."),
+                         "1 shows the hot segments of that object, as bars."),
             function("RunCommand 'name'", runCommand,
                      "Does what users want of keys and menus: see [the commands](#commands-of-the-view)."),
         });

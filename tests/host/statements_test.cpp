@@ -39,6 +39,7 @@ TEST_F(Guide, HoldsWhatItPromises)
     ASSERT_TRUE(file.open(QIODevice::ReadOnly | QIODevice::Text));
     qorin::makeVideo("spot.mp4", "libx264");
     PlayerWindow window;
+    window.run("Player RefreshPeriod 10");
     int answers = 0;
     while (!file.atEnd()) {
         const QString line = QString::fromUtf8(file.readLine());
@@ -48,6 +49,8 @@ TEST_F(Guide, HoldsWhatItPromises)
             const QStringList promise = part.trimmed().split(" -> ");
             const std::string statement = promise[0].toStdString();
             const std::string answer = answerAndReports(window, statement);
+            // A program's loop goes on between its statements, and takes away a selection that no tool needs.
+            EXPECT_TRUE(qorin::waitFor([&, turns = window.refreshes] { return window.refreshes > turns; }));
             EXPECT_EQ(answer.find("!!"), answer.npos) << statement << ": " << answer;
             if (promise.size() == 1)
                 continue;
