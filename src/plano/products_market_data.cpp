@@ -1,32 +1,23 @@
 #include "plano/products_market_data.h"
 
-#include "core/numbers.h"
+#include "core/figure_reader.h"
 #include "core/tab_fields.h"
 
 namespace qorin {
 
-namespace {
-
-double toAmount(std::optional<std::string_view> field)
-{
-    constexpr double Most = 1e20;
-    const double amount = textToDouble(field.value_or(""));
-    return amount > Most ? 0 : amount;
-}
-
-} // namespace
-
 ProductsMarketData::ProductsMarketData(std::string_view priceList, const Columns& columns)
 {
+    const FigureReader figures(priceList, {columns.wholesalePrice, columns.retailPrice, columns.quantity});
     cutLine(priceList);
     while (!priceList.empty()) {
         const std::string_view line = cutLine(priceList);
         const auto reference = tabField(line, columns.reference);
-        const auto wholesale = tabField(line, columns.wholesalePrice),
-                   retail = tabField(line, columns.retailPrice), quantity = tabField(line, columns.quantity);
-        if (reference && !reference->empty() && (wholesale || retail || quantity))
-            products_.try_emplace(toUpper(*reference),
-                                  Product{toAmount(wholesale), toAmount(retail), toAmount(quantity)});
+        if (reference && !reference->empty() &&
+            (tabField(line, columns.wholesalePrice) || tabField(line, columns.retailPrice) ||
+             tabField(line, columns.quantity)))
+            products_.try_emplace(toUpper(*reference), Product{figures.read(line, columns.wholesalePrice),
+                                                               figures.read(line, columns.retailPrice),
+                                                               figures.read(line, columns.quantity)});
     }
 }
 

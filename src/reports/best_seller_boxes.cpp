@@ -1,5 +1,6 @@
 #include "reports/best_seller_boxes.h"
 
+#include "core/figure_reader.h"
 #include "core/numbers.h"
 #include "core/tab_fields.h"
 #include "core/units.h"
@@ -56,11 +57,16 @@ std::optional<Color24> readColor(std::string_view line)
     return Color24::rgb(red, green, blue);
 }
 
-// Nobody would see a product without an extent.
-std::optional<Vect3> readVisibleSize(std::string_view line)
+// By category.
+Definitions<Vect3> readSizes(std::string_view text)
 {
-    const std::optional<Vect3> size = readSize(line, 4, 2, 3);
-    return size && std::min({size->x, size->y, size->z}) > 0 ? size : std::nullopt;
+    constexpr SizeColumns Columns{.depth = 4, .width = 2, .height = 3};
+    const FigureReader figures(text, {Columns.depth, Columns.width, Columns.height});
+    return readDefinitions(text, [&](std::string_view line) {
+        const std::optional<Vect3> size = readSize(line, Columns, figures);
+        // Nobody would see a product without an extent.
+        return size && std::min({size->x, size->y, size->z}) > 0 ? size : std::nullopt;
+    });
 }
 
 } // namespace
@@ -69,7 +75,7 @@ ProductBoxes makeProductBoxes(const AssortmentStats& stats, const PlanoValues& c
                               std::string_view brandColors, std::string_view categorySizes)
 {
     const auto colors = readDefinitions(brandColors, readColor);
-    const auto sizes = readDefinitions(categorySizes, readVisibleSize);
+    const auto sizes = readSizes(categorySizes);
     const double total = totalOf(stats.all.products, &ItemStats::value);
     const double wanted = exactShare(choices.assortAnalysisBestSellers);
     double sold = 0;

@@ -1,45 +1,28 @@
 #include "reports/sales_file.h"
 
+#include "core/figure_reader.h"
 #include "core/hash.h"
-#include "core/numbers.h"
 #include "core/tab_fields.h"
 #include "plano/plano_prefs.h"
 
 #include <algorithm>
-#include <limits>
 #include <unordered_map>
 
 namespace qorin {
 
 namespace {
 
-// A line of the file. Its figures are single ones, so that sums of them are exact: the shares of all products
-// then make up the whole, whatever their order.
 struct Sale {
     std::string_view reference, brand, category, description;
     std::optional<Vect3> size;
-    float quantity = 0, value = 0;
+    double quantity = 0, value = 0;
 };
 
 enum RevenueSource { FromValue = 0, FromUnitPrice = 1 };
 
-float toSingle(double value)
+double readRevenue(std::string_view line, const PlanoValues& columns, const FigureReader& figures)
 {
-    constexpr double Highest = std::numeric_limits<float>::max();
-    return static_cast<float>(std::clamp(value, -Highest, Highest));
-}
-
-// 1234.5, or 1'234.5 as spreadsheets show it.
-double readFigure(std::optional<std::string_view> field)
-{
-    Str digits(field.value_or(""));
-    removeChar(digits, '\'');
-    return textToDouble(digits);
-}
-
-double readRevenue(std::string_view line, const PlanoValues& columns)
-{
-    const auto figure = [&](int column) { return readFigure(tabField(line, column)); };
+    const auto figure = [&](int column) { return figures.read(line, column); };
     switch (columns.assortmentAnalysisSourceType) {
     case FromValue:
         return figure(columns.valueColumnIndex);
@@ -51,7 +34,7 @@ double readRevenue(std::string_view line, const PlanoValues& columns)
 }
 
 // Nothing when the line says nothing about a product.
-std::optional<Sale> readSale(std::string_view line, const PlanoValues& columns)
+std::optional<Sale> readSale(std::string_view line, const PlanoValues& columns, const FigureReader& figures)
 {
     const auto reference = tabField(line, columns.referenceColumnIndex),
                brand = tabField(line, columns.brandColumnIndex),
@@ -59,7 +42,7 @@ std::optional<Sale> readSale(std::string_view line, const PlanoValues& columns)
                description = tabField(line, columns.descriptionColumnIndex),
                quantity = tabField(line, columns.quantityColumnIndex);
     std::optional<Vect3> size =
-        readSize(line, columns.depthColInd, columns.widthColInd, columns.heightColInd);
+        readSize(line, {columns.depthColInd, columns.widthColInd, columns.heightColInd}, figures);
     if (!reference && !brand && !category && !description && !quantity && !size)
         return std::nullopt;
     constexpr Range Lengths{1, 1e20f}; // nobody would see less
@@ -70,11 +53,27 @@ std::optional<Sale> readSale(std::string_view line, const PlanoValues& columns)
               category.value_or(""),
               description.value_or(""),
               size,
-              toSingle(readFigure(quantity)),
-              toSingle(readRevenue(line, columns))};
+              figures.read(line, columns.quantityColumnIndex),
+              readRevenue(line, columns, figures)};
     if (sale.reference.empty())
         sale.reference = sale.description;
     return sale;
+}
+
+constexpr std::pair<int PlanoValues::*, std::string_view> FigureColumns[] = {
+    {&PlanoValues::quantityColumnIndex, "quantity"},
+    {&PlanoValues::valueColumnIndex, "revenue"},
+    {&PlanoValues::unitPriceColumnIndex, "unit price"},
+    {&PlanoValues::widthColInd, "width"},
+    {&PlanoValues::heightColInd, "height"},
+    {&PlanoValues::depthColInd, "depth"}};
+
+FigureReader readFigures(std::string_view file, const PlanoValues& choices)
+{
+    std::vector<int> columns;
+    for (const auto& [column, name] : FigureColumns)
+        columns.push_back(choices.*column);
+    return {file, columns};
 }
 
 class SalesSums {
@@ -165,25 +164,23 @@ bool hasRevenue(const PlanoValues& choices)
                : choices.quantityColumnIndex != 0 && choices.unitPriceColumnIndex != 0;
 }
 
-std::optional<Vect3> readSize(std::string_view line, int depth, int width, int height)
+std::optional<Vect3> readSize(std::string_view line, const SizeColumns& columns, const FigureReader& figures)
 {
-    Vect3 size;
-    for (const auto& [column, length] : {std::pair(depth, &size.x), {width, &size.y}, {height, &size.z}}) {
-        const auto field = tabField(line, column);
-        if (!field)
+    for (const int column : {columns.depth, columns.width, columns.height})
+        if (!tabField(line, column))
             return std::nullopt;
-        *length = toSingle(readFigure(field));
-    }
-    return size;
+    const auto length = [&](int column) { return static_cast<float>(figures.read(line, column)); };
+    return Vect3{length(columns.depth), length(columns.width), length(columns.height)};
 }
 
 AssortmentStats readSalesFile(Str file, const PlanoValues& choices)
 {
     SalesSums sums(std::move(file));
     std::string_view text = sums.getFile();
+    const FigureReader figures = readFigures(text, choices);
     cutLine(text);
     while (!text.empty())
-        if (const std::optional<Sale> sale = readSale(cutLine(text), choices))
+        if (const std::optional<Sale> sale = readSale(cutLine(text), choices, figures))
             sums.add(*sale);
     return sums.take();
 }

@@ -6,6 +6,7 @@
 
 namespace qorin {
 
+class FigureReader;
 struct PlanoValues;
 
 // Whether the file tells what was earned.
@@ -17,6 +18,9 @@ AssortmentStats readSalesFile(Str file, const PlanoValues& choices);
 
 // Depth, width and height in centimetres, from the columns of these numbers. Nothing when one of them is
 // missing.
-std::optional<Vect3> readSize(std::string_view line, int depth, int width, int height);
+struct SizeColumns {
+    int depth, width, height;
+};
+std::optional<Vect3> readSize(std::string_view line, const SizeColumns& columns, const FigureReader& figures);
 
 } // namespace qorin

@@ -145,7 +145,8 @@ TEST(PlanoPrefs, ReadThePriceListOnceForEachSettingOfIt)
     PlanoPrefs prefs;
     EXPECT_FALSE(prefs.productsMarketData(start));
 
-    write("Ref\tBuy\tSell\tStock\r\nab12\t1.5\t\t7\r\nAB12\t9\t9\t9\r\nnone\t\t\t\r\n\"caf\xE9\"\t\"2\"\r\n");
+    write("Ref\tBuy\tSell\tStock\r\nab12\t1,5\t\t1."
+          "007\r\nAB12\t9\t9\t9\r\nnone\t\t\t\r\n\"caf\xE9\"\t\"2\"\r\n");
     prefs.set(&V::priceListFilename, "prices.txt");
     prefs.set(&V::plReferenceColInd, 1);
     prefs.set(&V::plWholesalePriceColInd, 2);
@@ -157,7 +158,7 @@ TEST(PlanoPrefs, ReadThePriceListOnceForEachSettingOfIt)
     ASSERT_TRUE(product);
     EXPECT_EQ(product->wholesalePrice, 1.5f);
     EXPECT_EQ(product->retailPrice, 0);
-    EXPECT_EQ(product->quantity, 7);
+    EXPECT_EQ(product->quantity, 1007);
     EXPECT_FALSE(prices->lookup("none"));
     EXPECT_TRUE(prices->lookup("caf\xC3\xA9"));
 

@@ -170,7 +170,7 @@ TEST(AssortmentReport, ReadsEachLineOfTheSalesFile)
         {"A\t\t\t\t1'000\t2'000.5\t1'000.25", "", "A 1000 2000.5"},
         {"A\t\t\t\t1'000\t2'000.5\t1'000.25", "assortmentAnalysisSourceType=1", "A 1000 1.00025e+06"},
         {"A\t\t\t\t2\t2\t2", "assortmentAnalysisSourceType=2", "A 2 0"},
-        {"A\t\t\t\t1e30\tnone\t1e30", "assortmentAnalysisSourceType=1", "A 1e+30 3.40282e+38"},
+        {"A\t\t\t\t1.200\t12.000,00", "", "A 1200 12000"},
         {"\t\t\t\t   \t5", "", " 0 5"},
         {"\t\t\t\t\t5", "", "nothing"},
         {"\t\t\t" + longName + "\t1", "", "long 1 0"},
@@ -190,6 +190,9 @@ TEST(AssortmentReport, ReadsEachLineOfTheSalesFile)
     }
     EXPECT_EQ(readSalesFile("Titles\n\t\t\t\t1\n\t\t\t\t1\n", choose()).all.products.size(), 2u)
         << "which may be two, without any text";
+    const AssortmentStats large = readSalesFile("Titles\nA\t\t\t\t20000001\t99999999.99", choose());
+    EXPECT_THAT(writeAnalysis(large.all, choose(), WSSheet::TabDelimited),
+                testing::HasSubstr("\t20'000'001\t100.00%\t1\t99'999'999.99\t"));
 }
 
 TEST(AssortmentReport, MakesBoxesOfTheBestSellers)
@@ -207,7 +210,7 @@ TEST(AssortmentReport, MakesBoxesOfTheBestSellers)
     };
     constexpr std::string_view
         Colors = "Brand\tColour\nacme\t255, 128,0\nACME\t1,2,3\nBest\nBEST\t300,-1",
-        Sizes = "Category\tWidth\tHeight\tDepth\nDAIRY\t1\t2.5\t3\nBakery\t4\t5\nBakery\t0\t5\t5\n";
+        Sizes = "Category\tWidth\tHeight\tDepth\nDAIRY\t1\t2,5\t3\nBakery\t4\t5\nBakery\t0\t5\t5\n";
     for (const auto& c : cases) {
         const PlanoValues chosen = choose(c.choices);
         Str text;

@@ -149,7 +149,7 @@ TEST_F(PlanogramReportsTest, TellWhatAPlanogramIsWorth)
     EXPECT_EQ(run("Plano ComputeTurnover"), ",,,,");
     writeWholeFile(folder / "prices.txt", "SKU\tBuy\tSell\tSold\n"
                                           "A-1\t2.5\t4\t100\n"
-                                          "\"12,5\"\t1000000.01\t1250000.03\t1e30\n"
+                                          "\"12,5\"\t1000000.01\t1250000.03\t1000000000000000000000\n"
                                           "Other\t9\t9\t9\n");
     run("Plano SetUserPreferences plReferenceColInd=1,plWholesalePriceColInd=2,plRetailPriceColInd=3,"
         "plQuantityColInd=4");
