@@ -123,11 +123,12 @@ Str textFromOutside(std::string_view bytes)
 
 namespace {
 
-// Of a file without the mark at its beginning.
-Str textFromUtf16(std::string_view bytes)
+// Of a file without the mark at its beginning, which has told where the low byte of each unit stands.
+Str textFromUtf16(std::string_view bytes, std::size_t lowByte)
 {
     const auto takeUnit = [&] {
-        const auto low = static_cast<unsigned char>(bytes[0]), high = static_cast<unsigned char>(bytes[1]);
+        const auto low = static_cast<unsigned char>(bytes[lowByte]),
+                   high = static_cast<unsigned char>(bytes[1 - lowByte]);
         bytes.remove_prefix(2);
         return static_cast<char32_t>(low | high << 8);
     };
@@ -152,11 +153,13 @@ Str textFromUtf16(std::string_view bytes)
 
 Str textFromFile(std::string_view bytes)
 {
-    constexpr std::string_view Utf8Mark = "\xEF\xBB\xBF", Utf16Mark = "\xFF\xFE";
+    constexpr std::string_view Utf8Mark = "\xEF\xBB\xBF", LowFirstMark = "\xFF\xFE",
+                               HighFirstMark = "\xFE\xFF";
     if (bytes.starts_with(Utf8Mark))
         bytes.remove_prefix(Utf8Mark.size());
-    Str text =
-        bytes.starts_with(Utf16Mark) ? textFromUtf16(bytes.substr(Utf16Mark.size())) : textFromOutside(bytes);
+    Str text = bytes.starts_with(LowFirstMark)    ? textFromUtf16(bytes.substr(2), 0)
+               : bytes.starts_with(HighFirstMark) ? textFromUtf16(bytes.substr(2), 1)
+                                                  : textFromOutside(bytes);
     replaceChar(text, '\0', ' ');
     return text;
 }

@@ -29,6 +29,9 @@ std::size_t quotedLength(std::string_view text)
 
 Str readSpreadsheet(std::string_view file)
 {
+    for (const std::string_view workbook : {"PK\x03\x04", "\xD0\xCF\x11\xE0"})
+        if (file.starts_with(workbook))
+            return {};
     const Str text = textFromFile(file);
     const std::string_view view = text;
     Str rows;

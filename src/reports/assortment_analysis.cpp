@@ -8,6 +8,7 @@
 #include "plano/planogram.h"
 #include "platform/cursor.h"
 #include "platform/file_dialog.h"
+#include "platform/message_box.h"
 #include "reports/assortment_report.h"
 #include "reports/best_seller_boxes.h"
 #include "reports/replace_files.h"
@@ -60,6 +61,20 @@ void saveSummary(IQorinApplication& player, const AssortmentStats& stats, const 
         saveReport(player, path, writeSummary(stats, choices.assortAnalysisBestSellers));
 }
 
+// False when the user had to be told that this is no file with sales, or another one than he has in mind.
+bool isUsable(IQorinApplication& player, const AssortmentStats& stats, const Str& path)
+{
+    if (stats.missing.empty())
+        return true;
+    Str text = "No line of \"" + Str(fileNameOf(path)) + "\" has this:\n";
+    for (const Str& missing : stats.missing)
+        text += '\n' + missing;
+    player.showMessageBox({MessageBox::Warning, "Gondolux",
+                           text + "\n\nThe file must be a text with tabs between its columns and their names "
+                                  "in the first line. Spreadsheets save it as \"Text (tab delimited)\"."});
+    return false;
+}
+
 void placeBestSellers(IQorinApplication& player, const AssortmentStats& stats, const PlanoValues& choices)
 {
     if (!player.getPlanogram())
@@ -90,6 +105,8 @@ void runAssortmentAnalysis(IQorinApplication& player)
     if (!sales)
         return;
     const AssortmentStats stats = readSalesFile(std::move(*sales), choices);
+    if (!isUsable(player, stats, path))
+        return;
     if (choices.assortAnalysisSaveFile)
         saveTables(player, stats, choices);
     if (choices.aaSaveSummaryReport)

@@ -42,6 +42,7 @@ struct AssortmentStats {
     std::deque<ItemStats> items;     // which the lists point to
     CategoryStats all;               // without a name
     std::deque<CategoryStats> categories;
+    std::vector<Str> missing; // what no line has, though the planner needs it: "revenue (column D)"
 };
 
 // By which items are compared. Null leaves them in their order.

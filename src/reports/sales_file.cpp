@@ -76,6 +76,27 @@ FigureReader readFigures(std::string_view file, const PlanoValues& choices)
     return {file, columns};
 }
 
+std::vector<Str> findMissing(const AssortmentStats& stats, const PlanoValues& choices,
+                             const FigureReader& figures)
+{
+    std::vector<Str> missing;
+    const auto add = [&](std::string_view name, int column) {
+        const Str place = column ? Str("column ") + static_cast<char>('A' + column - 1) : "no column chosen";
+        missing.push_back(Str(name) + " (" + place + ')');
+    };
+    const ItemList& products = stats.all.products;
+    const bool areNamed = std::any_of(products.begin(), products.end(),
+                                      [](const ItemStats* product) { return !product->reference.empty(); });
+    if (!areNamed && (choices.referenceColumnIndex || choices.assortAnalysisCreatePlanogram))
+        add("reference", choices.referenceColumnIndex);
+    if (!areNamed && choices.descriptionColumnIndex)
+        add("description", choices.descriptionColumnIndex);
+    for (const auto& [column, name] : FigureColumns)
+        if (choices.*column && !figures.hasFigures(choices.*column))
+            add(name, choices.*column);
+    return missing;
+}
+
 class SalesSums {
 public:
     explicit SalesSums(Str file)
@@ -182,7 +203,9 @@ AssortmentStats readSalesFile(Str file, const PlanoValues& choices)
     while (!text.empty())
         if (const std::optional<Sale> sale = readSale(cutLine(text), choices, figures))
             sums.add(*sale);
-    return sums.take();
+    AssortmentStats stats = sums.take();
+    stats.missing = findMissing(stats, choices, figures);
+    return stats;
 }
 
 } // namespace qorin

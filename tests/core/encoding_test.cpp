@@ -40,6 +40,7 @@ TEST(Encoding, ReadsFilesByTheirMarks)
     EXPECT_EQ(textFromFile("caf\xE9"), "caf\xC3\xA9");
     EXPECT_EQ(textFromFile("\xEF\xBB\xBF\xC3\xA9"), "\xC3\xA9");
     EXPECT_EQ(textFromFile("\xFF\xFE\xE9\0\x3D\xD8\0\xDEz\0"sv), "\xC3\xA9\xF0\x9F\x98\x80z");
+    EXPECT_EQ(textFromFile("\xFE\xFF\0\xE9\xD8\x3D\xDE\0\0z"sv), "\xC3\xA9\xF0\x9F\x98\x80z");
     EXPECT_EQ(textFromFile("\xFF\xFE\x3D\xD8z\0\0\xDE\t"sv), "\xEF\xBF\xBDz\xEF\xBF\xBD") << "broken ones";
     EXPECT_EQ(textFromFile("a\0b"sv), "a b");
     EXPECT_EQ(textFromFile("\xFF\xFE\0\0z\0"sv), " z");

@@ -30,6 +30,7 @@ TEST(TabFields, ReadWhatSpreadsheetsWrite)
         {"\"open\n1\t2\n\"a\" b\t\"\"c\"\"\t5\"\"", "\"open\n1\t2\n\"a\" b\t\"\"c\"\"\t5\"\""}, // by hand
         {"\"", "\""},
         {"", ""},
+        {"PK\x03\x04\t1\n2\t3", ""},
     };
     for (const auto& [file, rows] : cases)
         EXPECT_EQ(readSpreadsheet(file), rows);

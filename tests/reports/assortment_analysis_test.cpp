@@ -129,6 +129,30 @@ TEST_F(AssortmentAnalysisTest, TellsWhatItCannotReadOrWrite)
     EXPECT_TRUE(fileExists(folder / "summary.txt"));
 }
 
+TEST_F(AssortmentAnalysisTest, TellsThatAFileHasNoSales)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        {"Reference;Category;Revenue\nA;Tea;50\n", ":\n\nrevenue (column C)\n\nThe file must be"},
+        {"PK\x03\x04\t5\nA\tTea\t50\n", ":\n\nreference (column A)\nrevenue (column C)\n\n"},
+        {"Reference\tCategory\tRevenue\n\tTea\t50\n", ":\n\nreference (column A)\n\n"},
+        {"Reference\tRevenue\tCategory\nA\t50\tBest Tea\n", ":\n\nrevenue (column C)\n\n"},
+    };
+    std::vector<Str> told;
+    const MessageBoxAnswerer boxes = replaceMessageBoxes([&](const MessageBox& box) {
+        told.push_back(box.text);
+        return Answer::No;
+    });
+    for (const auto& [file, missing] : cases) {
+        ASSERT_TRUE(writeWholeFile(folder / "wrong.txt", file));
+        told.clear();
+        analyse({"wrong.txt", "out.html", "summary.txt"});
+        EXPECT_THAT(told, ElementsAre(HasSubstr(missing)));
+        EXPECT_EQ(asked.size(), 1u) << "for no file to write";
+        EXPECT_FALSE(user->player->getPlanogram()->dialogues.isUnderWay(DBDialogues::Placement));
+    }
+    replaceMessageBoxes(boxes);
+}
+
 TEST_F(AssortmentAnalysisTest, GoesOnWhateverTheHostDoesMeanwhile)
 {
     meanwhile = [&] {
