@@ -2,80 +2,57 @@
 
 #include "core/numbers.h"
 #include "plano/plano_prefs.h"
+#include "reports/sales_file.h"
 
 #include <algorithm>
-#include <tuple>
 
 namespace qorin {
 
 Measure rankingMeasure(const PlanoValues& choices)
 {
     enum Ranking { ByValue = 0, ByQuantity = 1 };
-    switch (choices.assortmentAnalysisRanking) {
-    case ByValue:
+    if (choices.assortmentAnalysisRanking == ByValue && hasRevenue(choices))
         return &ItemStats::value;
-    case ByQuantity:
+    if (choices.assortmentAnalysisRanking == ByQuantity && choices.quantityColumnIndex != 0)
         return &ItemStats::quantity;
-    default:
-        return nullptr;
-    }
+    return nullptr;
 }
 
 double totalOf(const ItemList& items, Measure measure)
 {
     double total = 0;
     for (const ItemStats* const item : items)
-        total += (item->*measure).total;
+        total += std::max((item->*measure).total, 0.0);
     return total;
 }
 
-// Planners compare tables with those of earlier years, in which figures were told apart in single precision
-// only. Of those that are the same there, the ones that were rounded down come first, the last at the front.
 ItemList bestFirst(const ItemList& items, Measure measure)
 {
-    if (!measure)
-        return items;
-    constexpr float Lowest = -1e20f; // what is not above it was no sale
-    struct Place {
-        float figure;
-        std::ptrdiff_t order;
-        ItemStats* item;
-    };
-    std::vector<Place> places;
-    places.reserve(items.size());
-    for (ItemStats* const item : items) {
-        const double figure = (item->*measure).total;
-        const auto rounded = static_cast<float>(figure);
-        const auto number = static_cast<std::ptrdiff_t>(places.size());
-        if (figure > Lowest)
-            places.push_back({rounded, figure > rounded ? -1 - number : number, item});
-    }
-    std::sort(places.begin(), places.end(), [](const Place& a, const Place& b) {
-        return std::tie(b.figure, a.order) < std::tie(a.figure, b.order);
-    });
-    ItemList best(places.size());
-    std::transform(places.begin(), places.end(), best.begin(), [](const Place& place) { return place.item; });
+    ItemList best = items;
+    if (measure)
+        std::stable_sort(best.begin(), best.end(), [measure](const ItemStats* a, const ItemStats* b) {
+            return (a->*measure).total > (b->*measure).total;
+        });
     return best;
 }
 
 void rankItems(const ItemList& items, float share)
 {
-    const double wanted = exactShare(share);
+    // Sums of one and the same figures differ in their last bits with the order of the products.
+    constexpr double Exact = 1 - 1e-12;
+    // 0.8 in single precision is a little more than that, so that 80 of 100 would not reach it.
+    const double wanted = textToDouble(floatToText(share)) * Exact;
     for (const Measure measure : {&ItemStats::quantity, &ItemStats::value}) {
-        const double total = totalOf(items, measure);
+        const double enough = wanted * totalOf(items, measure);
         int rank = 0;
         double sold = 0;
-        bool isBestSeller = true;
         for (ItemStats* const item : bestFirst(items, measure)) {
             SoldFigure& figure = item->*measure;
             figure.rank = ++rank;
-            figure.isBestSeller = isBestSeller;
-            sold += figure.total;
-            isBestSeller = isBestSeller && total > 0 && sold / total < wanted;
+            figure.isBestSeller = rank == 1 || sold < enough;
+            sold += std::max(figure.total, 0.0);
         }
     }
 }
-
-double exactShare(float share) { return textToDouble(floatToText(share)); }
 
 } // namespace qorin

@@ -45,10 +45,11 @@ struct AssortmentStats {
     std::vector<Str> missing; // what no line has, though the planner needs it: "revenue (column D)"
 };
 
-// By which items are compared. Null leaves them in their order.
+// By which items are compared. Null, where the sales file does not tell, leaves them in their order.
 using Measure = SoldFigure ItemStats::*;
 Measure rankingMeasure(const PlanoValues& choices);
 
+// All that was sold. What came back makes it no smaller, or the best sellers alone could be more than all.
 double totalOf(const ItemList& items, Measure measure);
 
 // The order in which a planner finds them in his tables.
@@ -57,8 +58,5 @@ ItemList bestFirst(const ItemList& items, Measure measure);
 // Gives them their ranks among each other. The best sellers are the first ones that together make up the
 // share, from 0 to 1, of all that was sold; the very first is always one.
 void rankItems(const ItemList& items, float share);
-
-// 0.8 in single precision is a little more than that, so that 80 of 100 would not reach it.
-double exactShare(float share);
 
 } // namespace qorin

@@ -76,13 +76,11 @@ ProductBoxes makeProductBoxes(const AssortmentStats& stats, const PlanoValues& c
 {
     const auto colors = readDefinitions(brandColors, readColor);
     const auto sizes = readSizes(categorySizes);
-    const double total = totalOf(stats.all.products, &ItemStats::value);
-    const double wanted = exactShare(choices.assortAnalysisBestSellers);
-    double sold = 0;
+    const Measure ranking = rankingMeasure(choices);
+    rankItems(stats.all.products, choices.assortAnalysisBestSellers);
     ProductBoxes boxes;
-    for (const ItemStats* const item : bestFirst(stats.all.products, rankingMeasure(choices))) {
-        sold += item->value.total;
-        if (total > 0 && sold / total > wanted)
+    for (const ItemStats* const item : bestFirst(stats.all.products, ranking)) {
+        if (ranking && !(item->*ranking).isBestSeller)
             break;
         const Vect3 size = item->size ? *item->size : find(sizes, item->category, {10, 10, 10});
         boxes.push_back(

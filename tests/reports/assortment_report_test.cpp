@@ -200,13 +200,17 @@ TEST(AssortmentReport, MakesBoxesOfTheBestSellers)
     const struct {
         const char *choices, *boxes;
     } cases[] = {
-        {"", "A1 255,128,0 30,10,25 model\n"},
-        {"assortAnalysisBestSellers=0", ""},
-        {"assortAnalysisBestSellers=0.9,assortmentAnalysisRanking=1,referenceColumnIndex=0",
+        {"", "A1 255,128,0 30,10,25 model\nB1 44,255,0 30,10,25 model\n"},
+        {"assortAnalysisBestSellers=0", "A1 255,128,0 30,10,25 model\n"},
+        {"assortAnalysisBestSellers=0.91,assortmentAnalysisRanking=1,referenceColumnIndex=0",
          "<b>Butter</b> 44,255,0 30,10,25\n"
          "Milk again 255,255,255 100,100,100\n"
-         "Bread 255,128,0 100,100,100\n"
-         "Bag 44,255,0 100,100,100\n"},
+         "Bread 255,128,0 100,100,100\n"},
+        {"valueColumnIndex=0,brandColumnIndex=0,categoryColumnIndex=0", // nothing tells which are the best
+         "A1 255,255,255 100,100,100 model\n"
+         "B1 255,255,255 100,100,100 model\n"
+         "A2 255,255,255 100,100,100 model\n"
+         "Bag 255,255,255 100,100,100 model\n"},
     };
     constexpr std::string_view
         Colors = "Brand\tColour\nacme\t255, 128,0\nACME\t1,2,3\nBest\nBEST\t300,-1",

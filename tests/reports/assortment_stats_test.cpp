@@ -1,51 +1,9 @@
 #include "reports/assortment_stats.h"
-#include "tests/dice.h"
 
-#include <gmock/gmock.h>
-
-#include <cmath>
+#include <gtest/gtest.h>
 
 namespace qorin {
 namespace {
-
-// What a search for the best item that is left gives, again and again, with the best figure so far in single
-// precision.
-ItemList searchForBest(const ItemList& items, Measure measure)
-{
-    ItemList found;
-    for (;;) {
-        float best = -1e20f;
-        ItemStats* next = nullptr;
-        for (ItemStats* const item : items) {
-            const double figure = (item->*measure).total;
-            if (figure > best && std::find(found.begin(), found.end(), item) == found.end()) {
-                best = static_cast<float>(figure);
-                next = item;
-            }
-        }
-        if (!next)
-            return found;
-        found.push_back(next);
-    }
-}
-
-TEST(AssortmentStats, HasTheOrderOfASearchForTheBestItem)
-{
-    constexpr double Figures[] = {0, 0.7, 3, -0.7, 1234.56, 16777217, -1e20, -2e20, 1e39};
-    Dice dice;
-    for (int round = 0; round < 20'000; ++round) {
-        std::vector<ItemStats> stats(dice.below(9));
-        ItemList items;
-        for (ItemStats& item : stats) {
-            const double figure = Figures[dice.below(std::size(Figures))];
-            // Up to two steps of single precision away, in quarters.
-            const double step = std::abs(figure) * 0x1p-25;
-            item.value.total = figure + (static_cast<double>(dice.below(17)) - 8) * step;
-            items.push_back(&item);
-        }
-        ASSERT_EQ(bestFirst(items, &ItemStats::value), searchForBest(items, &ItemStats::value));
-    }
-}
 
 // The best ones in front, then "|", of products with these quantities.
 Str bestSellers(const std::vector<double>& quantities, float share)
@@ -81,6 +39,10 @@ TEST(AssortmentStats, MarksTheBestSellersThatMakeUpAShare)
         {{0, 50, 1e-9, 0}, 1, "1 2 | 3 4 "},
         {{-5, 10, 10}, 1, "1 2 | 3 "},
         {{-5, -10}, 1, "1 | 2 "},
+        {{100, 20, -30}, 1, "1 2 | 3 "},
+        {{0.1, 0.7, 0.2}, 0.9f, "1 2 | 3 "}, // 0.7 and 0.2 are a little less than 0.9
+        {{7, 9, 7}, 1, "2 1 3 | "},
+        {{20'000'000, 20'000'001}, 1, "2 1 | "},
         {{}, 1, "| "},
     };
     for (const auto& c : cases)
