@@ -26,11 +26,25 @@ void ReportPage::add(const std::vector<Str>& cells, std::string_view before, std
 {
     rows_ += "<tr>\n";
     for (const Str& cell : cells)
-        rows_.append("  <td>").append(before).append(cell).append(behind).append("</td>\n");
+        rows_.append("  <td>").append(before).append(escapeHtml(cell)).append(behind).append("</td>\n");
     rows_ += "</tr>\n";
 }
 
 Str ReportPage::text() const { return pageTop("Gondolux Report").append(rows_).append(Bottom); }
+
+Str escapeHtml(std::string_view text)
+{
+    Str escaped;
+    for (const char c : text) {
+        if (c == '<')
+            escaped += "&lt;";
+        else if (c == '&')
+            escaped += "&amp;";
+        else
+            escaped += c;
+    }
+    return escaped;
+}
 
 Str pageTop(std::string_view title)
 {

@@ -4,7 +4,7 @@
 //     page.addRow({"A1", "12"});
 //     saveReport(player, path, page.text());
 //
-// Values stand in it as they are, since hosts put markup into them. These are written so:
+// These are written so:
 //
 //     plano_report.h          "Plano SaveReport": what stands on which shelf
 //     planogram_stats.h       "New Generation Report" in the menu: how much room each product has
@@ -31,6 +31,9 @@ private:
 
     Str rows_;
 };
+
+// A text of a file, a model or a database as it stands in a page, where it is no markup.
+Str escapeHtml(std::string_view text);
 
 // What a page with one table begins with, up to its first row.
 Str pageTop(std::string_view title);

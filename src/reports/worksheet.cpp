@@ -21,13 +21,18 @@ void WSSheet::addLine(const std::vector<WSCell>& cells)
 
 void WSSheet::addRow(const std::vector<WSCell>& cells)
 {
-    const std::string_view tag = std::exchange(hasHeads_, true) ? "td" : "th";
+    const bool isHead = !std::exchange(hasHeads_, true);
+    const std::string_view tag = isHead ? "th" : "td";
     text_ += "<tr>\n";
     for (const WSCell& cell : cells) {
         text_.append("  <").append(tag);
         if (!cell.background.empty())
             text_.append(" style=background-color:").append(cell.background);
-        text_.append(">").append(cell.text).append("</").append(tag).append(">\n");
+        text_.append(">")
+            .append(isHead ? cell.text : escapeHtml(cell.text))
+            .append("</")
+            .append(tag)
+            .append(">\n");
     }
     text_ += "</tr>\n";
 }

@@ -1,11 +1,9 @@
 // A table of texts, for a browser or for a spreadsheet.
 //
 //     WSSheet sheet(WSSheet::Html);
-//     sheet.addLine({{"Brand"}, {"Revenue"}}); // the first line has the heads
+//     sheet.addLine({{"Brand"}, {"Revenue"}}); // the first line has the heads, which may hold markup
 //     sheet.addLine({{"Acme"}, {"12.50", "#c0ffc0"}});
 //     sheet.takeText();
-//
-// Texts stand in it as they are, since hosts put markup into them.
 #pragma once
 
 #include "core/str.h"

@@ -69,7 +69,7 @@ TEST(AssortmentReport, WritesTables)
 <tr>
   <td>B1</td>
   <td>Best</td>
-  <td><b>Butter</b></td>
+  <td>&lt;b>Butter&lt;/b></td>
   <td>1</td>
   <td>1'000</td>
   <td>54.64%</td>

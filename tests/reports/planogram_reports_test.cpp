@@ -118,23 +118,23 @@ TEST_F(PlanogramReportsTest, TellWhatStandsWhere)
     showLabels();
     answer = folder / "report.html";
     EXPECT_EQ(run("Plano SaveReport"), "1");
-    EXPECT_EQ(
-        read(answer),
-        Utf8Mark +
-            makePage({"Bay|Shelf|Brand|Brandline|Name|EAN|", "Bay 1|Shelf 1|Leaf|Bio|<i>Green</i> tea|#a-1|",
-                      "Bay 1|Shelf 1|||Gr\xC3\xBCn|#a-1|", "Bay 1|Shelf 1|||Try it|#|",
-                      "Bay 1|Shelf 2|||Green tea|#A-1|", "Coffee, tea|Shelf 2|M & Co||Mint|#12,5|"}));
+    EXPECT_EQ(read(answer),
+              Utf8Mark + makePage({"Bay|Shelf|Brand|Brandline|Name|EAN|",
+                                   "Bay 1|Shelf 1|Leaf|Bio|&lt;i>Green&lt;/i> tea|#a-1|",
+                                   "Bay 1|Shelf 1|||Gr\xC3\xBCn|#a-1|", "Bay 1|Shelf 1|||Try it|#|",
+                                   "Bay 1|Shelf 2|||Green tea|#A-1|",
+                                   "Coffee, tea|Shelf 2|M &amp; Co||Mint|#12,5|"}));
     run("Plano SetExtendedSKU 1");
     EXPECT_EQ(run("Plano SaveReport"), "1");
     EXPECT_EQ(read(answer),
-              Utf8Mark +
-                  makePage({"Bay|Shelf|Manufacturer|Name|EAN|SKU|HKI|TRE|OUL|",
-                            "Bay 1|Shelf 1||<i>Green</i> tea||a-1||||", "Bay 1|Shelf 1||Gr\xC3\xBCn||a-1||||",
-                            "Bay 1|Shelf 1||Try it||||||", "Bay 1|Shelf 2||Green tea||A-1||||",
-                            "Coffee, tea|Shelf 2|M & Co|Mint|400|12,5|1||3|"}));
+              Utf8Mark + makePage({"Bay|Shelf|Manufacturer|Name|EAN|SKU|HKI|TRE|OUL|",
+                                   "Bay 1|Shelf 1||&lt;i>Green&lt;/i> tea||a-1||||",
+                                   "Bay 1|Shelf 1||Gr\xC3\xBCn||a-1||||", "Bay 1|Shelf 1||Try it||||||",
+                                   "Bay 1|Shelf 2||Green tea||A-1||||",
+                                   "Coffee, tea|Shelf 2|M &amp; Co|Mint|400|12,5|1||3|"}));
     savePlanogramStatsReport(*user->player);
     EXPECT_EQ(read(answer), makePage({"Description|Facings|Capacity|Linear %|",
-                                      "<i>Green</i> tea|2|6|33.3333|", "Try it|1|1|8.33333|",
+                                      "&lt;i>Green&lt;/i> tea|2|6|33.3333|", "Try it|1|1|8.33333|",
                                       "Green tea|1|3|25|", "Mint|1|3|16.6667|", "Samples|1|1|16.6667|"}));
     EXPECT_EQ(run("Plano GetProjectStats"), "a-1,A-1,12,5");
 }
