@@ -1,5 +1,8 @@
 #include "core/encoding.h"
 
+#include <locale.h>
+#include <wctype.h>
+
 #include <algorithm>
 #include <array>
 #include <cstdint>
@@ -198,6 +201,24 @@ std::size_t toUtf16(std::string_view text, char16_t* result)
             *end++ = static_cast<char16_t>(0xDC00 + (character & 0x3FF));
         }
     }
+}
+
+Str toUpperEverywhere(std::string_view text)
+{
+    // Not that of the process, which belongs to the host.
+    static const locale_t Letters = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
+    Str result;
+    while (!text.empty()) {
+        const std::string_view before = text;
+        const char32_t character = takeCharacter(text);
+        if (character < 0x80)
+            result += toUpper(before.front());
+        else if (character == Invalid || !Letters)
+            result += before.substr(0, before.size() - text.size());
+        else
+            appendUtf8(result, towupper_l(character, Letters));
+    }
+    return result;
 }
 
 std::string_view cutToLength(std::string_view text, std::size_t bytes)

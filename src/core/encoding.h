@@ -30,6 +30,10 @@ Str textForFile(std::string_view text);
 // answer is how many there are.
 std::size_t toUtf16(std::string_view text, char16_t* result);
 
+// For texts that are the same but for their letters' case, in all alphabets. Words that the system itself
+// knows need no more than toUpper().
+Str toUpperEverywhere(std::string_view text);
+
 // The longest beginning of at most `bytes` bytes that does not end inside a character.
 std::string_view cutToLength(std::string_view text, std::size_t bytes);
 

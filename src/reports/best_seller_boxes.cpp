@@ -1,5 +1,6 @@
 #include "reports/best_seller_boxes.h"
 
+#include "core/encoding.h"
 #include "core/figure_reader.h"
 #include "core/numbers.h"
 #include "core/tab_fields.h"
@@ -28,7 +29,7 @@ auto readDefinitions(std::string_view text, Read read)
         const std::string_view line = cutLine(text);
         const auto name = tabField(line, 1);
         if (const auto value = read(line); name && value)
-            definitions.try_emplace(toUpper(*name), *value);
+            definitions.try_emplace(toUpperEverywhere(*name), *value);
     }
     return definitions;
 }
@@ -36,7 +37,7 @@ auto readDefinitions(std::string_view text, Read read)
 template <class Value>
 Value find(const Definitions<Value>& definitions, std::string_view name, const Value& otherwise)
 {
-    const auto found = definitions.find(toUpper(name));
+    const auto found = definitions.find(toUpperEverywhere(name));
     return found == definitions.end() ? otherwise : found->second;
 }
 

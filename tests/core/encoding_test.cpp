@@ -46,6 +46,11 @@ TEST(Encoding, ReadsFilesByTheirMarks)
     EXPECT_EQ(textFromFile("\xFF\xFE\0\0z\0"sv), " z");
 }
 
+TEST(Encoding, MakesCapitalsOfAllLetters)
+{
+    EXPECT_EQ(toUpperEverywhere("müller žito чай τσάι 1\xFF"), "MÜLLER ŽITO ЧАЙ ΤΣΆΙ 1\xFF");
+}
+
 TEST(Encoding, MakesUtf16)
 {
     // Long enough that some of it is taken in runs.
