@@ -3,14 +3,35 @@
 #include "core/numbers.h"
 #include "core/wildcard.h"
 
+#include <algorithm>
+
 namespace qorin {
+
+namespace {
+
+// Whether the text begins like "12/".
+bool beginsWithNumber(std::string_view text)
+{
+    const std::size_t digits = std::min(text.find_first_not_of("0123456789"), text.size());
+    return digits > 0 && text.substr(digits).starts_with('/');
+}
+
+} // namespace
 
 void NumberedNameList::addMatching(std::string_view text, std::string_view pattern)
 {
     while (!text.empty()) {
-        std::string_view name = cutAt(text, ',');
-        const int number = textToInt(cutAt(name, '/'));
-        addIfMatches(number, name, pattern);
+        const bool hasNumber = beginsWithNumber(text);
+        std::string_view entry = text;
+        cutAt(text, ',');
+        while (!text.empty() && !beginsWithNumber(text)) // a comma in the name
+            cutAt(text, ',');
+        entry.remove_suffix(text.size());
+        while (entry.ends_with(','))
+            entry.remove_suffix(1);
+        const int number = textToInt(cutAt(entry, '/'));
+        if (hasNumber)
+            addIfMatches(number, entry, pattern);
     }
 }
 

@@ -1,4 +1,4 @@
-// Names with their numbers in the host's database, as that answers them: "12/North store,7/South store". Of
+// Names with their numbers in the host's database, as that answers them: "12/North store,7/Shop, Berlin". Of
 // these, the list takes up those that match a pattern.
 #pragma once
 

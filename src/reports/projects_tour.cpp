@@ -18,6 +18,9 @@ void ProjectsTour::begin()
             NumberedNameList projects;
             projects.addMatching(answer, pattern);
             projects_ = projects.getEntries();
+            for (Project& project : projects_)
+                if (project.name.empty())
+                    project.name = "Project " + intToText(project.number);
             if (isWanted(projects_))
                 goOn([this] { askForNext(); });
         });

@@ -14,7 +14,8 @@ TEST(NumberedNameList, TakesUpTheNamesThatMatch)
         {"1/Alpha,2/Beta,3/Gamma", "*a", {{1, "Alpha"}, {2, "Beta"}, {3, "Gamma"}}},
         {"1/Alpha,2/Beta,3/Gamma,4/beta,5/Betas", "B?ta", {{2, "Beta"}}},
         {"7/a/b,", "*", {{7, "a/b"}}},
-        {"1/x,,2/y", "*", {{1, "x"}, {0, ""}, {2, "y"}}},
+        {",1/x,,2/y", "*", {{1, "x"}, {2, "y"}}}, // a row without a value
+        {"7/Shop, Berlin,12/3, 4/5,13/", "*", {{7, "Shop, Berlin"}, {12, "3, 4/5"}, {13, ""}}},
         {"", "*", {}},
     };
     for (const auto& [text, pattern, entries] : cases) {

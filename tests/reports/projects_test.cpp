@@ -118,12 +118,13 @@ TEST_F(ProjectsTest, CountProductsWhileThePlannerWorks)
     QorUniverse* const open = &planner->scene();
     for (const auto& [item, rows] :
          {std::pair<const char*, Str>{"Assigned Products Report", row({"T1", "2"}) + row({"T2", "0"})},
-          {"EOL Products List", row({"C,1", "", "b", "1"}) + row({"Old", "Olive oil", "A,b", "2"})}}) {
+          {"EOL Products List",
+           row({"C,1", "", "Project 7", "1"}) + row({"Old", "Olive oil", "A,Project 7", "2"})}}) {
         planner->choose(item);
         EXPECT_EQ(planner->hearQuestion(), References);
         planner->answer("T1,T2,T1,");
         EXPECT_EQ(planner->hearQuestion(), Projects);
-        planner->answer("7/b,12/A,3/broken");
+        planner->answer("7/,12/A,3/broken");
         EXPECT_EQ(planner->hearQuestion(), Model + Str("7"));
         planner->answer(shopB);
         planner->answer(shopB); // twice
