@@ -6,9 +6,9 @@
 
 namespace qorin {
 
-// In the middle of the picture, in lines as long as its width, at 96 dots an inch. Where the family is
-// missing, the desktop's nearest one is taken: a label in another font can still be read. False when there is
-// no desktop.
+// In the middle of the picture, in lines as long as its width, at 96 dots an inch. What has no room there is
+// left out, with dots in its place. Where the family is missing, the desktop's nearest one is taken: a label
+// in another font can still be read. False when there is no desktop.
 bool drawTextCentered(Picture24& picture, const Str& text, Pixel24 color, const Str& family,
                       float millimetres);
 

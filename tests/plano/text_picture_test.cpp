@@ -60,5 +60,24 @@ TEST_F(TextPicture, ShowsTheTextInItsSize)
     EXPECT_FALSE(makeTextPicture("H", Paper, Ink, {0, 5}, "DejaVu Sans", 10, true));
 }
 
+TEST_F(TextPicture, ShortensWhatHasNoRoom)
+{
+    const PictureSize size{120, 50};
+    for (const char* const text :
+         {"Wholewheatcrackers", "Rye bread with seeds from the baker's own mill", "W\nW\nW"}) {
+        const auto picture = makeTextPicture(text, Paper, Ink, size, "DejaVu Sans", 5, false);
+        ASSERT_TRUE(picture);
+        const auto isPaper = [&](int x, int y) {
+            const std::uint8_t* const pixel = picture->pixels().row(y) + x * picture->pixels().pixelStep;
+            return Pixel24{pixel[0], pixel[1], pixel[2]} == Paper;
+        };
+        for (int x = 0; x < size.width; ++x)
+            EXPECT_TRUE(isPaper(x, 0) && isPaper(x, size.height - 1)) << text << " " << x;
+        for (int y = 0; y < size.height; ++y)
+            EXPECT_TRUE(isPaper(0, y) && isPaper(size.width - 1, y)) << text << " " << y;
+        EXPECT_GE(inkRows(picture->pixels()).first, 0) << text;
+    }
+}
+
 } // namespace
 } // namespace qorin
