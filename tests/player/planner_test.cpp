@@ -56,17 +56,28 @@ protected:
         return *shelves[shelves.size() - 1 - number];
     }
 
-    SO& put(const SO& onShelf, float middle, float width = 100, float height = 100)
+    SO& put(const SO& onShelf, float middle, float width = 100, float height = 100,
+            std::string_view more = {})
     {
         QorUniverse& universe = user->scene();
         QorObject& product = makeProductObject(
             universe, {.texts = {.reference = "AB'C", .brand = {}, .brandLine = {}, .name = "Tea"},
                        .size = {100, width, height}});
+        product.setUserData(product.getUserData() + Str(more));
         SO& item = *planogram().createSO(&makeProductColumn(product, universe, {}));
         item.setPosition({onShelf.getBox().max.x, middle, onShelf.getBox().max.z});
         EXPECT_TRUE(hookToNearest(item));
         updatePlanogram(*user->player, PlanogramUpdate::WhenChanged);
         return item;
+    }
+
+    // One on the other.
+    std::array<SO*, 2> putTins(const SO& onShelf, float middle)
+    {
+        SO& low = put(onShelf, middle, 80, 80, ",stackable=1");
+        SO& high = put(low, middle, 80, 80, ",stackable=1");
+        EXPECT_EQ(high.getHookParent(), &low);
+        return {&low, &high};
     }
 
     void choose(ToolId tool) { view().getInput().setActivity(tool); }
@@ -179,6 +190,31 @@ TEST_F(PlannerTest, DragsSeveralProductsWhoseNeighboursMakeRoom)
     const float base = shelf(0, 0).getBox().max.z;
     drag(again, {100, base - again.getBox().min.z});
     EXPECT_NEAR(again.getBox().min.z, base, 0.1f);
+    expectSound();
+}
+
+TEST_F(PlannerTest, SnapsOnlyWhereTheHandHasSlipped)
+{
+    user->run("ToolsPreferences SnapDistance 200");
+    SO &a = put(shelf(0, 1), 300), &b = put(shelf(0, 1), 406);
+    put(shelf(0, 1), 700);
+    drag(b, {144, 0});
+    EXPECT_NEAR(b.getBox().center().y, 550, Pixel) << "who leaves a gap wants one";
+    drag(b, {44, 0});
+    EXPECT_NEAR(b.getBox().center().y, 600, 0.1f);
+
+    drag(b, {-174, 0});
+    a.setSelected(true);
+    b.setSelected(true);
+    const float apart = b.getBox().center().y - a.getBox().center().y;
+    drag(b, {168, 0});
+    EXPECT_NEAR(b.getBox().center().y, 600, 0.1f);
+    EXPECT_NEAR(b.getBox().center().y - a.getBox().center().y, apart, 0.1f);
+
+    user->run("ToolsPreferences SnapMoves 0");
+    drag(b, {-30, 0});
+    drag(b, {24, 0});
+    EXPECT_NEAR(b.getBox().center().y, 594, 2 * Pixel);
     expectSound();
 }
 
