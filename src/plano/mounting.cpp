@@ -100,17 +100,46 @@ bool canTakeProduct(const SO& shelf, const QorObject& item)
     return !most || productColumnCount(shelf) < *most;
 }
 
+namespace {
+
 constexpr Vect3 HookWeights{0.001f, 1, 1};
+
+// Who stands on others stands over them, or he would hang in the air beside them.
+LinkCondition canCarryAt(const Vect3& middle)
+{
+    return [middle](const SO& parent, const QorObject& item) {
+        const QorObject& object = *parent.getObject();
+        if (hasType(object, "ProductColumn")) {
+            const float place = (middle * inverse(parent.getMatrix())).y;
+            if (place < object.getBox().min.y || place > object.getBox().max.y)
+                return false;
+        }
+        return canTakeProduct(parent, item);
+    };
+}
+
+} // namespace
 
 std::optional<NearestParent> findNearestShelf(const QorObject& planogram, const QorObject& item,
                                               const Vect3& point)
 {
-    return findNearestParent(planogram, item, point, HookWeights, canTakeProduct);
+    return findNearestParent(planogram, item, point, HookWeights, canCarryAt(point));
+}
+
+bool hookAt(SO& item, const Vect3& point)
+{
+    const auto nearest = findNearestShelf(item.getHolder(), *item.getObject(), point);
+    if (!nearest || !item.attachTo(*nearest->parent, *nearest->hooks.parentHook, *nearest->hooks.childHook))
+        return false;
+    layOnHook(item, point, true);
+    return true;
 }
 
 bool hookToNearest(SO& item)
 {
-    if (!snapToNearestParent(item, HookWeights, canTakeProduct))
+    if (!item.getObject())
+        return false;
+    if (!snapToNearestParent(item, HookWeights, canCarryAt(item.getBox().center())))
         return false;
     item.setOrientation({}); // it has taken the turn of the shelf from which it comes along
     return true;

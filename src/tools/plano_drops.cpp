@@ -11,7 +11,6 @@
 #include "scene/qor_color.h"
 #include "scene/qor_material.h"
 #include "scene/qor_universe.h"
-#include "scene/snapping.h"
 #include "tools/snap_current_so.h"
 #include "tools/under_pointer.h"
 #include "workspace/i_qorin_application.h"
@@ -30,15 +29,6 @@ QorObject& makeElement(const PlanoItemDAD& item, QorUniverse& universe, const To
     if (inputDevices().isKeyDown(key::Shift))
         setProductColumnMount(element, Mount::OnPegs);
     return element;
-}
-
-bool hangAt(SO& instance, const Vect3& place)
-{
-    const auto shelf = findNearestShelf(instance.getHolder(), *instance.getObject(), place);
-    if (!shelf || !instance.attachTo(*shelf->parent, *shelf->hooks.parentHook, *shelf->hooks.childHook))
-        return false;
-    layOnHook(instance, place, true);
-    return true;
 }
 
 // The instance's own material, or the first one inside.
@@ -86,7 +76,7 @@ bool dropPlanoItem(IQorinView& view, const PlanoItemDAD& payload, PixelPoint poi
     const ItemPlaces places(*shown);
     const NodeWatch<SO> previous(camera.getCurrentSO());
     SO& item = *shown->createSO(&makeElement(payload, *shown->getUniverse(), planogram->tools));
-    if (hangAt(item, place)) {
+    if (hookAt(item, place)) {
         camera.setCurrentSO(&item, VisuParamsX::ClearSelection);
         if (player.getSettings().snapDragDrop)
             snapCurrentSO(view);

@@ -218,6 +218,28 @@ TEST_F(PlannerTest, SnapsOnlyWhereTheHandHasSlipped)
     expectSound();
 }
 
+// Who stands on a pile stands over it, and no pile grows through the next board.
+TEST_F(PlannerTest, TinsStandOnTinsOrOnTheBoard)
+{
+    putTins(shelf(0, 1), 300);
+    const auto right = putTins(shelf(0, 1), 384);
+    const std::vector<int> before = products();
+    const float board = shelf(0, 1).getBox().max.z;
+    drag(*right[0], {0, 102});
+    EXPECT_EQ(products(), before);
+    EXPECT_NEAR(right[0]->getBox().min.z, board, 0.1f);
+    expectSound();
+
+    drag(*right[0], {-84, 170});
+    EXPECT_EQ(products(), before) << "four are higher than the next board";
+    expectSound();
+
+    const SO& single = put(shelf(0, 1), 600, 80, 80, ",stackable=1");
+    drag(*right[1], {600 + 30 - 384, 0});
+    EXPECT_EQ(right[1]->getHookParent(), &single);
+    expectSound();
+}
+
 TEST_F(PlannerTest, TakesBackWhatFindsNoRoom)
 {
     SO& newcomer = put(shelf(0, 0), 500);
