@@ -358,6 +358,19 @@ TEST_F(PlannerTest, MovesShelvesAsFarAsThereIsRoom)
     EXPECT_LT(shelf(0, 3).getBox().max.z, bay(0).getBox().max.z - 100);
 }
 
+TEST_F(PlannerTest, StatementsMoveShelvesAsFarAsTheMouse)
+{
+    SO& board = shelf(0, 1);
+    const SO &above = shelf(0, 2), &below = shelf(0, 0);
+    const SO& item = put(board, 300, 100, 150);
+    user->camera().setCurrentSO(&board);
+    user->run("Plano SetShelfDist 70");
+    EXPECT_NEAR(item.getBox().max.z, above.getBox().min.z, 0.1f);
+    user->run("Plano SetShelfDist 1");
+    EXPECT_NEAR(board.getBox().min.z, below.getBox().max.z, 0.1f);
+    expectSound();
+}
+
 TEST_F(PlannerTest, MovesBaysInTheirRowAndOutOfIt)
 {
     user->run("Plano AddBay");
