@@ -31,6 +31,19 @@ QorObject& makeElement(const PlanoItemDAD& item, QorUniverse& universe, const To
     return element;
 }
 
+// The backs of two bays leave a slit between them, which the pointer may be in.
+std::optional<Pick> pickBesideSlit(IQorinView& view, PixelPoint point)
+{
+    constexpr int Farthest = 32;
+    std::optional<Pick> pick = pickUnder(view, point);
+    for (int way = 1; !pick && way <= Farthest; way *= 2) {
+        pick = pickUnder(view, {point.x - way, point.y});
+        if (!pick)
+            pick = pickUnder(view, {point.x + way, point.y});
+    }
+    return pick;
+}
+
 // The instance's own material, or the first one inside.
 QorMaterial* findMaterial(const SO& instance)
 {
@@ -61,7 +74,7 @@ bool dropPlanoItem(IQorinView& view, const PlanoItemDAD& payload, PixelPoint poi
     VisuParamsX& camera = view.getVisuParams();
     QorObject* const shown = camera.getObject();
     const Planogram* const planogram = player.getPlanogram();
-    const std::optional<Pick> pick = planogram ? pickUnder(view, point) : std::nullopt;
+    const std::optional<Pick> pick = planogram ? pickBesideSlit(view, point) : std::nullopt;
     if (!pick || shown->getShape() || (payload.model && !shown->canShow(*payload.model)))
         return false;
     const Vect3 place = toScene(camera, *pick);

@@ -420,8 +420,12 @@ TEST_F(PlannerTest, DropsNewProductsWhereTheyFit)
     drop({3, 3});
     EXPECT_EQ(user->scene().objects.count(), objects);
 
-    const SO& board = shelf(0, 1);
-    const Vect3 place{board.getBox().max.x, 500, board.getBox().max.z + 30};
+    const Box3 board = shelf(0, 1).getBox();
+    drop(seen({board.min.x, board.max.y, board.max.z + 50}));
+    EXPECT_EQ(products().size(), 1u) << "between the backs of two bays";
+    user->player->undo();
+
+    const Vect3 place{board.max.x, 500, board.max.z + 30};
     for (int i = 0; i < 3; ++i)
         drop(seen(place));
     EXPECT_EQ(products().size(), 3u);
