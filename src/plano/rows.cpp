@@ -2,7 +2,6 @@
 
 #include "plano/elements.h"
 #include "plano/mounting.h"
-#include "plano/working_sets.h"
 
 #include <cmath>
 #include <utility>
@@ -74,22 +73,8 @@ bool Rows::hasFixedProductIn(const Pile& pile) const
 
 bool Rows::hasBoardIn(const Pile& pile) const
 {
-    bool hasBoard = false;
-    pile.visitLowest([&](SO& lowest) {
-        if (lowest.getHookedInstances().empty()) // as nearly all
-            return;
-        const float base = outlook_.boxOf(lowest).min.z;
-        for (const SO* const item : withHookedItems(lowest)) {
-            if (item == &lowest || !item->getObject() || !holdsProducts(*item->getObject()))
-                continue;
-            Box3 box = outlook_.boxOf(*item);
-            box.min.z = base;
-            hasBoard |= std::any_of(shelves_.begin(), shelves_.end(), [&](const Shelf& shelf) {
-                return shelf.box.min.z > base && shelf.box.overlaps(box, TouchTolerance);
-            });
-        }
-    });
-    return hasBoard;
+    return std::any_of(shelves_.begin(), shelves_.end(),
+                       [&](const Shelf& shelf) { return pile.growsThrough(shelf.box); });
 }
 
 const Rows::Shelf* Rows::findShelf(const SO* instance) const

@@ -20,7 +20,6 @@ public:
     void hangOnShelfBelow(const Pile& pile) const;
 
     bool hasFixedProductIn(const Pile& pile) const;
-    // A tall product may reach through the next board, but nobody stands on others there.
     bool hasBoardIn(const Pile& pile) const;
 
 private:

@@ -68,8 +68,11 @@ inline bool standsThroughBoard(const QorObject& planogram, const SO& item)
     Box3 pile = seenFrom(item, item);
     pile.min.z = seenFrom(item, *lowest).min.z;
     return std::any_of(planogram.getSOs().begin(), planogram.getSOs().end(), [&](const SO& board) {
-        const Box3 box = board.getObject() && isShelf(*board.getObject()) ? seenFrom(item, board) : Box3();
-        return box.valid() && box.min.z > pile.min.z && box.overlaps(pile, 0.5f);
+        if (!board.getObject() || !isShelf(*board.getObject()) ||
+            !vectorsNear(board.getMatrix().linear.y, item.getMatrix().linear.y, 0.001f)) // of a turned bay
+            return false;
+        const Box3 box = seenFrom(item, board);
+        return box.min.z > pile.min.z && box.overlaps(pile, 0.5f);
     });
 }
 
