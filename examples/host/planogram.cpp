@@ -49,9 +49,10 @@ static void addColumn(const Run& run, const Product& product, HookClass where, d
     const Size size = inMillimetres(product.size);
     beginElement(run, name, "type=ProductColumn");
     putObject(run, QString("%1 product").arg(product.name), text(-size.x / 2, 0, size.z / 2));
-    if (where == OnPeg)
+    if (where == OnPeg) {
         addHook(run, "ChildHook", OnPeg, text(-size.x - 1, 0, size.z - 15));
-    else
+        run("ChildHook[0] XMoves 0"); // it stays at the back
+    } else
         addHook(run, "ChildHook", OnShelf, "0,0,0");
     if (product.isTin) {
         addHook(run, "ChildHook", OnProduct, text(0, 0, -0.1));
@@ -86,6 +87,7 @@ void buildPlanogram(const Run& run, const QString& folder)
     run("Plano NewProject");
     run("Plano SetBayDistanceBetweenShelves 32");
     run("Plano SetBayNumberOfShelves 5");
+    run("Plano SetTransparentShelves 0");
     for (const char* name : {"Breakfast", "Lunch"}) {
         run(QString("Plano BayName '%1'").arg(name));
         run("Plano AddBay");

@@ -40,10 +40,11 @@ auto setLength(const char* usage, std::optional<float> ShelfChange::*measure, Ra
 void setHeight(Call& call, std::string_view text)
 {
     if (SO* const shelf = selectedShelf(call.player)) {
-        const float bottom = lengthArgument(call, text) * Millimetres - sizeOf(*shelf).z;
+        const Vect3 place = shelf->getPosition();
+        const float bottom = lengthArgument(call, text) * Millimetres - sizeOf(*shelf).z,
+                    way = freeWayOf(*shelf).clamp(bottom - place.z);
         changeWithUndo(call.player, [&] {
-            moveShelf(*shelf, clampShelfZ(*shelf, withComponent(shelf->getPosition(), 2, bottom)),
-                      shelf->getOrientation());
+            moveShelf(*shelf, clampShelfZ(*shelf, place + Vect3{0, 0, way}), shelf->getOrientation());
         });
     }
 }
@@ -135,7 +136,8 @@ std::vector<CommandWord> planoShelfWords()
         function("GetShelfColor", getColor),
         function("GetTransparentShelf",
                  [](Call& call) { return success(isSelectedShelfTransparent(call.player)); }),
-        setter("SetShelfDist length", setHeight),
+        setter("SetShelfDist length", setHeight,
+               "Moves the selected shelf, as far as there is room for it and what stands on it."),
         setLength("SetShelfWidth length", &ShelfChange::width, Sizes),
         setLength("SetShelfDepth length", &ShelfChange::depth, Sizes),
         setter("SetShelfThickness length", setThickness,

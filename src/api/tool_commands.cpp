@@ -244,7 +244,8 @@ const CommandClass& toolsPreferencesCommands()
                 [](S& settings, int pixels) { settings.panoramaSize = std::clamp(pixels, 100, 4000); },
                 "How many pixels each of the six sides of a panorama is wide and high."),
             property("SnapDistance", as::real, &S::snapDistance, setSnapDistance,
-                     "How far an instance goes by itself for one of its hot spots to meet another one."),
+                     "How far an instance goes by itself for one of its hot spots to meet another one. In a "
+                     "planogram, no farther than 10."),
             property("SnapDragDrop", as::boolean, &S::snapDragDrop, "Whether it does so when it is dropped."),
             property("SnapMoves", as::boolean, &S::snapMoves, "Whether it does so while a tool moves it."),
             property(

@@ -110,9 +110,10 @@ void lineUpBays(QorObject& planogram)
     float end = 0;
     for (SO* const bay : baysOf(planogram, Bays::InRow)) {
         bay->setOrientation({});
-        const float width = computeBayBox(*bay).height();
-        bay->setPosition({0, end + width / 2, bay->getPosition().z});
-        end += width;
+        const Box3 box = computeBayBox(*bay); // a shelf may reach over one side
+        const Vect3 place = bay->getPosition();
+        bay->setPosition({0, end + place.y - box.min.y, place.z});
+        end += box.height();
     }
 }
 

@@ -4,6 +4,7 @@
 #include "plano/elements.h"
 #include "plano/item_places.h"
 #include "plano/outlook.h"
+#include "plano/pile.h"
 #include "plano/seating.h"
 #include "plano/working_sets.h"
 
@@ -107,6 +108,23 @@ bool carriesFreely(const SO& part)
     });
 }
 
+bool isInPiles(const SO& shelf)
+{
+    const Outlook outlook(shelf);
+    std::vector<Box3> boards{outlook.boxOf(shelf)};
+    for (const SO& other : shelf.getHolder().getSOs())
+        if (&other != &shelf && other.getObject() && isShelf(*other.getObject()) && outlook.isSharedBy(other))
+            boards.push_back(outlook.boxOf(other));
+    const WorkSOs products = productColumnsOf(shelf.getHolder());
+    return std::any_of(products.begin(), products.end(), [&](SO* product) {
+        if (product->getHookedInstances().empty() || !outlook.isSharedBy(*product))
+            return false;
+        const Pile pile(*product, outlook);
+        const auto end = product->hangsOn(shelf) ? boards.end() : boards.begin() + 1;
+        return std::any_of(boards.begin(), end, [&](const Box3& board) { return pile.growsThrough(board); });
+    });
+}
+
 bool seatOverhanging(QorObject& planogram)
 {
     WorkSOs products = productColumnsOf(planogram);
@@ -135,9 +153,10 @@ bool lineUpWithProducts(QorObject& planogram)
 bool moveShelf(SO& shelf, const Vect3& position, const Vect3& orientation)
 {
     const ItemPlaces places(shelf.getHolder());
+    const bool wasInPiles = isInPiles(shelf); // as a file may have it
     shelf.setPosition(position);
     shelf.setOrientation(orientation);
-    if (seatOverhanging(shelf.getHolder()) && carriesFreely(shelf))
+    if (seatOverhanging(shelf.getHolder()) && carriesFreely(shelf) && (wasInPiles || !isInPiles(shelf)))
         return true;
     places.putBack();
     return false;

@@ -19,6 +19,9 @@ int countBaysInEachOther(const QorObject& planogram);
 // Whether no product that a shelf or bay carries stands in one that it does not carry.
 bool carriesFreely(const SO& part);
 
+// Whether a shelf lies between products that stand on each other, or carries some that grow through another.
+bool isInPiles(const SO& shelf);
+
 // A product may stand on two shelves that join. When these come apart, it has to find room again. False when
 // there is none.
 bool seatOverhanging(QorObject& planogram);

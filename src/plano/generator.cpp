@@ -309,13 +309,14 @@ bool rebuildShelf(SO& shelf, const ShelfChange& change)
     const Vect3 position = change.position.value_or(shelf.getPosition()),
                 orientation = shelf.getOrientation();
     const std::vector<SO*> items = shelf.getHookedInstances();
+    const bool wasInPiles = isInPiles(shelf); // as a file may have it
     QorObject& anew = makeShelf(*shelf.getUniverse(), designWith(change, shelf));
     anew.setFlag(QorObject::Hidden, old->hasFlag(QorObject::Hidden));
     shelf.setObject(&anew); // which lets go of the bay and of all items
     hangByHook(*bay, shelf, plano_hook::Shelf);
     shelf.setPosition(position);
     shelf.setOrientation(orientation); // within the bay, which may be turned itself
-    if (takeBack(shelf, items) && seatOverhanging(shelf.getHolder())) {
+    if (takeBack(shelf, items) && seatOverhanging(shelf.getHolder()) && (wasInPiles || !isInPiles(shelf))) {
         deleteLeftover(*old, shelf.getUniverse());
         return true;
     }

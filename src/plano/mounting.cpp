@@ -3,9 +3,11 @@
 #include "core/numbers.h"
 #include "plano/elements.h"
 #include "plano/item_places.h"
+#include "plano/outlook.h"
 #include "plano/working_sets.h"
 
 #include <algorithm>
+#include <cmath>
 #include <map>
 #include <set>
 
@@ -100,19 +102,88 @@ bool canTakeProduct(const SO& shelf, const QorObject& item)
     return !most || productColumnCount(shelf) < *most;
 }
 
+namespace {
+
 constexpr Vect3 HookWeights{0.001f, 1, 1};
+
+// Who stands on others stands over them, or he would hang in the air beside them.
+LinkCondition canCarryAt(const Vect3& middle)
+{
+    return [middle](const SO& parent, const QorObject& item) {
+        const QorObject& object = *parent.getObject();
+        if (hasType(object, "ProductColumn")) {
+            const float place = (middle * inverse(parent.getMatrix())).y;
+            if (place < object.getBox().min.y || place > object.getBox().max.y)
+                return false;
+        }
+        return canTakeProduct(parent, item);
+    };
+}
+
+bool reachesIntoBoard(const SO& item)
+{
+    const std::vector<SO*> parts = item.getHookParent()->getHookedInstances();
+    return std::any_of(parts.begin(), parts.end(), [&](const SO* part) {
+        return part->getObject() && isShelf(*part->getObject()) && collide(item, *part);
+    });
+}
+
+// Boards lie between the pegs, too. An item that would reach into one hangs on the next peg where it does
+// not. `height` is where it has been held.
+void avoidBoards(SO& item, float height)
+{
+    const HooksAssociation* const hooks = item.getAssociation();
+    if (hooks->parentHook->getClass() != plano_hook::Peg || !reachesIntoBoard(item))
+        return;
+    SO& bay = *hooks->parent.get();
+    ParentHookReference& nearest = *hooks->parentHook.get();
+    ChildHookReference& own = *hooks->childHook.get();
+    const Vect3 place = item.getAbsolutePosition();
+    const auto hangs = [&](ParentHookReference& peg) {
+        if (!item.attachTo(bay, peg, own))
+            return false;
+        layOnHook(item, place, false);
+        return true;
+    };
+    std::multimap<float, ParentHookReference*> pegs; // by how far away they are
+    for (ParentHookReference& peg : bay.getObject()->getParentHooks())
+        if (peg.getClass() == plano_hook::Peg)
+            pegs.emplace(std::abs((peg.getPosition() * bay.getMatrix()).z - own.getPosition().z - height),
+                         &peg);
+    for (const auto& [distance, peg] : pegs) {
+        if (hangs(*peg) && !reachesIntoBoard(item))
+            return;
+    }
+    hangs(nearest);
+}
+
+} // namespace
 
 std::optional<NearestParent> findNearestShelf(const QorObject& planogram, const QorObject& item,
                                               const Vect3& point)
 {
-    return findNearestParent(planogram, item, point, HookWeights, canTakeProduct);
+    return findNearestParent(planogram, item, point, HookWeights, canCarryAt(point));
+}
+
+bool hookAt(SO& item, const Vect3& point)
+{
+    const auto nearest = findNearestShelf(item.getHolder(), *item.getObject(), point);
+    if (!nearest || !item.attachTo(*nearest->parent, *nearest->hooks.parentHook, *nearest->hooks.childHook))
+        return false;
+    layOnHook(item, point, true);
+    avoidBoards(item, point.z - nearest->hooks.childHook->getPosition().z);
+    return true;
 }
 
 bool hookToNearest(SO& item)
 {
-    if (!snapToNearestParent(item, HookWeights, canTakeProduct))
+    if (!item.getObject())
+        return false;
+    const float height = item.getAbsolutePosition().z;
+    if (!snapToNearestParent(item, HookWeights, canCarryAt(item.getBox().center())))
         return false;
     item.setOrientation({}); // it has taken the turn of the shelf from which it comes along
+    avoidBoards(item, height);
     return true;
 }
 
@@ -125,6 +196,7 @@ bool hookTo(SO& item, SO& shelf)
         return false;
     layOnHook(item, place, true);
     item.setOrientation({});
+    avoidBoards(item, place.z);
     return true;
 }
 

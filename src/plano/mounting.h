@@ -31,9 +31,12 @@ int productColumnCount(const SO& shelf);
 // Only product columns are ever refused.
 bool canTakeProduct(const SO& shelf, const QorObject& item);
 
-// Where a new element would hang that is dropped at a point. How far behind the front that is does not count.
+// Where a new element would hang that is dropped at a point. How far behind the front that is does not count,
+// and who is to stand on others has to be over them.
 std::optional<NearestParent> findNearestShelf(const QorObject& planogram, const QorObject& item,
                                               const Vect3& point);
+// Hangs it there. False when there is no such hook.
+bool hookAt(SO& item, const Vect3& point);
 
 // Hangs an element on the nearest hook of a shelf or bay that still has room, and lays it there. How far
 // behind the front that is does not count. False, and the element hangs on nothing, when there is none.

@@ -52,6 +52,24 @@ bool Pile::overlaps(const Pile& other) const
     return std::any_of(boxes_.begin(), boxes_.end(), [&](const Box3& own) { return other.overlaps(own); });
 }
 
+bool Pile::growsThrough(const Box3& board) const
+{
+    bool doesGrow = false;
+    visitLowest([&](SO& lowest) {
+        if (lowest.getHookedInstances().empty()) // as nearly all
+            return;
+        const float base = outlook_->boxOf(lowest).min.z;
+        for (const SO* const item : withHookedItems(lowest)) {
+            if (item == &lowest || !item->getObject() || !holdsProducts(*item->getObject()))
+                continue;
+            Box3 box = outlook_->boxOf(*item);
+            box.min.z = base;
+            doesGrow |= board.min.z > base && board.overlaps(box, TouchTolerance);
+        }
+    });
+    return doesGrow;
+}
+
 bool Pile::standsIn(const SO& other) const
 {
     bool doesStand = false;

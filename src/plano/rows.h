@@ -20,6 +20,7 @@ public:
     void hangOnShelfBelow(const Pile& pile) const;
 
     bool hasFixedProductIn(const Pile& pile) const;
+    bool hasBoardIn(const Pile& pile) const;
 
 private:
     struct Shelf {

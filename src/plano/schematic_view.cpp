@@ -145,9 +145,9 @@ void SchematicView::updateBayLabels(QorObject& planogram, const std::vector<SO*>
         for (const SO* const bay : bays) {
             const SchematicBox look = bayLabelOf(*bay, ++number, style);
             SO& plate = takeBayLabel(planogram, look, before);
-            const Vect3 size = bay->getObject()->getBox().size();
-            plate.setPosition(Vect3{size.x / 2 + 0.01f, 0, (size.z - look.size.z) / 2 - 100} *
-                              bay->getMatrix());
+            // Above the bay, where no products hide it, and at its front, since some may be higher.
+            const Box3 box = computeBayBox(*bay, inverse(bay->getMatrix()));
+            plate.setPosition(Vect3{box.max.x, 0, box.max.z + look.size.z / 2} * bay->getMatrix());
             plate.setOrientation(bay->getAbsoluteOrientation());
         }
     }

@@ -100,9 +100,10 @@ public:
         for (Neighbour& neighbour : neighbours_)
             if (neighbour.hasMoved)
                 neighbour.pile.fillColumns();
-        return isFree(item_) &&
+        return isFree(item_) && !rows_.hasBoardIn(item_) &&
                std::all_of(neighbours_.begin(), neighbours_.end(), [&](const Neighbour& other) {
-                   return !other.hasMoved || (other.isInRoom() && isFree(other.pile));
+                   return !other.hasMoved || (other.isInRoom() && isFree(other.pile) &&
+                                              (other.hadBoard || !rows_.hasBoardIn(other.pile)));
                });
     }
 
@@ -124,6 +125,7 @@ private:
         Side side;                 // of where the user wants the item
         std::optional<Range> room; // known once it is in somebody's way
         bool isInTheWay = false, isPushed = false, hasMoved = false;
+        bool hadBoard = false; // in a pile that came with a file
     };
 
     static Range heightsOf(const PlacedInstance& placed)
@@ -187,6 +189,8 @@ private:
         findThoseInTheWayOf(item_, {});
         std::vector<Neighbour*> pushed;
         while (Neighbour* const next = findNext(side)) {
+            if (!next->hasMoved)
+                next->hadBoard = rows_.hasBoardIn(next->pile);
             next->pile.moveBeside(item_, side);
             for (const Neighbour* const before : pushed)
                 next->pile.moveBeside(before->pile, side);

@@ -3,6 +3,8 @@
 #include "core/ray3.h"
 #include "scene/qor_object.h"
 
+#include <algorithm>
+
 namespace qorin {
 
 namespace {
@@ -138,12 +140,14 @@ void layOnHook(SO& instance, const Vect3& point, bool byItsHook)
 
 namespace {
 
-// Calls `visit` with each neighbour that does not hang on the moved instance.
+// Calls `visit` with each neighbour that does not move along.
 template <class Visit>
-void forEachNeighbour(const SO& moved, Visit visit)
+void forEachNeighbour(const SO& moved, std::span<SO* const> companions, Visit visit)
 {
     for (const SO& neighbour : moved.getHolder().getSOs())
-        if (neighbour.getObject() && !neighbour.hangsOn(moved))
+        if (neighbour.getObject() && !neighbour.hangsOn(moved) &&
+            std::none_of(companions.begin(), companions.end(),
+                         [&](const SO* companion) { return neighbour.hangsOn(*companion); }))
             visit(*neighbour.getObject(), neighbour.getMatrix());
 }
 
@@ -159,14 +163,14 @@ struct ShortestWay {
 
 } // namespace
 
-std::optional<Vect3> snapToHotSpots(const SO& moved, float tolerance)
+std::optional<Vect3> snapToHotSpots(const SO& moved, float tolerance, std::span<SO* const> companions)
 {
     if (!moved.getObject())
         return std::nullopt;
     const List<HotSpot>& movedSpots = moved.getObject()->getHotSpots();
 
     ShortestWay toSpot;
-    forEachNeighbour(moved, [&](const QorObject& object, const Mat4& placement) {
+    forEachNeighbour(moved, companions, [&](const QorObject& object, const Mat4& placement) {
         for (const HotSpot& spot : object.getHotSpots())
             for (const HotSpot& movedSpot : movedSpots)
                 if (spot.getClass() == movedSpot.getClass())
@@ -177,7 +181,7 @@ std::optional<Vect3> snapToHotSpots(const SO& moved, float tolerance)
         return toSpot.shortest;
 
     ShortestWay toSegment;
-    forEachNeighbour(moved, [&](const QorObject& object, const Mat4& placement) {
+    forEachNeighbour(moved, companions, [&](const QorObject& object, const Mat4& placement) {
         for (const HotSegment& segment : object.getHotSegments()) {
             const Segment3 placed{segment.getEnd() * placement, segment.getStart() * placement};
             for (const HotSpot& movedSpot : movedSpots) {

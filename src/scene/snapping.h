@@ -9,6 +9,7 @@
 
 #include <functional>
 #include <optional>
+#include <span>
 
 namespace qorin {
 
@@ -53,7 +54,7 @@ void setPositionAt(SO& instance, const Vect3& point, bool byItsHook);
 void layOnHook(SO& instance, const Vect3& point, bool byItsHook);
 
 // How `moved` has to be shifted for one of its hot spots to meet one of a neighbour, or else to lie on a hot
-// segment. The tolerance counts for the spots only.
-std::optional<Vect3> snapToHotSpots(const SO& moved, float tolerance);
+// segment. The tolerance counts for the spots only. Companions that are moved along are no neighbours.
+std::optional<Vect3> snapToHotSpots(const SO& moved, float tolerance, std::span<SO* const> companions = {});
 
 } // namespace qorin

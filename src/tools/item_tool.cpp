@@ -3,6 +3,7 @@
 #include "plano/elements.h"
 #include "plano/item_places.h"
 #include "plano/mounting.h"
+#include "plano/outlook.h"
 #include "plano/seating.h"
 #include "scene/qor_universe.h"
 #include "tools/instance_move.h"
@@ -10,6 +11,7 @@
 #include "tools/under_pointer.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
+#include "workspace/player_settings.h"
 #include "workspace/undo.h"
 #include "workspace/view_settings.h"
 #include "workspace/visu_params_x.h"
@@ -88,8 +90,8 @@ private:
         carry();
         if (!std::all_of(copies_.begin(), copies_.end(), hangCopy) || !places_.seat(present(items_)))
             return false;
-        if (SO* const current = items_.front(); current && current == view.getVisuParams().getCurrentSO())
-            snap(view, *current);
+        if (view.getApplication().getSettings().snapMoves && items_.front())
+            snap(view, present(items_));
         pushUndo(view.getApplication(), std::move(before_));
         return true;
     }
@@ -110,12 +112,23 @@ private:
         return found;
     }
 
-    // To a neighbour or the end of the shelf, but not where somebody stands.
-    static void snap(IQorinView& view, SO& item)
+    // To a neighbour or the end of the shelf, but not where somebody stands, and not away from each other.
+    void snap(IQorinView& view, const std::vector<SO*>& items) const
     {
-        const ItemPlaces seated(item.getHolder());
-        snapCurrentSO(view);
-        seated.seat({&item});
+        const ItemPlaces seated(*planogram_);
+        const auto distances = [&] {
+            std::vector<Vect3> ways;
+            for (const SO* const item : items)
+                ways.push_back(item->getAbsolutePosition() - items.front()->getAbsolutePosition());
+            return ways;
+        };
+        const std::vector<Vect3> before = distances();
+        if (!snapTogether(view, items) || !seated.seat(items))
+            return;
+        const std::vector<Vect3> after = distances();
+        if (!std::equal(before.begin(), before.end(), after.begin(),
+                        [](const Vect3& a, const Vect3& b) { return vectorsNear(a, b, TouchTolerance); }))
+            seated.putBack();
     }
 
     // Columns of their own, which can be filled and turned apart from these.

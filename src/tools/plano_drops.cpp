@@ -11,7 +11,6 @@
 #include "scene/qor_color.h"
 #include "scene/qor_material.h"
 #include "scene/qor_universe.h"
-#include "scene/snapping.h"
 #include "tools/snap_current_so.h"
 #include "tools/under_pointer.h"
 #include "workspace/i_qorin_application.h"
@@ -32,13 +31,17 @@ QorObject& makeElement(const PlanoItemDAD& item, QorUniverse& universe, const To
     return element;
 }
 
-bool hangAt(SO& instance, const Vect3& place)
+// The backs of two bays leave a slit between them, which the pointer may be in.
+std::optional<Pick> pickBesideSlit(IQorinView& view, PixelPoint point)
 {
-    const auto shelf = findNearestShelf(instance.getHolder(), *instance.getObject(), place);
-    if (!shelf || !instance.attachTo(*shelf->parent, *shelf->hooks.parentHook, *shelf->hooks.childHook))
-        return false;
-    layOnHook(instance, place, true);
-    return true;
+    constexpr int Farthest = 32;
+    std::optional<Pick> pick = pickUnder(view, point);
+    for (int way = 1; !pick && way <= Farthest; way *= 2) {
+        pick = pickUnder(view, {point.x - way, point.y});
+        if (!pick)
+            pick = pickUnder(view, {point.x + way, point.y});
+    }
+    return pick;
 }
 
 // The instance's own material, or the first one inside.
@@ -71,7 +74,7 @@ bool dropPlanoItem(IQorinView& view, const PlanoItemDAD& payload, PixelPoint poi
     VisuParamsX& camera = view.getVisuParams();
     QorObject* const shown = camera.getObject();
     const Planogram* const planogram = player.getPlanogram();
-    const std::optional<Pick> pick = planogram ? pickUnder(view, point) : std::nullopt;
+    const std::optional<Pick> pick = planogram ? pickBesideSlit(view, point) : std::nullopt;
     if (!pick || shown->getShape() || (payload.model && !shown->canShow(*payload.model)))
         return false;
     const Vect3 place = toScene(camera, *pick);
@@ -86,7 +89,7 @@ bool dropPlanoItem(IQorinView& view, const PlanoItemDAD& payload, PixelPoint poi
     const ItemPlaces places(*shown);
     const NodeWatch<SO> previous(camera.getCurrentSO());
     SO& item = *shown->createSO(&makeElement(payload, *shown->getUniverse(), planogram->tools));
-    if (hangAt(item, place)) {
+    if (hookAt(item, place)) {
         camera.setCurrentSO(&item, VisuParamsX::ClearSelection);
         if (player.getSettings().snapDragDrop)
             snapCurrentSO(view);

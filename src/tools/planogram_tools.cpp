@@ -90,7 +90,8 @@ public:
     ShelfDrag(IQorinView& view, PixelPoint press, SO& shelf, const SeenMove& move)
         : PartDrag(view, press, TravelUnit::Pixels, shelf),
           move_(move),
-          way_(freeWayOf(shelf))
+          way_(freeWayOf(shelf)),
+          wasInPiles_(isInPiles(shelf))
     {
     }
 
@@ -100,10 +101,14 @@ private:
         const Vect3 step{0, 0, way_.clamp(move_.stepFor(way).z)};
         shelf.setPosition(clampShelfZ(shelf, start.position + step));
     }
-    bool arrange(SO& shelf) override { return seatOverhanging(shelf.getHolder()); }
+    bool arrange(SO& shelf) override
+    {
+        return seatOverhanging(shelf.getHolder()) && (wasInPiles_ || !isInPiles(shelf));
+    }
 
     const SeenMove move_;
     const Range way_;
+    const bool wasInPiles_; // as a file may have it
 };
 
 class ShelfTool final : public PartTool {

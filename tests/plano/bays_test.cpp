@@ -1,5 +1,6 @@
 #include "core/angles.h"
 #include "plano/custom_bay.h"
+#include "plano/free_room.h"
 #include "plano/measure_bay.h"
 #include "plano/plano_prefs.h"
 #include "plano/shelf_geometry.h"
@@ -45,6 +46,29 @@ TEST_F(ShopTest, BaysStandSideBySideUnlessTheyAreFree)
     third.setPosition({0, 100, third.getPosition().z});
     lineUpBays(planogram);
     EXPECT_EQ(places(), (std::vector<float>{1500, 0, 500}));
+}
+
+// Boards that reach over one side of their bay keep the next one away on that side.
+TEST_F(ShopTest, BaysMakeRoomForABoardThatReachesOver)
+{
+    SO &first = addBay(), &second = addBay(), &board = shelf(first, 1);
+    for (const float offset : {260.0f, -260.0f}) {
+        SCOPED_TRACE(offset);
+        ShelfChange change;
+        change.lateralOffset = offset;
+        ASSERT_TRUE(rebuildShelf(board, change));
+        ASSERT_TRUE(lineUpWithProducts(planogram));
+        EXPECT_EQ(countBaysInEachOther(planogram), 0);
+        EXPECT_NEAR(middle(second) - middle(first), offset > 0 ? 1260 : 1000, 0.1f);
+        EXPECT_NEAR(computeBayBox(first).min.y, 0, 0.1f);
+        SO& last = put(board, board.getBox().max.y - 50, 100);
+        SO& next = put(shelf(second, 1), second.getBox().min.y + 50, 100);
+        ASSERT_TRUE(seat(last) && seat(next));
+        ASSERT_TRUE(lineUpWithProducts(planogram));
+        expectSound();
+        destroySOTree(last);
+        destroySOTree(next);
+    }
 }
 
 TEST_F(ShopTest, ProductsStayOnAShelfThatChanges)

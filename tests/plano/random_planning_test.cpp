@@ -28,14 +28,32 @@ protected:
         ASSERT_NO_FATAL_FAILURE(DesktopTest::SetUp());
         planner.emplace();
         planner->pane->size = {900, 400};
-        for (const char* statement :
-             {"Player SetPlanoEnabled 1", "Plano NewProject", "Plano AddBay", "Plano AddBay",
-              "Plano SetShelvesWidth 60", "Plano AddBay", "Player SetUndoEnabled 1"})
+        for (const char* statement : {"Player SetPlanoEnabled 1", "Plano NewProject", "Plano AddBay",
+                                      "Plano AddBay", "Plano SetShelvesWidth 60", "Plano AddBay"})
             planner->run(statement);
+        for (const SO* const bay : baysOf(planogram()))
+            for (const float place : {-90.0f, 0.0f, 90.0f})
+                addTins(*shelvesOf(*bay)[1], place);
+        planner->run("Player SetUndoEnabled 1");
         camera().setPosition({4000, 1300, 450});
         view().fitToScene(IQorinView::FitExactly);
         chooseTool(ToolId::PlanoSODragWorldYZ);
         tick();
+    }
+
+    // One on the other, so far from the middle of the shelf.
+    void addTins(const SO& shelf, float place)
+    {
+        constexpr float Size = 80;
+        QorUniverse& universe = planner->scene();
+        const Box3 board = shelf.getBox();
+        for (const float height : {0.0f, Size}) {
+            QorObject& tin = makeProductObject(universe, {.texts = {}, .size = {Size, Size, Size}});
+            tin.setUserData(tin.getUserData() + ",stackable=1");
+            SO& item = *planogram().createSO(&makeProductColumn(tin, universe, {}));
+            item.setPosition({board.max.x, board.center().y + place, board.max.z + height});
+            ASSERT_TRUE(hookToNearest(item));
+        }
     }
 
     IQorinView& view() { return planner->player->getView(); }

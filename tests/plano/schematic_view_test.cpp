@@ -145,9 +145,9 @@ TEST_F(SchematicViewTest, NamesBays)
     update();
     const std::vector<SO*> labels = bayLabels();
     ASSERT_EQ(labels.size(), 2U);
-    const Vect3 place =
-        second.getPosition() + Vect3{5.01f, 0, second.getObject()->getBox().depth() / 2 - 130};
-    EXPECT_TRUE(vectorsNear(labels[1]->getPosition(), place, 0.01f));
+    const Box3 whole = computeBayBox(second);
+    EXPECT_NEAR(labels[1]->getBox().min.z, whole.max.z, 0.01f) << "products would hide it";
+    EXPECT_NEAR(labels[1]->getBox().max.x, whole.max.x, 0.02f);
 
     // They go with their bays, and are no others as long as they say the same.
     second.setPosition({0, -800, second.getPosition().z});

@@ -217,6 +217,22 @@ TEST_F(ShopTest, NobodySharesARowWithATurnedBay)
     }
 }
 
+// Boards lie between the pegs, or before them.
+TEST_F(ShopTest, PeggedProductsHangClearOfTheBoards)
+{
+    const SO& bay = addBay();
+    for (float height = 150; height < 900; height += 10) {
+        QorObject& column = makeColumn(100, 120);
+        setProductColumnMount(column, Mount::OnPegs);
+        SO& item = *planogram.createSO(&column);
+        item.setPosition({400, 500, height});
+        ASSERT_TRUE(hookToNearest(item));
+        for (const SO* const board : shelvesOf(bay))
+            EXPECT_FALSE(standInEachOther(item, *board)) << "from " << height << ": " << describe(item);
+        destroySOTree(item);
+    }
+}
+
 TEST_F(ShopTest, StaysSoundWhateverIsDroppedWhere)
 {
     Dice dice;

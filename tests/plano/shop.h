@@ -57,6 +57,25 @@ inline bool standsOnSomething(const QorObject& planogram, const SO& item)
                                          : carries(box.center().y);
 }
 
+// A tall product may reach through the next board, but no pile.
+inline bool standsThroughBoard(const QorObject& planogram, const SO& item)
+{
+    const SO* lowest = &item;
+    while (lowest->getHookParent() && hasType(*lowest->getHookParent()->getObject(), "ProductColumn"))
+        lowest = lowest->getHookParent();
+    if (lowest == &item)
+        return false;
+    Box3 pile = seenFrom(item, item);
+    pile.min.z = seenFrom(item, *lowest).min.z;
+    return std::any_of(planogram.getSOs().begin(), planogram.getSOs().end(), [&](const SO& board) {
+        if (!board.getObject() || !isShelf(*board.getObject()) ||
+            !vectorsNear(board.getMatrix().linear.y, item.getMatrix().linear.y, 0.001f)) // of a turned bay
+            return false;
+        const Box3 box = seenFrom(item, board);
+        return box.min.z > pile.min.z && box.overlaps(pile, 0.5f);
+    });
+}
+
 // What a planner would see at once: a product inside another one, or one that stands on nothing. Empty when
 // all is well.
 inline Str findFault(const QorObject& planogram)
@@ -65,6 +84,8 @@ inline Str findFault(const QorObject& planogram)
     for (std::size_t i = 0; i < products.size(); ++i) {
         if (!standsOnSomething(planogram, *products[i]))
             return describe(*products[i]) + " stands on nothing";
+        if (standsThroughBoard(planogram, *products[i]))
+            return describe(*products[i]) + " stands on others through a board";
         for (std::size_t other = 0; other < i; ++other)
             if (standInEachOther(*products[i], *products[other]))
                 return describe(*products[i]) + " is in " + describe(*products[other]);

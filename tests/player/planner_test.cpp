@@ -56,17 +56,28 @@ protected:
         return *shelves[shelves.size() - 1 - number];
     }
 
-    SO& put(const SO& onShelf, float middle, float width = 100, float height = 100)
+    SO& put(const SO& onShelf, float middle, float width = 100, float height = 100,
+            std::string_view more = {})
     {
         QorUniverse& universe = user->scene();
         QorObject& product = makeProductObject(
             universe, {.texts = {.reference = "AB'C", .brand = {}, .brandLine = {}, .name = "Tea"},
                        .size = {100, width, height}});
+        product.setUserData(product.getUserData() + Str(more));
         SO& item = *planogram().createSO(&makeProductColumn(product, universe, {}));
         item.setPosition({onShelf.getBox().max.x, middle, onShelf.getBox().max.z});
         EXPECT_TRUE(hookToNearest(item));
         updatePlanogram(*user->player, PlanogramUpdate::WhenChanged);
         return item;
+    }
+
+    // One on the other.
+    std::array<SO*, 2> putTins(const SO& onShelf, float middle)
+    {
+        SO& low = put(onShelf, middle, 80, 80, ",stackable=1");
+        SO& high = put(low, middle, 80, 80, ",stackable=1");
+        EXPECT_EQ(high.getHookParent(), &low);
+        return {&low, &high};
     }
 
     void choose(ToolId tool) { view().getInput().setActivity(tool); }
@@ -179,6 +190,53 @@ TEST_F(PlannerTest, DragsSeveralProductsWhoseNeighboursMakeRoom)
     const float base = shelf(0, 0).getBox().max.z;
     drag(again, {100, base - again.getBox().min.z});
     EXPECT_NEAR(again.getBox().min.z, base, 0.1f);
+    expectSound();
+}
+
+TEST_F(PlannerTest, SnapsOnlyWhereTheHandHasSlipped)
+{
+    user->run("ToolsPreferences SnapDistance 200");
+    SO &a = put(shelf(0, 1), 300), &b = put(shelf(0, 1), 406);
+    put(shelf(0, 1), 700);
+    drag(b, {144, 0});
+    EXPECT_NEAR(b.getBox().center().y, 550, Pixel) << "who leaves a gap wants one";
+    drag(b, {44, 0});
+    EXPECT_NEAR(b.getBox().center().y, 600, 0.1f);
+
+    drag(b, {-174, 0});
+    a.setSelected(true);
+    b.setSelected(true);
+    const float apart = b.getBox().center().y - a.getBox().center().y;
+    drag(b, {168, 0});
+    EXPECT_NEAR(b.getBox().center().y, 600, 0.1f);
+    EXPECT_NEAR(b.getBox().center().y - a.getBox().center().y, apart, 0.1f);
+
+    user->run("ToolsPreferences SnapMoves 0");
+    drag(b, {-30, 0});
+    drag(b, {24, 0});
+    EXPECT_NEAR(b.getBox().center().y, 594, 2 * Pixel);
+    expectSound();
+}
+
+// Who stands on a pile stands over it, and no pile grows through the next board.
+TEST_F(PlannerTest, TinsStandOnTinsOrOnTheBoard)
+{
+    putTins(shelf(0, 1), 300);
+    const auto right = putTins(shelf(0, 1), 384);
+    const std::vector<int> before = products();
+    const float board = shelf(0, 1).getBox().max.z;
+    drag(*right[0], {0, 102});
+    EXPECT_EQ(products(), before);
+    EXPECT_NEAR(right[0]->getBox().min.z, board, 0.1f);
+    expectSound();
+
+    drag(*right[0], {-84, 170});
+    EXPECT_EQ(products(), before) << "four are higher than the next board";
+    expectSound();
+
+    const SO& single = put(shelf(0, 1), 600, 80, 80, ",stackable=1");
+    drag(*right[1], {600 + 30 - 384, 0});
+    EXPECT_EQ(right[1]->getHookParent(), &single);
     expectSound();
 }
 
@@ -300,6 +358,19 @@ TEST_F(PlannerTest, MovesShelvesAsFarAsThereIsRoom)
     EXPECT_LT(shelf(0, 3).getBox().max.z, bay(0).getBox().max.z - 100);
 }
 
+TEST_F(PlannerTest, StatementsMoveShelvesAsFarAsTheMouse)
+{
+    SO& board = shelf(0, 1);
+    const SO &above = shelf(0, 2), &below = shelf(0, 0);
+    const SO& item = put(board, 300, 100, 150);
+    user->camera().setCurrentSO(&board);
+    user->run("Plano SetShelfDist 70");
+    EXPECT_NEAR(item.getBox().max.z, above.getBox().min.z, 0.1f);
+    user->run("Plano SetShelfDist 1");
+    EXPECT_NEAR(board.getBox().min.z, below.getBox().max.z, 0.1f);
+    expectSound();
+}
+
 TEST_F(PlannerTest, MovesBaysInTheirRowAndOutOfIt)
 {
     user->run("Plano AddBay");
@@ -349,8 +420,12 @@ TEST_F(PlannerTest, DropsNewProductsWhereTheyFit)
     drop({3, 3});
     EXPECT_EQ(user->scene().objects.count(), objects);
 
-    const SO& board = shelf(0, 1);
-    const Vect3 place{board.getBox().max.x, 500, board.getBox().max.z + 30};
+    const Box3 board = shelf(0, 1).getBox();
+    drop(seen({board.min.x, board.max.y, board.max.z + 50}));
+    EXPECT_EQ(products().size(), 1u) << "between the backs of two bays";
+    user->player->undo();
+
+    const Vect3 place{board.max.x, 500, board.max.z + 30};
     for (int i = 0; i < 3; ++i)
         drop(seen(place));
     EXPECT_EQ(products().size(), 3u);

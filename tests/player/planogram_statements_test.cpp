@@ -394,7 +394,7 @@ TEST_F(PlanogramStatementsTest, CanBeTakenBack)
         const char *selected, *statement, *query, *value;
     } cases[] = {
         {"shelf", "AddBay", "GetShelfWidth", "100.00 cm"},
-        {"shelf", "SetShelfDist 75.5", "GetShelfDist", "75.50 cm"},
+        {"shelf", "SetShelfDist 35.5", "GetShelfDist", "35.50 cm"},
         {"shelf", "SetShelfWidth 80", "GetShelfWidth", "80.00 cm"},
         {"shelf", "SetShelfDepth 30", "GetShelfDepth", "30.00 cm"},
         {"shelf", "SetShelfThickness 2.5", "GetShelfThickness", "2.50 cm"},
