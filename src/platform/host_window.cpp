@@ -89,6 +89,14 @@ std::optional<QSize> sizeOnServer(xcb_window_t window)
     return QSize(geometry->width, geometry->height);
 }
 
+XReply<xcb_get_window_attributes_reply_t> attributesOnServer(xcb_window_t window)
+{
+    xcb_connection_t* connection = xConnection();
+    return {
+        xcb_get_window_attributes_reply(connection, xcb_get_window_attributes(connection, window), nullptr),
+        &std::free};
+}
+
 std::optional<QPoint> middleOnServer(xcb_window_t window)
 {
     xcb_connection_t* connection = xConnection();
@@ -172,6 +180,13 @@ public:
         xcb_flush(xConnection());
     }
 
+    // Qt only knows whether the pane itself is hidden.
+    bool isShown() const override
+    {
+        const auto attributes = attributesOnServer(static_cast<xcb_window_t>(pane_.winId()));
+        return attributes && attributes->map_state == XCB_MAP_STATE_VIEWABLE;
+    }
+
     // Qt takes the pane to be in the first one's corner.
     QScreen& screen() const override
     {
@@ -188,14 +203,10 @@ private:
     // Where the window is one of Qt's own after all, Qt's choice of events must stay.
     void askForChanges()
     {
-        xcb_connection_t* connection = xConnection();
-        const XReply<xcb_get_window_attributes_reply_t> attributes(
-            xcb_get_window_attributes_reply(connection, xcb_get_window_attributes(connection, host_),
-                                            nullptr),
-            &std::free);
+        const auto attributes = attributesOnServer(host_);
         const std::uint32_t events =
             (attributes ? attributes->your_event_mask : 0) | XCB_EVENT_MASK_STRUCTURE_NOTIFY;
-        xcb_change_window_attributes(connection, host_, XCB_CW_EVENT_MASK, &events);
+        xcb_change_window_attributes(xConnection(), host_, XCB_CW_EVENT_MASK, &events);
     }
 
     bool nativeEventFilter(const QByteArray& type, void* message, qintptr* /*result*/) override
@@ -208,6 +219,10 @@ private:
             if (change->window == host_)
                 fill(QSize(change->width, change->height));
         }
+        // Qt still has what was painted, and would show that without a word.
+        if ((event->response_type & 0x7f) == XCB_EXPOSE &&
+            static_cast<const xcb_expose_event_t*>(message)->window == pane_.internalWinId())
+            pane_.update();
         if (isEndOf(*event, host_))
             pane_.close();
         return false;

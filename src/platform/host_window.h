@@ -18,6 +18,9 @@ public:
     // Brings the keys to the pane.
     virtual void focusPane() = 0;
 
+    // Whether what is in it can be on the screen: neither the window is hidden, nor one that it lies in.
+    virtual bool isShown() const { return true; }
+
     // The one that it is on, or most of it.
     virtual QScreen& screen() const = 0;
 };
