@@ -4,6 +4,7 @@
 #include <QApplication>
 #include <QDialog>
 #include <QEvent>
+#include <QPointer>
 #include <QScreen>
 #include <QWindow>
 #include <xcb/xcb.h>
@@ -13,6 +14,7 @@
 #include <cstdlib>
 #include <optional>
 #include <string_view>
+#include <utility>
 
 namespace qorin {
 
@@ -255,6 +257,17 @@ std::unique_ptr<HostWindow> enterHostWindow(WId window, QWidget& pane)
     if (xConnection() && sizeOnServer(static_cast<xcb_window_t>(window)))
         return std::make_unique<X11HostWindow>(static_cast<xcb_window_t>(window), pane);
     return nullptr;
+}
+
+void callFromLoop(QWidget& widget, std::function<void()> call)
+{
+    QMetaObject::invokeMethod(
+        qApp,
+        [caller = QPointer<QWidget>(&widget), call = std::move(call)] {
+            if (caller)
+                call();
+        },
+        Qt::QueuedConnection);
 }
 
 void flushToServer()

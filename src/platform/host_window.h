@@ -7,6 +7,7 @@
 #include <QDialog>
 #include <QWidget>
 
+#include <functional>
 #include <memory>
 
 namespace qorin {
@@ -32,6 +33,10 @@ std::unique_ptr<HostWindow> enterHostWindow(WId window, QWidget& pane);
 
 // Gives the pane a window of its own, which covers the screen.
 std::unique_ptr<HostWindow> enterScreen(QScreen& screen, QWidget& pane);
+
+// For who ends inside an event of his own. QObject::deleteLater waits for a loop of Qt's own, and a GTK or
+// X11 host never runs one. The call does not come when the widget has gone before.
+void callFromLoop(QWidget& widget, std::function<void()> call);
 
 // What was painted otherwise reaches an X server with the next round of the event loop.
 void flushToServer();

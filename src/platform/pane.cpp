@@ -206,7 +206,7 @@ protected:
                 listener_->paneUsed();
         });
         if (self && --eventsUnderWay_ == 0 && retired_)
-            deleteFromLoop();
+            callFromLoop(*this, [this] { delete this; });
         return handled;
     }
 
@@ -309,13 +309,6 @@ private:
                      origin = (event.globalPosition() - event.position()).toPoint();
         origin_ = {origin.x(), origin.y()};
         return {point.x(), point.y()};
-    }
-
-    // Not QObject::deleteLater, which waits for a loop of Qt's own. A GTK or X11 host never runs one.
-    void deleteFromLoop()
-    {
-        QMetaObject::invokeMethod(
-            qApp, [self = QPointer<PaneWidget>(this)] { delete self; }, Qt::QueuedConnection);
     }
 
     std::unique_ptr<HostWindow> host_;
