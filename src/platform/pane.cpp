@@ -267,6 +267,9 @@ protected:
             listener_->keyReleased(key);
     }
 
+    // The host decides what the Tab key does, as with all others.
+    bool focusNextPrevChild(bool /*next*/) override { return false; }
+
     void focusInEvent(QFocusEvent* /*event*/) override
     {
         if (listener_)

@@ -9,6 +9,7 @@
 
 #include <QApplication>
 #include <QImage>
+#include <QLineEdit>
 #include <QMouseEvent>
 #include <QScreen>
 #include <QTimer>
@@ -101,6 +102,20 @@ TEST_F(PaneInWidget, TellsWhatTheUserDoes)
     EXPECT_FALSE(inputDevices().isKeyDown('A'));
     key(QEvent::KeyPress, Qt::Key_F5);
     EXPECT_EQ(recorder.heard, (std::vector<Str>{"press left 10,20", "key 65", "key up 65", "key 116"}));
+}
+
+TEST_F(PaneInWidget, KeepsTheFocusWhenTabIsPressed)
+{
+    QLineEdit field(host.get());
+    field.show();
+    host->activateWindow();
+    pane->setFocus();
+    Recorder recorder;
+    pane->setListener(&recorder);
+    key(QEvent::KeyPress, Qt::Key_Tab);
+    key(QEvent::KeyPress, Qt::Key_Backtab);
+    EXPECT_EQ(recorder.heard, (std::vector<Str>{"key 9", "key 9"}));
+    EXPECT_EQ(host->focusWidget(), widget());
 }
 
 TEST_F(PaneInWidget, KnowsWhereTheUserSeesIt)
