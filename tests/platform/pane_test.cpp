@@ -17,6 +17,7 @@
 #include <QWindow>
 #include <xcb/xcb.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <functional>
 #include <stdexcept>
@@ -355,6 +356,27 @@ TEST_F(PaneInForeignWindow, RestsWhileNobodyCanSeeIt)
         EXPECT_TRUE(waitFor([&] { return waker.isAwake; }));
         EXPECT_TRUE(pane->isVisible());
     }
+}
+
+// Warnings would go to the host's standard error.
+TEST_F(PaneInForeignWindow, ShowsTooltipsInSilence)
+{
+    static std::vector<Str> warnings;
+    const ForeignWindow window;
+    const auto pane = openPane(reinterpret_cast<void*>(std::uintptr_t{window.id}));
+    pane->setVisible(true);
+    const auto before = qInstallMessageHandler([](QtMsgType, const QMessageLogContext&, const QString& text) {
+        warnings.push_back(text.toStdString());
+    });
+    pane->setTooltip("Soap");
+    const auto isTooltip = [](const QWidget* widget) {
+        return widget->isVisible() && widget->windowType() == Qt::ToolTip;
+    };
+    EXPECT_EQ(std::ranges::count_if(QApplication::allWidgets(), isTooltip), 1);
+    pane->setTooltip({});
+    EXPECT_EQ(std::ranges::count_if(QApplication::allWidgets(), isTooltip), 0);
+    qInstallMessageHandler(before);
+    EXPECT_EQ(warnings, std::vector<Str>());
 }
 
 xcb_atom_t atomOf(xcb_connection_t* connection, std::string_view name)
