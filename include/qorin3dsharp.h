@@ -17,6 +17,11 @@
  *
  * It comes from <glib.h>: the package libglib2.0-dev, and glib-2.0 for pkg-config.
  *
+ * While a dialog of the player is open, such as a message box or one that asks for a file, that call returns
+ * only when the user has closed it, and so does a QorinPlayerDo that has opened one. GLib's sources run
+ * meanwhile, but the rest of your loop does not: your own windows stand still, unless a g_timeout_add sees to
+ * them. Menus do not stop your loop.
+ *
  * STATEMENTS. The guide explains them all: docs/statements.md in the source, and once installed
  * share/doc/qorin3dsharp/statements.md.
  *

@@ -4,6 +4,7 @@
 #include <QApplication>
 #include <QDialog>
 #include <QEvent>
+#include <QPointer>
 #include <QScreen>
 #include <QWindow>
 #include <xcb/xcb.h>
@@ -13,6 +14,7 @@
 #include <cstdlib>
 #include <optional>
 #include <string_view>
+#include <utility>
 
 namespace qorin {
 
@@ -87,6 +89,14 @@ std::optional<QSize> sizeOnServer(xcb_window_t window)
     if (!geometry)
         return std::nullopt;
     return QSize(geometry->width, geometry->height);
+}
+
+XReply<xcb_get_window_attributes_reply_t> attributesOnServer(xcb_window_t window)
+{
+    xcb_connection_t* connection = xConnection();
+    return {
+        xcb_get_window_attributes_reply(connection, xcb_get_window_attributes(connection, window), nullptr),
+        &std::free};
 }
 
 std::optional<QPoint> middleOnServer(xcb_window_t window)
@@ -172,6 +182,13 @@ public:
         xcb_flush(xConnection());
     }
 
+    // Qt only knows whether the pane itself is hidden.
+    bool isShown() const override
+    {
+        const auto attributes = attributesOnServer(static_cast<xcb_window_t>(pane_.winId()));
+        return attributes && attributes->map_state == XCB_MAP_STATE_VIEWABLE;
+    }
+
     // Qt takes the pane to be in the first one's corner.
     QScreen& screen() const override
     {
@@ -188,14 +205,10 @@ private:
     // Where the window is one of Qt's own after all, Qt's choice of events must stay.
     void askForChanges()
     {
-        xcb_connection_t* connection = xConnection();
-        const XReply<xcb_get_window_attributes_reply_t> attributes(
-            xcb_get_window_attributes_reply(connection, xcb_get_window_attributes(connection, host_),
-                                            nullptr),
-            &std::free);
+        const auto attributes = attributesOnServer(host_);
         const std::uint32_t events =
             (attributes ? attributes->your_event_mask : 0) | XCB_EVENT_MASK_STRUCTURE_NOTIFY;
-        xcb_change_window_attributes(connection, host_, XCB_CW_EVENT_MASK, &events);
+        xcb_change_window_attributes(xConnection(), host_, XCB_CW_EVENT_MASK, &events);
     }
 
     bool nativeEventFilter(const QByteArray& type, void* message, qintptr* /*result*/) override
@@ -208,6 +221,10 @@ private:
             if (change->window == host_)
                 fill(QSize(change->width, change->height));
         }
+        // Qt still has what was painted, and would show that without a word.
+        if ((event->response_type & 0x7f) == XCB_EXPOSE &&
+            static_cast<const xcb_expose_event_t*>(message)->window == pane_.internalWinId())
+            pane_.update();
         if (isEndOf(*event, host_))
             pane_.close();
         return false;
@@ -240,6 +257,17 @@ std::unique_ptr<HostWindow> enterHostWindow(WId window, QWidget& pane)
     if (xConnection() && sizeOnServer(static_cast<xcb_window_t>(window)))
         return std::make_unique<X11HostWindow>(static_cast<xcb_window_t>(window), pane);
     return nullptr;
+}
+
+void callFromLoop(QWidget& widget, std::function<void()> call)
+{
+    QMetaObject::invokeMethod(
+        qApp,
+        [caller = QPointer<QWidget>(&widget), call = std::move(call)] {
+            if (caller)
+                call();
+        },
+        Qt::QueuedConnection);
 }
 
 void flushToServer()

@@ -7,6 +7,7 @@
 #include <QDialog>
 #include <QWidget>
 
+#include <functional>
 #include <memory>
 
 namespace qorin {
@@ -17,6 +18,9 @@ public:
 
     // Brings the keys to the pane.
     virtual void focusPane() = 0;
+
+    // Whether what is in it can be on the screen: neither the window is hidden, nor one that it lies in.
+    virtual bool isShown() const { return true; }
 
     // The one that it is on, or most of it.
     virtual QScreen& screen() const = 0;
@@ -29,6 +33,10 @@ std::unique_ptr<HostWindow> enterHostWindow(WId window, QWidget& pane);
 
 // Gives the pane a window of its own, which covers the screen.
 std::unique_ptr<HostWindow> enterScreen(QScreen& screen, QWidget& pane);
+
+// For who ends inside an event of his own. QObject::deleteLater waits for a loop of Qt's own, and a GTK or
+// X11 host never runs one. The call does not come when the widget has gone before.
+void callFromLoop(QWidget& widget, std::function<void()> call);
 
 // What was painted otherwise reaches an X server with the next round of the event loop.
 void flushToServer();

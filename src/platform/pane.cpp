@@ -124,6 +124,14 @@ public:
     }
     void takeFocus() { host_->focusPane(); }
 
+    bool isSeen()
+    {
+        const QWindow* const window = this->window()->windowHandle();
+        const bool isSeen = isVisible() && window && window->isExposed() && host_->isShown();
+        isResting_ = !isSeen;
+        return isSeen;
+    }
+
     void setBackground(Color24 color)
     {
         if (std::exchange(background_, color) != color)
@@ -194,13 +202,11 @@ protected:
         ++eventsUnderWay_;
         attempt("An event of the pane", [&] {
             handled = QWidget::event(event);
-            const bool isOutgrown =
-                self && event->type() == QEvent::Paint && picture_ && picture_->getSize() != pixelSize();
-            if (self && listener_ && (isUse(*event) || isOutgrown))
+            if (self && listener_ && (isUse(*event) || (event->type() == QEvent::Paint && isOutdated())))
                 listener_->paneUsed();
         });
         if (self && --eventsUnderWay_ == 0 && retired_)
-            deleteFromLoop();
+            callFromLoop(*this, [this] { delete this; });
         return handled;
     }
 
@@ -261,6 +267,9 @@ protected:
             listener_->keyReleased(key);
     }
 
+    // The host decides what the Tab key does, as with all others.
+    bool focusNextPrevChild(bool /*next*/) override { return false; }
+
     void focusInEvent(QFocusEvent* /*event*/) override
     {
         if (listener_)
@@ -290,6 +299,12 @@ protected:
     }
 
 private:
+    // Whoever keeps the picture up to date has stopped when nobody saw it.
+    bool isOutdated()
+    {
+        return std::exchange(isResting_, false) || (picture_ && picture_->getSize() != pixelSize());
+    }
+
     // Only events know where the pane is on the screen when its window belongs to another toolkit.
     PixelPoint pointOf(const QMouseEvent& event)
     {
@@ -297,13 +312,6 @@ private:
                      origin = (event.globalPosition() - event.position()).toPoint();
         origin_ = {origin.x(), origin.y()};
         return {point.x(), point.y()};
-    }
-
-    // Not QObject::deleteLater, which waits for a loop of Qt's own. A GTK or X11 host never runs one.
-    void deleteFromLoop()
-    {
-        QMetaObject::invokeMethod(
-            qApp, [self = QPointer<PaneWidget>(this)] { delete self; }, Qt::QueuedConnection);
     }
 
     std::unique_ptr<HostWindow> host_;
@@ -314,6 +322,7 @@ private:
     std::shared_ptr<const Picture24> picture_;
     std::vector<Figure> figures_;
     std::unique_ptr<Tooltip> tooltip_; // while there is one
+    bool isResting_ = false;
     int eventsUnderWay_ = 0;
     bool retired_ = false;
 };
@@ -343,13 +352,7 @@ public:
             widget_->setFocus();
     }
 
-    bool isVisible() const override
-    {
-        if (!widget_ || !widget_->isVisible())
-            return false;
-        const QWindow* const window = widget_->window()->windowHandle();
-        return window && window->isExposed();
-    }
+    bool isVisible() const override { return widget_ && widget_->isSeen(); }
 
     void setFullScreen(bool fullScreen) override
     {

@@ -51,7 +51,7 @@ public:
 
     // Hidden at first.
     virtual void setVisible(bool visible) = 0;
-    // Not while the window is minimised either.
+    // Not while the window is minimised either, or hidden by the host.
     virtual bool isVisible() const = 0;
 
     // Covers the screen that the host's window is on, or goes back into that window. The keys go along.

@@ -22,14 +22,14 @@ struct MenuItem {
 
 using Menu = std::vector<MenuItem>;
 
-// Answers the id of the chosen item, or 0 when the user wants none.
+// Shows the menu and returns at once: a host with a loop of its own would stand still as long as the user
+// thinks. `choose` gets the id of the item that the user chooses, and is not called when he wants none.
 //
-// The host's event loop runs meanwhile: look up again afterwards whatever the choice is about. closeDialogs
-// closes the menus of its window, too.
-int showPopupMenu(const Menu& menu, void* hostWindow);
+// Look up again in there whatever the choice is about. closeDialogs closes the menus of its window, too.
+void showPopupMenu(const Menu& menu, void* hostWindow, std::function<void(int)> choose);
 
-// Tests have nobody who clicks: they put a function in place that chooses. An empty one stands for the real
-// menu. Answers what was in place.
+// Tests have nobody who clicks: they put a function in place that answers the id of an item, or 0. An empty
+// one stands for the real menu. Answers what was in place.
 using MenuChooser = std::function<int(const Menu&)>;
 MenuChooser replacePopupMenus(MenuChooser chooser);
 

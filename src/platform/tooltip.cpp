@@ -18,8 +18,10 @@ constexpr QPoint Distance{20, 10};
 
 } // namespace
 
-// Not QToolTip, which closes itself after a while and at every key.
-Tooltip::Tooltip(QWidget& pane) : QLabel(&pane, Qt::ToolTip)
+// Not QToolTip, which closes itself after a while and at every key. And no child of a pane in a window of
+// another toolkit: Qt would name the pane to the desktop as the window that this belongs to, and complain
+// that it is none.
+Tooltip::Tooltip(QWidget& pane) : QLabel(pane.isWindow() ? nullptr : &pane, Qt::ToolTip)
 {
     setPalette(QToolTip::palette());
     setFont(QToolTip::font());

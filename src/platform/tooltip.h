@@ -9,7 +9,7 @@ namespace qorin {
 
 class Tooltip final : public QLabel {
 public:
-    // Goes with the pane at the latest.
+    // The pane owns it.
     explicit Tooltip(QWidget& pane);
 
     void showAtPointer(const Str& text);

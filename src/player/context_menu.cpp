@@ -74,8 +74,8 @@ void showContextMenu(IQorinApplication& player, const Log& errors, void* hostWin
     else
         fillPlainMenu(menu, player);
     if (!errors.isEmpty())
-        menu.add("Error Log", [&] { tell(player, errors.text()); });
-    menu.show(hostWindow);
+        menu.add("Error Log", [&player, &errors] { tell(player, errors.text()); });
+    menu.show(player, hostWindow);
 }
 
 } // namespace qorin

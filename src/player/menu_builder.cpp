@@ -1,5 +1,7 @@
 #include "player/menu_builder.h"
 
+#include "workspace/i_qorin_application.h"
+
 #include <utility>
 
 namespace qorin {
@@ -19,10 +21,12 @@ void MenuBuilder::addSubmenu(Str text, const std::function<void()>& fill, State 
     menu_->push_back({0, std::move(text), state.isEnabled, state.mark, std::move(submenu)});
 }
 
-void MenuBuilder::show(void* hostWindow) const
+void MenuBuilder::show(IQorinApplication& player, void* hostWindow) const
 {
-    if (const int choice = showPopupMenu(all_, hostWindow); choice > 0)
-        actions_[static_cast<std::size_t>(choice - 1)]();
+    showPopupMenu(all_, hostWindow, [&player, actions = actions_](int choice) {
+        const auto held = player.hold();
+        actions[static_cast<std::size_t>(choice - 1)]();
+    });
 }
 
 } // namespace qorin

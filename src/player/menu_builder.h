@@ -2,9 +2,10 @@
 //
 //     MenuBuilder menu;
 //     menu.add("Undo\tCtrl-Z", [&] { player.undo(); }, {.isEnabled = canUndo(player)});
-//     menu.show(hostWindow);
+//     menu.show(player, hostWindow);
 //
-// The host's event loop runs while the menu is open, so an item looks up again whatever it is about.
+// The menu stays open when all this has gone, and the host goes on meanwhile. So an item keeps nothing but
+// the player, and looks up again whatever it is about.
 #pragma once
 
 #include "platform/popup_menu.h"
@@ -12,6 +13,8 @@
 #include <functional>
 
 namespace qorin {
+
+class IQorinApplication;
 
 struct MenuState {
     bool isEnabled = true;
@@ -31,8 +34,8 @@ public:
     // What `fill` adds goes into a menu of its own.
     void addSubmenu(Str text, const std::function<void()>& fill, State state = {});
 
-    // Does what the user chooses.
-    void show(void* hostWindow) const;
+    // Does what the user chooses, once he has. The menu closes together with the player.
+    void show(IQorinApplication& player, void* hostWindow) const;
 
 private:
     Menu all_;

@@ -30,7 +30,7 @@ namespace qorin {
 
 namespace {
 
-// One of these is made for each menu, and lives as long as that is open.
+// One of these is made for each menu, and has gone when the user chooses.
 class PlanogramMenu {
 public:
     PlanogramMenu(MenuBuilder& menu, IQorinApplication& player)

@@ -1,5 +1,6 @@
 #include "tools/clip_plane.h"
 
+#include "scene/qor_object.h"
 #include "tools/camera_tool.h"
 #include "tools/under_pointer.h"
 #include "workspace/i_qorin_view.h"
@@ -7,6 +8,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 namespace qorin {
 
@@ -18,10 +20,35 @@ void clipAt(VisuParamsAttributes& camera, float distance)
     camera.setClipDistance(distance);
 }
 
-void moveClip(VisuParamsAttributes& camera, const VisuParamsAttributes& start, Vect2 way)
+// Where the first of it would be cut away. With the eye in its middle, a hand's breadth of a room.
+float findBeginning(const VisuParamsX& camera)
 {
-    clipAt(camera, std::max(start.getClipDistance(), 1e-6f) * std::exp(way.y)); // 0 would stay 0
+    const Box3 scene = camera.getObject() ? camera.getObject()->getBox() : Box3();
+    if (!scene.valid())
+        return 0;
+    float nearest = std::numeric_limits<float>::infinity();
+    for (const Vect3& corner : scene.corners())
+        nearest = std::min(nearest, (corner * camera.viewTransform()).z);
+    return std::max(nearest, sizeOfScene(camera) / 100);
 }
+
+class ClipDrag final : public CameraDrag {
+public:
+    ClipDrag(IQorinView& view, PixelPoint press)
+        : CameraDrag(view, press, TravelUnit::Exponents),
+          beginning_(findBeginning(view.getVisuParams()))
+    {
+    }
+
+private:
+    void move(VisuParamsAttributes& camera, const VisuParamsAttributes& start, Vect2 way) override
+    {
+        const float former = start.hasFrontClip() ? start.getClipDistance() : 0;
+        clipAt(camera, std::max(former, beginning_) * std::exp(way.y));
+    }
+
+    const float beginning_;
+};
 
 class ClipPlane final : public Activity {
 public:
@@ -37,11 +64,8 @@ public:
 
     std::unique_ptr<Drag> beginDrag(IQorinView& view, PixelPoint press) override
     {
-        return drags_->beginDrag(view, press);
+        return std::make_unique<ClipDrag>(view, press);
     }
-
-private:
-    const std::unique_ptr<Activity> drags_ = cameraTool<TravelUnit::Exponents, moveClip>();
 };
 
 } // namespace

@@ -49,13 +49,14 @@ void DragAndDrop::startDrag(IQorinView& source, const DragAndDropAble& payload)
 {
     carried_ = std::make_shared<Carried>(Carried{&source, payload});
     isLeftDown_ = inputDevices().isDownAnywhere(Button::Left);
-    isRightDown_ = inputDevices().isDown(Button::Right);
+    isRightDown_ = inputDevices().isDownAnywhere(Button::Right);
     source.getApplication().requestTick();
 }
 
 void DragAndDrop::dropAt(PixelPoint pointer)
 {
-    isRightDown_ = true;
+    if (std::exchange(isRightDown_, true)) // a tick may have seen it before the view has heard of it
+        return;
     const auto carried = carried_; // the host may start another drag meanwhile
     if (carried && dropUnder(pointer, carried->payload, DropMode::Drop))
         carried->isDropped = true;
@@ -80,15 +81,16 @@ void DragAndDrop::tick(IQorinView& view)
         return;
     const PixelPoint pointer = inputDevices().pointer();
     const bool wasLeftDown = std::exchange(isLeftDown_, inputDevices().isDownAnywhere(Button::Left));
-    const bool wasRightDown = std::exchange(isRightDown_, inputDevices().isDown(Button::Right));
     if (isGone(carried_->payload))
         return cancelDrag();
     if (wasLeftDown && !isLeftDown_) {
         endDrag(pointer);
         return;
     }
-    if (!wasRightDown && isRightDown_)
+    if (inputDevices().isDownAnywhere(Button::Right))
         dropAt(pointer);
+    else
+        isRightDown_ = false;
     if (!carried_)
         return;
     showDropCursor(dropUnder(pointer, carried_->payload, DropMode::Check) ? DropCursor::Possible

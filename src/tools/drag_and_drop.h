@@ -23,7 +23,8 @@ public:
     // Tells one drag from the next. Null while there is none.
     std::shared_ptr<const void> getDrag() const { return carried_; }
 
-    // Points are on the screen. A drop in between leaves the thing in hand, to be dropped again.
+    // Points are on the screen. A drop in between, by a click of the other button, leaves the thing in hand,
+    // to be dropped again.
     void dropAt(PixelPoint pointer);
 
     // Drops it there, unless there was a drop in between. Answers whether anything was dropped at all.

@@ -3,6 +3,7 @@
 #include "scene/qor_object.h"
 #include "tools/picture_of.h"
 #include "tools/snap_current_so.h"
+#include "tools/under_pointer.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
 #include "workspace/player_settings.h"
@@ -27,6 +28,13 @@ Vect2 solveSteps(Vect2 first, Vect2 second, Vect2 way)
 namespace {
 
 Vect3 getMiddle(const SO& instance) { return instance.getObject()->getBox().center() * instance.getMatrix(); }
+
+// In the scene. A tool may move what is current wherever the user presses.
+Vect3 getHeldPoint(IQorinView& view, PixelPoint press, const SO& instance)
+{
+    const std::optional<Pick> pick = pickUnder(view, press);
+    return pick ? toScene(view.getVisuParams(), *pick) : getMiddle(instance);
+}
 
 // A hook may hold its instance along some axes. A position that changed there would show once it lets go.
 Vect3 withoutHeldAxes(Vect3 step, const Mat3& positionAxes)
@@ -63,7 +71,7 @@ private:
     }
 
     IQorinView& view_;
-    const SeenMove move_;
+    SeenMove move_;
 };
 
 class InstanceMove final : public InstanceTool {
@@ -85,40 +93,64 @@ private:
 
 std::optional<SeenMove> SeenMove::make(const Direction& first, const Direction& second)
 {
-    SeenMove move;
-    move.first_ = first;
-    move.second_ = second;
-    return first.seen == Vect2() && second.seen == Vect2() ? std::nullopt : std::optional(move);
+    const Direction& longer = length(first.seen) >= length(second.seen) ? first : second;
+    for (const SeenMove& move : {SeenMove(first, second), SeenMove(longer, {})})
+        if (longer.seen != Vect2() && !move.beginsAtHorizon())
+            return move;
+    return std::nullopt;
 }
 
-std::optional<SeenMove> SeenMove::along(IQorinView& view, const SO& instance, const Vect3& first,
-                                        const Vect3& second)
+std::optional<SeenMove> SeenMove::along(IQorinView& view, PixelPoint press, const SO& instance,
+                                        const Vect3& first, const Vect3& second)
 {
-    const PictureOf picture(view, getMiddle(instance));
+    const PictureOf held(view, getHeldPoint(view, press, instance));
     const Mat3 axes = instance.getPositionAxes();
-    return picture.isThere() ? make({withoutHeldAxes(first, axes), picture.wayOf(first * axes)},
-                                    {withoutHeldAxes(second, axes), picture.wayOf(second * axes)})
-                             : std::nullopt;
+    const auto look = [&](const Vect3& step) {
+        return Direction{withoutHeldAxes(step, axes), held.wayOf(step * axes), held.growthOf(step * axes)};
+    };
+    return held.isThere() ? make(look(first), look(second)) : std::nullopt;
 }
 
-std::optional<SeenMove> SeenMove::inScene(IQorinView& view, const SO& instance, const Vect3& first,
-                                          const Vect3& second)
+std::optional<SeenMove> SeenMove::inScene(IQorinView& view, PixelPoint press, const SO& instance,
+                                          const Vect3& first, const Vect3& second)
 {
-    const PictureOf picture(view, getMiddle(instance));
-    return picture.isThere() ? make({first, picture.wayOf(first)}, {second, picture.wayOf(second)})
-                             : std::nullopt;
+    const PictureOf held(view, getHeldPoint(view, press, instance));
+    const auto look = [&](const Vect3& step) {
+        return Direction{step, held.wayOf(step), held.growthOf(step)};
+    };
+    return held.isThere() ? make(look(first), look(second)) : std::nullopt;
 }
 
-Vect3 SeenMove::stepFor(Vect2 way) const
+// Of the distance from the eye, if a step looked the same wherever it leads.
+float SeenMove::growthFor(Vect2 way) const
 {
     const Vect2 steps = solveSteps(first_.seen, second_.seen, way);
-    return first_.step * steps.x + second_.step * steps.y;
+    return first_.growth * steps.x + second_.growth * steps.y;
+}
+
+// Who looks along a plane or a line sees no way in it that a hand could go.
+bool SeenMove::beginsAtHorizon() const
+{
+    constexpr float Least = 10; // pixels from there
+    return length(Vect2{growthFor({1, 0}), growthFor({0, 1})}) * Least > 1;
+}
+
+// The farther away, the shorter a step looks. One that would make the distance grow by a part g of it, if it
+// always looked as at the press, has to be 1 / (1 - g) times as long. At the horizon g is 1.
+Vect3 SeenMove::stepFor(Vect2 way)
+{
+    constexpr float Farthest = 30; // times the distance at the press
+    const Vect2 steps = solveSteps(first_.seen, second_.seen, way);
+    const float left = 1 - growthFor(way);
+    if (left * Farthest > 1)
+        last_ = (first_.step * steps.x + second_.step * steps.y) / left;
+    return last_;
 }
 
 std::unique_ptr<InstanceDrag> dragAlong(IQorinView& view, PixelPoint press, SO& instance, const Vect3& first,
                                         const Vect3& second)
 {
-    const auto move = SeenMove::along(view, instance, first, second);
+    const auto move = SeenMove::along(view, press, instance, first, second);
     return move ? std::make_unique<InstanceMoveDrag>(view, press, instance, *move) : nullptr;
 }
 

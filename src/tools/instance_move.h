@@ -23,27 +23,37 @@ std::unique_ptr<Activity> instanceMove()
 std::unique_ptr<InstanceDrag> dragAlong(IQorinView& view, PixelPoint press, SO& instance, const Vect3& first,
                                         const Vect3& second = {});
 
-// What the pointer's way in the picture is for an instance that can move along one or two directions.
+// Lets an instance that can move along one or two directions follow the pointer: the point that the user has
+// pressed on stays under it, or as near as it can come.
 class SeenMove {
 public:
     // Directions of its position, which follows what it hangs on. Nothing when neither can be seen.
-    static std::optional<SeenMove> along(IQorinView& view, const SO& instance, const Vect3& first,
-                                         const Vect3& second = {});
+    static std::optional<SeenMove> along(IQorinView& view, PixelPoint press, const SO& instance,
+                                         const Vect3& first, const Vect3& second = {});
     // Directions of the scene, in which it moves once it hangs on nothing. Nothing when neither can be seen.
-    static std::optional<SeenMove> inScene(IQorinView& view, const SO& instance, const Vect3& first,
-                                           const Vect3& second);
+    static std::optional<SeenMove> inScene(IQorinView& view, PixelPoint press, const SO& instance,
+                                           const Vect3& first, const Vect3& second);
 
-    Vect3 stepFor(Vect2 way) const;
+    // From its place at the press, for the pointer's way since then. Near the horizon, where a pixel is worth
+    // any distance, that is the step before.
+    Vect3 stepFor(Vect2 way);
 
 private:
     // A direction, and how a step that way looks in the picture.
     struct Direction {
         Vect3 step;
         Vect2 seen;
+        float growth = 0; // of the distance from the eye
     };
+
+    SeenMove(const Direction& first, const Direction& second) : first_(first), second_(second) {}
     static std::optional<SeenMove> make(const Direction& first, const Direction& second);
 
+    float growthFor(Vect2 way) const;
+    bool beginsAtHorizon() const;
+
     Direction first_, second_;
+    Vect3 last_;
 };
 
 // How far to go along two axes to get somewhere in the picture. `first` and `second` are the ways in the

@@ -162,7 +162,7 @@ private:
     const NodeWatch<QorObject> planogram_;
     const ItemPlaces places_;
     const Items items_;
-    const SeenMove move_;
+    SeenMove move_;
     std::vector<Vect3> starts_;
     Vect3 step_;
     std::vector<Copy> copies_;
@@ -194,7 +194,7 @@ public:
             return nullptr;
         // Its bay may be turned.
         const Vect3 alongShelf = normalised(item->getMatrix().linear.y);
-        const auto move = SeenMove::inScene(view, *item, alongShelf, {0, 0, 1});
+        const auto move = SeenMove::inScene(view, press, *item, alongShelf, {0, 0, 1});
         return move ? std::make_unique<ItemDrag>(view, press, *item, *move) : nullptr;
     }
 

@@ -25,4 +25,9 @@ Vect2 PictureOf::wayOf(const Vect3& direction) const
     return length(way) > 1e-4f * length(step) ? way * scale() : Vect2();
 }
 
+float PictureOf::growthOf(const Vect3& direction) const
+{
+    return isParallel_ ? 0 : (direction * toCamera_.linear).z / seen_.z;
+}
+
 } // namespace qorin

@@ -23,6 +23,10 @@ public:
     // Nothing for a direction that the camera looks along.
     Vect2 wayOf(const Vect3& direction) const;
 
+    // How much farther from the eye a step that way leads, as a part of the point's own distance. Without
+    // perspective nothing comes of it.
+    float growthOf(const Vect3& direction) const;
+
 private:
     float scale() const { return isParallel_ ? factor_ : factor_ / seen_.z; }
 

@@ -106,7 +106,7 @@ private:
         return seatOverhanging(shelf.getHolder()) && (wasInPiles_ || !isInPiles(shelf));
     }
 
-    const SeenMove move_;
+    SeenMove move_;
     const Range way_;
     const bool wasInPiles_; // as a file may have it
 };
@@ -118,7 +118,7 @@ public:
 private:
     std::unique_ptr<InstanceDrag> beginDragOf(IQorinView& view, PixelPoint press, SO& shelf) override
     {
-        const auto move = SeenMove::along(view, shelf, Z);
+        const auto move = SeenMove::along(view, press, shelf, Z);
         return move ? std::make_unique<ShelfDrag>(view, press, shelf, *move) : nullptr;
     }
 };
@@ -159,7 +159,7 @@ public:
     }
 
 private:
-    // Seen from a low place, the pointer's way to the horizon would have no end. Within a kilometre, products
+    // Seen from a low place, a few pixels below the horizon are a long way. Within a kilometre, products
     // still stand where they are put.
     void change(SO& bay, const InstancePlace& start, Vect2 way) override
     {
@@ -167,7 +167,7 @@ private:
         bay.setPosition(clampEach(start.position + move_.stepFor(way), Premises));
     }
 
-    const SeenMove move_;
+    SeenMove move_;
 };
 
 class BayTurnDrag final : public BayDrag {
@@ -199,8 +199,8 @@ public:
 private:
     std::unique_ptr<InstanceDrag> beginDragOf(IQorinView& view, PixelPoint press, SO& bay) override
     {
-        const auto move =
-            place_ == Place::InRow ? SeenMove::along(view, bay, Y) : SeenMove::along(view, bay, X, Y);
+        const auto move = place_ == Place::InRow ? SeenMove::along(view, press, bay, Y)
+                                                 : SeenMove::along(view, press, bay, X, Y);
         return move ? std::make_unique<BayMoveDrag>(view, press, bay, place_, *move) : nullptr;
     }
 

@@ -49,28 +49,27 @@ void RichTextEditor::focusOutEvent(QFocusEvent* event)
 
 void RichTextEditor::contextMenuEvent(QContextMenuEvent* /*event*/)
 {
-    enum Command { None, Cut, Copy, Paste, SelectAll };
+    enum Command { Cut = 1, Copy, Paste, SelectAll };
     Menu menu{{Copy, "Copy"}, {}, {SelectAll, "SelectAll"}};
     if (!isReadOnly()) {
         menu.insert(menu.begin(), {Cut, "Cut"});
         menu.insert(menu.begin() + 2, {Paste, "Paste", canPaste()});
     }
-    const QPointer<RichTextEditor> self(this);
-    const int choice = showPopupMenu(menu, reinterpret_cast<void*>(window()->winId()));
-    if (!self) // the event loop has run
-        return;
-    switch (choice) {
-    case Cut:
-        return cut();
-    case Copy:
-        return copy();
-    case Paste:
-        return paste();
-    case SelectAll:
-        return selectAll();
-    default:
-        return;
-    }
+    const auto choose = [self = QPointer<RichTextEditor>(this)](int choice) {
+        if (!self) // the event loop has run
+            return;
+        switch (choice) {
+        case Cut:
+            return self->cut();
+        case Copy:
+            return self->copy();
+        case Paste:
+            return self->paste();
+        default:
+            return self->selectAll();
+        }
+    };
+    showPopupMenu(menu, reinterpret_cast<void*>(window()->winId()), choose);
 }
 
 } // namespace qorin

@@ -80,6 +80,25 @@ static gboolean paneHasFocus(void)
     return focus == paneWindow();
 }
 
+/* A window on the screen besides that of the host. */
+static gboolean menuIsOpen(void)
+{
+    Window root, parent, *children = NULL;
+    XWindowAttributes attributes;
+    unsigned count = 0;
+    gboolean isOpen = FALSE;
+    if (!XQueryTree(display, DefaultRootWindow(display), &root, &parent, &children, &count))
+        return FALSE;
+    while (count-- > 0)
+        isOpen |= children[count] != window && XGetWindowAttributes(display, children[count], &attributes) &&
+                  attributes.map_state == IsViewable && attributes.width > 1;
+    if (children)
+        XFree(children);
+    return isOpen;
+}
+
+static gboolean menuIsClosed(void) { return !menuIsOpen(); }
+
 static gboolean paneIsGone(void) { return paneWindow() == None; }
 
 static gboolean wake(gpointer unused)
@@ -98,6 +117,13 @@ static gboolean waitFor(gboolean (*condition)(void))
         g_main_context_iteration(NULL, TRUE);
     }
     return TRUE;
+}
+
+static void runFor(int milliseconds)
+{
+    const gint64 end = g_get_monotonic_time() + milliseconds * (G_USEC_PER_SEC / 1000);
+    while (g_get_monotonic_time() < end)
+        g_main_context_iteration(NULL, TRUE);
 }
 
 static void openWindow(void)
@@ -139,6 +165,15 @@ int main(int argc, char** argv)
     CHECK(system("xdotool mousemove 100 100 click 1") == 0);
     CHECK(waitFor(paneHasFocus));
     CHECK(system("xdotool key a") == 0);
+
+    /* This loop goes on while a menu is open. */
+    CHECK(menuIsClosed());
+    CHECK(system("xdotool click 3") == 0);
+    CHECK(waitFor(menuIsOpen));
+    runFor(300);
+    CHECK(menuIsOpen());
+    CHECK(system("xdotool key Escape") == 0);
+    CHECK(waitFor(menuIsClosed));
     if (argc > 1)
         CHECK(system(argv[1]) == 0);
 

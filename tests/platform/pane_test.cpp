@@ -9,6 +9,7 @@
 
 #include <QApplication>
 #include <QImage>
+#include <QLineEdit>
 #include <QMouseEvent>
 #include <QScreen>
 #include <QTimer>
@@ -16,6 +17,7 @@
 #include <QWindow>
 #include <xcb/xcb.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <functional>
 #include <stdexcept>
@@ -101,6 +103,20 @@ TEST_F(PaneInWidget, TellsWhatTheUserDoes)
     EXPECT_FALSE(inputDevices().isKeyDown('A'));
     key(QEvent::KeyPress, Qt::Key_F5);
     EXPECT_EQ(recorder.heard, (std::vector<Str>{"press left 10,20", "key 65", "key up 65", "key 116"}));
+}
+
+TEST_F(PaneInWidget, KeepsTheFocusWhenTabIsPressed)
+{
+    QLineEdit field(host.get());
+    field.show();
+    host->activateWindow();
+    pane->setFocus();
+    Recorder recorder;
+    pane->setListener(&recorder);
+    key(QEvent::KeyPress, Qt::Key_Tab);
+    key(QEvent::KeyPress, Qt::Key_Backtab);
+    EXPECT_EQ(recorder.heard, (std::vector<Str>{"key 9", "key 9"}));
+    EXPECT_EQ(host->focusWidget(), widget());
 }
 
 TEST_F(PaneInWidget, KnowsWhereTheUserSeesIt)
@@ -243,12 +259,17 @@ TEST_F(DesktopTest, ThereIsNoPaneInAWindowThatDoesNotExist)
 // A second connection is to Qt what another toolkit is.
 class ForeignWindow {
 public:
-    ForeignWindow()
+    // On the screen, or in another one.
+    explicit ForeignWindow(std::uint32_t parent = XCB_NONE)
     {
         const xcb_screen_t* screen = xcb_setup_roots_iterator(xcb_get_setup(connection_)).data;
-        xcb_create_window(connection_, XCB_COPY_FROM_PARENT, id, screen->root, 40, 30, 300, 200, 0,
-                          XCB_WINDOW_CLASS_INPUT_OUTPUT, screen->root_visual, 0, nullptr);
-        xcb_map_window(connection_, id);
+        xcb_create_window(connection_, XCB_COPY_FROM_PARENT, id, parent ? parent : screen->root, 40, 30, 300,
+                          200, 0, XCB_WINDOW_CLASS_INPUT_OUTPUT, screen->root_visual, 0, nullptr);
+        show(true);
+    }
+    void show(bool isShown) const
+    {
+        isShown ? xcb_map_window(connection_, id) : xcb_unmap_window(connection_, id);
         std::free(xcb_get_input_focus_reply(connection_, xcb_get_input_focus(connection_), nullptr)); // syncs
     }
     ~ForeignWindow() { xcb_disconnect(connection_); }
@@ -312,6 +333,50 @@ TEST_F(PaneInForeignWindow, DoesNotHideAButtonThatIsDown)
     EXPECT_FALSE(inputDevices().isDown(Button::Left));
     ASSERT_EQ(std::system("xdotool mouseup 1"), 0);
     EXPECT_TRUE(waitFor([] { return !inputDevices().isDownAnywhere(Button::Left); }));
+}
+
+// A tab that the user has left hides what is in it, and only the server knows.
+TEST_F(PaneInForeignWindow, RestsWhileNobodyCanSeeIt)
+{
+    struct Waker : PaneListener {
+        void paneUsed() override { isAwake = true; }
+        bool isAwake = false;
+    } waker;
+    const ForeignWindow tab, window(tab.id);
+    const auto pane = openPane(reinterpret_cast<void*>(std::uintptr_t{window.id}));
+    pane->setVisible(true);
+    ASSERT_TRUE(waitFor([&] { return pane->isVisible(); }));
+    QCoreApplication::processEvents();
+    pane->setListener(&waker);
+    for (const ForeignWindow* const hidden : {&tab, &window}) {
+        hidden->show(false);
+        EXPECT_FALSE(pane->isVisible());
+        waker.isAwake = false;
+        hidden->show(true);
+        EXPECT_TRUE(waitFor([&] { return waker.isAwake; }));
+        EXPECT_TRUE(pane->isVisible());
+    }
+}
+
+// Warnings would go to the host's standard error.
+TEST_F(PaneInForeignWindow, ShowsTooltipsInSilence)
+{
+    static std::vector<Str> warnings;
+    const ForeignWindow window;
+    const auto pane = openPane(reinterpret_cast<void*>(std::uintptr_t{window.id}));
+    pane->setVisible(true);
+    const auto before = qInstallMessageHandler([](QtMsgType, const QMessageLogContext&, const QString& text) {
+        warnings.push_back(text.toStdString());
+    });
+    pane->setTooltip("Soap");
+    const auto isTooltip = [](const QWidget* widget) {
+        return widget->isVisible() && widget->windowType() == Qt::ToolTip;
+    };
+    EXPECT_EQ(std::ranges::count_if(QApplication::allWidgets(), isTooltip), 1);
+    pane->setTooltip({});
+    EXPECT_EQ(std::ranges::count_if(QApplication::allWidgets(), isTooltip), 0);
+    qInstallMessageHandler(before);
+    EXPECT_EQ(warnings, std::vector<Str>());
 }
 
 xcb_atom_t atomOf(xcb_connection_t* connection, std::string_view name)

@@ -2,9 +2,13 @@
 #include "platform/popup_menu.h"
 #include "tests/platform/events.h"
 #include "tests/platform/user.h"
+#include "tests/trace_recorder.h"
 
 #include <QAction>
 #include <QMenu>
+
+#include <algorithm>
+#include <stdexcept>
 
 namespace qorin {
 namespace {
@@ -32,35 +36,75 @@ Str seen(const QMenu& menu)
     return text;
 }
 
-class PopupMenuTest : public DesktopTest {};
+// Whoever shows the menu goes on while it is open, and chooses in it here with keys.
+class PopupMenuTest : public DesktopTest {
+protected:
+    void show(void* window = nullptr)
+    {
+        showPopupMenu(Sample, window, [this](int id) {
+            choice = id;
+            if (onChoice)
+                onChoice();
+        });
+    }
+
+    static void press(std::initializer_list<Qt::Key> keys)
+    {
+        for (const Qt::Key key : keys)
+            pressInDialog(key);
+    }
+
+    static bool isFreed()
+    {
+        return waitFor([] {
+            return std::ranges::none_of(QApplication::allWidgets(),
+                                        [](QWidget* widget) { return qobject_cast<QMenu*>(widget); });
+        });
+    }
+
+    int choice = 0;
+    std::function<void()> onChoice;
+};
 
 TEST_F(PopupMenuTest, ShowsItsItems)
 {
-    Str text;
-    const User user([&](QWidget& menu) {
-        text = seen(*qobject_cast<QMenu*>(&menu));
-        menu.close();
-    });
-    EXPECT_EQ(showPopupMenu(Sample, nullptr), 0);
-    EXPECT_EQ(text, "Full Screen x; ---; Tool {Orbit\tO o; Zoom\tZ; }; (Error Log); ");
+    show();
+    const auto* const menu = qobject_cast<QMenu*>(openDialog());
+    ASSERT_TRUE(menu);
+    EXPECT_EQ(seen(*menu), "Full Screen x; ---; Tool {Orbit\tO o; Zoom\tZ; }; (Error Log); ");
+    press({Qt::Key_Escape});
+    EXPECT_TRUE(isFreed());
+    EXPECT_EQ(choice, 0);
 }
 
-TEST_F(PopupMenuTest, AnswersTheChoice)
+TEST_F(PopupMenuTest, TellsTheChoice)
 {
-    const User user([](QWidget& /*menu*/) {
-        for (const Qt::Key key : {Qt::Key_Down, Qt::Key_Down, Qt::Key_Right, Qt::Key_Down, Qt::Key_Return})
-            pressInDialog(key);
-    });
-    EXPECT_EQ(showPopupMenu(Sample, nullptr), 3);
+    // What is chosen may show a dialog, which runs the event loop.
+    onChoice = [] { QCoreApplication::processEvents(); };
+    show();
+    press({Qt::Key_Down, Qt::Key_Down, Qt::Key_Right, Qt::Key_Down, Qt::Key_Return});
+    EXPECT_EQ(choice, 3);
+    EXPECT_TRUE(isFreed());
+
+    const TraceRecorder trace;
+    onChoice = [] { throw std::runtime_error("lost"); };
+    show();
+    press({Qt::Key_Down, Qt::Key_Return});
+    EXPECT_EQ(choice, 1);
+    EXPECT_EQ(trace.messages, std::vector<Str>{"A choice in a menu has failed: lost"});
+    EXPECT_TRUE(isFreed());
 }
 
-// Nobody is there any more who wants the answer.
+// Nobody is there any more who wants to hear of a choice.
 TEST_F(PopupMenuTest, ClosesWithItsPlayer)
 {
     QWidget host;
     void* const window = reinterpret_cast<void*>(host.winId());
-    const User user([&](QWidget& /*menu*/) { closeDialogs(window); });
-    EXPECT_EQ(showPopupMenu(Sample, window), 0);
+    show(window);
+    closeDialogs(window);
+    EXPECT_FALSE(openDialog());
+    EXPECT_TRUE(isFreed());
+    EXPECT_EQ(choice, 0);
 }
 
 } // namespace

@@ -17,6 +17,7 @@
 #include "tools/drops.h"
 #include "tools/picture_of.h"
 #include "tools/tool_table.h"
+#include "tools/under_pointer.h"
 #include "workspace/view_settings.h"
 
 #include <gmock/gmock.h>
@@ -92,16 +93,13 @@ protected:
         const Vect2 point = PictureOf(view(), place).place();
         return {800 + static_cast<int>(std::lround(point.x)), 500 - static_cast<int>(std::lround(point.y))};
     }
-    // From the middle of an instance on, along the shelves and up.
+    // From the middle of an instance on, along the shelves and up, as the user sees it on its front.
     void begin(const SO& instance, Vect2 way)
     {
-        const Vect3 middle = instance.getBox().center();
-        user->press(seen(middle));
-        goOn(middle, way);
-    }
-    void goOn(const Vect3& middle, Vect2 way)
-    {
-        user->move(last = seen(middle + Vect3{0, way.x, way.y}));
+        const PixelPoint point = seen(instance.getBox().center());
+        const Vect3 front = toScene(view().getVisuParams(), pickUnder(view(), point).value());
+        user->press(point);
+        user->move(last = seen(front + Vect3{0, way.x, way.y}));
         tick();
     }
     void drag(const SO& instance, Vect2 way)

@@ -1,5 +1,6 @@
 #include "core/angles.h"
 #include "tests/tools/tool_test.h"
+#include "tools/travel_drag.h"
 #include "tools/under_pointer.h"
 
 #include <cmath>
@@ -264,9 +265,31 @@ TEST_F(CameraToolsTest, CutAwayWhatIsInFront)
     drag(Middle, {Middle.x + 70, Middle.y + 40});
     EXPECT_FLOAT_EQ(camera.getClipDistance(), distance * std::exp(-0.2f));
     EXPECT_TRUE(isSeen(instance));
-    camera.setClipDistance(0);
-    drag(Middle, {Middle.x, Middle.y - 100});
-    EXPECT_FLOAT_EQ(camera.getClipDistance(), 1e-6f * std::exp(0.5f));
+}
+
+// What is cut away follows the pointer from its first step on, wherever the eye is.
+TEST_F(CameraToolsTest, BeginTheCutWhereTheSceneBegins)
+{
+    const float near = 10 - box.getBox().max.x;
+    const struct {
+        float eye, former, expected;
+        bool isClipped;
+    } cases[] = {
+        {10, 0, near, false},
+        {10, 0, near, true},
+        {10, near + 3, near, false}, // a distance that has no effect
+        {10, near + 0.5f, near + 0.5f, true},
+        {0, 0, sizeOfScene(camera) / 100, false}, // in the middle of it all
+    };
+    choose(ToolId::CameraClip);
+    for (const auto& c : cases) {
+        camera.setPosition({c.eye, 0, 0});
+        camera.setFrontClip(c.isClipped);
+        camera.setClipDistance(c.former);
+        drag(Middle, {Middle.x, Middle.y - 20});
+        EXPECT_TRUE(camera.hasFrontClip());
+        EXPECT_FLOAT_EQ(camera.getClipDistance(), c.expected * std::exp(0.1f)) << c.eye << ' ' << c.former;
+    }
 }
 
 TEST_F(CameraToolsTest, SetTheDistanceOfTheEyes)

@@ -187,14 +187,17 @@ TEST_F(DragDropTest, DropSeveralTimesWithTheOtherButton)
     EXPECT_EQ(player.run("Object['Box'] DragDrop"), "1");
     devices.position = {170, 199}; // on the screen
     tick();
-    for (int i = 0; i < 2; ++i) {
-        devices.buttons.insert(Button::Right);
+    const auto press = [&] { tell([&](PaneListener& view) { view.buttonPressed(Button::Right, Middle); }); };
+    for (const bool isHeardLater : {false, true}) {
+        devices.buttonsElsewhere.insert(Button::Right);
         tick();
         tick();
-        devices.buttons.erase(Button::Right);
+        if (isHeardLater)
+            press();
+        devices.buttonsElsewhere.erase(Button::Right);
         tick();
     }
-    tell([&](PaneListener& view) { view.buttonPressed(Button::Right, Middle); });
+    press();
     tick();
     EXPECT_EQ(scene.getSOs().count(), 5u);
     releaseOutside({170, 199});

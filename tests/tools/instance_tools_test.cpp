@@ -5,6 +5,7 @@
 #include "tests/tools/tool_test.h"
 #include "tools/instance_move.h"
 #include "tools/picture_of.h"
+#include "tools/under_pointer.h"
 #include "workspace/view_settings.h"
 
 #include <gmock/gmock.h>
@@ -24,12 +25,24 @@ protected:
                (camera.hasPerspective() ? camera.scaledFocalLength(400) / seen.z : camera.getScale());
     }
 
+    // The user holds the instance where the pointer meets it, and sees that point go.
+    void hold(PixelPoint point)
+    {
+        held_ = toScene(camera, pickUnder(player.view, point).value()) * inverse(instance.getMatrix());
+        start_ = PictureOf(player.view, held_ * instance.getMatrix()).place();
+    }
+    Vect2 getWay() { return PictureOf(player.view, held_ * instance.getMatrix()).place() - start_; }
+
     // In the pane, where a point of the scene is seen.
     PixelPoint pixelOf(const Vect3& point)
     {
         const Vect2 place = PictureOf(player.view, point).place();
         return {Middle.x + roundHalfUp(place.x), Middle.y - roundHalfUp(place.y)};
     }
+
+private:
+    Vect3 held_;
+    Vect2 start_;
 };
 
 TEST_F(InstanceToolsTest, LetTheInstanceFollowThePointer)
@@ -58,15 +71,14 @@ TEST_F(InstanceToolsTest, LetTheInstanceFollowThePointer)
             camera.setPosition(Vect3{0, 0, -10} * inverse(Mat4{camera.viewTransform().linear, {}}));
             instance.setPosition({});
             choose(c.tool);
+            hold(Middle);
             press(Middle);
             move({Middle.x + 100, Middle.y + 60});
             tick();
             move({Middle.x + 30, Middle.y - 20});
             tick();
-            // Away from the eye, the way in the picture is that of the first step only.
-            const float tolerance = hasPerspective && c.angles != Vect3() ? 5 : 0.01f;
-            EXPECT_NEAR(look().x, c.way.x, tolerance) << c.tool << c.angles.x << hasPerspective;
-            EXPECT_NEAR(look().y, c.way.y, tolerance) << c.tool << c.angles.x << hasPerspective;
+            EXPECT_NEAR(getWay().x, c.way.x, 0.01f) << c.tool << c.angles.x << hasPerspective;
+            EXPECT_NEAR(getWay().y, c.way.y, 0.01f) << c.tool << c.angles.x << hasPerspective;
             for (int axis = 0; axis < 3; ++axis)
                 EXPECT_TRUE(!(c.fixedAxes >> axis & 1) || instance.getPosition()[axis] == 0)
                     << c.tool << axis;
@@ -74,6 +86,38 @@ TEST_F(InstanceToolsTest, LetTheInstanceFollowThePointer)
             release(Middle);
             EXPECT_EQ(instance.getPosition(), Vect3()) << c.tool;
         }
+}
+
+// As in a room: the floor goes on to the horizon, and the pointer above it.
+TEST_F(InstanceToolsTest, StayWithThePointerOnTheFloor)
+{
+    camera.setPosition({10, 0, 6});
+    camera.setOrientation({0, 0.3f, 0});
+    const PixelPoint held = pixelOf({0, 0, 1});
+    hold(held);
+    const int horizon = pixelOf({-1e6f, 0, 6}).y;
+    choose(ToolId::InstanceHorizontalPlaneMove);
+    press(held);
+    for (const int y : {held.y + 60, held.y + 120, horizon + 20}) {
+        move({held.x + 40, y});
+        tick();
+        EXPECT_NEAR(getWay().x, 40, 0.01f) << y;
+        EXPECT_NEAR(getWay().y, held.y - y, 0.01f) << y;
+    }
+    const Vect3 last = instance.getPosition();
+    for (const int y : {horizon, horizon - 50}) {
+        move({held.x + 40, y});
+        tick();
+        EXPECT_EQ(instance.getPosition(), last) << y;
+    }
+    pressKey(key::Escape);
+
+    choose(ToolId::InstanceDepthMove);
+    press(held);
+    move({held.x + 40, held.y + 60});
+    tick();
+    EXPECT_NEAR(dot(getWay(), getWay()), dot(getWay(), {40, -60}), 0.1f); // as near as it can come
+    EXPECT_GT(length(getWay()), 50);
 }
 
 TEST_F(InstanceToolsTest, TurnAndResize)
@@ -214,15 +258,17 @@ TEST_F(InstanceToolsTest, MoveAlongTheHookThatTheInstanceHangsOn)
     ParentHookReference& place = shelf.getObject()->addParentHook(1, {}, {}, false);
     ChildHookReference& back = box.addChildHook(1, {}, {}, true, false);
     ASSERT_TRUE(instance.attachTo(shelf, place, back));
+    hold(Middle);
     choose(ToolId::InstanceHorizontalPlaneMove);
     drag(Middle, {Middle.x + 30, Middle.y});
-    EXPECT_NEAR(look().x, 30, 0.01f);
+    EXPECT_NEAR(getWay().x, 30, 0.01f);
     EXPECT_EQ(instance.getPosition().y, 0);
 
     instance.setOrientation({0.3f, 0, 0});
+    hold(Middle);
     choose(ToolId::InstanceMoveSingleAxis);
     drag(Middle, {Middle.x - 30, Middle.y});
-    EXPECT_NEAR(look().x, 0, 0.01f);
+    EXPECT_NEAR(getWay().x, -30, 0.01f);
     EXPECT_EQ(instance.getPosition().y, 0);
 }
 
@@ -293,13 +339,15 @@ TEST_F(InstanceToolsTest, LeaveACopyAndTakeItBack)
     EXPECT_EQ(camera.getCurrentSO(), &instance);
     EXPECT_GT(instance.getPosition().y, 0);
 
-    // Dropped behind the eye, where it cannot be seen.
+    // Dropped behind the eye, which a host has moved meanwhile.
     const Vect3 start = instance.getPosition();
-    camera.setPosition({3, 0, 0});
     universe.animation.setRecording(true);
-    choose(ToolId::InstanceDepthMove);
+    choose(ToolId::InstanceHorizontalMove);
     scene.removeSO(*scene.getSOs().getLast());
-    drag({300, 149}, {500, 149});
+    press(Middle);
+    move({Middle.x + 30, Middle.y});
+    camera.setPosition({-10, 0, 0});
+    release({Middle.x + 30, Middle.y});
     EXPECT_THAT(player.heard, ElementsAre("ToolActionStarting"));
     EXPECT_EQ(instance.getPosition(), start);
     EXPECT_EQ(scene.getSOs().count(), 1u);

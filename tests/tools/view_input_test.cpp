@@ -268,7 +268,7 @@ TEST(ViewInput, SurvivesAWildUser)
     user.choose(ToolId::CameraOrbit);
     user.choose(ToolId::InstanceHorizontalMove);
     user.drag(user.Middle, {user.Middle.x + 28, user.Middle.y});
-    EXPECT_FLOAT_EQ(box.getPosition().y, 1);
+    EXPECT_FLOAT_EQ(box.getPosition().y, 0.9f); // its front is nearer than its middle
 }
 
 } // namespace
