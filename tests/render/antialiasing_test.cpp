@@ -171,6 +171,35 @@ TEST(AntialiasingTest, ShowsNothingThatIsHidden)
     EXPECT_GT(covered, 1000);
 }
 
+// Their narrow faces at the outline lie between the first samples, and what is behind them must not get their
+// place.
+TEST(AntialiasingTest, SmallBallsKeepTheirOutlines)
+{
+    constexpr int Size = 96, Across = 5;
+    SmoothWall wall;
+    wall.object->setShape(buildSphereShape(wall.universe, 0.15f, 8));
+    wall.instance->setPosition({0, 5, 0});
+    Dice dice;
+    for (int i = 0; i < Across * Across; ++i) {
+        const auto place = [&](int number) {
+            return 0.38f * static_cast<float>(number - Across / 2) + dice.between(-0.02f, 0.02f);
+        };
+        SO& instance = *wall.scene->createSO(wall.object);
+        const float y = place(i % Across), z = place(i / Across);
+        instance.setPosition({0, y, z});
+        instance.setOrientation({dice.between(0, 6.28f), dice.between(-1, 1), 0});
+        instance.setMaterial(wall.material);
+    }
+    wall.picture = Picture24({Size, Size});
+    const Picture24 refined = wall.draw();
+    const std::vector<int> exact = wall.findExactGreens();
+    int wrong = 0;
+    for (int y = 0; y < Size; ++y)
+        for (int x = 0; x < Size; ++x)
+            wrong += std::abs(refined.getPixel({x, y}).green - exact[y * Size + x]) > 64;
+    EXPECT_LE(wrong, 8);
+}
+
 // Many of its faces lie between all samples, and neither a hole nor a rim may show there.
 TEST(AntialiasingTest, ABallOfTinyFacesKeepsItsSize)
 {

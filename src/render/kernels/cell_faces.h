@@ -14,6 +14,11 @@
 
 namespace qorin::QORIN_LEVEL {
 
+// How many of a pixel's sixteen samples may show the background, by how many of the first four do. No edge
+// leaves more of a pixel open. Where it seems so, a face is missing that lies between the first ones, as do
+// the narrow faces at the outline of round things.
+QORIN_INLINE I8 mostOpen(I8 firstOpen) { return firstOpen * 4 + 3 + ((firstOpen == 2) & 2); }
+
 class CellFaces {
 public:
     static constexpr int Most = TileCells::MostShares + 1; // with the background
@@ -100,6 +105,20 @@ private:
                 samples_[0][1 + pass] = ~covered[pass] & open;
             areMissing_ |= isAny(~(covered[pass] | open));
         }
+        if (first && isAny(open))
+            closeGaps();
+    }
+
+    void closeGaps()
+    {
+        I8* const background = samples_[0];
+        for (int y = 0; y < CellSize; ++y) {
+            const I8 open = countInRow<1 + Refinement::Passes>(background, y);
+            const unsigned closed = bits(open > mostOpen(countInRow<1>(background, y)));
+            areMissing_ |= closed != 0;
+            for (int pass = 1; closed && pass <= Refinement::Passes; ++pass)
+                background[pass][y] &= static_cast<std::int32_t>(~(closed * 0x01010101u));
+        }
     }
 
     static bool haveAny(const I8* samples, const I8* others)
@@ -155,6 +174,15 @@ private:
         constexpr I8 OfColumns = (I8{} + EachByte) << I8{0, 1, 2, 3, 4, 5, 6, 7};
         return (Bytes)(samples & OfColumns) == (Bytes)OfColumns;
     }
+    template <int Passes>
+    static I8 countInRow(const I8* samples, int y)
+    {
+        Bytes found{};
+        for (int pass = 0; pass < Passes; ++pass)
+            found -= findInRow(samples[pass][y]);
+        const I8 pairs = (I8)found + ((I8)found >> 16);
+        return (pairs + (pairs >> 8)) & 0xFF;
+    }
 
     template <int Passes>
     void countSamples()
@@ -165,13 +193,10 @@ private:
             count = allInts(Samples);
         const int counted = areMissing_ ? count_ : count_ - 1;
         for (int i = 0; i < counted; ++i) {
-            const auto& samples = samples_[i];
+            const I8* const samples = samples_[i];
             rows_[i] = 0;
             for (int y = 0; y < CellSize; ++y) {
-                Bytes found{};
-                for (int pass = 0; pass < Passes; ++pass)
-                    found -= findInRow(samples[pass][y]);
-                const I8 pairs = (I8)found + ((I8)found >> 16), count = (pairs + (pairs >> 8)) & 0xFF;
+                const I8 count = countInRow<Passes>(samples, y);
                 missing[y] -= count;
                 setPart<Samples>(i, y, count);
             }

@@ -220,13 +220,38 @@ private:
         for (int i = 0; i < count_; ++i)
             if (touches(planes_[i], middleX, middleY))
                 near[count++] = i;
-        for (const SampleGrid& samples : frame_.refinement.samples) {
-            const F8 x = load(samples.x[group]) + left, y = load(samples.y[group]) + bottom;
-            addColors(group, neighbours, findSeen(near, count, x, y), sums);
+        I8 seen[Refinement::Passes];
+        for (int pass = 0; pass < Refinement::Passes; ++pass) {
+            const SampleGrid& samples = frame_.refinement.samples[pass];
+            seen[pass] =
+                findSeen(near, count, load(samples.x[group]) + left, load(samples.y[group]) + bottom);
         }
+        if (covered_ < Groups * 8)
+            closeGaps(neighbours.faces[0], seen);
+        for (const I8& faces : seen)
+            addColors(group, neighbours, faces, sums);
         for (int channel = 0; channel < 3; ++channel)
             store(memory_.sums[channel] + (firstGroup_ + group) * 8,
                   lanes ? sums[channel] * Share : neighbours.colors[0][channel]);
+    }
+
+    // What only seems open in the two pixels of a group, shows what the first samples do.
+    static void closeGaps(I8 first, I8 (&seen)[Refinement::Passes])
+    {
+        constexpr std::int32_t Open = TileCells::Empty;
+        const I8 firstOpen = countInPixels(first == Open);
+        I8 open = firstOpen;
+        for (const I8& faces : seen)
+            open += countInPixels(faces == Open);
+        const I8 isClosed = open > mostOpen(firstOpen);
+        for (I8& faces : seen)
+            faces = isClosed & (faces == Open) ? allInts(None) : faces;
+    }
+    static I8 countInPixels(I8 isFound)
+    {
+        I8 turned[4];
+        turn(isFound, turned);
+        return -(turned[0] + turned[1] + turned[2] + turned[3]);
     }
 
     // Which of some faces.
