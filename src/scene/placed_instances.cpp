@@ -130,15 +130,17 @@ ObjectMeasures PlacedInstances::measure()
     ObjectMeasures all;
     for (std::size_t i = 0; i < groups_.size(); ++i) {
         if (groups_[i].isOutdated)
-            groups_[i] = {false, measureGroup(i)};
+            groups_[i] = measureGroup(i);
         all.add(groups_[i].measures);
     }
     return all;
 }
 
-ObjectMeasures PlacedInstances::measureGroup(std::size_t group) const
+PlacedInstances::Group PlacedInstances::measureGroup(std::size_t group) const
 {
-    ObjectMeasures sum;
+    Group measured;
+    measured.isOutdated = false;
+    ObjectMeasures& sum = measured.measures;
     for (const PlacedInstance& placed : getGroup(group)) {
         sum.counts.scripts |= placed.hasScripts;
         sum.counts.tooltips |= placed.hasTooltip;
@@ -151,8 +153,12 @@ ObjectMeasures PlacedInstances::measureGroup(std::size_t group) const
         sum.box.merge(box);
         if (!placed.object->getLightSource())
             sum.boxWithoutLights.merge(box);
+        for (const ParentHookReference& hook : placed.object->getParentHooks()) {
+            measured.hooks.box.extend(hook.getPosition() * placed.matrix);
+            measured.hooks.leastParameter = std::min(measured.hooks.leastParameter, hook.getParameter());
+        }
     }
-    return sum;
+    return measured;
 }
 
 } // namespace qorin

@@ -12,6 +12,7 @@
 #include "scene/object_measures.h"
 
 #include <algorithm>
+#include <limits>
 #include <span>
 #include <vector>
 
@@ -33,6 +34,12 @@ struct alignas(64) PlacedInstance {
     const QorMaterial* material = nullptr; // null when the instance has none of its own
     const Mat4* textureMatrix = nullptr;   // null when the textures lie as the material itself says
     SO* instance = nullptr;
+};
+
+// Where others can hang on some instances.
+struct HookPlaces {
+    Box3 box;
+    float leastParameter = std::numeric_limits<float>::max();
 };
 
 class PlacedInstances {
@@ -60,6 +67,14 @@ public:
             visit(groups_[first / GroupSize].measures.box,
                   getDrawn().subspan(first, std::min(GroupSize, drawn_ - first)));
     }
+    // The same for whoever looks for a hook.
+    template <class Visit>
+    void visitHookGroups(Visit visit) const
+    {
+        for (std::size_t first = 0; first < drawn_; first += GroupSize)
+            visit(groups_[first / GroupSize].hooks,
+                  getDrawn().subspan(first, std::min(GroupSize, drawn_ - first)));
+    }
 
     // Measuring looks only at groups in which something has changed. The objects that are shown there are to
     // be measured before.
@@ -79,6 +94,7 @@ private:
     struct Group {
         bool isOutdated = true;
         ObjectMeasures measures;
+        HookPlaces hooks;
     };
 
     // False when its place is somewhere between the others.
@@ -86,7 +102,7 @@ private:
     void placeNew(SO& instance, bool isDrawn);
     void placeAll();
     void putAt(std::size_t place, const PlacedInstance& placed);
-    ObjectMeasures measureGroup(std::size_t group) const;
+    Group measureGroup(std::size_t group) const;
     std::span<const PlacedInstance> getGroup(std::size_t group) const
     {
         const std::size_t first = group * GroupSize;

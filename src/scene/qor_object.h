@@ -171,6 +171,13 @@ public:
         getMeasures();
         placed_.visitDrawnGroups(visit);
     }
+    // The same with a box around the hooks on which others can hang there.
+    template <class Visit>
+    void visitHookGroups(Visit visit) const
+    {
+        getMeasures();
+        placed_.visitHookGroups(visit);
+    }
 
     // An instance in here has changed, or what it shows or wears.
     void instanceChanged(SO& instance);

@@ -34,19 +34,68 @@ std::optional<HookPair> nearestPair(const SO& parent, const QorObject& moved, Di
     return best;
 }
 
+// Where a thing could come to hang by one of its hooks.
+struct Foot {
+    Vect3 place;
+    float parameter;
+};
+
+// What no pair of these hooks is nearer than.
+float leastDistance(const std::vector<Foot>& feet, const HookPlaces& hooks, const Vect3& weights)
+{
+    float least = TooFar;
+    for (const Foot& foot : feet) {
+        const Vect3 nearest = smallerOfEach(largerOfEach(foot.place, hooks.box.min), hooks.box.max);
+        least = std::min(least,
+                         length((foot.place - nearest) * weights) + (hooks.leastParameter + foot.parameter));
+    }
+    return least;
+}
+
 // The neighbour with the nearest pair among those that `findPair` answers; the one met first of several.
 template <class FindPair>
 std::optional<NearestParent> nearestTarget(const QorObject& holder, const QorObject& moved,
+                                           const std::vector<Foot>& feet, const Vect3& weights,
                                            const LinkCondition& mayHang, FindPair findPair)
 {
     std::optional<NearestParent> nearest;
-    for (SO& neighbour : holder.getSOs()) {
+    const auto look = [&](SO& neighbour, bool isFirst) { // in the list, before the nearest one
         if (neighbour.getObject() == &moved)
-            continue;
+            return false;
         const std::optional<HookPair> hooks = findPair(neighbour);
-        if (hooks && (!nearest || hooks->distance < nearest->hooks.distance) &&
-            (!mayHang || mayHang(neighbour, moved)))
-            nearest = {&neighbour, *hooks};
+        if (!hooks ||
+            (nearest && (isFirst ? hooks->distance > nearest->hooks.distance
+                                 : hooks->distance >= nearest->hooks.distance)) ||
+            (mayHang && !mayHang(neighbour, moved)))
+            return false;
+        nearest = {&neighbour, *hooks};
+        return true;
+    };
+    if (holder.getPlacedInstances().size() != holder.getSOs().count()) {
+        // Some are not drawn, and have lost their place among the others.
+        for (SO& neighbour : holder.getSOs())
+            look(neighbour, false);
+        return nearest;
+    }
+
+    struct Group {
+        float leastDistance;
+        std::span<const PlacedInstance> neighbours;
+    };
+    std::vector<Group> groups;
+    holder.visitHookGroups([&](const HookPlaces& hooks, std::span<const PlacedInstance> neighbours) {
+        if (hooks.box.valid())
+            groups.push_back({leastDistance(feet, hooks, weights), neighbours});
+    });
+    std::sort(groups.begin(), groups.end(),
+              [](const Group& a, const Group& b) { return a.leastDistance < b.leastDistance; });
+    const PlacedInstance* place = nullptr; // of the nearest one
+    for (const Group& group : groups) {
+        if (nearest && group.leastDistance > nearest->hooks.distance)
+            break;
+        for (const PlacedInstance& neighbour : group.neighbours)
+            if (look(*neighbour.instance, std::less<>()(&neighbour, place)))
+                place = &neighbour;
     }
     return nearest;
 }
@@ -93,7 +142,10 @@ std::optional<NearestParent> findNearestParent(const QorObject& holder, const Qo
                                                const Vect3& point, const Vect3& weights,
                                                const LinkCondition& mayHang)
 {
-    return nearestTarget(holder, moved, mayHang, [&](const SO& neighbour) {
+    std::vector<Foot> feet;
+    for (const ChildHookReference& hook : moved.getChildHooks())
+        feet.push_back({point, hook.getParameter()});
+    return nearestTarget(holder, moved, feet, weights, mayHang, [&](const SO& neighbour) {
         return findSnapTarget(neighbour, moved, point, weights);
     });
 }
@@ -104,8 +156,11 @@ bool snapToNearestParent(SO& moved, const Vect3& weights, const LinkCondition& m
     if (!moved.getObject())
         return false;
 
-    const auto target =
-        nearestTarget(moved.getHolder(), *moved.getObject(), mayHang, [&](const SO& neighbour) {
+    std::vector<Foot> feet;
+    for (const ChildHookReference& hook : moved.getObject()->getChildHooks())
+        feet.push_back({hook.getPosition() * moved.getMatrix(), hook.getParameter()});
+    const auto target = nearestTarget(
+        moved.getHolder(), *moved.getObject(), feet, weights, mayHang, [&](const SO& neighbour) {
             return neighbour.hangsOn(moved) ? std::nullopt : findSnapHooks(neighbour, moved, weights);
         });
     const Vect3 place = moved.getPosition();

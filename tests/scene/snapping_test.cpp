@@ -1,5 +1,6 @@
 #include "core/angles.h"
 #include "scene/snapping.h"
+#include "tests/dice.h"
 #include "tests/scene/scene_fixture.h"
 
 namespace qorin {
@@ -58,6 +59,35 @@ TEST_F(SnappingTest, AProductComesToRestOnTheShelf)
     EXPECT_FALSE(snapToNearestParent(product, {1, 1, 1}, [](const SO&, const QorObject&) { return false; }));
     EXPECT_EQ(product.getHookParent(), nullptr);
     expectNear(Vect3{0, 0, -1} * product.getMatrix(), {52, 3, 10.01f});
+}
+
+// Most of them are never asked, but the answer is that of a walk through all: the first of the nearest.
+TEST_F(SnappingTest, FindsTheNearestOfThousands)
+{
+    Dice dice;
+    const auto anywhere = [&] { // often in one place
+        return Vect3{float(dice.below(30)), float(dice.below(30)), 20 * float(dice.below(2))};
+    };
+    QorObject& cheap = addObject("Cheap");
+    cheap.newParentHook().setParameter(-3);
+    for (int i = 0; i < 3000; ++i)
+        shop.createSO(i % 100 == 0 ? &cheap
+                      : i % 3 == 0 ? &shelfObject
+                                   : &productObject)
+            ->setPosition(anywhere() + Vect3{0, float(i / 500) * 20, 0});
+    const Vect3 weights{0.5f, 1, 1};
+    for (int i = 0; i < 300; ++i) {
+        const Vect3 point = anywhere() + Vect3{0, float(dice.below(100)), 0};
+        std::optional<NearestParent> first;
+        for (SO& parent : shop.getSOs())
+            if (const auto hooks = findSnapTarget(parent, productObject, point, weights);
+                hooks && (!first || hooks->distance < first->hooks.distance))
+                first = {&parent, *hooks};
+        const auto found = findNearestParent(shop, productObject, point, weights);
+        ASSERT_TRUE(found);
+        ASSERT_EQ(found->parent, first->parent);
+        ASSERT_EQ(found->hooks.parentHook, first->hooks.parentHook);
+    }
 }
 
 TEST_F(SnappingTest, AHungInstanceCanBePutAtAPoint)
