@@ -18,6 +18,15 @@ public:
 
     void run(const Str& statement) { QorinFreeText(QorinPlayerDo(player_, statement.c_str())); }
 
+    // With the answer.
+    Str ask(const Str& statement)
+    {
+        char16_t* const result = QorinPlayerDo(player_, statement.c_str());
+        const Str answer = QString::fromUtf16(result).toStdString();
+        QorinFreeText(result);
+        return answer;
+    }
+
     // Null without a desktop; the benchmark then says so.
     static std::unique_ptr<BenchmarkHost> make(benchmark::State& state)
     {

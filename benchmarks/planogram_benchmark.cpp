@@ -1,3 +1,5 @@
+#include "benchmark_host.h"
+#include "core/numbers.h"
 #include "plano/bays.h"
 #include "plano/generator.h"
 #include "plano/item_places.h"
@@ -28,6 +30,7 @@ struct FilledBays {
                 for (int i = 0; i < OnAShelf; ++i)
                     last = &put(*shelf, shelf->getBox().min.y + 20 + 38 * static_cast<float>(i));
         refresh();
+        refresh(); // what the first one has changed
     }
 
     SO& put(SO& shelf, float middle)
@@ -39,7 +42,7 @@ struct FilledBays {
         return item;
     }
 
-    void refresh() { view.update(planogram, {.fontName = "Sans", .fontSize = 20}, false); }
+    void refresh() { view.update(planogram, {.fontName = "Sans", .fontSize = 20}); }
 
     QorUniverse universe;
     QorObject& planogram = universe.objects.add("scene");
@@ -83,8 +86,10 @@ void refreshPlanogram(benchmark::State& state)
     if (!joinDesktop())
         return state.SkipWithError("there is no desktop");
     FilledBays bays(state.range(0));
-    for (auto _ : state)
+    for (auto _ : state) {
+        bays.last->touch();
         bays.refresh();
+    }
 }
 
 void sizes(benchmark::internal::Benchmark* benchmark)
@@ -94,6 +99,111 @@ void sizes(benchmark::internal::Benchmark* benchmark)
 BENCHMARK(seatProduct)->Apply(sizes);
 BENCHMARK(dragProduct)->Apply(sizes);
 BENCHMARK(refreshPlanogram)->Apply(sizes);
+
+// What a host builds with statements: bays of four shelves, with 25 products on each.
+class Wall {
+public:
+    Wall(BenchmarkHost& host, std::int64_t products) : host_(host)
+    {
+        for (const char* const statement :
+             {"Player SetPlanoEnabled 1", "Plano NewProject", "Plano SetBayDistanceBetweenShelves 32",
+              "UI SetActivity PlanoSODragWorldYZ", "Object New", "Object[1] Name 'Tea'",
+              "Object SetCurrent 'Tea'", "Object UserData 'type=product,name=Tea'", "Mesh New",
+              "Mesh SetCurrent 0"})
+            host_.run(statement);
+        // A single face, as high and as wide as a packet.
+        for (const char* const corner : {"0,-18,-75", "0,18,-75", "0,18,75", "-80,-18,75"})
+            host_.run("Vertex[" + host_.ask("Vertex New") + "] Position " + corner);
+        const Str face = "Face[" + host_.ask("Face New") + "] ";
+        for (const char* const corner : {"A 0", "B 1", "C 2", "D 3"})
+            host_.run(face + corner);
+        host_.run("Object Shape 0");
+        host_.run("Object SetCurrent 'scene'");
+        for (std::int64_t i = 0; i < products; ++i)
+            addProduct();
+    }
+
+    void addProduct()
+    {
+        const int shelf = count_ / 25, bay = shelf / 4;
+        if (count_ % 100 == 0)
+            host_.run("Plano AddBay");
+        const Str name = "'Column " + intToText(count_) + "'";
+        host_.run("Object SetCurrent " + host_.ask("Object New"));
+        host_.run("Object Name " + name);
+        host_.run("Object UserData 'type=ProductColumn'");
+        host_.run("Instance New 'Tea'");
+        host_.run("ChildHook New");
+        host_.run("ChildHook[0] Class 1000");
+        host_.run("Object SetCurrent 'scene'");
+        const Str instance = host_.ask("Instance New " + name);
+        host_.run("Instance[" + instance + "] Position 345," +
+                  intToText(1000 * bay + 40 + 38 * (count_ % 25)) + ',' + intToText(100 + 330 * (shelf % 4)));
+        host_.run("Instance SetCurrent " + instance);
+        host_.run("Plano SetProdCount 0"); // and it hangs on what is nearest
+        ++count_;
+    }
+
+private:
+    BenchmarkHost& host_;
+    int count_ = 0;
+};
+
+template <class Change>
+void changeWall(benchmark::State& state, Change change)
+{
+    const auto host = BenchmarkHost::make(state);
+    if (!host)
+        return;
+    Wall wall(*host, state.range(0));
+    host->run("Player SetUndoEnabled 1");
+    for (auto _ : state)
+        change(*host);
+}
+
+void buildWall(benchmark::State& state)
+{
+    for (auto _ : state) {
+        const auto host = BenchmarkHost::make(state);
+        if (!host)
+            return;
+        Wall(*host, state.range(0));
+    }
+}
+
+// Fifty, so that few of them stand in a new bay.
+void addToWall(benchmark::State& state)
+{
+    const auto host = BenchmarkHost::make(state);
+    if (!host)
+        return;
+    Wall wall(*host, state.range(0) - 50);
+    for (auto _ : state)
+        for (int i = 0; i < 50; ++i)
+            wall.addProduct();
+}
+
+void turnInWall(benchmark::State& state)
+{
+    changeWall(state, [](BenchmarkHost& host) { host.run("Plano RotateProductLeft"); });
+}
+
+void turnAndTakeBack(benchmark::State& state)
+{
+    changeWall(state, [](BenchmarkHost& host) {
+        host.run("Plano RotateProductLeft");
+        host.run("Model Undo");
+    });
+}
+
+void wallSizes(benchmark::internal::Benchmark* benchmark)
+{
+    benchmark->ArgName("products")->Arg(50)->Arg(500)->Arg(5000)->Unit(benchmark::kMillisecond);
+}
+BENCHMARK(buildWall)->Apply(wallSizes);
+BENCHMARK(addToWall)->Apply(wallSizes)->Iterations(1);
+BENCHMARK(turnInWall)->Apply(wallSizes);
+BENCHMARK(turnAndTakeBack)->Apply(wallSizes);
 
 } // namespace
 } // namespace qorin

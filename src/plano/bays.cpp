@@ -1,6 +1,7 @@
 #include "plano/bays.h"
 
 #include "core/numbers.h"
+#include "core/property_map.h"
 #include "plano/elements.h"
 #include "plano/mounting.h"
 #include "plano/schematic_box.h"
@@ -49,26 +50,33 @@ int countFor(const QorObject& column, const QorObject& product)
     return wanted > 0 ? std::min(wanted, most) : most;
 }
 
-void addColumnLabel(QorObject& column, const QorObject& product, const LabelStyle& style)
+// On the face of the first product, near its top. One that says the same already stays.
+void labelColumn(QorObject& column, const QorObject& product, const LabelStyle& style)
 {
     const Str label = product.getUserDataValue("label");
-    const Box3 front = column.getBox();
     const Str text = label.empty() ? product.getUserDataValue("name") : label;
+    const Str key = text + ':' + style.fontName + ':' + floatToText(style.fontSize) + ':' +
+                    floatToText(column.getSOs().getFirst()->getBox().height());
+    if (SO* const before = labelOf(column)) {
+        if (before->getObject()->getProperties().has("look", key) && hasText(*before->getObject()))
+            return;
+        removeSchematicBox(*before);
+    }
+    const Box3 front = column.getBox();
     QorObject& plate = makeSchematicBox(*product.getUniverse(),
                                         labelFor(front.height(), text, style.fontName, style.fontSize));
-    plate.setUserData("type=label");
-    // On the face of the first product, near its top.
+    plate.setUserData("type=label,look=" + toPropertyValue(key));
     column.createSO(&plate)->setPosition({0.01f, 0, front.max.z - 5 - 0.75f * style.fontSize});
 }
 
 void updateColumn(QorObject& column, const LabelStyle& style)
 {
-    if (SO* const label = labelOf(column); label && (!style.onColumns || style.isNew))
-        removeSchematicBox(*label);
     fillColumn(column);
     const QorObject* const product = productInside(column);
-    if (style.onColumns && product && !labelOf(column))
-        addColumnLabel(column, *product, style);
+    if (style.onColumns && product)
+        labelColumn(column, *product, style);
+    else if (SO* const label = labelOf(column); label && !style.onColumns)
+        removeSchematicBox(*label);
     placeColumnHooks(column); // the product may have another size
     if (getMount(column) == Mount::OnShelf)
         setColumnHotSpots(column);
@@ -82,11 +90,11 @@ void updateTesterHook(QorObject& stub, float frontMargin)
             {box.min.x - std::max(1.0f, frontMargin - 10 - box.width()), box.center().y, box.min.z});
 }
 
-void updateShelfItems(SO& shelf, const LabelStyle& style)
+void updateShelfItems(SO& shelf, const LabelStyle& style, const std::unordered_set<const SO*>* only)
 {
     for (SO* const item : withHookedItems(shelf)) {
         QorObject* const object = item->getObject();
-        if (!object)
+        if (!object || (only && !only->count(item)))
             continue;
         if (hasType(*object, "ProductColumn"))
             updateColumn(*object, style);
@@ -133,14 +141,15 @@ void fillColumn(QorObject& column)
     layOutProducts(column, *product, count);
 }
 
-void updateBay(const SO& bay, const LabelStyle& style)
+void updateBay(const SO& bay, const LabelStyle& style, const std::unordered_set<const SO*>* only)
 {
     for (SO* const shelf : shelvesOf(bay))
-        updateShelfItems(*shelf, style);
+        if (!only || only->count(shelf))
+            updateShelfItems(*shelf, style, only);
     for (SO* const tool : toolsOf(bay))
         applyWidthFlag(*tool);
     for (SO* const item : hookedColumnsOf(bay))
-        if (getMount(*item->getObject()) == Mount::OnPegs)
+        if ((!only || only->count(item)) && getMount(*item->getObject()) == Mount::OnPegs)
             updateColumn(*item->getObject(), style);
 }
 

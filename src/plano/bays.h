@@ -3,6 +3,8 @@
 
 #include "core/str.h"
 
+#include <unordered_set>
+
 namespace qorin {
 
 class QorObject;
@@ -23,10 +25,10 @@ struct LabelStyle {
     bool onColumns = false;
     Str fontName;
     float fontSize = 0;
-    bool isNew = false; // the font or a text is another one, so that all labels have to be made again
 };
 
-// Fills the columns of a bay with as many products as there is room for, and labels them.
-void updateBay(const SO& bay, const LabelStyle& style);
+// Fills the columns of a bay with as many products as there is room for, and labels them. Looks only at some
+// instances, when these are given; what such a one hangs on must be among them, too.
+void updateBay(const SO& bay, const LabelStyle& style, const std::unordered_set<const SO*>* only = nullptr);
 
 } // namespace qorin

@@ -10,9 +10,12 @@
 
 namespace qorin {
 
-ItemPlaces::ItemPlaces(QorObject& planogram) : planogram_(&planogram)
+ItemPlaces::ItemPlaces(QorObject& planogram) : ItemPlaces(planogram, planogram.getSOsFromHighest()) {}
+
+ItemPlaces::ItemPlaces(QorObject& planogram, const std::vector<SO*>& only) : planogram_(&planogram)
 {
-    for (SO* const instance : planogram.getSOsFromHighest())
+    places_.reserve(only.size()); // to move them all again and again would take longer than all else
+    for (SO* const instance : only)
         places_.emplace_back(*instance);
 }
 

@@ -16,6 +16,8 @@ namespace qorin {
 class ItemPlaces {
 public:
     explicit ItemPlaces(QorObject& planogram);
+    // Only some of them, each after the one that it hangs on.
+    ItemPlaces(QorObject& planogram, const std::vector<SO*>& only);
 
     // Touches only what is somewhere else now.
     void putBack() const;

@@ -18,7 +18,7 @@ Vect3 forwardOf(const SO& instance)
 
 Outlook::Outlook(const SO& item) : forward_(forwardOf(item))
 {
-    if (forward_ != Vect3{1, 0, 0})
+    if (!isStraight())
         fromScene_.linear = transposed({forward_, toRight(), {0, 0, 1}});
 }
 

@@ -12,6 +12,7 @@ class Outlook {
 public:
     explicit Outlook(const SO& item);
 
+    bool isStraight() const { return forward_ == Vect3{1, 0, 0}; } // as the scene is seen
     bool isSharedBy(const SO& other) const;
     Box3 boxOf(const SO& instance) const;
     Vect3 toRight() const { return {-forward_.y, forward_.x, 0}; }

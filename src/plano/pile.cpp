@@ -41,10 +41,10 @@ Range Pile::heights() const
     return heights;
 }
 
-bool Pile::overlaps(const Box3& box) const
+bool Pile::overlaps(const Box3& box, float tolerance) const
 {
     return std::any_of(boxes_.begin(), boxes_.end(),
-                       [&](const Box3& own) { return own.overlaps(box, TouchTolerance); });
+                       [&](const Box3& own) { return own.overlaps(box, tolerance); });
 }
 
 bool Pile::overlaps(const Pile& other) const

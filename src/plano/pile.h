@@ -27,7 +27,7 @@ public:
     float middleOf(const SO& item) const { return outlook_->boxOf(item).center().y; }
     Range heights() const;
 
-    bool overlaps(const Box3& box) const;
+    bool overlaps(const Box3& box, float tolerance = TouchTolerance) const;
     bool overlaps(const Pile& other) const;
     // A tall product may reach through the next board, but nobody stands on others there.
     bool growsThrough(const Box3& board) const;

@@ -83,7 +83,7 @@ void updateSchematicView(IQorinApplication& player, PlanogramUpdate mode)
     if (mode == PlanogramUpdate::WhenChanged && now == planogram.shown)
         return;
     const QorUniverse::OnlyShown onlyShown;
-    planogram.schematicView.update(*object, chooseSchematicStyle(player), mode == PlanogramUpdate::Anew);
+    planogram.schematicView.update(*object, chooseSchematicStyle(player));
     planogram.shown = look();
 }
 

@@ -46,6 +46,7 @@ struct Planogram {
 // With the tools of the suppliers that the host's folder tells of.
 std::unique_ptr<Planogram> makePlanogram(const IQorinApplication& player);
 
+// While the user drags, changes wait for the end of that, unless it has to be anew.
 enum class PlanogramUpdate { WhenChanged, Anew };
 
 // Sends what waits for the host's database, and brings the planogram in line with its settings. Nothing

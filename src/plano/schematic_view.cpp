@@ -53,7 +53,6 @@ public:
             update(*product);
     }
 
-private:
     void update(QorObject& product) const
     {
         const bool isBox = showsBoxes_ || getNumber(product, "parashape") == 1;
@@ -64,6 +63,7 @@ private:
                 instance.getObject()->setFlag(QorObject::Hidden, isSchematic(instance) != isBox);
     }
 
+private:
     bool hasBox(const QorObject& product) const
     {
         const List<SO>& parts = product.getSOs();
@@ -101,6 +101,13 @@ SchematicBox bayLabelOf(const SO& bay, int number, const SchematicStyle& style)
                     2 * style.fontSize);
 }
 
+// Where no products hide it, and at the front of the bay, since some may be higher.
+Vect3 placeAbove(const SO& bay, const SchematicBox& plate)
+{
+    const Box3 box = computeBayBox(bay, inverse(bay.getMatrix()));
+    return Vect3{box.max.x, 0, box.max.z + plate.size.z / 2} * bay.getMatrix();
+}
+
 // Labels of bays are kept apart from the planogram's own objects.
 QorUniverse& findLabelsUniverse(QorUniverse& universe)
 {
@@ -118,36 +125,124 @@ void removeSchematicViews(QorObject& product)
         removeSchematicBox(*instance);
 }
 
-void SchematicView::update(QorObject& planogram, const SchematicStyle& style, bool anew)
+// Some instances of a planogram with those that they hang on, and the bays among these.
+class SchematicView::Affected {
+public:
+    // By a change of these instances and objects.
+    Affected(const QorObject& planogram, const WorkSOs& instances, const std::vector<QorObject*>& objects)
+        : planogram_(planogram)
+    {
+        for (SO* const instance : instances) {
+            for (SO* const item : withHookedItems(*instance)) { // another shelf has another depth
+                add(*item);
+                if (item->getObject())
+                    addColumn(*item->getObject());
+            }
+        }
+        for (const QorObject* const object : objects)
+            addColumn(*object);
+        std::stable_sort(bays_.begin(), bays_.end(), [](const SO* a, const SO* b) {
+            return a->getAbsolutePosition().y < b->getAbsolutePosition().y;
+        });
+    }
+
+    void update(const LabelStyle& labels) const
+    {
+        for (const SO* const bay : bays_)
+            updateBay(*bay, labels, &items_);
+    }
+
+private:
+    // It may stand in several places, and has to fit into all of them.
+    void addColumn(const QorObject& object)
+    {
+        if (kindOf(object) == ElementKind::Column)
+            for (SO* const item : object.getSOsShowingThis())
+                if (&item->getHolder() == &planogram_)
+                    add(*item);
+    }
+
+    void add(SO& item)
+    {
+        for (SO* part = &item; part && items_.insert(part).second; part = part->getHookParent())
+            if (part->getObject() && kindOf(*part->getObject()) == ElementKind::Bay)
+                bays_.push_back(part);
+    }
+
+    const QorObject& planogram_;
+    std::unordered_set<const SO*> items_;
+    WorkSOs bays_;
+};
+
+void SchematicView::update(QorObject& planogram, const SchematicStyle& style)
 {
-    const bool hasNewFont = style.fontName != fontName_ || style.fontSize != fontSize_;
-    fontName_ = style.fontName;
-    fontSize_ = style.fontSize;
+    QorUniverse& universe = *planogram.getUniverse();
+    const bool isKnown = planogram_ == &planogram && style_ == style;
+    planogram_ = nullptr; // should something go wrong half way, all is done the next time
+    style_ = style;
 
-    const WorkSOs bays = baysOf(planogram);
-    updateBayLabels(planogram, bays, style);
+    // What changes from here on is looked at the next time: the box of a product may be larger than itself.
+    WorkSOs instances = planogram.takeChangedInstances();
+    std::vector<QorObject*> products = QorObject::takeChanged(universe);
+    if (!isKnown) {
+        instances.clear();
+        products.clear();
+    }
+    const Affected affected(planogram, instances, products);
+    std::erase_if(products, [](const QorObject* object) { return !hasType(*object, "product"); });
+    std::sort(products.begin(), products.end(),
+              [](const QorObject* a, const QorObject* b) { return a->getListOrder() < b->getListOrder(); });
+
+    if (!isKnown || isBayLabelOutdated(instances))
+        updateBayLabels(planogram);
     const LabelStyle labels{style.isOn && style.products == SchematicStyle::Labelled, style.fontName,
-                            style.fontSize, anew || hasNewFont};
-    for (const SO* const bay : bays)
-        updateBay(*bay, labels);
-
-    const ProductViews products(style);
-    for (QorUniverse* const universe : planogram.getUniverse()->withAllInside())
-        products.updateIn(*universe);
+                            style.fontSize};
+    const ProductViews views(style);
+    if (isKnown) {
+        affected.update(labels);
+        for (QorObject* const product : products)
+            views.update(*product);
+    } else {
+        for (const SO* const bay : baysOf(planogram))
+            updateBay(*bay, labels);
+        views.updateIn(universe);
+        models_.clear();
+    }
+    for (QorUniverse* const model : universe.withAllInside()) {
+        if (model == &universe || models_[model] == model->getChangeId())
+            continue;
+        views.updateIn(*model);
+        models_[model] = model->getChangeId();
+    }
+    planogram_ = &planogram;
 }
 
-void SchematicView::updateBayLabels(QorObject& planogram, const std::vector<SO*>& bays,
-                                    const SchematicStyle& style)
+bool SchematicView::showsBayNames() const { return style_.isOn && style_.bays == SchematicStyle::Named; }
+
+bool SchematicView::isBayLabelOutdated(const WorkSOs& changed) const
+{
+    return std::any_of(bayLabels_.begin(), bayLabels_.end(),
+                       [](const BayLabel& label) {
+                           return !label.plate || !label.bay ||
+                                  label.plate->getPosition() != placeAbove(*label.bay, label.look);
+                       }) ||
+           std::any_of(changed.begin(), changed.end(), [&](const SO* instance) {
+               const QorObject* const object = instance->getObject();
+               return object &&
+                      (isLabel(*object) || (showsBayNames() && kindOf(*object) == ElementKind::Bay));
+           });
+}
+
+void SchematicView::updateBayLabels(QorObject& planogram)
 {
     std::vector<BayLabel> before = std::exchange(bayLabels_, {});
-    if (style.isOn && style.bays == SchematicStyle::Named) {
+    if (showsBayNames()) {
         int number = 0;
-        for (const SO* const bay : bays) {
-            const SchematicBox look = bayLabelOf(*bay, ++number, style);
+        for (SO* const bay : baysOf(planogram)) {
+            const SchematicBox look = bayLabelOf(*bay, ++number, style_);
             SO& plate = takeBayLabel(planogram, look, before);
-            // Above the bay, where no products hide it, and at its front, since some may be higher.
-            const Box3 box = computeBayBox(*bay, inverse(bay->getMatrix()));
-            plate.setPosition(Vect3{box.max.x, 0, box.max.z + look.size.z / 2} * bay->getMatrix());
+            bayLabels_.back().bay = bay;
+            plate.setPosition(placeAbove(*bay, look));
             plate.setOrientation(bay->getAbsoluteOrientation());
         }
     }

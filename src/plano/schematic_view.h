@@ -3,9 +3,9 @@
 #pragma once
 
 #include "plano/schematic_box.h"
-#include "scene/qor_object.h"
+#include "plano/working_sets.h"
 
-#include <vector>
+#include <unordered_map>
 
 namespace qorin {
 
@@ -17,24 +17,30 @@ struct SchematicStyle {
     int bays = Plain;
     Str fontName;
     float fontSize = 0; // millimetres
+    bool operator==(const SchematicStyle&) const = default;
 };
 
 class SchematicView {
 public:
-    // Costs little where nothing has changed. With `anew`, products may have got other names, too.
-    void update(QorObject& planogram, const SchematicStyle& style, bool anew);
+    // Looks only at what has changed since the last time, as long as planogram and style are the same.
+    void update(QorObject& planogram, const SchematicStyle& style);
 
 private:
+    class Affected;
+
     // A plate in front of a bay, which stays while it says the right thing.
     struct BayLabel {
         SchematicBox look;
-        NodeWatch<SO> plate;
+        NodeWatch<SO> plate, bay = NodeWatch<SO>();
     };
-    void updateBayLabels(QorObject& planogram, const std::vector<SO*>& bays, const SchematicStyle& style);
+    bool showsBayNames() const;
+    bool isBayLabelOutdated(const WorkSOs& changed) const;
+    void updateBayLabels(QorObject& planogram);
     SO& takeBayLabel(QorObject& planogram, const SchematicBox& look, std::vector<BayLabel>& before);
 
-    Str fontName_;
-    float fontSize_ = 0;
+    NodeWatch<QorObject> planogram_; // as the last update has left it
+    SchematicStyle style_;
+    std::unordered_map<const QorUniverse*, std::uint32_t> models_; // those inside, with their change stamps
     std::vector<BayLabel> bayLabels_;
 };
 

@@ -268,6 +268,37 @@ private:
     std::unordered_set<const SO*> takenPiles_; // the lowest of those neighbours that carry others
 };
 
+// Whether an item stands within its shelf, and in nobody's way. False where that takes a closer look, as for
+// one that carries others, which may be too many for their place.
+bool standsFreely(const QorObject& planogram, SO& item)
+{
+    const SO* const shelf = item.getHookParent();
+    const ElementKind below = shelf && shelf->getObject() ? kindOf(*shelf->getObject()) : ElementKind::Other;
+    const Outlook outlook(item);
+    if ((below != ElementKind::Shelf && below != ElementKind::Bay) || !holdsProducts(*item.getObject()) ||
+        !item.getHookedInstances().empty() || !outlook.isStraight() || !outlook.isSharedBy(*shelf))
+        return false;
+    Pile pile(item, outlook);
+    pile.fillColumns();
+    const Box3 &own = pile.lowestBox(), board = shelf->getBox();
+    if (own.min.y < board.min.y || own.max.y > board.max.y || own.min.z > board.max.z + TouchTolerance)
+        return false;
+    bool isFree = true;
+    planogram.visitInstanceGroups([&](const Box3& around, std::span<const PlacedInstance> others) {
+        if (!isFree || !pile.overlaps(around, 0))
+            return;
+        isFree = std::none_of(others.begin(), others.end(), [&](const PlacedInstance& other) {
+            const Box3 box = other.object->getBox().transformed(other.matrix);
+            if (!pile.overlaps(box, 0) || other.instance == shelf || other.instance == &item)
+                return false;
+            const ElementKind kind = kindOf(*other.object);
+            return kind != ElementKind::Other && kind != ElementKind::Bay &&
+                   (isFixed(*other.object) || pile.overlaps(box));
+        });
+    });
+    return isFree;
+}
+
 bool areApart(const std::vector<SO*>& items)
 {
     for (auto item = items.begin(); item != items.end(); ++item)
@@ -290,7 +321,7 @@ bool seatTogether(QorObject& planogram, const std::vector<SO*>& items, Seating s
         if (!item->getObject() || isFixed(*item->getObject()))
             continue;
         applyWidthFlag(*item);
-        if (seating == Seating::MoveItem) {
+        if (seating != Seating::KeepItem) {
             if (!item->getHookParent() && !hookToNearest(*item))
                 return false;
             while (isMovable(item->getHookParent()))
@@ -299,8 +330,11 @@ bool seatTogether(QorObject& planogram, const std::vector<SO*>& items, Seating s
         if (std::find(lowest.begin(), lowest.end(), item) == lowest.end())
             lowest.push_back(item);
     }
-    if (lowest.empty())
+    if (lowest.empty() ||
+        (seating != Seating::KeepItem && lowest.size() == 1 && standsFreely(planogram, *lowest.front())))
         return true;
+    if (seating == Seating::MoveNobody)
+        return false;
     Seat seat(planogram, lowest, seating);
     if (seating == Seating::MoveItem)
         return areApart(lowest) && seat.isInOneRow() && seat.takePlace();

@@ -12,8 +12,9 @@
 namespace qorin {
 
 // While the user still drags items, they stay in his hand and only their neighbours give way. At the end an
-// item gives way itself when its neighbours have no room left, and stands within its row.
-enum class Seating { MoveItem, KeepItem };
+// item gives way itself when its neighbours have no room left, and stands within its row. Or it stays only
+// where nobody has to move, which costs the same however many there are.
+enum class Seating { MoveItem, KeepItem, MoveNobody };
 
 // False when there is no room: then things stand in each other, and whoever asked puts them back.
 bool seatOnShelf(QorObject& planogram, SO& item, Seating seating);

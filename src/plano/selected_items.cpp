@@ -73,11 +73,20 @@ template <class Change, class TakeBack>
 bool reshape(IQorinApplication& player, const QorObject& column, Change change, TakeBack takeBack)
 {
     const std::vector<SO*> items = column.getSOsShowingThis();
-    const ItemPlaces places(items.front()->getHolder());
+    QorObject& planogram = items.front()->getHolder();
+    const auto seat = [&](Seating seating) {
+        return std::all_of(items.begin(), items.end(),
+                           [&](SO* item) { return seatOnShelf(item->getHolder(), *item, seating); });
+    };
     change();
     updatePlanogram(player, PlanogramUpdate::Anew);
-    if (std::all_of(items.begin(), items.end(),
-                    [](SO* item) { return seatOnShelf(item->getHolder(), *item, Seating::MoveItem); }))
+    // Mostly nobody has to move, and nobody else's place need be known.
+    const ItemPlaces own(planogram, items);
+    if (seat(Seating::MoveNobody))
+        return true;
+    own.putBack();
+    const ItemPlaces places(planogram);
+    if (seat(Seating::MoveItem))
         return true;
     takeBack();
     updatePlanogram(player, PlanogramUpdate::Anew);
@@ -97,7 +106,7 @@ void changeSelectedColumn(IQorinApplication& player, Change change)
     auto before = takeSnapshot(player);
     if (reshape(
             player, column, [&] { change(column); }, [&] { column.setUserData(properties); }))
-        pushUndo(player, std::move(before));
+        pushUndo(player, std::move(before), column.getUserData() != properties);
 }
 
 } // namespace

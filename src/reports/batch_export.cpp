@@ -40,7 +40,7 @@ private:
     void visit(QorUniverse& universe, const Project& project) override
     {
         const Str& path = paths_[project.number];
-        SchematicView().update(*universe.firstTopObject(), chooseSchematicStyle(player_), true);
+        SchematicView().update(*universe.firstTopObject(), chooseSchematicStyle(player_));
         const auto picture = player_.getView().renderModel(universe, player_.getPlanogram()->prefs->picDims);
         if (!picture ||
             !savePicture(picture->pixels(), path, ImageFormat::Jpeg, player_.getSettings().snapshotQuality))

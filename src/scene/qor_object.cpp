@@ -137,7 +137,8 @@ void QorObject::joined(QorUniverse& universe)
     visitItems([&](const Node& item) { universe.itemNames.add(item.getName(), *this); });
     for (SO& instance : sos_)
         instance.holderJoined();
-    awaitsFrame_.relink(nullptr);
+    awaitsFrame_.takeOut();
+    change_.takeOut();
     outdateMeasures();
 }
 
@@ -226,6 +227,8 @@ SO* QorObject::duplicateSO(const SO& model)
 void QorObject::removeSO(SO& instance)
 {
     renameItem(instance, {});
+    if (instance.getObject())
+        instance.getObject()->noteChange();
     sos_.remove(instance);
     touch();
     contentsChanged();
@@ -342,28 +345,59 @@ void QorObject::refresh(std::uint32_t changeId)
 void QorObject::instanceChanged(SO& instance)
 {
     placed_.noteChange(instance);
+    if (!instance.change_.isInChain())
+        instance.change_.putInto(changedInstances_);
     outdateMeasures();
 }
 
 void QorObject::outdateMeasures()
 {
     isMeasured_ = false;
-    if (awaitsFrame_.getItem())
+    noteChange();
+    if (awaitsFrame_.isInChain())
         return;
     if (QorUniverse* const universe = getUniverse())
-        awaitsFrame_.relink(&universe->objectsToPrepare);
+        awaitsFrame_.putInto(universe->objectsToPrepare);
+}
+
+void QorObject::noteChange()
+{
+    if (change_.isInChain())
+        return;
+    if (QorUniverse* const universe = getUniverse())
+        change_.putInto(universe->changedObjects);
+}
+
+std::vector<QorObject*> QorObject::takeChanged(QorUniverse& universe)
+{
+    std::vector<QorObject*> changed;
+    while (QorObject* const object = ChangeNote<QorObject>::latest(universe.changedObjects)) {
+        changed.push_back(object);
+        object->change_.takeOut();
+    }
+    return changed;
+}
+
+std::vector<SO*> QorObject::takeChangedInstances()
+{
+    std::vector<SO*> changed;
+    while (SO* const instance = ChangeNote<SO>::latest(changedInstances_)) {
+        changed.push_back(instance);
+        instance->change_.takeOut();
+    }
+    return changed;
 }
 
 void QorObject::prepareForFrame()
 {
     getMeasures();
-    awaitsFrame_.relink(nullptr);
+    awaitsFrame_.takeOut();
 }
 
 void QorObject::prepareChanged(QorUniverse& universe)
 {
-    while (NodeLink* const link = universe.objectsToPrepare.firstLink())
-        static_cast<AwaitsFrame*>(link)->object.prepareForFrame();
+    while (QorObject* const object = ChangeNote<QorObject>::latest(universe.objectsToPrepare))
+        object->prepareForFrame();
 }
 
 void QorObject::Tree::refresh(std::uint32_t changeId)

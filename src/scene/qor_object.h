@@ -6,6 +6,7 @@
 #pragma once
 
 #include "core/property_map.h"
+#include "scene/change_note.h"
 #include "scene/hooks.h"
 #include "scene/placed_instances.h"
 #include "scene/qor_shape.h"
@@ -187,6 +188,12 @@ public:
     void prepareForFrame();
     static void prepareChanged(QorUniverse& universe);
 
+    // What has changed since it was taken last: the objects of a universe, and the instances in this one. An
+    // object that stands in one place less counts as changed, too.
+    static std::vector<QorObject*> takeChanged(QorUniverse& universe);
+    std::vector<SO*> takeChangedInstances();
+    void noteChange(); // tells nobody
+
     // Changes with the tree of instances and names below this object.
     std::uint32_t getTreeVersion() const { return tree_.getChangeId(); }
     void contentsChanged() { tree_.touch(); }
@@ -207,12 +214,6 @@ private:
     private:
         void refresh(std::uint32_t changeId) override;
         QorObject& object_;
-    };
-
-    // Stands in the chain of those that the universe has to prepare.
-    struct AwaitsFrame : NodeLink {
-        explicit AwaitsFrame(QorObject& waiting) : NodeLink(nullptr), object(waiting) {}
-        QorObject& object;
     };
 
     void measureWithContents() const;
@@ -248,7 +249,8 @@ private:
     mutable Box3 box_;
     mutable bool isMeasured_ = false;
     mutable std::uint64_t lastWalk_ = 0; // the last one that came by
-    AwaitsFrame awaitsFrame_{*this};
+    ChangeNote<QorObject> awaitsFrame_{*this}, change_{*this};
+    SceneItem changedInstances_;
 };
 
 // Deletes an object and nothing else, but for a mesh that only it used. Instances of it show nothing any

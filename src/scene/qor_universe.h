@@ -85,6 +85,8 @@ public:
 
     // Linked by the objects that have changed since the last frame.
     SceneItem objectsToPrepare;
+    // The same since QorObject::takeChanged.
+    SceneItem changedObjects;
 
     UniList<QorColor> colors{*this};
     UniList<QorScript> scripts{*this};

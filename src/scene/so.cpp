@@ -102,6 +102,8 @@ SO::SetObjectResult SO::setObject(QorObject* object)
     for (SO* child : getHookedInstances())
         child->detachFromParent();
     detachFromParent();
+    if (object_)
+        object_->noteChange();
     set(object_, object);
     holder_.contentsChanged();
     return ObjectSet;

@@ -8,6 +8,7 @@
 #include "core/box3.h"
 #include "core/range.h"
 #include "scene/anim_value.h"
+#include "scene/change_note.h"
 #include "scene/event_scripts.h"
 #include "scene/hooks.h"
 #include "scene/uni_node.h"
@@ -194,6 +195,7 @@ protected:
 
 private:
     friend class PlacedInstances;
+    friend class QorObject;
 
     void animatedValueChanged() override { placementChanged(); }
     void setAnimated(AnimValue& value, const Vect3& newValue, QorAnimation* animation);
@@ -220,6 +222,7 @@ private:
     static constexpr std::size_t NoPlace = SIZE_MAX;
     std::size_t place_ = NoPlace;
     bool isChangeNoted_ = false;
+    ChangeNote<SO> change_{*this}; // for whoever else wants to know
 
     bool frozen_ = false, selectable_ = true, selected_ = false, catchMaterial_ = false,
          skipWhenHooked_ = false;

@@ -34,10 +34,10 @@ std::shared_ptr<QorUniMemento> takeSnapshot(IQorinApplication& player)
     return std::make_shared<QorUniMemento>(universe);
 }
 
-void pushUndo(IQorinApplication& player, std::shared_ptr<QorUniMemento> before)
+void pushUndo(IQorinApplication& player, std::shared_ptr<QorUniMemento> before, bool hasChanged)
 {
     std::optional<QorUniHistory>& history = player.getUndoHistory();
-    if (history && before && before->isOutdated(*player.getUniverse()))
+    if (history && before && (hasChanged || before->isOutdated(*player.getUniverse())))
         history->push(std::move(before));
 }
 

@@ -20,8 +20,9 @@ class QorUniMemento;
 void enableUndo(IQorinApplication& player, bool enabled);
 bool canUndo(IQorinApplication& player);
 
-std::shared_ptr<QorUniMemento> takeSnapshot(IQorinApplication& player);          // null while none are kept
-void pushUndo(IQorinApplication& player, std::shared_ptr<QorUniMemento> before); // kept if there was a change
+std::shared_ptr<QorUniMemento> takeSnapshot(IQorinApplication& player); // null while none are kept
+// Kept if there was a change. To find that out takes as long as a snapshot, where the caller does not know.
+void pushUndo(IQorinApplication& player, std::shared_ptr<QorUniMemento> before, bool hasChanged = false);
 
 // For a change that begins now and takes many ticks.
 void beginUndoStep(IQorinApplication& player);

@@ -1,12 +1,16 @@
 #include "core/angles.h"
 #include "files/model_files.h"
+#include "files/qor_uni_memento.h"
 #include "plano/schematic_view.h"
 #include "platform/desktop.h"
 #include "scene/mesh/mesh_shapes.h"
 #include "scene/qor_color.h"
 #include "scene/qor_material.h"
 #include "scene/qor_picture.h"
+#include "tests/dice.h"
 #include "tests/plano/shop.h"
+
+#include <bit>
 
 namespace qorin {
 namespace {
@@ -24,7 +28,7 @@ protected:
         return put(onShelf, place, makeProductColumn(product, universe, {}));
     }
 
-    void update(bool anew = false) { view.update(planogram, style, anew); }
+    void update() { view.update(planogram, style); }
 
     // What the front of a product shows: its model, or the box that is drawn for it.
     static Str faceOf(const SO& item)
@@ -92,7 +96,7 @@ TEST_F(SchematicViewTest, ReadsTheNamesAgainInAModelWithoutPictures)
         return *productInside(*productColumnsOf(shown).front()->getObject())->getSOs().getLast()->getObject();
     };
     EXPECT_FALSE(hasText(box()));
-    view.update(shown, style, true);
+    view.update(shown, style);
     EXPECT_TRUE(hasText(box()));
 }
 
@@ -160,11 +164,206 @@ TEST_F(SchematicViewTest, NamesBays)
 
     // Another player's view, as after a file has been opened, takes over.
     SchematicView other;
-    other.update(planogram, style, false);
+    other.update(planogram, style);
     EXPECT_EQ(bayLabels().size(), 2U);
     style.isOn = false;
-    other.update(planogram, style, false);
+    other.update(planogram, style);
     EXPECT_TRUE(bayLabels().empty());
+}
+
+// A shop that a planner changes at random. It is dressed after each change, by a view that remembers what it
+// has dressed before, or by one that begins anew.
+class ChangingShop {
+public:
+    explicit ChangingShop(bool remembers) : remembers_(remembers)
+    {
+        for (int i = 0; i < 3; ++i)
+            makeBay(planogram(), BayDesign());
+        lineUpBays(planogram());
+    }
+
+    void change(std::uint32_t deed, Dice& dice)
+    {
+        const WorkSOs items = columns(), boards = shelves();
+        SO* const item =
+            items.empty() ? nullptr : items[dice.below(static_cast<std::uint32_t>(items.size()))];
+        SO& board = *boards[dice.below(static_cast<std::uint32_t>(boards.size()))];
+        const float size = dice.between(20, 120);
+        if (!item || deed < 5)
+            return add(
+                board,
+                makeProductColumn(
+                    makeProductObject(
+                        *universe_, {.texts = {.reference = {}, .brand = {}, .brandLine = {}, .name = "Tea"},
+                                     .size = {size, 50, 2 * size}}),
+                    *universe_, {}),
+                dice);
+        QorObject& column = *item->getObject();
+        QorObject& product = *productInside(column);
+        switch (deed) {
+        case 5:
+            rollBy(column, Pi / 2);
+            break;
+        case 6:
+            column.setUserDataValue("prodCount", intToText(static_cast<int>(size / 30)));
+            break;
+        case 7:
+            product.setUserDataValue("name", floatToText(size));
+            break;
+        case 8:
+            product.getSOs().getFirst()->setScales({size, 50, size});
+            break;
+        case 9:
+            return destroySOTree(*item);
+        case 10:
+            return destroySOTree(dice.below(8) == 0 ? *board.getHookParent() : board);
+        case 11:
+            hookTo(*item, board);
+            break;
+        case 12: // one column in two places
+            return add(board, column, dice);
+        case 13: {
+            ShelfChange change;
+            change.depth = 3 * size;
+            change.frontMargin = size / 5;
+            rebuildShelf(board, change);
+            break;
+        }
+        case 14:
+            board.getHookParent()->getObject()->setUserDataValue("name", floatToText(size));
+            break;
+        case 15:
+            board.getHookParent()->setPosition({0, 50 * size, board.getHookParent()->getPosition().z});
+            lineUpBays(planogram());
+            break;
+        case 16:
+            if (column.getSOsShowingThis().size() == 1) // several find room in no certain order
+                setProductColumnMount({item},
+                                      getMount(column) == Mount::OnPegs ? Mount::OnShelf : Mount::OnPegs);
+            break;
+        case 17:
+            style_.products = 1 - style_.products;
+            break;
+        case 18:
+            style_.bays = 1 - style_.bays;
+            break;
+        default:
+            style_.isOn = !style_.isOn;
+        }
+    }
+
+    void keep() { before_.emplace(*universe_); }
+    void takeBack()
+    {
+        if (before_)
+            universe_ = before_->restore();
+        before_.reset();
+    }
+
+    void dress()
+    {
+        if (!remembers_)
+            view_ = {};
+        view_.update(planogram(), style_);
+    }
+
+    // All that can be seen, to the last bit. New labels have other names, and stand behind all others.
+    std::vector<Str> look()
+    {
+        std::vector<Str> seen;
+        for (const SO& instance : planogram().getSOs())
+            if (instance.getObject()) // a label that comes back may have gone from the models inside
+                seen.push_back(describe(instance));
+        std::sort(seen.begin(), seen.end());
+        return seen;
+    }
+
+private:
+    QorObject& planogram() { return *universe_->objects.findName("scene"); }
+
+    WorkSOs columns()
+    {
+        WorkSOs found;
+        for (SO& instance : planogram().getSOs())
+            if (instance.getObject() && hasType(*instance.getObject(), "ProductColumn"))
+                found.push_back(&instance);
+        return found;
+    }
+    WorkSOs shelves()
+    {
+        WorkSOs found;
+        for (const SO* const bay : baysOf(planogram()))
+            for (SO* const shelf : shelvesOf(*bay))
+                found.push_back(shelf);
+        if (found.empty()) {
+            makeBay(planogram(), BayDesign());
+            return shelves();
+        }
+        return found;
+    }
+
+    void add(const SO& board, QorObject& column, Dice& dice)
+    {
+        SO& item = *planogram().createSO(&column);
+        const Box3 box = board.getBox();
+        item.setPosition({box.max.x, dice.between(box.min.y, box.max.y), box.max.z});
+        hookToNearest(item);
+    }
+
+    static void append(Str& text, const Vect3& values)
+    {
+        for (const float value : {values.x, values.y, values.z})
+            text += ' ' + intToText(std::bit_cast<std::int32_t>(value + 0.0f));
+    }
+    static Str describe(const SO& instance)
+    {
+        Str text;
+        const Mat4& place = instance.getMatrix();
+        for (const Vect3& row : {place.linear.x, place.linear.y, place.linear.z, place.origin})
+            append(text, row);
+        const QorObject* const object = instance.getObject();
+        if (!object)
+            return text;
+        text += object->getUserData() + (object->hasFlag(QorObject::Hidden) ? " hidden" : " ");
+        for (const HotSpot& spot : object->getHotSpots())
+            append(text, spot.getPosition());
+        for (const SO& part : object->getSOs())
+            text += '(' + describe(part) + ')';
+        return text;
+    }
+
+    const bool remembers_;
+    std::unique_ptr<QorUniverse> universe_ = [] {
+        auto universe = std::make_unique<QorUniverse>();
+        universe->objects.add("scene");
+        return universe;
+    }();
+    SchematicView view_;
+    SchematicStyle style_{.fontName = "Arial", .fontSize = 20};
+    std::optional<QorUniMemento> before_;
+};
+
+TEST_F(SchematicViewTest, LooksOnlyAtChangesAndMissesNone)
+{
+    ChangingShop remembered(true), anew(false);
+    Dice dice;
+    for (int step = 0; step < 600; ++step) {
+        const std::uint32_t deed = dice.below(30), seed = dice.below(1'000'000);
+        for (ChangingShop* const shop : {&remembered, &anew}) {
+            Dice same(seed);
+            if (deed < 20)
+                shop->change(deed, same);
+            else if (deed < 23)
+                shop->keep();
+            else if (deed == 23)
+                shop->takeBack();
+            if (deed % 5 != 0) // several changes at once
+                shop->dress();
+        }
+        if (deed % 5 == 0)
+            continue;
+        ASSERT_EQ(remembered.look(), anew.look()) << "after deed " << deed << " in step " << step;
+    }
 }
 
 } // namespace
