@@ -132,6 +132,8 @@ Str setActivity(Call& call)
         inputOf(call).setActivity(tool.id);
         return {};
     }
+    if (!name.empty())
+        call.explain("No tool has this name");
     call.reportDeprecatedFunction();
     return {};
 }
@@ -246,8 +248,10 @@ const CommandClass& toolsPreferencesCommands()
             property("SnapDistance", as::real, &S::snapDistance, setSnapDistance,
                      "How far an instance goes by itself for one of its hot spots to meet another one. In a "
                      "planogram, no farther than 10."),
-            property("SnapDragDrop", as::boolean, &S::snapDragDrop, "Whether it does so when it is dropped."),
-            property("SnapMoves", as::boolean, &S::snapMoves, "Whether it does so while a tool moves it."),
+            property("SnapDragDrop", as::boolean, &S::snapDragDrop,
+                     "Whether an instance snaps to its neighbours when it is dropped."),
+            property("SnapMoves", as::boolean, &S::snapMoves,
+                     "Whether an instance snaps to its neighbours while a tool moves it."),
             property(
                 "WalkDistanceToGround", as::real, &S::walkDistanceToGround, setWalkDistanceToGround,
                 "How high above the ground the tool CameraWalk keeps the camera. 0 suits the size of the "
