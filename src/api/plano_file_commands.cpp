@@ -52,8 +52,10 @@ Str getTurnover(Call& call)
     if (!planogram)
         return {};
     const PlanoPrefs& prefs = planogramOf(call).prefs;
-    return turnoverText(*planogram, prefs.productsMarketData(call.player.resolvePath({})),
-                        prefs->priceListCurrency);
+    const ProductsMarketData* const prices = prefs.productsMarketData(call.player.resolvePath({}));
+    if (!prices && !prefs->priceListFilename.empty())
+        call.report("No prices in the list", prefs->priceListFilename);
+    return turnoverText(*planogram, prices, prefs->priceListCurrency);
 }
 
 } // namespace

@@ -25,6 +25,35 @@ std::size_t quotedLength(std::string_view text)
     return 0;
 }
 
+// How many cells of a line end with a comma or semicolon, in a line without tabs. Inside a text there are
+// quotes around it, or a blank follows.
+std::size_t countEnds(std::string_view line, char mark)
+{
+    std::size_t count = 0;
+    bool isQuoted = false;
+    for (std::size_t i = 0; i < line.size(); ++i) {
+        if (line[i] == '\t')
+            return 0;
+        isQuoted ^= line[i] == '"';
+        count += !isQuoted && line[i] == mark && !line.substr(i + 1).starts_with(' ');
+    }
+    return count;
+}
+
+// Whether the columns end with this mark. A list of one column has no tabs either, and the mark may stand in
+// some of its texts, but not in the column's name and most of the others alike.
+bool isSeparatedBy(char mark, std::string_view text)
+{
+    const std::size_t columns = countEnds(cutLine(text), mark);
+    int lines = 0, separated = 0;
+    while (columns > 0 && !text.empty()) {
+        const std::string_view line = cutLine(text);
+        lines += !line.empty();
+        separated += countEnds(line, mark) >= columns;
+    }
+    return 2 * separated > lines;
+}
+
 } // namespace
 
 Str readSpreadsheet(std::string_view file)
@@ -34,6 +63,8 @@ Str readSpreadsheet(std::string_view file)
             return {};
     const Str text = textFromFile(file);
     const std::string_view view = text;
+    if (isSeparatedBy(';', view) || isSeparatedBy(',', view))
+        return {};
     Str rows;
     rows.reserve(text.size());
     std::size_t done = 0;

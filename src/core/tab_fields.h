@@ -10,7 +10,7 @@ namespace qorin {
 
 // The text of a file that a spreadsheet has saved. In a cell with quotes around it, two quotes were one, and
 // a line may have ended: that becomes a blank, so that each row is one line. A workbook (.xlsx, .ods, .xls)
-// is no text, and gives an empty one.
+// and a list with commas or semicolons between its columns have no fields, and give an empty text.
 Str readSpreadsheet(std::string_view file);
 
 // Takes the first line off the text, and answers it without its end.

@@ -25,11 +25,12 @@ namespace {
 std::optional<Str> readText(IQorinApplication& player, const Str& path)
 {
     constexpr std::size_t LargestFile = std::size_t{1} << 31;
-    const std::optional<Str> bytes = readWholeFile(path, LargestFile);
-    if (bytes)
-        return readSpreadsheet(*bytes);
-    player.log("The file \"" + path + "\" cannot be read");
-    return std::nullopt;
+    std::optional<Str> text = readWholeFile(path, LargestFile);
+    if (text)
+        text = readSpreadsheet(*text);
+    if (!text || text->empty())
+        player.log("The file \"" + path + "\" cannot be read");
+    return text;
 }
 
 // One table for all that was sold, and one for each category.

@@ -36,5 +36,24 @@ TEST(TabFields, ReadWhatSpreadsheetsWrite)
         EXPECT_EQ(readSpreadsheet(file), rows);
 }
 
+TEST(TabFields, TellOtherSeparatorsFromTextsInOneColumn)
+{
+    constexpr std::string_view Others[] = {
+        "Article;Revenue\r\nA;3588,50\r\n\r\nB;1,5\r\nTotal",
+        "\"Article\",\"Name\",\"Revenue\"\n\"A\",\"Milk, 1l\",\"1,234.50\"\nB,,3",
+        "Article,Revenue\nA,3,50\nB\t,3,50\nC,4"};
+    for (const std::string_view file : Others)
+        EXPECT_EQ(readSpreadsheet(file), "") << file;
+    constexpr std::string_view OneColumn[] = {"Article\nMilk 3,5%\nMilk 1,5%\nA;B",
+                                              "Article, size\nMilk, 1l\nButter, 250g",
+                                              "\"Article,size\"\n\"Milk,1l\"\n\"Butter,250g\"",
+                                              "Article (brand;name)\nMilk\nButter;fresh\nBread",
+                                              "Sales;2025\nA;1\t5\nB;1\t6",
+                                              "Article;\t\nA;\nB;",
+                                              "One;line"};
+    for (const std::string_view file : OneColumn)
+        EXPECT_EQ(readSpreadsheet(file), file);
+}
+
 } // namespace
 } // namespace qorin

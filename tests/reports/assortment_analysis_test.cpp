@@ -123,16 +123,20 @@ TEST_F(AssortmentAnalysisTest, TellsWhatItCannotReadOrWrite)
     EXPECT_EQ(asked.size(), 1u);
     EXPECT_THAT(user->player->getLog().text(), HasSubstr("lost.txt\" cannot be read"));
     user->run("Plano BrandsDefinitionFile 'brands.txt'");
+    user->run("Plano CategoriesDefinitionFile 'sizes.csv'");
+    ASSERT_TRUE(writeWholeFile(folder / "sizes.csv", "Category;Width;Height;Depth\nTea;5;5;5\n"));
     analyse({"sales.txt", "lost/out.html", "summary.txt"});
     EXPECT_THAT(user->player->getLog().text(), HasSubstr("lost/out.html\" cannot be written"));
     EXPECT_THAT(user->player->getLog().text(), HasSubstr("brands.txt\" cannot be read"));
+    EXPECT_THAT(user->player->getLog().text(), HasSubstr("sizes.csv\" cannot be read"));
     EXPECT_TRUE(fileExists(folder / "summary.txt"));
 }
 
 TEST_F(AssortmentAnalysisTest, TellsThatAFileHasNoSales)
 {
     const std::pair<const char*, const char*> cases[] = {
-        {"Reference;Category;Revenue\nA;Tea;50\n", ":\n\nrevenue (column C)\n\nThe file must be"},
+        {"Reference;Category;Revenue\nA;Tea;50\n",
+         ":\n\nreference (column A)\nrevenue (column C)\n\nThe file must be"},
         {"PK\x03\x04\t5\nA\tTea\t50\n", ":\n\nreference (column A)\nrevenue (column C)\n\n"},
         {"Reference\tCategory\tRevenue\n\tTea\t50\n", ":\n\nreference (column A)\n\n"},
         {"Reference\tRevenue\tCategory\nA\t50\tBest Tea\n", ":\n\nrevenue (column C)\n\n"},

@@ -153,6 +153,12 @@ TEST_F(PlanogramReportsTest, TellWhatAPlanogramIsWorth)
                                           "Other\t9\t9\t9\n");
     run("Plano SetUserPreferences plReferenceColInd=1,plWholesalePriceColInd=2,plRetailPriceColInd=3,"
         "plQuantityColInd=4");
+    writeWholeFile(folder / "prices.csv", "SKU;Buy;Sell;Sold\nA-1;2,5;4;100\n");
+    EXPECT_EQ(user->player->getLog().text(), "");
+    run("Plano PriceListFile 'prices.csv'");
+    EXPECT_EQ(run("Plano ComputeTurnover"), ",,,,");
+    EXPECT_EQ(user->player->getLog().text(),
+              "Plano ComputeTurnover : No prices in the list \"prices.csv\"\n");
     run("Plano PriceListFile 'prices.txt'");
     run("Plano Currency 'EUR'");
     EXPECT_EQ(run("Plano ComputeTurnover"),
