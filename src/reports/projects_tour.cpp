@@ -12,7 +12,9 @@ namespace qorin {
 void ProjectsTour::begin()
 {
     const Planogram& planogram = *player_.getPlanogram();
-    ask("SELECT CAST(ID AS varchar(10)) + '/' + NAME AS PROJREF FROM PROJECT WHERE OWNER_NAME=" +
+    // A name that is null would make the whole value null.
+    ask("SELECT CAST(ID AS varchar(10)) + '/' + COALESCE(NAME, '') AS PROJREF FROM PROJECT WHERE "
+        "OWNER_NAME=" +
             sqlQuote(planogram.userName),
         [this, pattern = planogram.prefs->filenamesPattern](std::string_view answer) {
             NumberedNameList projects;

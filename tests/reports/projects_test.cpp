@@ -73,10 +73,11 @@ struct Planner : User {
     }
 };
 
-constexpr const char *References = "SELECT REFERENCE FROM PRODUCT WHERE REFERENCE IS NOT NULL",
-                     *Projects = "SELECT CAST(ID AS varchar(10)) + '/' + NAME AS PROJREF FROM PROJECT WHERE "
-                                 "OWNER_NAME='O''Brien'",
-                     *Model = "SELECT DATA FROM PROJECT WHERE ID=";
+constexpr const char
+    *References = "SELECT REFERENCE FROM PRODUCT WHERE REFERENCE IS NOT NULL",
+    *Projects = "SELECT CAST(ID AS varchar(10)) + '/' + COALESCE(NAME, '') AS PROJREF FROM PROJECT WHERE "
+                "OWNER_NAME='O''Brien'",
+    *Model = "SELECT DATA FROM PROJECT WHERE ID=";
 
 class ProjectsTest : public DesktopTest {
 protected:
