@@ -33,8 +33,8 @@ void addFigures(std::vector<Column>& columns, const Str& name, Measure measure, 
     const auto add = [&](const Str& head, auto cell) { columns.push_back({head, cell}); };
     const auto figure = [measure](const TableLine& line) { return line.item.*measure; };
     const double total = totalOf(items, measure);
-    const Str cumulated = "Cumulated " + toLower(name), share = "<br>(% aggregate)";
-    add(name + "<br>Rank", [=](const TableLine& line) { return intToText(figure(line).rank); });
+    const Str cumulated = "Cumulated " + toLower(name), share = "\n(% aggregate)";
+    add(name + "\nRank", [=](const TableLine& line) { return intToText(figure(line).rank); });
     add(name, [=](const TableLine& line) { return format(figure(line).total); });
     add(name + share, [=](const TableLine& line) { return formatShare(figure(line).total, total); });
     if (measure != ranking)

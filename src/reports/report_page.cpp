@@ -40,6 +40,8 @@ Str escapeHtml(std::string_view text)
             escaped += "&lt;";
         else if (c == '&')
             escaped += "&amp;";
+        else if (c == '\n')
+            escaped += "<br>";
         else
             escaped += c;
     }

@@ -14,9 +14,11 @@ void WSSheet::addLine(const std::vector<WSCell>& cells)
 {
     if (form_ == Html)
         return addRow(cells);
+    Str line;
     for (const WSCell& cell : cells)
-        text_.append(&cell == &cells.front() ? "" : "\t").append(cell.text);
-    text_ += '\n';
+        line.append(&cell == &cells.front() ? "" : "\t").append(cell.text);
+    replaceChar(line, '\n', ' ');
+    text_ += line + '\n';
 }
 
 void WSSheet::addRow(const std::vector<WSCell>& cells)
@@ -28,11 +30,7 @@ void WSSheet::addRow(const std::vector<WSCell>& cells)
         text_.append("  <").append(tag);
         if (!cell.background.empty())
             text_.append(" style=background-color:").append(cell.background);
-        text_.append(">")
-            .append(isHead ? cell.text : escapeHtml(cell.text))
-            .append("</")
-            .append(tag)
-            .append(">\n");
+        text_.append(">").append(escapeHtml(cell.text)).append("</").append(tag).append(">\n");
     }
     text_ += "</tr>\n";
 }

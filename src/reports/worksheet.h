@@ -1,8 +1,8 @@
 // A table of texts, for a browser or for a spreadsheet.
 //
 //     WSSheet sheet(WSSheet::Html);
-//     sheet.addLine({{"Brand"}, {"Revenue"}}); // the first line has the heads, which may hold markup
-//     sheet.addLine({{"Acme"}, {"12.50", "#c0ffc0"}});
+//     sheet.addLine({{"Brand"}, {"Revenue\nRank"}}); // the first line has the heads
+//     sheet.addLine({{"Acme"}, {"1", "#c0ffc0"}});
 //     sheet.takeText();
 #pragma once
 
@@ -15,7 +15,7 @@ namespace qorin {
 struct WSCell {
     WSCell(Str content, std::string_view color = {}) : text(std::move(content)), background(color) {}
 
-    Str text;
+    Str text;                    // where a line ends in it, a spreadsheet gets a blank
     std::string_view background; // as HTML has it; a spreadsheet shows none
 };
 

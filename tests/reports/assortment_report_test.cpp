@@ -38,9 +38,9 @@ TEST(AssortmentReport, WritesTables)
         const char* table;
     } cases[] = {
         {"", "", WSSheet::TabDelimited,
-         "Reference\tBrand\tCategory\tDescription\tQuantity<br>Rank\tQuantity\tQuantity<br>(% aggregate)\t"
-         "Revenue<br>Rank\tRevenue\tRevenue<br>(% aggregate)\t"
-         "Cumulated revenue\tCumulated revenue<br>(% aggregate)\n"
+         "Reference\tBrand\tCategory\tDescription\tQuantity Rank\tQuantity\tQuantity (% aggregate)\t"
+         "Revenue Rank\tRevenue\tRevenue (% aggregate)\t"
+         "Cumulated revenue\tCumulated revenue (% aggregate)\n"
          "A1\tAcme\tDairy\tMilk 1l\t2\t830\t41.50%\t1\t2'000.00\t66.67%\t2'000.00\t66.67%\n"
          "B1\tBest\tDairy\t<b>Butter</b>\t1\t1'000\t50.00%\t2\t500.00\t16.67%\t2'500.00\t83.33%\n"
          "A2\tAcme\tBakery\tBread\t3\t100\t5.00%\t3\t500.00\t16.67%\t3'000.00\t100.00%\n"
@@ -91,20 +91,20 @@ TEST(AssortmentReport, WritesTables)
 </body>
 )"},
         {"assortmentAnalysisAggregateType=1,quantityColumnIndex=0", "", WSSheet::TabDelimited,
-         "Brand\tRevenue<br>Rank\tRevenue\tRevenue<br>(% aggregate)\t"
-         "Cumulated revenue\tCumulated revenue<br>(% aggregate)\n"
+         "Brand\tRevenue Rank\tRevenue\tRevenue (% aggregate)\t"
+         "Cumulated revenue\tCumulated revenue (% aggregate)\n"
          "Acme\t1\t2'000.25\t66.67%\t2'000.25\t66.67%\n"
          "Best\t2\t500.00\t16.67%\t2'500.25\t83.34%\n"
          "Corner\t3\t499.75\t16.66%\t3'000.00\t100.00%\n"},
         {"assortmentAnalysisAggregateType=1,quantityColumnIndex=0", "Bakery", WSSheet::TabDelimited,
-         "Brand\tRevenue<br>Rank\tRevenue\tRevenue<br>(% aggregate)\t"
-         "Cumulated revenue\tCumulated revenue<br>(% aggregate)\n"
+         "Brand\tRevenue Rank\tRevenue\tRevenue (% aggregate)\t"
+         "Cumulated revenue\tCumulated revenue (% aggregate)\n"
          "Acme\t1\t500.00\t50.01%\t500.00\t50.01%\n"
          "Corner\t2\t499.75\t49.99%\t999.75\t100.00%\n"},
         {"assortmentAnalysisSourceType=1,assortmentAnalysisRanking=2,referenceColumnIndex=0", "",
          WSSheet::TabDelimited,
-         "Brand\tCategory\tDescription\tQuantity<br>Rank\tQuantity\tQuantity<br>(% aggregate)\t"
-         "Revenue<br>Rank\tRevenue\tRevenue<br>(% aggregate)\n"
+         "Brand\tCategory\tDescription\tQuantity Rank\tQuantity\tQuantity (% aggregate)\t"
+         "Revenue Rank\tRevenue\tRevenue (% aggregate)\n"
          "Acme\tDairy\tMilk 1l\t5\t30\t1.50%\t1\t1'500.00\t42.77%\n"
          "Best\tDairy\t<b>Butter</b>\t1\t1'000\t50.00%\t3\t500.00\t14.26%\n"
          "Acme\tBakery\tBread\t3\t100\t5.00%\t4\t500.00\t14.26%\n"
@@ -112,8 +112,8 @@ TEST(AssortmentReport, WritesTables)
          "Corner\tBakery\tMilk again\t2\t800\t40.00%\t2\t1'000.00\t28.51%\n"},
         {"valueColumnIndex=8,quantityColumnIndex=0,descriptionColumnIndex=0", "Bakery", // which has no sales
          WSSheet::TabDelimited,
-         "Reference\tBrand\tRevenue<br>Rank\tRevenue\tRevenue<br>(% aggregate)\t"
-         "Cumulated revenue\tCumulated revenue<br>(% aggregate)\n"
+         "Reference\tBrand\tRevenue Rank\tRevenue\tRevenue (% aggregate)\t"
+         "Cumulated revenue\tCumulated revenue (% aggregate)\n"
          "A2\tAcme\t1\t0.00\t0.00%\t0.00\t0.00%\n"},
         {"assortmentAnalysisAggregateType=2", "", WSSheet::TabDelimited, ""},
     };
