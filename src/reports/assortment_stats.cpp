@@ -49,7 +49,7 @@ void rankItems(const ItemList& items, float share)
         for (ItemStats* const item : bestFirst(items, measure)) {
             SoldFigure& figure = item->*measure;
             figure.rank = ++rank;
-            figure.isBestSeller = rank == 1 || sold < enough;
+            figure.isBestSeller = figure.total > 0 && (rank == 1 || sold < enough);
             sold += std::max(figure.total, 0.0);
         }
     }

@@ -56,7 +56,7 @@ double totalOf(const ItemList& items, Measure measure);
 ItemList bestFirst(const ItemList& items, Measure measure);
 
 // Gives them their ranks among each other. The best sellers are the first ones that together make up the
-// share, from 0 to 1, of all that was sold; the very first is always one.
+// share, from 0 to 1, of all that was sold: the very first at least, when any was sold.
 void rankItems(const ItemList& items, float share);
 
 } // namespace qorin
