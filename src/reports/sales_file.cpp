@@ -1,5 +1,6 @@
 #include "reports/sales_file.h"
 
+#include "core/encoding.h"
 #include "core/figure_reader.h"
 #include "core/hash.h"
 #include "core/tab_fields.h"
@@ -112,9 +113,10 @@ public:
     {
         CategoryStats* const category = sale.category.empty() ? nullptr : &categoryOf(sale);
         addTo(productOf(sale, category), sale);
-        addTo(brandOf(sale, stats_.all), sale);
+        const Str brand = toUpperEverywhere(sale.brand);
+        addTo(brandOf(sale, brand, stats_.all), sale);
         if (category)
-            addTo(brandOf(sale, *category), sale);
+            addTo(brandOf(sale, brand, *category), sale);
     }
 
     AssortmentStats take() { return std::move(stats_); }
@@ -122,7 +124,7 @@ public:
 private:
     struct BrandKey {
         const CategoryStats* category;
-        std::string_view brand;
+        Str brand; // in capitals
         bool operator==(const BrandKey&) const = default;
     };
     struct BrandHash {
@@ -159,9 +161,9 @@ private:
         return *known;
     }
 
-    ItemStats& brandOf(const Sale& sale, CategoryStats& category)
+    ItemStats& brandOf(const Sale& sale, const Str& inCapitals, CategoryStats& category)
     {
-        ItemStats*& known = brands_[{&category, sale.brand}];
+        ItemStats*& known = brands_[{&category, inCapitals}];
         if (!known) {
             known = &stats_.items.emplace_back();
             known->brand = sale.brand;

@@ -128,6 +128,21 @@ TEST(AssortmentReport, WritesTables)
     }
 }
 
+TEST(AssortmentReport, SumsUpABrandInAllItsSpellings)
+{
+    const PlanoValues chosen = choose("assortmentAnalysisAggregateType=1,valueColumnIndex=0");
+    const AssortmentStats stats = readSalesFile("Titles\n"
+                                                "A\tM\u00FCller\tDairy\t\t3\n"
+                                                "B\t\u017Dito\tBakery\t\t4\n"
+                                                "C\tM\u00DCLLER\tDairy\t\t2\n",
+                                                chosen);
+    const Str heads = "Brand\tQuantity Rank\tQuantity\tQuantity (% aggregate)\n";
+    EXPECT_EQ(writeAnalysis(stats.all, chosen, WSSheet::TabDelimited),
+              heads + "M\u00FCller\t1\t5\t55.56%\n\u017Dito\t2\t4\t44.44%\n");
+    EXPECT_EQ(writeAnalysis(stats.categories.front(), chosen, WSSheet::TabDelimited),
+              heads + "M\u00FCller\t1\t5\t100.00%\n");
+}
+
 TEST(AssortmentReport, CountsBestSellers)
 {
     EXPECT_EQ(writeSummary(readSalesFile(Sales, choose()), 0.6f), R"(Total
