@@ -77,24 +77,34 @@ FigureReader readFigures(std::string_view file, const PlanoValues& choices)
     return {file, columns};
 }
 
+// Also when nothing stands in it but its name.
+bool hasColumn(std::string_view table, int column)
+{
+    while (!table.empty())
+        if (tabField(cutLine(table), column))
+            return true;
+    return false;
+}
+
 std::vector<Str> findMissing(const AssortmentStats& stats, const PlanoValues& choices,
                              const FigureReader& figures)
 {
     std::vector<Str> missing;
-    const auto add = [&](std::string_view name, int column) {
-        const Str place = column ? Str("column ") + static_cast<char>('A' + column - 1) : "no column chosen";
-        missing.push_back(Str(name) + " (" + place + ')');
+    const auto require = [&](std::string_view name, int column, bool isFilled) {
+        if (column && !(isFilled && hasColumn(*stats.file, column)))
+            missing.push_back(Str(name) + " (column " + static_cast<char>('A' + column - 1) + ')');
     };
     const ItemList& products = stats.all.products;
     const bool areNamed = std::any_of(products.begin(), products.end(),
                                       [](const ItemStats* product) { return !product->reference.empty(); });
-    if (!areNamed && (choices.referenceColumnIndex || choices.assortAnalysisCreatePlanogram))
-        add("reference", choices.referenceColumnIndex);
-    if (!areNamed && choices.descriptionColumnIndex)
-        add("description", choices.descriptionColumnIndex);
+    if (!areNamed && !choices.referenceColumnIndex && choices.assortAnalysisCreatePlanogram)
+        missing.emplace_back("reference (no column chosen)");
+    require("reference", choices.referenceColumnIndex, areNamed);
+    require("description", choices.descriptionColumnIndex, areNamed);
+    require("brand", choices.brandColumnIndex, true);
+    require("category", choices.categoryColumnIndex, true);
     for (const auto& [column, name] : FigureColumns)
-        if (choices.*column && !figures.hasFigures(choices.*column))
-            add(name, choices.*column);
+        require(name, choices.*column, figures.hasFigures(choices.*column));
     return missing;
 }
 

@@ -134,21 +134,27 @@ TEST_F(AssortmentAnalysisTest, TellsWhatItCannotReadOrWrite)
 
 TEST_F(AssortmentAnalysisTest, TellsThatAFileHasNoSales)
 {
-    const std::pair<const char*, const char*> cases[] = {
+    const struct {
+        const char *file, *missing, *choices = "referenceColumnIndex=1";
+    } cases[] = {
         {"Reference;Category;Revenue\nA;Tea;50\n",
-         ":\n\nreference (column A)\nrevenue (column C)\n\nThe file must be"},
-        {"PK\x03\x04\t5\nA\tTea\t50\n", ":\n\nreference (column A)\nrevenue (column C)\n\n"},
+         ":\n\nreference (column A)\ncategory (column B)\nrevenue (column C)\n\nThe file must be"},
+        {"PK\x03\x04\t5\nA\tTea\t50\n",
+         ":\n\nreference (column A)\ncategory (column B)\nrevenue (column C)\n\n"},
         {"Reference\tCategory\tRevenue\n\tTea\t50\n", ":\n\nreference (column A)\n\n"},
         {"Reference\tRevenue\tCategory\nA\t50\tBest Tea\n", ":\n\nrevenue (column C)\n\n"},
+        {"Name\tCategory\tRevenue\nMilk\tDairy\t50\n", ":\n\nreference (column F)\nbrand (column G)\n\n",
+         "referenceColumnIndex=6,descriptionColumnIndex=1,brandColumnIndex=7"},
     };
     std::vector<Str> told;
     const MessageBoxAnswerer boxes = replaceMessageBoxes([&](const MessageBox& box) {
         told.push_back(box.text);
         return Answer::No;
     });
-    for (const auto& [file, missing] : cases) {
+    for (const auto& [file, missing, choices] : cases) {
         ASSERT_TRUE(writeWholeFile(folder / "wrong.txt", file));
         told.clear();
+        user->run("Plano SetUserPreferences " + Str(choices));
         analyse({"wrong.txt", "out.html", "summary.txt"});
         EXPECT_THAT(told, ElementsAre(HasSubstr(missing)));
         EXPECT_EQ(asked.size(), 1u) << "for no file to write";
