@@ -61,7 +61,9 @@ Str readSpreadsheet(std::string_view file)
     for (const std::string_view workbook : {"PK\x03\x04", "\xD0\xCF\x11\xE0"})
         if (file.starts_with(workbook))
             return {};
-    const Str text = textFromFile(file);
+    Str text = textFromFile(file);
+    if (text.find('\n') == Str::npos) // as spreadsheets on a Mac write it
+        replaceChar(text, '\r', '\n');
     const std::string_view view = text;
     if (isSeparatedBy(';', view) || isSeparatedBy(',', view))
         return {};

@@ -28,6 +28,7 @@ TEST(TabFields, ReadWhatSpreadsheetsWrite)
         {"\"Sales\n2025\"\tB\r\nx\t\"\"", "\"Sales 2025\"\tB\r\nx\t\"\""},
         {"\"TV 32\"\"\"\t\"\"\"\"\n\"\"\"A\"\" b\"\r\n", "\"TV 32\"\"\t\"\"\"\n\"\"A\" b\"\r\n"},
         {"\"open\n1\t2\n\"a\" b\t\"\"c\"\"\t5\"\"", "\"open\n1\t2\n\"a\" b\t\"\"c\"\"\t5\"\""}, // by hand
+        {"A\tB\r1\t2\r", "A\tB\n1\t2\n"},
         {"\"", "\""},
         {"", ""},
         {"PK\x03\x04\t1\n2\t3", ""},
