@@ -9,12 +9,14 @@
 #include <QWindow>
 #include <xcb/xcb.h>
 
+#include <algorithm>
 #include <cmath>
 #include <cstdint>
 #include <cstdlib>
 #include <optional>
 #include <string_view>
 #include <utility>
+#include <vector>
 
 namespace qorin {
 
@@ -114,33 +116,56 @@ std::optional<QPoint> middleOnServer(xcb_window_t window)
     return middle ? std::optional(QPoint(middle->dst_x, middle->dst_y)) : std::nullopt;
 }
 
-bool hasProperty(xcb_window_t window, xcb_atom_t property)
+// None where nobody has used the name yet.
+xcb_atom_t findAtom(std::string_view name)
 {
+    xcb_connection_t* connection = xConnection();
+    const XReply<xcb_intern_atom_reply_t> reply(
+        xcb_intern_atom_reply(connection, xcb_intern_atom(connection, true, name.size(), name.data()),
+                              nullptr),
+        &std::free);
+    return reply ? reply->atom : xcb_atom_t{XCB_ATOM_NONE};
+}
+
+// Windows, atoms or numbers. Nothing where the window has no such property.
+std::vector<std::uint32_t> readProperty(xcb_window_t window, xcb_atom_t property)
+{
+    constexpr std::uint32_t MaxCount = 10000;
     xcb_connection_t* connection = xConnection();
     const XReply<xcb_get_property_reply_t> reply(
         xcb_get_property_reply(
-            connection, xcb_get_property(connection, false, window, property, XCB_ATOM_ANY, 0, 0), nullptr),
+            connection, xcb_get_property(connection, false, window, property, XCB_ATOM_ANY, 0, MaxCount),
+            nullptr),
         &std::free);
-    return reply && reply->type != XCB_ATOM_NONE;
+    if (!reply || reply->format != 32)
+        return {};
+    const auto* const first = static_cast<const std::uint32_t*>(xcb_get_property_value(reply.get()));
+    return {first, first + reply->value_len};
 }
 
 // The one among the window and those around it that the window manager manages: it marks that one.
 xcb_window_t findManagedWindow(xcb_window_t window)
 {
-    static constexpr std::string_view Mark = "WM_STATE";
     xcb_connection_t* connection = xConnection();
-    const XReply<xcb_intern_atom_reply_t> mark(
-        xcb_intern_atom_reply(connection, xcb_intern_atom(connection, true, Mark.size(), Mark.data()),
-                              nullptr),
-        &std::free);
-    if (!mark)
+    const xcb_atom_t mark = findAtom("WM_STATE");
+    if (mark == XCB_ATOM_NONE)
         return XCB_NONE;
-    while (window != XCB_NONE && !hasProperty(window, mark->atom)) {
+    while (window != XCB_NONE && readProperty(window, mark).empty()) {
         const XReply<xcb_query_tree_reply_t> tree(
             xcb_query_tree_reply(connection, xcb_query_tree(connection, window), nullptr), &std::free);
         window = tree ? tree->parent : XCB_NONE;
     }
     return window;
+}
+
+bool hasModalDialog(xcb_window_t managed)
+{
+    const xcb_atom_t state = findAtom("_NET_WM_STATE"), modal = findAtom("_NET_WM_STATE_MODAL");
+    const auto isModalDialog = [&](xcb_window_t window) {
+        return std::ranges::count(readProperty(window, XCB_ATOM_WM_TRANSIENT_FOR), managed) > 0 &&
+               std::ranges::count(readProperty(window, state), modal) > 0;
+    };
+    return std::ranges::any_of(readProperty(rootWindow(), findAtom("_NET_CLIENT_LIST")), isModalDialog);
 }
 
 // The host has closed the window, or has destroyed it.
@@ -180,6 +205,13 @@ public:
         xcb_set_input_focus(xConnection(), XCB_INPUT_FOCUS_PARENT, static_cast<xcb_window_t>(pane_.winId()),
                             XCB_CURRENT_TIME);
         xcb_flush(xConnection());
+    }
+
+    // Other toolkits keep the mouse from their own windows only.
+    bool isBlocked() const override
+    {
+        const xcb_window_t managed = findManagedWindow(host_);
+        return managed != XCB_NONE && hasModalDialog(managed);
     }
 
     // Qt only knows whether the pane itself is hidden.

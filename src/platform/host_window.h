@@ -19,6 +19,9 @@ public:
     // Brings the keys to the pane.
     virtual void focusPane() = 0;
 
+    // Whether a dialog of the host has to be answered first. Qt sees to that among its own windows.
+    virtual bool isBlocked() const { return false; }
+
     // Whether what is in it can be on the screen: neither the window is hidden, nor one that it lies in.
     virtual bool isShown() const { return true; }
 

@@ -226,7 +226,8 @@ protected:
     void mousePressEvent(QMouseEvent* event) override
     {
         const auto button = buttonOf(*event);
-        if (!button)
+        isBlocked_ = host_->isBlocked();
+        if (!button || isBlocked_)
             return;
         host_->focusPane();
         if (listener_)
@@ -235,7 +236,7 @@ protected:
 
     void mouseReleaseEvent(QMouseEvent* event) override
     {
-        if (const auto button = buttonOf(*event); button && listener_)
+        if (const auto button = buttonOf(*event); button && listener_ && !isBlocked_)
             listener_->buttonReleased(*button, pointOf(*event));
     }
 
@@ -323,6 +324,7 @@ private:
     std::vector<Figure> figures_;
     std::unique_ptr<Tooltip> tooltip_; // while there is one
     bool isResting_ = false;
+    bool isBlocked_ = false; // since the last press
     int eventsUnderWay_ = 0;
     bool retired_ = false;
 };

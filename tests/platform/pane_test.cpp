@@ -388,6 +388,43 @@ xcb_atom_t atomOf(xcb_connection_t* connection, std::string_view name)
     return reply->atom;
 }
 
+void setNumbers(xcb_connection_t* connection, std::uint32_t window, xcb_atom_t property,
+                const std::vector<std::uint32_t>& numbers)
+{
+    xcb_change_property(connection, XCB_PROP_MODE_REPLACE, window, property, XCB_ATOM_CARDINAL, 32,
+                        static_cast<std::uint32_t>(numbers.size()), numbers.data());
+}
+
+// Its toolkit keeps the mouse from its own windows, but not from this one.
+TEST_F(PaneInForeignWindow, RestsWhileADialogOfTheHostWaitsForAnAnswer)
+{
+    struct Listener : Recorder {
+        void pointerMoved(PixelPoint point) override { pointer = point; }
+        PixelPoint pointer;
+    } listener;
+    const ForeignWindow window, dialog;
+    dialog.show(false); // else it would lie above the pane
+    const auto pane = openPane(reinterpret_cast<void*>(std::uintptr_t{window.id}));
+    pane->setVisible(true);
+    ASSERT_TRUE(waitFor([&] { return pane->isVisible(); }));
+    pane->setListener(&listener);
+
+    // What the toolkit and a window manager tell each other.
+    auto* connection = qApp->nativeInterface<QNativeInterface::QX11Application>()->connection();
+    const std::uint32_t root = xcb_setup_roots_iterator(xcb_get_setup(connection)).data->root;
+    setNumbers(connection, window.id, atomOf(connection, "WM_STATE"), {1});
+    setNumbers(connection, root, atomOf(connection, "_NET_CLIENT_LIST"), {window.id, dialog.id});
+    setNumbers(connection, dialog.id, XCB_ATOM_WM_TRANSIENT_FOR, {window.id});
+    const xcb_atom_t modal = atomOf(connection, "_NET_WM_STATE_MODAL");
+    for (const bool isModal : {true, false}) {
+        setNumbers(connection, dialog.id, atomOf(connection, "_NET_WM_STATE"), {isModal ? modal : 0});
+        ASSERT_EQ(std::system("xdotool mousemove 90 90 click 1 mousemove 95 90"), 0);
+        ASSERT_TRUE(waitFor([&] { return listener.pointer == PixelPoint{55, 60}; }));
+        EXPECT_EQ(listener.heard.size(), isModal ? 0u : 2u);
+        listener.pointer = {};
+    }
+}
+
 // The window manager is told whose dialog it is, since Qt names a window of its own.
 TEST_F(PaneInForeignWindow, StaysBeneathMessageBoxes)
 {
@@ -397,7 +434,7 @@ TEST_F(PaneInForeignWindow, StaysBeneathMessageBoxes)
     auto* connection = qApp->nativeInterface<QNativeInterface::QX11Application>()->connection();
     const xcb_atom_t managed = atomOf(connection, "WM_STATE"); // as a window manager marks its windows
     for (const std::uint32_t id : {other.id, window.id})
-        xcb_change_property(connection, XCB_PROP_MODE_REPLACE, id, managed, managed, 32, 1, &managed);
+        setNumbers(connection, id, managed, {1});
 
     std::uint32_t owner = 0;
     const User user([&](QWidget& box) {
