@@ -81,7 +81,7 @@ void DragAndDrop::tick(IQorinView& view)
         return;
     const PixelPoint pointer = inputDevices().pointer();
     const bool wasLeftDown = std::exchange(isLeftDown_, inputDevices().isDownAnywhere(Button::Left));
-    if (isGone(carried_->payload))
+    if (isGone(carried_->payload) || inputDevices().isKeyDown(key::Escape))
         return cancelDrag();
     if (wasLeftDown && !isLeftDown_) {
         endDrag(pointer);

@@ -205,6 +205,22 @@ TEST_F(DragDropTest, DropSeveralTimesWithTheOtherButton)
     EXPECT_FALSE(dragAndDrop().isDragging());
 }
 
+TEST_F(DragDropTest, DropNothingAfterEscape)
+{
+    player.settings.dragDropMode = DragDropMode::Versatile;
+    const std::size_t before = scene.getSOs().count();
+    for (const bool isCancelled : {true, false}) {
+        devices.buttons.insert(Button::Left);
+        EXPECT_EQ(player.run("Object['Box'] DragDrop"), "1");
+        devices.keys = {key::Escape};
+        if (isCancelled)
+            tick();
+        devices.keys.clear();
+        releaseOutside({170, 199});
+        EXPECT_EQ(scene.getSOs().count(), isCancelled ? before : before + 1);
+    }
+}
+
 TEST_F(DragDropTest, CarryThingsIntoTheViewOfAnotherPlayer)
 {
     QorColor& red = universe.colors.add("Red");
