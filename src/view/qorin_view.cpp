@@ -9,10 +9,12 @@
 #include "view/fit_view.h"
 #include "view/view_commands.h"
 #include "workspace/camera_animation.h"
+#include "workspace/host_events.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/player_settings.h"
 
 #include <cmath>
+#include <utility>
 
 namespace qorin {
 
@@ -271,14 +273,18 @@ void QorinView::buttonPressed(Button button, PixelPoint point)
     else if (!inputDevices().isDown(Button::Left)) { // else it belongs to the tool
         input_.pointerLeft();                        // for the menu: a tooltip would lie over it
         setTooltip({});
+        leavesMenuToHost_ = !application_.getSettings().contextMenu;
         application_.showContextMenu();
     }
 }
 
 void QorinView::buttonReleased(Button button, PixelPoint point)
 {
-    if (button != Button::Left)
+    if (button == Button::Right) {
+        if (std::exchange(leavesMenuToHost_, false))
+            application_.fireEvent(host_event::ContextMenu, IQorinApplication::Synchronous);
         return;
+    }
     const PixelPoint pointer = toScreen(*this, point);
     const auto drag = dragAndDrop().getDrag();
     input_.buttonReleased(point);

@@ -115,6 +115,7 @@ private:
     ObserverMotion observer_;
     std::unique_ptr<Procedure> runningCommand_;
     bool isRendering_ = true, isRefreshing_ = true;
+    bool leavesMenuToHost_ = false;         // once the right button comes up
     std::optional<double> endOfFullScreen_; // on the devices' clock, once something has ended it
 };
 

@@ -39,6 +39,10 @@ inline constexpr std::string_view ToolClickFinished = "ToolClickFinished";
 inline constexpr std::string_view PickObject = "PickObject";
 inline constexpr std::string_view Pick = "Pick";
 
+// The view, when the right button comes up after a click that would open the player's menu, but the host
+// wants none. Not earlier: until then no other toolkit can open one.
+inline constexpr std::string_view ContextMenu = "ContextMenu";
+
 // The view, when an animation has been played to its end.
 inline constexpr std::string_view AnimationFinished = "AnimationFinished";
 

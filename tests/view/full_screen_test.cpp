@@ -76,5 +76,25 @@ TEST_F(FullScreenTest, TheRightButtonBelongsToTheToolDuringADrag)
     EXPECT_THAT(player.heard, ElementsAre("menu"));
 }
 
+// Its toolkit cannot open a menu before it can have the mouse.
+TEST_F(FullScreenTest, TheHostHearsWhenToOpenAMenuOfItsOwn)
+{
+    const auto click = [this](Button button) {
+        tell([&](PaneListener& view) { view.buttonPressed(button, {10, 10}); });
+        player.heard.emplace_back("up");
+        tell([&](PaneListener& view) { view.buttonReleased(button, {10, 10}); });
+    };
+    click(Button::Right);
+    EXPECT_THAT(player.heard, ElementsAre("menu", "up"));
+    player.heard.clear();
+    player.settings.contextMenu = false;
+    click(Button::Right);
+    EXPECT_THAT(player.heard, ElementsAre("menu", "up", "ContextMenu"));
+    press({10, 10});
+    player.heard.clear();
+    click(Button::Right);
+    EXPECT_THAT(player.heard, ElementsAre("up"));
+}
+
 } // namespace
 } // namespace qorin
