@@ -77,9 +77,13 @@ typedef const char* (*QorinTextCallback)(void* control, void* destination);
  *   GTK 3, 4   (void *)gdk_x11_window_get_xid(...), (void *)gdk_x11_surface_get_xid(...)
  *   X11        (void *)window
  *
+ * In GTK 3, take a realized widget that has a window of its own, such as a GtkDrawingArea.
+ *
  * In GTK 4 that is the whole window, since its widgets have none of their own, and the player would cover
  * them all. So make and map an X window of your own where the player is to be (XCreateSimpleWindow, with that
- * id as parent), move it with your layout, and hand over that one.
+ * id as parent), move it with your layout, and hand over that one. Its place and size are
+ * gtk_widget_compute_bounds plus gtk_native_get_surface_transform, times gtk_widget_get_scale_factor. Unmap
+ * it while its tab is hidden.
  *
  * Windows of other toolkits must be on the X server that DISPLAY names; under Wayland that is Xwayland. The
  * window must have reached the server, so call XSync or gdk_display_sync after you have made it. With
