@@ -246,6 +246,17 @@ protected:
             listener_->pointerMoved(pointOf(*event));
     }
 
+    // Goes on to a Qt host, which may have something to scroll.
+    void wheelEvent(QWheelEvent* event) override
+    {
+        event->ignore();
+        wheelWay_ += event->angleDelta().y(); // fine wheels send parts of a step
+        const int steps = wheelWay_ / QWheelEvent::DefaultDeltasPerStep;
+        wheelWay_ %= QWheelEvent::DefaultDeltasPerStep;
+        if (steps && listener_ && !host_->isBlocked())
+            listener_->wheelTurned(steps);
+    }
+
     void keyPressEvent(QKeyEvent* event) override
     {
         const int key = keyNumber(*event);
@@ -325,6 +336,7 @@ private:
     std::unique_ptr<Tooltip> tooltip_; // while there is one
     bool isResting_ = false;
     bool isBlocked_ = false; // since the last press
+    int wheelWay_ = 0;       // of the step that has begun
     int eventsUnderWay_ = 0;
     bool retired_ = false;
 };

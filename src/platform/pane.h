@@ -20,6 +20,7 @@ public:
     virtual void buttonReleased(Button /*button*/, PixelPoint /*point*/) {}
     virtual void pointerMoved(PixelPoint /*point*/) {}
     virtual void pointerLeft() {}
+    virtual void wheelTurned(int /*steps*/) {} // away from the user, or towards him when negative
     virtual void keyPressed(int /*key*/) {}
     virtual void keyReleased(int /*key*/) {}
     virtual void focusGained() {}

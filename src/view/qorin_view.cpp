@@ -1,5 +1,6 @@
 #include "view/qorin_view.h"
 
+#include "core/numbers.h"
 #include "render/panorama.h"
 #include "scene/preparation.h"
 #include "scene/qor_universe.h"
@@ -290,6 +291,12 @@ void QorinView::buttonReleased(Button button, PixelPoint point)
     input_.buttonReleased(point);
     if (drag && drag == dragAndDrop().getDrag()) // a click may have begun another one, which goes on
         dragAndDrop().endDrag(pointer);
+}
+
+void QorinView::wheelTurned(int steps)
+{
+    application_.fireEvent(Str(host_event::MouseWheel) + ' ' + intToText(steps),
+                           IQorinApplication::Synchronous);
 }
 
 void QorinView::keyPressed(int key)

@@ -77,6 +77,7 @@ private:
     void buttonReleased(Button button, PixelPoint point) override;
     void pointerMoved(PixelPoint point) override { input_.pointerMoved(point); }
     void pointerLeft() override { input_.pointerLeft(); }
+    void wheelTurned(int steps) override;
     void keyPressed(int key) override;
     void keyReleased(int key) override;
     void focusGained() override { endOfFullScreen_.reset(); }

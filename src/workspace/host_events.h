@@ -43,6 +43,9 @@ inline constexpr std::string_view Pick = "Pick";
 // wants none. Not earlier: until then no other toolkit can open one.
 inline constexpr std::string_view ContextMenu = "ContextMenu";
 
+// The view, which has no use for the wheel: the steps follow, negative ones towards the user.
+inline constexpr std::string_view MouseWheel = "MouseWheel";
+
 // The view, when an animation has been played to its end.
 inline constexpr std::string_view AnimationFinished = "AnimationFinished";
 

@@ -105,6 +105,23 @@ TEST_F(PaneInWidget, TellsWhatTheUserDoes)
     EXPECT_EQ(recorder.heard, (std::vector<Str>{"press left 10,20", "key 65", "key up 65", "key 116"}));
 }
 
+// Fine wheels send parts of a step. A host that scrolls something hears of them, too.
+TEST_F(PaneInWidget, CountsTheStepsOfTheWheel)
+{
+    struct Listener : PaneListener {
+        void wheelTurned(int steps) override { heard.push_back(steps); }
+        std::vector<int> heard;
+    } listener;
+    pane->setListener(&listener);
+    for (const int way : {120, 60, 30, 30, -240, -60, -60}) {
+        QWheelEvent event({10, 20}, widget()->mapToGlobal(QPointF(10, 20)), {}, {0, way}, Qt::NoButton,
+                          Qt::NoModifier, Qt::NoScrollPhase, false);
+        QApplication::sendEvent(widget(), &event);
+        EXPECT_FALSE(event.isAccepted());
+    }
+    EXPECT_EQ(listener.heard, (std::vector<int>{1, 1, -2, -1}));
+}
+
 TEST_F(PaneInWidget, KeepsTheFocusWhenTabIsPressed)
 {
     QLineEdit field(host.get());

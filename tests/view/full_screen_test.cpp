@@ -76,8 +76,8 @@ TEST_F(FullScreenTest, TheRightButtonBelongsToTheToolDuringADrag)
     EXPECT_THAT(player.heard, ElementsAre("menu"));
 }
 
-// Its toolkit cannot open a menu before it can have the mouse.
-TEST_F(FullScreenTest, TheHostHearsWhenToOpenAMenuOfItsOwn)
+// The menu waits for the release: before, the host's toolkit cannot have the mouse.
+TEST_F(FullScreenTest, TheHostHearsOfTheWheelAndOfItsOwnMenu)
 {
     const auto click = [this](Button button) {
         tell([&](PaneListener& view) { view.buttonPressed(button, {10, 10}); });
@@ -93,7 +93,8 @@ TEST_F(FullScreenTest, TheHostHearsWhenToOpenAMenuOfItsOwn)
     press({10, 10});
     player.heard.clear();
     click(Button::Right);
-    EXPECT_THAT(player.heard, ElementsAre("up"));
+    tell([](PaneListener& view) { view.wheelTurned(-2); });
+    EXPECT_THAT(player.heard, ElementsAre("up", "MouseWheel -2"));
 }
 
 } // namespace
