@@ -11,6 +11,8 @@
 
 #include <QDir>
 
+#include <fstream>
+
 namespace {
 
 class Guide : public HostTest {
@@ -38,6 +40,7 @@ TEST_F(Guide, HoldsWhatItPromises)
     QFile file(REFERENCE);
     ASSERT_TRUE(file.open(QIODevice::ReadOnly | QIODevice::Text));
     qorin::makeVideo("spot.mp4", "libx264");
+    std::ofstream("prices.txt") << "Reference\tCost\tPrice\tSold\n4711\t2.50\t4.00\t100\n";
     PlayerWindow window;
     window.run("Player RefreshPeriod 10");
     int answers = 0;
