@@ -1,9 +1,12 @@
 #include "files/incomplete_files.h"
 
+#include "core/base64.h"
 #include "core/crc32.h"
 #include "core/exceptions.h"
 #include "core/new_file_names.h"
 #include "core/trace.h"
+#include "files/model_stream.h"
+#include "files/stream_header.h"
 #include "os/files.h"
 
 #include <filesystem>
@@ -33,22 +36,45 @@ Content contentOf(std::string_view file)
 }
 
 // Reads the file only when a known one is as long.
-Loss findLoss(const Str& path)
+Loss findKnownLoss(const Str& path, std::uintmax_t size)
 {
-    std::error_code isMissing;
-    const std::uintmax_t size = fs::file_size(path, isMissing);
     const auto first = knownFiles().lower_bound({size, 0});
-    if (isMissing || first == knownFiles().end() || first->first.size != size)
+    if (first == knownFiles().end() || first->first.size != size)
         return Loss::None;
     const auto file = readWholeFile(path, size);
     const auto known = file ? knownFiles().find(contentOf(*file)) : knownFiles().end();
     return known == knownFiles().end() ? Loss::None : known->second;
 }
 
+// As bytes or as Base64 text.
+bool isModelFile(const Str& path)
+{
+    constexpr std::size_t HeaderAsText = (sizeof(StreamHeader) + 2) / 3 * 4;
+    const Str start = readStart(path, HeaderAsText);
+    return isModelStream(base64Decode(start).value_or(start));
+}
+
+Loss findLoss(const Str& path)
+{
+    std::error_code isMissing;
+    const std::uintmax_t size = fs::file_size(path, isMissing);
+    if (isMissing || size == 0)
+        return Loss::None;
+    const Loss loss = findKnownLoss(path, size);
+    return loss == Loss::None && !isModelFile(path) ? Loss::OtherFormat : loss;
+}
+
+std::string_view wordFor(Loss loss)
+{
+    if (loss == Loss::OtherFormat)
+        return ".original";
+    return loss == Loss::Damage ? ".damaged" : ".complete";
+}
+
 // Answers the second name that the file has from now on.
 Str keep(const fs::path& file, Loss loss)
 {
-    const Str name = file.stem().string() + (loss == Loss::Damage ? ".damaged" : ".complete");
+    const Str name = file.stem().string().append(wordFor(loss));
     NewFileNames names;
     for (;;) {
         Str kept = (file.parent_path() / names.make(name)).string() + file.extension().string();

@@ -1,18 +1,20 @@
-// Files that no scene has all of: those that are damaged, and those that did not fit into memory. What a
-// scene lacks is in its file alone, so a save over that file keeps it under another name.
+// Files that no scene has all of: those that are damaged, those that did not fit into memory, and those of
+// other programs, such as drawings. What a scene lacks is in its file alone, so a save over that file keeps
+// it under another name.
 //
 //     rememberIncomplete(damagedBytes, Loss::Damage);
 //     replaceModelFile("/models/shop.qmo", newBytes);   // what had these bytes is shop.damaged.qmo now
+//     replaceModelFile("/models/plan.dxf", newBytes);   // the drawing is plan.original.dxf now
 //
 // A file is known again by what it holds, and not by its name: many names lead to it, it may be moved, and
-// somebody may have put a good one in its place.
+// somebody may have put a good one in its place, or gone on with the drawing.
 #pragma once
 
 #include "core/str.h"
 
 namespace qorin {
 
-enum class Loss { None, Memory, Damage };
+enum class Loss { None, Memory, Damage, OtherFormat };
 
 // All the bytes of the file.
 void rememberIncomplete(std::string_view file, Loss loss);

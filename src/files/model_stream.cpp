@@ -15,15 +15,15 @@ namespace {
 constexpr std::string_view Name = "QSTREAM", Kind = "QMO2", OldKind = "QMO";
 constexpr std::size_t PackingAt = 36;
 
-std::string_view textAt(std::span<const std::uint8_t> header, std::size_t position)
+std::string_view textAt(std::string_view header, std::size_t position)
 {
-    constexpr std::size_t Length = 16;
-    const std::string_view field(reinterpret_cast<const char*>(header.data()) + position, Length);
+    const std::string_view field = header.substr(position, 16);
     return field.substr(0, field.find('\0'));
 }
 
-// Whether they begin as a model does.
-bool isModelStream(std::span<const std::uint8_t> bytes)
+} // namespace
+
+bool isModelStream(std::string_view bytes)
 {
     if (bytes.size() < sizeof(StreamHeader) || textAt(bytes, 16) != Name)
         return false;
@@ -31,11 +31,9 @@ bool isModelStream(std::span<const std::uint8_t> bytes)
     return kind == Kind || kind == OldKind;
 }
 
-} // namespace
-
 std::optional<ModelStream> ModelStream::open(std::span<const std::uint8_t> bytes, LoadSession& session)
 {
-    if (!isModelStream(bytes))
+    if (!isModelStream({reinterpret_cast<const char*>(bytes.data()), bytes.size()}))
         return {};
     ModelStream stream;
     const auto packing = static_cast<Packing>(bytes[PackingAt]);

@@ -7,6 +7,9 @@
 
 namespace qorin {
 
+// Whether they begin as a model does. The header is enough.
+bool isModelStream(std::string_view bytes);
+
 // What is in a body that is not packed.
 StreamItems itemsOf(std::span<const std::uint8_t> body);
 

@@ -47,6 +47,15 @@ std::optional<Str> readWholeFile(std::string_view path, std::size_t limit)
     return bytes;
 }
 
+Str readStart(std::string_view path, std::size_t count)
+{
+    std::ifstream file = openOrdinaryFile(path);
+    Str bytes(count, '\0');
+    file.read(bytes.data(), static_cast<std::streamsize>(count));
+    bytes.resize(static_cast<std::size_t>(file.gcount()));
+    return bytes;
+}
+
 bool writeWholeFile(std::string_view path, std::string_view bytes)
 {
     std::error_code missing;

@@ -17,6 +17,9 @@ bool canReadFile(std::string_view path);
 // a model may name a device or a pipe that never ends.
 std::optional<Str> readWholeFile(std::string_view path, std::size_t limit);
 
+// No more than the first `count` bytes; empty when the file cannot be read.
+Str readStart(std::string_view path, std::size_t count);
+
 // Writes the file, or leaves everything as it was and answers false. An existing file is replaced in one
 // step, keeps its permissions, and must be writable; a link is followed.
 bool writeWholeFile(std::string_view path, std::string_view bytes);

@@ -146,6 +146,16 @@ TEST_F(IncompleteFilesTest, AreKnownByWhatTheyHold)
     EXPECT_EQ(read("mended.damaged.qmo"), "nothing");
 }
 
+TEST_F(IncompleteFilesTest, AreThoseOfOtherPrograms)
+{
+    ASSERT_TRUE(writeWholeFile(folder / "plan.dxf", "a drawing that somebody works on"));
+    for (const char* const file : {"plan.dxf", "plan.dxf", "text.qmo_b64", "text.qmo_b64"})
+        EXPECT_TRUE(save(file));
+    EXPECT_EQ(read("plan.original.dxf"), "a drawing that somebody works on");
+    EXPECT_TRUE(openModelFile(folder / "plan.dxf", {}));
+    EXPECT_EQ(countFiles(), 3u) << "models are no one else's";
+}
+
 // The new name would be longer than names may be.
 TEST_F(IncompleteFilesTest, AreNotReplacedWhenTheyCannotBeKept)
 {
