@@ -12,6 +12,7 @@
 
 static void* player;
 static GMainLoop* loop;
+static Atom closing;
 
 /* Runs a statement, which is made as by printf. The answer stays until the next one. */
 G_GNUC_PRINTF(1, 2) static const char* ask(const char* format, ...)
@@ -40,14 +41,15 @@ static int onEvent(void* hostWindow, const char* text)
     return 0;
 }
 
-/* The window has asked for one kind of event only: that the user closes it. */
+/* Messages come from the window manager, when the user closes the window, and from the player inside, which
+ * asks for the keys when he clicks there. */
 static gboolean onWindowEvent(gint connection, GIOCondition condition, void* display)
 {
     (void)connection, (void)condition;
     while (XPending(display)) {
         XEvent event;
         XNextEvent(display, &event);
-        if (event.type == ClientMessage)
+        if (event.type == ClientMessage && (Atom)event.xclient.data.l[0] == closing)
             g_main_loop_quit(loop);
     }
     return G_SOURCE_CONTINUE;
@@ -61,7 +63,7 @@ int main(int argc, char** argv)
         return 1;
     }
     Window window = XCreateSimpleWindow(display, DefaultRootWindow(display), 0, 0, 800, 600, 0, 0, 0);
-    Atom closing = XInternAtom(display, "WM_DELETE_WINDOW", False);
+    closing = XInternAtom(display, "WM_DELETE_WINDOW", False);
     XSetWMProtocols(display, window, &closing, 1);
     XStoreName(display, window, argv[1]);
     XMapWindow(display, window);
