@@ -101,6 +101,15 @@ XReply<xcb_get_window_attributes_reply_t> attributesOnServer(xcb_window_t window
         &std::free};
 }
 
+// None for the one that holds all others.
+xcb_window_t parentOnServer(xcb_window_t window)
+{
+    xcb_connection_t* connection = xConnection();
+    const XReply<xcb_query_tree_reply_t> tree(
+        xcb_query_tree_reply(connection, xcb_query_tree(connection, window), nullptr), &std::free);
+    return tree ? tree->parent : XCB_NONE;
+}
+
 std::optional<QPoint> middleOnServer(xcb_window_t window)
 {
     xcb_connection_t* connection = xConnection();
@@ -146,15 +155,11 @@ std::vector<std::uint32_t> readProperty(xcb_window_t window, xcb_atom_t property
 // The one among the window and those around it that the window manager manages: it marks that one.
 xcb_window_t findManagedWindow(xcb_window_t window)
 {
-    xcb_connection_t* connection = xConnection();
     const xcb_atom_t mark = findAtom("WM_STATE");
     if (mark == XCB_ATOM_NONE)
         return XCB_NONE;
-    while (window != XCB_NONE && readProperty(window, mark).empty()) {
-        const XReply<xcb_query_tree_reply_t> tree(
-            xcb_query_tree_reply(connection, xcb_query_tree(connection, window), nullptr), &std::free);
-        window = tree ? tree->parent : XCB_NONE;
-    }
+    while (window != XCB_NONE && readProperty(window, mark).empty())
+        window = parentOnServer(window);
     return window;
 }
 
@@ -181,6 +186,70 @@ bool isEndOf(const xcb_generic_event_t& event, xcb_window_t window)
     }
 }
 
+// Has the server tell when the window is moved, shown, hidden, put into another one or destroyed.
+void askForChanges(xcb_window_t window)
+{
+    const auto attributes = attributesOnServer(window);
+    if (!attributes)
+        return;
+    // Where the window is one of Qt's own, Qt's choice of events must stay.
+    const std::uint32_t events = attributes->your_event_mask | XCB_EVENT_MASK_STRUCTURE_NOTIFY;
+    xcb_change_window_attributes(xConnection(), window, XCB_CW_EVENT_MASK, &events);
+}
+
+// The one that has been shown, hidden or put into another one, if any.
+xcb_window_t findChanged(const xcb_generic_event_t& event)
+{
+    switch (event.response_type & 0x7f) {
+    case XCB_MAP_NOTIFY:
+        return reinterpret_cast<const xcb_map_notify_event_t&>(event).window;
+    case XCB_UNMAP_NOTIFY:
+        return reinterpret_cast<const xcb_unmap_notify_event_t&>(event).window;
+    case XCB_REPARENT_NOTIFY:
+        return reinterpret_cast<const xcb_reparent_notify_event_t&>(event).window;
+    default:
+        return XCB_NONE;
+    }
+}
+
+// Whether a window can be on the screen. Each that it lies in may be hidden, and may belong to another
+// program, so only the server knows. It tells of changes, since asking it takes long when it is another
+// machine.
+class Viewability {
+public:
+    explicit Viewability(xcb_window_t window) : window_(window) {}
+
+    bool get()
+    {
+        if (watched_.empty())
+            look();
+        return isViewable_;
+    }
+
+    void hear(const xcb_generic_event_t& event)
+    {
+        if (std::ranges::count(watched_, findChanged(event)))
+            watched_.clear();
+    }
+
+private:
+    // Asks to be told first, and no change comes between.
+    void look()
+    {
+        for (auto window = window_; window != XCB_NONE && window != rootWindow();
+             window = parentOnServer(window)) {
+            askForChanges(window);
+            watched_.push_back(window);
+        }
+        const auto attributes = attributesOnServer(window_);
+        isViewable_ = attributes && attributes->map_state == XCB_MAP_STATE_VIEWABLE;
+    }
+
+    const xcb_window_t window_;
+    std::vector<xcb_window_t> watched_; // this one and those around it; empty after a change
+    bool isViewable_ = false;
+};
+
 // Any other window on the X server. Qt knows neither its size nor its end, so the server is asked to tell
 // them.
 class X11HostWindow final : public HostWindow, QAbstractNativeEventFilter {
@@ -188,11 +257,11 @@ public:
     X11HostWindow(xcb_window_t host, QWidget& pane)
         : host_(host),
           qtHost_(QWindow::fromWinId(host)),
-          pane_(pane)
+          pane_(pane),
+          viewability_(static_cast<xcb_window_t>(pane.winId())) // which makes the native window
     {
         qApp->installNativeEventFilter(this);
-        askForChanges();
-        pane.winId(); // makes the native window
+        askForChanges(host);
         pane.windowHandle()->setParent(qtHost_.get());
         if (const auto size = sizeOnServer(host))
             fill(*size);
@@ -215,11 +284,7 @@ public:
     }
 
     // Qt only knows whether the pane itself is hidden.
-    bool isShown() const override
-    {
-        const auto attributes = attributesOnServer(static_cast<xcb_window_t>(pane_.winId()));
-        return attributes && attributes->map_state == XCB_MAP_STATE_VIEWABLE;
-    }
+    bool isShown() override { return viewability_.get(); }
 
     // Qt takes the pane to be in the first one's corner.
     QScreen& screen() const override
@@ -234,15 +299,6 @@ public:
     }
 
 private:
-    // Where the window is one of Qt's own after all, Qt's choice of events must stay.
-    void askForChanges()
-    {
-        const auto attributes = attributesOnServer(host_);
-        const std::uint32_t events =
-            (attributes ? attributes->your_event_mask : 0) | XCB_EVENT_MASK_STRUCTURE_NOTIFY;
-        xcb_change_window_attributes(xConnection(), host_, XCB_CW_EVENT_MASK, &events);
-    }
-
     bool nativeEventFilter(const QByteArray& type, void* message, qintptr* /*result*/) override
     {
         if (type != "xcb_generic_event_t")
@@ -257,6 +313,7 @@ private:
         if ((event->response_type & 0x7f) == XCB_EXPOSE &&
             static_cast<const xcb_expose_event_t*>(message)->window == pane_.internalWinId())
             pane_.update();
+        viewability_.hear(*event);
         if (isEndOf(*event, host_))
             pane_.close();
         return false;
@@ -273,6 +330,7 @@ private:
     const xcb_window_t host_;
     const std::unique_ptr<QWindow> qtHost_;
     QWidget& pane_;
+    Viewability viewability_;
 };
 
 } // namespace

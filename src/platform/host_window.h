@@ -23,7 +23,7 @@ public:
     virtual bool isBlocked() const { return false; }
 
     // Whether what is in it can be on the screen: neither the window is hidden, nor one that it lies in.
-    virtual bool isShown() const { return true; }
+    virtual bool isShown() { return true; }
 
     // The one that it is on, or most of it.
     virtual QScreen& screen() const = 0;

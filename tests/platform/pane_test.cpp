@@ -365,9 +365,19 @@ TEST_F(PaneInForeignWindow, RestsWhileNobodyCanSeeIt)
     ASSERT_TRUE(waitFor([&] { return pane->isVisible(); }));
     QCoreApplication::processEvents();
     pane->setListener(&waker);
-    for (const ForeignWindow* const hidden : {&tab, &window}) {
+
+    auto* const connection = qApp->nativeInterface<QNativeInterface::QX11Application>()->connection();
+    const auto countRequests = [=] { return xcb_no_operation(connection).sequence; };
+    const unsigned before = countRequests();
+    for (int tick = 0; tick < 100; ++tick)
+        EXPECT_TRUE(pane->isVisible());
+    EXPECT_EQ(countRequests(), before + 1) << "ticks would wait for the server";
+
+    const ForeignWindow frame; // as a window manager puts around others, at any time
+    xcb_reparent_window(connection, tab.id, frame.id, 0, 0);
+    for (const ForeignWindow* const hidden : {&tab, &window, &frame}) {
         hidden->show(false);
-        EXPECT_FALSE(pane->isVisible());
+        EXPECT_TRUE(waitFor([&] { return !pane->isVisible(); }));
         waker.isAwake = false;
         hidden->show(true);
         EXPECT_TRUE(waitFor([&] { return waker.isAwake; }));
