@@ -136,20 +136,33 @@ xcb_atom_t findAtom(std::string_view name)
     return reply ? reply->atom : xcb_atom_t{XCB_ATOM_NONE};
 }
 
-// Windows, atoms or numbers. Nothing where the window has no such property.
-std::vector<std::uint32_t> readProperty(xcb_window_t window, xcb_atom_t property)
+using PropertyValues = std::vector<std::uint32_t>; // windows, atoms or numbers
+
+// None where a window has no such property. All questions go out before the first answer is waited for, which
+// takes long when the server is another machine.
+std::vector<PropertyValues> readProperties(const std::vector<xcb_window_t>& windows, xcb_atom_t property)
 {
     constexpr std::uint32_t MaxCount = 10000;
     xcb_connection_t* connection = xConnection();
-    const XReply<xcb_get_property_reply_t> reply(
-        xcb_get_property_reply(
-            connection, xcb_get_property(connection, false, window, property, XCB_ATOM_ANY, 0, MaxCount),
-            nullptr),
-        &std::free);
-    if (!reply || reply->format != 32)
-        return {};
-    const auto* const first = static_cast<const std::uint32_t*>(xcb_get_property_value(reply.get()));
-    return {first, first + reply->value_len};
+    std::vector<xcb_get_property_cookie_t> questions;
+    for (const xcb_window_t window : windows)
+        questions.push_back(xcb_get_property(connection, false, window, property, XCB_ATOM_ANY, 0, MaxCount));
+    std::vector<PropertyValues> answers;
+    for (const xcb_get_property_cookie_t question : questions) {
+        const XReply<xcb_get_property_reply_t> reply(xcb_get_property_reply(connection, question, nullptr),
+                                                     &std::free);
+        PropertyValues& values = answers.emplace_back();
+        if (!reply || reply->format != 32)
+            continue;
+        const auto* const first = static_cast<const std::uint32_t*>(xcb_get_property_value(reply.get()));
+        values.assign(first, first + reply->value_len);
+    }
+    return answers;
+}
+
+PropertyValues readProperty(xcb_window_t window, xcb_atom_t property)
+{
+    return readProperties({window}, property).front();
 }
 
 // The one among the window and those around it that the window manager manages: it marks that one.
@@ -165,12 +178,16 @@ xcb_window_t findManagedWindow(xcb_window_t window)
 
 bool hasModalDialog(xcb_window_t managed)
 {
-    const xcb_atom_t state = findAtom("_NET_WM_STATE"), modal = findAtom("_NET_WM_STATE_MODAL");
-    const auto isModalDialog = [&](xcb_window_t window) {
-        return std::ranges::count(readProperty(window, XCB_ATOM_WM_TRANSIENT_FOR), managed) > 0 &&
-               std::ranges::count(readProperty(window, state), modal) > 0;
-    };
-    return std::ranges::any_of(readProperty(rootWindow(), findAtom("_NET_CLIENT_LIST")), isModalDialog);
+    const PropertyValues windows = readProperty(rootWindow(), findAtom("_NET_CLIENT_LIST"));
+    const std::vector<PropertyValues> owners = readProperties(windows, XCB_ATOM_WM_TRANSIENT_FOR);
+    std::vector<xcb_window_t> dialogs;
+    for (std::size_t i = 0; i < windows.size(); ++i)
+        if (std::ranges::count(owners[i], managed))
+            dialogs.push_back(windows[i]);
+    const xcb_atom_t modal = findAtom("_NET_WM_STATE_MODAL");
+    return std::ranges::any_of(
+        readProperties(dialogs, findAtom("_NET_WM_STATE")),
+        [=](const PropertyValues& states) { return std::ranges::count(states, modal) > 0; });
 }
 
 // The host has closed the window, or has destroyed it.
