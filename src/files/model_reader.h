@@ -103,6 +103,9 @@ public:
         return find<T>(item.as<std::int32_t>().value_or(-1));
     }
 
+    // Instances whose object has gone since, or is not in the file.
+    std::vector<SO*> orphans;
+
     // The models inside this one, in the order in which others count them from 0. What shows an object of
     // such a model shows its first one.
     struct Inside {

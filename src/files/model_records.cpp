@@ -133,6 +133,8 @@ std::unique_ptr<QorUniverse> readSnapshot(std::span<const std::uint8_t> body, Sn
     auto universe = std::make_unique<QorUniverse>(folder);
     ModelReader reader(*universe, session, &parts);
     readBody(reader, itemsOf(body));
+    for (SO* const orphan : reader.orphans) // only now: others count their places with them
+        orphan->releaseHookAssociations();
     universe->numberObjects();
     return universe;
 }

@@ -101,10 +101,12 @@ void readForeignObject(const ModelReader& reader, const StreamItem& reference, S
     instance.setObject(model.shown);
 }
 
+constexpr std::uint16_t ShownObject = 20;
+
 const RecordField<SO> InstanceFields[] = {
     nameField(),
     {ForeignObject, writeForeignObject, readForeignObject},
-    reference<20, QorObject>("what it shows", &SO::getObject, &SO::setObject),
+    reference<ShownObject, QorObject>("what it shows", &SO::getObject, &SO::setObject),
     field<Position>("where the origin of the object is", &SO::getPosition,
                     [](SO& so, const Vect3& position) { so.setPosition(position); })
         .unless(0.0f),
@@ -171,6 +173,8 @@ void readInstances(ModelReader& reader, const StreamItem& list, QorObject& objec
         SO& instance = *object.createSO(nullptr);
         readFields(reader, InstanceFields, record, instance);
         readFields(reader, FrozenField, record, instance);
+        if (!instance.getObject() && !record.find(ShownObject).data.empty())
+            reader.orphans.push_back(&instance);
     });
 }
 

@@ -166,9 +166,15 @@ TEST_F(SchematicViewTest, NamesBays)
     SchematicView other;
     other.update(planogram, style);
     EXPECT_EQ(bayLabels().size(), 2U);
+    QorUniMemento memento(universe);
     style.isOn = false;
     other.update(planogram, style);
     EXPECT_TRUE(bayLabels().empty());
+
+    // Whoever takes that back gets no instances that show nothing.
+    const auto restored = memento.restore();
+    for (const SO& instance : restored->objects.findName("scene")->getSOs())
+        EXPECT_TRUE(instance.getObject());
 }
 
 // A shop that a planner changes at random. It is dressed after each change, by a view that remembers what it
@@ -237,9 +243,7 @@ public:
             lineUpBays(planogram());
             break;
         case 16:
-            if (column.getSOsShowingThis().size() == 1) // several find room in no certain order
-                setProductColumnMount({item},
-                                      getMount(column) == Mount::OnPegs ? Mount::OnShelf : Mount::OnPegs);
+            setProductColumnMount({item}, getMount(column) == Mount::OnPegs ? Mount::OnShelf : Mount::OnPegs);
             break;
         case 17:
             style_.products = 1 - style_.products;
@@ -272,8 +276,7 @@ public:
     {
         std::vector<Str> seen;
         for (const SO& instance : planogram().getSOs())
-            if (instance.getObject()) // a label that comes back may have gone from the models inside
-                seen.push_back(describe(instance));
+            seen.push_back(describe(instance));
         std::sort(seen.begin(), seen.end());
         return seen;
     }
