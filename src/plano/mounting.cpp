@@ -9,7 +9,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
-#include <set>
+#include <unordered_map>
 
 namespace qorin {
 
@@ -49,25 +49,26 @@ bool setProductColumnMount(const std::vector<SO*>& instances, Mount mount)
         Mount mount;
         bool isStackable;
     };
-    std::map<QorObject*, Former> columns;
+    std::unordered_map<QorObject*, Former> columns;
     for (const SO* const instance : instances)
         if (QorObject* const column = instance->getObject())
             columns[column] = {getMount(*column), column->findParentHook(plano_hook::Stacked) != nullptr};
-    std::set<SO*> unhooked; // all instances of a column share its hooks
-    for (const auto& [column, former] : columns) {
-        for (SO* const shown : column->getSOsShowingThis()) {
-            unhooked.insert(shown);
-            for (SO* const carried : shown->getHookedInstances())
-                unhooked.insert(carried);
-        }
-    }
-    if (unhooked.empty())
+    if (columns.empty())
         return true;
 
-    const ItemPlaces places((*unhooked.begin())->getHolder());
+    // All instances of a column share its hooks. Who comes first gets the better place: that is the one that
+    // the scene has first, and whoever stands on others comes after them.
+    QorObject& planogram = instances.front()->getHolder();
+    std::vector<SO*> unhooked = planogram.getSOsFromHighest();
+    std::erase_if(unhooked, [&](const SO* item) {
+        const SO* const parent = item->getHookParent();
+        return !columns.contains(item->getObject()) && !(parent && columns.contains(parent->getObject()));
+    });
+
+    const ItemPlaces places(planogram);
     for (const auto& [column, former] : columns)
         setProductColumnMount(*column, mount);
-    if (places.seat({unhooked.begin(), unhooked.end()}))
+    if (places.seat(unhooked))
         return true;
     for (const auto& [column, former] : columns) {
         setProductColumnMount(*column, former.mount);
