@@ -26,13 +26,31 @@ auto getLength(const char* word, Measure measure, const char* sentence = "")
 
 Vect3 sizeOf(const SO& shelf) { return shelf.getObject()->getBox().size(); }
 
+// Hosts get no answer from setters, but can ask what the shelf is like now.
+void explainUnless(bool hasChanged, Call& call)
+{
+    if (!hasChanged)
+        call.explain("There is no room for that");
+}
+
+void changeShelf(Call& call, const ShelfChange& change)
+{
+    if (selectedShelf(call.player))
+        explainUnless(changeSelectedShelf(call.player, change), call);
+}
+
+void moveSelectedShelf(Call& call, SO& shelf, const Vect3& position, const Vect3& orientation)
+{
+    changeWithUndo(call.player, [&] { explainUnless(moveShelf(shelf, position, orientation), call); });
+}
+
 // One of the measures that a shelf is built anew with.
 auto setLength(const char* usage, std::optional<float> ShelfChange::*measure, Range range)
 {
     return setter(usage, [=](Call& call, std::string_view text) {
         ShelfChange change;
         change.*measure = range.clamp(lengthArgument(call, text)) * Millimetres;
-        changeSelectedShelf(call.player, change);
+        changeShelf(call, change);
     });
 }
 
@@ -43,21 +61,22 @@ void setHeight(Call& call, std::string_view text)
         const Vect3 place = shelf->getPosition();
         const float bottom = lengthArgument(call, text) * Millimetres - sizeOf(*shelf).z,
                     way = freeWayOf(*shelf).clamp(bottom - place.z);
-        changeWithUndo(call.player, [&] {
-            moveShelf(*shelf, clampShelfZ(*shelf, place + Vect3{0, 0, way}), shelf->getOrientation());
-        });
+        moveSelectedShelf(call, *shelf, clampShelfZ(*shelf, place + Vect3{0, 0, way}),
+                          shelf->getOrientation());
     }
 }
 
 void setThickness(Call& call, std::string_view text)
 {
     if (const SO* const shelf = selectedShelf(call.player)) {
-        const float thickness = Range{0.1f, 100}.clamp(lengthArgument(call, text)) * Millimetres;
+        const float room = sizeOf(*shelf).z - freeWayOf(*shelf).low;
+        const float thickness =
+            std::min(Range{0.1f, 100}.clamp(lengthArgument(call, text)) * Millimetres, room);
         ShelfChange change;
         change.thickness = thickness;
         change.position =
             clampShelfZ(*shelf, shelf->getPosition() + Vect3{0, 0, sizeOf(*shelf).z - thickness});
-        changeSelectedShelf(call.player, change);
+        changeShelf(call, change);
     }
 }
 
@@ -71,10 +90,8 @@ void setInclination(Call& call, std::string_view text)
 {
     constexpr Range Angles{-Pi / 3, Pi / 3};
     if (SO* const shelf = selectedShelf(call.player))
-        changeWithUndo(call.player, [&] {
-            moveShelf(*shelf, shelf->getPosition(),
-                      withComponent(shelf->getOrientation(), 1, Angles.clamp(parseDegrees(text))));
-        });
+        moveSelectedShelf(call, *shelf, shelf->getPosition(),
+                          withComponent(shelf->getOrientation(), 1, Angles.clamp(parseDegrees(text))));
 }
 
 Str getMaxFacings(Call& call)
@@ -91,7 +108,7 @@ void setMaxFacings(Call& call, std::string_view text)
     const bool isNumber = !text.empty() && isDigit(text.front());
     ShelfChange change;
     change.maxFacings = isNumber ? std::min(textToInt(text), 1000) : -1;
-    changeSelectedShelf(call.player, change);
+    changeShelf(call, change);
 }
 
 Str getColor(Call& call)
@@ -140,8 +157,10 @@ std::vector<CommandWord> planoShelfWords()
                "Moves the selected shelf, as far as there is room for it and what stands on it."),
         setLength("SetShelfWidth length", &ShelfChange::width, Sizes),
         setLength("SetShelfDepth length", &ShelfChange::depth, Sizes),
-        setter("SetShelfThickness length", setThickness,
-               "Makes the selected shelf thicker or thinner. Its upper side stays where it is."),
+        setter(
+            "SetShelfThickness length", setThickness,
+            "Makes the selected shelf thinner, or thicker as far as there is room below it. Its upper side "
+            "stays where it is."),
         setLength("SetShelfFrontMargin length", &ShelfChange::frontMargin, {-100, 500}),
         setLength("SetShelfDistanceFromBack length", &ShelfChange::distanceFromBack, {0, 500}),
         setLength("SetShelfLateralOffset length", &ShelfChange::lateralOffset, {-500, 500}),

@@ -4,11 +4,11 @@
 #include "plano/elements.h"
 #include "plano/item_places.h"
 #include "plano/outlook.h"
-#include "plano/pile.h"
 #include "plano/seating.h"
 #include "plano/working_sets.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 
 namespace qorin {
@@ -52,6 +52,13 @@ bool standInEachOther(const SO& a, const SO& b)
     return overlapAlong(a) && overlapAlong(b);
 }
 
+// Strips, labels and the like are not in anybody's way.
+bool isSolid(const QorObject& object)
+{
+    return isShelf(object) || holdsProducts(object) || hasType(object, "BayBack") ||
+           hasType(object, "BaySide");
+}
+
 bool passesShelf(const SO& product)
 {
     const SO* const shelf = product.getHookParent();
@@ -61,6 +68,16 @@ bool passesShelf(const SO& product)
                                                                inverse(shelf->getMatrix())),
                &board = shelf->getObject()->getBox();
     return box.min.y < board.min.y - TouchTolerance || box.max.y > board.max.y + TouchTolerance;
+}
+
+// A product may stand on two shelves that join. When these come apart, it has to find room again. False when
+// there is none.
+bool seatOverhanging(QorObject& planogram)
+{
+    WorkSOs products = productColumnsOf(planogram);
+    std::erase_if(products, [](const SO* product) { return !passesShelf(*product); });
+    return std::all_of(products.begin(), products.end(),
+                       [&](SO* product) { return seatOnShelf(planogram, *product, Seating::MoveItem); });
 }
 
 } // namespace
@@ -108,31 +125,6 @@ bool carriesFreely(const SO& part)
     });
 }
 
-bool isInPiles(const SO& shelf)
-{
-    const Outlook outlook(shelf);
-    std::vector<Box3> boards{outlook.boxOf(shelf)};
-    for (const SO& other : shelf.getHolder().getSOs())
-        if (&other != &shelf && other.getObject() && isShelf(*other.getObject()) && outlook.isSharedBy(other))
-            boards.push_back(outlook.boxOf(other));
-    const WorkSOs products = productColumnsOf(shelf.getHolder());
-    return std::any_of(products.begin(), products.end(), [&](SO* product) {
-        if (product->getHookedInstances().empty() || !outlook.isSharedBy(*product))
-            return false;
-        const Pile pile(*product, outlook);
-        const auto end = product->hangsOn(shelf) ? boards.end() : boards.begin() + 1;
-        return std::any_of(boards.begin(), end, [&](const Box3& board) { return pile.growsThrough(board); });
-    });
-}
-
-bool seatOverhanging(QorObject& planogram)
-{
-    WorkSOs products = productColumnsOf(planogram);
-    std::erase_if(products, [](const SO* product) { return !passesShelf(*product); });
-    return std::all_of(products.begin(), products.end(),
-                       [&](SO* product) { return seatOnShelf(planogram, *product, Seating::MoveItem); });
-}
-
 bool lineUpWithProducts(QorObject& planogram)
 {
     const ItemPlaces places(planogram);
@@ -150,13 +142,58 @@ bool lineUpWithProducts(QorObject& planogram)
     return false;
 }
 
+ShelfRoom::ShelfRoom(const SO& shelf) : width_(widthOfBay(shelf)), clashes_(findClashes(shelf)) {}
+
+Range ShelfRoom::widthOfBay(const SO& shelf)
+{
+    const SO* const bay = shelf.getHookParent();
+    if (!bay)
+        return {0, 0};
+    const Box3 box = computeBayBox(*bay, inverse(bay->getMatrix()));
+    return {box.min.y, box.max.y};
+}
+
+std::vector<ShelfRoom::Clash> ShelfRoom::findClashes(const SO& shelf)
+{
+    std::vector<const SO*> own, others;
+    Box3 around;
+    for (const SO& part : shelf.getHolder().getSOs()) {
+        if (!part.getObject() || !isSolid(*part.getObject()) || &part == shelf.getHookParent())
+            continue;
+        const bool isOwn = part.hangsOn(shelf);
+        (isOwn ? own : others).push_back(&part);
+        if (isOwn)
+            around.merge(part.getBox());
+    }
+    std::vector<Clash> clashes;
+    for (const SO* const other : others)
+        if (other->getBox().overlaps(around, TouchTolerance))
+            for (const SO* const part : own)
+                if (collide(*part, *other))
+                    clashes.emplace_back(part, other);
+    return clashes;
+}
+
+bool ShelfRoom::settle(SO& shelf) const
+{
+    const Range width = widthOfBay(shelf);
+    const bool isAsWide =
+        std::abs(width.low - width_.low) + std::abs(width.high - width_.high) < TouchTolerance;
+    if (!(isAsWide ? seatOverhanging(shelf.getHolder()) : lineUpWithProducts(shelf.getHolder())))
+        return false;
+    const std::vector<Clash> clashes = findClashes(shelf);
+    return std::all_of(clashes.begin(), clashes.end(), [&](const Clash& clash) {
+        return std::find(clashes_.begin(), clashes_.end(), clash) != clashes_.end();
+    });
+}
+
 bool moveShelf(SO& shelf, const Vect3& position, const Vect3& orientation)
 {
     const ItemPlaces places(shelf.getHolder());
-    const bool wasInPiles = isInPiles(shelf); // as a file may have it
+    const ShelfRoom room(shelf);
     shelf.setPosition(position);
     shelf.setOrientation(orientation);
-    if (seatOverhanging(shelf.getHolder()) && carriesFreely(shelf) && (wasInPiles || !isInPiles(shelf)))
+    if (room.settle(shelf))
         return true;
     places.putBack();
     return false;

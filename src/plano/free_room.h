@@ -4,6 +4,9 @@
 #include "core/range.h"
 #include "core/vect_math.h"
 
+#include <utility>
+#include <vector>
+
 namespace qorin {
 
 class QorObject;
@@ -19,16 +22,33 @@ int countBaysInEachOther(const QorObject& planogram);
 // Whether no product that a shelf or bay carries stands in one that it does not carry.
 bool carriesFreely(const SO& part);
 
-// Whether a shelf lies between products that stand on each other, or carries some that grow through another.
-bool isInPiles(const SO& shelf);
-
-// A product may stand on two shelves that join. When these come apart, it has to find room again. False when
-// there is none.
-bool seatOverhanging(QorObject& planogram);
-
-// Puts the bays side by side, and a shelf somewhere else in its bay. False, and all is as it was, when a
-// product has no room then.
+// Puts the bays side by side. False, and all is as it was, when a product has no room then.
 bool lineUpWithProducts(QorObject& planogram);
+
+// A shelf before it changes, to find out afterwards whether it can stay so:
+//
+//     const ShelfRoom room(shelf);
+//     shelf.setPosition(...);
+//     return room.settle(shelf);
+class ShelfRoom {
+public:
+    explicit ShelfRoom(const SO& shelf);
+
+    // The next bays make room for a shelf that reaches over the side of its own one, and come back. False
+    // when it stands in something else, or something that it carries does: then whoever asked puts all back.
+    // What has been in each other before may stay so, as a file may have it.
+    bool settle(SO& shelf) const;
+
+private:
+    using Clash = std::pair<const SO*, const SO*>;
+    static Range widthOfBay(const SO& shelf);
+    static std::vector<Clash> findClashes(const SO& shelf);
+
+    const Range width_;
+    const std::vector<Clash> clashes_;
+};
+
+// Puts a shelf somewhere else in its bay. False, and all is as it was, when it cannot stay there.
 bool moveShelf(SO& shelf, const Vect3& position, const Vect3& orientation);
 
 } // namespace qorin

@@ -2,12 +2,12 @@
 
 #include "core/numbers.h"
 #include "core/property_map.h"
+#include "plano/bays.h"
 #include "plano/elements.h"
 #include "plano/free_room.h"
 #include "plano/item_places.h"
 #include "plano/mounting.h"
 #include "plano/plano_materials.h"
-#include "plano/seating.h"
 #include "plano/shelf_geometry.h"
 #include "scene/mesh/mesh_shapes.h"
 #include "scene/qor_object.h"
@@ -250,16 +250,13 @@ ShelfDesign designWith(const ShelfChange& change, const SO& shelf)
             .maxFacings = change.maxFacings ? change.maxFacings : maxFacings(shelf)};
 }
 
-// Whether all have room there.
-bool takeBack(SO& shelf, const std::vector<SO*>& items)
+void takeBack(SO& shelf, const std::vector<SO*>& items)
 {
-    for (SO* const item : items)
+    for (SO* const item : items) {
         hookTo(*item, shelf);
-    return std::all_of(items.begin(), items.end(), [](SO* item) {
-        const QorObject* const object = item->getObject();
-        return !object || getMount(*object) == Mount::None ||
-               seatOnShelf(item->getHolder(), *item, Seating::MoveItem);
-    });
+        if (item->getObject() && hasType(*item->getObject(), "ProductColumn"))
+            fillColumn(*item->getObject());
+    }
 }
 
 } // namespace
@@ -309,14 +306,15 @@ bool rebuildShelf(SO& shelf, const ShelfChange& change)
     const Vect3 position = change.position.value_or(shelf.getPosition()),
                 orientation = shelf.getOrientation();
     const std::vector<SO*> items = shelf.getHookedInstances();
-    const bool wasInPiles = isInPiles(shelf); // as a file may have it
+    const ShelfRoom room(shelf);
     QorObject& anew = makeShelf(*shelf.getUniverse(), designWith(change, shelf));
     anew.setFlag(QorObject::Hidden, old->hasFlag(QorObject::Hidden));
     shelf.setObject(&anew); // which lets go of the bay and of all items
     hangByHook(*bay, shelf, plano_hook::Shelf);
     shelf.setPosition(position);
     shelf.setOrientation(orientation); // within the bay, which may be turned itself
-    if (takeBack(shelf, items) && seatOverhanging(shelf.getHolder()) && (wasInPiles || !isInPiles(shelf))) {
+    takeBack(shelf, items);
+    if (room.settle(shelf)) {
         deleteLeftover(*old, shelf.getUniverse());
         return true;
     }

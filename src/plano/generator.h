@@ -48,10 +48,10 @@ void makeBay(QorObject& planogram, const BayDesign& design, QorObject* model = n
 
 // What is to be different on a shelf. Without a position its underside stays where it is.
 struct ShelfChange {
-    std::optional<float> width, depth, thickness;
-    std::optional<float> frontMargin, distanceFromBack, lateralOffset;
-    std::optional<Vect3> position;
-    std::optional<int> maxFacings; // negative for no limit
+    std::optional<float> width = {}, depth = {}, thickness = {};
+    std::optional<float> frontMargin = {}, distanceFromBack = {}, lateralOffset = {};
+    std::optional<Vect3> position = {};
+    std::optional<int> maxFacings = {}; // negative for no limit
 };
 
 // What stands on the shelf stays there. Nothing happens, and the answer is false, when it has no room there

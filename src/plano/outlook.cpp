@@ -32,11 +32,17 @@ Box3 Outlook::boxOf(const SO& instance) const
 
 bool collide(const SO& a, const SO& b)
 {
-    const auto overlapSeenFrom = [&](const SO& viewer) {
-        const Outlook outlook(viewer);
-        return outlook.boxOf(a).overlaps(outlook.boxOf(b), TouchTolerance);
+    // Two boxes are apart when they are so along the axes of one of them.
+    const auto overlapAlong = [&](const SO& axes) {
+        const Mat3& linear = axes.getMatrix().linear;
+        Mat4 toAxes;
+        toAxes.linear = transposed({normalised(linear.x), normalised(linear.y), normalised(linear.z)});
+        const auto boxOf = [&](const SO& instance) {
+            return instance.getObject()->getBox().transformed(instance.getMatrix() * toAxes);
+        };
+        return boxOf(a).overlaps(boxOf(b), TouchTolerance);
     };
-    return overlapSeenFrom(a) && overlapSeenFrom(b);
+    return a.getBox().overlaps(b.getBox(), TouchTolerance) && overlapAlong(a) && overlapAlong(b);
 }
 
 } // namespace qorin

@@ -212,10 +212,14 @@ void useForNewBays(IQorinApplication& player)
         prefsFromBay(*bay, planogram->prefs);
 }
 
-void changeSelectedShelf(IQorinApplication& player, const ShelfChange& change)
+bool changeSelectedShelf(IQorinApplication& player, const ShelfChange& change)
 {
-    if (SO* const shelf = selectedShelf(player))
-        changeWithUndo(player, [&] { rebuildShelf(*shelf, change); });
+    SO* const shelf = selectedShelf(player);
+    auto before = takeSnapshot(player);
+    if (!shelf || !rebuildShelf(*shelf, change))
+        return false;
+    pushUndo(player, std::move(before));
+    return true;
 }
 
 bool isSelectedShelfTransparent(IQorinApplication& player)

@@ -44,7 +44,8 @@ void fitBayWidth(IQorinApplication& player);
 // The next bays are built as the selected one is.
 void useForNewBays(IQorinApplication& player);
 
-void changeSelectedShelf(IQorinApplication& player, const ShelfChange& change);
+// False when there is no room for that.
+bool changeSelectedShelf(IQorinApplication& player, const ShelfChange& change);
 bool isSelectedShelfTransparent(IQorinApplication& player);
 std::optional<Vect3> selectedShelfColor(IQorinApplication& player);
 void setSelectedShelfMaterial(IQorinApplication& player, const Vect3& color, bool isTransparent);

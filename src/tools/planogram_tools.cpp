@@ -91,7 +91,7 @@ public:
         : PartDrag(view, press, TravelUnit::Pixels, shelf),
           move_(move),
           way_(freeWayOf(shelf)),
-          wasInPiles_(isInPiles(shelf))
+          room_(shelf)
     {
     }
 
@@ -101,14 +101,11 @@ private:
         const Vect3 step{0, 0, way_.clamp(move_.stepFor(way).z)};
         shelf.setPosition(clampShelfZ(shelf, start.position + step));
     }
-    bool arrange(SO& shelf) override
-    {
-        return seatOverhanging(shelf.getHolder()) && (wasInPiles_ || !isInPiles(shelf));
-    }
+    bool arrange(SO& shelf) override { return room_.settle(shelf); }
 
     SeenMove move_;
     const Range way_;
-    const bool wasInPiles_; // as a file may have it
+    const ShelfRoom room_;
 };
 
 class ShelfTool final : public PartTool {

@@ -57,7 +57,6 @@ TEST_F(ShopTest, BaysMakeRoomForABoardThatReachesOver)
         ShelfChange change;
         change.lateralOffset = offset;
         ASSERT_TRUE(rebuildShelf(board, change));
-        ASSERT_TRUE(lineUpWithProducts(planogram));
         EXPECT_EQ(countBaysInEachOther(planogram), 0);
         EXPECT_NEAR(middle(second) - middle(first), offset > 0 ? 1260 : 1000, 0.1f);
         EXPECT_NEAR(computeBayBox(first).min.y, 0, 0.1f);
@@ -68,6 +67,41 @@ TEST_F(ShopTest, BaysMakeRoomForABoardThatReachesOver)
         expectSound();
         destroySOTree(last);
         destroySOTree(next);
+    }
+}
+
+// Nor does what stands on it.
+TEST_F(ShopTest, AShelfGoesIntoNothingElse)
+{
+    SO &bay = addBay(), &free = addBay(), &board = shelf(bay, 2);
+    free.getObject()->setUserDataValue("free", "1");
+    free.setPosition(free.getPosition() + Vect3{0, 100, 0});
+    put(board, 500, makeColumn(100, 150));
+    put(shelf(bay, 1), 500, makeColumn(100, 150));
+    const Box3 before = board.getBox();
+    struct Case {
+        const char* name;
+        ShelfChange change;
+        float tilt;
+        bool hasRoom;
+    };
+    for (const Case& test :
+         {Case{"up to a bay that stands free", {.lateralOffset = 90}, 0, true},
+          {"into it", {.lateralOffset = 110}, 0, false},
+          {"down to a product", {.thickness = 50, .position = Vect3{0, 0, 470}}, 0, true},
+          {"into it", {.thickness = 70, .position = Vect3{0, 0, 450}}, 0, false},
+          {"up, and its own product into the next shelf", {.position = Vect3{0, 0, 580}}, 0, false},
+          {"with its edge above the product below", {}, 0.1f, true},
+          {"with its edge in it", {}, 0.3f, false}}) {
+        SCOPED_TRACE(test.name);
+        const Vect3 place = board.getPosition();
+        EXPECT_EQ(test.tilt == 0 ? rebuildShelf(board, test.change)
+                                 : moveShelf(board, place, {0, test.tilt, 0}),
+                  test.hasRoom);
+        expectSound();
+        EXPECT_EQ(vectorsNear(board.getBox().min, before.min, 0.1f), !test.hasRoom);
+        ASSERT_TRUE(moveShelf(board, place, {}));
+        ASSERT_TRUE(rebuildShelf(board, {.thickness = 10, .lateralOffset = 0, .position = Vect3{0, 0, 510}}));
     }
 }
 

@@ -183,8 +183,11 @@ protected:
         change(shelves,
                {"Plano SetShelfDist " + anyLength(0, 120), "Plano SetShelfWidth " + anyLength(40, 120),
                 "Plano SetShelfDepth " + anyLength(20, 60), "Plano SetShelfThickness " + anyLength(1, 9),
-                "Plano SetShelfFrontMargin " + anyLength(0, 9), "Plano SetShelfMaxFacings " + anyLength(0, 9),
-                "Plano SetShelfMaxFacings -"});
+                "Plano SetShelfFrontMargin " + anyLength(0, 9),
+                "Plano SetShelfLateralOffset " + anyLength(-30, 30),
+                "Plano SetShelfDistanceFromBack " + anyLength(0, 20),
+                "Plano SetShelfInclination " + anyLength(-20, 20),
+                "Plano SetShelfMaxFacings " + anyLength(0, 9), "Plano SetShelfMaxFacings -"});
     }
 
     void dragWith(ToolId tool)

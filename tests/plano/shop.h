@@ -76,10 +76,25 @@ inline bool standsThroughBoard(const QorObject& planogram, const SO& item)
     });
 }
 
-// What a planner would see at once: a product inside another one, or one that stands on nothing. Empty when
-// all is well.
+inline Str findCrossedShelves(const QorObject& planogram)
+{
+    WorkSOs shelves;
+    for (const SO* const bay : baysOf(planogram))
+        for (SO* const shelf : shelvesOf(*bay))
+            shelves.push_back(shelf);
+    for (std::size_t i = 0; i < shelves.size(); ++i)
+        for (std::size_t other = 0; other < i; ++other)
+            if (standInEachOther(*shelves[i], *shelves[other]))
+                return describe(*shelves[i]) + " is in " + describe(*shelves[other]);
+    return {};
+}
+
+// What a planner would see at once: a product or a shelf inside another one, or a product that stands on
+// nothing. Empty when all is well.
 inline Str findFault(const QorObject& planogram)
 {
+    if (const Str crossed = findCrossedShelves(planogram); !crossed.empty())
+        return crossed;
     const WorkSOs products = productColumnsOf(planogram);
     for (std::size_t i = 0; i < products.size(); ++i) {
         if (!standsOnSomething(planogram, *products[i]))
