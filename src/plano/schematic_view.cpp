@@ -101,11 +101,29 @@ SchematicBox bayLabelOf(const SO& bay, int number, const SchematicStyle& style)
                     2 * style.fontSize);
 }
 
-// Where no products hide it, and at the front of the bay, since some may be higher.
+bool mayReachOverBay(const QorObject& object)
+{
+    return isPlanoItem(object) || hasType(object, "Showcase");
+}
+
+// At the front of the bay, and above all that stands there: neither hides the other.
 Vect3 placeAbove(const SO& bay, const SchematicBox& plate)
 {
-    const Box3 box = computeBayBox(bay, inverse(bay.getMatrix()));
-    return Vect3{box.max.x, 0, box.max.z + plate.size.z / 2} * bay.getMatrix();
+    constexpr float Highest = 1e6f;
+    const Mat4 toBay = inverse(bay.getMatrix());
+    const Box3 box = computeBayBox(bay, toBay);
+    const Box3 above{{box.min.x, -plate.size.y / 2, box.max.z}, {box.max.x, plate.size.y / 2, Highest}};
+    float top = box.max.z;
+    bay.getHolder().visitInstanceGroups([&](const Box3& around, std::span<const PlacedInstance> group) {
+        if (!around.transformed(toBay).overlaps(above, 0))
+            return;
+        for (const PlacedInstance& placed : group) {
+            const Box3 own = placed.object->getBox().transformed(placed.matrix * toBay);
+            if (own.max.z > top && own.overlaps(above, 0) && mayReachOverBay(*placed.object))
+                top = own.max.z;
+        }
+    });
+    return Vect3{box.max.x, 0, top + plate.size.z / 2} * bay.getMatrix();
 }
 
 // Labels of bays are kept apart from the planogram's own objects.
@@ -193,8 +211,6 @@ void SchematicView::update(QorObject& planogram, const SchematicStyle& style)
     std::sort(products.begin(), products.end(),
               [](const QorObject* a, const QorObject* b) { return a->getListOrder() < b->getListOrder(); });
 
-    if (!isKnown || isBayLabelOutdated(instances))
-        updateBayLabels(planogram);
     const LabelStyle labels{style.isOn && style.products == SchematicStyle::Labelled, style.fontName,
                             style.fontSize};
     const ProductViews views(style);
@@ -214,6 +230,9 @@ void SchematicView::update(QorObject& planogram, const SchematicStyle& style)
         views.updateIn(*model);
         models_[model] = model->getChangeId();
     }
+    // The products have their heights now.
+    if (!isKnown || isBayLabelOutdated(instances))
+        updateBayLabels(planogram);
     planogram_ = &planogram;
 }
 

@@ -153,6 +153,15 @@ TEST_F(SchematicViewTest, NamesBays)
     EXPECT_NEAR(labels[1]->getBox().min.z, whole.max.z, 0.01f) << "products would hide it";
     EXPECT_NEAR(labels[1]->getBox().max.x, whole.max.x, 0.02f);
 
+    // A product that is higher than its bay is seen, too.
+    SO& tall = put(shelf(second, 3), middle(second), makeColumn(100, 400));
+    update();
+    EXPECT_NEAR(labels[1]->getBox().min.z, tall.getBox().max.z, 0.01f);
+    EXPECT_NEAR(labels[0]->getBox().min.z, whole.max.z, 0.01f);
+    rollBy(*tall.getObject(), Pi / 2);
+    update();
+    EXPECT_NEAR(labels[1]->getBox().min.z, whole.max.z, 0.01f);
+
     // They go with their bays, and are no others as long as they say the same.
     second.setPosition({0, -800, second.getPosition().z});
     lineUpBays(planogram);
