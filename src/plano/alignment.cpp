@@ -35,6 +35,7 @@ bool alignSelected(QorObject& planogram, Edge edge)
     const bool isHighEnd = edge == Edge::Right || edge == Edge::Top;
     const std::vector<SO*> items = selectedIn(planogram);
     const ItemPlaces places(planogram);
+    const Growths growths = growthsOf(planogram, items);
     Box3 all;
     for (const SO* const item : items)
         all.merge(item->getBox());
@@ -42,7 +43,7 @@ bool alignSelected(QorObject& planogram, Edge edge)
         const Box3 box = item->getBox();
         shift(*item, axis, isHighEnd ? all.max[axis] - box.max[axis] : all.min[axis] - box.min[axis]);
     }
-    return places.seat(items);
+    return places.seat(items, growths);
 }
 
 bool spaceSelected(QorObject& planogram, Along along)
@@ -52,6 +53,7 @@ bool spaceSelected(QorObject& planogram, Along along)
     if (items.size() < 3)
         return false;
     const ItemPlaces places(planogram);
+    const Growths growths = growthsOf(planogram, items);
     std::stable_sort(items.begin(), items.end(), [axis](const SO* a, const SO* b) {
         return a->getBox().min[axis] < b->getBox().min[axis];
     });
@@ -64,7 +66,7 @@ bool spaceSelected(QorObject& planogram, Along along)
         shift(*item, axis, start - box.min[axis]);
         start += box.size()[axis] + gap;
     }
-    return places.seat(items);
+    return places.seat(items, growths);
 }
 
 } // namespace qorin

@@ -59,6 +59,18 @@ bool isSolid(const QorObject& object)
            hasType(object, "BaySide");
 }
 
+bool isInPile(const SO& item)
+{
+    const SO* const parent = item.getHookParent();
+    return isPlanoItem(*item.getObject()) &&
+           (!item.getHookedInstances().empty() || (parent && isPlanoItem(*parent->getObject())));
+}
+
+bool isBoardInNoPile(const SO& a, const SO& b)
+{
+    return !(holdsProducts(*a.getObject()) && holdsProducts(*b.getObject())) && !isInPile(a) && !isInPile(b);
+}
+
 bool passesShelf(const SO& product)
 {
     const SO* const shelf = product.getHookParent();
@@ -76,8 +88,10 @@ bool seatOverhanging(QorObject& planogram)
 {
     WorkSOs products = productColumnsOf(planogram);
     std::erase_if(products, [](const SO* product) { return !passesShelf(*product); });
-    return std::all_of(products.begin(), products.end(),
-                       [&](SO* product) { return seatOnShelf(planogram, *product, Seating::MoveItem); });
+    const Growths growths = growthsOf(planogram, products);
+    return std::all_of(products.begin(), products.end(), [&](SO* product) {
+        return seatOnShelf(planogram, *product, Seating::MoveItem, growths);
+    });
 }
 
 } // namespace
@@ -142,7 +156,12 @@ bool lineUpWithProducts(QorObject& planogram)
     return false;
 }
 
-ShelfRoom::ShelfRoom(const SO& shelf) : width_(widthOfBay(shelf)), clashes_(findClashes(shelf)) {}
+ShelfRoom::ShelfRoom(const SO& shelf)
+    : width_(widthOfBay(shelf)),
+      orientation_(shelf.getOrientation()),
+      clashes_(findClashes(shelf))
+{
+}
 
 Range ShelfRoom::widthOfBay(const SO& shelf)
 {
@@ -181,9 +200,11 @@ bool ShelfRoom::settle(SO& shelf) const
         std::abs(width.low - width_.low) + std::abs(width.high - width_.high) < TouchTolerance;
     if (!(isAsWide ? seatOverhanging(shelf.getHolder()) : lineUpWithProducts(shelf.getHolder())))
         return false;
+    const bool isTilted = shelf.getOrientation() != orientation_;
     const std::vector<Clash> clashes = findClashes(shelf);
     return std::all_of(clashes.begin(), clashes.end(), [&](const Clash& clash) {
-        return std::find(clashes_.begin(), clashes_.end(), clash) != clashes_.end();
+        return std::find(clashes_.begin(), clashes_.end(), clash) != clashes_.end() ||
+               (isTilted && isBoardInNoPile(*clash.first, *clash.second));
     });
 }
 

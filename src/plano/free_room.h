@@ -36,7 +36,8 @@ public:
 
     // The next bays make room for a shelf that reaches over the side of its own one, and come back. False
     // when it stands in something else, or something that it carries does: then whoever asked puts all back.
-    // What has been in each other before may stay so, as a file may have it.
+    // What has been in each other before may stay so, as a file may have it. And a board may be tilted into
+    // others, if only the products stay apart and the piles whole.
     bool settle(SO& shelf) const;
 
 private:
@@ -45,6 +46,7 @@ private:
     static std::vector<Clash> findClashes(const SO& shelf);
 
     const Range width_;
+    const Vect3 orientation_;
     const std::vector<Clash> clashes_;
 };
 

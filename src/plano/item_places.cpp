@@ -3,7 +3,6 @@
 #include "plano/bays.h"
 #include "plano/elements.h"
 #include "plano/mounting.h"
-#include "plano/seating.h"
 
 #include <algorithm>
 #include <cmath>
@@ -102,26 +101,26 @@ std::vector<std::vector<SO*>> sortIntoRows(const std::vector<SO*>& items)
 }
 
 // Side by side as they are or, where nobody has so much room, each for himself.
-bool seatRow(QorObject& planogram, const std::vector<SO*>& row)
+bool seatRow(QorObject& planogram, const std::vector<SO*>& row, const Growths& before)
 {
     const ItemPlaces places(planogram);
-    if (seatTogether(planogram, row, Seating::MoveItem))
+    if (seatTogether(planogram, row, Seating::MoveItem, before))
         return true;
     places.putBack();
     return row.size() > 1 && std::all_of(row.begin(), row.end(), [&](SO* item) {
-               return seatOnShelf(planogram, *item, Seating::MoveItem);
+               return seatOnShelf(planogram, *item, Seating::MoveItem, before);
            });
 }
 
 } // namespace
 
-bool ItemPlaces::seat(const std::vector<SO*>& items) const
+bool ItemPlaces::seat(const std::vector<SO*>& items, const Growths& before) const
 {
     // All hang before the first ones make others move.
     if (std::all_of(items.begin(), items.end(), [](SO* item) { return hookToNearest(*item); })) {
         const auto rows = sortIntoRows(items);
         if (std::all_of(rows.begin(), rows.end(),
-                        [&](const std::vector<SO*>& row) { return seatRow(*planogram_, row); }))
+                        [&](const std::vector<SO*>& row) { return seatRow(*planogram_, row, before); }))
             return true;
     }
     putBack();

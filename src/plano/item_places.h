@@ -7,6 +7,7 @@
 //     return places.seat(items);
 #pragma once
 
+#include "plano/seating.h"
 #include "scene/qor_object.h"
 
 #include <vector>
@@ -24,7 +25,7 @@ public:
 
     // Items that were moved together hang on the nearest shelves, and find room there. False when one of them
     // has none; then everything is back in its place.
-    bool seat(const std::vector<SO*>& items) const;
+    bool seat(const std::vector<SO*>& items, const Growths& before = {}) const;
 
 private:
     struct Place {

@@ -52,9 +52,9 @@ bool Pile::overlaps(const Pile& other) const
     return std::any_of(boxes_.begin(), boxes_.end(), [&](const Box3& own) { return other.overlaps(own); });
 }
 
-bool Pile::growsThrough(const Box3& board) const
+float Pile::growthThrough(const Box3& board) const
 {
-    bool doesGrow = false;
+    float growth = 0;
     visitLowest([&](SO& lowest) {
         if (lowest.getHookedInstances().empty()) // as nearly all
             return;
@@ -64,10 +64,11 @@ bool Pile::growsThrough(const Box3& board) const
                 continue;
             Box3 box = outlook_->boxOf(*item);
             box.min.z = base;
-            doesGrow |= board.min.z > base && board.overlaps(box, TouchTolerance);
+            if (board.min.z > base && board.overlaps(box, TouchTolerance))
+                growth = std::max(growth, box.max.z - board.min.z);
         }
     });
-    return doesGrow;
+    return growth;
 }
 
 bool Pile::standsIn(const SO& other) const

@@ -29,8 +29,9 @@ public:
 
     bool overlaps(const Box3& box, float tolerance = TouchTolerance) const;
     bool overlaps(const Pile& other) const;
-    // A tall product may reach through the next board, but nobody stands on others there.
-    bool growsThrough(const Box3& board) const;
+    // How far it grows through a board. A tall product may reach through the next one, but nobody stands on
+    // others there.
+    float growthThrough(const Box3& board) const;
     // For a product that looks into another direction: its box in this outlook says too little.
     bool standsIn(const SO& other) const;
 

@@ -71,10 +71,12 @@ bool Rows::hasFixedProductIn(const Pile& pile) const
     return std::any_of(fixed_.begin(), fixed_.end(), [&](const Box3& box) { return pile.overlaps(box); });
 }
 
-bool Rows::hasBoardIn(const Pile& pile) const
+float Rows::growthOf(const Pile& pile) const
 {
-    return std::any_of(shelves_.begin(), shelves_.end(),
-                       [&](const Shelf& shelf) { return pile.growsThrough(shelf.box); });
+    float growth = 0;
+    for (const Shelf& shelf : shelves_)
+        growth = std::max(growth, pile.growthThrough(shelf.box));
+    return growth;
 }
 
 const Rows::Shelf* Rows::findShelf(const SO* instance) const

@@ -20,7 +20,7 @@ public:
     void hangOnShelfBelow(const Pile& pile) const;
 
     bool hasFixedProductIn(const Pile& pile) const;
-    bool hasBoardIn(const Pile& pile) const;
+    float growthOf(const Pile& pile) const; // through boards
 
 private:
     struct Shelf {

@@ -101,10 +101,7 @@ SchematicBox bayLabelOf(const SO& bay, int number, const SchematicStyle& style)
                     2 * style.fontSize);
 }
 
-bool mayReachOverBay(const QorObject& object)
-{
-    return isPlanoItem(object) || hasType(object, "Showcase");
-}
+bool mayReachOverBay(const QorObject& object) { return isPlanoItem(object) || hasType(object, "Showcase"); }
 
 // At the front of the bay, and above all that stands there: neither hides the other.
 Vect3 placeAbove(const SO& bay, const SchematicBox& plate)

@@ -29,16 +29,25 @@ bool isInHand(const SO& instance)
     return holder;
 }
 
+SO& lowestBelow(SO& item)
+{
+    SO* lowest = &item;
+    while (isMovable(lowest->getHookParent()))
+        lowest = lowest->getHookParent();
+    return *lowest;
+}
+
 // An item on its shelf, and all who may have to make room for it.
 class Seat {
 public:
     // Things are only pushed sideways. So whoever is neither as high as the item, nor as somebody who is,
     // will never be in the way, and is not even asked what he is.
-    Seat(const QorObject& planogram, std::span<SO* const> items, Seating seating)
+    Seat(const QorObject& planogram, std::span<SO* const> items, Seating seating, const Growths& before)
         : outlook_(*items.front()),
           items_(items),
           item_(*items.front(), outlook_, items.subspan(1)),
           rows_(planogram, outlook_),
+          growthsBefore_(before),
           isTester_(kindOf(*items.front()->getObject()) == ElementKind::Tester),
           isInHand_(seating == Seating::KeepItem)
     {
@@ -100,10 +109,10 @@ public:
         for (Neighbour& neighbour : neighbours_)
             if (neighbour.hasMoved)
                 neighbour.pile.fillColumns();
-        return isFree(item_) && !rows_.hasBoardIn(item_) &&
+        return isFree(item_) && growsNoFurther() &&
                std::all_of(neighbours_.begin(), neighbours_.end(), [&](const Neighbour& other) {
                    return !other.hasMoved || (other.isInRoom() && isFree(other.pile) &&
-                                              (other.hadBoard || !rows_.hasBoardIn(other.pile)));
+                                              growsNoFurther(other.pile, other.growthBefore));
                });
     }
 
@@ -125,7 +134,7 @@ private:
         Side side;                 // of where the user wants the item
         std::optional<Range> room; // known once it is in somebody's way
         bool isInTheWay = false, isPushed = false, hasMoved = false;
-        bool hadBoard = false; // in a pile that came with a file
+        float growthBefore = 0; // through boards
     };
 
     static Range heightsOf(const PlacedInstance& placed)
@@ -169,9 +178,7 @@ private:
 
     const Pile* takeNeighbour(SO& instance)
     {
-        SO* lowest = &instance;
-        while (isMovable(lowest->getHookParent()))
-            lowest = lowest->getHookParent();
+        SO* const lowest = &lowestBelow(instance);
         const bool isAlone = lowest == &instance && instance.getHookedInstances().empty();
         if (isSeated(instance) || isSeated(*lowest) || (isInHand_ && isInHand(*lowest)) ||
             (!isAlone && !takenPiles_.insert(lowest).second))
@@ -190,7 +197,7 @@ private:
         std::vector<Neighbour*> pushed;
         while (Neighbour* const next = findNext(side)) {
             if (!next->hasMoved)
-                next->hadBoard = rows_.hasBoardIn(next->pile);
+                next->growthBefore = rows_.growthOf(next->pile);
             next->pile.moveBeside(item_, side);
             for (const Neighbour* const before : pushed)
                 next->pile.moveBeside(before->pile, side);
@@ -248,6 +255,22 @@ private:
         return nearest;
     }
 
+    bool growsNoFurther(const Pile& pile, float before) const
+    {
+        return rows_.growthOf(pile) < before + TouchTolerance;
+    }
+
+    bool growsNoFurther() const
+    {
+        bool isKept = true;
+        item_.visitLowest([&](SO& lowest) {
+            const auto before = growthsBefore_.find(&lowest);
+            isKept = isKept && growsNoFurther(Pile(lowest, outlook_),
+                                              before == growthsBefore_.end() ? 0 : before->second);
+        });
+        return isKept;
+    }
+
     bool isFree(const Pile& pile) const
     {
         return !rows_.hasFixedProductIn(pile) && (&pile == &item_ || !pile.overlaps(item_)) &&
@@ -262,6 +285,7 @@ private:
     const std::span<SO* const> items_;
     Pile item_;
     Rows rows_;
+    const Growths& growthsBefore_;
     const bool isTester_, isInHand_;
     std::vector<Neighbour> neighbours_;
     std::vector<const SO*> strangers_;         // products of bays turned otherwise: nobody pushes them
@@ -309,12 +333,29 @@ bool areApart(const std::vector<SO*>& items)
 
 } // namespace
 
-bool seatOnShelf(QorObject& planogram, SO& item, Seating seating)
+Growths growthsOf(const QorObject& planogram, const std::vector<SO*>& items)
 {
-    return seatTogether(planogram, {&item}, seating);
+    Growths growths;
+    for (SO* const item : items) {
+        SO& lowest = lowestBelow(*item);
+        if (lowest.getHookedInstances().empty()) // as nearly all
+            continue;
+        const Outlook outlook(lowest);
+        Rows rows(planogram, outlook);
+        for (SO& shelf : planogram.getSOs())
+            if (shelf.getObject() && isShelf(*shelf.getObject()) && outlook.isSharedBy(shelf))
+                rows.addShelf(shelf);
+        growths[&lowest] = rows.growthOf(Pile(lowest, outlook));
+    }
+    return growths;
 }
 
-bool seatTogether(QorObject& planogram, const std::vector<SO*>& items, Seating seating)
+bool seatOnShelf(QorObject& planogram, SO& item, Seating seating, const Growths& before)
+{
+    return seatTogether(planogram, {&item}, seating, before);
+}
+
+bool seatTogether(QorObject& planogram, const std::vector<SO*>& items, Seating seating, const Growths& before)
 {
     std::vector<SO*> lowest;
     for (SO* item : items) {
@@ -324,8 +365,7 @@ bool seatTogether(QorObject& planogram, const std::vector<SO*>& items, Seating s
         if (seating != Seating::KeepItem) {
             if (!item->getHookParent() && !hookToNearest(*item))
                 return false;
-            while (isMovable(item->getHookParent()))
-                item = item->getHookParent();
+            item = &lowestBelow(*item);
         }
         if (std::find(lowest.begin(), lowest.end(), item) == lowest.end())
             lowest.push_back(item);
@@ -335,7 +375,7 @@ bool seatTogether(QorObject& planogram, const std::vector<SO*>& items, Seating s
         return true;
     if (seating == Seating::MoveNobody)
         return false;
-    Seat seat(planogram, lowest, seating);
+    Seat seat(planogram, lowest, seating, before);
     if (seating == Seating::MoveItem)
         return areApart(lowest) && seat.isInOneRow() && seat.takePlace();
     seat.makeRoom();

@@ -7,6 +7,7 @@
 
 #include "scene/qor_object.h"
 
+#include <unordered_map>
 #include <vector>
 
 namespace qorin {
@@ -16,9 +17,16 @@ namespace qorin {
 // where nobody has to move, which costs the same however many there are.
 enum class Seating { MoveItem, KeepItem, MoveNobody };
 
-// False when there is no room: then things stand in each other, and whoever asked puts them back.
-bool seatOnShelf(QorObject& planogram, SO& item, Seating seating);
+// How far piles grow through the boards above them, by their lowest items. Nobody makes such a pile any more,
+// but files have them: one that is moved or changed may stay so, and grow no further.
+using Growths = std::unordered_map<const SO*, float>;
+Growths growthsOf(const QorObject& planogram, const std::vector<SO*>& items);
+
+// False when there is no room: then things stand in each other, and whoever asked puts them back. `before` is
+// from before the items were changed.
+bool seatOnShelf(QorObject& planogram, SO& item, Seating seating, const Growths& before = {});
 // Seats items of one row that keep their distances: nobody comes between them but where there is room.
-bool seatTogether(QorObject& planogram, const std::vector<SO*>& items, Seating seating);
+bool seatTogether(QorObject& planogram, const std::vector<SO*>& items, Seating seating,
+                  const Growths& before = {});
 
 } // namespace qorin

@@ -74,9 +74,10 @@ bool reshape(IQorinApplication& player, const QorObject& column, Change change, 
 {
     const std::vector<SO*> items = column.getSOsShowingThis();
     QorObject& planogram = items.front()->getHolder();
+    const Growths growths = growthsOf(planogram, items);
     const auto seat = [&](Seating seating) {
         return std::all_of(items.begin(), items.end(),
-                           [&](SO* item) { return seatOnShelf(item->getHolder(), *item, seating); });
+                           [&](SO* item) { return seatOnShelf(item->getHolder(), *item, seating, growths); });
     };
     change();
     updatePlanogram(player, PlanogramUpdate::Anew);

@@ -55,6 +55,7 @@ public:
           planogram_(&current.getHolder()),
           places_(current.getHolder()),
           items_(takeSelected(current)),
+          growths_(growthsOf(current.getHolder(), present(items_))),
           move_(move)
     {
         for (const SO* const item : items_)
@@ -88,7 +89,8 @@ private:
     bool drop(IQorinView& view) override
     {
         carry();
-        if (!std::all_of(copies_.begin(), copies_.end(), hangCopy) || !places_.seat(present(items_)))
+        if (!std::all_of(copies_.begin(), copies_.end(), hangCopy) ||
+            !places_.seat(present(items_), growths_))
             return false;
         if (view.getApplication().getSettings().snapMoves && items_.front())
             snap(view, present(items_));
@@ -123,7 +125,7 @@ private:
             return ways;
         };
         const std::vector<Vect3> before = distances();
-        if (!snapTogether(view, items) || !seated.seat(items))
+        if (!snapTogether(view, items) || !seated.seat(items, growths_))
             return;
         const std::vector<Vect3> after = distances();
         if (!std::equal(before.begin(), before.end(), after.begin(),
@@ -162,6 +164,7 @@ private:
     const NodeWatch<QorObject> planogram_;
     const ItemPlaces places_;
     const Items items_;
+    const Growths growths_;
     SeenMove move_;
     std::vector<Vect3> starts_;
     Vect3 step_;

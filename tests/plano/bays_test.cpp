@@ -78,6 +78,7 @@ TEST_F(ShopTest, AShelfGoesIntoNothingElse)
     free.setPosition(free.getPosition() + Vect3{0, 100, 0});
     put(board, 500, makeColumn(100, 150));
     put(shelf(bay, 1), 500, makeColumn(100, 150));
+    put(shelf(bay, 3), 500, makeColumn(100, 150));
     const Box3 before = board.getBox();
     struct Case {
         const char* name;
@@ -91,8 +92,8 @@ TEST_F(ShopTest, AShelfGoesIntoNothingElse)
           {"down to a product", {.thickness = 50, .position = Vect3{0, 0, 470}}, 0, true},
           {"into it", {.thickness = 70, .position = Vect3{0, 0, 450}}, 0, false},
           {"up, and its own product into the next shelf", {.position = Vect3{0, 0, 580}}, 0, false},
-          {"with its edge above the product below", {}, 0.1f, true},
-          {"with its edge in it", {}, 0.3f, false}}) {
+          {"tilted, and its edge into one", {}, 0.15f, true},
+          {"tilted, and its product into another one", {}, -0.5f, false}}) {
         SCOPED_TRACE(test.name);
         const Vect3 place = board.getPosition();
         EXPECT_EQ(test.tilt == 0 ? rebuildShelf(board, test.change)

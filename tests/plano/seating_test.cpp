@@ -144,6 +144,36 @@ TEST_F(ShopTest, WhatStandsOnAProductMovesWithIt)
     expectSound();
 }
 
+// As files have them. Nobody makes another one.
+TEST_F(ShopTest, APileThatGrowsThroughABoardCanBeMoved)
+{
+    const SO& board = shelf(addBay(), 1);
+    const auto makeTin = [&]() -> QorObject& { return makeColumn(100, 110, 100, ",stackable=1"); };
+    const auto stackOn = [&](SO& below) -> SO& {
+        SO& item = *planogram.createSO(&makeTin());
+        item.setPosition(below.getAbsolutePosition() + Vect3{0, 0, 110});
+        EXPECT_TRUE(hookToNearest(item));
+        EXPECT_EQ(item.getHookParent(), &below);
+        return item;
+    };
+    SO &old = put(board, 300, makeTin()), &other = put(board, 800, makeTin());
+    SO& top = stackOn(old);
+    const auto move = [&](SO& item, const Vect3& way) {
+        const ItemPlaces places(planogram);
+        const Growths before = growthsOf(planogram, {&item});
+        item.detachFromParent();
+        item.setPosition(item.getPosition() + way);
+        return places.seat({&item}, before);
+    };
+    EXPECT_TRUE(move(old, {0, 200, 0}));
+    EXPECT_NEAR(middle(top), 500, 0.1f);
+    EXPECT_FALSE(move(top, {0, 300, 0})) << "onto the other one";
+    EXPECT_EQ(top.getHookParent(), &old);
+    stackOn(top);
+    EXPECT_TRUE(move(old, {0, 50, 0}));
+    EXPECT_FALSE(move(other, {0, -250, 330})) << "onto the pile";
+}
+
 TEST_F(ShopTest, FixedProductsStayAndTestersStandInFront)
 {
     SO& board = shelf(addBay(2), 1);

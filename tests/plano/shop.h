@@ -76,12 +76,14 @@ inline bool standsThroughBoard(const QorObject& planogram, const SO& item)
     });
 }
 
+// A planner may tilt one into others.
 inline Str findCrossedShelves(const QorObject& planogram)
 {
     WorkSOs shelves;
     for (const SO* const bay : baysOf(planogram))
         for (SO* const shelf : shelvesOf(*bay))
-            shelves.push_back(shelf);
+            if (shelf->getOrientation().y == 0)
+                shelves.push_back(shelf);
     for (std::size_t i = 0; i < shelves.size(); ++i)
         for (std::size_t other = 0; other < i; ++other)
             if (standInEachOther(*shelves[i], *shelves[other]))
