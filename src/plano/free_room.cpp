@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <limits>
 
 namespace qorin {
@@ -50,6 +51,19 @@ bool standInEachOther(const SO& a, const SO& b)
         return computeBayBox(a, toAxes).overlaps(computeBayBox(b, toAxes), TouchTolerance);
     };
     return overlapAlong(a) && overlapAlong(b);
+}
+
+// The same whoever comes first.
+Clashes::value_type clashOf(const SO& a, const SO& b)
+{
+    return std::less<>()(&a, &b) ? std::pair(&a, &b) : std::pair(&b, &a);
+}
+
+bool areKnown(const Clashes& clashes, const Clashes& before)
+{
+    return std::all_of(clashes.begin(), clashes.end(), [&](const auto& clash) {
+        return std::find(before.begin(), before.end(), clash) != before.end();
+    });
 }
 
 // Strips, labels and the like are not in anybody's way.
@@ -118,14 +132,18 @@ Range freeWayOf(const SO& shelf)
     return way;
 }
 
-int countBaysInEachOther(const QorObject& planogram)
+Clashes findBaysInEachOther(const QorObject& planogram)
 {
-    const WorkSOs bays = baysOf(planogram);
-    int count = 0;
-    for (std::size_t i = 0; i < bays.size(); ++i)
-        for (std::size_t other = 0; other < i; ++other)
-            count += standInEachOther(*bays[i], *bays[other]);
-    return count;
+    std::vector<std::pair<const SO*, Box3>> bays;
+    for (const SO* const bay : baysOf(planogram))
+        bays.emplace_back(bay, computeBayBox(*bay));
+    Clashes clashes;
+    for (auto bay = bays.begin(); bay != bays.end(); ++bay)
+        for (auto other = bays.begin(); other != bay; ++other)
+            if (bay->second.overlaps(other->second, TouchTolerance) &&
+                standInEachOther(*bay->first, *other->first))
+                clashes.push_back(clashOf(*bay->first, *other->first));
+    return clashes;
 }
 
 bool carriesFreely(const SO& part)
@@ -139,10 +157,9 @@ bool carriesFreely(const SO& part)
     });
 }
 
-bool lineUpWithProducts(QorObject& planogram)
+bool lineUpWithProducts(QorObject& planogram, const Clashes& before)
 {
     const ItemPlaces places(planogram);
-    const int countBefore = countBaysInEachOther(planogram);
     lineUpBays(planogram);
     // The row may have closed up towards a bay that stands free, and whose products reach farther than
     // itself.
@@ -150,16 +167,22 @@ bool lineUpWithProducts(QorObject& planogram)
     const bool isFree = std::all_of(bays.begin(), bays.end(), [](const SO* bay) {
         return bay->getObject()->getUserDataValue("free") != "1" || carriesFreely(*bay);
     });
-    if (isFree && countBaysInEachOther(planogram) <= countBefore && seatOverhanging(planogram))
+    if (isFree && areKnown(findBaysInEachOther(planogram), before) && seatOverhanging(planogram))
         return true;
     places.putBack();
     return false;
 }
 
+bool lineUpWithProducts(QorObject& planogram)
+{
+    return lineUpWithProducts(planogram, findBaysInEachOther(planogram));
+}
+
 ShelfRoom::ShelfRoom(const SO& shelf)
     : width_(widthOfBay(shelf)),
       orientation_(shelf.getOrientation()),
-      clashes_(findClashes(shelf))
+      clashes_(findClashes(shelf)),
+      baysInEachOther_(findBaysInEachOther(shelf.getHolder()))
 {
 }
 
@@ -172,7 +195,7 @@ Range ShelfRoom::widthOfBay(const SO& shelf)
     return {box.min.y, box.max.y};
 }
 
-std::vector<ShelfRoom::Clash> ShelfRoom::findClashes(const SO& shelf)
+Clashes ShelfRoom::findClashes(const SO& shelf)
 {
     std::vector<const SO*> own, others;
     Box3 around;
@@ -184,12 +207,12 @@ std::vector<ShelfRoom::Clash> ShelfRoom::findClashes(const SO& shelf)
         if (isOwn)
             around.merge(part.getBox());
     }
-    std::vector<Clash> clashes;
+    Clashes clashes;
     for (const SO* const other : others)
         if (other->getBox().overlaps(around, TouchTolerance))
             for (const SO* const part : own)
                 if (collide(*part, *other))
-                    clashes.emplace_back(part, other);
+                    clashes.push_back(clashOf(*part, *other));
     return clashes;
 }
 
@@ -198,14 +221,14 @@ bool ShelfRoom::settle(SO& shelf) const
     const Range width = widthOfBay(shelf);
     const bool isAsWide =
         std::abs(width.low - width_.low) + std::abs(width.high - width_.high) < TouchTolerance;
-    if (!(isAsWide ? seatOverhanging(shelf.getHolder()) : lineUpWithProducts(shelf.getHolder())))
+    if (!(isAsWide ? seatOverhanging(shelf.getHolder())
+                   : lineUpWithProducts(shelf.getHolder(), baysInEachOther_)))
         return false;
-    const bool isTilted = shelf.getOrientation() != orientation_;
-    const std::vector<Clash> clashes = findClashes(shelf);
-    return std::all_of(clashes.begin(), clashes.end(), [&](const Clash& clash) {
-        return std::find(clashes_.begin(), clashes_.end(), clash) != clashes_.end() ||
-               (isTilted && isBoardInNoPile(*clash.first, *clash.second));
-    });
+    Clashes clashes = findClashes(shelf);
+    if (shelf.getOrientation() != orientation_)
+        std::erase_if(clashes,
+                      [](const auto& clash) { return isBoardInNoPile(*clash.first, *clash.second); });
+    return areKnown(clashes, clashes_);
 }
 
 bool moveShelf(SO& shelf, const Vect3& position, const Vect3& orientation)

@@ -16,13 +16,18 @@ class SO;
 // bay.
 Range freeWayOf(const SO& shelf);
 
-// How many pairs of bays stand in each other. A bay that is turned counts as it stands.
-int countBaysInEachOther(const QorObject& planogram);
+// Pairs that stand in each other.
+using Clashes = std::vector<std::pair<const SO*, const SO*>>;
+
+// A bay that is turned counts as it stands.
+Clashes findBaysInEachOther(const QorObject& planogram);
 
 // Whether no product that a shelf or bay carries stands in one that it does not carry.
 bool carriesFreely(const SO& part);
 
-// Puts the bays side by side. False, and all is as it was, when a product has no room then.
+// Puts the bays side by side. False, and all is as it was, when a product has no room then, or when bays
+// stand in each other that did not do so before.
+bool lineUpWithProducts(QorObject& planogram, const Clashes& before);
 bool lineUpWithProducts(QorObject& planogram);
 
 // A shelf before it changes, to find out afterwards whether it can stay so:
@@ -41,13 +46,12 @@ public:
     bool settle(SO& shelf) const;
 
 private:
-    using Clash = std::pair<const SO*, const SO*>;
     static Range widthOfBay(const SO& shelf);
-    static std::vector<Clash> findClashes(const SO& shelf);
+    static Clashes findClashes(const SO& shelf);
 
     const Range width_;
     const Vect3 orientation_;
-    const std::vector<Clash> clashes_;
+    const Clashes clashes_, baysInEachOther_;
 };
 
 // Puts a shelf somewhere else in its bay. False, and all is as it was, when it cannot stay there.

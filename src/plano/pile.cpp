@@ -64,7 +64,7 @@ float Pile::growthThrough(const Box3& board) const
                 continue;
             Box3 box = outlook_->boxOf(*item);
             box.min.z = base;
-            if (board.min.z > base && board.overlaps(box, TouchTolerance))
+            if (board.overlaps(box, TouchTolerance))
                 growth = std::max(growth, box.max.z - board.min.z);
         }
     });

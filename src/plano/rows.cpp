@@ -22,16 +22,20 @@ bool isBeside(const Box3& a, const Box3& b)
 
 bool Rows::Shelf::joins(const Shelf& other) const
 {
-    return !isLimited && !other.isLimited && std::abs(box.max.z - other.box.max.z) < LargestStep &&
-           box.max.x > other.box.min.x + LargestStep && other.box.max.x > box.min.x + LargestStep;
+    return !isLimited && !other.isLimited && vectorsNear(up, other.up, 0.001f) &&
+           std::abs(height - other.height) < LargestStep && box.max.x > other.box.min.x + LargestStep &&
+           other.box.max.x > box.min.x + LargestStep;
 }
 
-void Rows::addShelf(SO& shelf)
+void Rows::addShelf(SO& shelf) { add(shelf, maxFacings(shelf).has_value()); }
+
+void Rows::add(SO& instance, bool isLimited)
 {
-    shelves_.push_back({&shelf, outlook_.boxOf(shelf), maxFacings(shelf).has_value()});
+    const Mat4& place = instance.getMatrix();
+    const Vect3 up = normalised(place.linear.z);
+    const float height = dot(instance.getObject()->getBox().max * place, up);
+    shelves_.push_back({&instance, outlook_.boxOf(instance), up, height, isLimited});
 }
-
-void Rows::addBack(SO& bay) { shelves_.push_back({&bay, outlook_.boxOf(bay), false}); }
 
 Range Rows::roomFor(const Pile& pile) const
 {
@@ -73,9 +77,11 @@ bool Rows::hasFixedProductIn(const Pile& pile) const
 
 float Rows::growthOf(const Pile& pile) const
 {
+    const Shelf* const below = findShelf(pile.lowest().getHookParent());
     float growth = 0;
     for (const Shelf& shelf : shelves_)
-        growth = std::max(growth, pile.growthThrough(shelf.box));
+        if (&shelf != below && !(below && shelf.joins(*below)))
+            growth = std::max(growth, pile.growthThrough(shelf.box));
     return growth;
 }
 

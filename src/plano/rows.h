@@ -11,7 +11,7 @@ public:
     Rows(const QorObject& planogram, const Outlook& outlook) : planogram_(planogram), outlook_(outlook) {}
 
     void addShelf(SO& shelf);
-    void addBack(SO& bay);
+    void addBack(SO& bay) { add(bay, false); }
     void addFixedProduct(const SO& product) { fixed_.push_back(outlook_.boxOf(product)); }
 
     Range roomFor(const Pile& pile) const;
@@ -20,18 +20,21 @@ public:
     void hangOnShelfBelow(const Pile& pile) const;
 
     bool hasFixedProductIn(const Pile& pile) const;
-    float growthOf(const Pile& pile) const; // through boards
+    float growthOf(const Pile& pile) const; // through boards, but for the one below it
 
 private:
     struct Shelf {
         SO* instance;
         Box3 box;
+        Vect3 up;       // away from its upper side
+        float height;   // of that, along `up`
         bool isLimited; // in how many products it takes
 
         bool holds(float place) const { return box.min.y <= place && place <= box.max.y; }
         bool joins(const Shelf& other) const; // so that they can be parts of one row
     };
 
+    void add(SO& instance, bool isLimited);
     const Shelf* findShelf(const SO* instance) const;
     Range rowOf(const Shelf& shelf) const;
     Range lengthOfShelves() const;

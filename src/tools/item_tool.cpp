@@ -140,13 +140,18 @@ private:
         for (const SO* const item : items_) {
             const QorObject& model = *item->getObject();
             QorObject& copy = objects.add(objects.makeUniqueName(model.getName()), &model);
+            const HooksAssociation* const hooks = item->getAssociation();
             copies_.push_back({NodeWatch<SO>(planogram_->createSOWithFrame(item->getMatrix(), &copy)),
-                               NodeWatch<SO>(item->getHookParent())});
+                               NodeWatch<SO>(item->getHookParent()),
+                               NodeWatch<ParentHookReference>(hooks ? hooks->parentHook.get() : nullptr),
+                               item->getPosition(), item->getOrientation()});
         }
     }
 
     struct Copy {
         NodeWatch<SO> item, parent; // of the model
+        NodeWatch<ParentHookReference> hook;
+        Vect3 position, orientation; // there
     };
 
     // The shelf or the bay that has had the model also takes the copy, be it full or not. Another item that
@@ -157,7 +162,13 @@ private:
             return true;
         const bool staysThere =
             copy.parent && copy.parent->getObject() && !isPlanoItem(*copy.parent->getObject());
-        return staysThere ? hookTo(*copy.item, *copy.parent) : hookToNearest(*copy.item);
+        ChildHookReference* const own =
+            staysThere && copy.hook ? copy.item->getObject()->findChildHook(copy.hook->getClass()) : nullptr;
+        if (!own || !copy.item->attachAsStored(*copy.parent, *copy.hook, *own))
+            return hookToNearest(*copy.item);
+        copy.item->setPosition(copy.position);
+        copy.item->setOrientation(copy.orientation);
+        return true;
     }
 
     std::shared_ptr<QorUniMemento> before_;

@@ -128,7 +128,7 @@ protected:
     BayDrag(IQorinView& view, PixelPoint press, TravelUnit unit, SO& bay, Place place)
         : PartDrag(view, press, unit, bay),
           place_(place),
-          countInEachOther_(countBaysInEachOther(bay.getHolder()))
+          baysInEachOther_(findBaysInEachOther(bay.getHolder()))
     {
     }
 
@@ -137,14 +137,13 @@ private:
     {
         properties_ = bay.getObject()->getUserData();
         bay.getObject()->setUserDataValue("free", place_ == Place::Free ? "1" : "0");
-        return lineUpWithProducts(bay.getHolder()) &&
-               countBaysInEachOther(bay.getHolder()) <= countInEachOther_;
+        return lineUpWithProducts(bay.getHolder(), baysInEachOther_);
     }
     void takeBack(SO& bay) final { bay.getObject()->setUserData(properties_); }
 
     const Place place_;
     Str properties_;
-    const int countInEachOther_; // before: some may have been so for long
+    const Clashes baysInEachOther_; // before: some may have been so for long
 };
 
 class BayMoveDrag final : public BayDrag {

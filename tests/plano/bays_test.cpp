@@ -57,7 +57,7 @@ TEST_F(ShopTest, BaysMakeRoomForABoardThatReachesOver)
         ShelfChange change;
         change.lateralOffset = offset;
         ASSERT_TRUE(rebuildShelf(board, change));
-        EXPECT_EQ(countBaysInEachOther(planogram), 0);
+        EXPECT_TRUE(findBaysInEachOther(planogram).empty());
         EXPECT_NEAR(middle(second) - middle(first), offset > 0 ? 1260 : 1000, 0.1f);
         EXPECT_NEAR(computeBayBox(first).min.y, 0, 0.1f);
         SO& last = put(board, board.getBox().max.y - 50, 100);

@@ -72,7 +72,8 @@ inline bool standsThroughBoard(const QorObject& planogram, const SO& item)
             !vectorsNear(board.getMatrix().linear.y, item.getMatrix().linear.y, 0.001f)) // of a turned bay
             return false;
         const Box3 box = seenFrom(item, board);
-        return box.min.z > pile.min.z && box.overlaps(pile, 0.5f);
+        const Mat4 toBoard = item.getMatrix() * inverse(board.getMatrix()); // one of them may be tilted
+        return box.overlaps(pile, 0.5f) && seenFrom(board, board).overlaps(pile.transformed(toBoard), 0.5f);
     });
 }
 
