@@ -73,16 +73,20 @@ bool isSolid(const QorObject& object)
            hasType(object, "BaySide");
 }
 
-bool isInPile(const SO& item)
+// Nothing stands on it, and it stands on a shelf.
+bool standsAlone(const SO& item)
 {
     const SO* const parent = item.getHookParent();
-    return isPlanoItem(*item.getObject()) &&
-           (!item.getHookedInstances().empty() || (parent && isPlanoItem(*parent->getObject())));
+    return item.getHookedInstances().empty() && parent && isShelf(*parent->getObject());
 }
 
-bool isBoardInNoPile(const SO& a, const SO& b)
+// A board that is tilted goes into others, and into tall products.
+bool mayBeTiltedInto(const SO& a, const SO& b)
 {
-    return !(holdsProducts(*a.getObject()) && holdsProducts(*b.getObject())) && !isInPile(a) && !isInPile(b);
+    const auto isProduct = [](const SO& part) { return holdsProducts(*part.getObject()); };
+    if (isProduct(a) && isProduct(b))
+        return false;
+    return (!isProduct(a) || standsAlone(a)) && (!isProduct(b) || standsAlone(b));
 }
 
 bool passesShelf(const SO& product)
@@ -227,7 +231,7 @@ bool ShelfRoom::settle(SO& shelf) const
     Clashes clashes = findClashes(shelf);
     if (shelf.getOrientation() != orientation_)
         std::erase_if(clashes,
-                      [](const auto& clash) { return isBoardInNoPile(*clash.first, *clash.second); });
+                      [](const auto& clash) { return mayBeTiltedInto(*clash.first, *clash.second); });
     return areKnown(clashes, clashes_);
 }
 

@@ -42,7 +42,7 @@ public:
     // The next bays make room for a shelf that reaches over the side of its own one, and come back. False
     // when it stands in something else, or something that it carries does: then whoever asked puts all back.
     // What has been in each other before may stay so, as a file may have it. And a board may be tilted into
-    // others, if only the products stay apart and the piles whole.
+    // others and into a tall product, as one would drop that there.
     bool settle(SO& shelf) const;
 
 private:

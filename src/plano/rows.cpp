@@ -77,11 +77,17 @@ bool Rows::hasFixedProductIn(const Pile& pile) const
 
 float Rows::growthOf(const Pile& pile) const
 {
-    const Shelf* const below = findShelf(pile.lowest().getHookParent());
+    const SO& lowest = pile.lowest();
+    const Shelf* const below = findShelf(lowest.getHookParent());
+    const bool isPegged = getMount(*lowest.getObject()) == Mount::OnPegs;
     float growth = 0;
-    for (const Shelf& shelf : shelves_)
-        if (&shelf != below && !(below && shelf.joins(*below)))
-            growth = std::max(growth, pile.growthThrough(shelf.box));
+    for (const Shelf& shelf : shelves_) {
+        if (&shelf == below || (below && shelf.joins(*below)))
+            continue;
+        growth = std::max(growth, pile.growthThrough(shelf.box));
+        if (isPegged && isShelf(*shelf.instance->getObject()) && collide(lowest, *shelf.instance))
+            growth = std::max(growth, pile.lowestBox().max.x - shelf.box.min.x);
+    }
     return growth;
 }
 

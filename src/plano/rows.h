@@ -20,7 +20,8 @@ public:
     void hangOnShelfBelow(const Pile& pile) const;
 
     bool hasFixedProductIn(const Pile& pile) const;
-    float growthOf(const Pile& pile) const; // through boards, but for the one below it
+    // How far it grows through boards, but for the one below it. What hangs on pegs must not reach into any.
+    float growthOf(const Pile& pile) const;
 
 private:
     struct Shelf {

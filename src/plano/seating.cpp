@@ -338,8 +338,8 @@ Growths growthsOf(const QorObject& planogram, const std::vector<SO*>& items)
     Growths growths;
     for (SO* const item : items) {
         SO& lowest = lowestBelow(*item);
-        if (lowest.getHookedInstances().empty()) // as nearly all
-            continue;
+        if (lowest.getHookedInstances().empty() && getMount(*lowest.getObject()) != Mount::OnPegs)
+            continue; // as nearly all
         const Outlook outlook(lowest);
         Rows rows(planogram, outlook);
         for (SO& shelf : planogram.getSOs())

@@ -28,8 +28,9 @@ protected:
         ASSERT_NO_FATAL_FAILURE(DesktopTest::SetUp());
         planner.emplace();
         planner->pane->size = {900, 400};
-        for (const char* statement : {"Player SetPlanoEnabled 1", "Plano NewProject", "Plano AddBay",
-                                      "Plano AddBay", "Plano SetShelvesWidth 60", "Plano AddBay"})
+        for (const char* statement :
+             {"Player SetPlanoEnabled 1", "Plano NewProject", "Plano AddBay", "Plano AddBay",
+              "Plano SetShelvesWidth 60", "Plano SetLateralSides 1", "Plano AddBay"})
             planner->run(statement);
         for (const SO* const bay : baysOf(planogram()))
             for (const float place : {-90.0f, 0.0f, 90.0f})

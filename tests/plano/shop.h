@@ -92,6 +92,14 @@ inline Str findCrossedShelves(const QorObject& planogram)
     return {};
 }
 
+inline bool hangsInBoard(const QorObject& planogram, const SO& item)
+{
+    return getMount(*item.getObject()) == Mount::OnPegs &&
+           std::any_of(planogram.getSOs().begin(), planogram.getSOs().end(), [&](const SO& board) {
+               return board.getObject() && isShelf(*board.getObject()) && standInEachOther(item, board);
+           });
+}
+
 // What a planner would see at once: a product or a shelf inside another one, or a product that stands on
 // nothing. Empty when all is well.
 inline Str findFault(const QorObject& planogram)
@@ -102,6 +110,8 @@ inline Str findFault(const QorObject& planogram)
     for (std::size_t i = 0; i < products.size(); ++i) {
         if (!standsOnSomething(planogram, *products[i]))
             return describe(*products[i]) + " stands on nothing";
+        if (hangsInBoard(planogram, *products[i]))
+            return describe(*products[i]) + " hangs in a board";
         if (standsThroughBoard(planogram, *products[i]))
             return describe(*products[i]) + " stands on others through a board";
         for (std::size_t other = 0; other < i; ++other)
