@@ -100,6 +100,8 @@ const Rows::Shelf* Rows::findShelf(const SO* instance) const
 
 Range Rows::rowOf(const Shelf& shelf) const
 {
+    if (shelf.row) // a row may hold thousands, and has hundreds of shelves
+        return *shelf.row;
     Range row{shelf.box.min.y, shelf.box.max.y};
     for (bool hasGrown = true; std::exchange(hasGrown, false);) {
         for (const Shelf& next : shelves_) {
@@ -111,6 +113,7 @@ Range Rows::rowOf(const Shelf& shelf) const
             hasGrown = true;
         }
     }
+    shelf.row = row;
     return row;
 }
 

@@ -4,6 +4,8 @@
 
 #include "plano/pile.h"
 
+#include <optional>
+
 namespace qorin {
 
 class Rows {
@@ -27,9 +29,10 @@ private:
     struct Shelf {
         SO* instance;
         Box3 box;
-        Vect3 up;       // away from its upper side
-        float height;   // of that, along `up`
-        bool isLimited; // in how many products it takes
+        Vect3 up;                              // away from its upper side
+        float height;                          // of that, along `up`
+        bool isLimited;                        // in how many products it takes
+        mutable std::optional<Range> row = {}; // once somebody has asked for it
 
         bool holds(float place) const { return box.min.y <= place && place <= box.max.y; }
         bool joins(const Shelf& other) const; // so that they can be parts of one row

@@ -263,6 +263,23 @@ TEST_F(ShopTest, PeggedProductsHangClearOfTheBoards)
     }
 }
 
+TEST_F(ShopTest, APeggedColumnGrowsIntoNoBoard)
+{
+    SO &bay = addBay(), &board = shelf(bay, 1);
+    ASSERT_TRUE(rebuildShelf(board, {.depth = 150, .distanceFromBack = 150}));
+    QorObject& column = makeColumn(100, 120);
+    column.setUserDataValue("prodCount", "1");
+    setProductColumnMount(column, Mount::OnPegs);
+    SO& item = *planogram.createSO(&column);
+    item.setPosition({100, 500, 250});
+    ASSERT_TRUE(hookToNearest(item));
+    ASSERT_LT(item.getBox().min.z, board.getBox().min.z) << "it hangs behind the board";
+    ASSERT_GT(item.getBox().max.z, board.getBox().max.z);
+    EXPECT_TRUE(seat(item));
+    column.setUserDataValue("prodCount", "2");
+    EXPECT_FALSE(seat(item));
+}
+
 TEST_F(ShopTest, StaysSoundWhateverIsDroppedWhere)
 {
     Dice dice;
