@@ -89,10 +89,12 @@ bool mayBeTiltedInto(const SO& a, const SO& b)
     return (!isProduct(a) || standsAlone(a)) && (!isProduct(b) || standsAlone(b));
 }
 
+// Or the back on whose pegs it hangs.
 bool passesShelf(const SO& product)
 {
     const SO* const shelf = product.getHookParent();
-    if (!shelf || !isShelf(*shelf->getObject()))
+    const ElementKind kind = shelf ? kindOf(*shelf->getObject()) : ElementKind::Other;
+    if (kind != ElementKind::Shelf && kind != ElementKind::Bay)
         return false;
     const Box3 box = product.getObject()->getBox().transformed(product.getMatrix() *
                                                                inverse(shelf->getMatrix())),
@@ -100,8 +102,8 @@ bool passesShelf(const SO& product)
     return box.min.y < board.min.y - TouchTolerance || box.max.y > board.max.y + TouchTolerance;
 }
 
-// A product may stand on two shelves that join. When these come apart, it has to find room again. False when
-// there is none.
+// A product may stand on two shelves that join, or hang on two backs. When these come apart, it has to find
+// room again. False when there is none.
 bool seatOverhanging(QorObject& planogram)
 {
     WorkSOs products = productColumnsOf(planogram);

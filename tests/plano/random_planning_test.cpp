@@ -175,13 +175,18 @@ protected:
                 "Plano RotateProductLeft", "Plano RotateProductRight", "Plano SetProdName Wine, red"});
     }
 
-    void changeShelf()
+    WorkSOs shelves()
     {
-        WorkSOs shelves;
+        WorkSOs found;
         for (const SO* const bay : baysOf(planogram()))
             for (SO* const shelf : shelvesOf(*bay))
-                shelves.push_back(shelf);
-        change(shelves,
+                found.push_back(shelf);
+        return found;
+    }
+
+    void changeShelf()
+    {
+        change(shelves(),
                {"Plano SetShelfDist " + anyLength(0, 120), "Plano SetShelfWidth " + anyLength(40, 120),
                 "Plano SetShelfDepth " + anyLength(20, 60), "Plano SetShelfThickness " + anyLength(1, 9),
                 "Plano SetShelfFrontMargin " + anyLength(0, 9),
@@ -212,6 +217,22 @@ protected:
     {
         select(anyOf(productColumnsOf(planogram())));
         planner->player->runScript("SO Destroy; Plano EnforceConstraints");
+    }
+
+    // With all that stands on it.
+    void removeShelf()
+    {
+        if (shelves().size() < 10)
+            return;
+        select(anyOf(shelves()));
+        planner->player->runScript("SO Destroy; Plano EnforceConstraints");
+    }
+
+    // At the end of the row, where nobody must have put one that stands free.
+    void addBay()
+    {
+        if (shelves().size() < 12 && baysOf(planogram()).size() == baysOf(planogram(), Bays::InRow).size())
+            planner->run("Plano AddBay");
     }
 
     void toggleView() { planner->run("Plano ToggleSchematicView"); }
@@ -249,7 +270,7 @@ protected:
     const Deed& anyDeed()
     {
         using R = RandomPlanning;
-        static constexpr Deed Deeds[] = {{"drag", &R::drag, 25},
+        static constexpr Deed Deeds[] = {{"drag", &R::drag, 23},
                                          {"dragSeveral", &R::dragSeveral, 10},
                                          {"dragCopies", &R::dragCopies, 2, 100},
                                          {"arrange", &R::arrange, 3},
@@ -261,7 +282,9 @@ protected:
                                          {"freeBay", &R::freeBay, 1},
                                          {"hangElsewhere", &R::hangElsewhere, 4},
                                          {"toggleView", &R::toggleView, 1},
-                                         {"remove", &R::remove, 3, 0, 100},
+                                         {"remove", &R::remove, 2, 0, 100},
+                                         {"removeShelf", &R::removeShelf, 1, 0, 100},
+                                         {"addBay", &R::addBay, 2},
                                          {"addProduct", &R::addProduct, 15, 1}};
         const Deed* deed = Deeds;
         for (std::uint32_t lot = dice.below(100); lot >= deed->share; ++deed)
