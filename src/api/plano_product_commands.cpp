@@ -45,7 +45,7 @@ auto rebuild(const char* usage, Change change)
     return setter(usage, [change](Call& call, std::string_view text) {
         if (std::optional<ProductBox> product = readSelectedProduct(call.player)) {
             change(call, *product, text);
-            rebuildSelectedProduct(call.player, *product);
+            explainUnless(rebuildSelectedProduct(call.player, *product), call);
         }
     });
 }
@@ -84,7 +84,8 @@ Str getCount(Call& call)
 
 void setCount(Call& call, std::string_view text)
 {
-    setSelectedProductCount(call.player, std::clamp(textToInt(text), 0, 100));
+    if (selectedProductColumn(call.player))
+        explainUnless(setSelectedProductCount(call.player, std::clamp(textToInt(text), 0, 100)), call);
 }
 
 Str getRemoteFileName(Call& call)
@@ -98,7 +99,8 @@ Str getRemoteFileName(Call& call)
 auto rotate(const char* word, float angle)
 {
     return function(word, [angle](Call& call) {
-        rotateSelectedColumn(call.player, angle);
+        if (selectedProductColumn(call.player))
+            explainUnless(rotateSelectedColumn(call.player, angle), call);
         return Str();
     });
 }

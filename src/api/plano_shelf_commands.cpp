@@ -26,13 +26,6 @@ auto getLength(const char* word, Measure measure, const char* sentence = "")
 
 Vect3 sizeOf(const SO& shelf) { return shelf.getObject()->getBox().size(); }
 
-// Hosts get no answer from setters, but can ask what the shelf is like now.
-void explainUnless(bool hasChanged, Call& call)
-{
-    if (!hasChanged)
-        call.explain("There is no room for that");
-}
-
 void changeShelf(Call& call, const ShelfChange& change)
 {
     if (selectedShelf(call.player))

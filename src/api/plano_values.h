@@ -91,6 +91,13 @@ inline float lengthArgument(Call& call, std::string_view text)
 }
 inline bool flagArgument(std::string_view text) { return text == "1"; }
 
+// For changes to what is selected. Hosts get no answer from setters, but can ask what it is like now.
+inline void explainUnless(bool hasRoom, Call& call)
+{
+    if (!hasRoom)
+        call.explain("There is no room for that");
+}
+
 Str formatColor(Color24 color); // rgb(255,128,0)
 
 // Puts a bay into the row, and shows it all. It can be undone.

@@ -97,17 +97,19 @@ bool reshape(IQorinApplication& player, const QorObject& column, Change change, 
 
 // Changes its properties, from which it is laid out.
 template <class Change>
-void changeSelectedColumn(IQorinApplication& player, Change change)
+bool changeSelectedColumn(IQorinApplication& player, Change change)
 {
     const SO* const item = selectedProductColumn(player);
     if (!item)
-        return;
+        return false;
     QorObject& column = *item->getObject();
     const Str properties = column.getUserData();
     auto before = takeSnapshot(player);
-    if (reshape(
+    if (!reshape(
             player, column, [&] { change(column); }, [&] { column.setUserData(properties); }))
-        pushUndo(player, std::move(before), column.getUserData() != properties);
+        return false;
+    pushUndo(player, std::move(before), column.getUserData() != properties);
+    return true;
 }
 
 } // namespace
@@ -136,11 +138,11 @@ std::optional<ProductBox> readSelectedProduct(IQorinApplication& player)
                       getProductColor(*product)};
 }
 
-void rebuildSelectedProduct(IQorinApplication& player, const ProductBox& wanted)
+bool rebuildSelectedProduct(IQorinApplication& player, const ProductBox& wanted)
 {
     QorObject* const old = selectedProduct(player);
     if (!old)
-        return;
+        return false;
     constexpr Range Sizes{10, 1000};
     auto before = takeSnapshot(player);
     QorObject& column = *selectedProductColumn(player)->getObject();
@@ -154,24 +156,26 @@ void rebuildSelectedProduct(IQorinApplication& player, const ProductBox& wanted)
     };
     const Vect3 size = old->getBox().size();
     const Str properties = old->getUserData();
-    if (reshape(
+    if (!reshape(
             player, column,
             [&] {
                 become(clampEach(wanted.size, Sizes),
                        makeProductProperties(type, wanted.texts, wanted.color));
             },
             [&] { become(size, properties); }))
-        pushUndo(player, std::move(before));
+        return false;
+    pushUndo(player, std::move(before));
+    return true;
 }
 
-void rotateSelectedColumn(IQorinApplication& player, float angle)
+bool rotateSelectedColumn(IQorinApplication& player, float angle)
 {
-    changeSelectedColumn(player, [angle](QorObject& column) { rollBy(column, angle); });
+    return changeSelectedColumn(player, [angle](QorObject& column) { rollBy(column, angle); });
 }
 
-void setSelectedProductCount(IQorinApplication& player, int count)
+bool setSelectedProductCount(IQorinApplication& player, int count)
 {
-    changeSelectedColumn(
+    return changeSelectedColumn(
         player, [count](QorObject& column) { column.setUserDataValue("prodCount", intToText(count)); });
 }
 

@@ -1,5 +1,6 @@
 // What the planner has selected in the view, and the changes that he makes to it. Each is one step of undo,
-// and does nothing when something else is selected.
+// and does nothing when something else is selected. Those that answer say false when nothing has changed,
+// mostly for lack of room.
 #pragma once
 
 #include "plano/generator.h"
@@ -25,13 +26,13 @@ bool isGeneric(const QorObject& product);
 // The selected product as it is now. Nothing when there is none, or one with a model of its own.
 std::optional<ProductBox> readSelectedProduct(IQorinApplication& player);
 // Other columns that show the same product keep theirs.
-void rebuildSelectedProduct(IQorinApplication& player, const ProductBox& product);
+bool rebuildSelectedProduct(IQorinApplication& player, const ProductBox& product);
 
 // Quarter turns, seen from the front.
-void rotateSelectedColumn(IQorinApplication& player, float angle);
+bool rotateSelectedColumn(IQorinApplication& player, float angle);
 
 // How many stand behind each other at most; 0 for as many as there is room for.
-void setSelectedProductCount(IQorinApplication& player, int count);
+bool setSelectedProductCount(IQorinApplication& player, int count);
 
 // How all selected columns hang. They come to hang in one way, or stay as they are when one finds no room.
 std::set<Mount> selectedMounts(IQorinApplication& player);
@@ -44,7 +45,6 @@ void fitBayWidth(IQorinApplication& player);
 // The next bays are built as the selected one is.
 void useForNewBays(IQorinApplication& player);
 
-// False when there is no room for that.
 bool changeSelectedShelf(IQorinApplication& player, const ShelfChange& change);
 bool isSelectedShelfTransparent(IQorinApplication& player);
 std::optional<Vect3> selectedShelfColor(IQorinApplication& player);
