@@ -89,28 +89,38 @@ bool mayBeTiltedInto(const SO& a, const SO& b)
     return (!isProduct(a) || standsAlone(a)) && (!isProduct(b) || standsAlone(b));
 }
 
-// Or the back on whose pegs it hangs.
-bool passesShelf(const SO& product)
+// Itself, or who stands on it. Or the back on whose pegs it hangs.
+bool passesShelf(SO& product)
 {
     const SO* const shelf = product.getHookParent();
     const ElementKind kind = shelf ? kindOf(*shelf->getObject()) : ElementKind::Other;
     if (kind != ElementKind::Shelf && kind != ElementKind::Bay)
         return false;
-    const Box3 box = product.getObject()->getBox().transformed(product.getMatrix() *
-                                                               inverse(shelf->getMatrix())),
-               &board = shelf->getObject()->getBox();
-    return box.min.y < board.min.y - TouchTolerance || box.max.y > board.max.y + TouchTolerance;
+    const Mat4 toShelf = inverse(shelf->getMatrix());
+    const Box3& board = shelf->getObject()->getBox();
+    const WorkSOs pile = withHookedItems(product);
+    return std::any_of(pile.begin(), pile.end(), [&](const SO* item) {
+        if (!item->getObject())
+            return false;
+        const Box3 box = item->getObject()->getBox().transformed(item->getMatrix() * toShelf);
+        return box.min.y < board.min.y - TouchTolerance || box.max.y > board.max.y + TouchTolerance;
+    });
+}
+
+WorkSOs findOverhanging(const QorObject& planogram)
+{
+    WorkSOs products = productColumnsOf(planogram);
+    std::erase_if(products, [](SO* product) { return !passesShelf(*product); });
+    return products;
 }
 
 // A product may stand on two shelves that join, or hang on two backs. When these come apart, it has to find
 // room again. False when there is none.
-bool seatOverhanging(QorObject& planogram)
+bool seatOverhanging(QorObject& planogram, const Growths& before)
 {
-    WorkSOs products = productColumnsOf(planogram);
-    std::erase_if(products, [](const SO* product) { return !passesShelf(*product); });
-    const Growths growths = growthsOf(planogram, products);
+    const WorkSOs products = findOverhanging(planogram);
     return std::all_of(products.begin(), products.end(), [&](SO* product) {
-        return seatOnShelf(planogram, *product, Seating::MoveItem, growths);
+        return seatOnShelf(planogram, *product, Seating::MoveItem, before);
     });
 }
 
@@ -166,6 +176,7 @@ bool carriesFreely(const SO& part)
 bool lineUpWithProducts(QorObject& planogram, const Clashes& before)
 {
     const ItemPlaces places(planogram);
+    const Growths growths = growthsOf(planogram, findOverhanging(planogram));
     lineUpBays(planogram);
     // The row may have closed up towards a bay that stands free, and whose products reach farther than
     // itself.
@@ -173,7 +184,7 @@ bool lineUpWithProducts(QorObject& planogram, const Clashes& before)
     const bool isFree = std::all_of(bays.begin(), bays.end(), [](const SO* bay) {
         return bay->getObject()->getUserDataValue("free") != "1" || carriesFreely(*bay);
     });
-    if (isFree && areKnown(findBaysInEachOther(planogram), before) && seatOverhanging(planogram))
+    if (isFree && areKnown(findBaysInEachOther(planogram), before) && seatOverhanging(planogram, growths))
         return true;
     places.putBack();
     return false;
@@ -227,8 +238,9 @@ bool ShelfRoom::settle(SO& shelf) const
     const Range width = widthOfBay(shelf);
     const bool isAsWide =
         std::abs(width.low - width_.low) + std::abs(width.high - width_.high) < TouchTolerance;
-    if (!(isAsWide ? seatOverhanging(shelf.getHolder())
-                   : lineUpWithProducts(shelf.getHolder(), baysInEachOther_)))
+    QorObject& planogram = shelf.getHolder();
+    if (!(isAsWide ? seatOverhanging(planogram, growthsOf(planogram, findOverhanging(planogram)))
+                   : lineUpWithProducts(planogram, baysInEachOther_)))
         return false;
     Clashes clashes = findClashes(shelf);
     if (shelf.getOrientation() != orientation_)
