@@ -4,7 +4,6 @@
 #include "plano/elements.h"
 #include "plano/item_places.h"
 #include "plano/outlook.h"
-#include "plano/seating.h"
 #include "plano/working_sets.h"
 
 #include <algorithm>
@@ -173,10 +172,15 @@ bool carriesFreely(const SO& part)
     });
 }
 
-bool lineUpWithProducts(QorObject& planogram, const Clashes& before)
+BaysBefore::BaysBefore(const QorObject& planogram)
+    : inEachOther(findBaysInEachOther(planogram)),
+      growths(growthsOf(planogram, findOverhanging(planogram)))
+{
+}
+
+bool lineUpWithProducts(QorObject& planogram, const BaysBefore& before)
 {
     const ItemPlaces places(planogram);
-    const Growths growths = growthsOf(planogram, findOverhanging(planogram));
     lineUpBays(planogram);
     // The row may have closed up towards a bay that stands free, and whose products reach farther than
     // itself.
@@ -184,22 +188,20 @@ bool lineUpWithProducts(QorObject& planogram, const Clashes& before)
     const bool isFree = std::all_of(bays.begin(), bays.end(), [](const SO* bay) {
         return bay->getObject()->getUserDataValue("free") != "1" || carriesFreely(*bay);
     });
-    if (isFree && areKnown(findBaysInEachOther(planogram), before) && seatOverhanging(planogram, growths))
+    if (isFree && areKnown(findBaysInEachOther(planogram), before.inEachOther) &&
+        seatOverhanging(planogram, before.growths))
         return true;
     places.putBack();
     return false;
 }
 
-bool lineUpWithProducts(QorObject& planogram)
-{
-    return lineUpWithProducts(planogram, findBaysInEachOther(planogram));
-}
+bool lineUpWithProducts(QorObject& planogram) { return lineUpWithProducts(planogram, BaysBefore(planogram)); }
 
 ShelfRoom::ShelfRoom(const SO& shelf)
     : width_(widthOfBay(shelf)),
       orientation_(shelf.getOrientation()),
       clashes_(findClashes(shelf)),
-      baysInEachOther_(findBaysInEachOther(shelf.getHolder()))
+      bays_(shelf.getHolder())
 {
 }
 
@@ -239,8 +241,7 @@ bool ShelfRoom::settle(SO& shelf) const
     const bool isAsWide =
         std::abs(width.low - width_.low) + std::abs(width.high - width_.high) < TouchTolerance;
     QorObject& planogram = shelf.getHolder();
-    if (!(isAsWide ? seatOverhanging(planogram, growthsOf(planogram, findOverhanging(planogram)))
-                   : lineUpWithProducts(planogram, baysInEachOther_)))
+    if (!(isAsWide ? seatOverhanging(planogram, bays_.growths) : lineUpWithProducts(planogram, bays_)))
         return false;
     Clashes clashes = findClashes(shelf);
     if (shelf.getOrientation() != orientation_)

@@ -3,6 +3,7 @@
 
 #include "core/range.h"
 #include "core/vect_math.h"
+#include "plano/seating.h"
 
 #include <utility>
 #include <vector>
@@ -25,9 +26,17 @@ Clashes findBaysInEachOther(const QorObject& planogram);
 // Whether no product that a shelf or bay carries stands in one that it does not carry.
 bool carriesFreely(const SO& part);
 
+// Bays before they are moved. What is in each other then may stay so, as a file may have it.
+struct BaysBefore {
+    explicit BaysBefore(const QorObject& planogram);
+
+    Clashes inEachOther;
+    Growths growths; // of piles that reach over the ends of their shelves
+};
+
 // Puts the bays side by side. False, and all is as it was, when a product has no room then, or when bays
 // stand in each other that did not do so before.
-bool lineUpWithProducts(QorObject& planogram, const Clashes& before);
+bool lineUpWithProducts(QorObject& planogram, const BaysBefore& before);
 bool lineUpWithProducts(QorObject& planogram);
 
 // A shelf before it changes, to find out afterwards whether it can stay so:
@@ -51,7 +60,8 @@ private:
 
     const Range width_;
     const Vect3 orientation_;
-    const Clashes clashes_, baysInEachOther_;
+    const Clashes clashes_;
+    const BaysBefore bays_;
 };
 
 // Puts a shelf somewhere else in its bay. False, and all is as it was, when it cannot stay there.

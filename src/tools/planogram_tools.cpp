@@ -128,7 +128,7 @@ protected:
     BayDrag(IQorinView& view, PixelPoint press, TravelUnit unit, SO& bay, Place place)
         : PartDrag(view, press, unit, bay),
           place_(place),
-          baysInEachOther_(findBaysInEachOther(bay.getHolder()))
+          bays_(bay.getHolder())
     {
     }
 
@@ -137,13 +137,13 @@ private:
     {
         properties_ = bay.getObject()->getUserData();
         bay.getObject()->setUserDataValue("free", place_ == Place::Free ? "1" : "0");
-        return lineUpWithProducts(bay.getHolder(), baysInEachOther_);
+        return lineUpWithProducts(bay.getHolder(), bays_);
     }
     void takeBack(SO& bay) final { bay.getObject()->setUserData(properties_); }
 
     const Place place_;
     Str properties_;
-    const Clashes baysInEachOther_; // before: some may have been so for long
+    const BaysBefore bays_;
 };
 
 class BayMoveDrag final : public BayDrag {
