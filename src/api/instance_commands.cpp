@@ -4,8 +4,11 @@
 #include "api/node_commands.h"
 #include "api/player_reference.h"
 #include "api/viewed_items.h"
+#include "plano/elements.h"
+#include "plano/planogram.h"
 #include "scene/qor_material.h"
 #include "scene/qor_script.h"
+#include "workspace/undo.h"
 
 namespace qorin {
 
@@ -45,13 +48,30 @@ CommandFor<SO> materialPlace(const char* word, const Type& type, Value MaterialI
     return place;
 }
 
+// With a new product or shelf begins a step of undo. The planner's functions then put it into its place, and
+// none of them needs a step of its own for that.
+template <class Add>
+Str addWithUndo(Call& call, const QorObject* object, Add add)
+{
+    Planogram* const planogram = call.player.getPlanogram();
+    const bool isPart = planogram && object && (isShelf(*object) || isPlanoItem(*object));
+    auto before = isPart ? takeSnapshot(call.player) : nullptr;
+    SO* const added = add();
+    pushUndo(call.player, std::move(before), added != nullptr);
+    if (isPart)
+        planogram->added = added;
+    return formatElement(added, viewedInstances(call));
+}
+
 Str copyInstance(Call& call, SO& instance)
 {
-    SO* const copy = viewedObject(call)->duplicateSO(instance);
-    // It hangs on nothing, where the same position would mean another place.
-    if (copy && instance.getHookParent())
-        copy->setFrame(instance.getMatrix());
-    return formatElement(copy, viewedInstances(call));
+    return addWithUndo(call, instance.getObject(), [&] {
+        SO* const copy = viewedObject(call)->duplicateSO(instance);
+        // It hangs on nothing, where the same position would mean another place.
+        if (copy && instance.getHookParent())
+            copy->setFrame(instance.getMatrix());
+        return copy;
+    });
 }
 
 void deleteInstance(Call&, SO& instance) { instance.releaseHookAssociations(); }
@@ -59,7 +79,7 @@ void deleteInstance(Call&, SO& instance) { instance.releaseHookAssociations(); }
 Str addInstance(Call& call)
 {
     QorObject* const object = as::object.parse(call).value_or(nullptr);
-    return formatElement(object ? call.player.getView().addSO(*object) : nullptr, viewedInstances(call));
+    return addWithUndo(call, object, [&] { return object ? call.player.getView().addSO(*object) : nullptr; });
 }
 
 // The functions of the class "SO" answer nothing, and without a current instance do nothing.

@@ -119,9 +119,9 @@ std::vector<CommandWord> planoProductWords()
         function("GetProdRemoteFileName", getRemoteFileName),
     });
     const std::vector<CommandWord> ofSelected = commandsFor<Planogram>({
-        function(
-            "GetGenericProduct", isSelectedGeneric,
-            "Whether the selected product is such a box. Only these can be changed by the functions below."),
+        function("GetGenericProduct", isSelectedGeneric,
+                 "Whether the selected product is such a box. Only of these can the texts, sizes and colours "
+                 "be changed."),
         function("GetProdColor", getColor),
         getText("GetProdReference", "reference"),
         getText("GetProdName", "name"),
@@ -143,7 +143,10 @@ std::vector<CommandWord> planoProductWords()
         setSize("SetProdWidth length", 1),
         setSize("SetProdHeight length", 2),
         setSize("SetProdDepth length", 0),
-        setter("SetProdCount integer", setCount),
+        setter(
+            "SetProdCount integer", setCount,
+            "How many may stand behind each other; 0 for as many as there is room for. Puts a new column on "
+            "the nearest shelf."),
         function("PickProdColor", pickColor),
         rotate("RotateProductLeft", Pi / 2),
         rotate("RotateProductRight", -Pi / 2),

@@ -47,10 +47,21 @@ auto setLength(const char* usage, std::optional<float> ShelfChange::*measure, Ra
     });
 }
 
+// What a program has just added, such as a copy of another shelf.
+void placeNewShelf(Call& call, SO& shelf, float height)
+{
+    const bool hasRoom = hangShelf(shelf, height);
+    if (!hasRoom)
+        destroySOTree(shelf);
+    explainUnless(hasRoom, call);
+}
+
 // Of its upper side.
 void setHeight(Call& call, std::string_view text)
 {
     if (SO* const shelf = selectedShelf(call.player)) {
+        if (takeAdded(call.player, *shelf))
+            return placeNewShelf(call, *shelf, lengthArgument(call, text) * Millimetres - sizeOf(*shelf).z);
         const Vect3 place = shelf->getPosition();
         const float bottom = lengthArgument(call, text) * Millimetres - sizeOf(*shelf).z,
                     way = freeWayOf(*shelf).clamp(bottom - place.z);
@@ -146,8 +157,10 @@ std::vector<CommandWord> planoShelfWords()
         function("GetShelfColor", getColor),
         function("GetTransparentShelf",
                  [](Call& call) { return success(isSelectedShelfTransparent(call.player)); }),
-        setter("SetShelfDist length", setHeight,
-               "Moves the selected shelf, as far as there is room for it and what stands on it."),
+        setter(
+            "SetShelfDist length", setHeight,
+            "Moves the selected shelf, as far as there is room for it and what stands on it. Hangs a new one "
+            "on its bay."),
         setLength("SetShelfWidth length", &ShelfChange::width, Sizes),
         setLength("SetShelfDepth length", &ShelfChange::depth, Sizes),
         setter(

@@ -4,7 +4,9 @@
 #include "plano/elements.h"
 #include "plano/item_places.h"
 #include "plano/outlook.h"
+#include "plano/shelf_geometry.h"
 #include "plano/working_sets.h"
+#include "scene/snapping.h"
 
 #include <algorithm>
 #include <cmath>
@@ -145,6 +147,19 @@ Range freeWayOf(const SO& shelf)
         }
     }
     return way;
+}
+
+bool hangShelf(SO& shelf, float height)
+{
+    if (!snapToNearestParent(shelf, {1, 1, 0}))
+        return false;
+    shelf.setOrientation({}); // it has taken the turn of the bay along from which it was copied
+    shelf.setPosition(clampShelfZ(shelf, {0, 0, height}));
+    const WorkSOs parts = hookedItemsOf(*shelf.getHookParent());
+    return std::none_of(parts.begin(), parts.end(), [&](const SO* part) {
+        return part != &shelf && part->getObject() &&
+               (isShelf(*part->getObject()) || isPlanoItem(*part->getObject())) && collide(shelf, *part);
+    });
 }
 
 Clashes findBaysInEachOther(const QorObject& planogram)

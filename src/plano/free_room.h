@@ -17,6 +17,10 @@ class SO;
 // bay.
 Range freeWayOf(const SO& shelf);
 
+// Hangs a new shelf, which hangs on nothing yet, on the nearest bay, with its underside at a height. False
+// when there is no bay, or something is in the way there.
+bool hangShelf(SO& shelf, float height);
+
 // Pairs that stand in each other.
 using Clashes = std::vector<std::pair<const SO*, const SO*>>;
 

@@ -28,6 +28,15 @@ bool queue(IQorinApplication& player, std::string_view shown, Append append)
 
 } // namespace
 
+bool takeAdded(IQorinApplication& player, const SO& part)
+{
+    NodeWatch<SO>& added = player.getPlanogram()->added;
+    const bool isAdded = added == &part && !part.getHookParent();
+    if (isAdded)
+        added = nullptr;
+    return isAdded;
+}
+
 std::unique_ptr<Planogram> makePlanogram(const IQorinApplication& player)
 {
     constexpr std::size_t LargestCatalogue = 1'000'000;

@@ -7,6 +7,7 @@
 #include "plano/plano_prefs.h"
 #include "plano/schematic_view.h"
 #include "plano/tool_catalogue.h"
+#include "scene/node_ref.h"
 
 #include <array>
 #include <memory>
@@ -14,6 +15,7 @@
 namespace qorin {
 
 class IQorinApplication;
+class SO;
 
 struct Planogram {
     PlanoPrefs prefs;
@@ -32,6 +34,8 @@ struct Planogram {
     DBCommandSequence dbCommands;
     DBDialogues dialogues;
 
+    NodeWatch<SO> added; // by a statement, until another one puts it into its place
+
     // The host's panels, by their number in the menu.
     int task = 1;
     bool hasProjects = false; // they choose the task, and nobody else does
@@ -42,6 +46,9 @@ struct Planogram {
     Str uiParams;        // the host keeps these here
     std::array<int, 2> uiNumbers{};
 };
+
+// Whether the part has just been added and has no place yet. It has from now on, or has to go again.
+bool takeAdded(IQorinApplication& player, const SO& part);
 
 // With the tools of the suppliers that the host's folder tells of.
 std::unique_ptr<Planogram> makePlanogram(const IQorinApplication& player);

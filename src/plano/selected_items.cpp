@@ -175,8 +175,19 @@ bool rotateSelectedColumn(IQorinApplication& player, float angle)
 
 bool setSelectedProductCount(IQorinApplication& player, int count)
 {
-    return changeSelectedColumn(
-        player, [count](QorObject& column) { column.setUserDataValue("prodCount", intToText(count)); });
+    const auto setCount = [count](QorObject& column) {
+        column.setUserDataValue("prodCount", intToText(count));
+    };
+    SO* const item = selectedProductColumn(player);
+    if (!item || !takeAdded(player, *item))
+        return changeSelectedColumn(player, setCount);
+    QorObject& column = *item->getObject();
+    const Str properties = column.getUserData();
+    if (reshape(
+            player, column, [&] { setCount(column); }, [&] { column.setUserData(properties); }))
+        return true;
+    destroySOTree(*item);
+    return false;
 }
 
 std::set<Mount> selectedMounts(IQorinApplication& player)

@@ -31,7 +31,8 @@ bool rebuildSelectedProduct(IQorinApplication& player, const ProductBox& product
 // Quarter turns, seen from the front.
 bool rotateSelectedColumn(IQorinApplication& player, float angle);
 
-// How many stand behind each other at most; 0 for as many as there is room for.
+// How many stand behind each other at most; 0 for as many as there is room for. A column that a program has
+// just added gets its place now, or goes again when no shelf has room for it, and the answer is false.
 bool setSelectedProductCount(IQorinApplication& player, int count);
 
 // How all selected columns hang. They come to hang in one way, or stay as they are when one finds no room.

@@ -315,6 +315,46 @@ TEST_F(PlanogramStatementsTest, PutAnotherProjectBehindThisOne)
     EXPECT_THAT(bays(), ElementsAre("Tea", "Tea"));
 }
 
+// The buttons of a program for one more facing and one more shelf.
+TEST_F(PlanogramStatementsTest, PlaceWhatAProgramAdds)
+{
+    const auto count = [&] { return std::stoi(run("Instance GetCount")); };
+    const auto addFacing = [&] {
+        run("Instance SetCurrent " + find("ProductColumn"));
+        const Str place = run("Instance GetAbsolutePosition");
+        run("Instance New " + run("Object[" + run("Instance Object") + "] Copy"));
+        run("Instance Position " + place);
+        run("Plano SetProdCount 0");
+    };
+    const auto addShelf = [&](const Str& height) {
+        run("Instance SetCurrent " + run("Instance[" + find("shelf") + "] Copy"));
+        run("Plano SetShelfDist " + height);
+        return run("Plano GetShelfDist");
+    };
+    run("Plano SetShelvesWidth 50");
+    run("Plano AddBay");
+    user->drop("Plano AddGenericProduct"); // 10 cm wide
+    const int before = count();
+
+    for (const auto& addOne : std::vector<std::function<void()>>{addFacing, [&] { addShelf("45"); }}) {
+        addOne();
+        EXPECT_EQ(count(), before + 1);
+        run("Model Undo");
+        EXPECT_EQ(count(), before) << "in one step";
+    }
+
+    for (int i = 0; i < 6; ++i)
+        addFacing();
+    EXPECT_EQ(count(), before + 4) << "there is no room for more, and nothing stays in the air";
+    EXPECT_EQ(findFault(*user->camera().getObject()), "");
+
+    EXPECT_EQ(addShelf("45"), "45.00 cm");
+    EXPECT_EQ(addShelf("45.5"), "") << "it would lie in the other one";
+    EXPECT_EQ(count(), before + 5);
+    const WorkSOs bays = baysOf(*user->camera().getObject());
+    EXPECT_EQ(shelvesOf(*bays.front()).size(), 5u);
+}
+
 TEST_F(PlanogramStatementsTest, ReadProductsFromFilesAndLeaveThemAsTheyAre)
 {
     user->showBoxes();
