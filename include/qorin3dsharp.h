@@ -76,6 +76,7 @@ typedef const char* (*QorinTextCallback)(void* control, void* destination);
  *   Qt         (void *)widget->winId()
  *   GTK 3, 4   (void *)gdk_x11_window_get_xid(...), (void *)gdk_x11_surface_get_xid(...)
  *   X11        (void *)window
+ *   Tk         frame.winfo_id(), after frame.update()
  *
  * In GTK 3, take a realized widget that has a window of its own, such as a GtkDrawingArea.
  *

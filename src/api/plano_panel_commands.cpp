@@ -104,8 +104,12 @@ std::vector<CommandWord> planoPanelWords()
         function("SetUIParams text,integer,integer", setUIParams),
         function("QuestionBox 0 or 1,question", ask,
                  "1 for yes, 0 for no, and 2 for cancel where the 1 in front offers it."),
-        function("ToggleSchematicView", toggleSchematicView),
-        function("ToggleOrthographicView", toggleOrthographicView),
+        function("ToggleSchematicView", toggleSchematicView,
+                 "Shows products as boxes with their names, or as they look."),
+        function(
+            "ToggleOrthographicView", toggleOrthographicView,
+            "Shows the shelves without perspective, or with it. `Camera FitViewToScene` then shows all of "
+            "them."),
         function("SetAntiCollision 0 or 1", setAntiCollision,
                  "Whether products give way while another one is still dragged."),
         function("Test", answerNothing),
