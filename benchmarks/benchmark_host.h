@@ -5,6 +5,8 @@
 #include "platform/desktop.h"
 #include "qorin3dsharp.h"
 
+#include <QApplication>
+#include <QEvent>
 #include <QWidget>
 #include <benchmark/benchmark.h>
 
@@ -25,6 +27,24 @@ public:
         const Str answer = QString::fromUtf16(result).toStdString();
         QorinFreeText(result);
         return answer;
+    }
+
+    // Until the window shows what has changed.
+    void waitForFrame()
+    {
+        window_.show();
+        QWidget& pane = *window_.findChild<QWidget*>("QorinPane");
+        struct Watcher : QObject {
+            bool eventFilter(QObject*, QEvent* event) override
+            {
+                isPainted |= event->type() == QEvent::Paint;
+                return false;
+            }
+            bool isPainted = false;
+        } watcher;
+        pane.installEventFilter(&watcher);
+        while (!watcher.isPainted)
+            QApplication::processEvents(QEventLoop::WaitForMoreEvents);
     }
 
     // Null without a desktop; the benchmark then says so.

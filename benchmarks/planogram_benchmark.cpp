@@ -111,8 +111,8 @@ public:
               "Object SetCurrent 'Tea'", "Object UserData 'type=product,name=Tea'", "Mesh New",
               "Mesh SetCurrent 0"})
             host_.run(statement);
-        // A single face, as high and as wide as a packet.
-        for (const char* const corner : {"0,-18,-75", "0,18,-75", "0,18,75", "-80,-18,75"})
+        // A single face, as high and as wide as a packet, of which there is room for one on its side.
+        for (const char* const corner : {"0,-18,-40", "0,18,-40", "0,18,40", "-80,-18,40"})
             host_.run("Vertex[" + host_.ask("Vertex New") + "] Position " + corner);
         const Str face = "Face[" + host_.ask("Face New") + "] ";
         for (const char* const corner : {"A 0", "B 1", "C 2", "D 3"})
@@ -138,7 +138,7 @@ public:
         host_.run("Object SetCurrent 'scene'");
         const Str instance = host_.ask("Instance New " + name);
         host_.run("Instance[" + instance + "] Position 345," +
-                  intToText(1000 * bay + 40 + 38 * (count_ % 25)) + ',' + intToText(100 + 330 * (shelf % 4)));
+                  intToText(1000 * bay + 40 + 38 * (count_ % 25)) + ',' + intToText(65 + 330 * (shelf % 4)));
         host_.run("Instance SetCurrent " + instance);
         host_.run("Plano SetProdCount 0"); // and it hangs on what is nearest
         ++count_;
@@ -196,6 +196,19 @@ void turnAndTakeBack(benchmark::State& state)
     });
 }
 
+// From the undo until the user sees it.
+void seeTakenBack(benchmark::State& state)
+{
+    changeWall(state, [&](BenchmarkHost& host) {
+        state.PauseTiming();
+        host.run("Plano RotateProductLeft");
+        host.waitForFrame();
+        state.ResumeTiming();
+        host.run("Model Undo");
+        host.waitForFrame();
+    });
+}
+
 void wallSizes(benchmark::internal::Benchmark* benchmark)
 {
     benchmark->ArgName("products")->Arg(50)->Arg(500)->Arg(5000)->Unit(benchmark::kMillisecond);
@@ -204,6 +217,7 @@ BENCHMARK(buildWall)->Apply(wallSizes);
 BENCHMARK(addToWall)->Apply(wallSizes)->Iterations(1);
 BENCHMARK(turnInWall)->Apply(wallSizes);
 BENCHMARK(turnAndTakeBack)->Apply(wallSizes);
+BENCHMARK(seeTakenBack)->Apply(wallSizes);
 
 } // namespace
 } // namespace qorin
