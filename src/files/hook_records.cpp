@@ -57,10 +57,10 @@ std::int32_t placeIn(const List<Item>& list, const Item& item)
     return static_cast<std::int32_t>(list.position(item)) - 1;
 }
 
-// Among the instances that are written; all of a model inside this one are there.
+// Among the instances that are written. Those of a model inside this one are all there, as in a snapshot.
 std::optional<std::int32_t> placeOf(const ModelWriter& writer, const SO& instance)
 {
-    if (!writer.numberOf(&instance.getHolder()))
+    if (writer.form == ModelForm::Snapshot || !writer.numberOf(&instance.getHolder()))
         return placeIn(instance.getHolder().getSOs(), instance);
     const auto place = writer.instancePlaces.find(&instance);
     return place == writer.instancePlaces.end() ? std::nullopt : std::optional(place->second);

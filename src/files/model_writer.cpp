@@ -22,9 +22,11 @@ void ModelWriter::number(const UniNode& node)
 
 std::optional<std::int32_t> ModelWriter::numberOf(const UniNode* node) const
 {
+    if (!node) // as most references are
+        return {};
     if (const auto found = numbers_.find(node); found != numbers_.end())
         return found->second;
-    if (form == ModelForm::File || !node || node->getUniverse() == &universe)
+    if (form == ModelForm::File || node->getUniverse() == &universe)
         return {};
     const auto stranger = static_cast<std::int32_t>(kept.strangers.size());
     kept.strangers.emplace_back(const_cast<UniNode*>(node)); // to refer to it again, as the scene does

@@ -140,7 +140,7 @@ public:
     // to, but a snapshot knows it again.
     bool isStored(const QorObject* target) const;
 
-    // Of the instances that are written, among those of their object.
+    // Of the instances that are written, among those of their object. A snapshot has them all and needs none.
     std::unordered_map<const SO*, std::int32_t> instancePlaces;
 
 private:

@@ -160,7 +160,8 @@ void writeInstances(ModelWriter& writer, const QorObject& object)
     for (const SO& instance : object.getSOs()) {
         if (!writer.isStored(instance.getObject()))
             continue;
-        writer.instancePlaces[&instance] = place++;
+        if (writer.form == ModelForm::File)
+            writer.instancePlaces[&instance] = place++;
         const auto record = writer.open(InstanceRecord);
         writeFields(writer, InstanceFields, instance);
         writeFields(writer, FrozenField, instance);

@@ -51,13 +51,12 @@ bool unpackLzoBlocks(ByteReader packed, std::size_t plainSize, Bytes& plain)
 
 Bytes packLzo(ByteSpan plain)
 {
-    Bytes packed(plain.size() + plain.size() / 16 + 67); // as long as it may get where nothing repeats
+    // As long as it may get where nothing repeats. What is not written needs no memory.
+    const auto packed = std::make_unique_for_overwrite<std::uint8_t[]>(plain.size() + plain.size() / 16 + 67);
     const auto memory = std::make_unique<std::max_align_t[]>(LZO1X_1_MEM_COMPRESS / sizeof(std::max_align_t));
     lzo_uint length = 0;
-    lzo1x_1_compress(plain.data(), plain.size(), packed.data(), &length, memory.get());
-    packed.resize(length);
-    packed.shrink_to_fit();
-    return packed;
+    lzo1x_1_compress(plain.data(), plain.size(), packed.get(), &length, memory.get());
+    return Bytes(packed.get(), packed.get() + length);
 }
 
 std::optional<Bytes> unpack(Packing method, ByteSpan packed, std::uint32_t plainSize)

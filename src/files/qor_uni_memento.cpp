@@ -12,10 +12,14 @@ QorUniMemento::QorUniMemento(QorUniverse& universe)
       defaultColor_(&universe.getDefaultColor()),
       changeId_(universe.getChangeId())
 {
+    // Memory that is new each time takes longer than what is written into it.
+    static std::vector<std::uint8_t> memory;
     ModelWriter writer(universe, nullptr, ModelForm::Snapshot);
+    writer.bytes().moveTo(std::move(memory));
     writeModel(writer);
     plainSize_ = static_cast<std::uint32_t>(writer.bytes().bytes().size());
     records_ = packLzo(writer.bytes().bytes());
+    memory = writer.bytes().take();
     parts_ = std::move(writer.kept);
     for (QorUniverse* const model : universe.withAllInside())
         if (model != &universe)
