@@ -5,6 +5,7 @@
 #include "scene/qor_universe.h"
 
 #include <unordered_map>
+#include <unordered_set>
 #include <utility>
 
 namespace qorin {
@@ -152,10 +153,11 @@ public:
         bool isDone = false;
     };
 
-    // An instance hangs in one place. What else a file says of it is damaged.
+    // An instance hangs in one place. What else a file says of it is damaged, and so is what lacks an end.
     void add(const Hanger& hanger)
     {
-        if (places_.try_emplace(hanger.child, hangers_.size()).second)
+        if (hanger.child && hanger.parent && hanger.parentHook && hanger.childHook &&
+            places_.try_emplace(hanger.child, hangers_.size()).second)
             hangers_.push_back(hanger);
     }
 
@@ -194,20 +196,56 @@ void writeHookAssociations(ModelWriter& writer)
                     writeAssociation(writer, instance, *association);
 }
 
+StoredHangers::Hanger readHanger(StoredEnds& ends, const StreamItem& record)
+{
+    return {itemAt(ends.read(record, Child), &QorObject::getSOs),
+            itemAt(ends.read(record, Parent), &QorObject::getSOs),
+            itemAt(ends.read(record, ParentHook), &QorObject::getParentHooks),
+            itemAt(ends.read(record, ChildHook), &QorObject::getChildHooks)};
+}
+
 void readHookAssociations(ModelReader& reader, const StreamItem& list)
 {
     StoredEnds ends(reader);
     StoredHangers hangers;
-    reader.records(list, AssociationRecord, [&](const StreamItem& record) {
-        SO* const parent = itemAt(ends.read(record, Parent), &QorObject::getSOs);
-        SO* const child = itemAt(ends.read(record, Child), &QorObject::getSOs);
-        ParentHookReference* const parentHook =
-            itemAt(ends.read(record, ParentHook), &QorObject::getParentHooks);
-        ChildHookReference* const childHook = itemAt(ends.read(record, ChildHook), &QorObject::getChildHooks);
-        if (parent && child && parentHook && childHook)
-            hangers.add({child, parent, parentHook, childHook});
-    });
+    reader.records(list, AssociationRecord,
+                   [&](const StreamItem& record) { hangers.add(readHanger(ends, record)); });
     hangers.attach();
+}
+
+std::unordered_set<SO*> findChangedHangers(const ModelReader& reader)
+{
+    std::unordered_set<SO*> hangers;
+    for (const QorObject& object : reader.universe.objects)
+        if (reader.hasChanged(object))
+            for (SO& instance : object.getSOs())
+                if (reader.hasChanged(instance) && instance.getAssociation())
+                    hangers.insert(&instance);
+    return hangers;
+}
+
+// What has changed may hang elsewhere by now, or on nothing.
+void readHookAssociationsOver(ModelReader& reader, const StreamItem& list)
+{
+    StoredEnds ends(reader);
+    StoredHangers moved;
+    std::unordered_set<SO*> loose = findChangedHangers(reader);
+    reader.records(list, AssociationRecord, [&](const StreamItem& record) {
+        SO* const child = itemAt(ends.read(record, Child), &QorObject::getSOs);
+        if (!child || !reader.hasChanged(*child))
+            return;
+        const StoredHangers::Hanger before = readHanger(ends, record);
+        const HooksAssociation* const now = child->getAssociation();
+        if (!now || now->parent != before.parent || now->parentHook != before.parentHook ||
+            now->childHook != before.childHook)
+            moved.add(before);
+        loose.erase(child);
+    });
+    for (SO* const instance : loose) {
+        instance->forgetAssociation();
+        instance->placementChanged();
+    }
+    moved.attach();
 }
 
 } // namespace
@@ -216,7 +254,7 @@ ModelPart parts::hookAssociations()
 {
     return makePart({AssociationList, "instances that hang on others",
                      holds::records<AssociationRecord, Ends, ForeignEnds>},
-                    writeHookAssociations, readHookAssociations);
+                    writeHookAssociations, readHookAssociations, readHookAssociationsOver);
 }
 
 } // namespace qorin

@@ -42,6 +42,14 @@ public:
         return value;
     }
 
+    // Where a snapshot is read over the scene that it was taken of: what has not changed since the last
+    // change that the snapshot knows of can stay.
+    std::uint32_t lastKnownChange = 0;
+    bool hasChanged(const Refresher& thing) const
+    {
+        return static_cast<std::int32_t>(thing.getChangeId() - lastKnownChange) > 0;
+    }
+
     // In which way the file has what is coded. Older ones do not say.
     struct Versions {
         std::int32_t pixels = 1, reals = 1, integers = 1, revision = 0;
@@ -85,6 +93,11 @@ public:
     {
         if (kept)
             node.setIdentity(takeFirst(kept->identities));
+        addKnown(node);
+    }
+    template <class T>
+    void addKnown(T& node)
+    {
         std::get<std::vector<T*>>(tables_).push_back(&node);
     }
 

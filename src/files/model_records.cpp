@@ -133,10 +133,27 @@ std::unique_ptr<QorUniverse> readSnapshot(std::span<const std::uint8_t> body, Sn
     auto universe = std::make_unique<QorUniverse>(folder);
     ModelReader reader(*universe, session, &parts);
     readBody(reader, itemsOf(body));
+    for (QorUniRef& model : parts.models)
+        universe->multiverse.add(std::move(model.universe), model.name, model.value).isMissing =
+            model.isMissing;
     for (SO* const orphan : reader.orphans) // only now: others count their places with them
         orphan->releaseHookAssociations();
     universe->numberObjects();
     return universe;
+}
+
+void readSnapshotOver(std::span<const std::uint8_t> body, SnapshotParts& parts, std::uint32_t lastChange,
+                      QorUniverse& universe)
+{
+    LoadSession session;
+    ModelReader reader(universe, session, &parts);
+    reader.lastKnownChange = lastChange;
+    for (const StreamItem& item : itemsOf(body)) {
+        if (item.id != UniverseChunk)
+            continue;
+        readFieldsOver(reader, Parts, item, universe);
+        readUnsaid(reader, item.find(UnsaidRecord));
+    }
 }
 
 } // namespace qorin

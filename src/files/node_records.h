@@ -12,11 +12,18 @@ class QorUniverse;
 using ModelPart = RecordField<QorUniverse>;
 
 // For those who find the universe with their writer and reader.
-inline ModelPart makePart(const ItemEntry& entry, void (*write)(ModelWriter&),
-                          void (*read)(ModelReader&, const StreamItem&))
+using ReadPart = void (*)(ModelReader&, const StreamItem&);
+inline ModelPart makePart(const ItemEntry& entry, void (*write)(ModelWriter&), ReadPart read,
+                          ReadPart readOver = nullptr)
 {
-    return {entry, [write](ModelWriter& writer, const QorUniverse&) { write(writer); },
-            [read](ModelReader& reader, const StreamItem& item, QorUniverse&) { read(reader, item); }};
+    const auto reading = [](ReadPart function) {
+        return [function](ModelReader& reader, const StreamItem& item, QorUniverse&) {
+            if (function)
+                function(reader, item);
+        };
+    };
+    return {entry, [write](ModelWriter& writer, const QorUniverse&) { write(writer); }, reading(read),
+            reading(readOver)};
 }
 
 namespace parts {
@@ -50,6 +57,7 @@ ModelPart pictureSettings();
 } // namespace parts
 
 // What a scene has and no file says. Only snapshots have such a record.
+inline constexpr std::uint16_t UnsaidRecord = 0x8F03;
 void writeUnsaid(ModelWriter& writer);
 void readUnsaid(ModelReader& reader, const StreamItem& record);
 

@@ -179,6 +179,33 @@ void readInstances(ModelReader& reader, const StreamItem& list, QorObject& objec
     });
 }
 
+// The first items get the values of the first records. What is left over of either goes or comes at the end.
+template <class Item, class Add, class Remove, class... Fields>
+void readItemsOver(ModelReader& reader, const StreamItem& list, const List<Item>& items, Add add,
+                   Remove remove, const Fields&... fields)
+{
+    Item* next = items.getFirst();
+    for (const StreamItem& record : list.items()) {
+        if (!next) {
+            Item& added = add();
+            (readFields(reader, fields, record, added), ...);
+            continue;
+        }
+        Item& there = *std::exchange(next, items.next(*next));
+        if (reader.hasChanged(there))
+            (readFieldsOver(reader, fields, record, there), ...);
+    }
+    while (next)
+        remove(*std::exchange(next, items.next(*next)));
+}
+
+void readInstancesOver(ModelReader& reader, const StreamItem& list, QorObject& object)
+{
+    readItemsOver(
+        reader, list, object.getSOs(), [&]() -> SO& { return *object.createSO(nullptr); },
+        [](SO& instance) { instance.releaseHookAssociations(); }, InstanceFields, FrozenField);
+}
+
 const RecordField<QorObject> LightField[] = {
     reference<28, QorLightSource>("", &QorObject::getLightSource, &QorObject::setLightSource),
 };
@@ -257,6 +284,11 @@ RecordField<QorObject> points(std::string_view meaning, const List<Point>& (QorO
                     Point& point = (object.*add)(nullptr);
                     (readFields(reader, Fields, record, point), ...);
                 });
+            },
+            [getAll, add](ModelReader& reader, const StreamItem& list, QorObject& object) {
+                readItemsOver(
+                    reader, list, (object.*getAll)(), [&]() -> Point& { return (object.*add)(nullptr); },
+                    [&](Point& point) { object.removePoint(point); }, Fields...);
             }};
 }
 
@@ -287,7 +319,7 @@ const RecordField<QorObject> ObjectFields[] = {
                   &QorObject::getUserData, &QorObject::setUserData)
         .unless(""),
     {Lamp, writeLight, readLight},
-    {Instances, writeInstances, readInstances},
+    {Instances, writeInstances, readInstances, readInstancesOver},
     points<0x8035, 0x8031, HookFields<ParentHookReference>, ParentHookFields>(
         "parent hooks, on which the child hooks of others hang", &QorObject::getParentHooks,
         &QorObject::newParentHook),
@@ -349,14 +381,15 @@ void writeListOrder(ModelWriter& writer)
         writer.bytes().write(*writer.numberOf(&object));
 }
 
-// A new object for each record of a snapshot; none for a file.
-std::vector<QorObject*> makeObjects(const ModelReader& reader, const StreamItem& order)
+// The objects of a snapshot, one for each record. `next` gives them as they stand in the scene.
+template <class Next>
+std::vector<QorObject*> inOrderOfRecords(const StreamItem& order, Next next)
 {
-    std::vector<QorObject*> objects(reader.kept ? order.data.size() / sizeof(std::int32_t) : 0);
+    std::vector<QorObject*> objects(order.data.size() / sizeof(std::int32_t));
     for (std::size_t place = 0; place < objects.size(); ++place) {
         std::int32_t record;
         std::memcpy(&record, order.data.data() + place * sizeof record, sizeof record);
-        objects[static_cast<std::size_t>(record)] = &reader.universe.objects.add({});
+        objects[static_cast<std::size_t>(record)] = next();
     }
     return objects;
 }
@@ -380,7 +413,9 @@ void writeObjects(ModelWriter& writer)
 
 void readObjects(ModelReader& reader, const StreamItem& list)
 {
-    const std::vector<QorObject*> made = makeObjects(reader, list.find(ListOrder));
+    std::vector<QorObject*> made; // none for a file
+    if (reader.kept)
+        made = inOrderOfRecords(list.find(ListOrder), [&] { return &reader.universe.objects.add({}); });
     auto next = made.begin();
     reader.records(list, ObjectRecord, [&](const StreamItem& record) {
         QorObject& object = next == made.end() ? reader.universe.objects.add({}) : **next++;
@@ -389,12 +424,27 @@ void readObjects(ModelReader& reader, const StreamItem& list)
     });
 }
 
+void readObjectsOver(ModelReader& reader, const StreamItem& list)
+{
+    const UniList<QorObject>& all = reader.universe.objects;
+    QorObject* inScene = all.getFirst();
+    const std::vector<QorObject*> there =
+        inOrderOfRecords(list.find(ListOrder), [&] { return std::exchange(inScene, all.next(*inScene)); });
+    auto next = there.begin();
+    reader.records(list, ObjectRecord, [&](const StreamItem& record) {
+        QorObject& object = **next++;
+        if (reader.hasChanged(object))
+            readFieldsOver(reader, ObjectFields, record, object);
+        reader.addKnown(object);
+    });
+}
+
 } // namespace
 
 ModelPart parts::objects()
 {
     return makePart({ObjectList, "objects", holds::records<ObjectRecord, ObjectFields>}, writeObjects,
-                    readObjects);
+                    readObjects, readObjectsOver);
 }
 
 } // namespace qorin

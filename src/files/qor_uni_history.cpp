@@ -21,13 +21,13 @@ void QorUniHistory::trim()
         total -= memos_.front()->getSize();
 }
 
-std::unique_ptr<QorUniverse> QorUniHistory::pop()
+std::shared_ptr<QorUniMemento> QorUniHistory::pop()
 {
     if (memos_.empty())
         return nullptr;
-    const std::shared_ptr<QorUniMemento> latest = std::move(memos_.back());
+    std::shared_ptr<QorUniMemento> latest = std::move(memos_.back());
     memos_.pop_back();
-    return latest->restore();
+    return latest;
 }
 
 } // namespace qorin

@@ -13,8 +13,8 @@ public:
     // One that is larger than the whole budget does not stay.
     void push(std::shared_ptr<QorUniMemento> memento);
 
-    // What the latest snapshot was taken of. Null when there is none.
-    std::unique_ptr<QorUniverse> pop();
+    // The latest one, or null.
+    std::shared_ptr<QorUniMemento> pop();
 
     std::size_t count() const { return memos_.size(); }
     void clear() { memos_.clear(); }

@@ -5,6 +5,8 @@
 #include "scene/qor_color.h"
 #include "scene/qor_universe.h"
 
+#include <algorithm>
+
 namespace qorin {
 
 QorUniMemento::QorUniMemento(QorUniverse& universe)
@@ -32,10 +34,44 @@ std::unique_ptr<QorUniverse> QorUniMemento::restore()
     LoadSession session;
     const auto records = unpack(Packing::Lzo, records_, plainSize_);
     if (records)
-        for (const ModelColor& before : modelColors_)
-            if (before.color)
-                before.color->setRGB(before.rgb);
+        restoreModelColors();
     return records ? readSnapshot(*records, parts_, folder_, session) : nullptr;
+}
+
+// What could not be changed back shows in a new snapshot.
+bool QorUniMemento::restoreIn(QorUniverse& universe)
+{
+    if (!hasSameNodes(universe))
+        return false;
+    const auto records = unpack(Packing::Lzo, records_, plainSize_);
+    if (!records)
+        return false;
+    restoreModelColors();
+    readSnapshotOver(*records, parts_, changeId_, universe);
+    return isSameAs(QorUniMemento(universe));
+}
+
+void QorUniMemento::restoreModelColors()
+{
+    for (const ModelColor& before : modelColors_)
+        if (before.color)
+            before.color->setRGB(before.rgb);
+}
+
+bool QorUniMemento::hasSameNodes(QorUniverse& universe) const
+{
+    std::vector<std::uint64_t> before(parts_.identities.begin(), parts_.identities.end()), now;
+    const auto lists = universe.lists();
+    std::for_each(lists.begin(), lists.end() - 2, // which are those of the default nodes
+                  [&](const UniListBase* list) { list->appendIdentities(now); });
+    std::ranges::sort(before);
+    std::ranges::sort(now);
+    return before == now;
+}
+
+bool QorUniMemento::isSameAs(const QorUniMemento& other) const
+{
+    return records_ == other.records_ && parts_ == other.parts_ && modelColors_ == other.modelColors_;
 }
 
 bool QorUniMemento::ModelColor::operator==(const ModelColor& other) const
@@ -47,8 +83,7 @@ bool QorUniMemento::isOutdated(QorUniverse& universe) const
 {
     if (defaultColor_ != &universe.getDefaultColor() || universe.getChangeId() == changeId_)
         return false;
-    const QorUniMemento now(universe);
-    return records_ != now.records_ || parts_ != now.parts_ || modelColors_ != now.modelColors_;
+    return !hasSameNodes(universe) || !isSameAs(QorUniMemento(universe));
 }
 
 } // namespace qorin

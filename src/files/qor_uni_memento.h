@@ -20,6 +20,10 @@ public:
     // snapshot is empty afterwards.
     std::unique_ptr<QorUniverse> restore();
 
+    // Makes the scene what it was, without a new one: what has not changed stays, with all that others have
+    // remembered of it. Answers false where that cannot be done; the scene is good for nothing then.
+    bool restoreIn(QorUniverse& universe);
+
     // Whether the scene that it was taken of is this one, and looks different by now. What has changed and
     // come back does not.
     bool isOutdated(QorUniverse& universe) const;
@@ -34,6 +38,10 @@ public:
     void setNext(const QorUniMemento& next) { leftBytes_ = parts_.countBytesWithout(next.parts_); }
 
 private:
+    bool hasSameNodes(QorUniverse& universe) const;
+    bool isSameAs(const QorUniMemento& other) const;
+    void restoreModelColors();
+
     // A planner drops others on the models inside, which are shared as they are.
     struct ModelColor {
         NodeWatch<QorColor> color;

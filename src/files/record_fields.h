@@ -24,6 +24,9 @@ template <class Node>
 struct RecordField : ItemEntry {
     SmallFunction<void(ModelWriter&, const Node&), 6> write;
     SmallFunction<void(ModelReader&, const StreamItem&, Node&)> read;
+
+    // The same for a node that holds something already. Fields without it stay as they are.
+    SmallFunction<void(ModelReader&, const StreamItem&, Node&)> readOver = {};
 };
 
 // A value that a record always has.
@@ -40,6 +43,18 @@ bool isUsual(const T& value, Usual usual)
 }
 // Each number is compared.
 inline bool isUsual(const Vect3& value, float usual) { return value == Vect3{usual, usual, usual}; }
+
+// What a record means that leaves the value out.
+template <class T, class Usual>
+T usualValue(const Usual& usual)
+{
+    if constexpr (std::is_same_v<Usual, NeverUsual>)
+        return {}; // nobody asks for it
+    else if constexpr (std::is_same_v<T, Vect3>)
+        return {usual, usual, usual};
+    else
+        return usual;
+}
 
 template <std::uint16_t Id, class Get, class Set, class Usual = NeverUsual>
 struct ValueField {
@@ -61,6 +76,9 @@ struct ValueField {
                 [set = set](ModelReader&, const StreamItem& item, Node& node) {
                     if (const auto value = item.as<Value>())
                         std::invoke(set, node, *value);
+                },
+                [set = set, usual = usual](ModelReader&, const StreamItem& item, Node& node) {
+                    std::invoke(set, node, item.as<Value>().value_or(usualValue<Value>(usual)));
                 }};
     }
 
@@ -176,6 +194,15 @@ template <class Fields, class Node>
 void readFields(ModelReader& reader, const Fields& fields, const StreamItem& record, Node& node)
 {
     readFields(reader, fields, record, node, [](const StreamItem&) {});
+}
+
+// Into a node that holds something already.
+template <class Fields, class Node>
+void readFieldsOver(ModelReader& reader, const Fields& fields, const StreamItem& record, Node& node)
+{
+    for (const RecordField<Node>& field : fields)
+        if (field.readOver)
+            field.readOver(reader, record.find(field.id), node);
 }
 
 } // namespace qorin

@@ -8,7 +8,7 @@ namespace qorin {
 
 namespace {
 
-enum : std::uint16_t { UnsaidRecord = 0x8F03, RemoteFileName = 0x8F05 };
+constexpr std::uint16_t RemoteFileName = 0x8F05;
 
 struct UniverseState {
     std::array<Place, QorUniverse::ListCount> currentNodes{}; // of each list
@@ -47,12 +47,9 @@ void readUnsaid(ModelReader& reader, const StreamItem& record)
     auto place = state->currentNodes.begin();
     for (UniListBase* const list : universe.lists())
         list->setCurrentNode(static_cast<UniNode*>(list->nodeAtPosition(*place++)));
-    if (const QorObject* const holder = universe.objects.nodeAt(state->currentHolder))
-        universe.setCurrentSO(holder->getSOs().nodeAt(state->currentInstance));
+    const QorObject* const holder = universe.objects.nodeAt(state->currentHolder);
+    universe.setCurrentSO(holder ? holder->getSOs().nodeAt(state->currentInstance) : nullptr);
     universe.workLighting.setLitByDefault(state->isLitByDefault != 0);
-    for (QorUniRef& model : reader.kept->models)
-        universe.multiverse.add(std::move(model.universe), model.name, model.value).isMissing =
-            model.isMissing;
 }
 
 } // namespace qorin

@@ -517,16 +517,25 @@ void QorinPlayerApplication::undo()
     if (!undoHistory_ || view_->getInput().cancelDrag())
         return;
     const AutoWaitCursor waiting;
-    std::unique_ptr<QorUniverse> before = undoHistory_->pop();
+    const std::shared_ptr<QorUniMemento> before = undoHistory_->pop();
     if (!before)
         return;
     view_->setRunningCommand(nullptr); // it plays the scene that goes
-    // The user keeps the tool, so the view does not hear of another object.
-    view_->getVisuParams().goOnIn(*before);
-    universe_->leaveCopiesToOutsiders(before.get()); // it may show what has come here from elsewhere since
-    universe_->leaveOutsidersTo(*before);
-    universe_ = std::move(before);
+    if (before->restoreIn(*universe_))
+        view_->getVisuParams().goOnIn(*universe_);
+    else if (auto universe = before->restore())
+        goOnIn(std::move(universe));
     updatePlanogram(*this, PlanogramUpdate::WhenChanged);
+}
+
+// The same scene at another time.
+void QorinPlayerApplication::goOnIn(std::unique_ptr<QorUniverse> universe)
+{
+    // The user keeps the tool, so the view does not hear of another object.
+    view_->getVisuParams().goOnIn(*universe);
+    universe_->leaveCopiesToOutsiders(universe.get()); // it may show what has come here from elsewhere since
+    universe_->leaveOutsidersTo(*universe);
+    universe_ = std::move(universe);
 }
 
 // Planograms.

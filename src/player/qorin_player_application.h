@@ -99,6 +99,7 @@ private:
     void queueEvent(std::string_view text, bool holdsDisplay = false);
     void signal(std::string_view manner, const Str& text);
     void updateDisplay();
+    void goOnIn(std::unique_ptr<QorUniverse> universe);
     template <class Dialog>
     auto runDialog(Dialog dialog);
     void loadModelAsync(std::string_view path, AsyncModelLoad::Purpose purpose);

@@ -41,6 +41,12 @@ void UniListBase::nodeLeft(Node& node)
         setCurrentNode(nullptr);
 }
 
+void UniListBase::appendIdentities(std::vector<std::uint64_t>& identities) const
+{
+    for (const UniNode* node = firstNode(); node; node = nodeAfter(*node))
+        identities.push_back(node->getIdentity());
+}
+
 void UniListBase::leaveOutsidersTo(UniListBase& successor)
 {
     std::unordered_map<std::uint64_t, UniNode*> heirs;

@@ -40,6 +40,8 @@ public:
     void releaseReferences();
     void visitMarkedReferences(const LinkVisitor& visit); // of the nodes that are marked
 
+    void appendIdentities(std::vector<std::uint64_t>& identities) const;
+
     // Whoever refers to a node here from another universe goes on with that of the same identity there, or
     // with none.
     void leaveOutsidersTo(UniListBase& successor);

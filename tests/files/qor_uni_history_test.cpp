@@ -38,8 +38,8 @@ TEST_F(HistoryTest, ForgetsTheOldestSnapshotsFirst)
     push("B");
     push("C");
     EXPECT_EQ(history.count(), 2u);
-    EXPECT_EQ(history.pop()->getTooltip(), "C");
-    EXPECT_EQ(history.pop()->getTooltip(), "B");
+    EXPECT_EQ(history.pop()->restore()->getTooltip(), "C");
+    EXPECT_EQ(history.pop()->restore()->getTooltip(), "B");
     EXPECT_FALSE(history.pop());
 
     push("D");
@@ -59,7 +59,7 @@ TEST_F(HistoryTest, CountsMeshesThatOnlySnapshotsKeep)
     shape.touch();
     push("C");
     EXPECT_EQ(history.count(), 1u);
-    EXPECT_EQ(history.pop()->shapes.getFirst()->getVertices().front().position.x, 1);
+    EXPECT_EQ(history.pop()->restore()->shapes.getFirst()->getVertices().front().position.x, 1);
 }
 
 } // namespace

@@ -1,6 +1,7 @@
 // A planner who never tires: whatever he does, the products stand side by side on their shelves, none is
 // lost, and what he takes back is as it was. He goes on for longer, or does other things, with
 //     QORIN_PLANNING_STEPS=100000 QORIN_PLANNING_SEED=7 plano_tests --gtest_filter=RandomPlanning*
+#include "files/qor_uni_memento.h"
 #include "plano/alignment.h"
 #include "plano/planogram.h"
 #include "tests/dice.h"
@@ -260,6 +261,17 @@ protected:
             });
     }
 
+    // Of all instances. A scene that has gone back must remember nothing that is older.
+    static std::vector<Vect3> cornersIn(const QorUniverse& scene)
+    {
+        std::vector<Vect3> corners;
+        for (const QorObject& object : scene.objects)
+            for (const SO& instance : object.getSOs())
+                for (const Vect3& corner : {instance.getBox().min, instance.getBox().max})
+                    corners.push_back(corner);
+        return corners;
+    }
+
     struct Deed {
         const char* name;
         void (RandomPlanning::*act)();
@@ -315,9 +327,14 @@ TEST_F(RandomPlanning, KeepsEveryProductInAPlaceOfItsOwn)
         ASSERT_LE(after.size(), before.size() + deed.mostAdded);
         ASSERT_GE(after.size() + deed.mostLost, before.size());
         if (deed.isStep && !areSame(before, after) && dice.below(3) == 0) {
+            const QorUniverse* const scene = &planner->scene();
             planner->player->undo();
             tick();
+            if (Str(deed.name) == "drag") {
+                ASSERT_EQ(&planner->scene(), scene) << "what had not changed was made anew";
+            }
             ASSERT_TRUE(areSame(look(), before)) << "was not taken back";
+            ASSERT_EQ(cornersIn(planner->scene()), cornersIn(*QorUniMemento(planner->scene()).restore()));
         }
     }
     EXPECT_GT(changes, steps / 10);

@@ -268,7 +268,7 @@ public:
     void keep() { before_.emplace(*universe_); }
     void takeBack()
     {
-        if (before_)
+        if (before_ && !(remembers_ && before_->restoreIn(*universe_)))
             universe_ = before_->restore();
         before_.reset();
     }

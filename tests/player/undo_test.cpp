@@ -55,12 +55,18 @@ TEST_F(UndoTest, GivesBackAllThatStatementsCanAsk)
 
             if (!undone.camera().getObject())
                 continue; // and an undo shows something again
-            const auto before = takeSnapshot(*undone.player);
-            undone.scene().setTooltip("Undone");
-            pushUndo(*undone.player, before);
-            const QorUniverse* const changed = &undone.scene();
-            undone.player->undo();
-            ASSERT_NE(&undone.scene(), changed);
+            // What few things have changed goes back in the scene itself. Otherwise there is a new one.
+            for (const bool isNew : {false, true}) {
+                const auto before = takeSnapshot(*undone.player);
+                const QorUniverse* const changed = &undone.scene();
+                if (isNew)
+                    undone.scene().setTooltip("Undone");
+                else
+                    undone.scene().objects.getFirst()->setUserData("Undone");
+                pushUndo(*undone.player, before);
+                undone.player->undo();
+                ASSERT_EQ(&undone.scene() != changed, isNew) << file.path().filename() << ": " << statement;
+            }
         }
     }
     EXPECT_GT(answers, 0);
@@ -77,14 +83,14 @@ TEST_F(UndoTest, TakesBackTwoHundredDrags)
         user.drag({7 + i % 5, 0});
         ASSERT_NE(user.box().getOrientation(), angles.back());
     }
+    const QorUniverse* const scene = &user.scene();
     for (; !angles.empty(); angles.pop_back()) {
         user.run("Model Undo");
         ASSERT_EQ(user.box().getOrientation(), angles.back());
         ASSERT_EQ(user.camera().getCurrentSO(), &user.box());
     }
-    const QorUniverse* const first = &user.scene();
     user.run("Model Undo");
-    EXPECT_EQ(&user.scene(), first);
+    EXPECT_EQ(&user.scene(), scene) << "what was not turned had to be made anew";
 }
 
 TEST_F(UndoTest, ForgetsDragsThatCameToNothing)
