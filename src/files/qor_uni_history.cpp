@@ -23,11 +23,10 @@ void QorUniHistory::trim()
 
 std::shared_ptr<QorUniMemento> QorUniHistory::pop()
 {
-    if (memos_.empty())
-        return nullptr;
-    std::shared_ptr<QorUniMemento> latest = std::move(memos_.back());
-    memos_.pop_back();
-    return latest;
+    std::shared_ptr<QorUniMemento> last = latest();
+    if (last)
+        memos_.pop_back();
+    return last;
 }
 
 } // namespace qorin

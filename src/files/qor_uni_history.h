@@ -14,6 +14,7 @@ public:
     void push(std::shared_ptr<QorUniMemento> memento);
 
     // The latest one, or null.
+    std::shared_ptr<QorUniMemento> latest() const { return memos_.empty() ? nullptr : memos_.back(); }
     std::shared_ptr<QorUniMemento> pop();
 
     std::size_t count() const { return memos_.size(); }

@@ -517,11 +517,13 @@ void QorinPlayerApplication::undo()
     if (!undoHistory_ || view_->getInput().cancelDrag())
         return;
     const AutoWaitCursor waiting;
-    const std::shared_ptr<QorUniMemento> before = undoHistory_->pop();
+    const std::shared_ptr<QorUniMemento> before = undoHistory_->latest();
     if (!before)
         return;
     view_->setRunningCommand(nullptr); // it plays the scene that goes
-    if (before->restoreIn(*universe_))
+    const bool isThere = before->restoreIn(*universe_);
+    undoHistory_->pop(); // only now: when memory ends on the way, the next undo does the rest
+    if (isThere)
         view_->getVisuParams().goOnIn(*universe_);
     else if (auto universe = before->restore())
         goOnIn(std::move(universe));
