@@ -90,7 +90,7 @@ Str renderToFile(Call& call)
 {
     const Planogram* const planogram = call.player.getPlanogram();
     const Str path = call.player.askForFile({.title = "Save As",
-                                             .kinds = {{"JPEG", "jpg"},
+                                             .kinds = {{"JPEG", "jpg jpeg"},
                                                        {"CompuServe Graphics Interchange", "gif"},
                                                        {"Portable Network Graphics", "png"},
                                                        {"Tagged Image File Format", "tif"},

@@ -1,10 +1,12 @@
 #include "platform/file_dialog.h"
 
+#include "core/file_names.h"
 #include "platform/cursor.h"
 #include "platform/host_window.h"
 
 #include <QFileDialog>
 #include <QFileInfo>
+#include <QLineEdit>
 
 #include <utility>
 
@@ -14,9 +16,41 @@ namespace {
 
 FileDialogAnswerer replacement;
 
+// Qt takes the "2026" of "Sales 1.2026" for an extension, and such a file would open nowhere.
+class FileWindow : public QFileDialog {
+public:
+    explicit FileWindow(const FileDialog& dialog)
+        : QFileDialog(nullptr, QString::fromStdString(dialog.title)),
+          dialog_(dialog)
+    {
+    }
+
+private:
+    void accept() override
+    {
+        auto* const name = findChild<QLineEdit*>(QStringLiteral("fileNameEdit"));
+        const QString path = selectedFiles().value(0);
+        if (acceptMode() == AcceptSave && name && !name->text().isEmpty() && !QFileInfo(path).isDir() &&
+            !hasKnownExtension(path.toStdString()))
+            name->setText(name->text() + u'.' + defaultSuffix());
+        QFileDialog::accept();
+    }
+
+    bool hasKnownExtension(const Str& path) const
+    {
+        for (const FileDialog::Kind& kind : dialog_.kinds)
+            for (std::string_view rest = kind.extensions; !rest.empty();)
+                if (hasExtension(path, cutAt(rest, ' ')))
+                    return true;
+        return dialog_.kinds.empty();
+    }
+
+    const FileDialog& dialog_;
+};
+
 Str run(const FileDialog& dialog, void* hostWindow)
 {
-    QFileDialog window(nullptr, QString::fromStdString(dialog.title));
+    FileWindow window(dialog);
     window.setOption(QFileDialog::DontUseNativeDialog); // the desktop's own may load a toolkit into the host
     if (dialog.purpose == FileDialog::NewFile || dialog.purpose == FileDialog::NewFiles)
         window.setAcceptMode(QFileDialog::AcceptSave);

@@ -20,7 +20,7 @@ struct FileDialog {
     enum Purpose { NewFile, NewFiles, ExistingFile, Folder };
 
     Str title;
-    std::vector<Kind> kinds; // of files; a new one without an extension gets the first of its kind
+    std::vector<Kind> kinds; // of files; a new one that has none of the extensions gets the first of its kind
     Purpose purpose = NewFile;
     Str start = {}; // the folder or file that is shown first; the desktop knows one otherwise
 };

@@ -14,14 +14,18 @@ namespace {
 
 class FileDialogTest : public DesktopTest {};
 
-// A name without an extension gets that of the kind that the user has chosen.
+// A name without one of the extensions gets that of the kind that the user has chosen.
 TEST_F(FileDialogTest, AnswersTheFileThatTheUserNames)
 {
     const QTemporaryDir folder;
     const struct {
         int kind;
         const char *typed, *answer;
-    } cases[] = {{0, "a", "a.jpg"}, {1, "a", "a.tif"}, {1, "a.gif", "a.gif"}, {0, nullptr, nullptr}};
+    } cases[] = {{0, "a", "a.jpg"},
+                 {1, "a", "a.tif"},
+                 {0, "a.TIFF", "a.TIFF"},
+                 {1, "1.2026", "1.2026.tif"},
+                 {0, nullptr, nullptr}};
     for (const auto& c : cases) {
         const User user([&](QWidget& box) {
             auto& dialog = dynamic_cast<QDialog&>(box);
