@@ -46,21 +46,28 @@ static const char ShopScript[] = "Model Save 'shop.qmo'\n"
                                  "Material GetCount\n"
                                  "Player Tell 'The shop is open'\n";
 
-static int printEvent(void* /*hostWindow*/, const char* text)
-{
-    if (std::strcmp(text, "Refresh") == 0) // comes many times a second, for hosts that animate something
-        return 0;
-    std::printf("event: %s\n", text);
-    std::fflush(stdout);
-    return 0;
-}
-
 static QString run(void* player, const QString& statement)
 {
     char16_t* result = QorinPlayerDo(player, statement.toUtf8().constData());
     const QString text = QString::fromUtf16(result);
     QorinFreeText(result);
     return text;
+}
+
+static void* asking = nullptr; // the player, whose events may be questions
+
+static int printEvent(void* /*hostWindow*/, const char* text)
+{
+    if (std::strcmp(text, "Refresh") == 0) // comes many times a second, for hosts that animate something
+        return 0;
+    std::printf("event: %s\n", text);
+    std::fflush(stdout);
+    // There is no database here. Without an answer the player would wait for one.
+    if (std::strncmp(text, "ExecuteDBQueryCommand", 21) == 0)
+        run(asking, "Plano DBQueryCommandOK");
+    else if (std::strncmp(text, "ExecuteDBNonQueryCommands", 25) == 0)
+        run(asking, "Plano DBCommandOK");
+    return 0;
 }
 
 static void runScript(void* player, const QString& script)
@@ -158,6 +165,7 @@ int main(int argc, char** argv)
         std::fprintf(stderr, "There can be no player in this window\n");
         return 1;
     }
+    asking = player;
     auto* const controls = new QHBoxLayout;
     if (isPlanogram) {
         controls->addWidget(newToolChoice(player, PlannerTools, "UI SetActivity %1"));
