@@ -16,6 +16,13 @@ namespace {
 
 FileDialogAnswerer replacement;
 
+// In front of what stands in a folder and was typed with its whole path, Qt may name the folder.
+QString chosenPath(const QFileDialog& window)
+{
+    const QStringList paths = window.selectedFiles();
+    return paths.isEmpty() ? QString() : paths.last();
+}
+
 // Qt takes the "2026" of "Sales 1.2026" for an extension, and such a file would open nowhere.
 class FileWindow : public QFileDialog {
 public:
@@ -29,7 +36,7 @@ private:
     void accept() override
     {
         auto* const name = findChild<QLineEdit*>(QStringLiteral("fileNameEdit"));
-        const QString path = selectedFiles().value(0);
+        const QString path = chosenPath(*this);
         if (acceptMode() == AcceptSave && name && !name->text().isEmpty() && !QFileInfo(path).isDir() &&
             !hasKnownExtension(path.toStdString()))
             name->setText(name->text() + u'.' + defaultSuffix());
@@ -57,6 +64,7 @@ Str run(const FileDialog& dialog, void* hostWindow)
     else
         window.setFileMode(dialog.purpose == FileDialog::Folder ? QFileDialog::Directory
                                                                 : QFileDialog::ExistingFile);
+    window.setOption(QFileDialog::ShowDirsOnly, dialog.purpose == FileDialog::Folder);
     window.setOption(QFileDialog::DontConfirmOverwrite, dialog.purpose == FileDialog::NewFiles);
     const QFileInfo start(QString::fromStdString(dialog.start));
     if (start.isDir())
@@ -73,13 +81,14 @@ Str run(const FileDialog& dialog, void* hostWindow)
                 Str(before(dialog.kinds[static_cast<std::size_t>(place)].extensions, ' '))));
     };
     QObject::connect(&window, &QFileDialog::filterSelected, useExtension);
-    window.setNameFilters(filters);
+    if (!filters.isEmpty()) // or all files, as Qt calls them
+        window.setNameFilters(filters);
     useExtension(window.selectedNameFilter());
 
     const DialogCursor cursor;
     window.setModal(true);
     showAboveHost(window, reinterpret_cast<WId>(hostWindow));
-    return window.exec() == QDialog::Accepted ? window.selectedFiles().value(0).toStdString() : Str();
+    return window.exec() == QDialog::Accepted ? chosenPath(window).toStdString() : Str();
 }
 
 } // namespace

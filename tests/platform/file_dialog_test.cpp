@@ -4,6 +4,7 @@
 
 #include <QComboBox>
 #include <QDialog>
+#include <QDir>
 #include <QFile>
 #include <QLineEdit>
 #include <QListView>
@@ -40,6 +41,22 @@ TEST_F(FileDialogTest, AnswersTheFileThatTheUserNames)
         EXPECT_EQ(askForFile({"Save As", {{"JPEG", "jpg"}, {"TIFF", "tif tiff"}}}, nullptr),
                   c.answer ? folder.filePath(c.answer).toStdString() : Str());
     }
+}
+
+TEST_F(FileDialogTest, AnswersTheFolderWhoseWholePathIsTyped)
+{
+    const QTemporaryDir folder;
+    const QString inside = folder.filePath("inside");
+    ASSERT_TRUE(QDir().mkdir(inside));
+    const User user([&](QWidget& box) {
+        const QAbstractItemView& folders = *box.findChild<QListView*>("listView");
+        EXPECT_TRUE(waitFor([&] { return folders.model()->rowCount(folders.rootIndex()) == 1; }));
+        for (const QString& typed : {folder.path(), inside})
+            box.findChild<QLineEdit*>("fileNameEdit")->setText(typed);
+        dynamic_cast<QDialog&>(box).accept();
+    });
+    const FileDialog dialog{"Select Folder", {}, FileDialog::Folder, folder.path().toStdString()};
+    EXPECT_EQ(askForFile(dialog, nullptr), inside.toStdString());
 }
 
 // Another box would stand above the dialog.
