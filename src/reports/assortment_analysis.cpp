@@ -63,17 +63,22 @@ void saveSummary(IQorinApplication& player, const AssortmentStats& stats, const 
 }
 
 // False when the user had to be told that this is no file with sales, or another one than he has in mind.
-bool isUsable(IQorinApplication& player, const AssortmentStats& stats, const Str& path)
+bool isUsable(IQorinApplication& player, const AssortmentStats& stats, const PlanoValues& choices,
+              const Str& path)
 {
+    const auto refuse = [&](const Str& text) {
+        player.showMessageBox({MessageBox::Warning, "Gondolux", text});
+        return false;
+    };
     if (stats.missing.empty())
-        return true;
+        return choices.referenceColumnIndex || choices.descriptionColumnIndex ||
+               !choices.assortAnalysisCreatePlanogram ||
+               refuse("Choose first which column has the references or descriptions of the products.");
     Str text = "No line of \"" + Str(fileNameOf(path)) + "\" has this:\n";
     for (const Str& missing : stats.missing)
         text += '\n' + missing;
-    player.showMessageBox({MessageBox::Warning, "Gondolux",
-                           text + "\n\nThe file must be a text with tabs between its columns and their names "
-                                  "in the first line. Spreadsheets save it as \"Text (tab delimited)\"."});
-    return false;
+    return refuse(text + "\n\nThe file must be a text with tabs between its columns and their names in the "
+                         "first line. Spreadsheets save it as \"Text (tab delimited)\".");
 }
 
 void placeBestSellers(IQorinApplication& player, const AssortmentStats& stats, const PlanoValues& choices)
@@ -106,7 +111,7 @@ void runAssortmentAnalysis(IQorinApplication& player)
     if (!sales)
         return;
     const AssortmentStats stats = readSalesFile(std::move(*sales), choices);
-    if (!isUsable(player, stats, path))
+    if (!isUsable(player, stats, choices, path))
         return;
     if (choices.assortAnalysisSaveFile)
         saveTables(player, stats, choices);

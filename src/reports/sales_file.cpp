@@ -97,8 +97,6 @@ std::vector<Str> findMissing(const AssortmentStats& stats, const PlanoValues& ch
     const ItemList& products = stats.all.products;
     const bool areNamed = std::any_of(products.begin(), products.end(),
                                       [](const ItemStats* product) { return !product->reference.empty(); });
-    if (!areNamed && !choices.referenceColumnIndex && choices.assortAnalysisCreatePlanogram)
-        missing.emplace_back("reference (no column chosen)");
     require("reference", choices.referenceColumnIndex, areNamed);
     require("description", choices.descriptionColumnIndex, areNamed);
     require("brand", choices.brandColumnIndex, true);

@@ -145,6 +145,8 @@ TEST_F(AssortmentAnalysisTest, TellsThatAFileHasNoSales)
         {"Reference\tRevenue\tCategory\nA\t50\tBest Tea\n", ":\n\nrevenue (column C)\n\n"},
         {"Name\tCategory\tRevenue\nMilk\tDairy\t50\n", ":\n\nreference (column F)\nbrand (column G)\n\n",
          "referenceColumnIndex=6,descriptionColumnIndex=1,brandColumnIndex=7"},
+        {"Reference\tCategory\tRevenue\nA\tTea\t50\n", "Choose first which column",
+         "referenceColumnIndex=0,descriptionColumnIndex=0,brandColumnIndex=0"},
     };
     std::vector<Str> told;
     const MessageBoxAnswerer boxes = replaceMessageBoxes([&](const MessageBox& box) {
