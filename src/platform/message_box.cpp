@@ -82,6 +82,9 @@ private:
         area->setWidget(label);
         area->setWidgetResizable(true);
         area->setFrameShape(QFrame::NoFrame);
+        if (label->sizeHint().height() >
+            area->sizeHint().height()) // its bar would cover the ends of the lines
+            area->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn);
         return area;
     }
 

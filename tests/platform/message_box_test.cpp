@@ -5,6 +5,8 @@
 #include <QLabel>
 #include <QPushButton>
 #include <QScreen>
+#include <QScrollArea>
+#include <QScrollBar>
 #include <QWindow>
 
 namespace qorin {
@@ -99,6 +101,20 @@ TEST_F(MessageBoxTest, LeavesAShortResultInOneLine)
         clickButton(box, "OK");
     });
     showMessageBox({MessageBox::Info, "Qorin 3D", "0.348101,0.0599999,0.464156,0.1"}, nullptr);
+}
+
+TEST_F(MessageBoxTest, ShowsTheEndsOfTheLinesOfALongText)
+{
+    const User user([&](QWidget& box) {
+        const auto* const area = box.findChild<QScrollArea*>();
+        EXPECT_GT(area->verticalScrollBar()->maximum(), 0);
+        EXPECT_EQ(area->horizontalScrollBar()->maximum(), 0);
+        clickButton(box, "OK");
+    });
+    Str log;
+    for (int line = 0; line < 300; ++line)
+        log += "there is no such element\n";
+    showMessageBox({MessageBox::Info, "Qorin 3D", log}, nullptr);
 }
 
 TEST_F(MessageBoxTest, FitsOnTheScreenWithAnyText)
