@@ -4,6 +4,8 @@
 #include "plano/database_files.h"
 #include "platform/file_dialog.h"
 
+#include <algorithm>
+
 namespace qorin {
 
 namespace {
@@ -34,8 +36,15 @@ Str createDB(Call& call)
         call.report("Unreadable file", path);
         return {};
     }
-    for (const int line : *unreadLines)
-        call.report("Incomplete product in line", intToText(line));
+    constexpr std::size_t Named = 10; // a file of another kind has none but such lines
+    Str lines;
+    for (std::size_t i = 0; i < std::min(unreadLines->size(), Named); ++i)
+        lines += (i ? ", " : "") + intToText((*unreadLines)[i]);
+    if (unreadLines->size() > Named)
+        lines += " and " + intToText(static_cast<std::int64_t>(unreadLines->size() - Named)) + " more";
+    if (!lines.empty())
+        call.report(unreadLines->size() > 1 ? "Incomplete products in lines" : "Incomplete product in line",
+                    lines);
     return {};
 }
 

@@ -123,6 +123,14 @@ TEST_F(PlanogramStatementsTest, SendAProductListToTheDatabase)
                     "(reference,brand,productline,name,width,depth,height,primitive,texture_front,"
                     "stackable,category) VALUES('1','Acme','Soups','Cr\xC3\xA8me',1,2,3,'box','','0','0')",
                     "INSERT INTO ZGENCOMMANDS (name,args) VALUES('BuildProduct','1')"));
+
+    Str list = "REFERENCE;BRAND\n";
+    for (int i = 0; i < 500; ++i)
+        list += "1;Acme\n";
+    answer = write("list.csv", list);
+    run("Plano CreateDB");
+    EXPECT_THAT(user->player->getLog().text(),
+                testing::HasSubstr("in lines \"2, 3, 4, 5, 6, 7, 8, 9, 10, 11 and 490 more\""));
 }
 
 TEST_F(PlanogramStatementsTest, SendAFileInPiecesOfWhichEachIsAcknowledged)
