@@ -95,9 +95,13 @@ void buildPlanogram(const Run& run, const QString& folder)
     // The last one has pegs where the others have their upper shelves.
     run("Plano BayName 'Spices'");
     run("Plano SetBayNumberOfShelves 3");
-    run("Plano BackPanelTopMargin '86'");
+    const QString margin = run("Plano BackPanelTopMargin '86'");
     run("Plano PegsDepth '20'");
     run("Plano AddBay");
+    // What the user adds is like the first ones, and has no name.
+    run("Plano BayName ''");
+    run("Plano SetBayNumberOfShelves 5");
+    run(QString("Plano BackPanelTopMargin '%1'").arg(margin));
 
     const std::vector<Product>& products = groceries();
     for (const Product& product : products)
