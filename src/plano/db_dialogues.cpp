@@ -40,7 +40,7 @@ void DBDialogues::start(Kind kind, std::unique_ptr<DBDialogue> dialogue)
 bool DBDialogues::cancel()
 {
     bool hasCancelled = false;
-    for (const Kind kind : {ProductsReport, PicturesExport}) {
+    for (const Kind kind : {Placement, ProductsReport, PicturesExport}) {
         hasCancelled = hasCancelled || isUnderWay(kind);
         end(kind);
     }

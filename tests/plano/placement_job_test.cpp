@@ -184,6 +184,17 @@ TEST_F(PlacementTest, GoesOnWhileBaysAndShelvesGo)
     EXPECT_EQ(count(), 54u) << "nine on each of six shelves";
 }
 
+TEST_F(PlacementTest, EndsWithEscape)
+{
+    const auto count = [&] { return productColumnsOf(planogram()).size(); };
+    place(ProductBoxes(50, product("Tea", 5)));
+    ASSERT_TRUE(waitFor([&] { return count() > 0; }));
+    user->pane->listener->keyPressed(key::Escape);
+    EXPECT_FALSE(isPlacing());
+    EXPECT_LT(count(), 50u);
+    EXPECT_THAT(warnings, ElementsAre());
+}
+
 TEST_F(PlacementTest, EndsWithItsPlanogram)
 {
     const ProductBoxes products(30, product("p", 100));
