@@ -15,6 +15,7 @@ namespace qorin {
 namespace {
 
 FileDialogAnswerer replacement;
+QString lastFolder; // from which the user took a file, or to which he gave one
 
 // In front of what stands in a folder and was typed with its whole path, Qt may name the folder.
 QString chosenPath(const QFileDialog& window)
@@ -66,7 +67,7 @@ Str run(const FileDialog& dialog, void* hostWindow)
                                                                 : QFileDialog::ExistingFile);
     window.setOption(QFileDialog::ShowDirsOnly, dialog.purpose == FileDialog::Folder);
     window.setOption(QFileDialog::DontConfirmOverwrite, dialog.purpose == FileDialog::NewFiles);
-    const QFileInfo start(QString::fromStdString(dialog.start));
+    const QFileInfo start(dialog.start.empty() ? lastFolder : QString::fromStdString(dialog.start));
     if (start.isDir())
         window.setDirectory(start.filePath());
     else if (start.isFile())
@@ -88,7 +89,11 @@ Str run(const FileDialog& dialog, void* hostWindow)
     const DialogCursor cursor;
     window.setModal(true);
     showAboveHost(window, reinterpret_cast<WId>(hostWindow));
-    return window.exec() == QDialog::Accepted ? chosenPath(window).toStdString() : Str();
+    if (window.exec() != QDialog::Accepted)
+        return {};
+    const QString path = chosenPath(window);
+    lastFolder = QFileInfo(path).path();
+    return path.toStdString();
 }
 
 } // namespace

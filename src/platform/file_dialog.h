@@ -22,7 +22,7 @@ struct FileDialog {
     Str title;
     std::vector<Kind> kinds; // of files; a new one that has none of the extensions gets the first of its kind
     Purpose purpose = NewFile;
-    Str start = {}; // the folder or file that is shown first; the desktop knows one otherwise
+    Str start = {}; // the folder or file that is shown first; otherwise the folder of the last choice
 };
 
 // The path; empty when the user wants none. A new file may be one that is to be replaced. The dialog stays

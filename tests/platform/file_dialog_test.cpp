@@ -59,6 +59,20 @@ TEST_F(FileDialogTest, AnswersTheFolderWhoseWholePathIsTyped)
     EXPECT_EQ(askForFile(dialog, nullptr), inside.toStdString());
 }
 
+TEST_F(FileDialogTest, BeginsWhereTheUserHasChosenLast)
+{
+    const QTemporaryDir folder;
+    QString typed = folder.filePath("a.txt");
+    for (const char* const answer : {"a.txt", "b.txt"}) {
+        const User user([&](QWidget& box) {
+            box.findChild<QLineEdit*>("fileNameEdit")->setText(typed);
+            dynamic_cast<QDialog&>(box).accept();
+        });
+        EXPECT_EQ(askForFile({"Save As", {{"Text", "txt"}}}, nullptr), folder.filePath(answer).toStdString());
+        typed = "b.txt";
+    }
+}
+
 // Another box would stand above the dialog.
 TEST_F(FileDialogTest, LeavesTheQuestionAboutSeveralFilesToItsCaller)
 {
