@@ -18,9 +18,10 @@ bool mayReplaceFiles(IQorinApplication& player, const std::vector<Str>& paths)
             names += '\n' + Str(fileNameOf(path));
     if (count > Named)
         names += "\nand " + intToText(count - Named) + " more";
+    const Str question =
+        count > 1 ? "These files exist already. Replace them?\n" : "This file exists already. Replace it?\n";
     return count == 0 ||
-           player.showMessageBox({MessageBox::YesNo, "Gondolux",
-                                  "These files exist already. Replace them?\n" + names}) == Answer::Yes;
+           player.showMessageBox({MessageBox::YesNo, "Gondolux", question + names}) == Answer::Yes;
 }
 
 } // namespace qorin

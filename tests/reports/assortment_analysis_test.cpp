@@ -98,8 +98,8 @@ TEST_F(AssortmentAnalysisTest, LeavesOutWhatThePlannerCancels)
 
 TEST_F(AssortmentAnalysisTest, ReplacesFilesOnlyWhenThePlannerWantsThat)
 {
-    const Str main = folder / "out.html", dairy = folder / "out .._Dairy.html";
-    for (const Str& path : {main, dairy})
+    const Str main = folder / "out.html", dairy = folder / "out .._Dairy.html", text = folder / "out.txt";
+    for (const Str& path : {main, dairy, text})
         ASSERT_TRUE(writeWholeFile(path, "mine"));
     std::vector<Str> questions;
     Answer answer = Answer::No;
@@ -109,12 +109,14 @@ TEST_F(AssortmentAnalysisTest, ReplacesFilesOnlyWhenThePlannerWantsThat)
     });
     analyse({"sales.txt", "out.html"});
     EXPECT_EQ(readWholeFile(main, 10'000), "mine");
-    EXPECT_THAT(filesThere(), UnorderedElementsAre("sales.txt", "out.html", "out .._Dairy.html"));
+    EXPECT_THAT(filesThere(), UnorderedElementsAre("sales.txt", "out.html", "out .._Dairy.html", "out.txt"));
     answer = Answer::Yes;
     analyse({"sales.txt", "out.html"});
+    analyse({"sales.txt", "out.txt"});
     replaceMessageBoxes(boxes);
     EXPECT_THAT(*readWholeFile(dairy, 10'000), HasSubstr("<td>C</td>"));
-    EXPECT_THAT(questions, ElementsAre(EndsWith("?\n\nout.html\nout .._Dairy.html"), questions.front()));
+    EXPECT_THAT(questions, ElementsAre(EndsWith("?\n\nout.html\nout .._Dairy.html"), questions.front(),
+                                       "This file exists already. Replace it?\n\nout.txt"));
 }
 
 TEST_F(AssortmentAnalysisTest, TellsWhatItCannotReadOrWrite)
