@@ -156,6 +156,8 @@ void PlanoPrefs::set(T PlanoValues::*field, const std::type_identity_t<T>& value
 {
     const Preference& preference = preferenceOf(field);
     T allowed = clamped(value, preference.range);
+    if (preference.key == "priceListFilename") // named again, it may have other prices by now
+        marketData_.reset();
     if (values_.*field == allowed)
         return;
     if constexpr (std::is_same_v<T, int>)
@@ -164,7 +166,7 @@ void PlanoPrefs::set(T PlanoValues::*field, const std::type_identity_t<T>& value
                 if (other.group == preference.group && values_.*std::get<int V::*>(other.field) == allowed)
                     values_.*std::get<int V::*>(other.field) = 0;
     values_.*field = std::move(allowed);
-    if (preference.group == Group::PriceList || preference.key == "priceListFilename")
+    if (preference.group == Group::PriceList)
         marketData_.reset();
     ++version_;
 }

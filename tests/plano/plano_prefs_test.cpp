@@ -167,6 +167,9 @@ TEST(PlanoPrefs, ReadThePriceListOnceForEachSettingOfIt)
     EXPECT_TRUE(prefs.productsMarketData(start)->lookup("ab12"));
     prefs.set(&V::plQuantityColInd, 5);
     EXPECT_TRUE(prefs.productsMarketData(start)->lookup("new"));
+    write("Ref\tBuy\nnewer\t1\n");
+    prefs.set(&V::priceListFilename, "prices.txt");
+    EXPECT_TRUE(prefs.productsMarketData(start)->lookup("newer"));
 }
 
 } // namespace
