@@ -51,6 +51,9 @@ public:
 
     void tick();
 
+    // Nobody will hear the release of the button, which goes to another window.
+    void viewHidden() { endDrag(Drag::Dropped); }
+
     // The view is about to go.
     void close();
 

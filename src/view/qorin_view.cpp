@@ -122,7 +122,9 @@ void QorinView::runFrame()
 {
     goOn();
     updateFullScreen();
-    if (!pane_ || !pane_->isVisible() || !isRendering_ || !isRefreshing_)
+    if (!pane_ || !pane_->isVisible())
+        return input_.viewHidden();
+    if (!isRendering_ || !isRefreshing_)
         return;
     RenderContext context = prepareContext();
     updatePanorama(context);
@@ -218,6 +220,8 @@ void QorinView::setFocus()
 
 void QorinView::setFullScreen(bool fullScreen)
 {
+    if (fullScreen != isFullScreen())
+        input_.viewHidden(); // and another one of another size comes
     if (pane_)
         pane_->setFullScreen(fullScreen);
     endOfFullScreen_.reset(); // the pane may have lost the keys by this

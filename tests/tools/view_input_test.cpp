@@ -65,6 +65,13 @@ TEST_F(ViewInputTest, TellsClicksFromDrags)
     tick();
     EXPECT_THAT(take(), ElementsAre("ToolActionFinished"));
 
+    press({10, 10});
+    move({20, 10});
+    player.pane->isSeen = false; // in a tab that the host hides
+    player.view.runFrame();
+    EXPECT_THAT(take(), ElementsAre("down", "ToolActionStarting", "ToolActionFinished"));
+    player.pane->isSeen = true;
+
     addScript(universe, SceneEvent::Click, "clicked");
     click({10, 10});
     EXPECT_THAT(take(), ElementsAre("down", "up", "clicked"));

@@ -97,5 +97,23 @@ TEST_F(FullScreenTest, TheHostHearsOfTheWheelAndOfItsOwnMenu)
     EXPECT_THAT(player.heard, ElementsAre("up", "MouseWheel -2"));
 }
 
+// The picture has another size, in which the pointer's way since the press means nothing.
+TEST_F(FullScreenTest, BeginsAndEndsWithAnEmptyHand)
+{
+    choose(ToolId::InstanceHorizontalMove);
+    for (const bool fullScreen : {true, false}) {
+        press(Middle);
+        move({Middle.x + 20, Middle.y});
+        tick();
+        const Vect3 place = instance.getPosition();
+        player.view.setFullScreen(fullScreen);
+        EXPECT_THAT(player.heard, ElementsAre("ToolActionStarting", "ToolActionFinished"));
+        release({10, 10});
+        EXPECT_EQ(instance.getPosition(), place);
+        instance.setPosition({});
+        player.heard.clear();
+    }
+}
+
 } // namespace
 } // namespace qorin

@@ -9,7 +9,7 @@ class Screen : public Pane {
 public:
     void setListener(PaneListener*) override {}
     void setVisible(bool) override {}
-    bool isVisible() const override { return true; }
+    bool isVisible() const override { return isSeen; }
     void setFocus() override {}
     PanePlace getPlace() const override { return {{}, size, 1}; }
     std::optional<PixelPoint> findPoint(PixelPoint onScreen) const override
@@ -30,6 +30,7 @@ public:
     bool isFullScreen() const override { return isWhole; }
 
     PictureSize size{40, 30};
+    bool isSeen = true;
     bool isWhole = false;
     Str tooltip;
     std::shared_ptr<const Picture24> picture;
