@@ -91,48 +91,72 @@ private:
 
 } // namespace
 
-std::optional<SeenMove> SeenMove::make(const Direction& first, const Direction& second)
+// How steps along both directions look in the picture, and by which part of it they make the distance from
+// the eye grow.
+struct SeenMove::Look {
+    struct Seen {
+        Vect3 step;
+        Vect2 way;
+        float growth = 0;
+    };
+
+    // Of the distance, if a step looked the same wherever it leads.
+    float growthFor(Vect2 way) const
+    {
+        const Vect2 steps = solveSteps(first.way, second.way, way);
+        return first.growth * steps.x + second.growth * steps.y;
+    }
+
+    // Who looks along a plane or a line sees no way in it that a hand could go.
+    bool beginsAtHorizon() const
+    {
+        constexpr float Least = 10; // pixels from there
+        return length(Vect2{growthFor({1, 0}), growthFor({0, 1})}) * Least > 1;
+    }
+
+    Vect2 place; // of the point that is held
+    Seen first, second;
+};
+
+std::optional<SeenMove::Look> SeenMove::look() const
 {
-    const Direction& longer = length(first.seen) >= length(second.seen) ? first : second;
-    for (const SeenMove& move : {SeenMove(first, second), SeenMove(longer, {})})
-        if (longer.seen != Vect2() && !move.beginsAtHorizon())
-            return move;
+    const PictureOf held(*view_, held_);
+    if (!held.isThere())
+        return std::nullopt;
+    const auto see = [&](const Direction& direction) {
+        return Look::Seen{direction.step, held.wayOf(direction.inScene), held.growthOf(direction.inScene)};
+    };
+    const Look::Seen first = see(first_), second = see(second_),
+                     longer = length(first.way) >= length(second.way) ? first : second;
+    for (const Look& look : {Look{held.place(), first, second}, Look{held.place(), longer, {}}})
+        if (longer.way != Vect2() && !look.beginsAtHorizon())
+            return look;
     return std::nullopt;
+}
+
+std::optional<SeenMove> SeenMove::make(IQorinView& view, const Vect3& held, const Direction& first,
+                                       const Direction& second)
+{
+    SeenMove move(view, held, first, second);
+    const auto look = move.look();
+    if (!look)
+        return std::nullopt;
+    move.press_ = look->place;
+    return move;
 }
 
 std::optional<SeenMove> SeenMove::along(IQorinView& view, PixelPoint press, const SO& instance,
                                         const Vect3& first, const Vect3& second)
 {
-    const PictureOf held(view, getHeldPoint(view, press, instance));
     const Mat3 axes = instance.getPositionAxes();
-    const auto look = [&](const Vect3& step) {
-        return Direction{withoutHeldAxes(step, axes), held.wayOf(step * axes), held.growthOf(step * axes)};
-    };
-    return held.isThere() ? make(look(first), look(second)) : std::nullopt;
+    return make(view, getHeldPoint(view, press, instance), {withoutHeldAxes(first, axes), first * axes},
+                {withoutHeldAxes(second, axes), second * axes});
 }
 
 std::optional<SeenMove> SeenMove::inScene(IQorinView& view, PixelPoint press, const SO& instance,
                                           const Vect3& first, const Vect3& second)
 {
-    const PictureOf held(view, getHeldPoint(view, press, instance));
-    const auto look = [&](const Vect3& step) {
-        return Direction{step, held.wayOf(step), held.growthOf(step)};
-    };
-    return held.isThere() ? make(look(first), look(second)) : std::nullopt;
-}
-
-// Of the distance from the eye, if a step looked the same wherever it leads.
-float SeenMove::growthFor(Vect2 way) const
-{
-    const Vect2 steps = solveSteps(first_.seen, second_.seen, way);
-    return first_.growth * steps.x + second_.growth * steps.y;
-}
-
-// Who looks along a plane or a line sees no way in it that a hand could go.
-bool SeenMove::beginsAtHorizon() const
-{
-    constexpr float Least = 10; // pixels from there
-    return length(Vect2{growthFor({1, 0}), growthFor({0, 1})}) * Least > 1;
+    return make(view, getHeldPoint(view, press, instance), {first, first}, {second, second});
 }
 
 // The farther away, the shorter a step looks. One that would make the distance grow by a part g of it, if it
@@ -140,10 +164,14 @@ bool SeenMove::beginsAtHorizon() const
 Vect3 SeenMove::stepFor(Vect2 way)
 {
     constexpr float Farthest = 30; // times the distance at the press
-    const Vect2 steps = solveSteps(first_.seen, second_.seen, way);
-    const float left = 1 - growthFor(way);
+    const std::optional<Look> now = look();
+    if (!now)
+        return last_;
+    way += press_ - now->place; // which is something once the camera has moved
+    const Vect2 steps = solveSteps(now->first.way, now->second.way, way);
+    const float left = 1 - now->growthFor(way);
     if (left * Farthest > 1)
-        last_ = (first_.step * steps.x + second_.step * steps.y) / left;
+        last_ = (now->first.step * steps.x + now->second.step * steps.y) / left;
     return last_;
 }
 

@@ -24,7 +24,8 @@ std::unique_ptr<InstanceDrag> dragAlong(IQorinView& view, PixelPoint press, SO& 
                                         const Vect3& second = {});
 
 // Lets an instance that can move along one or two directions follow the pointer: the point that the user has
-// pressed on stays under it, or as near as it can come.
+// pressed on stays under it, or as near as it can come. So it does when the host moves the camera meanwhile,
+// as for somebody who turns the wheel to zoom.
 class SeenMove {
 public:
     // Directions of its position, which follows what it hangs on. Nothing when neither can be seen.
@@ -39,20 +40,27 @@ public:
     Vect3 stepFor(Vect2 way);
 
 private:
-    // A direction, and how a step that way looks in the picture.
+    // A step of its position, and where that leads in the scene.
     struct Direction {
-        Vect3 step;
-        Vect2 seen;
-        float growth = 0; // of the distance from the eye
+        Vect3 step, inScene;
     };
+    struct Look;
 
-    SeenMove(const Direction& first, const Direction& second) : first_(first), second_(second) {}
-    static std::optional<SeenMove> make(const Direction& first, const Direction& second);
+    SeenMove(IQorinView& view, const Vect3& held, const Direction& first, const Direction& second)
+        : view_(&view),
+          held_(held),
+          first_(first),
+          second_(second)
+    {
+    }
+    static std::optional<SeenMove> make(IQorinView& view, const Vect3& held, const Direction& first,
+                                        const Direction& second);
+    std::optional<Look> look() const;
 
-    float growthFor(Vect2 way) const;
-    bool beginsAtHorizon() const;
-
+    IQorinView* view_;
+    Vect3 held_; // the point, where it was at the press
     Direction first_, second_;
+    Vect2 press_; // where the point was in the picture
     Vect3 last_;
 };
 

@@ -120,6 +120,31 @@ TEST_F(InstanceToolsTest, StayWithThePointerOnTheFloor)
     EXPECT_GT(length(getWay()), 50);
 }
 
+// The host may zoom whenever the user turns the wheel.
+TEST_F(InstanceToolsTest, StayWithThePointerWhenTheCameraMoves)
+{
+    for (const bool hasPerspective : {true, false}) {
+        camera.setPosition({10, 0, 6});
+        camera.setOrientation({0, 0.5f, 0});
+        camera.setPerspective(hasPerspective);
+        camera.setScale(40);
+        const PixelPoint held = pixelOf({0, 0, 1});
+        hold(held);
+        choose(ToolId::InstanceHorizontalPlaneMove);
+        press(held);
+        move({held.x + 40, held.y + 30});
+        tick();
+        camera.setFocalLength(camera.getFocalLength() * 1.5f);
+        camera.setScale(60);
+        camera.setPosition({9, 1, 6});
+        tick();
+        EXPECT_NEAR(getWay().x, 40, 0.01f) << hasPerspective;
+        EXPECT_NEAR(getWay().y, -30, 0.01f) << hasPerspective;
+        pressKey(key::Escape);
+        EXPECT_EQ(instance.getPosition(), Vect3());
+    }
+}
+
 TEST_F(InstanceToolsTest, TurnAndResize)
 {
     const struct {
