@@ -6,6 +6,8 @@ namespace qorin {
 
 void QorUniHistory::push(std::shared_ptr<QorUniMemento> memento)
 {
+    while (!memos_.empty() && memos_.back()->isLaterThan(*memento))
+        memos_.pop_back();
     if (!memos_.empty())
         memos_.back()->setNext(*memento);
     memos_.push_back(std::move(memento));

@@ -10,7 +10,9 @@ class QorUniHistory {
 public:
     explicit QorUniHistory(std::size_t budget) : budget_(budget) {}
 
-    // One that is larger than the whole budget does not stay.
+    // A change that takes long hands over the snapshot from its beginning. It takes the place of later ones:
+    // what was done in the middle of a drag goes back together with it. One that is larger than the whole
+    // budget does not stay.
     void push(std::shared_ptr<QorUniMemento> memento);
 
     // The latest one, or null.

@@ -34,6 +34,8 @@ public:
         return records_.size() + parts_.countBytes() + modelColors_.size() * sizeof(ModelColor) + leftBytes_;
     }
 
+    bool isLaterThan(const QorUniMemento& other) const { return number_ > other.number_; }
+
     // There is a later snapshot. What that one does not have, the scene has left to this one.
     void setNext(const QorUniMemento& next) { leftBytes_ = parts_.countBytesWithout(next.parts_); }
 
@@ -58,6 +60,9 @@ private:
 
     NodeWatch<QorColor> defaultColor_; // which tells one scene from another
     std::uint32_t changeId_;
+
+    static inline std::uint64_t count_ = 0;
+    std::uint64_t number_ = ++count_;
 };
 
 } // namespace qorin
