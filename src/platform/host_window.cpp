@@ -383,15 +383,17 @@ void flushToServer()
         xcb_flush(connection);
 }
 
-bool isDownOnServer(Button button)
+std::optional<bool> isDownOnServer(Button button)
 {
     xcb_connection_t* const connection = xConnection();
     if (!connection)
-        return false;
+        return std::nullopt;
     const XReply<xcb_query_pointer_reply_t> pointer(
         xcb_query_pointer_reply(connection, xcb_query_pointer(connection, rootWindow()), nullptr),
         &std::free);
-    return pointer && (pointer->mask & (button == Button::Left ? XCB_BUTTON_MASK_1 : XCB_BUTTON_MASK_3));
+    if (!pointer)
+        return std::nullopt;
+    return (pointer->mask & (button == Button::Left ? XCB_BUTTON_MASK_1 : XCB_BUTTON_MASK_3)) != 0;
 }
 
 bool isEscapeDownOnServer()

@@ -9,6 +9,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 
 namespace qorin {
 
@@ -44,9 +45,9 @@ void callFromLoop(QWidget& widget, std::function<void()> call);
 // What was painted otherwise reaches an X server with the next round of the event loop.
 void flushToServer();
 
-// Whether the X server says so. False without one.
-bool isDownOnServer(Button button);
-bool isEscapeDownOnServer();
+// Whether the X server says so. Nothing without one.
+std::optional<bool> isDownOnServer(Button button);
+bool isEscapeDownOnServer(); // false without one
 
 // Shows a dialog that stays above the host's window, whatever toolkit that belongs to.
 void showAboveHost(QDialog& dialog, WId hostWindow);

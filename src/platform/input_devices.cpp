@@ -40,7 +40,11 @@ public:
                                                                                : Qt::RightButton);
     }
 
-    bool isDownAnywhere(Button button) const override { return isDown(button) || isDownOnServer(button); }
+    // Qt has not heard of all presses and releases.
+    bool isDownAnywhere(Button button) const override
+    {
+        return isDownOnServer(button).value_or(isDown(button));
+    }
 
     bool isKeyDown(int key) const override
     {

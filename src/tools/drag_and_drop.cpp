@@ -80,7 +80,9 @@ void DragAndDrop::tick(IQorinView& view)
     if (!carried_ || carried_->source != &view)
         return;
     const PixelPoint pointer = inputDevices().pointer();
-    const bool wasLeftDown = std::exchange(isLeftDown_, inputDevices().isDownAnywhere(Button::Left));
+    const bool wasLeftDown = isLeftDown_;
+    if (!view.isDragging()) // else its tool hears of the release, and tells the host
+        isLeftDown_ = inputDevices().isDownAnywhere(Button::Left);
     if (isGone(carried_->payload) || inputDevices().isKeyDown(key::Escape))
         return cancelDrag();
     if (wasLeftDown && !isLeftDown_) {

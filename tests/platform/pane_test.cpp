@@ -352,6 +352,20 @@ TEST_F(PaneInForeignWindow, DoesNotHideAButtonThatIsDown)
     EXPECT_TRUE(waitFor([] { return !inputDevices().isDownAnywhere(Button::Left); }));
 }
 
+TEST_F(PaneInForeignWindow, KnowsOfAReleaseThatNobodyTells)
+{
+    const ForeignWindow window;
+    const auto pane = openPane(reinterpret_cast<void*>(std::uintptr_t{window.id}));
+    pane->setVisible(true);
+    ASSERT_TRUE(waitFor([&] { return pane->isVisible(); }));
+    ASSERT_EQ(std::system("xdotool mousemove 90 90 mousedown 1"), 0);
+    ASSERT_TRUE(waitFor([] { return inputDevices().isDown(Button::Left); }));
+    pane->setVisible(false);
+    QCoreApplication::processEvents();
+    ASSERT_EQ(std::system("xdotool mouseup 1"), 0);
+    EXPECT_TRUE(waitFor([] { return !inputDevices().isDownAnywhere(Button::Left); }));
+}
+
 // A tab that the user has left hides what is in it, and only the server knows.
 TEST_F(PaneInForeignWindow, RestsWhileNobodyCanSeeIt)
 {
