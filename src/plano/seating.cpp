@@ -4,6 +4,7 @@
 #include "plano/mounting.h"
 #include "plano/rows.h"
 #include "plano/shelf_geometry.h"
+#include "plano/working_sets.h"
 
 #include <map>
 #include <optional>
@@ -323,11 +324,19 @@ bool standsFreely(const QorObject& planogram, SO& item)
     return isFree;
 }
 
+// With all that stands on them: from several shelves, some may have come to stand on others.
 bool areApart(const std::vector<SO*>& items)
 {
-    for (auto item = items.begin(); item != items.end(); ++item)
-        if (std::any_of(items.begin(), item, [&](const SO* other) { return collide(**item, *other); }))
-            return false;
+    WorkSOs taken;
+    for (SO* const item : items) {
+        WorkSOs pile = withHookedItems(*item);
+        std::erase_if(pile, [](const SO* part) { return !part->getObject(); });
+        for (const SO* const part : pile)
+            if (std::any_of(taken.begin(), taken.end(),
+                            [&](const SO* other) { return collide(*part, *other); }))
+                return false;
+        taken.insert(taken.end(), pile.begin(), pile.end());
+    }
     return true;
 }
 
@@ -338,6 +347,8 @@ Growths growthsOf(const QorObject& planogram, const std::vector<SO*>& items)
     Growths growths;
     for (SO* const item : items) {
         SO& lowest = lowestBelow(*item);
+        if (!lowest.getHookParent())
+            continue; // it has no place yet that it could keep
         if (lowest.getHookedInstances().empty() && getMount(*lowest.getObject()) != Mount::OnPegs)
             continue; // as nearly all
         const Outlook outlook(lowest);

@@ -5,6 +5,7 @@
 #include "plano/alignment.h"
 #include "plano/planogram.h"
 #include "tests/dice.h"
+#include "tests/pictures/scratch_folder.h"
 #include "tests/plano/shop.h"
 #include "tests/platform/events.h"
 #include "tests/player/user.h"
@@ -236,6 +237,43 @@ protected:
             planner->run("Plano AddBay");
     }
 
+    // By statements, one thing like another.
+    void addAnother(const SO& model, std::string_view placing)
+    {
+        UniList<QorObject>& objects = planner->scene().objects;
+        const Str name = objects.makeUniqueName("another");
+        objects.add(name, model.getObject());
+        planner->run("Object SetCurrent '" + planogram().getName() + "'");
+        said = "Instance New '" + name + "'";
+        planner->run("Instance SetCurrent " + planner->run(said));
+        const Vect3 place = model.getAbsolutePosition();
+        planner->run("Instance Position " + floatToText(place.x) + ',' +
+                     floatToText(place.y + std::round(dice.between(-300, 300))) + ',' +
+                     floatToText(place.z + std::round(dice.between(-100, 100))));
+        planner->run(placing);
+    }
+    void addFacing()
+    {
+        if (const SO* const item = anyOf(productColumnsOf(planogram())))
+            addAnother(*item, "Plano SetProdCount " + anyLength(0, 5));
+    }
+    void addShelf()
+    {
+        if (shelves().size() < 16)
+            addAnother(*anyOf(shelves()), "Plano SetShelfDist " + anyLength(0, 150));
+    }
+
+    void reopen()
+    {
+        const ScratchFolder folder;
+        const Str file = folder / "planning.qmo";
+        planner->run("Model Save '" + file + "'");
+        const std::vector<Product> before = look();
+        planner->run("Model Open '" + file + "'");
+        EXPECT_TRUE(areSame(look(), before)) << "is not as it was saved";
+        chooseTool(ToolId::PlanoSODragWorldYZ);
+    }
+
     void toggleView() { planner->run("Plano ToggleSchematicView"); }
 
     struct Product {
@@ -297,7 +335,10 @@ protected:
                                          {"remove", &R::remove, 2, 0, 100},
                                          {"removeShelf", &R::removeShelf, 1, 0, 100},
                                          {"addBay", &R::addBay, 2},
-                                         {"addProduct", &R::addProduct, 15, 1}};
+                                         {"addFacing", &R::addFacing, 5, 1},
+                                         {"addShelf", &R::addShelf, 2},
+                                         {"reopen", &R::reopen, 1, 0, 0, false},
+                                         {"addProduct", &R::addProduct, 7, 1}};
         const Deed* deed = Deeds;
         for (std::uint32_t lot = dice.below(100); lot >= deed->share; ++deed)
             lot -= deed->share;

@@ -126,10 +126,7 @@ TEST_F(ShopTest, WhatStandsOnAProductMovesWithIt)
     QorObject &low = makeColumn(100, 100, 100, ",stackable=1"),
               &high = makeColumn(140, 80, 100, ",stackable=1");
     SO& bottom = put(board, 500, low);
-    SO& top = *planogram.createSO(&high);
-    top.setPosition(bottom.getAbsolutePosition() + Vect3{0, 10, 95});
-    ASSERT_TRUE(hookToNearest(top));
-    ASSERT_EQ(top.getHookParent(), &bottom);
+    SO& top = stack(bottom, high);
     EXPECT_EQ(productColumnCount(board), 2);
 
     // Tall enough to touch both, and low enough for the place under the upper one.
@@ -144,20 +141,29 @@ TEST_F(ShopTest, WhatStandsOnAProductMovesWithIt)
     expectSound();
 }
 
+// From several shelves to one, where what has stood below others comes to stand on them.
+TEST_F(ShopTest, WhatIsDroppedTogetherStandsApartAtTheTopToo)
+{
+    SO& board = shelf(addBay(2), 1);
+    const auto makeTin = [&](float width) -> QorObject& {
+        return makeColumn(width, 100, 100, ",stackable=1");
+    };
+    SO &left = put(board, 300, makeTin(100)), &right = put(board, 400, makeTin(100));
+    SO &onLeft = stack(left, makeTin(140)), &onRight = stack(right, makeTin(100));
+    ASSERT_TRUE(standInEachOther(onLeft, onRight));
+    EXPECT_TRUE(ItemPlaces(planogram).seat({&left, &right, &onLeft, &onRight}, {}));
+    EXPECT_EQ(onLeft.getHookParent(), &left);
+    EXPECT_EQ(onRight.getHookParent(), &right);
+    expectSound();
+}
+
 // As files have them. Nobody makes another one.
 TEST_F(ShopTest, APileThatGrowsThroughABoardCanBeMoved)
 {
     const SO& board = shelf(addBay(), 1);
     const auto makeTin = [&]() -> QorObject& { return makeColumn(100, 110, 100, ",stackable=1"); };
-    const auto stackOn = [&](SO& below) -> SO& {
-        SO& item = *planogram.createSO(&makeTin());
-        item.setPosition(below.getAbsolutePosition() + Vect3{0, 0, 110});
-        EXPECT_TRUE(hookToNearest(item));
-        EXPECT_EQ(item.getHookParent(), &below);
-        return item;
-    };
     SO &old = put(board, 300, makeTin()), &other = put(board, 800, makeTin());
-    SO& top = stackOn(old);
+    SO& top = stack(old, makeTin());
     const auto move = [&](SO& item, const Vect3& way) {
         const ItemPlaces places(planogram);
         const Growths before = growthsOf(planogram, {&item});
@@ -169,7 +175,7 @@ TEST_F(ShopTest, APileThatGrowsThroughABoardCanBeMoved)
     EXPECT_NEAR(middle(top), 500, 0.1f);
     EXPECT_FALSE(move(top, {0, 300, 0})) << "onto the other one";
     EXPECT_EQ(top.getHookParent(), &old);
-    stackOn(top);
+    stack(top, makeTin());
     EXPECT_TRUE(move(old, {0, 50, 0}));
     EXPECT_FALSE(move(other, {0, -250, 330})) << "onto the pile";
 }
@@ -278,6 +284,17 @@ TEST_F(ShopTest, APeggedColumnGrowsIntoNoBoard)
     EXPECT_TRUE(seat(item));
     column.setUserDataValue("prodCount", "2");
     EXPECT_FALSE(seat(item));
+}
+
+// Where it hangs on nothing yet, it has no right to stay in a board.
+TEST_F(ShopTest, AProductThatIsTooTallForThePegsIsNotAdded)
+{
+    const Box3 board = shelf(addBay(), 1).getBox();
+    QorObject& column = makeColumn(100, 400);
+    setProductColumnMount(column, Mount::OnPegs);
+    SO& item = *planogram.createSO(&column);
+    item.setPosition({board.max.x, 500, board.min.z - 200});
+    EXPECT_FALSE(seatOnShelf(planogram, item, Seating::MoveItem, growthsOf(planogram, {&item})));
 }
 
 TEST_F(ShopTest, StaysSoundWhateverIsDroppedWhere)

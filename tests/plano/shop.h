@@ -161,6 +161,15 @@ protected:
     }
     SO& put(const SO& onShelf, float middle, float width) { return put(onShelf, middle, makeColumn(width)); }
 
+    SO& stack(SO& below, QorObject& column)
+    {
+        SO& item = *planogram.createSO(&column);
+        item.setPosition(below.getAbsolutePosition() + Vect3{0, 0, below.getBox().size().z});
+        EXPECT_TRUE(hookToNearest(item));
+        EXPECT_EQ(item.getHookParent(), &below);
+        return item;
+    }
+
     bool seat(SO& item) { return seatOnShelf(planogram, item, Seating::MoveItem); }
 
     static float middle(const SO& item) { return item.getBox().center().y; }
