@@ -119,8 +119,9 @@ float totalHeight(Call& call) { return prefsOf(call).getBayDesign().totalHeight(
 void addBayToRow(Call& call, QorObject& planogram, const BayDesign& design, QorObject* model)
 {
     changeWithUndo(call.player, [&] {
+        const BaysBefore before(planogram);
         makeBay(planogram, design, model);
-        lineUpBays(planogram);
+        lineUpNewBays(planogram, before);
     });
     initViewPoint(call);
 }
@@ -133,9 +134,11 @@ std::vector<CommandWord> planoBayWords()
         function("NewProject", makeProject, "An empty planogram in place of the scene that is there."),
         function("AppendProjectFromString model", appendFromString,
                  "Puts the bays of another planogram, in Base64, behind those of this one."),
-        function(
-            "AddBay", addBay,
-            "Adds a bay that is built as the functions and properties here say. Others stay as they are."),
+        function("AddBay", addBay,
+                 "Adds a bay that is built as the functions and properties here say, at the end of the row. "
+                 "Others "
+                 "stay as they are. Where one stands free there, the new one comes behind it and stands "
+                 "free, too."),
         function(
             "AddBayExternalConfig player", addBayOfOther,
             "Adds a bay by the choices of another player, whom `Player GetUID` numbers. The camera stays."),

@@ -1,7 +1,7 @@
 #include "plano/append_project.h"
 
-#include "plano/bays.h"
 #include "plano/elements.h"
+#include "plano/free_room.h"
 #include "scene/qor_object.h"
 #include "scene/qor_universe.h"
 
@@ -12,6 +12,7 @@ bool appendProject(QorObject& planogram, QorUniverse& other)
     QorObject* const added = other.firstTopObject();
     if (!added)
         return false;
+    const BaysBefore before(planogram);
     const float end = planogram.getBox().max.y;
     planogram.getUniverse()->mergeFrom(other);
     const float start = added->getBox().min.y;
@@ -21,7 +22,7 @@ bool appendProject(QorObject& planogram, QorUniverse& other)
                                  Vect3{0, planogram.getBox().valid() ? end - start : 0, 0});
     planogram.duplicateSOsOf(*added);
     deleteObjectAlone(*added);
-    lineUpBays(planogram);
+    lineUpNewBays(planogram, before);
     return true;
 }
 

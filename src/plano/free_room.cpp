@@ -5,7 +5,6 @@
 #include "plano/item_places.h"
 #include "plano/outlook.h"
 #include "plano/shelf_geometry.h"
-#include "plano/working_sets.h"
 #include "scene/snapping.h"
 
 #include <algorithm>
@@ -188,7 +187,8 @@ bool carriesFreely(const SO& part)
 }
 
 BaysBefore::BaysBefore(const QorObject& planogram)
-    : inEachOther(findBaysInEachOther(planogram)),
+    : all(baysOf(planogram)),
+      inEachOther(findBaysInEachOther(planogram)),
       growths(growthsOf(planogram, findOverhanging(planogram)))
 {
 }
@@ -211,6 +211,15 @@ bool lineUpWithProducts(QorObject& planogram, const BaysBefore& before)
 }
 
 bool lineUpWithProducts(QorObject& planogram) { return lineUpWithProducts(planogram, BaysBefore(planogram)); }
+
+void lineUpNewBays(QorObject& planogram, const BaysBefore& before)
+{
+    if (lineUpWithProducts(planogram, before))
+        return;
+    for (const SO* const bay : baysOf(planogram))
+        if (std::find(before.all.begin(), before.all.end(), bay) == before.all.end())
+            bay->getObject()->setUserDataValue("free", "1");
+}
 
 ShelfRoom::ShelfRoom(const SO& shelf)
     : width_(widthOfBay(shelf)),

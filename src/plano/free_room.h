@@ -4,6 +4,7 @@
 #include "core/range.h"
 #include "core/vect_math.h"
 #include "plano/seating.h"
+#include "plano/working_sets.h"
 
 #include <utility>
 #include <vector>
@@ -34,6 +35,7 @@ bool carriesFreely(const SO& part);
 struct BaysBefore {
     explicit BaysBefore(const QorObject& planogram);
 
+    WorkSOs all;
     Clashes inEachOther;
     Growths growths; // of piles that reach over the ends of their shelves
 };
@@ -42,6 +44,10 @@ struct BaysBefore {
 // stand in each other that did not do so before.
 bool lineUpWithProducts(QorObject& planogram, const BaysBefore& before);
 bool lineUpWithProducts(QorObject& planogram);
+
+// Takes bays into the row that have come since, and stand behind all. Where something is in their way, as a
+// bay that the user has turned out of the row, they stay where they are and stand free.
+void lineUpNewBays(QorObject& planogram, const BaysBefore& before);
 
 // A shelf before it changes, to find out afterwards whether it can stay so:
 //

@@ -230,10 +230,9 @@ protected:
         planner->player->runScript("SO Destroy; Plano EnforceConstraints");
     }
 
-    // At the end of the row, where nobody must have put one that stands free.
     void addBay()
     {
-        if (shelves().size() < 12 && baysOf(planogram()).size() == baysOf(planogram(), Bays::InRow).size())
+        if (shelves().size() < 12)
             planner->run("Plano AddBay");
     }
 

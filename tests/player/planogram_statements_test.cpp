@@ -1,6 +1,7 @@
 // Statements of a planner's panel that ask him something, tell the host's database something, or change what
 // he may want back.
 #include "core/base64.h"
+#include "plano/free_room.h"
 #include "plano/working_sets.h"
 #include "platform/color_dialog.h"
 #include "platform/file_dialog.h"
@@ -23,6 +24,7 @@ namespace qorin {
 namespace {
 
 using testing::ElementsAre;
+using testing::IsEmpty;
 using Texts = std::vector<Str>;
 
 class PlanogramStatementsTest : public DesktopTest {
@@ -321,6 +323,24 @@ TEST_F(PlanogramStatementsTest, PutAnotherProjectBehindThisOne)
     run("Plano NewProject");
     run("Plano AppendProjectFromString " + project);
     EXPECT_THAT(bays(), ElementsAre("Tea", "Tea"));
+}
+
+// The last one of the row has become a corner.
+TEST_F(PlanogramStatementsTest, AddNoBayToOneThatStandsFree)
+{
+    run("Plano AddBay");
+    run("Plano AddBay");
+    const QorObject& planogram = *user->camera().getObject();
+    SO& corner = *baysOf(planogram).back();
+    corner.getObject()->setUserDataValue("free", "1");
+    corner.setOrientation({1, 0, 0});
+    const Str project = run("Model SaveToString");
+    for (const Str& statement : {Str("Plano AddBay"), "Plano AppendProjectFromString " + project}) {
+        const std::size_t before = baysOf(planogram).size();
+        run(statement);
+        EXPECT_GT(baysOf(planogram).size(), before);
+        EXPECT_THAT(findBaysInEachOther(planogram), IsEmpty()) << statement.substr(0, 20);
+    }
 }
 
 // The buttons of a program for one more facing and one more shelf.
