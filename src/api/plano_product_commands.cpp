@@ -46,7 +46,8 @@ auto rebuild(const char* usage, Change change)
         if (std::optional<ProductBox> product = readSelectedProduct(call.player)) {
             change(call, *product, text);
             explainUnless(rebuildSelectedProduct(call.player, *product), call);
-        }
+        } else if (selectedProduct(call.player))
+            call.explain("The product has a model of its own, which says how it is");
     });
 }
 
