@@ -19,6 +19,13 @@ enum : std::uint16_t { ModelList = 0x804B, ModelRecord = 0x804C };
 
 constexpr ItemEntry FileName{0x801A, "its file", holds::a<Str>};
 
+// Nobody would find one again that has no file, as the one with the names of bays. What shows it is not
+// written either.
+bool hasFile(const QorUniRef& model)
+{
+    return !model.name.empty() || !model.universe->getRemoteFileName().empty();
+}
+
 // An object that is written alone brings along the models that it needs.
 std::vector<const QorUniRef*> modelsToWrite(const ModelWriter& writer)
 {
@@ -28,7 +35,7 @@ std::vector<const QorUniRef*> modelsToWrite(const ModelWriter& writer)
             needed.insert(object->getUniverse());
     std::vector<const QorUniRef*> models;
     for (const QorUniRef& model : writer.universe.multiverse.getUniRefs())
-        if (!writer.object || needed.contains(model.universe.get()))
+        if (hasFile(model) && (!writer.object || needed.contains(model.universe.get())))
             models.push_back(&model);
     return models;
 }

@@ -2,6 +2,7 @@
 // he may want back.
 #include "core/base64.h"
 #include "plano/free_room.h"
+#include "plano/planogram.h"
 #include "plano/working_sets.h"
 #include "platform/color_dialog.h"
 #include "platform/file_dialog.h"
@@ -341,6 +342,23 @@ TEST_F(PlanogramStatementsTest, AddNoBayToOneThatStandsFree)
         EXPECT_GT(baysOf(planogram).size(), before);
         EXPECT_THAT(findBaysInEachOther(planogram), IsEmpty()) << statement.substr(0, 20);
     }
+}
+
+// They are made anew for whoever opens the planogram.
+TEST_F(PlanogramStatementsTest, SaveNoNamesOfBays)
+{
+    run("Plano AddBay");
+    const Str instances = run("Instance GetCount");
+    run("Plano SchematicViewBaysStyle 1");
+    run("Plano ToggleSchematicView");
+    updatePlanogram(*user->player, PlanogramUpdate::WhenChanged);
+    ASSERT_NE(run("Instance GetCount"), instances);
+    const Str file = folder / "named.qmo";
+    run("Model Save '" + file + "'");
+    run("Model Open '" + file + "'");
+    run("Plano ToggleSchematicView");
+    updatePlanogram(*user->player, PlanogramUpdate::WhenChanged);
+    EXPECT_EQ(run("Instance GetCount"), instances);
 }
 
 // The buttons of a program for one more facing and one more shelf.
