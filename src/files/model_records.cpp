@@ -139,6 +139,7 @@ std::unique_ptr<QorUniverse> readSnapshot(std::span<const std::uint8_t> body, Sn
     for (SO* const orphan : reader.orphans) // only now: others count their places with them
         orphan->releaseHookAssociations();
     universe->numberObjects();
+    universe->animation.refreshAll(); // it may have played meanwhile, and does not any more
     return universe;
 }
 

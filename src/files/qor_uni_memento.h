@@ -16,8 +16,8 @@ class QorUniMemento {
 public:
     explicit QorUniMemento(QorUniverse& universe);
 
-    // A new scene that is the same to the last bit, but for what other players have deleted since. The
-    // snapshot is empty afterwards.
+    // A new scene that is the same to the last bit, but for what other players have deleted since, and for
+    // the frame that a playing animation showed. The snapshot is empty afterwards.
     std::unique_ptr<QorUniverse> restore();
 
     // Makes the scene what it was, without a new one: what has not changed stays, with all that others have

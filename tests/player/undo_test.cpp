@@ -134,6 +134,26 @@ TEST_F(UndoTest, ForgetsDragsThatCameToNothing)
     EXPECT_EQ(user.box().getOrientation(), Vect3());
 }
 
+TEST_F(UndoTest, LeavesNothingWhereAPlayingAnimationHadIt)
+{
+    User user;
+    user.showBoxes();
+    for (const char* statement : {"Animation Recording 1", "Animation CurrentFrame 90",
+                                  "Instance[1] Position 0,3,90", "Animation Recording 0"})
+        user.run(statement);
+    const Str atRest = user.run("Instance[1] Position");
+    user.run("Tool SetCurrent 'InstanceHorizontalRotate'");
+    user.run("Animation Play");
+    user.devices.time += 1000;
+    user.player->getView().runFrame();
+    EXPECT_NE(user.run("Instance[1] Position"), atRest);
+
+    user.drag({50, 0});
+    user.run("Model Undo");
+    EXPECT_EQ(user.box().getOrientation(), Vect3());
+    EXPECT_EQ(user.run("Instance[1] Position"), atRest);
+}
+
 // Whatever the host does with a key that the user presses meanwhile.
 TEST_F(UndoTest, TakesBackADragWithAllThatWasDoneInIt)
 {
