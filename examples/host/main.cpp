@@ -58,14 +58,15 @@ static void* asking = nullptr; // the player, whose events may be questions
 
 static int printEvent(void* /*hostWindow*/, const char* text)
 {
-    if (std::strcmp(text, "Refresh") == 0) // comes many times a second, for hosts that animate something
+    const QByteArrayView event(text);
+    if (event == "Refresh") // comes many times a second, for hosts that animate something
         return 0;
     std::printf("event: %s\n", text);
     std::fflush(stdout);
     // There is no database here. Without an answer the player would wait for one.
-    if (std::strncmp(text, "ExecuteDBQueryCommand", 21) == 0)
+    if (event.startsWith("ExecuteDBQueryCommand"))
         run(asking, "Plano DBQueryCommandOK");
-    else if (std::strncmp(text, "ExecuteDBNonQueryCommands", 25) == 0)
+    else if (event.startsWith("ExecuteDBNonQueryCommands"))
         run(asking, "Plano DBCommandOK");
     return 0;
 }
