@@ -90,8 +90,8 @@ typedef const char* (*QorinTextCallback)(void* control, void* destination);
  * window must have reached the server, so call XSync or gdk_display_sync after you have made it. With
  * QT_QPA_PLATFORM=offscreen only the widgets of a Qt program can be used, and no display is needed.
  *
- * A plain X window gets a ClientMessage from the player too, when a click brings that the keys. So before you
- * take one for the user's wish to close the window, see that it is WM_DELETE_WINDOW.
+ * A plain X window gets a ClientMessage not only when the user closes it, but also when he clicks into the
+ * player, which then asks for the keys. So see whether it is WM_DELETE_WINDOW.
  *
  * Both callbacks may be null. `startText` is the folder that relative paths in statements start from; null
  * stands for an empty text. It is copied.

@@ -104,7 +104,7 @@ bool replaceModelFile(const Str& path, std::string_view bytes)
     const Str kept = keep(fs::canonical(path), loss);
     const bool isWritten = writeWholeFile(path, bytes);
     if (isWritten)
-        traceMessage("The scene lacked a part of the file that it has replaced, which is kept as " + kept);
+        traceMessage("The file that was replaced has more than the scene, and is kept as " + kept);
     else
         fs::remove(kept);
     return isWritten;

@@ -82,8 +82,8 @@ private:
         area->setWidget(label);
         area->setWidgetResizable(true);
         area->setFrameShape(QFrame::NoFrame);
-        if (label->sizeHint().height() >
-            area->sizeHint().height()) // its bar would cover the ends of the lines
+        // The area's size has no room for a bar unless there always is one. It would cover the ends of lines.
+        if (label->sizeHint().height() > area->sizeHint().height())
             area->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn);
         return area;
     }

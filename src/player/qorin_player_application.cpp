@@ -520,7 +520,7 @@ void QorinPlayerApplication::undo()
     const std::shared_ptr<QorUniMemento> before = undoHistory_->latest();
     if (!before)
         return;
-    view_->setRunningCommand(nullptr); // it plays the scene that goes
+    view_->setRunningCommand(nullptr); // it plays what goes back
     const bool isThere = before->restoreIn(*universe_);
     undoHistory_->pop(); // only now: when memory ends on the way, the next undo does the rest
     if (isThere)
