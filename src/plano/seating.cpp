@@ -110,7 +110,8 @@ public:
         for (Neighbour& neighbour : neighbours_)
             if (neighbour.hasMoved)
                 neighbour.pile.fillColumns();
-        return isFree(item_) && growsNoFurther() &&
+        return isFree(item_) &&
+               std::all_of(items_.begin(), items_.end(), [&](SO* item) { return growsNoFurther(*item); }) &&
                std::all_of(neighbours_.begin(), neighbours_.end(), [&](const Neighbour& other) {
                    return !other.hasMoved || (other.isInRoom() && isFree(other.pile) &&
                                               growsNoFurther(other.pile, other.growthBefore));
@@ -261,15 +262,10 @@ private:
         return rows_.growthOf(pile) < before + TouchTolerance;
     }
 
-    bool growsNoFurther() const
+    bool growsNoFurther(SO& item) const
     {
-        bool isKept = true;
-        item_.visitLowest([&](SO& lowest) {
-            const auto before = growthsBefore_.find(&lowest);
-            isKept = isKept && growsNoFurther(Pile(lowest, outlook_),
-                                              before == growthsBefore_.end() ? 0 : before->second);
-        });
-        return isKept;
+        const auto before = growthsBefore_.find(&item);
+        return growsNoFurther(Pile(item, outlook_), before == growthsBefore_.end() ? 0 : before->second);
     }
 
     bool isFree(const Pile& pile) const
@@ -344,19 +340,29 @@ bool areApart(const std::vector<SO*>& items)
 
 Growths growthsOf(const QorObject& planogram, const std::vector<SO*>& items)
 {
-    Growths growths;
+    WorkSOs piles;
     for (SO* const item : items) {
         SO& lowest = lowestBelow(*item);
-        if (!lowest.getHookParent())
-            continue; // it has no place yet that it could keep
-        if (lowest.getHookedInstances().empty() && getMount(*lowest.getObject()) != Mount::OnPegs)
-            continue; // as nearly all
-        const Outlook outlook(lowest);
+        // What hangs on nothing has no place yet that it could keep.
+        if (lowest.getHookParent() &&
+            (!lowest.getHookedInstances().empty() || getMount(*lowest.getObject()) == Mount::OnPegs))
+            piles.push_back(&lowest);
+    }
+    if (piles.empty()) // as nearly always
+        return {};
+
+    WorkSOs shelves;
+    for (SO& instance : planogram.getSOs())
+        if (instance.getObject() && isShelf(*instance.getObject()))
+            shelves.push_back(&instance);
+    Growths growths;
+    for (SO* const lowest : piles) {
+        const Outlook outlook(*lowest);
         Rows rows(planogram, outlook);
-        for (SO& shelf : planogram.getSOs())
-            if (shelf.getObject() && isShelf(*shelf.getObject()) && outlook.isSharedBy(shelf))
-                rows.addShelf(shelf);
-        growths[&lowest] = rows.growthOf(Pile(lowest, outlook));
+        for (SO* const shelf : shelves)
+            if (outlook.isSharedBy(*shelf))
+                rows.addShelf(*shelf);
+        growths[lowest] = rows.growthOf(Pile(*lowest, outlook));
     }
     return growths;
 }
