@@ -43,27 +43,37 @@ Box3 footprint(Box3 box)
     return box;
 }
 
-// Two boxes are apart when they are so along the axes of one of them.
-bool standInEachOther(const SO& a, const SO& b)
+// Things, and the box around them all.
+struct Group {
+    void add(const SO& part)
+    {
+        parts.push_back(&part);
+        around.merge(part.getBox());
+    }
+
+    std::vector<const SO*> parts;
+    Box3 around;
+};
+
+void addClash(Clashes& clashes, const SO& a, const SO& b)
 {
-    const auto overlapAlong = [&](const SO& axes) {
-        const Mat4 toAxes = inverse(axes.getMatrix());
-        return computeBayBox(a, toAxes).overlaps(computeBayBox(b, toAxes), TouchTolerance);
-    };
-    return overlapAlong(a) && overlapAlong(b);
+    clashes.insert(std::less<>()(&a, &b) ? std::pair(&a, &b) : std::pair(&b, &a));
 }
 
-// The same whoever comes first.
-Clashes::value_type clashOf(const SO& a, const SO& b)
+void addClashes(Clashes& clashes, const Group& group, const Group& other)
 {
-    return std::less<>()(&a, &b) ? std::pair(&a, &b) : std::pair(&b, &a);
+    if (!group.around.overlaps(other.around, TouchTolerance))
+        return;
+    for (const SO* const part : group.parts)
+        if (part->getBox().overlaps(other.around, TouchTolerance))
+            for (const SO* const next : other.parts)
+                if (collide(*part, *next))
+                    addClash(clashes, *part, *next);
 }
 
 bool areKnown(const Clashes& clashes, const Clashes& before)
 {
-    return std::all_of(clashes.begin(), clashes.end(), [&](const auto& clash) {
-        return std::find(before.begin(), before.end(), clash) != before.end();
-    });
+    return std::includes(before.begin(), before.end(), clashes.begin(), clashes.end());
 }
 
 // Strips, labels and the like are not in anybody's way.
@@ -87,6 +97,27 @@ bool mayBeTiltedInto(const SO& a, const SO& b)
     if (isProduct(a) && isProduct(b))
         return false;
     return (!isProduct(a) || standsAlone(a)) && (!isProduct(b) || standsAlone(b));
+}
+
+// Of a shelf, with all that stands on it.
+Clashes findClashes(const SO& shelf)
+{
+    Group own, others;
+    for (const SO& part : shelf.getHolder().getSOs())
+        if (part.getObject() && isSolid(*part.getObject()) && &part != shelf.getHookParent())
+            (part.hangsOn(shelf) ? own : others).add(part);
+    Clashes clashes;
+    addClashes(clashes, others, own);
+    return clashes;
+}
+
+Range widthOfBay(const SO& shelf)
+{
+    const SO* const bay = shelf.getHookParent();
+    if (!bay)
+        return {0, 0};
+    const Box3 box = computeBayBox(*bay, inverse(bay->getMatrix()));
+    return {box.min.y, box.max.y};
 }
 
 // Itself, or who stands on it. Or the back on whose pegs it hangs.
@@ -163,27 +194,28 @@ bool hangShelf(SO& shelf, float height)
 
 Clashes findBaysInEachOther(const QorObject& planogram)
 {
-    std::vector<std::pair<const SO*, Box3>> bays;
-    for (const SO* const bay : baysOf(planogram))
-        bays.emplace_back(bay, computeBayBox(*bay));
+    struct Bay {
+        const SO* bay;
+        Box3 box;
+        Group products;
+    };
+    std::vector<Bay> bays;
+    for (SO* const bay : baysOf(planogram)) {
+        bays.push_back({bay, computeBayBox(*bay), {}});
+        for (const SO* const item : withHookedItems(*bay))
+            if (item->getObject() && holdsProducts(*item->getObject()))
+                bays.back().products.add(*item);
+    }
     Clashes clashes;
-    for (auto bay = bays.begin(); bay != bays.end(); ++bay)
-        for (auto other = bays.begin(); other != bay; ++other)
-            if (bay->second.overlaps(other->second, TouchTolerance) &&
-                standInEachOther(*bay->first, *other->first))
-                clashes.push_back(clashOf(*bay->first, *other->first));
+    for (auto bay = bays.begin(); bay != bays.end(); ++bay) {
+        for (auto other = bays.begin(); other != bay; ++other) {
+            if (bay->box.overlaps(other->box, TouchTolerance) &&
+                collide(*bay->bay, *other->bay, computeBayBox))
+                addClash(clashes, *bay->bay, *other->bay);
+            addClashes(clashes, bay->products, other->products);
+        }
+    }
     return clashes;
-}
-
-bool carriesFreely(const SO& part)
-{
-    std::vector<const SO*> carried, others;
-    for (const SO* const product : productColumnsOf(part.getHolder()))
-        (product->hangsOn(part) ? carried : others).push_back(product);
-    return std::none_of(carried.begin(), carried.end(), [&](const SO* product) {
-        return std::any_of(others.begin(), others.end(),
-                           [&](const SO* other) { return collide(*product, *other); });
-    });
 }
 
 BaysBefore::BaysBefore(const QorObject& planogram)
@@ -197,14 +229,8 @@ bool lineUpWithProducts(QorObject& planogram, const BaysBefore& before)
 {
     const ItemPlaces places(planogram);
     lineUpBays(planogram);
-    // The row may have closed up towards a bay that stands free, and whose products reach farther than
-    // itself.
-    const WorkSOs bays = baysOf(planogram);
-    const bool isFree = std::all_of(bays.begin(), bays.end(), [](const SO* bay) {
-        return bay->getObject()->getUserDataValue("free") != "1" || carriesFreely(*bay);
-    });
-    if (isFree && areKnown(findBaysInEachOther(planogram), before.inEachOther) &&
-        seatOverhanging(planogram, before.growths))
+    if (seatOverhanging(planogram, before.growths) &&
+        areKnown(findBaysInEachOther(planogram), before.inEachOther))
         return true;
     places.putBack();
     return false;
@@ -221,7 +247,7 @@ void lineUpNewBays(QorObject& planogram, const BaysBefore& before)
             bay->getObject()->setUserDataValue("free", "1");
 }
 
-ShelfRoom::ShelfRoom(const SO& shelf)
+ShelfBefore::ShelfBefore(const SO& shelf)
     : width_(widthOfBay(shelf)),
       orientation_(shelf.getOrientation()),
       clashes_(findClashes(shelf)),
@@ -229,37 +255,7 @@ ShelfRoom::ShelfRoom(const SO& shelf)
 {
 }
 
-Range ShelfRoom::widthOfBay(const SO& shelf)
-{
-    const SO* const bay = shelf.getHookParent();
-    if (!bay)
-        return {0, 0};
-    const Box3 box = computeBayBox(*bay, inverse(bay->getMatrix()));
-    return {box.min.y, box.max.y};
-}
-
-Clashes ShelfRoom::findClashes(const SO& shelf)
-{
-    std::vector<const SO*> own, others;
-    Box3 around;
-    for (const SO& part : shelf.getHolder().getSOs()) {
-        if (!part.getObject() || !isSolid(*part.getObject()) || &part == shelf.getHookParent())
-            continue;
-        const bool isOwn = part.hangsOn(shelf);
-        (isOwn ? own : others).push_back(&part);
-        if (isOwn)
-            around.merge(part.getBox());
-    }
-    Clashes clashes;
-    for (const SO* const other : others)
-        if (other->getBox().overlaps(around, TouchTolerance))
-            for (const SO* const part : own)
-                if (collide(*part, *other))
-                    clashes.push_back(clashOf(*part, *other));
-    return clashes;
-}
-
-bool ShelfRoom::settle(SO& shelf) const
+bool ShelfBefore::settle(SO& shelf) const
 {
     const Range width = widthOfBay(shelf);
     const bool isAsWide =
@@ -277,10 +273,10 @@ bool ShelfRoom::settle(SO& shelf) const
 bool moveShelf(SO& shelf, const Vect3& position, const Vect3& orientation)
 {
     const ItemPlaces places(shelf.getHolder());
-    const ShelfRoom room(shelf);
+    const ShelfBefore before(shelf);
     shelf.setPosition(position);
     shelf.setOrientation(orientation);
-    if (room.settle(shelf))
+    if (before.settle(shelf))
         return true;
     places.putBack();
     return false;

@@ -6,8 +6,8 @@
 #include "plano/seating.h"
 #include "plano/working_sets.h"
 
+#include <set>
 #include <utility>
-#include <vector>
 
 namespace qorin {
 
@@ -23,13 +23,10 @@ Range freeWayOf(const SO& shelf);
 bool hangShelf(SO& shelf, float height);
 
 // Pairs that stand in each other.
-using Clashes = std::vector<std::pair<const SO*, const SO*>>;
+using Clashes = std::set<std::pair<const SO*, const SO*>>;
 
-// A bay that is turned counts as it stands.
+// Also of their products. A bay that is turned counts as it stands.
 Clashes findBaysInEachOther(const QorObject& planogram);
-
-// Whether no product that a shelf or bay carries stands in one that it does not carry.
-bool carriesFreely(const SO& part);
 
 // Bays before they are moved. What is in each other then may stay so, as a file may have it.
 struct BaysBefore {
@@ -51,12 +48,12 @@ void lineUpNewBays(QorObject& planogram, const BaysBefore& before);
 
 // A shelf before it changes, to find out afterwards whether it can stay so:
 //
-//     const ShelfRoom room(shelf);
+//     const ShelfBefore before(shelf);
 //     shelf.setPosition(...);
-//     return room.settle(shelf);
-class ShelfRoom {
+//     return before.settle(shelf);
+class ShelfBefore {
 public:
-    explicit ShelfRoom(const SO& shelf);
+    explicit ShelfBefore(const SO& shelf);
 
     // The next bays make room for a shelf that reaches over the side of its own one, and come back. False
     // when it stands in something else, or something that it carries does: then whoever asked puts all back.
@@ -65,9 +62,6 @@ public:
     bool settle(SO& shelf) const;
 
 private:
-    static Range widthOfBay(const SO& shelf);
-    static Clashes findClashes(const SO& shelf);
-
     const Range width_;
     const Vect3 orientation_;
     const Clashes clashes_;

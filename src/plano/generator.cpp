@@ -306,7 +306,7 @@ bool rebuildShelf(SO& shelf, const ShelfChange& change)
     const Vect3 position = change.position.value_or(shelf.getPosition()),
                 orientation = shelf.getOrientation();
     const std::vector<SO*> items = shelf.getHookedInstances();
-    const ShelfRoom room(shelf);
+    const ShelfBefore before(shelf);
     QorObject& anew = makeShelf(*shelf.getUniverse(), designWith(change, shelf));
     anew.setFlag(QorObject::Hidden, old->hasFlag(QorObject::Hidden));
     shelf.setObject(&anew); // which lets go of the bay and of all items
@@ -314,7 +314,7 @@ bool rebuildShelf(SO& shelf, const ShelfChange& change)
     shelf.setPosition(position);
     shelf.setOrientation(orientation); // within the bay, which may be turned itself
     takeBack(shelf, items);
-    if (room.settle(shelf)) {
+    if (before.settle(shelf)) {
         deleteLeftover(*old, shelf.getUniverse());
         return true;
     }

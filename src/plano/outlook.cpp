@@ -32,17 +32,22 @@ Box3 Outlook::boxOf(const SO& instance) const
 
 bool collide(const SO& a, const SO& b)
 {
+    return a.getBox().overlaps(b.getBox(), TouchTolerance) &&
+           collide(a, b, [](const SO& instance, const Mat4& toFrame) {
+               return instance.getObject()->getBox().transformed(instance.getMatrix() * toFrame);
+           });
+}
+
+bool collide(const SO& a, const SO& b, Box3 (*boxOf)(const SO& thing, const Mat4& toFrame))
+{
     // Two boxes are apart when they are so along the axes of one of them.
     const auto overlapAlong = [&](const SO& axes) {
         const Mat3& linear = axes.getMatrix().linear;
         Mat4 toAxes;
         toAxes.linear = transposed({normalised(linear.x), normalised(linear.y), normalised(linear.z)});
-        const auto boxOf = [&](const SO& instance) {
-            return instance.getObject()->getBox().transformed(instance.getMatrix() * toAxes);
-        };
-        return boxOf(a).overlaps(boxOf(b), TouchTolerance);
+        return boxOf(a, toAxes).overlaps(boxOf(b, toAxes), TouchTolerance);
     };
-    return a.getBox().overlaps(b.getBox(), TouchTolerance) && overlapAlong(a) && overlapAlong(b);
+    return overlapAlong(a) && overlapAlong(b);
 }
 
 } // namespace qorin

@@ -24,5 +24,7 @@ private:
 
 // Whether two things stand in each other: as they are turned, and not as their boxes in the scene do.
 bool collide(const SO& a, const SO& b);
+// The same for things of several parts. `boxOf` answers the box of one in a frame to which a matrix leads.
+bool collide(const SO& a, const SO& b, Box3 (*boxOf)(const SO& thing, const Mat4& toFrame));
 
 } // namespace qorin

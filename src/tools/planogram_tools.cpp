@@ -73,7 +73,7 @@ private:
         if (!PictureOf(view, part.getBox().center()).isThere())
             return false;
         const ItemPlaces places(part.getHolder());
-        if (arrange(part) && carriesFreely(part))
+        if (arrange(part))
             return true;
         takeBack(part);
         places.putBack();
@@ -91,7 +91,7 @@ public:
         : PartDrag(view, press, TravelUnit::Pixels, shelf),
           move_(move),
           way_(freeWayOf(shelf)),
-          room_(shelf)
+          before_(shelf)
     {
     }
 
@@ -101,11 +101,11 @@ private:
         const Vect3 step{0, 0, way_.clamp(move_.stepFor(way).z)};
         shelf.setPosition(clampShelfZ(shelf, start.position + step));
     }
-    bool arrange(SO& shelf) override { return room_.settle(shelf); }
+    bool arrange(SO& shelf) override { return before_.settle(shelf); }
 
     SeenMove move_;
     const Range way_;
-    const ShelfRoom room_;
+    const ShelfBefore before_;
 };
 
 class ShelfTool final : public PartTool {

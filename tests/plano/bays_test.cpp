@@ -106,6 +106,18 @@ TEST_F(ShopTest, AShelfGoesIntoNothingElse)
     }
 }
 
+// As a file may have it.
+TEST_F(ShopTest, WhatIsInEachOtherAlreadyHoldsNoBay)
+{
+    SO &first = addBay(), &free = addBay();
+    free.getObject()->setUserDataValue("free", "1");
+    free.setPosition(free.getPosition() + Vect3{500, -500, 0});
+    put(shelf(first, 1), 800, 100);
+    put(shelf(free, 1), 800, makeColumn(100, 100, 800));
+    ASSERT_EQ(findBaysInEachOther(planogram).size(), 1u);
+    EXPECT_TRUE(lineUpWithProducts(planogram));
+}
+
 TEST_F(ShopTest, ProductsStayOnAShelfThatChanges)
 {
     SO &bay = addBay(), &board = shelf(bay, 1);
