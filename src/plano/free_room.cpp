@@ -181,15 +181,17 @@ Range freeWayOf(const SO& shelf)
 
 bool hangShelf(SO& shelf, float height)
 {
+    const BaysBefore before(shelf.getHolder());
     if (!snapToNearestParent(shelf, {1, 1, 0}))
         return false;
     shelf.setOrientation({}); // it has taken the turn of the bay along from which it was copied
     shelf.setPosition(clampShelfZ(shelf, {0, 0, height}));
     const WorkSOs parts = hookedItemsOf(*shelf.getHookParent());
-    return std::none_of(parts.begin(), parts.end(), [&](const SO* part) {
+    const bool isFree = std::none_of(parts.begin(), parts.end(), [&](const SO* part) {
         return part != &shelf && part->getObject() &&
                (isShelf(*part->getObject()) || isPlanoItem(*part->getObject())) && collide(shelf, *part);
     });
+    return isFree && lineUpWithProducts(shelf.getHolder(), before);
 }
 
 Clashes findBaysInEachOther(const QorObject& planogram)

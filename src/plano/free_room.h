@@ -18,8 +18,8 @@ class SO;
 // bay.
 Range freeWayOf(const SO& shelf);
 
-// Hangs a new shelf, which hangs on nothing yet, on the nearest bay, with its underside at a height. False
-// when there is no bay, or something is in the way there.
+// Hangs a new shelf, which hangs on nothing yet, on the nearest bay, with its underside at a height. The next
+// bays make room when it is wider than that one. False when there is no bay, or something is in the way.
 bool hangShelf(SO& shelf, float height);
 
 // Pairs that stand in each other.

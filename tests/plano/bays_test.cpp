@@ -106,6 +106,20 @@ TEST_F(ShopTest, AShelfGoesIntoNothingElse)
     }
 }
 
+TEST_F(ShopTest, BaysMakeRoomForANewShelfToo)
+{
+    BayDesign narrow;
+    narrow.bayWidth = 600;
+    const SO &wide = addBay(), &bay = addBay(narrow), &last = addBay();
+    ASSERT_TRUE(moveShelf(shelf(last, 1), {0, 0, 400}, {}));
+    SO& board = *planogram.duplicateSO(shelf(wide, 1));
+    board.setPosition({0, middle(bay), 0});
+    ASSERT_TRUE(hangShelf(board, 405));
+    EXPECT_EQ(board.getHookParent(), &bay);
+    EXPECT_NEAR(middle(last) - middle(bay), 1000, 0.1f);
+    expectSound();
+}
+
 // As a file may have it.
 TEST_F(ShopTest, WhatIsInEachOtherAlreadyHoldsNoBay)
 {
