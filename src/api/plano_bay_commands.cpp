@@ -136,9 +136,8 @@ std::vector<CommandWord> planoBayWords()
                  "Puts the bays of another planogram, in Base64, behind those of this one."),
         function("AddBay", addBay,
                  "Adds a bay that is built as the functions and properties here say, at the end of the row. "
-                 "Others "
-                 "stay as they are. Where one stands free there, the new one comes behind it and stands "
-                 "free, too."),
+                 "Others stay as they are. Where one stands free there, the new one comes behind it and "
+                 "stands free, too."),
         function(
             "AddBayExternalConfig player", addBayOfOther,
             "Adds a bay by the choices of another player, whom `Player GetUID` numbers. The camera stays."),

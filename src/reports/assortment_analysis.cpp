@@ -62,23 +62,24 @@ void saveSummary(IQorinApplication& player, const AssortmentStats& stats, const 
         saveReport(player, path, writeSummary(stats, choices.assortAnalysisBestSellers));
 }
 
-// False when the user had to be told that this is no file with sales, or another one than he has in mind.
+// False when the user had to be told what is missing in the file, or in his choices.
 bool isUsable(IQorinApplication& player, const AssortmentStats& stats, const PlanoValues& choices,
               const Str& path)
 {
-    const auto refuse = [&](const Str& text) {
-        player.showMessageBox({MessageBox::Warning, "Gondolux", text});
-        return false;
-    };
-    if (stats.missing.empty())
-        return choices.referenceColumnIndex || choices.descriptionColumnIndex ||
-               !choices.assortAnalysisCreatePlanogram ||
-               refuse("Choose first which column has the references or descriptions of the products.");
-    Str text = "No line of \"" + Str(fileNameOf(path)) + "\" has this:\n";
-    for (const Str& missing : stats.missing)
-        text += '\n' + missing;
-    return refuse(text + "\n\nThe file must be a text with tabs between its columns and their names in the "
-                         "first line. Spreadsheets save it as \"Text (tab delimited)\".");
+    Str fault;
+    if (!stats.missing.empty()) {
+        fault = "No line of \"" + Str(fileNameOf(path)) + "\" has this:\n";
+        for (const Str& missing : stats.missing)
+            fault += '\n' + missing;
+        fault +=
+            "\n\nThe file must be a text with tabs between its columns and their names in the first line. "
+            "Spreadsheets save it as \"Text (tab delimited)\".";
+    } else if (choices.assortAnalysisCreatePlanogram && !choices.referenceColumnIndex &&
+               !choices.descriptionColumnIndex)
+        fault = "Choose first which column has the references or descriptions of the products.";
+    if (!fault.empty())
+        player.showMessageBox({MessageBox::Warning, "Gondolux", fault});
+    return fault.empty();
 }
 
 void placeBestSellers(IQorinApplication& player, const AssortmentStats& stats, const PlanoValues& choices)
