@@ -120,7 +120,8 @@ Range widthOfBay(const SO& shelf)
     return {box.min.y, box.max.y};
 }
 
-// Itself, or who stands on it. Or the back on whose pegs it hangs.
+// Whether a product, or who stands on it, reaches over an end of its shelf, or of the back on whose pegs it
+// hangs.
 bool passesShelf(SO& product)
 {
     const SO* const shelf = product.getHookParent();

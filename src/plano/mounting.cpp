@@ -56,8 +56,8 @@ bool setProductColumnMount(const std::vector<SO*>& instances, Mount mount)
     if (columns.empty())
         return true;
 
-    // All instances of a column share its hooks. Who comes first gets the better place: that is the one that
-    // the scene has first, and whoever stands on others comes after them.
+    // All instances of a column share its hooks. Who comes first gets the better place, so they come in the
+    // order of the scene, each after the one that it stands on.
     QorObject& planogram = instances.front()->getHolder();
     std::vector<SO*> unhooked = planogram.getSOsFromHighest();
     std::erase_if(unhooked, [&](const SO* item) {

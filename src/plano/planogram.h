@@ -47,7 +47,8 @@ struct Planogram {
     std::array<int, 2> uiNumbers{};
 };
 
-// Whether the part has just been added and has no place yet. It has from now on, or has to go again.
+// Whether a statement has just added the part, which has no place yet. Says so once: whoever asks gives it
+// one, or removes it.
 bool takeAdded(IQorinApplication& player, const SO& part);
 
 // With the tools of the suppliers that the host's folder tells of.
