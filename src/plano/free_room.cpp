@@ -146,13 +146,46 @@ WorkSOs findOverhanging(const QorObject& planogram)
     return products;
 }
 
+Footings footingsOf(const QorObject& planogram, const WorkSOs& products)
+{
+    WorkSOs carriers;
+    if (!products.empty())
+        for (SO& part : planogram.getSOs())
+            if (part.getObject() && (isShelf(*part.getObject()) || hasType(*part.getObject(), "BayBack")))
+                carriers.push_back(&part);
+    Footings footings;
+    for (SO* const product : products) {
+        Box3 pile;
+        for (const SO* const item : withHookedItems(*product))
+            pile.merge(item->getBox());
+        const Mat4 toProduct = inverse(product->getMatrix());
+        for (const SO* const carrier : carriers)
+            if (carrier->getBox().overlaps(pile, -TouchTolerance))
+                footings[product][carrier] =
+                    carrier->getObject()->getBox().transformed(carrier->getMatrix() * toProduct);
+    }
+    return footings;
+}
+
+bool isSame(const Footing& now, const Footing& before)
+{
+    return std::equal(now.begin(), now.end(), before.begin(), before.end(), [](const auto& a, const auto& b) {
+        return a.first == b.first && vectorsNear(a.second.min, b.second.min, TouchTolerance) &&
+               vectorsNear(a.second.max, b.second.max, TouchTolerance);
+    });
+}
+
 // A product may stand on two shelves that join, or hang on two backs. When these come apart, it has to find
 // room again. False when there is none.
-bool seatOverhanging(QorObject& planogram, const Growths& before)
+bool seatOverhanging(QorObject& planogram, const BaysBefore& before)
 {
     const WorkSOs products = findOverhanging(planogram);
+    const Footings footings = footingsOf(planogram, products);
     return std::all_of(products.begin(), products.end(), [&](SO* product) {
-        return seatOnShelf(planogram, *product, Seating::MoveItem, before);
+        const auto now = footings.find(product), then = before.footings.find(product);
+        return (now != footings.end() && then != before.footings.end() &&
+                isSame(now->second, then->second)) ||
+               seatOnShelf(planogram, *product, Seating::MoveItem, before.growths);
     });
 }
 
@@ -224,6 +257,7 @@ Clashes findBaysInEachOther(const QorObject& planogram)
 BaysBefore::BaysBefore(const QorObject& planogram)
     : all(baysOf(planogram)),
       inEachOther(findBaysInEachOther(planogram)),
+      footings(footingsOf(planogram, findOverhanging(planogram))),
       growths(growthsOf(planogram, findOverhanging(planogram)))
 {
 }
@@ -232,14 +266,22 @@ bool lineUpWithProducts(QorObject& planogram, const BaysBefore& before)
 {
     const ItemPlaces places(planogram);
     lineUpBays(planogram);
-    if (seatOverhanging(planogram, before.growths) &&
-        areKnown(findBaysInEachOther(planogram), before.inEachOther))
+    if (seatOverhanging(planogram, before) && areKnown(findBaysInEachOther(planogram), before.inEachOther))
         return true;
     places.putBack();
     return false;
 }
 
-bool lineUpWithProducts(QorObject& planogram) { return lineUpWithProducts(planogram, BaysBefore(planogram)); }
+bool lineUpWithProducts(QorObject& planogram)
+{
+    // What has changed already may have carried somebody. Who finds no room stays, and holds no bay.
+    BaysBefore before(planogram);
+    Footings footings = std::exchange(before.footings, {});
+    if (lineUpWithProducts(planogram, before))
+        return true;
+    before.footings = std::move(footings);
+    return lineUpWithProducts(planogram, before);
+}
 
 void lineUpNewBays(QorObject& planogram, const BaysBefore& before)
 {
@@ -264,7 +306,7 @@ bool ShelfBefore::settle(SO& shelf) const
     const bool isAsWide =
         std::abs(width.low - width_.low) + std::abs(width.high - width_.high) < TouchTolerance;
     QorObject& planogram = shelf.getHolder();
-    if (!(isAsWide ? seatOverhanging(planogram, bays_.growths) : lineUpWithProducts(planogram, bays_)))
+    if (!(isAsWide ? seatOverhanging(planogram, bays_) : lineUpWithProducts(planogram, bays_)))
         return false;
     Clashes clashes = findClashes(shelf);
     if (shelf.getOrientation() != orientation_)

@@ -6,6 +6,7 @@
 #include "plano/seating.h"
 #include "plano/working_sets.h"
 
+#include <map>
 #include <set>
 #include <utility>
 
@@ -28,13 +29,20 @@ using Clashes = std::set<std::pair<const SO*, const SO*>>;
 // Also of their products. A bay that is turned counts as it stands.
 Clashes findBaysInEachOther(const QorObject& planogram);
 
-// Bays before they are moved. What is in each other then may stay so, as a file may have it.
+// The shelves and backs that a product touches, as they are seen from there.
+using Footing = std::map<const SO*, Box3>;
+using Footings = std::map<const SO*, Footing>;
+
+// Bays before they are moved. What is in each other then, or has no room on its shelf, may stay so, as a file
+// may have it.
 struct BaysBefore {
     explicit BaysBefore(const QorObject& planogram);
 
     WorkSOs all;
     Clashes inEachOther;
-    Growths growths; // of piles that reach over the ends of their shelves
+    // Of piles that reach over the ends of their shelves.
+    Footings footings;
+    Growths growths;
 };
 
 // Puts the bays side by side. False, and all is as it was, when a product has no room then, or when bays

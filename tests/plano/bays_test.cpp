@@ -132,6 +132,29 @@ TEST_F(ShopTest, WhatIsInEachOtherAlreadyHoldsNoBay)
     EXPECT_TRUE(lineUpWithProducts(planogram));
 }
 
+TEST_F(ShopTest, WhatHasStoodOnABayThatGoesFindsRoom)
+{
+    const SO& first = addBay();
+    SO& second = addBay();
+    ASSERT_TRUE(seat(put(shelf(first, 1), 990, 100)));
+    destroySOTree(second);
+    EXPECT_TRUE(lineUpWithProducts(planogram));
+    expectSound();
+}
+
+// Products may have become larger in their own files.
+TEST_F(ShopTest, AnOverfullShelfHoldsNoOther)
+{
+    SO &first = addBay(), &second = addBay(), &board = shelf(addBay(), 2);
+    shelf(first, 1).getObject()->setUserDataValue("MaxFacings", "20"); // so that it joins no other
+    for (int i = 0; i < 10; ++i)
+        put(shelf(first, 1), 51 + 102 * static_cast<float>(i), 102);
+    put(shelf(second, 1), 1990, 100); // between two bays
+    EXPECT_TRUE(moveShelf(board, board.getPosition() + Vect3{0, 0, 20}, {}));
+    EXPECT_TRUE(rebuildShelf(board, {.width = 1300}));
+    EXPECT_TRUE(lineUpWithProducts(planogram));
+}
+
 TEST_F(ShopTest, ProductsStayOnAShelfThatChanges)
 {
     SO &bay = addBay(), &board = shelf(bay, 1);
