@@ -348,6 +348,8 @@ private:
     std::unique_ptr<QorUniverse> universe_ = [] {
         auto universe = std::make_unique<QorUniverse>();
         universe->objects.add("scene");
+        for (int i = 0; i < 1000; ++i) // so that letters get few pixels, which are quickly drawn
+            universe->pictures.add("");
         return universe;
     }();
     SchematicView view_;
