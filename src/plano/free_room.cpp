@@ -256,10 +256,11 @@ Clashes findBaysInEachOther(const QorObject& planogram)
 
 BaysBefore::BaysBefore(const QorObject& planogram)
     : all(baysOf(planogram)),
-      inEachOther(findBaysInEachOther(planogram)),
-      footings(footingsOf(planogram, findOverhanging(planogram))),
-      growths(growthsOf(planogram, findOverhanging(planogram)))
+      inEachOther(findBaysInEachOther(planogram))
 {
+    const WorkSOs overhanging = findOverhanging(planogram);
+    footings = footingsOf(planogram, overhanging);
+    growths = growthsOf(planogram, overhanging);
 }
 
 bool lineUpWithProducts(QorObject& planogram, const BaysBefore& before)
