@@ -74,12 +74,6 @@ private:
 template <typename Reply>
 using XReply = std::unique_ptr<Reply, decltype(&std::free)>;
 
-xcb_connection_t* xConnection()
-{
-    const auto* x11 = qApp ? qApp->nativeInterface<QNativeInterface::QX11Application>() : nullptr;
-    return x11 ? x11->connection() : nullptr;
-}
-
 // Holds all windows of the screen.
 xcb_window_t rootWindow() { return xcb_setup_roots_iterator(xcb_get_setup(xConnection())).data->root; }
 
@@ -351,6 +345,12 @@ private:
 };
 
 } // namespace
+
+xcb_connection_t* xConnection()
+{
+    const auto* x11 = qApp ? qApp->nativeInterface<QNativeInterface::QX11Application>() : nullptr;
+    return x11 ? x11->connection() : nullptr;
+}
 
 std::unique_ptr<HostWindow> enterScreen(QScreen& screen, QWidget& pane)
 {

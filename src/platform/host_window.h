@@ -11,6 +11,8 @@
 #include <memory>
 #include <optional>
 
+struct xcb_connection_t;
+
 namespace qorin {
 
 class HostWindow {
@@ -44,6 +46,9 @@ void callFromLoop(QWidget& widget, std::function<void()> call);
 
 // What was painted otherwise reaches an X server with the next round of the event loop.
 void flushToServer();
+
+// Null without an X server.
+xcb_connection_t* xConnection();
 
 // Whether the X server says so. Nothing without one.
 std::optional<bool> isDownOnServer(Button button);

@@ -3,11 +3,13 @@
 #include "core/chrono.h"
 #include "platform/host_window.h"
 #include "platform/keyboard.h"
+#include "platform/press_watch.h"
 
 #include <QCursor>
 #include <QGuiApplication>
 #include <QScreen>
 
+#include <optional>
 #include <utility>
 
 namespace qorin {
@@ -40,12 +42,6 @@ public:
                                                                                : Qt::RightButton);
     }
 
-    // Qt has not heard of all presses and releases.
-    bool isDownAnywhere(Button button) const override
-    {
-        return isDownOnServer(button).value_or(isDown(button));
-    }
-
     bool isKeyDown(int key) const override
     {
         if (key == key::Escape)
@@ -63,7 +59,18 @@ public:
         }
     }
 
+    void watchPresses(bool watch) override
+    {
+        watch_.reset();
+        if (watch)
+            watch_.emplace();
+    }
+    Presses takePresses() override { return watch_ ? watch_->take() : Presses(); }
+
     double milliseconds() const override { return steadyMilliseconds(); }
+
+private:
+    std::optional<PressWatch> watch_;
 };
 
 InputDevices* replacement = nullptr;

@@ -34,6 +34,13 @@ struct PixelPoint {
     bool operator==(const PixelPoint&) const = default;
 };
 
+// What was pressed, however short.
+struct Presses {
+    bool escape = false;
+    bool right = false;
+    bool leftRelease = false;
+};
+
 class InputDevices {
 public:
     virtual ~InputDevices() = default;
@@ -45,11 +52,15 @@ public:
     virtual bool movePointer(PixelPoint point) = 0;
 
     virtual bool isDown(Button button) const = 0;
-    // Also when it was pressed in a window of another toolkit, from where no events come.
-    virtual bool isDownAnywhere(Button button) const = 0;
     // Shift, Control, Alt and Escape count wherever the keyboard's focus is, other keys only while a pane has
     // it. Escape is known at once, also while work keeps the events of the keyboard waiting.
     virtual bool isKeyDown(int key) const = 0;
+
+    // In all windows of the screen, also those of other toolkits, from where no events come to a pane. Only
+    // while somebody watches, and since the last call.
+    virtual void watchPresses(bool watch) = 0;
+    virtual Presses takePresses() = 0;
+
     // Since an arbitrary moment; never runs backward.
     virtual double milliseconds() const = 0;
 };

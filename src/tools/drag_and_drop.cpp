@@ -14,7 +14,7 @@ namespace qorin {
 
 namespace {
 
-// Milliseconds between two looks at the pointer and its buttons, where nothing else brings a tick.
+// Milliseconds between two looks at where the pointer is, where nothing else brings a tick.
 constexpr int LookPeriod = 20;
 
 bool dropOnViewAt(const DragAndDropAble& payload, PixelPoint pointer, DropMode mode)
@@ -48,15 +48,12 @@ bool dropUnder(PixelPoint pointer, const DragAndDropAble& payload, DropMode mode
 void DragAndDrop::startDrag(IQorinView& source, const DragAndDropAble& payload)
 {
     carried_ = std::make_shared<Carried>(Carried{&source, payload});
-    isLeftDown_ = inputDevices().isDownAnywhere(Button::Left);
-    isRightDown_ = inputDevices().isDownAnywhere(Button::Right);
+    inputDevices().watchPresses(true);
     source.getApplication().requestTick();
 }
 
 void DragAndDrop::dropAt(PixelPoint pointer)
 {
-    if (std::exchange(isRightDown_, true)) // a tick may have seen it before the view has heard of it
-        return;
     const auto carried = carried_; // the host may start another drag meanwhile
     if (carried && dropUnder(pointer, carried->payload, DropMode::Drop))
         carried->isDropped = true;
@@ -71,8 +68,10 @@ bool DragAndDrop::endDrag(PixelPoint pointer)
 
 void DragAndDrop::cancelDrag()
 {
-    if (std::exchange(carried_, nullptr))
-        showDropCursor(DropCursor::None);
+    if (!std::exchange(carried_, nullptr))
+        return;
+    inputDevices().watchPresses(false);
+    showDropCursor(DropCursor::None);
 }
 
 void DragAndDrop::tick(IQorinView& view)
@@ -80,19 +79,15 @@ void DragAndDrop::tick(IQorinView& view)
     if (!carried_ || carried_->source != &view)
         return;
     const PixelPoint pointer = inputDevices().pointer();
-    const bool wasLeftDown = isLeftDown_;
-    if (!view.isDragging()) // else its tool hears of the release, and tells the host
-        isLeftDown_ = inputDevices().isDownAnywhere(Button::Left);
-    if (isGone(carried_->payload) || inputDevices().isKeyDown(key::Escape))
+    const Presses presses = inputDevices().takePresses();
+    if (isGone(carried_->payload) || presses.escape)
         return cancelDrag();
-    if (wasLeftDown && !isLeftDown_) {
+    if (presses.leftRelease && !view.isDragging()) { // else its tool hears of it, and tells the host
         endDrag(pointer);
         return;
     }
-    if (inputDevices().isDownAnywhere(Button::Right))
+    if (presses.right)
         dropAt(pointer);
-    else
-        isRightDown_ = false;
     if (!carried_)
         return;
     showDropCursor(dropUnder(pointer, carried_->payload, DropMode::Check) ? DropCursor::Possible

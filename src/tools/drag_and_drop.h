@@ -2,7 +2,7 @@
 // there is one of this in the process.
 //
 // Most drags begin in a window of the host, which hears the release of the button instead of a view. So the
-// player that started the drag looks after the buttons in its ticks.
+// player that started the drag asks in its ticks what was pressed anywhere.
 #pragma once
 
 #include "platform/input_devices.h"
@@ -23,11 +23,8 @@ public:
     // Tells one drag from the next. Null while there is none.
     std::shared_ptr<const void> getDrag() const { return carried_; }
 
-    // Points are on the screen. A drop in between, by a click of the other button, leaves the thing in hand,
-    // to be dropped again.
-    void dropAt(PixelPoint pointer);
-
-    // Drops it there, unless there was a drop in between. Answers whether anything was dropped at all.
+    // Drops it there on the screen, unless there was a drop in between: by a click of the other button, which
+    // leaves the thing in hand, to be dropped again. Answers whether anything was dropped at all.
     bool endDrag(PixelPoint pointer);
 
     void cancelDrag();
@@ -37,6 +34,8 @@ public:
     void viewCloses(const IQorinView& view);
 
 private:
+    void dropAt(PixelPoint pointer);
+
     struct Carried {
         const IQorinView* source; // which may have gone: never used but to compare it
         DragAndDropAble payload;
@@ -44,7 +43,6 @@ private:
     };
 
     std::shared_ptr<Carried> carried_;
-    bool isLeftDown_ = false, isRightDown_ = false; // when last looked at
 };
 
 DragAndDrop& dragAndDrop();

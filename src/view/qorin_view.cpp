@@ -273,10 +273,8 @@ void QorinView::buttonPressed(Button button, PixelPoint point)
 {
     if (button == Button::Left)
         input_.buttonPressed(point);
-    else if (dragAndDrop().isDragging())
-        dragAndDrop().dropAt(toScreen(*this, point));
-    else if (!inputDevices().isDown(Button::Left)) { // else it belongs to the tool
-        input_.pointerLeft();                        // for the menu: a tooltip would lie over it
+    else if (!dragAndDrop().isDragging() && !inputDevices().isDown(Button::Left)) { // else a drag has it
+        input_.pointerLeft(); // for the menu: a tooltip would lie over it
         setTooltip({});
         leavesMenuToHost_ = !application_.getSettings().contextMenu;
         application_.showContextMenu();

@@ -155,7 +155,7 @@ protected:
         planner->devices.buttons.insert(Button::Left);
         planner->run("Plano AddGenericProduct");
         moveTo(anyPoint());
-        planner->devices.buttons.clear();
+        planner->devices.releaseElsewhere();
         tick();
     }
 

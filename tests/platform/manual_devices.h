@@ -5,6 +5,7 @@
 
 #include <atomic>
 #include <set>
+#include <utility>
 
 namespace qorin {
 
@@ -23,17 +24,22 @@ public:
         return true;
     }
     bool isDown(Button button) const override { return buttons.count(button) > 0; }
-    bool isDownAnywhere(Button button) const override
-    {
-        return isDown(button) || buttonsElsewhere.count(button) > 0;
-    }
     bool isKeyDown(int key) const override { return keys.count(key) > 0; }
+    // In a window that tells the player nothing.
+    void releaseElsewhere()
+    {
+        buttons.clear();
+        presses.leftRelease = true;
+    }
+
+    void watchPresses(bool) override { presses = {}; }
+    Presses takePresses() override { return std::exchange(presses, {}); }
     double milliseconds() const override { return time + timePerLook * looks_++; }
 
     PixelPoint position;
     PixelPoint screen{1920, 1080};
     std::set<Button> buttons;
-    std::set<Button> buttonsElsewhere; // pressed in windows of other toolkits
+    Presses presses; // in any window
     std::set<int> keys;
     double time = 0;
     double timePerLook = 0; // what takes long looks at the clock again and again, on whatever machine

@@ -280,14 +280,27 @@ public:
     explicit ForeignWindow(std::uint32_t parent = XCB_NONE)
     {
         const xcb_screen_t* screen = xcb_setup_roots_iterator(xcb_get_setup(connection_)).data;
+        constexpr std::uint32_t Events = XCB_EVENT_MASK_BUTTON_PRESS | XCB_EVENT_MASK_BUTTON_RELEASE;
         xcb_create_window(connection_, XCB_COPY_FROM_PARENT, id, parent ? parent : screen->root, 40, 30, 300,
-                          200, 0, XCB_WINDOW_CLASS_INPUT_OUTPUT, screen->root_visual, 0, nullptr);
+                          200, 0, XCB_WINDOW_CLASS_INPUT_OUTPUT, screen->root_visual, XCB_CW_EVENT_MASK,
+                          &Events);
         show(true);
     }
     void show(bool isShown) const
     {
         isShown ? xcb_map_window(connection_, id) : xcb_unmap_window(connection_, id);
         std::free(xcb_get_input_focus_reply(connection_, xcb_get_input_focus(connection_), nullptr)); // syncs
+    }
+    // As left-handed users do. Again for the way back.
+    void exchangeButtons() const
+    {
+        auto* const mapping =
+            xcb_get_pointer_mapping_reply(connection_, xcb_get_pointer_mapping(connection_), nullptr);
+        std::uint8_t* const buttons = xcb_get_pointer_mapping_map(mapping);
+        std::swap(buttons[0], buttons[2]);
+        std::free(xcb_set_pointer_mapping_reply(
+            connection_, xcb_set_pointer_mapping(connection_, mapping->map_len, buttons), nullptr));
+        std::free(mapping);
     }
     ~ForeignWindow() { xcb_disconnect(connection_); }
     ForeignWindow(const ForeignWindow&) = delete;
@@ -341,15 +354,30 @@ TEST_F(PaneInForeignWindow, BringsClicksAndKeys)
     }
 }
 
-// Its toolkit hears of the button, and Qt does not.
-TEST_F(PaneInForeignWindow, DoesNotHideAButtonThatIsDown)
+// In the middle of a click, the server tells nobody but the window's own toolkit of it.
+TEST_F(PaneInForeignWindow, HearsWhatIsPressedInOthersHoweverShort)
 {
     const ForeignWindow window;
-    ASSERT_EQ(std::system("xdotool mousemove 90 90 mousedown 1"), 0);
-    EXPECT_TRUE(waitFor([] { return inputDevices().isDownAnywhere(Button::Left); }));
-    EXPECT_FALSE(inputDevices().isDown(Button::Left));
-    ASSERT_EQ(std::system("xdotool mouseup 1"), 0);
-    EXPECT_TRUE(waitFor([] { return !inputDevices().isDownAnywhere(Button::Left); }));
+    const auto heard = [](const char* command, auto what) {
+        inputDevices().watchPresses(true);
+        Presses all;
+        EXPECT_EQ(std::system(command), 0);
+        const bool isHeard = waitFor([&] {
+            const Presses presses = inputDevices().takePresses();
+            all.escape |= presses.escape;
+            all.right |= presses.right;
+            all.leftRelease |= presses.leftRelease;
+            return all.*what;
+        });
+        inputDevices().watchPresses(false);
+        return isHeard && all.escape + all.right + all.leftRelease == 1;
+    };
+    EXPECT_TRUE(heard("xdotool mousemove 90 90 click 1", &Presses::leftRelease));
+    EXPECT_TRUE(heard("xdotool click 3", &Presses::right));
+    EXPECT_TRUE(heard("xdotool key b Escape", &Presses::escape));
+    window.exchangeButtons();
+    EXPECT_TRUE(heard("xdotool click 3", &Presses::leftRelease));
+    window.exchangeButtons();
 }
 
 TEST_F(PaneInForeignWindow, KnowsOfAReleaseThatNobodyTells)
@@ -360,10 +388,12 @@ TEST_F(PaneInForeignWindow, KnowsOfAReleaseThatNobodyTells)
     ASSERT_TRUE(waitFor([&] { return pane->isVisible(); }));
     ASSERT_EQ(std::system("xdotool mousemove 90 90 mousedown 1"), 0);
     ASSERT_TRUE(waitFor([] { return inputDevices().isDown(Button::Left); }));
+    inputDevices().watchPresses(true);
     pane->setVisible(false);
     QCoreApplication::processEvents();
     ASSERT_EQ(std::system("xdotool mouseup 1"), 0);
-    EXPECT_TRUE(waitFor([] { return !inputDevices().isDownAnywhere(Button::Left); }));
+    EXPECT_TRUE(waitFor([] { return inputDevices().takePresses().leftRelease; }));
+    inputDevices().watchPresses(false);
 }
 
 // A tab that the user has left hides what is in it, and only the server knows.

@@ -420,7 +420,7 @@ TEST_F(PlannerTest, DropsNewProductsWhereTheyFit)
         user->run("Plano AddGenericProduct");
         user->move(point);
         tick();
-        user->devices.buttons.clear();
+        user->devices.releaseElsewhere();
         tick();
     };
     drop({3, 3});

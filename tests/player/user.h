@@ -82,7 +82,7 @@ struct User {
         devices.buttons.insert(Button::Left);
         player->getView().getInput().tick();
         devices.position = {70 + Middle.x, 50 + Middle.y};
-        devices.buttons.clear();
+        devices.releaseElsewhere();
         player->getView().getInput().tick();
     }
 

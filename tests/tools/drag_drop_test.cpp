@@ -42,7 +42,7 @@ protected:
     {
         devices.position = onScreen;
         tick();
-        devices.buttons.clear();
+        devices.releaseElsewhere();
         tick();
     }
     void dropFromOutside(std::string_view statement, PixelPoint onScreen)
@@ -187,21 +187,16 @@ TEST_F(DragDropTest, DropSeveralTimesWithTheOtherButton)
     EXPECT_EQ(player.run("Object['Box'] DragDrop"), "1");
     devices.position = {170, 199}; // on the screen
     tick();
-    const auto press = [&] { tell([&](PaneListener& view) { view.buttonPressed(Button::Right, Middle); }); };
-    for (const bool isHeardLater : {false, true}) {
-        devices.buttonsElsewhere.insert(Button::Right);
+    for (const bool isHeardByView : {false, true}) {
+        devices.presses.right = true;
+        if (isHeardByView)
+            tell([&](PaneListener& view) { view.buttonPressed(Button::Right, Middle); });
         tick();
-        tick();
-        if (isHeardLater)
-            press();
-        devices.buttonsElsewhere.erase(Button::Right);
         tick();
     }
-    press();
-    tick();
-    EXPECT_EQ(scene.getSOs().count(), 5u);
+    EXPECT_EQ(scene.getSOs().count(), 4u);
     releaseOutside({170, 199});
-    EXPECT_EQ(scene.getSOs().count(), 5u);
+    EXPECT_EQ(scene.getSOs().count(), 4u);
     EXPECT_FALSE(dragAndDrop().isDragging());
 }
 
@@ -212,10 +207,7 @@ TEST_F(DragDropTest, DropNothingAfterEscape)
     for (const bool isCancelled : {true, false}) {
         devices.buttons.insert(Button::Left);
         EXPECT_EQ(player.run("Object['Box'] DragDrop"), "1");
-        devices.keys = {key::Escape};
-        if (isCancelled)
-            tick();
-        devices.keys.clear();
+        devices.presses.escape = isCancelled;
         releaseOutside({170, 199});
         EXPECT_EQ(scene.getSOs().count(), isCancelled ? before : before + 1);
     }

@@ -247,7 +247,10 @@ TEST(ViewInput, SurvivesAWildUser)
                 user.player.run("Object['Box'] DragDrop");
         },
         [&] { user.player.settings.dragDropMode = static_cast<DragDropMode>(below(3)); },
-        [&] { user.tell([&](PaneListener& view) { view.buttonPressed(Button::Right, somewhere()); }); },
+        [&] {
+            user.devices.presses = {.escape = below(4) == 0, .right = true, .leftRelease = below(2) > 0};
+            user.tell([&](PaneListener& view) { view.buttonPressed(Button::Right, somewhere()); });
+        },
         [&] { user.player.view.showObject(below(9) ? &user.scene : nullptr, IQorinView::InitViewPoint); },
     };
     const auto act = [&] { acts[below(std::size(acts))](); };
