@@ -9,6 +9,8 @@
 // so that most tools have no state at all. Anything may go while a tool runs scripts or tells the host
 // something: look up again afterwards what is needed, or hold it by a NodeWatch.
 //
+// The view tells the host when a drag begins and ends, and keeps its step of undo.
+//
 // Points are in the pane unless they are said to be on the screen.
 #pragma once
 
@@ -27,14 +29,21 @@ class Drag {
 public:
     virtual ~Drag() = default;
 
+    // One that does is a step of undo. To remember a large scene takes a while, so the others say that they
+    // do not.
+    virtual bool changesScene() const { return true; }
+
+    // The first change. What the tool does before that is not undone.
     virtual void begin(IQorinView& /*view*/) {}
 
     // Once a tick, also while the pointer stands still. The point is on the screen. What goes on by itself
     // asks the player for the next tick.
     virtual void moveTo(IQorinView& view, PixelPoint pointer) = 0;
 
-    // A cancelled drag puts back whatever it has changed.
-    enum Ending { Dropped, Cancelled };
+    // A drag is interrupted when the tool goes in the middle of it, or the window, or when that shows another
+    // object: what has moved stays where it is, and what the release was to bring about does not come. A
+    // cancelled drag puts back whatever it has changed.
+    enum Ending { Dropped, Interrupted, Cancelled };
     virtual void end(IQorinView& view, Ending ending) = 0;
 };
 

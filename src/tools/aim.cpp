@@ -35,12 +35,7 @@ void aimAt(IQorinView& view, PixelPoint point, SO& instance)
 
 class AimDrag final : public Drag {
 public:
-    AimDrag(IQorinView& view, SO& instance)
-        : instance_(&instance),
-          start_(instance),
-          before_(takeSnapshot(view.getApplication()))
-    {
-    }
+    explicit AimDrag(SO& instance) : instance_(&instance), start_(instance) {}
 
     void moveTo(IQorinView& view, PixelPoint pointer) override
     {
@@ -48,22 +43,17 @@ public:
             aimAt(view, toPane(view, pointer), *instance_);
     }
 
-    void end(IQorinView& view, Ending ending) override
+    void end(IQorinView&, Ending ending) override
     {
-        if (!instance_)
-            return;
-        if (ending != Dropped) {
+        if (instance_ && ending == Cancelled)
             start_.putBack(*instance_);
-            return;
-        }
-        start_.keepChange(*instance_);
-        pushUndo(view.getApplication(), before_);
+        else if (instance_)
+            start_.keepChange(*instance_);
     }
 
 private:
     const NodeWatch<SO> instance_;
     const InstancePlace start_;
-    const std::shared_ptr<QorUniMemento> before_;
 };
 
 class Aim final : public Activity {
@@ -92,8 +82,7 @@ public:
     std::unique_ptr<Drag> beginDrag(IQorinView& view, PixelPoint) override
     {
         SO* const instance = view.getVisuParams().getCurrentSO();
-        return std::exchange(isAiming_, false) && instance ? std::make_unique<AimDrag>(view, *instance)
-                                                           : nullptr;
+        return std::exchange(isAiming_, false) && instance ? std::make_unique<AimDrag>(*instance) : nullptr;
     }
 
 private:

@@ -10,17 +10,12 @@ namespace qorin {
 
 CameraDrag::CameraDrag(IQorinView& view, PixelPoint press, TravelUnit unit)
     : TravelDrag(view, press, unit),
-      start_(view.getVisuParams()),
-      shown_(view.getVisuParams().getObject())
+      start_(view.getVisuParams())
 {
 }
 
-bool CameraDrag::isOver(IQorinView& view) const { return view.getVisuParams().getObject() != shown_.get(); }
-
 void CameraDrag::travel(IQorinView& view, Vect2& way)
 {
-    if (isOver(view))
-        return;
     VisuParamsX& camera = view.getVisuParams();
     way = limit(way);
     moveCamera(camera, [&] { move(camera, start_, way); });
@@ -28,8 +23,6 @@ void CameraDrag::travel(IQorinView& view, Vect2& way)
 
 void CameraDrag::putBack(IQorinView& view)
 {
-    if (isOver(view))
-        return;
     VisuParamsX& camera = view.getVisuParams();
     moveCamera(camera, [&] {
         camera.setPosition(start_.getPosition());

@@ -25,14 +25,11 @@ protected:
     virtual Vect2 limit(Vect2 way) const { return way; }
 
 private:
+    bool changesScene() const final { return false; }
     void travel(IQorinView& view, Vect2& way) final;
     void putBack(IQorinView& view) final;
 
-    // A script may show something else meanwhile. The camera that this came with is none of the drag's.
-    bool isOver(IQorinView& view) const;
-
     const VisuParamsAttributes start_;
-    const NodeWatch<QorObject> shown_;
 };
 
 using CameraMove = void (*)(VisuParamsAttributes& camera, const VisuParamsAttributes& start, Vect2 way);

@@ -5,26 +5,21 @@
 
 namespace qorin {
 
-Carry::Carry(const IQorinView& view, PixelPoint press, DragAndDropAble payload)
-    : payload_(std::move(payload)),
-      pointer_(toScreen(view, press))
+Carry::Carry(IQorinView& view, PixelPoint press, const DragAndDropAble& payload)
+    : pointer_(toScreen(view, press))
 {
-}
-
-void Carry::begin(IQorinView& view)
-{
-    dragAndDrop().startDrag(view, payload_);
+    dragAndDrop().startDrag(view, payload);
     drag_ = dragAndDrop().getDrag();
 }
 
-void Carry::end(IQorinView& view, Ending ending)
+void Carry::end(IQorinView&, Ending ending)
 {
     if (dragAndDrop().getDrag() != drag_) // a script has put something else in the user's hand
         return;
-    if (ending == Cancelled)
+    if (ending == Dropped)
+        dragAndDrop().endDrag(pointer_);
+    else
         dragAndDrop().cancelDrag();
-    else if (dragAndDrop().endDrag(pointer_))
-        dropped(view);
 }
 
 } // namespace qorin

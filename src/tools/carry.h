@@ -6,20 +6,16 @@
 
 namespace qorin {
 
-class Carry : public Drag {
+class Carry final : public Drag {
 public:
     // The press is in the pane.
-    Carry(const IQorinView& view, PixelPoint press, DragAndDropAble payload);
+    Carry(IQorinView& view, PixelPoint press, const DragAndDropAble& payload);
 
-    void begin(IQorinView& view) override;
-    void moveTo(IQorinView&, PixelPoint pointer) final { pointer_ = pointer; }
-    void end(IQorinView& view, Ending ending) final;
+    bool changesScene() const override { return false; } // but the drop does, wherever that is
+    void moveTo(IQorinView&, PixelPoint pointer) override { pointer_ = pointer; }
+    void end(IQorinView& view, Ending ending) override;
 
 private:
-    // Something has changed by it.
-    virtual void dropped(IQorinView& /*view*/) {}
-
-    const DragAndDropAble payload_;
     PixelPoint pointer_; // on the screen
     std::shared_ptr<const void> drag_;
 };

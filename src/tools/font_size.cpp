@@ -19,6 +19,7 @@ public:
     }
 
 private:
+    bool changesScene() const override { return false; }
     void travel(IQorinView& view, Vect2& way) override
     {
         view.getSettings().fontScale =

@@ -3,31 +3,10 @@
 #include "tools/carry.h"
 #include "tools/instance_tool.h"
 #include "tools/under_pointer.h"
-#include "workspace/host_events.h"
-#include "workspace/i_qorin_application.h"
-#include "workspace/i_qorin_view.h"
 
 namespace qorin {
 
 namespace {
-
-// The host hears of the end when something has changed.
-class CarryInstance final : public Carry {
-public:
-    using Carry::Carry;
-
-    void begin(IQorinView& view) override
-    {
-        Carry::begin(view);
-        view.getApplication().fireEvent(host_event::ToolActionStarting, IQorinApplication::Synchronous);
-    }
-
-private:
-    void dropped(IQorinView& view) override
-    {
-        view.getApplication().fireEvent(host_event::ToolActionFinished, IQorinApplication::Synchronous);
-    }
-};
 
 class InstanceDragDrop final : public SelectingTool {
 public:
@@ -36,7 +15,7 @@ public:
         SO* const instance = selectUnder(view, press);
         if (!instance || instance->isFrozen())
             return nullptr;
-        return std::make_unique<CarryInstance>(view, press, MoveSODAD(instance));
+        return std::make_unique<Carry>(view, press, MoveSODAD(instance));
     }
 };
 

@@ -1,5 +1,6 @@
 #include "tools/instance_move.h"
 
+#include "platform/pane.h"
 #include "scene/qor_object.h"
 #include "tools/picture_of.h"
 #include "tools/snap_current_so.h"
@@ -10,6 +11,7 @@
 #include "workspace/visu_params_x.h"
 
 #include <cmath>
+#include <utility>
 
 namespace qorin {
 
@@ -95,7 +97,7 @@ private:
 // the eye grow.
 struct SeenMove::Look {
     struct Seen {
-        Vect3 step;
+        Direction direction;
         Vect2 way;
         float growth = 0;
     };
@@ -124,7 +126,7 @@ std::optional<SeenMove::Look> SeenMove::look() const
     if (!held.isThere())
         return std::nullopt;
     const auto see = [&](const Direction& direction) {
-        return Look::Seen{direction.step, held.wayOf(direction.inScene), held.growthOf(direction.inScene)};
+        return Look::Seen{direction, held.wayOf(direction.inScene), held.growthOf(direction.inScene)};
     };
     const Look::Seen first = see(first_), second = see(second_),
                      longer = length(first.way) >= length(second.way) ? first : second;
@@ -142,6 +144,7 @@ std::optional<SeenMove> SeenMove::make(IQorinView& view, const Vect3& held, cons
     if (!look)
         return std::nullopt;
     move.press_ = look->place;
+    move.width_ = view.getPlace().size.width;
     return move;
 }
 
@@ -164,15 +167,28 @@ std::optional<SeenMove> SeenMove::inScene(IQorinView& view, PixelPoint press, co
 Vect3 SeenMove::stepFor(Vect2 way)
 {
     constexpr float Farthest = 30; // times the distance at the press
+    if (const int width = view_->getPlace().size.width; width != std::exchange(width_, width))
+        takeHoldAnew(way);
     const std::optional<Look> now = look();
     if (!now)
         return last_;
     way += press_ - now->place; // which is something once the camera has moved
     const Vect2 steps = solveSteps(now->first.way, now->second.way, way);
     const float left = 1 - now->growthFor(way);
-    if (left * Farthest > 1)
-        last_ = (now->first.step * steps.x + now->second.step * steps.y) / left;
+    if (left * Farthest > 1) {
+        const Direction &first = now->first.direction, &second = now->second.direction;
+        last_ = (first.step * steps.x + second.step * steps.y) / left;
+        reached_ = held_ + (first.inScene * steps.x + second.inScene * steps.y) / left;
+    }
     return last_;
+}
+
+// A window of another width shows the scene larger or smaller. Nothing moves by that, and so the pointer has
+// left the point that it held.
+void SeenMove::takeHoldAnew(Vect2 way)
+{
+    if (const PictureOf reached(*view_, reached_); reached.isThere())
+        press_ = reached.place() - way;
 }
 
 std::unique_ptr<InstanceDrag> dragAlong(IQorinView& view, PixelPoint press, SO& instance, const Vect3& first,

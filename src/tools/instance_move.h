@@ -25,7 +25,7 @@ std::unique_ptr<InstanceDrag> dragAlong(IQorinView& view, PixelPoint press, SO& 
 
 // Lets an instance that can move along one or two directions follow the pointer: the point that the user has
 // pressed on stays under it, or as near as it can come. So it does when the host moves the camera meanwhile,
-// as for somebody who turns the wheel to zoom.
+// as for somebody who turns the wheel to zoom. Where the window gets another size, nothing moves.
 class SeenMove {
 public:
     // Directions of its position, which follows what it hangs on. Nothing when neither can be seen.
@@ -50,18 +50,21 @@ private:
         : view_(&view),
           held_(held),
           first_(first),
-          second_(second)
+          second_(second),
+          reached_(held)
     {
     }
     static std::optional<SeenMove> make(IQorinView& view, const Vect3& held, const Direction& first,
                                         const Direction& second);
     std::optional<Look> look() const;
+    void takeHoldAnew(Vect2 way);
 
     IQorinView* view_;
     Vect3 held_; // the point, where it was at the press
     Direction first_, second_;
-    Vect2 press_; // where the point was in the picture
-    Vect3 last_;
+    Vect2 press_;          // where the point was in the picture
+    int width_ = 0;        // of the picture
+    Vect3 last_, reached_; // the last step, and where the point is by that
 };
 
 // How far to go along two axes to get somewhere in the picture. `first` and `second` are the ways in the

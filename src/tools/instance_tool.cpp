@@ -8,7 +8,6 @@
 #include "tools/under_pointer.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
-#include "workspace/undo.h"
 #include "workspace/visu_params_x.h"
 
 namespace qorin {
@@ -52,6 +51,12 @@ InstanceDrag::InstanceDrag(IQorinView& view, PixelPoint press, TravelUnit unit, 
 {
 }
 
+void InstanceDrag::begin(IQorinView&)
+{
+    if (leavesCopy_ && instance_)
+        copy_ = instance_->getHolder().duplicateSO(*instance_);
+}
+
 void InstanceDrag::travel(IQorinView&, Vect2& way)
 {
     if (instance_)
@@ -65,7 +70,6 @@ bool InstanceDrag::drop(IQorinView& view)
     if (!settle(view, *instance_))
         return false;
     start_.keepChange(*instance_);
-    pushUndo(view.getApplication(), std::move(before_));
     return true;
 }
 
@@ -94,9 +98,8 @@ std::unique_ptr<Drag> InstanceTool::beginDrag(IQorinView& view, PixelPoint press
         return nullptr;
     std::unique_ptr<InstanceDrag> drag = beginDragOf(view, press, *instance);
     if (drag)
-        drag->before_ = takeSnapshot(view.getApplication());
-    if (drag && leavesCopies() && inputDevices().isKeyDown(key::Control) && !instance->getHookParent())
-        drag->copy_ = instance->getHolder().duplicateSO(*instance);
+        drag->leavesCopy_ =
+            leavesCopies() && inputDevices().isKeyDown(key::Control) && !instance->getHookParent();
     return drag;
 }
 

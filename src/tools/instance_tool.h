@@ -15,7 +15,6 @@
 namespace qorin {
 
 class QorAnimation;
-class QorUniMemento;
 class SO;
 
 // What tools change of an instance: taken before they do.
@@ -47,13 +46,14 @@ protected:
 private:
     friend class InstanceTool;
 
+    void begin(IQorinView& view) final;
     void travel(IQorinView& view, Vect2& way) final;
     bool drop(IQorinView& view) final;
     void putBack(IQorinView& view) final;
 
     const NodeWatch<SO> instance_;
     const InstancePlace start_;
-    std::shared_ptr<QorUniMemento> before_;
+    bool leavesCopy_ = false;
     NodeWatch<SO> copy_;
 };
 

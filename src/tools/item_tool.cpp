@@ -12,7 +12,6 @@
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
 #include "workspace/player_settings.h"
-#include "workspace/undo.h"
 #include "workspace/view_settings.h"
 #include "workspace/visu_params_x.h"
 
@@ -51,7 +50,6 @@ class ItemDrag final : public TravelDrag {
 public:
     ItemDrag(IQorinView& view, PixelPoint press, SO& current, const SeenMove& move)
         : TravelDrag(view, press, TravelUnit::Pixels),
-          before_(takeSnapshot(view.getApplication())),
           planogram_(&current.getHolder()),
           places_(current.getHolder()),
           items_(takeSelected(current)),
@@ -60,11 +58,15 @@ public:
     {
         for (const SO* const item : items_)
             starts_.push_back(item->getAbsolutePosition());
+    }
+
+private:
+    void begin(IQorinView&) override
+    {
         if (inputDevices().isKeyDown(key::Control))
             leaveCopies();
     }
 
-private:
     // Copies stand where the items were, and would only be pushed about.
     void travel(IQorinView& view, Vect2& way) override
     {
@@ -94,7 +96,6 @@ private:
             return false;
         if (view.getApplication().getSettings().snapMoves && items_.front())
             snap(view, present(items_));
-        pushUndo(view.getApplication(), std::move(before_));
         return true;
     }
 
@@ -171,7 +172,6 @@ private:
         return true;
     }
 
-    std::shared_ptr<QorUniMemento> before_;
     const NodeWatch<QorObject> planogram_;
     const ItemPlaces places_;
     const Items items_;

@@ -19,6 +19,8 @@ class FrameDrag final : public Drag {
 public:
     explicit FrameDrag(PixelPoint press) : from_(press), to_(press) {}
 
+    bool changesScene() const override { return false; }
+
     void moveTo(IQorinView& view, PixelPoint pointer) override
     {
         to_ = toPane(view, pointer);

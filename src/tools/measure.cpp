@@ -14,6 +14,8 @@ class MeasureDrag final : public Drag {
 public:
     explicit MeasureDrag(PixelPoint press) : from_(press) {}
 
+    bool changesScene() const override { return false; }
+
     void moveTo(IQorinView& view, PixelPoint pointer) override
     {
         const PixelPoint to = toPane(view, pointer);

@@ -61,18 +61,11 @@ void showBox(IQorinView& view, int activeCorner)
 
 class CornerDrag final : public Drag {
 public:
-    CornerDrag(IQorinView& view, int corner)
-        : corner_(corner),
-          start_(boxIn(view).getCorner(corner)),
-          shown_(view.getVisuParams().getObject())
-    {
-    }
+    CornerDrag(IQorinView& view, int corner) : corner_(corner), start_(boxIn(view).getCorner(corner)) {}
 
     // Where the box would be dented or turned inside out, the corner waits for the pointer to come back.
     void moveTo(IQorinView& view, PixelPoint pointer) override
     {
-        if (isOver(view))
-            return;
         const PixelPoint point = toPane(view, pointer);
         const Vect2 size = sizeOf(view);
         boxIn(view).setCorner(
@@ -82,17 +75,13 @@ public:
 
     void end(IQorinView& view, Ending ending) override
     {
-        if (ending == Cancelled && !isOver(view))
+        if (ending == Cancelled)
             boxIn(view).setCorner(corner_, start_, false);
     }
 
 private:
-    // A model that is opened meanwhile has a box of its own.
-    bool isOver(IQorinView& view) const { return view.getVisuParams().getObject() != shown_.get(); }
-
     const int corner_;
     const Vect2 start_;
-    const NodeWatch<QorObject> shown_;
 };
 
 class SelectionBoxTool final : public Activity {

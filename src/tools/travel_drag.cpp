@@ -4,8 +4,6 @@
 #include "platform/pane.h"
 #include "scene/qor_object.h"
 #include "tools/under_pointer.h"
-#include "workspace/host_events.h"
-#include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
 #include "workspace/visu_params_x.h"
 
@@ -43,6 +41,7 @@ TravelDrag::TravelDrag(IQorinView& view, PixelPoint press, TravelUnit unit)
       unit_(sizeOfStep(view, unit)),
       travel_(press_)
 {
+    showCursor(false);
 }
 
 TravelDrag::~TravelDrag() { showPointer(); }
@@ -51,13 +50,6 @@ void TravelDrag::showPointer()
 {
     if (std::exchange(isHidden_, false))
         showCursor(true);
-}
-
-void TravelDrag::begin(IQorinView& view)
-{
-    isHidden_ = true;
-    showCursor(false);
-    view.getApplication().fireEvent(host_event::ToolActionStarting, IQorinApplication::Synchronous);
 }
 
 void TravelDrag::moveTo(IQorinView& view, PixelPoint pointer)
@@ -72,14 +64,10 @@ void TravelDrag::moveTo(IQorinView& view, PixelPoint pointer)
 
 void TravelDrag::end(IQorinView& view, Ending ending)
 {
-    const bool isDropped = ending == Dropped && drop(view);
-    if (!isDropped)
+    if (ending == Cancelled || !drop(view))
         putBack(view);
-    if (isHidden_)
-        inputDevices().movePointer(press_);
+    inputDevices().movePointer(press_);
     showPointer();
-    if (isDropped)
-        view.getApplication().fireEvent(host_event::ToolActionFinished, IQorinApplication::Synchronous);
 }
 
 } // namespace qorin

@@ -1,6 +1,5 @@
 // A drag that only counts how far the pointer goes: it turns a camera, or moves an instance. The pointer is
-// hidden meanwhile, and comes back where it was pressed. The host hears of the beginning, and of the end
-// unless everything was put back.
+// hidden meanwhile, and comes back where it was pressed.
 #pragma once
 
 #include "tools/activity.h"
@@ -23,7 +22,6 @@ float sizeOfScene(const VisuParamsX& camera);
 
 class TravelDrag : public Drag {
 public:
-    void begin(IQorinView& view) final;
     void moveTo(IQorinView& view, PixelPoint pointer) final;
     void end(IQorinView& view, Ending ending) final;
     ~TravelDrag() override;
@@ -47,7 +45,7 @@ private:
     const PixelPoint press_; // on the screen
     const float unit_;
     PointerTravel travel_;
-    bool isHidden_ = false;
+    bool isHidden_ = true;
 };
 
 } // namespace qorin

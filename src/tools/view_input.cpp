@@ -1,6 +1,8 @@
 #include "tools/view_input.h"
 
+#include "core/attempt.h"
 #include "platform/figures.h"
+#include "platform/pane.h"
 #include "scene/qor_object.h"
 #include "scene/qor_script.h"
 #include "tools/drag_and_drop.h"
@@ -10,6 +12,7 @@
 #include "workspace/host_events.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
+#include "workspace/undo.h"
 #include "workspace/visu_params_x.h"
 
 #include <utility>
@@ -45,7 +48,7 @@ bool ViewInput::hasTool(ToolId id) const { return tool_ && tool_->id == id; }
 
 void ViewInput::setTool(const ToolEntry* tool)
 {
-    endDrag(Drag::Dropped);
+    endDrag(Drag::Interrupted);
     tool_ = tool;
     activity_ = tool ? tool->make() : nullptr;
     view_.setFigures({}); // of the tool before
@@ -88,7 +91,8 @@ void ViewInput::buttonPressed(PixelPoint point)
     const auto player = view_.getApplication().hold();
     endDrag(Drag::Dropped); // of a release that nobody has heard
     hover_.interrupt();
-    const auto gesture = std::make_shared<Gesture>(Gesture{point, nullptr});
+    const auto gesture = std::make_shared<Gesture>();
+    gesture->press = point;
     gesture_ = gesture;
     runSceneScript(view_, point, SceneEvent::MouseDown);
     if (gesture_ == gesture && isReleaseLost())
@@ -106,25 +110,46 @@ void ViewInput::pointerMoved(PixelPoint point)
 
 void ViewInput::beginDrag(const std::shared_ptr<Gesture>& gesture)
 {
-    const auto player = view_.getApplication().hold();
+    IQorinApplication& application = view_.getApplication();
+    const auto player = application.hold();
     const auto activity = activity_;
     gesture_ = nullptr; // until the tool has agreed
     if (activity && !dragAndDrop().isDragging())
         gesture->drag = activity->beginDrag(view_, gesture->press);
     if (!gesture->drag)
         return;
-    gesture_ = gesture;
+    if (gesture->drag->changesScene())
+        gesture->before = takeSnapshot(application);
     gesture->drag->begin(view_);
+    gesture->shown = view_.getVisuParams().getObject();
+    gesture->size = view_.getPlace().size;
+    gesture_ = gesture;
+    application.fireEvent(host_event::ToolActionStarting, IQorinApplication::Synchronous);
 }
 
 void ViewInput::stepDrag(const std::shared_ptr<Gesture>& gesture, PixelPoint pointer)
 {
     // A script that shows a message box lets the ticks go on. They would pile up.
-    if (std::exchange(gesture->isStepping, true))
+    if (gesture->isStepping)
         return;
-    gesture->drag->moveTo(view_, pointer);
-    runActionScript();
+    if (hasLostItsView(*gesture))
+        return endDrag(Drag::Interrupted);
+    gesture->isStepping = true;
+    attempt("A step of a drag", [&] {
+        gesture->drag->moveTo(view_, pointer);
+        runActionScript();
+    });
     gesture->isStepping = false;
+}
+
+// Another object comes with a camera, a light and a selection box that are none of the drag's. And the
+// pointer's way counts in pixels: in a picture of a few it would lead out of the scene. Hosts that show
+// something beside the view while the user drags leave more than half of it.
+bool ViewInput::hasLostItsView(const Gesture& gesture) const
+{
+    const PictureSize size = view_.getPlace().size;
+    return view_.getVisuParams().getObject() != gesture.shown.get() || size.width * 2 < gesture.size.width ||
+           size.height * 2 < gesture.size.height;
 }
 
 void ViewInput::runActionScript()
@@ -137,9 +162,21 @@ void ViewInput::runActionScript()
 
 void ViewInput::endDrag(Drag::Ending ending)
 {
-    const auto gesture = std::exchange(gesture_, nullptr);
-    if (gesture && gesture->drag)
-        gesture->drag->end(view_, ending);
+    if (const auto gesture = std::exchange(gesture_, nullptr); gesture && gesture->drag)
+        endDrag(*gesture, ending);
+}
+
+// Each end comes here, and so the host hears of it, also when something fails.
+void ViewInput::endDrag(Gesture& gesture, Drag::Ending ending)
+{
+    IQorinApplication& application = view_.getApplication();
+    const auto player = application.hold();
+    if (hasLostItsView(gesture))
+        ending = Drag::Interrupted;
+    attempt("The end of a drag", [&] { gesture.drag->end(view_, ending); });
+    if (ending != Drag::Cancelled)
+        attempt("A step of undo", [&] { pushUndo(application, std::move(gesture.before)); });
+    application.fireEvent(host_event::ToolActionFinished, IQorinApplication::Synchronous);
 }
 
 void ViewInput::buttonReleased(PixelPoint point)
@@ -155,7 +192,7 @@ void ViewInput::buttonReleased(PixelPoint point)
     if (!isMine)
         return;
     if (gesture->drag)
-        gesture->drag->end(view_, Drag::Dropped);
+        endDrag(*gesture, Drag::Dropped);
     else if (distance(gesture->press, point) <= ClickTolerance)
         click(point);
 }
@@ -181,7 +218,6 @@ bool ViewInput::cancelDrag()
 {
     if (!gesture_ || !gesture_->drag)
         return false;
-    const auto player = view_.getApplication().hold();
     endDrag(Drag::Cancelled);
     return true;
 }

@@ -8,12 +8,16 @@
 // So each call holds the player and the tool that it works with, and asks again for all the rest.
 #pragma once
 
+#include "pictures/picture_geometry.h"
+#include "scene/node_ref.h"
 #include "tools/activity.h"
 #include "tools/hover.h"
 
 namespace qorin {
 
 class IQorinApplication;
+class QorObject;
+class QorUniMemento;
 struct ToolEntry;
 enum class ToolId;
 
@@ -21,7 +25,7 @@ class ViewInput {
 public:
     explicit ViewInput(IQorinView& view) : view_(view), hover_(view) {}
 
-    // A drag that is under way ends as if the button had been released, unless the view has the tool already.
+    // Interrupts a drag, unless the view has the tool already.
     void setActivity(ToolId id);
     void setDefaultActivity();
     void releaseActivity();
@@ -52,7 +56,7 @@ public:
     void tick();
 
     // Nobody will hear the release of the button, which goes to another window.
-    void viewHidden() { endDrag(Drag::Dropped); }
+    void viewHidden() { endDrag(Drag::Interrupted); }
 
     // The view is about to go.
     void close();
@@ -61,7 +65,10 @@ private:
     // From the press of the button to its release.
     struct Gesture {
         PixelPoint press;
-        std::shared_ptr<Drag> drag; // once the pointer has moved far enough
+        std::shared_ptr<Drag> drag;            // once the pointer has moved far enough, and this with it:
+        std::shared_ptr<QorUniMemento> before; // what undo brings back
+        NodeWatch<QorObject> shown;
+        PictureSize size; // of the picture
         bool isStepping = false;
     };
 
@@ -73,6 +80,8 @@ private:
     void stepDrag(const std::shared_ptr<Gesture>& gesture, PixelPoint pointer);
     void runActionScript();
     void endDrag(Drag::Ending ending);
+    void endDrag(Gesture& gesture, Drag::Ending ending);
+    bool hasLostItsView(const Gesture& gesture) const;
     void click(PixelPoint point);
 
     // The release may have gone to a message box, or to another window.

@@ -25,12 +25,7 @@ WorkLighting& getLighting(IQorinView& view) { return view.getApplication().getUn
 // has come to.
 class WorkLightDrag : public TravelDrag {
 protected:
-    WorkLightDrag(IQorinView& view, PixelPoint press, TravelUnit unit)
-        : TravelDrag(view, press, unit),
-          shown_(view.getVisuParams().getObject()),
-          before_(takeSnapshot(view.getApplication()))
-    {
-    }
+    using TravelDrag::TravelDrag;
 
     virtual void change(WorkLighting& lighting, Vect2 way) = 0;
     virtual void restore(WorkLighting& lighting) = 0;
@@ -41,30 +36,13 @@ protected:
 private:
     void travel(IQorinView& view, Vect2& way) final
     {
-        if (!isOver(view))
-            change(getLighting(view), std::exchange(way, {}));
-    }
-
-    bool drop(IQorinView& view) final
-    {
         constexpr float Least = 1e-4f; // a fifth of the smallest step
+        change(getLighting(view), std::exchange(way, {}));
         if (getWay() < Least)
             putBack(view);
-        pushUndo(view.getApplication(), before_);
-        return true;
     }
 
-    void putBack(IQorinView& view) final
-    {
-        if (!isOver(view))
-            restore(getLighting(view));
-    }
-
-    // A model that is opened meanwhile has a light of its own.
-    bool isOver(IQorinView& view) const { return view.getVisuParams().getObject() != shown_.get(); }
-
-    const NodeWatch<QorObject> shown_;
-    const std::shared_ptr<QorUniMemento> before_;
+    void putBack(IQorinView& view) final { restore(getLighting(view)); }
 };
 
 class BrightnessDrag final : public WorkLightDrag {

@@ -155,24 +155,27 @@ TEST_F(UndoTest, LeavesNothingWhereAPlayingAnimationHadIt)
 }
 
 // Whatever the host does with a key that the user presses meanwhile.
+// Also when the thing that is dragged has gone.
 TEST_F(UndoTest, TakesBackADragWithAllThatWasDoneInIt)
 {
-    User user;
-    user.showBoxes();
-    const Str count = user.run("Instance GetCount");
-    user.run("Tool SetCurrent 'InstanceHorizontalRotate'");
-    user.press(User::Middle);
-    user.move({260, 149});
-    user.player->getView().getInput().tick();
-    user.run("View RunCommand 'CopySO'");
-    EXPECT_NE(user.run("Instance GetCount"), count);
-    user.release({260, 149});
-    EXPECT_NE(user.box().getOrientation(), Vect3());
+    for (const char* const command : {"View RunCommand 'CopySO'", "Instance[0] Delete"}) {
+        User user;
+        user.showBoxes();
+        const Str count = user.run("Instance GetCount");
+        user.run("Tool SetCurrent 'InstanceHorizontalRotate'");
+        user.press(User::Middle);
+        user.move({260, 149});
+        user.player->getView().getInput().tick();
+        EXPECT_NE(user.box().getOrientation(), Vect3());
+        user.run(command);
+        EXPECT_NE(user.run("Instance GetCount"), count);
+        user.release({260, 149});
 
-    for (int i = 0; i < 2; ++i) {
-        user.run("Model Undo");
-        EXPECT_EQ(user.box().getOrientation(), Vect3());
-        EXPECT_EQ(user.run("Instance GetCount"), count);
+        for (int i = 0; i < 2; ++i) {
+            user.run("Model Undo");
+            EXPECT_EQ(user.box().getOrientation(), Vect3());
+            EXPECT_EQ(user.run("Instance GetCount"), count) << command;
+        }
     }
 }
 

@@ -65,7 +65,7 @@ TEST_F(DragDropTest, HangAnInstanceWhereItIsDropped)
     const PixelPoint there{Middle.x + 70, Middle.y - 40};
     drag(Middle, there); // nothing to hang on
     EXPECT_EQ(instance.getPosition(), Vect3());
-    EXPECT_THAT(player.heard, ElementsAre("ToolActionStarting"));
+    EXPECT_THAT(player.heard, ElementsAre("ToolActionStarting", "ToolActionFinished"));
 
     addHooks();
     player.heard.clear();

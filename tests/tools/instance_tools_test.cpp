@@ -373,10 +373,40 @@ TEST_F(InstanceToolsTest, LeaveACopyAndTakeItBack)
     move({Middle.x + 30, Middle.y});
     camera.setPosition({-10, 0, 0});
     release({Middle.x + 30, Middle.y});
-    EXPECT_THAT(player.heard, ElementsAre("ToolActionStarting"));
     EXPECT_EQ(instance.getPosition(), start);
     EXPECT_EQ(scene.getSOs().count(), 1u);
     EXPECT_FALSE(instance.animatedPosition().getTrack());
+}
+
+// The host shows something beside the view, which the user still sees well, and then leaves nothing of it.
+TEST_F(InstanceToolsTest, MoveNothingWhenTheWindowChanges)
+{
+    for (const bool hasPerspective : {true, false})
+        for (const ToolId tool : {ToolId::InstanceFrontalPlaneMove, ToolId::InstanceHorizontalMove}) {
+            SCOPED_TRACE(hasPerspective);
+            player.pane->size = {400, 300};
+            camera.setPerspective(hasPerspective);
+            camera.setScale(30);
+            instance.setPosition({});
+            choose(tool);
+            const auto placeAt = [&](int right) {
+                move({Middle.x + right, Middle.y - 20});
+                tick();
+                return instance.getPosition();
+            };
+            press(Middle);
+            const Vect3 before = placeAt(60);
+            player.pane->size = {300, 280};
+            EXPECT_TRUE(vectorsNear(placeAt(60), before, 1e-4f)) << tool;
+            const float step = placeAt(70).y - before.y;
+            EXPECT_NEAR(step * PictureOf(player.view, {1, 0, 0}).wayOf({0, 1, 0}).x, 10, 0.01f) << tool;
+
+            const Vect3 last = instance.getPosition();
+            player.pane->size = {3, 2};
+            EXPECT_EQ(placeAt(90), last) << tool;
+            EXPECT_FALSE(player.view.isDragging());
+            release(Middle);
+        }
 }
 
 TEST_F(InstanceToolsTest, SelectWhatIsClickedOn)

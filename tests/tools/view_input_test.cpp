@@ -6,6 +6,7 @@
 #include <gmock/gmock.h>
 
 #include <cmath>
+#include <new>
 #include <random>
 
 namespace qorin {
@@ -56,7 +57,7 @@ TEST_F(ViewInputTest, TellsClicksFromDrags)
     EXPECT_THAT(take(), ElementsAre("down", "ToolActionStarting"));
     pressKey(key::Escape);
     release({20, 10});
-    EXPECT_THAT(take(), ElementsAre("up"));
+    EXPECT_THAT(take(), ElementsAre("ToolActionFinished", "up"));
 
     press({10, 10});
     move({20, 10});
@@ -134,6 +135,18 @@ TEST_F(ViewInputTest, TakesOneStepAtATime)
     player.settings.experiencing = false;
     tick();
     EXPECT_THAT(take(), ElementsAre());
+}
+
+TEST_F(ViewInputTest, TellsTheEndOfADragThatFails)
+{
+    addScript(instance, SceneEvent::ActionRefresh, "moved");
+    choose(ToolId::InstanceHorizontalMove);
+    player.onHeard = [](const Str& heard) {
+        if (heard == "moved")
+            throw std::bad_alloc();
+    };
+    drag(Middle, {Middle.x + 10, Middle.y});
+    EXPECT_THAT(take(), ElementsAre("ToolActionStarting", "moved", "moved", "ToolActionFinished"));
 }
 
 // Each of these happens in one script or event after the other.
