@@ -166,7 +166,8 @@ void ViewInput::endDrag(Drag::Ending ending)
         endDrag(*gesture, ending);
 }
 
-// Each end comes here, and so the host hears of it, also when something fails.
+// Each end comes here, and so the host hears of it, also when something fails. What the user has taken back
+// has never happened.
 void ViewInput::endDrag(Gesture& gesture, Drag::Ending ending)
 {
     IQorinApplication& application = view_.getApplication();
@@ -174,8 +175,9 @@ void ViewInput::endDrag(Gesture& gesture, Drag::Ending ending)
     if (hasLostItsView(gesture))
         ending = Drag::Interrupted;
     attempt("The end of a drag", [&] { gesture.drag->end(view_, ending); });
-    if (ending != Drag::Cancelled)
-        attempt("A step of undo", [&] { pushUndo(application, std::move(gesture.before)); });
+    if (ending == Drag::Cancelled)
+        return;
+    attempt("A step of undo", [&] { pushUndo(application, std::move(gesture.before)); });
     application.fireEvent(host_event::ToolActionFinished, IQorinApplication::Synchronous);
 }
 

@@ -103,7 +103,10 @@ TEST_F(EndsOfDrags, LeaveNothingBehind)
         {"no tool", [&] { view().getInput().releaseActivity(); }},
         {"a release that nobody hears", [&] { user->devices.releaseElsewhere(); }},
         {"a hidden window", [&] { user->pane->isSeen = false; }},
-        {"a tiny window", [&] { user->pane->size = {3, 2}; }},
+        {"a tiny window",
+         [&] {
+             user->pane->size = {3, 2};
+         }},
         {"no window",
          [&] {
              user->pane->size = {1, 1};
@@ -130,7 +133,8 @@ TEST_F(EndsOfDrags, LeaveNothingBehind)
 
             if (!user->events.empty()) {
                 ++drags;
-                EXPECT_EQ(user->events, (std::vector<Str>{"ToolActionStarting", "ToolActionFinished"}));
+                const std::vector<Str> whole{"ToolActionStarting", "ToolActionFinished"};
+                EXPECT_EQ(user->events, end.isBack ? std::vector{whole.front()} : whole);
             }
             EXPECT_FALSE(view().isDragging());
             EXPECT_FALSE(dragAndDrop().isDragging());

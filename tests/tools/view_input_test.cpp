@@ -57,7 +57,7 @@ TEST_F(ViewInputTest, TellsClicksFromDrags)
     EXPECT_THAT(take(), ElementsAre("down", "ToolActionStarting"));
     pressKey(key::Escape);
     release({20, 10});
-    EXPECT_THAT(take(), ElementsAre("ToolActionFinished", "up"));
+    EXPECT_THAT(take(), ElementsAre("up"));
 
     press({10, 10});
     move({20, 10});
