@@ -95,12 +95,18 @@ public:
         return servers;
     }
 
-    void add(std::shared_ptr<Transfer> transfer, Place place)
+    void add(const std::shared_ptr<Transfer>& transfer, Place place)
     {
-        const std::lock_guard lock(mutex_);
-        auto& waiting = servers_[serverOf(transfer->address)].waiting;
-        waiting.insert(place == InFront ? waiting.begin() : waiting.end(), std::move(transfer));
-        callThread();
+        {
+            const std::lock_guard lock(mutex_);
+            auto& waiting = servers_[serverOf(transfer->address)].waiting;
+            waiting.insert(place == InFront ? waiting.begin() : waiting.end(), transfer);
+            callThread();
+            if (isClosed_ || !threads_.empty())
+                return;
+            servers_.clear(); // nothing else waits
+        }
+        transfer->run("No thread can be started for it");
     }
 
     // The others need not wait for the end of a large file.
@@ -139,7 +145,7 @@ private:
         if (idle_ > 0)
             changed_.notify_one();
         else if (threads_.size() < MostThreads)
-            attempt("A background download", [&] {
+            attempt("The start of a thread for downloads", [&] {
                 const TraceOwnership nobody(nullptr); // the threads work for every player
                 threads_.push_back(std::make_unique<Thread>("qorin download", [this] { work(); }));
             });

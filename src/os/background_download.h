@@ -3,7 +3,7 @@
 //
 // A server is first asked for one file, and once it has answered for several at a time. One that cannot be
 // reached or keeps silent is asked once: all that is waiting for it then has to do with what is in the cache,
-// since each further try would take as long as the first.
+// since each further try would take as long as the first. So it is, too, where no thread can be started.
 #pragma once
 
 #include "core/str.h"

@@ -1,12 +1,15 @@
 #include "os/background_download.h"
+#include "os/download.h"
 #include "os/files.h"
 #include "tests/os/flag.h"
 #include "tests/os/local_server.h"
 #include "tests/pictures/scratch_folder.h"
 
 #include <gtest/gtest.h>
+#include <pthread.h>
 
 #include <chrono>
+#include <cstdio>
 #include <cstdlib>
 #include <deque>
 #include <stdexcept>
@@ -116,6 +119,28 @@ TEST_F(BackgroundDownloads, EndWhenNobodyWantsThemAnyMore)
     unwanted.reset();
     EXPECT_NE(wait(wanted).file, "");
     EXPECT_EQ(server.requests(), 2);
+}
+
+// In a process of its own, which has no threads from the other tests. A stack that no memory can hold stands
+// for a limit of threads, which would not hold for root.
+TEST_F(BackgroundDownloads, DoWithTheCacheWhereNoThreadCanStart)
+{
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    const auto fetchWithoutThreads = [] {
+        static Server server([](const Str&) { return Str(Found); }); // ends with the process
+        Str file;
+        downloadToCache(nullptr, server.address() + "/known", {}, file);
+        pthread_attr_t attributes;
+        pthread_attr_init(&attributes);
+        pthread_attr_setstacksize(&attributes, std::size_t{1} << 50);
+        pthread_setattr_default_np(&attributes);
+        BackgroundDownload known(server.address() + "/known"), missing(server.address() + "/missing");
+        const auto found = known.take(), failed = missing.take();
+        const bool isRight = found && found->file == file && failed && failed->file.empty();
+        std::fputs(failed ? failed->failure.c_str() : "Nothing has come", stderr);
+        std::exit(isRight ? 7 : 1);
+    };
+    EXPECT_EXIT(fetchWithoutThreads(), testing::ExitedWithCode(7), "No thread");
 }
 
 // A host may do so with players alive. What transfers stand on is taken down then, under threads that use it.
