@@ -273,8 +273,10 @@ const CommandClass& modelCommands()
                                      "What files have of the password. It cannot be found out from that.")),
             deprecated(withoutArguments("", function("GetOwnerName", [](Call&) { return Str("invalid"); }))),
 
-            withoutArguments("0", elementFunction("GetModified", "0", isModified,
-                                                  "Whether anything has changed since the scene was new.")),
+            withoutArguments(
+                "0",
+                elementFunction("GetModified", "0", isModified,
+                                "Whether anything has changed since the scene was new, opened or saved.")),
             elementFunction("IsModified", "0", isModified, "Answers as GetModified does."),
             elementFunction("SetModified 0 or 1", "", setModified,
                             "0 makes changes count from now on; 1 counts as one."),
