@@ -181,7 +181,7 @@ public:
         {
             const std::lock_guard lock(mutex_);
             forgetUsedUpLoops();
-            loops_.push_back(loop);
+            loops_.insert(loops_.begin(), loop);
             openLoops_ = loops_.size();
         }
         ++calls_;
@@ -241,7 +241,8 @@ private:
         }
     }
 
-    // The loop that has the fewest workers, so that all get their share, however long their jobs are.
+    // The loop that has the fewest workers, so that all get their share, however long their jobs are. Of
+    // several, the latest: with a single helper, all have none whenever it looks.
     SharedLoop joinLoop()
     {
         const std::lock_guard lock(mutex_);

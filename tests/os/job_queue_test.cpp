@@ -5,6 +5,7 @@
 #include <gmock/gmock.h>
 #include <sched.h>
 
+#include <algorithm>
 #include <atomic>
 #include <chrono>
 #include <ctime>
@@ -113,13 +114,12 @@ TEST(JobQueue, NeedsNoWorkerThatIsBusyElsewhere)
 
 TEST(JobQueue, SharesTheWorkersAmongLoops)
 {
-    if (JobQueue::workerCount() < 2)
-        GTEST_SKIP() << "there is only one processor";
     LongLoop other;
-    std::latch bothUnderWay(2); // so the caller alone cannot get them done
-    EXPECT_TRUE(JobQueue::forEach(2, [&](int, int) {
+    const int count = std::min(2, JobQueue::workerCount());
+    std::latch allUnderWay(count); // so the caller alone cannot get two done
+    EXPECT_TRUE(JobQueue::forEach(count, [&](int, int) {
         other.go.raise();
-        bothUnderWay.arrive_and_wait();
+        allUnderWay.arrive_and_wait();
     }));
 }
 
@@ -139,8 +139,6 @@ TEST(JobQueue, HasAProcessorForEachThreadDuringAVigil)
 {
     cpu_set_t usable;
     ASSERT_EQ(sched_getaffinity(0, sizeof usable, &usable), 0);
-    if (CPU_COUNT(&usable) < JobQueue::workerCount())
-        GTEST_SKIP() << "there are too few processors";
     for (const cpu_set_t& processors : findProcessors())
         EXPECT_TRUE(CPU_EQUAL(&processors, &usable)); // threads that a job starts will inherit them
     const JobQueue::Vigil vigil;
@@ -157,8 +155,6 @@ TEST(JobQueue, LeavesTheCallerItsProcessorDuringAVigil)
 {
     cpu_set_t usable;
     ASSERT_EQ(sched_getaffinity(0, sizeof usable, &usable), 0);
-    if (CPU_COUNT(&usable) < JobQueue::workerCount())
-        GTEST_SKIP() << "there are too few processors";
     findProcessors(); // starts the workers, which may go where the thread that does so may
     for (int processor = 0; processor < CPU_SETSIZE; ++processor) {
         if (!CPU_ISSET(processor, &usable))
@@ -169,11 +165,9 @@ TEST(JobQueue, LeavesTheCallerItsProcessorDuringAVigil)
         ASSERT_EQ(sched_setaffinity(0, sizeof own, &own), 0);
         const JobQueue::Vigil vigil;
         sched_setaffinity(0, sizeof usable, &usable);
-        for (const cpu_set_t& processors : findProcessors()) {
-            if (CPU_EQUAL(&processors, &usable))
-                GTEST_SKIP() << "the machine is too busy, see BusyMachine";
-            EXPECT_FALSE(CPU_ISSET(processor, &processors)) << processor;
-        }
+        // On a busy machine, workers may go everywhere, see BusyMachine.
+        for (const cpu_set_t& processors : findProcessors())
+            EXPECT_TRUE(CPU_EQUAL(&processors, &usable) || !CPU_ISSET(processor, &processors)) << processor;
     }
 }
 
