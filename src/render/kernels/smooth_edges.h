@@ -245,7 +245,7 @@ private:
             open += countInPixels(faces == Open);
         const I8 isClosed = open > mostOpen(firstOpen);
         for (I8& faces : seen)
-            faces = isClosed & (faces == Open) ? allInts(None) : faces;
+            faces = (isClosed & (faces == Open)) ? allInts(None) : faces;
     }
     static I8 countInPixels(I8 isFound)
     {
