@@ -5,6 +5,7 @@
 #include "scene/lighting.h"
 #include "scene/qor_picture.h"
 #include "scene/rotation.h"
+#include "tests/pictures/scratch_folder.h"
 #include "tests/render/is_color.h"
 #include "tests/render/stored_pictures.h"
 #include "tests/trace_recorder.h"
@@ -172,7 +173,8 @@ TEST_F(BackgroundTest, APanoramaGoesIntoAFileAndBehindAnotherScene)
     request.panorama = panorama.get();
     EXPECT_TRUE(looksAsStored("panorama", [&]() -> const Picture24& { return draw(); }));
 
-    const std::string path = testing::TempDir() + "panorama.jpg";
+    const ScratchFolder folder;
+    const Str path = folder / "panorama.jpg";
     ASSERT_TRUE(savePanorama(*panorama, path));
     Wall other;
     QorPicture& saved = other.universe.pictures.add("Panorama");
