@@ -9,6 +9,8 @@
 #include "scene/qor_picture.h"
 #include "scene/qor_universe.h"
 
+#include <unordered_map>
+
 namespace qorin {
 
 namespace {
@@ -21,15 +23,46 @@ constexpr ItemEntry VideoFile{0x807A, "the whole file of a video", holds::bytes}
 constexpr ItemEntry RepeatVideo{175, "whether a video begins again at its end", holds::a<bool>};
 constexpr ItemEntry Video{0x8079, "", holds::record<VideoFile, RepeatVideo>};
 
-void writePixels(ModelWriter& writer, const QorPicture& picture)
-{
-    const TruePicture* const pixels = picture.getPicture();
-    if (!pixels)
-        return;
-    ByteWriter coded;
-    if (encodePicture(pixels->pixels(), writer.universe.getPicturesQuality() / 10, PictureCodecLevel, coded))
-        writer.data(Pixels, coded.bytes());
-}
+// Pictures may share their pixels. These are coded once, and copied from there for the others: no picture of
+// a file can refer to another one.
+class PixelsToWrite {
+public:
+    explicit PixelsToWrite(ModelWriter& writer) : writer_(writer) {}
+
+    void write(const QorPicture& picture)
+    {
+        const TruePicture* const pixels = picture.getPicture();
+        if (!pixels)
+            return;
+        const std::vector<std::uint8_t>& file = writer_.bytes().bytes();
+        const auto [known, isNew] = places_.try_emplace(pixels);
+        auto& [start, size] = known->second;
+        const auto first = file.begin() + static_cast<std::ptrdiff_t>(start);
+        const auto coded = isNew ? encode(*pixels) : std::vector(first, first + size);
+        if (coded.empty())
+            return;
+        writer_.data(Pixels, coded);
+        size = static_cast<std::ptrdiff_t>(coded.size());
+        start = file.size() - coded.size();
+    }
+
+private:
+    // Nothing for one that files cannot hold.
+    std::vector<std::uint8_t> encode(const TruePicture& picture) const
+    {
+        ByteWriter coded;
+        encodePicture(picture.pixels(), writer_.universe.getPicturesQuality() / 10, PictureCodecLevel, coded);
+        return coded.take();
+    }
+
+    struct Place {
+        std::size_t start = 0;
+        std::ptrdiff_t size = 0;
+    };
+
+    ModelWriter& writer_;
+    std::unordered_map<const TruePicture*, Place> places_;
+};
 
 // What is damaged, or too large for this machine, costs nothing but itself.
 template <class Read>
@@ -42,18 +75,23 @@ try {
                  "\" in the model cannot be read: " + reason.what());
 }
 
-// The pixels of all pictures are decoded side by side, since older ones have a single tile each.
+// The pixels of all pictures are decoded side by side, since older ones have a single tile each. Those with
+// the same data share them.
 class PixelsToRead {
 public:
     explicit PixelsToRead(const ModelReader& reader) : reader_(reader) {}
 
     void add(QorPicture& picture, std::span<const std::uint8_t> data)
     {
+        const std::string_view text(reinterpret_cast<const char*>(data.data()), data.size());
+        if (const auto known = places_.find(text); known != places_.end())
+            return parts_[known->second].pictures.push_back(&picture);
         const CodedPicture coded(ByteReader(data), reader_.versions.pixels);
         // With its smaller copies a pixel takes four bytes.
         reader_.session.spendOnPicture(std::size_t{4} * static_cast<std::size_t>(coded.width()) *
                                        static_cast<std::size_t>(coded.height()));
-        parts_.push_back({&picture, data});
+        places_.emplace(text, parts_.size());
+        parts_.push_back({{&picture}, data});
     }
 
     void read()
@@ -61,29 +99,32 @@ public:
         JobQueue::forEach(static_cast<int>(parts_.size()), [this](int index, int) {
             Part& part = parts_[static_cast<std::size_t>(index)];
             try {
-                part.pixels = decodePicture(ByteReader(part.data), reader_.versions.pixels);
+                part.pixels = std::make_shared<PictureMips>(
+                    decodePicture(ByteReader(part.data), reader_.versions.pixels));
             } catch (...) {
                 part.failure = std::current_exception();
             }
         });
-        for (Part& part : parts_)
-            readPart(reader_, *part.picture, [&] {
-                if (part.failure)
-                    std::rethrow_exception(part.failure);
-                part.picture->setPicture(std::move(part.pixels));
-            });
+        for (const Part& part : parts_)
+            for (QorPicture* const picture : part.pictures)
+                readPart(reader_, *picture, [&] {
+                    if (part.failure)
+                        std::rethrow_exception(part.failure);
+                    picture->sharePixels(part.pixels);
+                });
     }
 
 private:
     struct Part {
-        QorPicture* picture;
+        std::vector<QorPicture*> pictures;
         std::span<const std::uint8_t> data;
-        std::unique_ptr<TruePicture> pixels = nullptr;
+        std::shared_ptr<PictureMips> pixels = nullptr;
         std::exception_ptr failure = nullptr;
     };
 
     const ModelReader& reader_;
     std::vector<Part> parts_;
+    std::unordered_map<std::string_view, std::size_t> places_; // in there, by the data
 };
 
 VideoData readVideo(const ModelReader& reader, std::span<const std::uint8_t> file)
@@ -115,6 +156,7 @@ void writePictures(ModelWriter& writer)
 {
     const bool isFile = writer.form == ModelForm::File,
                holdsAll = writer.universe.getSavePictures() && !writer.isPlanogram;
+    PixelsToWrite pixels(writer);
     writer.nodes(PictureList, PictureRecord, writer.universe.pictures, [&](QorPicture& picture) {
         const bool isHeld = isFile && (holdsAll || !isFoundByName(picture));
         if (isHeld)
@@ -124,7 +166,7 @@ void writePictures(ModelWriter& writer)
         if (writer.form == ModelForm::Snapshot)
             writer.kept.pictures.push_back(picture.getContent());
         else if (isHeld && !picture.getVideoData())
-            writePixels(writer, picture);
+            pixels.write(picture);
         const auto video = writer.open(Video);
         if (const VideoData& file = picture.getVideoData(); isHeld && file)
             writer.data(VideoFile, {reinterpret_cast<const std::uint8_t*>(file->data()), file->size()});

@@ -22,7 +22,8 @@ using FileVersion = std::tuple<Str, std::uintmax_t, std::filesystem::file_time_t
 inline FileVersion findVersion(const Str& path)
 {
     std::error_code isMissing; // whoever reads the file will see that
-    return {path, std::filesystem::file_size(path, isMissing),
+    const std::filesystem::path place = std::filesystem::weakly_canonical(path, isMissing); // "./a" is "a"
+    return {place.native(), std::filesystem::file_size(path, isMissing),
             std::filesystem::last_write_time(path, isMissing)};
 }
 

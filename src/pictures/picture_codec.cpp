@@ -63,6 +63,14 @@ TileWriters encodeTile(const ConstPixelView& picture, const BlockArea& tile, con
     return writers;
 }
 
+// A picture of one colour may be large, and has a single row in memory.
+bool hasOneColor(const ConstPixelView& picture)
+{
+    const std::uint8_t* const row = picture.row(0);
+    const int step = picture.pixelStep;
+    return picture.stride == 0 && std::equal(row + step, row + std::ptrdiff_t{step} * picture.width, row);
+}
+
 } // namespace
 
 bool encodePicture(const ConstPixelView& picture, float quality, int level, ByteWriter& out)
@@ -76,8 +84,15 @@ bool encodePicture(const ConstPixelView& picture, float quality, int level, Byte
     std::vector<BlockArea> tiles;
     forEachTile(blocks, side, [&](const BlockArea& tile) { tiles.push_back(tile); });
     const QuantTable table = makeQuantTable(quality, level);
+    const bool areAlike = hasOneColor(picture);
+    std::vector<int> likes(tiles.size()); // for each tile the first one that looks the same
+    for (int i = 0; i < std::ssize(tiles); ++i)
+        likes[i] = areAlike ? std::ranges::find(tiles, tiles[i].size(), &BlockArea::size) - tiles.begin() : i;
     std::vector<TileWriters> coded(tiles.size());
-    const auto encode = [&](int tile, int) { coded[tile] = encodeTile(picture, tiles[tile], table); };
+    const auto encode = [&](int tile, int) {
+        if (likes[tile] == tile)
+            coded[tile] = encodeTile(picture, tiles[tile], table);
+    };
     if (!JobQueue::forEach(static_cast<int>(tiles.size()), encode))
         return false;
 
@@ -86,8 +101,8 @@ bool encodePicture(const ConstPixelView& picture, float quality, int level, Byte
     out.write(quality);
     if (level == 3)
         out.write(std::int32_t{side});
-    for (const TileWriters& tile : coded)
-        for (const PlaneWriters& plane : tile)
+    for (const int like : likes)
+        for (const PlaneWriters& plane : coded[like])
             plane.store(out);
     return true;
 }

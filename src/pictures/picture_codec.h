@@ -31,7 +31,8 @@ bool encodePicture(const ConstPixelView& picture, float quality, int level, Byte
 struct BlockArea {
     int column, row, endColumn, endRow;
 
-    std::size_t blockCount() const { return std::size_t(endColumn - column) * std::size_t(endRow - row); }
+    PictureSize size() const { return {endColumn - column, endRow - row}; }
+    std::size_t blockCount() const { return static_cast<std::size_t>(size().pixels()); }
 };
 
 // A picture whose data is all there. The data must stay until the picture is decoded.

@@ -11,6 +11,7 @@
 #include "scene/qor_universe.h"
 
 #include <limits>
+#include <map>
 #include <mutex>
 #include <unordered_map>
 #include <vector>
@@ -117,12 +118,19 @@ bool areAlike(const TruePicture& a, const TruePicture& b)
     return true;
 }
 
-} // namespace
-
-struct QorPicture::Holder {
-    FileVersion file;
-    std::weak_ptr<PictureMips> held;
+// With what a file was last compared. To read hundreds of pictures takes long, and a host may save every
+// minute.
+struct Comparison {
+    std::weak_ptr<PictureMips> pixels;
+    bool areAlike;
 };
+std::map<FileVersion, Comparison>& comparisons()
+{
+    static auto& all = *new std::map<FileVersion, Comparison>;
+    return all;
+}
+
+} // namespace
 
 QorPicture::~QorPicture()
 {
@@ -195,15 +203,16 @@ try {
     if (!mips_ && !videoData_)
         return true;
     const FileVersion version = findVersion(file);
-    if (mips_ && holder_ && holder_->file == version && holder_->held.lock() == mips_)
-        return true; // to read hundreds of pictures takes long, and a host may save every minute
+    if (const auto known = comparisons().find(version);
+        mips_ && known != comparisons().end() && known->second.pixels.lock() == mips_)
+        return known->second.areAlike;
     const Content there = readFile(file, false);
     if (videoData_ || !there.mips)
         return areSame(there.videoData, videoData_);
-    if (there.mips != mips_ && !areAlike(there.mips->picture(), mips_->picture()))
-        return false;
-    holder_ = std::make_shared<const Holder>(Holder{version, mips_});
-    return true;
+    const bool isHeld = there.mips == mips_ || areAlike(there.mips->picture(), mips_->picture());
+    std::erase_if(comparisons(), [](const auto& entry) { return entry.second.pixels.expired(); });
+    comparisons()[version] = {mips_, isHeld};
+    return isHeld;
 } catch (const std::exception&) {
     return false;
 }
@@ -335,9 +344,14 @@ void QorPicture::takeArrivals()
 
 void QorPicture::setPicture(std::unique_ptr<TruePicture> picture)
 {
+    sharePixels(picture ? std::make_shared<PictureMips>(std::move(picture)) : nullptr);
+}
+
+void QorPicture::sharePixels(std::shared_ptr<PictureMips> pixels)
+{
     abandonDownload();
     file_.clear();
-    mips_ = picture ? std::make_shared<PictureMips>(std::move(picture)) : nullptr;
+    mips_ = std::move(pixels);
     touch();
 }
 

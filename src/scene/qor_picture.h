@@ -83,6 +83,7 @@ public:
 
     // Null takes the picture away.
     void setPicture(std::unique_ptr<TruePicture> picture);
+    void sharePixels(std::shared_ptr<PictureMips> pixels);
 
     // The pixels, and whether the file is still to be looked for: all that a picture has besides its name and
     // its settings. Another one can go on with it, and loads nothing again. Only one of them may be drawn. A
@@ -127,10 +128,6 @@ private:
     Str file_;                          // found, and to be read
     std::shared_ptr<TraceOwner> owner_; // who has named the file, and hears of it when it cannot be loaded
     std::shared_ptr<PictureMips> mips_;
-
-    // The file that was last seen to hold the picture.
-    struct Holder;
-    mutable std::shared_ptr<const Holder> holder_;
 };
 
 } // namespace qorin

@@ -123,6 +123,24 @@ TEST_F(ModelFilesTest, OpensWhateverItHasSaved)
     EXPECT_EQ(read->firstTopObject()->getBox().size(), shown->getBox().size());
 }
 
+TEST_F(ModelFilesTest, LeavesPixelsToThePicturesThatShareThem)
+{
+    QorUniverse universe;
+    for (const int color : {50, 200}) {
+        auto pixels = std::make_unique<TruePicture>(PictureSize{20, 20});
+        pixels->pixels().row(5)[0] = static_cast<std::uint8_t>(color);
+        universe.pictures.add("One").setPicture(std::move(pixels));
+    }
+    universe.pictures.add("Other", universe.pictures.getFirst());
+    ASSERT_TRUE(saveModelFile(universe, folder / "pictures.qmo"));
+
+    const auto read = open("pictures.qmo");
+    ASSERT_TRUE(read && read->pictures.count() == 3);
+    const TruePicture* const first = read->pictures.getFirst()->getPicture();
+    EXPECT_EQ(read->pictures.getLast()->getPicture(), first);
+    EXPECT_NEAR(first->pixels().row(5)[0], 50, 3);
+}
+
 TEST_F(ModelFilesTest, DoesWithoutAModelInsideThatIsTooLarge)
 {
     QorUniverse crowd;

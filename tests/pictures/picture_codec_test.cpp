@@ -124,6 +124,11 @@ TEST(PictureCodec, KeepsOneRowOfPicturesOfOneColor)
             for (int y = 0; y < 60; ++y)
                 EXPECT_TRUE(
                     std::equal(decoded.view.row(y), decoded.view.row(y) + 300, made->pixels().row(y)));
+
+            ByteWriter whole, row;
+            ASSERT_TRUE(encodePicture(decoded.view, 1, level, whole));
+            ASSERT_TRUE(encodePicture(made->pixels(), 1, level, row));
+            EXPECT_EQ(row.bytes(), whole.bytes());
         }
 }
 

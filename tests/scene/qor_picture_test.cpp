@@ -113,7 +113,7 @@ TEST_F(PictureNode, SharesThePixelsOfItsFile)
     std::vector<QorPicture*> pictures;
     for (int i = 0; i < 400; ++i) {
         pictures.push_back(&universe_.pictures.add("Wood"));
-        pictures.back()->setFileName("wood.png");
+        pictures.back()->setFileName(i % 2 == 0 ? "wood.png" : "./wood.png");
         batch.add(pictures.back(), i % 2 == 0, i % 3 == 0);
     }
     batch.load();
