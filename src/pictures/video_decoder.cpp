@@ -29,6 +29,10 @@ constexpr const char* Codecs = "mpeg1video,mpeg2video,mpeg4,h264";
 // Seconds from one frame to the next. Where they seem to be more, two streams were joined.
 constexpr double UsualPeriod = 0.04, LongestPause = 60;
 
+// Each track that is looked at takes the memory of some frames. A stream brings more to light when nobody can
+// leave them out any more, and ends where they are too many.
+constexpr int MostToLookAt = 4, MostInStream = 50;
+
 // Where the file begins as one of these, and as nothing else.
 const AVInputFormat* findContainer(std::string_view file)
 {
@@ -44,6 +48,8 @@ const AVInputFormat* findContainer(std::string_view file)
             return av_find_input_format("mp4");
     return nullptr;
 }
+
+bool isStream(const AVInputFormat& container) { return container.flags & AVFMT_TS_DISCONT; }
 
 // Some streams name other files, which nobody has allowed.
 int openNothing(AVFormatContext*, AVIOContext**, const char*, int, AVDictionary**) { return AVERROR(EPERM); }
@@ -143,6 +149,8 @@ struct VideoDecoder::Parts {
     Parts(VideoData file, std::stop_token stop) : source{std::move(file), std::move(stop)} {}
 
     void open();
+    void lookAround();
+    static int mustStopLooking(void* opaque);
     bool openStream(const AVStream& candidate);
 
     bool readPacket();
@@ -162,6 +170,7 @@ struct VideoDecoder::Parts {
     const AVStream* stream = nullptr;
     double period = 0; // seconds
     std::int64_t lastTime = AV_NOPTS_VALUE;
+    std::chrono::steady_clock::time_point endOfLook;
 };
 
 void VideoDecoder::Parts::open()
@@ -183,15 +192,37 @@ void VideoDecoder::Parts::open()
     format->pb = io.get();
     format->io_open = openNothing;
     format->codec_whitelist = checked(av_strdup(Codecs));
+    if (isStream(*container))
+        format->max_streams = MostInStream;
     AVFormatContext* opened = format.release();
     const bool isOpen = avformat_open_input(&opened, "", container, nullptr) == 0; // else it is freed
     format.reset(opened);
-    if (!isOpen || avformat_find_stream_info(opened, nullptr) < 0)
+    if (!isOpen)
         throw Exception("The video is damaged");
+    lookAround();
 
     const std::span streams(format->streams, format->nb_streams);
     if (std::ranges::none_of(streams, [&](const AVStream* candidate) { return openStream(*candidate); }))
         throw Exception("It holds no video of a kind that can be played");
+}
+
+// Finds out what is in the tracks. FFmpeg decodes a frame of each for that.
+void VideoDecoder::Parts::lookAround()
+{
+    int count = 0;
+    for (AVStream* const track : std::span(format->streams, format->nb_streams))
+        if (track->codecpar->codec_type == AVMEDIA_TYPE_VIDEO && ++count > MostToLookAt)
+            track->discard = AVDISCARD_ALL;
+    endOfLook = std::chrono::steady_clock::now() + 2s;
+    format->interrupt_callback = {&mustStopLooking, this};
+    if (avformat_find_stream_info(format.get(), nullptr) < 0)
+        throw Exception("The video is damaged");
+}
+
+int VideoDecoder::Parts::mustStopLooking(void* opaque)
+{
+    const Parts& self = *static_cast<Parts*>(opaque);
+    return self.source.stop.stop_requested() || std::chrono::steady_clock::now() > self.endOfLook;
 }
 
 bool VideoDecoder::Parts::openStream(const AVStream& candidate)
@@ -217,7 +248,7 @@ bool VideoDecoder::Parts::openStream(const AVStream& candidate)
 bool VideoDecoder::Parts::readPacket()
 {
     const Silence silence;
-    return av_read_frame(format.get(), packet.get()) >= 0;
+    return !source.stop.stop_requested() && av_read_frame(format.get(), packet.get()) >= 0;
 }
 
 bool VideoDecoder::Parts::decodeNext()

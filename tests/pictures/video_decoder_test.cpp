@@ -4,6 +4,8 @@
 #include "tests/pictures/scratch_folder.h"
 #include "tests/video_files.h"
 
+#include <sys/resource.h>
+
 #include <numeric>
 
 namespace qorin {
@@ -59,6 +61,30 @@ TEST(VideoDecoder, BringsAllFramesInTheirOrder)
     }
 }
 
+std::int64_t peakMemory()
+{
+    rusage usage{};
+    ::getrusage(RUSAGE_SELF, &usage);
+    return std::int64_t{usage.ru_maxrss} << 10;
+}
+
+// Each would take 20 megabytes.
+TEST(VideoDecoder, LooksAtFewTracks)
+{
+    const ScratchFolder folder;
+    makeVideo(folder / "one.mp4", "libx264 -vf scale=4000:2000", 2);
+    for (const char* const name : {"many.mp4", "many.ts"}) {
+        SCOPED_TRACE(name);
+        Str command = "ffmpeg -nostdin -v error -i '" + (folder / "one.mp4") + "' -c copy";
+        for (int i = 0; i < 100; ++i)
+            command += " -map 0";
+        ASSERT_EQ(std::system((command + " '" + (folder / name) + "'").c_str()), 0);
+        const std::int64_t before = peakMemory();
+        EXPECT_TRUE(VideoDecoder(readVideo(folder / name)).read().picture);
+        EXPECT_LT(peakMemory() - before, std::int64_t{1500} << 20);
+    }
+}
+
 TEST(VideoDecoder, OpensNothingElse)
 {
     const ScratchFolder folder;
@@ -103,7 +129,7 @@ TEST(VideoDecoder, ShowsWhatIsLeftOfADamagedVideo)
     makeVideo(folder / "whole.mp4", "mpeg4 -q:v 1 -g 1 -vf noise=alls=60 -movflags faststart");
     for (const char* const name : {"whole.mpg", "whole.mp4"}) {
         SCOPED_TRACE(name);
-        const VideoData whole = readVideo(folder / name);
+        const Str whole = *readVideo(folder / name);
         const auto countFrames = [](const Str& bytes) {
             VideoDecoder decoder(std::make_shared<const Str>(bytes));
             int count = 0;
@@ -111,11 +137,11 @@ TEST(VideoDecoder, ShowsWhatIsLeftOfADamagedVideo)
                 ++count;
             return count;
         };
-        const int half = countFrames(whole->substr(0, whole->size() * 6 / 10));
+        const int half = countFrames(whole.substr(0, whole.size() * 6 / 10));
         EXPECT_GT(half, 0);
         EXPECT_LT(half, 10);
-        Str scratched = *whole;
-        scratched.replace(whole->size() * 6 / 10, 200, 200, 'x');
+        Str scratched = whole;
+        scratched.replace(whole.size() * 6 / 10, 200, 200, 'x');
         EXPECT_GT(countFrames(scratched), half);
     }
 }
