@@ -19,9 +19,9 @@ enum : std::uint16_t { PictureList = 0x800F, PictureRecord = 0x8006 };
 
 constexpr ItemEntry FileName{0x801A, "where it came from", holds::a<Str>};
 constexpr ItemEntry Pixels{0x803D, "the picture itself, unless it is a video", holds::pixels};
-constexpr ItemEntry VideoFile{0x807A, "the whole file of a video", holds::bytes};
+constexpr ItemEntry VideoBytes{0x807A, "the whole file of a video", holds::bytes};
 constexpr ItemEntry RepeatVideo{175, "whether a video begins again at its end", holds::a<bool>};
-constexpr ItemEntry Video{0x8079, "", holds::record<VideoFile, RepeatVideo>};
+constexpr ItemEntry Video{0x8079, "", holds::record<VideoBytes, RepeatVideo>};
 
 // Pictures may share their pixels. These are coded once, and copied from there for the others: no picture of
 // a file can refer to another one.
@@ -130,7 +130,7 @@ private:
 VideoData readVideo(const ModelReader& reader, std::span<const std::uint8_t> file)
 {
     reader.session.spendOnPicture(file.size());
-    return std::make_shared<const Str>(file.begin(), file.end());
+    return VideoFile::share(Str(file.begin(), file.end()));
 }
 
 // Where the name leads now: what has come with a scene may be nowhere else.
@@ -169,7 +169,8 @@ void writePictures(ModelWriter& writer)
             pixels.write(picture);
         const auto video = writer.open(Video);
         if (const VideoData& file = picture.getVideoData(); isHeld && file)
-            writer.data(VideoFile, {reinterpret_cast<const std::uint8_t*>(file->data()), file->size()});
+            writer.data(VideoBytes,
+                        {reinterpret_cast<const std::uint8_t*>(file->bytes.data()), file->bytes.size()});
         writer.value<RepeatVideo>(picture.getRepeatVideo());
     });
 }
@@ -186,7 +187,7 @@ void readPictures(ModelReader& reader, const StreamItem& list)
                          readPart(reader, picture, [&] {
                              if (const auto pixels = record.find(Pixels).data; !pixels.empty())
                                  allPixels.add(picture, pixels);
-                             if (const auto file = record.find(Video).find(VideoFile).data; !file.empty())
+                             if (const auto file = record.find(Video).find(VideoBytes).data; !file.empty())
                                  picture.setVideoData(readVideo(reader, file));
                          });
                      picture.setRepeatVideo(record.find(Video).find(RepeatVideo).as<bool>().value_or(false));

@@ -19,7 +19,7 @@ std::size_t bytesOf(const std::vector<ShapeFace>& faces)
     return bytes;
 }
 
-std::size_t bytesOf(const Str& file) { return file.size(); }
+std::size_t bytesOf(const VideoFile& file) { return file.bytes.size(); }
 
 std::size_t bytesOf(const PictureMips& mips)
 {

@@ -6,6 +6,7 @@
 extern "C" {
 #include <libavcodec/avcodec.h>
 #include <libavformat/avformat.h>
+#include <libavutil/imgutils.h>
 #include <libswscale/swscale.h>
 }
 
@@ -123,11 +124,11 @@ struct VideoDecoder::Source {
         Source& self = *static_cast<Source*>(opaque);
         if (self.stop.stop_requested())
             return AVERROR_EXIT;
-        const std::size_t rest = self.file->size() - std::min(self.position, self.file->size());
+        const std::size_t rest = self.file->bytes.size() - std::min(self.position, self.file->bytes.size());
         const std::size_t count = std::min(rest, static_cast<std::size_t>(std::max(size, 0)));
         if (count == 0)
             return AVERROR_EOF;
-        std::memcpy(buffer, self.file->data() + self.position, count);
+        std::memcpy(buffer, self.file->bytes.data() + self.position, count);
         self.position += count;
         return static_cast<int>(count);
     }
@@ -136,7 +137,7 @@ struct VideoDecoder::Source {
     {
         Source& self = *static_cast<Source*>(opaque);
         if (whence & AVSEEK_SIZE)
-            return static_cast<std::int64_t>(self.file->size());
+            return static_cast<std::int64_t>(self.file->bytes.size());
         if ((whence & ~AVSEEK_FORCE) != SEEK_SET || offset < 0)
             return AVERROR(EINVAL);
         self.position = static_cast<std::size_t>(offset); // behind the end there is nothing to read
@@ -170,12 +171,13 @@ struct VideoDecoder::Parts {
     const AVStream* stream = nullptr;
     double period = 0; // seconds
     std::int64_t lastTime = AV_NOPTS_VALUE;
+    std::optional<std::int64_t> goneTime; // of the last frame that is to be left out
     std::chrono::steady_clock::time_point endOfLook;
 };
 
 void VideoDecoder::Parts::open()
 {
-    const AVInputFormat* const container = findContainer(*source.file);
+    const AVInputFormat* const container = findContainer(source.file->bytes);
     if (!container)
         throw Exception("It is neither an MP4 file nor an MPEG stream");
 
@@ -313,9 +315,35 @@ VideoDecoder::~VideoDecoder() = default;
 
 VideoFrame VideoDecoder::read()
 {
-    const bool isThere = parts_->decodeNext();
-    const auto sinceLast = parts_->advanceTime();
-    return {isThere ? parts_->convertFrame() : nullptr, sinceLast};
+    bool isThere, isGone;
+    std::chrono::microseconds sinceLast;
+    do {
+        isThere = parts_->decodeNext();
+        sinceLast = parts_->advanceTime();
+        isGone = isThere && parts_->lastTime != AV_NOPTS_VALUE && parts_->lastTime <= parts_->goneTime;
+    } while (isGone);
+    parts_->goneTime.reset(); // times may begin anew later on
+    return {isThere ? parts_->convertFrame() : nullptr, sinceLast, parts_->lastTime};
+}
+
+void VideoDecoder::goBehind(std::int64_t time)
+{
+    // To a frame that needs no other. Streams do not say where one is, but have one every few seconds.
+    constexpr double Detour = 3;
+    const double seconds = isStream(*parts_->format->iformat) ? Detour : 0;
+    const auto detour = static_cast<std::int64_t>(seconds / av_q2d(parts_->stream->time_base));
+    av_seek_frame(parts_->format.get(), parts_->stream->index, av_sat_sub64(time, detour),
+                  AVSEEK_FLAG_BACKWARD);
+    parts_->goneTime = time;
+}
+
+std::int64_t VideoDecoder::getMemory() const
+{
+    constexpr std::int64_t Tables = 2 << 20; // and buffers, however small the frames are
+    const AVCodecContext& codec = *parts_->codec;
+    const std::int64_t frame = av_image_get_buffer_size(codec.pix_fmt, codec.width, codec.height, 1),
+                       count = codec.refs + codec.has_b_frames + 2;
+    return frame * count + static_cast<std::int64_t>(parts_->pixels.size()) + Tables;
 }
 
 } // namespace qorin

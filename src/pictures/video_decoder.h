@@ -8,8 +8,8 @@
 // MPEG-1, MPEG-2, MPEG-4 or H.264 video.
 #pragma once
 
-#include "core/str.h"
 #include "pictures/true_picture.h"
+#include "pictures/video_file.h"
 
 #include <chrono>
 #include <memory>
@@ -17,12 +17,10 @@
 
 namespace qorin {
 
-// The bytes of a whole file, shared by all who play or keep it.
-using VideoData = std::shared_ptr<const Str>;
-
 struct VideoFrame {
     std::unique_ptr<TruePicture> picture;  // null when no more will come
     std::chrono::microseconds sinceLast{}; // how long the frame before it is to be seen
+    std::int64_t time = 0;                 // where it is in the file
 };
 
 class VideoDecoder {
@@ -33,6 +31,12 @@ public:
 
     // Damaged parts of a video are left out.
     VideoFrame read();
+
+    // The next frame will be the one behind that of this time.
+    void goBehind(std::int64_t time);
+
+    // About what it takes, in bytes. That is known when it has read a frame.
+    std::int64_t getMemory() const;
 
 private:
     struct Source;

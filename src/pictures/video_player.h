@@ -10,14 +10,9 @@
 // user-interface thread.
 #pragma once
 
-#include "pictures/mip_chain.h"
-#include "pictures/video_decoder.h"
-
-#include <atomic>
+#include "pictures/video_playback.h"
 
 namespace qorin {
-
-class VideoThreads;
 
 class VideoPlayer {
 public:
@@ -42,6 +37,9 @@ public:
     // The newest frame, if it was not taken yet. Those that nobody has taken in time are lost.
     std::shared_ptr<PictureMips> takeFrame();
 
+    // Whether the video stands still since others have taken the memory for all.
+    bool lacksMemory() const { return motion_ && playback_->lacksMemory(); }
+
     // What was taken last, or null.
     const std::shared_ptr<PictureMips>& getFrame() const { return frame_; }
 
@@ -56,18 +54,18 @@ public:
     void setScreen(bool isThere);
 
 private:
-    class Playback;
+    enum class State { Stopped, Paused, Playing };
 
     void update();
-    void standStill();
 
     const VideoData file_;
-    std::unique_ptr<Playback> playback_;    // null while the video is stopped
-    std::shared_ptr<VideoThreads> threads_; // null while the video stands still
+    State state_ = State::Stopped;
+    VideoPlace place_;                              // of the last frame that was taken
+    std::shared_ptr<VideoPlayback> playback_;       // null when nobody moves from this place
+    std::shared_ptr<VideoPlayback::Motion> motion_; // null while the video stands still
     std::shared_ptr<PictureMips> frame_;
     std::atomic<bool> hasAppeared_ = false;
     bool hasScreen_ = true;
-    bool isPaused_ = false;
     bool repeat_ = true;
 };
 

@@ -23,14 +23,18 @@ std::shared_ptr<VideoThreads> VideoThreads::get()
     return threads;
 }
 
-void VideoThreads::add(SteppedWork& work)
+void VideoThreads::add(std::shared_ptr<SteppedWork> work)
 {
     std::size_t count;
     {
         const std::lock_guard lock(mutex_);
         if (isClosed_)
             return;
-        entries_.push_back({work, std::chrono::steady_clock::now()});
+        auto entry = find(*work); // still there while its last step is under way
+        if (entry == entries_.end())
+            entry = entries_.insert(entry, {std::move(work), {}});
+        entry->isLeaving = false;
+        entry->due = std::chrono::steady_clock::now();
         count = std::min(entries_.size(), static_cast<std::size_t>(JobQueue::workerCount()));
     }
     changed_.notify_all(); // one alone might have to wait for other work, while the rest sleep on
@@ -41,49 +45,67 @@ void VideoThreads::add(SteppedWork& work)
             [&] { threads_.push_back(std::make_unique<Thread>("qorin video", [this] { run(); })); });
 }
 
-void VideoThreads::remove(SteppedWork& work)
+void VideoThreads::remove(const SteppedWork& work)
 {
-    std::unique_lock lock(mutex_);
-    const auto entry =
-        std::ranges::find_if(entries_, [&](const Entry& candidate) { return &candidate.work == &work; });
+    std::list<Entry> removed; // goes when others may go on
+    const std::lock_guard lock(mutex_);
+    const auto entry = find(work);
     if (entry == entries_.end())
         return;
-    entry->isLeaving = true;
-    stepped_.wait(lock, [&] { return !entry->isRunning; });
-    entries_.erase(entry);
+    if (entry->isRunning)
+        entry->isLeaving = true;
+    else
+        removed.splice(removed.end(), entries_, entry);
+}
+
+std::list<VideoThreads::Entry>::iterator VideoThreads::find(const SteppedWork& work)
+{
+    return std::ranges::find_if(entries_, [&](const Entry& entry) { return entry.work.get() == &work; });
 }
 
 VideoThreads::Entry* VideoThreads::findNext()
 {
     Entry* next = nullptr;
     for (Entry& entry : entries_)
-        if (entry.due && !entry.isLeaving && (!next || *entry.due < *next->due))
+        if (entry.due && !entry.isRunning && !entry.isLeaving && (!next || *entry.due < *next->due))
             next = &entry;
     return next;
 }
 
-void VideoThreads::run()
+// Null when there will be no more.
+std::shared_ptr<SteppedWork> VideoThreads::waitForWork()
 {
     std::unique_lock lock(mutex_);
     while (!isClosed_) {
         Entry* const next = findNext();
         if (!next) {
             changed_.wait(lock);
-            continue;
-        }
-        if (const Time due = *next->due; due > std::chrono::steady_clock::now()) {
+        } else if (const Time due = *next->due; due > std::chrono::steady_clock::now()) {
             changed_.wait_until(lock, due);
-            continue;
+        } else {
+            next->due.reset();
+            next->isRunning = true;
+            return next->work;
         }
-        next->due.reset();
-        next->isRunning = true;
-        lock.unlock();
-        const std::optional<Time> due = next->work.step();
-        lock.lock();
-        next->due = due;
-        next->isRunning = false;
-        stepped_.notify_all();
     }
+    return nullptr;
+}
+
+void VideoThreads::finish(const SteppedWork& work, std::optional<Time> due)
+{
+    const std::lock_guard lock(mutex_);
+    const auto entry = find(work);
+    if (due)
+        entry->due = due;
+    entry->isRunning = false;
+    if (entry->isLeaving)
+        entries_.erase(entry);
+}
+
+void VideoThreads::run()
+{
+    while (const std::shared_ptr<SteppedWork> work = waitForWork())
+        finish(*work, work->step());
 }
 
 void VideoThreads::close()

@@ -3,7 +3,7 @@
 //
 //     const auto threads = VideoThreads::get();
 //     threads->add(work);              // its steps begin
-//     threads->remove(work);           // and are over
+//     threads->remove(*work);          // and are over, but for one that is under way
 #pragma once
 
 #include "os/thread.h"
@@ -35,28 +35,31 @@ class VideoThreads {
 public:
     static std::shared_ptr<VideoThreads> get();
 
-    void add(SteppedWork& work);
+    void add(std::shared_ptr<SteppedWork> work);
 
-    // Waits for the end of a step that is under way; the next one does not begin.
-    void remove(SteppedWork& work);
+    // Waits for nothing. The work goes when its last step has ended and nobody else has it.
+    void remove(const SteppedWork& work);
 
     ~VideoThreads() { close(); }
 
 private:
     using Time = SteppedWork::Time;
     struct Entry {
-        SteppedWork& work;
+        std::shared_ptr<SteppedWork> work;
         std::optional<Time> due; // nothing when no step is to come
         bool isRunning = false;
         bool isLeaving = false;
     };
 
+    std::list<Entry>::iterator find(const SteppedWork& work);
     Entry* findNext();
+    std::shared_ptr<SteppedWork> waitForWork();
+    void finish(const SteppedWork& work, std::optional<Time> due);
     void run();
     void close();
 
     std::mutex mutex_; // guards what follows, except for the threads
-    std::condition_variable changed_, stepped_;
+    std::condition_variable changed_;
     std::list<Entry> entries_;
     bool isClosed_ = false;
     std::vector<std::unique_ptr<Thread>> threads_;

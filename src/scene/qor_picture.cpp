@@ -82,14 +82,14 @@ VideoData readVideo(const Str& path)
     auto file = readWholeFile(path, MostBytes);
     if (!file)
         throw Exception("There is no such file, or it is too large");
-    return std::make_shared<const Str>(std::move(*file));
+    return VideoFile::share(std::move(*file));
 }
 
 // From any thread. Pictures of one file share what it holds.
 QorPicture::Content readFile(const Str& path, bool wantMips)
 {
     static SharedFiles<PictureMips>& pictures = *new SharedFiles<PictureMips>;
-    static SharedFiles<const Str>& videos = *new SharedFiles<const Str>;
+    static SharedFiles<const VideoFile>& videos = *new SharedFiles<const VideoFile>;
     QorPicture::Content content;
     if (isVideoFile(path))
         content.videoData = videos.get(path, [&] { return readVideo(path); });
@@ -102,8 +102,6 @@ QorPicture::Content readFile(const Str& path, bool wantMips)
         });
     return content;
 }
-
-bool areSame(const VideoData& a, const VideoData& b) { return a == b || (a && b && *a == *b); }
 
 bool areAlike(const TruePicture& a, const TruePicture& b)
 {
@@ -155,7 +153,7 @@ bool QorPicture::isSameAs(const UniNode& other) const
 {
     const auto* picture = dynamic_cast<const QorPicture*>(&other);
     return picture && !fileName_.empty() && picture->fileName_ == fileName_ &&
-           areSame(picture->videoData_, videoData_);
+           picture->videoData_ == videoData_;
 }
 
 std::optional<std::size_t> QorPicture::valueHash() const
@@ -208,7 +206,7 @@ try {
         return known->second.areAlike;
     const Content there = readFile(file, false);
     if (videoData_ || !there.mips)
-        return areSame(there.videoData, videoData_);
+        return there.videoData == videoData_;
     const bool isHeld = there.mips == mips_ || areAlike(there.mips->picture(), mips_->picture());
     std::erase_if(comparisons(), [](const auto& entry) { return entry.second.pixels.expired(); });
     comparisons()[version] = {mips_, isHeld};
@@ -233,7 +231,7 @@ void QorPicture::load(bool wantMips, bool wantBumpMips)
         if (std::exchange(isVideoNew_, false))
             openVideo();
     } catch (const std::exception& reason) {
-        tellFailure(reason.what());
+        tell(Str("cannot be loaded: ") + reason.what());
     }
     if (mips_ && wantMips)
         mips_->buildMips();
@@ -274,6 +272,7 @@ void QorPicture::takeFile(Content content)
 void QorPicture::openVideo()
 {
     setPlayer(std::make_shared<VideoPlayer>(videoData_));
+    hasToldStandstill_ = false;
     player_->setRepeat(repeatVideo_);
     player_->play(VideoPlayer::DoIt);
 }
@@ -298,12 +297,14 @@ void QorPicture::takeFrame()
     } else {
         player_->restartIfEnded();
     }
+    if (player_->lacksMemory() && !std::exchange(hasToldStandstill_, true))
+        tell("stands still, since the other videos take all the memory that they may have");
 }
 
-void QorPicture::tellFailure(const Str& reason) const
+void QorPicture::tell(const Str& news) const
 {
     const TraceOwnership ownership(owner_.get());
-    traceMessage("The picture \"" + withoutUser(fileName_) + "\" cannot be loaded: " + reason);
+    traceMessage("The picture \"" + withoutUser(fileName_) + "\" " + news);
 }
 
 bool QorPicture::takeDownload()
@@ -315,7 +316,7 @@ bool QorPicture::takeDownload()
     latestNews = steadyMilliseconds();
     const auto fetched = std::exchange(fetched_, nullptr);
     if (result->file.empty()) {
-        tellFailure(result->failure);
+        tell("cannot be loaded: " + result->failure);
     } else {
         takeFile(std::move(*fetched));
         touch();

@@ -113,7 +113,7 @@ private:
     void openVideo();
     void setPlayer(std::shared_ptr<VideoPlayer> player);
     void takeFrame();
-    void tellFailure(const Str& reason) const;
+    void tell(const Str& news) const;
     bool takeDownload();
     void abandonDownload();
 
@@ -122,6 +122,7 @@ private:
     VideoData videoData_;
     bool isVideoNew_ = false; // nobody has tried to play it yet
     std::shared_ptr<VideoPlayer> player_;
+    bool hasToldStandstill_ = false;
     bool loadPending_ = false; // nobody has looked for the file yet
     std::optional<BackgroundDownload> download_;
     std::shared_ptr<Content> fetched_;  // by the download, to which it belongs meanwhile

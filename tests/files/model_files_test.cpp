@@ -264,12 +264,12 @@ TEST_F(ModelFilesTest, KeepsTheFileOfAVideo)
 {
     const Str file("\1\0\2\377", 4);
     QorUniverse universe;
-    universe.pictures.add("Film").setVideoData(std::make_shared<const Str>(file));
+    universe.pictures.add("Film").setVideoData(VideoFile::share(file));
     ASSERT_TRUE(saveModelFile(universe, folder / "film.qmo"));
     const auto read = open("film.qmo");
     ASSERT_TRUE(read);
     ASSERT_TRUE(read->pictures.getFirst()->getVideoData());
-    EXPECT_EQ(*read->pictures.getFirst()->getVideoData(), file);
+    EXPECT_EQ(read->pictures.getFirst()->getVideoData()->bytes, file);
 }
 
 TEST_F(ModelFilesTest, GivesObjectsWithoutANumberOneOfTheirOwn)

@@ -11,10 +11,7 @@
 namespace qorin {
 namespace {
 
-VideoData readVideo(const Str& path)
-{
-    return std::make_shared<const Str>(readWholeFile(path, 1 << 24).value_or(""));
-}
+VideoData readVideo(const Str& path) { return VideoFile::share(readWholeFile(path, 1 << 24).value_or("")); }
 
 void expectPixel(const std::uint8_t* pixel, int blue, int green, int red)
 {
@@ -61,6 +58,28 @@ TEST(VideoDecoder, BringsAllFramesInTheirOrder)
     }
 }
 
+// Whether the file has such places for it or not.
+TEST(VideoDecoder, GoesOnBehindAnyFrame)
+{
+    const ScratchFolder folder;
+    for (const auto& [name, codec] : {std::pair{"one_start.mp4", "libx264 -bf 2"},
+                                      {"starts.mp4", "libx264 -g 3 -bf 1"},
+                                      {"stream.mpg", "mpeg2video -q:v 1 -g 4 -bf 2"},
+                                      {"transport.ts", "mpeg2video -q:v 1 -g 4"}}) {
+        SCOPED_TRACE(name);
+        makeVideo(folder / name, codec);
+        const VideoData file = readVideo(folder / name);
+        VideoDecoder all(file);
+        for (int i = 0; i < 9; ++i) {
+            VideoDecoder rest(file);
+            rest.goBehind(all.read().time);
+            const VideoFrame next = rest.read();
+            ASSERT_TRUE(next.picture) << i;
+            EXPECT_NEAR(next.picture->pixels().row(0)[0], brightnessOf(i + 1), 6);
+        }
+    }
+}
+
 std::int64_t peakMemory()
 {
     rusage usage{};
@@ -102,17 +121,17 @@ TEST(VideoDecoder, OpensNothingElse)
           "\0\0\0\x18"
           "ftypmp42",
           "ffconcat version 1.0\nfile /etc/passwd\n", "#EXTM3U\n#EXTINF:1\nhttp://127.0.0.1:1/a.ts\n"})
-        EXPECT_THROW(VideoDecoder(std::make_shared<const Str>(text)), Exception);
+        EXPECT_THROW(VideoDecoder(VideoFile::share(text)), Exception);
 }
 
 TEST(VideoDecoder, LeavesTheConsoleToTheHost)
 {
     const ScratchFolder folder;
     makeVideo(folder / "sound.mp4", "libx264 -filter_complex 'sine=duration=0.4[a]' -map 0:v -map '[a]'");
-    Str torn = *readVideo(folder / "sound.mp4");
+    Str torn = readVideo(folder / "sound.mp4")->bytes;
     torn.replace(torn.size() / 4, torn.size() / 4, torn.size() / 4, 'x');
     testing::internal::CaptureStderr();
-    for (const VideoData& file : {readVideo(folder / "sound.mp4"), std::make_shared<const Str>(torn)}) {
+    for (const VideoData& file : {readVideo(folder / "sound.mp4"), VideoFile::share(torn)}) {
         VideoDecoder decoder(file);
         while (decoder.read().picture) {
         }
@@ -129,9 +148,9 @@ TEST(VideoDecoder, ShowsWhatIsLeftOfADamagedVideo)
     makeVideo(folder / "whole.mp4", "mpeg4 -q:v 1 -g 1 -vf noise=alls=60 -movflags faststart");
     for (const char* const name : {"whole.mpg", "whole.mp4"}) {
         SCOPED_TRACE(name);
-        const Str whole = *readVideo(folder / name);
+        const Str whole = readVideo(folder / name)->bytes;
         const auto countFrames = [](const Str& bytes) {
-            VideoDecoder decoder(std::make_shared<const Str>(bytes));
+            VideoDecoder decoder(VideoFile::share(bytes));
             int count = 0;
             while (decoder.read().picture)
                 ++count;

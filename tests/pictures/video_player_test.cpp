@@ -21,7 +21,7 @@ protected:
         const ScratchFolder folder;
         const auto make = [&](const char* name, int perSecond) {
             makeVideo(folder / name, "libx264", FrameCount, perSecond);
-            return std::make_shared<const Str>(readWholeFile(folder / name, 1 << 24).value());
+            return VideoFile::share(readWholeFile(folder / name, 1 << 24).value());
         };
         file = make("film.mp4", 25);
         slowFile = make("slow.mp4", 1);
@@ -126,6 +126,45 @@ TEST_F(VideoPlayerTest, StandsStillWhileItIsPausedOrNotShown)
     EXPECT_TRUE(standsStill(player));
     EXPECT_TRUE(player.play(DoIt));
     EXPECT_EQ(waitForFrame(player), 0);
+}
+
+TEST_F(VideoPlayerTest, SharesFramesWithOthersAsLongAsTheyAreAtTheSamePlace)
+{
+    VideoPlayer one(slowFile), other(slowFile);
+    for (VideoPlayer* const player : {&one, &other}) {
+        player->appear();
+        player->play(DoIt);
+    }
+    EXPECT_EQ(waitForFrame(one), 0);
+    EXPECT_EQ(waitForFrame(other), 0);
+    EXPECT_EQ(one.getFrame(), other.getFrame());
+    EXPECT_TRUE(other.pause(DoIt));
+    EXPECT_EQ(waitForFrame(one), 1);
+    EXPECT_EQ(waitForFrame(one), 2);
+    EXPECT_TRUE(standsStill(other));
+    EXPECT_TRUE(other.play(DoIt));
+    EXPECT_EQ(waitForFrame(other), 1);
+    EXPECT_TRUE(other.stop(DoIt));
+    EXPECT_EQ(waitForFrame(one), 3);
+}
+
+TEST_F(VideoPlayerTest, StandsStillWhileOthersHaveTheMemoryForAll)
+{
+    const struct {
+        std::int64_t taken;
+        int firstFrame, nextFrame;
+    } cases[] = {{VideoMemory::MostToPlay, 0, 1}, {VideoMemory::Most, -1, 0}};
+    for (const auto& [taken, firstFrame, nextFrame] : cases) {
+        auto ofOthers = VideoMemory::take(taken, VideoMemory::NoLimit);
+        VideoPlayer player(slowFile);
+        player.appear();
+        player.play(DoIt);
+        EXPECT_EQ(waitForFrame(player, std::chrono::seconds(2)), firstFrame);
+        EXPECT_TRUE(waitForFrame(player, std::chrono::seconds(2)) == -1 && player.lacksMemory());
+        ofOthers.reset();
+        EXPECT_EQ(waitForFrame(player), nextFrame);
+        EXPECT_FALSE(player.lacksMemory());
+    }
 }
 
 std::ptrdiff_t countThreads()

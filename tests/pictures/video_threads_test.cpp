@@ -24,13 +24,15 @@ public:
 
 TEST(VideoThreads, GiveWhatLeavesNoFurtherStep)
 {
-    LateWork work;
+    const auto work = std::make_shared<LateWork>();
     const auto threads = VideoThreads::get();
     threads->add(work);
-    while (work.steps == 0)
+    while (work->steps == 0)
         std::this_thread::yield();
-    threads->remove(work);
-    EXPECT_LT(work.steps, LateWork::Last);
+    threads->remove(*work);
+    while (work.use_count() > 1) // by the thread that ends the last one
+        std::this_thread::yield();
+    EXPECT_LT(work->steps, LateWork::Last);
 }
 
 } // namespace
