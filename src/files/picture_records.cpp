@@ -5,7 +5,9 @@
 #include "os/download.h"
 #include "os/files.h"
 #include "os/job_queue.h"
+#include "os/shared_files.h"
 #include "pictures/picture_codec.h"
+#include "platform/digest.h"
 #include "scene/qor_picture.h"
 #include "scene/qor_universe.h"
 
@@ -99,8 +101,7 @@ public:
         JobQueue::forEach(static_cast<int>(parts_.size()), [this](int index, int) {
             Part& part = parts_[static_cast<std::size_t>(index)];
             try {
-                part.pixels = std::make_shared<PictureMips>(
-                    decodePicture(ByteReader(part.data), reader_.versions.pixels));
+                part.pixels = decode(part.data);
             } catch (...) {
                 part.failure = std::current_exception();
             }
@@ -115,6 +116,16 @@ public:
     }
 
 private:
+    // Many models may hold the same picture, or a host adds one model many times.
+    std::shared_ptr<PictureMips> decode(std::span<const std::uint8_t> data) const
+    {
+        static auto& pictures = *new SharedFiles<std::pair<Str, int>, PictureMips>;
+        const int version = reader_.versions.pixels;
+        return pictures.get({digestOf(data), version}, [&] {
+            return std::make_shared<PictureMips>(decodePicture(ByteReader(data), version));
+        });
+    }
+
     struct Part {
         std::vector<QorPicture*> pictures;
         std::span<const std::uint8_t> data;

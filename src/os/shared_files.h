@@ -1,10 +1,10 @@
 // What was read from files, for as long as somebody holds it. Whoever wants the same file meanwhile gets the
 // same content, and it takes memory once:
 //
-//     static SharedFiles<Sound>& sounds = *new SharedFiles<Sound>;
-//     sound = sounds.get(path, [&] { return std::make_shared<Sound>(path); });
+//     static auto& sounds = *new SharedFiles<FileVersion, Sound>;
+//     sound = sounds.get(findVersion(path), [&] { return std::make_shared<Sound>(path); });
 //
-// A file that has changed on the disk counts as another one.
+// A file that has changed on the disk counts as another one. What lies inside a file needs a key of its own.
 #pragma once
 
 #include "core/str.h"
@@ -27,14 +27,14 @@ inline FileVersion findVersion(const Str& path)
             std::filesystem::last_write_time(path, isMissing)};
 }
 
-template <class Content>
+template <class Key, class Content>
 class SharedFiles {
 public:
     // From any thread. Those who come while the file is read wait for that.
     template <class Read>
-    std::shared_ptr<Content> get(const Str& path, const Read& read)
+    std::shared_ptr<Content> get(const Key& key, const Read& read)
     {
-        const std::shared_ptr<File> file = find(path);
+        const std::shared_ptr<File> file = find(key);
         const std::lock_guard lock(file->mutex);
         std::shared_ptr<Content> content = file->content.lock();
         if (!content)
@@ -48,15 +48,14 @@ private:
         std::weak_ptr<Content> content;
     };
 
-    std::shared_ptr<File> find(const Str& path)
+    std::shared_ptr<File> find(const Key& key)
     {
-        const FileVersion version = findVersion(path);
         const std::lock_guard lock(mutex_);
         if (files_.size() >= most_) {
             std::erase_if(files_, [](const auto& entry) { return isForgotten(entry.second); });
             most_ = 2 * files_.size() + 100;
         }
-        std::shared_ptr<File>& file = files_[version];
+        std::shared_ptr<File>& file = files_[key];
         if (!file)
             file = std::make_shared<File>();
         return file;
@@ -71,7 +70,7 @@ private:
     }
 
     std::mutex mutex_; // guards what follows
-    std::map<FileVersion, std::shared_ptr<File>> files_;
+    std::map<Key, std::shared_ptr<File>> files_;
     std::size_t most_ = 100; // before those that nobody holds are looked for
 };
 

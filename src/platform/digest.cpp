@@ -34,6 +34,13 @@ Str hashWith(const QByteArray& salt, std::string_view password)
 
 } // namespace
 
+Str digestOf(std::span<const std::uint8_t> data)
+{
+    QCryptographicHash hash(QCryptographicHash::Sha256);
+    hash.addData({reinterpret_cast<const char*>(data.data()), static_cast<qsizetype>(data.size())});
+    return hash.result().toStdString();
+}
+
 Str hashPassword(std::string_view password)
 {
     Salt salt;

@@ -88,13 +88,13 @@ VideoData readVideo(const Str& path)
 // From any thread. Pictures of one file share what it holds.
 QorPicture::Content readFile(const Str& path, bool wantMips)
 {
-    static SharedFiles<PictureMips>& pictures = *new SharedFiles<PictureMips>;
-    static SharedFiles<const VideoFile>& videos = *new SharedFiles<const VideoFile>;
+    static auto& pictures = *new SharedFiles<FileVersion, PictureMips>;
+    static auto& videos = *new SharedFiles<FileVersion, const VideoFile>;
     QorPicture::Content content;
     if (isVideoFile(path))
-        content.videoData = videos.get(path, [&] { return readVideo(path); });
+        content.videoData = videos.get(findVersion(path), [&] { return readVideo(path); });
     else
-        content.mips = pictures.get(path, [&] {
+        content.mips = pictures.get(findVersion(path), [&] {
             auto mips = std::make_shared<PictureMips>(loadPicture(path, MaxTexturePixels));
             if (wantMips)
                 mips->buildMips(); // before others draw it

@@ -138,6 +138,7 @@ TEST_F(ModelFilesTest, LeavesPixelsToThePicturesThatShareThem)
     ASSERT_TRUE(read && read->pictures.count() == 3);
     const TruePicture* const first = read->pictures.getFirst()->getPicture();
     EXPECT_EQ(read->pictures.getLast()->getPicture(), first);
+    EXPECT_EQ(open("pictures.qmo")->pictures.getFirst()->getPicture(), first);
     EXPECT_NEAR(first->pixels().row(5)[0], 50, 3);
 }
 
