@@ -17,7 +17,11 @@ public:
         EXPECT_NE(::mkdtemp(path_.data()), nullptr);
         path_ += "/";
     }
-    ~ScratchFolder() { std::filesystem::remove_all(path_); }
+    ~ScratchFolder()
+    {
+        std::error_code failure; // what an abandoned download takes away itself, meanwhile
+        std::filesystem::remove_all(path_, failure);
+    }
     ScratchFolder(const ScratchFolder&) = delete;
 
     const Str& path() const { return path_; }
