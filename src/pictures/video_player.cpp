@@ -65,7 +65,7 @@ std::shared_ptr<PictureMips> VideoPlayer::takeFrame()
 
 bool VideoPlayer::awaitsFrame() const
 {
-    return !frame_ && motion_ && !playback_->hasEnded() && !playback_->lacksMemory();
+    return !frame_ && isSeenPlaying() && !(playback_ && (playback_->hasEnded() || playback_->lacksMemory()));
 }
 
 void VideoPlayer::appear() noexcept
@@ -82,7 +82,7 @@ void VideoPlayer::setScreen(bool isThere)
 
 void VideoPlayer::update()
 {
-    const bool moves = state_ == State::Playing && hasAppeared_ && hasScreen_;
+    const bool moves = isSeenPlaying();
     if (moves && !motion_) {
         playback_ = VideoPlayback::join(file_, place_);
         motion_ = playback_->move();

@@ -56,6 +56,7 @@ public:
 private:
     enum class State { Stopped, Paused, Playing };
 
+    bool isSeenPlaying() const { return state_ == State::Playing && hasAppeared_ && hasScreen_; }
     void update();
 
     const VideoData file_;

@@ -199,13 +199,15 @@ bool waitForPictures(QorUniverse& universe, double milliseconds)
 bool waitForVideos(QorUniverse& universe)
 {
     constexpr double Patience = 5000; // milliseconds
+    const auto isAnyAwaited = [&] { return hasPicture(universe, &QorPicture::awaitsVideo); };
+    if (!isAnyAwaited())
+        return false;
     const StopWatch watch;
-    for (bool hasWaited = false;; hasWaited = true) {
-        finishUniverseLoad(universe);
-        if (!hasPicture(universe, &QorPicture::awaitsVideo) || watch.elapsed() > Patience)
-            return hasWaited;
+    do {
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
-    }
+        finishUniverseLoad(universe);
+    } while (isAnyAwaited() && watch.elapsed() < Patience);
+    return true;
 }
 
 void addDefaultDirLight(QorUniverse& universe, float intensity)

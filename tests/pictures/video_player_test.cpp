@@ -113,7 +113,9 @@ TEST_F(VideoPlayerTest, StandsStillWhileItIsPausedOrNotShown)
     player.play(DoIt);
     EXPECT_TRUE(standsStill(player));
     player.appear();
+    EXPECT_TRUE(player.awaitsFrame());
     EXPECT_EQ(waitForFrame(player), 0);
+    EXPECT_FALSE(player.awaitsFrame());
     EXPECT_TRUE(player.pause(DoIt));
     EXPECT_TRUE(standsStill(player));
     EXPECT_TRUE(player.play(DoIt));
