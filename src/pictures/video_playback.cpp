@@ -28,7 +28,8 @@ class VideoPlayback::Motion {
 public:
     explicit Motion(std::shared_ptr<VideoPlayback> playback) : playback_(std::move(playback))
     {
-        threads_->add(playback_);
+        if (!threads_->add(playback_))
+            playback_->hasEnded_ = true; // or a snapshot would wait for its first frame
     }
     ~Motion() { threads_->remove(*playback_); }
     Motion(const Motion&) = delete;

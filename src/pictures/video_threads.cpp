@@ -23,13 +23,13 @@ std::shared_ptr<VideoThreads> VideoThreads::get()
     return threads;
 }
 
-void VideoThreads::add(std::shared_ptr<SteppedWork> work)
+bool VideoThreads::add(std::shared_ptr<SteppedWork> work)
 {
     std::size_t count;
     {
         const std::lock_guard lock(mutex_);
         if (isClosed_)
-            return;
+            return false;
         auto entry = find(*work); // still there while its last step is under way
         if (entry == entries_.end())
             entry = entries_.insert(entry, {std::move(work), {}});
@@ -38,11 +38,12 @@ void VideoThreads::add(std::shared_ptr<SteppedWork> work)
         count = std::min(entries_.size(), static_cast<std::size_t>(JobQueue::workerCount()));
     }
     changed_.notify_all(); // one alone might have to wait for other work, while the rest sleep on
-    if (threads_.size() >= count)
-        return;
-    const TraceOwnership nobody(nullptr); // the threads work for every player
-    attempt("The start of a video",
-            [&] { threads_.push_back(std::make_unique<Thread>("qorin video", [this] { run(); })); });
+    if (threads_.size() < count)
+        attempt("The start of a thread for videos", [&] {
+            const TraceOwnership nobody(nullptr); // the threads work for every player
+            threads_.push_back(std::make_unique<Thread>("qorin video", [this] { run(); }));
+        });
+    return !threads_.empty();
 }
 
 void VideoThreads::remove(const SteppedWork& work)

@@ -35,7 +35,8 @@ class VideoThreads {
 public:
     static std::shared_ptr<VideoThreads> get();
 
-    void add(std::shared_ptr<SteppedWork> work);
+    // False where no thread can be started for it.
+    bool add(std::shared_ptr<SteppedWork> work);
 
     // Waits for nothing. The work goes when its last step has ended and nobody else has it.
     void remove(const SteppedWork& work);

@@ -3,10 +3,10 @@
 #include "os/files.h"
 #include "tests/os/flag.h"
 #include "tests/os/local_server.h"
+#include "tests/os/no_more_threads.h"
 #include "tests/pictures/scratch_folder.h"
 
 #include <gtest/gtest.h>
-#include <pthread.h>
 
 #include <chrono>
 #include <cstdio>
@@ -121,8 +121,7 @@ TEST_F(BackgroundDownloads, EndWhenNobodyWantsThemAnyMore)
     EXPECT_EQ(server.requests(), 2);
 }
 
-// In a process of its own, which has no threads from the other tests. A stack that no memory can hold stands
-// for a limit of threads, which would not hold for root.
+// In a process of its own, which has no threads from the other tests.
 TEST_F(BackgroundDownloads, DoWithTheCacheWhereNoThreadCanStart)
 {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
@@ -130,10 +129,7 @@ TEST_F(BackgroundDownloads, DoWithTheCacheWhereNoThreadCanStart)
         static Server server([](const Str&) { return Str(Found); }); // ends with the process
         Str file;
         downloadToCache(nullptr, server.address() + "/known", {}, file);
-        pthread_attr_t attributes;
-        pthread_attr_init(&attributes);
-        pthread_attr_setstacksize(&attributes, std::size_t{1} << 50);
-        pthread_setattr_default_np(&attributes);
+        forbidMoreThreads();
         BackgroundDownload known(server.address() + "/known"), missing(server.address() + "/missing");
         const auto found = known.take(), failed = missing.take();
         const bool isRight = found && found->file == file && failed && failed->file.empty();

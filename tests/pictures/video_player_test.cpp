@@ -1,6 +1,7 @@
 #include "os/files.h"
 #include "os/job_queue.h"
 #include "pictures/video_player.h"
+#include "tests/os/no_more_threads.h"
 #include "tests/pictures/scratch_folder.h"
 #include "tests/video_files.h"
 
@@ -192,6 +193,21 @@ TEST_F(VideoPlayerTest, ManyShareAFewThreadsWhichEndWithThem)
         EXPECT_LE(countThreads(), before + JobQueue::workerCount());
     }
     EXPECT_EQ(countThreads(), before);
+}
+
+// A snapshot waits for the first frame.
+TEST_F(VideoPlayerTest, AwaitsNoFrameWhereNoThreadCanStart)
+{
+    GTEST_FLAG_SET(death_test_style, "threadsafe"); // in a process that has none from the other tests
+    const auto playWithoutThreads = [this] {
+        forbidMoreThreads();
+        player_.play(DoIt);
+        player_.appear();
+        const bool awaitsAtFirst = player_.awaitsFrame();
+        player_.takeFrame();
+        std::exit(awaitsAtFirst && !player_.awaitsFrame() ? 7 : 1);
+    };
+    EXPECT_EXIT(playWithoutThreads(), testing::ExitedWithCode(7), "");
 }
 
 } // namespace
