@@ -77,7 +77,9 @@ public:
     PaneWidget()
     {
         setObjectName("QorinPane");
-        setAttribute(Qt::WA_OpaquePaintEvent);
+        // Not WA_OpaquePaintEvent, which saves a tenth of a millisecond: Qt 6.4 would show nothing any more
+        // once the host's window has been put on top of all others.
+        setAttribute(Qt::WA_NoSystemBackground);
         setMouseTracking(true);
         setCursor(Qt::ArrowCursor); // not the host's, which may mean something else
         hide();                     // else it would be shown together with the host's window

@@ -323,6 +323,32 @@ protected:
     }
 };
 
+// A Qt host, but only the server knows what the user sees of it.
+using PaneOnScreen = PaneInForeignWindow;
+
+TEST_F(PaneOnScreen, FollowsItsSceneInAWindowThatIsOnTopFromNowOn)
+{
+    QWidget window, host(&window); // the inner one is native, since the player asks for its id
+    window.resize(300, 200);
+    host.resize(300, 200);
+    window.show();
+    const auto pane = openPane(reinterpret_cast<void*>(host.winId()));
+    pane->setVisible(true);
+    const auto shows = [&](Color24 color) {
+        pane->setBackground(color);
+        return waitFor([&] {
+            const QPoint place = window.mapToGlobal(QPoint(100, 100));
+            return window.screen()->grabWindow(0, place.x(), place.y(), 1, 1).toImage().pixelColor(0, 0) ==
+                   QColor(color.red, color.green, color.blue);
+        });
+    };
+    EXPECT_TRUE(shows(Color24::rgb(255, 0, 0)));
+    window.setWindowFlag(Qt::WindowStaysOnTopHint);
+    window.show();
+    EXPECT_TRUE(shows(Color24::rgb(0, 255, 0)));
+    EXPECT_TRUE(shows(Color24::rgb(0, 0, 255)));
+}
+
 TEST_F(PaneInForeignWindow, BringsClicksAndKeys)
 {
     const ForeignWindow window;
