@@ -94,6 +94,10 @@ typedef const char* (*QorinTextCallback)(void* control, void* destination);
  * window must have reached the server, so call XSync or gdk_display_sync after you have made it. With
  * QT_QPA_PLATFORM=offscreen only the widgets of a Qt program can be used, and no display is needed.
  *
+ * In all but Qt programs, the player has the keyboard from a click in it until the next one beside it. To
+ * take it back yourself, call XSetInputFocus for your window, or focus_force in Tk; gtk_window_present may
+ * not do it.
+ *
  * A plain X window gets a ClientMessage not only when the user closes it, but also when he clicks into the
  * player, which then asks for the keys. So see whether it is WM_DELETE_WINDOW.
  *

@@ -1,5 +1,7 @@
 #include "platform/host_window.h"
 
+#include "platform/raw_input.h"
+
 #include <QAbstractNativeEventFilter>
 #include <QApplication>
 #include <QDialog>
@@ -7,6 +9,7 @@
 #include <QPointer>
 #include <QScreen>
 #include <QWindow>
+#include <X11/extensions/XI2.h>
 #include <xcb/xcb.h>
 
 #include <algorithm>
@@ -159,24 +162,66 @@ PropertyValues readProperty(xcb_window_t window, xcb_atom_t property)
     return readProperties({window}, property).front();
 }
 
-// The one among the window and those around it that the window manager manages: it marks that one.
-xcb_window_t findManagedWindow(xcb_window_t window)
+// The one among the window and those around it that stands for all of them: the one that the window manager
+// has marked or, where there is none, the outermost. None when the window has gone.
+xcb_window_t findTopWindow(xcb_window_t window)
 {
     const xcb_atom_t mark = findAtom("WM_STATE");
-    if (mark == XCB_ATOM_NONE)
-        return XCB_NONE;
-    while (window != XCB_NONE && readProperty(window, mark).empty())
-        window = parentOnServer(window);
-    return window;
+    for (auto parent = parentOnServer(window); parent != XCB_NONE; parent = parentOnServer(window)) {
+        if (parent == rootWindow() || !readProperty(window, mark).empty())
+            return window;
+        window = parent;
+    }
+    return XCB_NONE;
 }
 
-bool hasModalDialog(xcb_window_t managed)
+xcb_window_t childAtPointer(xcb_window_t window)
+{
+    const XReply<xcb_query_pointer_reply_t> pointer(
+        xcb_query_pointer_reply(xConnection(), xcb_query_pointer(xConnection(), window), nullptr),
+        &std::free);
+    return pointer ? pointer->child : xcb_window_t{XCB_NONE};
+}
+
+// Whether the pointer is in the window, and neither in another one above it nor in a pane.
+bool isAtPointer(xcb_window_t window)
+{
+    bool isInside = false;
+    for (xcb_window_t at = childAtPointer(rootWindow()); at != XCB_NONE; at = childAtPointer(at)) {
+        isInside |= at == window;
+        if (QWidget::find(at))
+            return false;
+    }
+    return isInside;
+}
+
+xcb_window_t focusOnServer()
+{
+    const XReply<xcb_get_input_focus_reply_t> focus(
+        xcb_get_input_focus_reply(xConnection(), xcb_get_input_focus(xConnection()), nullptr), &std::free);
+    return focus ? focus->focus : xcb_window_t{XCB_NONE};
+}
+
+// As if the focus came from another program.
+void tellOfFocus(xcb_window_t window)
+{
+    union {
+        xcb_focus_in_event_t gain;
+        char bytes[32]; // which every event has
+    } event{};
+    event.gain.response_type = XCB_FOCUS_IN;
+    event.gain.detail = XCB_NOTIFY_DETAIL_ANCESTOR;
+    event.gain.event = window;
+    xcb_send_event(xConnection(), false, window, XCB_EVENT_MASK_FOCUS_CHANGE, event.bytes);
+}
+
+bool hasModalDialog(xcb_window_t top)
 {
     const PropertyValues windows = readProperty(rootWindow(), findAtom("_NET_CLIENT_LIST"));
     const std::vector<PropertyValues> owners = readProperties(windows, XCB_ATOM_WM_TRANSIENT_FOR);
     std::vector<xcb_window_t> dialogs;
     for (std::size_t i = 0; i < windows.size(); ++i)
-        if (std::ranges::count(owners[i], managed))
+        if (std::ranges::count(owners[i], top))
             dialogs.push_back(windows[i]);
     const xcb_atom_t modal = findAtom("_NET_WM_STATE_MODAL");
     return std::ranges::any_of(
@@ -197,16 +242,20 @@ bool isEndOf(const xcb_generic_event_t& event, xcb_window_t window)
     }
 }
 
-// Has the server tell when the window is moved, shown, hidden, put into another one or destroyed.
-void askForChanges(xcb_window_t window)
+// Whether the server tells of such events in the window. Where that is one of Qt's own, all others that Qt
+// has chosen must stay.
+void chooseEvents(xcb_window_t window, std::uint32_t events, bool areWanted)
 {
     const auto attributes = attributesOnServer(window);
     if (!attributes)
         return;
-    // Where the window is one of Qt's own, Qt's choice of events must stay.
-    const std::uint32_t events = attributes->your_event_mask | XCB_EVENT_MASK_STRUCTURE_NOTIFY;
-    xcb_change_window_attributes(xConnection(), window, XCB_CW_EVENT_MASK, &events);
+    const std::uint32_t others = attributes->your_event_mask & ~events,
+                        all = others | (areWanted ? events : 0);
+    xcb_change_window_attributes(xConnection(), window, XCB_CW_EVENT_MASK, &all);
 }
+
+// Has the server tell when the window is moved, shown, hidden, put into another one or destroyed.
+void askForChanges(xcb_window_t window) { chooseEvents(window, XCB_EVENT_MASK_STRUCTURE_NOTIFY, true); }
 
 // The one that has been shown, hidden or put into another one, if any.
 xcb_window_t findChanged(const xcb_generic_event_t& event)
@@ -273,6 +322,7 @@ public:
     {
         qApp->installNativeEventFilter(this);
         askForChanges(host);
+        hearKeys(false);
         pane.windowHandle()->setParent(qtHost_.get());
         if (const auto size = sizeOnServer(host))
             fill(*size);
@@ -282,6 +332,7 @@ public:
     void focusPane() override
     {
         pane_.setFocus();
+        hearKeys(true);
         xcb_set_input_focus(xConnection(), XCB_INPUT_FOCUS_PARENT, static_cast<xcb_window_t>(pane_.winId()),
                             XCB_CURRENT_TIME);
         xcb_flush(xConnection());
@@ -290,8 +341,8 @@ public:
     // Other toolkits keep the mouse from their own windows only.
     bool isBlocked() const override
     {
-        const xcb_window_t managed = findManagedWindow(host_);
-        return managed != XCB_NONE && hasModalDialog(managed);
+        const xcb_window_t top = findTopWindow(host_);
+        return top != XCB_NONE && hasModalDialog(top);
     }
 
     // Qt only knows whether the pane itself is hidden.
@@ -325,10 +376,47 @@ private:
             static_cast<const xcb_expose_event_t*>(message)->window == pane_.internalWinId())
             pane_.update();
         viewability_.hear(*event);
+        if (const int kind = event->response_type & 0x7f; kind == XCB_FOCUS_IN || kind == XCB_FOCUS_OUT)
+            focusChanged(reinterpret_cast<const xcb_focus_in_event_t&>(*event));
         if (isEndOf(*event, host_))
             pane_.close();
         return false;
     }
+
+    void focusChanged(const xcb_focus_in_event_t& change)
+    {
+        if (change.event != pane_.internalWinId())
+            return;
+        const bool isHere = hasFocus();
+        hearKeys(isHere);
+        // Tk does not listen when the focus comes from inside its window. But since a menu of the player has
+        // been open, it may take its program to have none.
+        if (!isHere && change.detail == XCB_NOTIFY_DETAIL_ANCESTOR)
+            tellOfFocus(findTopWindow(host_));
+    }
+
+    // The server brings the keys to the window beneath the pointer when one around it has the focus.
+    void hearKeys(bool areWanted)
+    {
+        chooseEvents(static_cast<xcb_window_t>(pane_.winId()),
+                     XCB_EVENT_MASK_KEY_PRESS | XCB_EVENT_MASK_KEY_RELEASE, areWanted);
+    }
+
+    // The host's toolkit takes its window to have the focus still, and does not bring it back when the user
+    // presses beside the pane. What has got the focus since the press keeps it.
+    void buttonPressed(const RawInput::Event& press)
+    {
+        constexpr std::uint32_t RealButtons = 3;
+        if (press.detail > RealButtons || !hasFocus())
+            return;
+        const xcb_window_t top = findTopWindow(host_);
+        if (!isAtPointer(top))
+            return;
+        xcb_set_input_focus(xConnection(), XCB_INPUT_FOCUS_PARENT, top, press.time);
+        xcb_flush(xConnection());
+    }
+
+    bool hasFocus() const { return focusOnServer() == pane_.internalWinId(); }
 
     // The server counts in device pixels. Rounding up leaves no uncovered line.
     void fill(QSize size)
@@ -342,6 +430,8 @@ private:
     const std::unique_ptr<QWindow> qtHost_;
     QWidget& pane_;
     Viewability viewability_;
+    const RawInput presses_{XI_RawButtonPressMask,
+                            [this](const RawInput::Event& press) { buttonPressed(press); }};
 };
 
 } // namespace
@@ -444,7 +534,7 @@ void showAboveHost(QDialog& dialog, WId hostWindow)
         return;
 
     // Qt names only windows of its own to the window manager, and does so while it shows them.
-    const xcb_window_t host = findManagedWindow(static_cast<xcb_window_t>(hostWindow));
+    const xcb_window_t host = findTopWindow(static_cast<xcb_window_t>(hostWindow));
     if (host == XCB_NONE)
         return;
     xcb_change_property(xConnection(), XCB_PROP_MODE_REPLACE, static_cast<xcb_window_t>(dialog.winId()),

@@ -2,13 +2,9 @@
 
 #include "platform/host_window.h"
 
-#include <QGuiApplication>
 #include <X11/extensions/XI2.h>
-#include <sys/uio.h>
 #include <xcb/xcb.h>
-#include <xcb/xcbext.h>
 
-#include <array>
 #include <cstdint>
 #include <cstdlib>
 #include <memory>
@@ -17,46 +13,6 @@
 namespace qorin {
 
 namespace {
-
-// Requests and events of the extension XInput 2, as they go over the wire. The library for them would be one
-// more package for these two.
-xcb_extension_t inputExtension{"XInputExtension", 0};
-
-struct SelectEvents {
-    std::uint8_t extension = 0, request = 0; // which XCB fills in, and the length
-    std::uint16_t length = 0;
-    xcb_window_t window = XCB_NONE;
-    std::uint16_t maskCount = 1, unused = 0;
-    std::uint16_t device = XIAllMasterDevices, maskLength = 1;
-    std::uint32_t events = 0;
-};
-
-struct RawEvent {
-    std::uint8_t type, extension;
-    std::uint16_t sequence;
-    std::uint32_t length;
-    std::uint16_t eventType, device;
-    std::uint32_t time, detail; // a key or a button
-};
-
-// Qt has told the server by which version of the extension it goes. Answers the extension's number, or 0.
-int selectEvents(std::uint32_t events)
-{
-    constexpr std::uint8_t SelectEventsRequest = 46;
-    xcb_connection_t* const connection = xConnection();
-    const xcb_query_extension_reply_t* const found =
-        connection ? xcb_get_extension_data(connection, &inputExtension) : nullptr;
-    if (!found || !found->present)
-        return 0;
-    SelectEvents selection{.window = xcb_setup_roots_iterator(xcb_get_setup(connection)).data->root,
-                           .events = events};
-    std::array<iovec, 3> parts{}; // of which XCB uses the first two for itself
-    parts[2] = {&selection, sizeof selection};
-    const xcb_protocol_request_t request{1, &inputExtension, SelectEventsRequest, true};
-    xcb_send_request(connection, 0, &parts[2], &request);
-    xcb_flush(connection);
-    return found->major_opcode;
-}
 
 template <typename Reply>
 using XReply = std::unique_ptr<Reply, decltype(&std::free)>;
@@ -87,46 +43,28 @@ int buttonFor(std::uint32_t onMouse)
 } // namespace
 
 PressWatch::PressWatch()
-    : extension_(selectEvents(XI_RawKeyPressMask | XI_RawButtonPressMask | XI_RawButtonReleaseMask))
+    : input_(XI_RawKeyPressMask | XI_RawButtonPressMask | XI_RawButtonReleaseMask,
+             [this](const RawInput::Event& event) { hear(event); })
 {
     look();
     heard_ = {};
-    if (extension_)
-        qApp->installNativeEventFilter(this);
-}
-
-PressWatch::~PressWatch()
-{
-    if (extension_)
-        selectEvents(0);
 }
 
 Presses PressWatch::take()
 {
-    if (!extension_)
+    if (!input_.isHeard())
         look();
     return std::exchange(heard_, {});
 }
 
-bool PressWatch::nativeEventFilter(const QByteArray& type, void* message, qintptr* /*result*/)
+void PressWatch::hear(const RawInput::Event& event)
 {
-    const auto& event = *static_cast<const RawEvent*>(message);
-    if (type != "xcb_generic_event_t" || (event.type & 0x7f) != XCB_GE_GENERIC ||
-        event.extension != extension_)
-        return false;
-    switch (event.eventType) {
-    case XI_RawKeyPress:
+    if (event.type == XI_RawKeyPress)
         heard_.escape |= isEscape(event.detail);
-        return true;
-    case XI_RawButtonPress:
+    else if (event.type == XI_RawButtonPress)
         heard_.right |= buttonFor(event.detail) == XCB_BUTTON_INDEX_3;
-        return true;
-    case XI_RawButtonRelease:
+    else
         heard_.leftRelease |= buttonFor(event.detail) == XCB_BUTTON_INDEX_1;
-        return true;
-    default:
-        return false;
-    }
 }
 
 // On Wayland, and on remote desktops without that extension, nobody tells. There one can only look again and

@@ -380,6 +380,49 @@ TEST_F(PaneInForeignWindow, BringsClicksAndKeys)
     }
 }
 
+xcb_window_t focusOnServer()
+{
+    auto* const connection = qApp->nativeInterface<QNativeInterface::QX11Application>()->connection();
+    const std::unique_ptr<xcb_get_input_focus_reply_t, decltype(&std::free)> reply(
+        xcb_get_input_focus_reply(connection, xcb_get_input_focus(connection), nullptr), &std::free);
+    return reply->focus;
+}
+
+TEST_F(PaneInForeignWindow, GivesTheKeysBackWhenTheUserPressesBesideIt)
+{
+    struct Listener : Recorder {
+        void focusLost() override { hasLost = true; }
+        bool hasLost = false;
+    } listener;
+    const ForeignWindow program, area(program.id); // which leaves 40 points at the left and 30 at the top
+    const auto pane = openPane(reinterpret_cast<void*>(std::uintptr_t{area.id}));
+    pane->setListener(&listener);
+    pane->setVisible(true);
+    ASSERT_TRUE(waitFor([&] { return pane->isVisible(); }));
+    const auto act = [](const char* what) {
+        return std::system(("xdotool mousemove " + Str(what)).c_str()) == 0;
+    };
+    ASSERT_TRUE(act("200 150 click 1"));
+    const auto hasKeys = [native = QApplication::topLevelWidgets().constFirst()->winId()] {
+        return focusOnServer() == native;
+    };
+    ASSERT_TRUE(waitFor(hasKeys));
+    {
+        const ForeignWindow other; // above it
+        ASSERT_TRUE(act("50 40 click 1"));
+        waitFor([deadline = QDeadlineTimer(100)] { return deadline.hasExpired(); });
+        EXPECT_TRUE(hasKeys());
+    }
+    ASSERT_TRUE(act("50 40 click 1"));
+    EXPECT_TRUE(waitFor([&] { return listener.hasLost; }));
+    EXPECT_EQ(focusOnServer(), program.id);
+
+    listener.heard.clear();
+    ASSERT_TRUE(act("200 150 key b click 1")); // the key is the host's also while the pointer is in the pane
+    ASSERT_TRUE(waitFor([&] { return listener.heard.size() >= 2; }));
+    EXPECT_EQ(listener.heard.front(), "press left 120,90");
+}
+
 // In the middle of a click, the server tells nobody but the window's own toolkit of it.
 TEST_F(PaneInForeignWindow, HearsWhatIsPressedInOthersHoweverShort)
 {
