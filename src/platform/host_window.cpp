@@ -6,6 +6,7 @@
 #include <QApplication>
 #include <QDialog>
 #include <QEvent>
+#include <QFocusEvent>
 #include <QPointer>
 #include <QScreen>
 #include <QWindow>
@@ -52,7 +53,7 @@ private:
     QWidget& pane_;
 };
 
-class ScreenWindow final : public HostWindow {
+class ScreenWindow final : public HostWindow, QAbstractNativeEventFilter {
 public:
     ScreenWindow(QScreen& screen, QWidget& pane) : pane_(pane)
     {
@@ -60,6 +61,7 @@ public:
         pane.setAttribute(Qt::WA_QuitOnClose, false); // the host's own windows decide when it ends
         pane.setGeometry(screen.geometry());          // there may be no window manager that does it
         pane.setWindowState(Qt::WindowFullScreen);
+        qApp->installNativeEventFilter(this);
     }
 
     void focusPane() override
@@ -71,6 +73,19 @@ public:
     QScreen& screen() const override { return *pane_.screen(); }
 
 private:
+    // A window manager takes the keys while one of its own is held, and gives them back. Qt would call that a
+    // loss, but it is what menus do.
+    bool nativeEventFilter(const QByteArray& type, void* message, qintptr* /*result*/) override
+    {
+        const auto& event = *static_cast<const xcb_focus_out_event_t*>(message);
+        if (type != "xcb_generic_event_t" || (event.response_type & 0x7f) != XCB_FOCUS_OUT ||
+            event.event != pane_.internalWinId() || event.mode != XCB_NOTIFY_MODE_GRAB)
+            return false;
+        QFocusEvent loan(QEvent::FocusOut, Qt::PopupFocusReason);
+        QCoreApplication::sendEvent(&pane_, &loan);
+        return true;
+    }
+
     QWidget& pane_;
 };
 

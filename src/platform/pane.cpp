@@ -115,7 +115,6 @@ public:
         show();
         activateWindow();
         takeFocus();
-        other.setTooltip({});
         other.hide();
     }
 
@@ -187,6 +186,7 @@ public:
     void retire()
     {
         listener_ = nullptr;
+        clearFocus(); // and with it the keys that are held
         retired_ = true;
         if (eventsUnderWay_ == 0)
             delete this;
@@ -274,11 +274,8 @@ protected:
         const int key = keyNumber(*event);
         if (key == 0)
             return QWidget::keyReleaseEvent(event);
-        if (event->isAutoRepeat()) // the key is still down
-            return;
-        heldKeys().reset(key);
-        if (listener_)
-            listener_->keyReleased(key);
+        if (!event->isAutoRepeat()) // or the key is still down
+            release(key);
     }
 
     // The host decides what the Tab key does, as with all others.
@@ -292,8 +289,10 @@ protected:
 
     void focusOutEvent(QFocusEvent* event) override
     {
-        heldKeys().reset(); // whoever has the focus hears them come up
-        if (listener_ && isVisible() && event->reason() != Qt::PopupFocusReason)
+        const QPointer<PaneWidget> self(this);
+        for (std::size_t key = 0; self && key < heldKeys().size(); ++key) // they come up elsewhere
+            release(static_cast<int>(key));
+        if (self && listener_ && isVisible() && event->reason() != Qt::PopupFocusReason)
             listener_->focusLost();
     }
 
@@ -306,6 +305,9 @@ protected:
             listener_->closeAsked();
     }
 
+    // The tooltip is a window of its own, which Qt would leave where it is.
+    void hideEvent(QHideEvent* /*event*/) override { tooltip_.reset(); }
+
     void leaveEvent(QEvent* /*event*/) override
     {
         if (listener_)
@@ -313,6 +315,16 @@ protected:
     }
 
 private:
+    // For keys only that went down here: a menu or a dialog closes at a press, and the release comes here.
+    void release(int key)
+    {
+        if (!heldKeys()[key])
+            return;
+        heldKeys().reset(key);
+        if (listener_)
+            listener_->keyReleased(key);
+    }
+
     // Whoever keeps the picture up to date has stopped when nobody saw it.
     bool isOutdated()
     {
@@ -373,6 +385,8 @@ public:
     void setFullScreen(bool fullScreen) override
     {
         if (fullScreen == isFullScreen_ || !widget_)
+            return;
+        if (fullScreen && QApplication::activeModalWidget()) // would lie behind it, and alone has input
             return;
         isFullScreen_ = fullScreen;
         if (fullScreen) {

@@ -12,7 +12,8 @@
 
 namespace qorin {
 
-// Points are in the pane. A double click comes as two presses. A key that is held comes down again and again.
+// Points are in the pane. A double click comes as two presses. A key that is held comes down again and again,
+// and comes up once, at the latest when the focus is lost.
 class PaneListener {
 public:
     virtual ~PaneListener() = default;

@@ -321,9 +321,6 @@ void QorinView::keyReleased(int key)
 
 void QorinView::focusLost()
 {
-    // Nobody will hear the release of the key that turns the camera.
-    if (observer_.isFlyby())
-        observer_.setObsRotater({});
     // A window manager that arranges its windows may take the keys and give them back.
     leaveFullScreenWithin(200);
 }

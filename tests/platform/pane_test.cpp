@@ -71,6 +71,12 @@ protected:
         QApplication::sendEvent(widget(), &event);
     }
 
+    void loseFocus() const
+    {
+        QFocusEvent loss(QEvent::FocusOut, Qt::ActiveWindowFocusReason);
+        QApplication::sendEvent(widget(), &loss);
+    }
+
     std::unique_ptr<QWidget> host;
     std::unique_ptr<Pane> pane;
 };
@@ -102,7 +108,28 @@ TEST_F(PaneInWidget, TellsWhatTheUserDoes)
     key(QEvent::KeyRelease, Qt::Key_A);
     EXPECT_FALSE(inputDevices().isKeyDown('A'));
     key(QEvent::KeyPress, Qt::Key_F5);
-    EXPECT_EQ(recorder.heard, (std::vector<Str>{"press left 10,20", "key 65", "key up 65", "key 116"}));
+    key(QEvent::KeyRelease, Qt::Key_F5);
+    EXPECT_EQ(recorder.heard,
+              (std::vector<Str>{"press left 10,20", "key 65", "key up 65", "key 116", "key up 116"}));
+}
+
+TEST_F(PaneInWidget, TellsOfTheReleaseWhoHasHeardThePress)
+{
+    Recorder recorder;
+    pane->setListener(&recorder);
+    key(QEvent::KeyRelease, Qt::Key_Escape); // which has closed a menu
+    EXPECT_EQ(recorder.heard, std::vector<Str>());
+
+    key(QEvent::KeyPress, Qt::Key_W);
+    loseFocus();
+    EXPECT_FALSE(inputDevices().isKeyDown('W'));
+    key(QEvent::KeyRelease, Qt::Key_W);
+    EXPECT_EQ(recorder.heard, (std::vector<Str>{"key 87", "key up 87"}));
+
+    ASSERT_TRUE(waitFor([&] { return widget()->hasFocus(); }));
+    key(QEvent::KeyPress, Qt::Key_W);
+    pane.reset();
+    EXPECT_FALSE(inputDevices().isKeyDown('W'));
 }
 
 // Fine wheels send parts of a step. A host that scrolls something hears of them, too.
@@ -208,6 +235,18 @@ TEST_F(PaneInWidget, HearsWhenTheHostClosesItsWindowBeneathAFullScreen)
     EXPECT_FALSE(paneOnScreen());
 }
 
+TEST_F(PaneInWidget, DoesNotHideAnOpenDialog)
+{
+    const User user([&](QWidget& box) {
+        pane->setFullScreen(true);
+        EXPECT_FALSE(pane->isFullScreen());
+        box.close();
+    });
+    showMessageBox({MessageBox::Info, "Qorin 3D", "Ready"}, nullptr);
+    pane->setFullScreen(true);
+    EXPECT_TRUE(pane->isFullScreen());
+}
+
 TEST_F(PaneInWidget, LetsTheHostQuitBeneathAFullScreen)
 {
     pane->setFullScreen(true);
@@ -236,6 +275,7 @@ TEST_F(PaneInWidget, MayEndInsideItsOwnEvent)
     public:
         explicit Ender(std::function<void()> end) : end_(std::move(end)) {}
         void buttonPressed(Button, PixelPoint) override { end_(); }
+        void keyReleased(int) override { end_(); }
 
     private:
         std::function<void()> end_;
@@ -253,6 +293,13 @@ TEST_F(PaneInWidget, MayEndInsideItsOwnEvent)
     Ender endWindow([&] { host.reset(); });
     pane->setListener(&endWindow);
     press(Qt::LeftButton, {1, 1});
+    EXPECT_FALSE(host);
+
+    SetUp();
+    pane->setListener(&endWindow);
+    for (const int held : {Qt::Key_V, Qt::Key_W})
+        key(QEvent::KeyPress, held);
+    loseFocus();
     EXPECT_FALSE(host);
 }
 
@@ -347,6 +394,39 @@ TEST_F(PaneOnScreen, FollowsItsSceneInAWindowThatIsOnTopFromNowOn)
     window.show();
     EXPECT_TRUE(shows(Color24::rgb(0, 255, 0)));
     EXPECT_TRUE(shows(Color24::rgb(0, 0, 255)));
+}
+
+// As a window manager does while the user holds one of its keys, for the volume or the brightness.
+TEST_F(PaneOnScreen, LendsItsKeys)
+{
+    struct Listener : Recorder {
+        void focusGained() override { hasKeys = true; }
+        void focusLost() override { hasKeys = false; }
+        bool hasKeys = false;
+    } listener;
+    QWidget host;
+    host.show();
+    const auto pane = openPane(reinterpret_cast<void*>(host.winId()));
+    pane->setVisible(true);
+    pane->setFullScreen(true);
+    pane->setListener(&listener);
+    ASSERT_TRUE(waitFor([&] { return listener.hasKeys; }));
+
+    const ForeignWindow other; // no grab needs it, but it is what takes the focus at the end
+    for (const bool isGrab : {true, false}) {
+        auto* const connection = xcb_connect(nullptr, nullptr);
+        if (isGrab)
+            std::free(xcb_grab_keyboard_reply(connection,
+                                              xcb_grab_keyboard(connection, false, other.id, XCB_CURRENT_TIME,
+                                                                XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC),
+                                              nullptr));
+        else
+            xcb_set_input_focus(connection, XCB_INPUT_FOCUS_PARENT, other.id, XCB_CURRENT_TIME);
+        xcb_flush(connection);
+        waitFor([deadline = QDeadlineTimer(700)] { return deadline.hasExpired(); }); // Qt waits for 400
+        EXPECT_EQ(listener.hasKeys, isGrab);
+        xcb_disconnect(connection);
+    }
 }
 
 TEST_F(PaneInForeignWindow, BringsClicksAndKeys)
@@ -498,6 +578,26 @@ TEST_F(PaneInForeignWindow, RestsWhileNobodyCanSeeIt)
     }
 }
 
+int countTooltips()
+{
+    return static_cast<int>(std::ranges::count_if(QApplication::allWidgets(), [](const QWidget* widget) {
+        return widget->isVisible() && widget->windowType() == Qt::ToolTip;
+    }));
+}
+
+TEST_F(PaneInWidget, TakesItsTooltipAlong)
+{
+    const std::function<void()> ways[] = {[&] { host->hide(); }, [&] { host->showMinimized(); },
+                                          [&] { pane->setFullScreen(true); }, [&] { pane.reset(); }};
+    for (const auto& go : ways) {
+        host->showNormal();
+        pane->setTooltip("Soap");
+        EXPECT_EQ(countTooltips(), 1);
+        go();
+        EXPECT_TRUE(waitFor([] { return countTooltips() == 0; }));
+    }
+}
+
 // Warnings would go to the host's standard error.
 TEST_F(PaneInForeignWindow, ShowsTooltipsInSilence)
 {
@@ -509,12 +609,9 @@ TEST_F(PaneInForeignWindow, ShowsTooltipsInSilence)
         warnings.push_back(text.toStdString());
     });
     pane->setTooltip("Soap");
-    const auto isTooltip = [](const QWidget* widget) {
-        return widget->isVisible() && widget->windowType() == Qt::ToolTip;
-    };
-    EXPECT_EQ(std::ranges::count_if(QApplication::allWidgets(), isTooltip), 1);
+    EXPECT_EQ(countTooltips(), 1);
     pane->setTooltip({});
-    EXPECT_EQ(std::ranges::count_if(QApplication::allWidgets(), isTooltip), 0);
+    EXPECT_EQ(countTooltips(), 0);
     qInstallMessageHandler(before);
     EXPECT_EQ(warnings, std::vector<Str>());
 }

@@ -81,11 +81,6 @@ TEST_F(ViewCommandsTest, TurnWhileAKeyIsHeldAndNeverOver)
     }
     pressKey(key::End);
     EXPECT_EQ(camera.getOrientation().y, 0);
-
-    // Another window hears the release.
-    tell([](PaneListener& view) { view.focusLost(); });
-    wait(1000);
-    EXPECT_EQ(camera.getOrientation().y, 0);
 }
 
 class PlaybackTest : public ViewCommandsTest {
