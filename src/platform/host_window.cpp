@@ -32,6 +32,7 @@ public:
     QtHostWindow(QWidget& host, QWidget& pane) : pane_(pane)
     {
         pane.setParent(&host);
+        putIntoTabOrder(host);
         pane.setGeometry(host.rect());
         host.installEventFilter(this);
     }
@@ -50,6 +51,16 @@ protected:
     }
 
 private:
+    // At the host's place, not behind all that its window has already. Qt orders only widgets that Tab
+    // reaches.
+    void putIntoTabOrder(QWidget& host)
+    {
+        const Qt::FocusPolicy policy = host.focusPolicy();
+        host.setFocusPolicy(Qt::TabFocus);
+        QWidget::setTabOrder(&host, &pane_);
+        host.setFocusPolicy(policy);
+    }
+
     QWidget& pane_;
 };
 

@@ -81,8 +81,9 @@ public:
         // once the host's window has been put on top of all others.
         setAttribute(Qt::WA_NoSystemBackground);
         setMouseTracking(true);
-        setCursor(Qt::ArrowCursor); // not the host's, which may mean something else
-        hide();                     // else it would be shown together with the host's window
+        setFocusPolicy(Qt::TabFocus); // a click brings it, too, unless a dialog of the host is open
+        setCursor(Qt::ArrowCursor);   // not the host's, which may mean something else
+        hide();                       // else it would be shown together with the host's window
     }
 
     // Qt must let go of the native window before the host's window object goes, which would take it along.
@@ -264,9 +265,12 @@ protected:
         const int key = keyNumber(*event);
         if (key == 0)
             return QWidget::keyPressEvent(event);
+        const QPointer<PaneWidget> self(this);
         heldKeys().set(key);
         if (listener_)
             listener_->keyPressed(key);
+        if (self && hasFocus())
+            followTab(*event);
     }
 
     void keyReleaseEvent(QKeyEvent* event) override
@@ -278,7 +282,7 @@ protected:
             release(key);
     }
 
-    // The host decides what the Tab key does, as with all others.
+    // Qt would go on to the next widget before the host has heard of the key: see followTab.
     bool focusNextPrevChild(bool /*next*/) override { return false; }
 
     void focusInEvent(QFocusEvent* /*event*/) override
@@ -315,6 +319,14 @@ protected:
     }
 
 private:
+    void followTab(const QKeyEvent& event)
+    {
+        const bool isBack = event.key() == Qt::Key_Backtab;
+        if ((isBack || event.key() == Qt::Key_Tab) &&
+            !(event.modifiers() & (Qt::ControlModifier | Qt::AltModifier)))
+            QWidget::focusNextPrevChild(!isBack);
+    }
+
     // For keys only that went down here: a menu or a dialog closes at a press, and the release comes here.
     void release(int key)
     {

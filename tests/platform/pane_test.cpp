@@ -149,18 +149,30 @@ TEST_F(PaneInWidget, CountsTheStepsOfTheWheel)
     EXPECT_EQ(listener.heard, (std::vector<int>{1, 1, -2, -1}));
 }
 
-TEST_F(PaneInWidget, KeepsTheFocusWhenTabIsPressed)
+// A host may also do something else at the key.
+TEST_F(PaneInWidget, StandsInTheTabOrderOfItsWindow)
 {
-    QLineEdit field(host.get());
-    field.show();
-    host->activateWindow();
-    pane->setFocus();
+    QWidget window;
+    QLineEdit before(&window);
+    QWidget place(&window);
+    QLineEdit after(&window);
+    window.show();
+    pane = openPane(reinterpret_cast<void*>(place.winId()));
+    pane->setVisible(true);
     Recorder recorder;
     pane->setListener(&recorder);
-    key(QEvent::KeyPress, Qt::Key_Tab);
-    key(QEvent::KeyPress, Qt::Key_Backtab);
-    EXPECT_EQ(recorder.heard, (std::vector<Str>{"key 9", "key 9"}));
-    EXPECT_EQ(host->focusWidget(), widget());
+    window.activateWindow();
+    ASSERT_TRUE(waitFor([&] { return place.findChild<QWidget*>("QorinPane")->hasFocus(); }));
+    const auto press = [](Qt::Key key) {
+        QKeyEvent event(QEvent::KeyPress, key, Qt::NoModifier);
+        QApplication::sendEvent(QApplication::focusWidget(), &event);
+        return QApplication::focusWidget();
+    };
+    EXPECT_EQ(press(Qt::Key_Tab), &after);
+    EXPECT_EQ(press(Qt::Key_Backtab)->parentWidget(), &place);
+    EXPECT_EQ(press(Qt::Key_Backtab), &before);
+    EXPECT_EQ(press(Qt::Key_Tab)->parentWidget(), &place);
+    EXPECT_EQ(recorder.heard, (std::vector<Str>{"key 9", "key up 9", "key 9", "key up 9"}));
 }
 
 TEST_F(PaneInWidget, KnowsWhereTheUserSeesIt)
