@@ -18,9 +18,8 @@ using Background = QorBackgroundSettings;
 
 void showColor(Call& call, Background& background)
 {
-    const Vect3 color = textToVect3(restOfStatement(call));
-    background.showColor(color);
-    call.player.getView().getSettings().background = color;
+    background.showColor(textToVect3(restOfStatement(call)));
+    call.player.getView().getSettings().background = background.getColor()->getRGB();
 }
 
 // The file lies in the folder of the host, wherever the scene comes from.

@@ -2,6 +2,7 @@
 #include "api/command_classes.h"
 #include "api/commands.h"
 #include "api/viewed_items.h"
+#include "scene/qor_color.h"
 #include "workspace/view_settings.h"
 
 namespace qorin {
@@ -13,10 +14,13 @@ const as::Choice<bool> selectionStyles = {{"None", false}, {"Highlight", true}};
 
 std::optional<SelectionTint> parseTint(Call& call)
 {
-    const std::optional<Vect3> color = as::vector3.parse(call);
+    const std::optional<Vect3> rgb = as::vector3.parse(call);
     const std::optional<float> amount =
-        color && expectComma(call) ? as::real.parse(call) : std::optional<float>();
-    return amount ? std::optional(SelectionTint{{color->x, color->y, color->z}, *amount}) : std::nullopt;
+        rgb && expectComma(call) ? as::real.parse(call) : std::optional<float>();
+    if (!amount)
+        return std::nullopt;
+    const Vect3 color = dimmed(*rgb);
+    return SelectionTint{{color.x, color.y, color.z}, *amount};
 }
 
 // Older hosts expect no more than the colour as an answer.

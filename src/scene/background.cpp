@@ -18,7 +18,7 @@ void QorBackgroundSettings::showColor(const Vect3& rgb)
 {
     setStyle(PlainColor);
     QorColor* const previous = color_;
-    if (previous && previous->getRGB() == rgb)
+    if (previous && previous->getRGB() == dimmed(rgb))
         return;
     QorColor& color = getUniverse()->colors.add("BackCol");
     color.setRGB(rgb);

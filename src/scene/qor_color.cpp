@@ -8,6 +8,12 @@
 
 namespace qorin {
 
+Vect3 dimmed(const Vect3& rgb)
+{
+    const bool isTooBright = std::max({rgb.x, rgb.y, rgb.z}) > 1;
+    return isTooBright ? rgb / std::max({std::abs(rgb.x), std::abs(rgb.y), std::abs(rgb.z)}) : rgb;
+}
+
 UniListBase& QorColor::listIn(QorUniverse& universe) const { return universe.colors; }
 
 bool QorColor::isSameAs(const UniNode& other) const
@@ -17,11 +23,5 @@ bool QorColor::isSameAs(const UniNode& other) const
 }
 
 std::optional<std::size_t> QorColor::valueHash() const { return hashTogether(rgb_.x, rgb_.y, rgb_.z); }
-
-void QorColor::setRGB(const Vect3& rgb)
-{
-    const bool isTooBright = std::max({rgb.x, rgb.y, rgb.z}) > 1;
-    set(rgb_, isTooBright ? rgb / std::max({std::abs(rgb.x), std::abs(rgb.y), std::abs(rgb.z)}) : rgb);
-}
 
 } // namespace qorin

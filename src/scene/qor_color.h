@@ -6,6 +6,9 @@
 
 namespace qorin {
 
+// What is brighter than white is dimmed as a whole until it is not. Hosts may count colours to 255.
+Vect3 dimmed(const Vect3& rgb);
+
 class QorColor : public UniNode {
 public:
     bool isSameAs(const UniNode& other) const override;
@@ -13,9 +16,9 @@ public:
     std::unique_ptr<UniNode> clone() const override { return cloneOf(*this); }
     UniListBase& listIn(QorUniverse& universe) const override;
 
-    // Red, green and blue, 1 being full. What is brighter is dimmed as a whole until it is not.
+    // Red, green and blue, 1 being full, and dimmed.
     const Vect3& getRGB() const { return rgb_; }
-    void setRGB(const Vect3& rgb);
+    void setRGB(const Vect3& rgb) { set(rgb_, dimmed(rgb)); }
 
 private:
     Vect3 rgb_ = {1, 1, 1};

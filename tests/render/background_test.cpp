@@ -83,6 +83,15 @@ TEST_F(BackgroundTest, APictureIsNotSeenWhereOnlyColorsAre)
     EXPECT_THAT(look({3, 3}), IsColor(255, 255, 255)); // the colour of fog without one
 }
 
+TEST_F(BackgroundTest, MayBeFarBrighterThanWhite)
+{
+    request.background = {255, 255, 255};
+    for (const int eyes : {VisuParamsAttributes::CenterEye, VisuParamsAttributes::BothEyes}) {
+        camera.setStereoMode(eyes);
+        EXPECT_THAT(look({3, 3}), IsColor(255, 255, 255)) << eyes;
+    }
+}
+
 TEST_F(BackgroundTest, ABackPlaneStandsInTheScene)
 {
     background.setBackPlane(true);

@@ -117,6 +117,19 @@ TEST_F(QorinViewTest, KeepsTheBackgroundOfASceneThatLosesIt)
     EXPECT_THAT(look().getPixel({1, 1}), IsColor(255, 0, 0));
 }
 
+// Both eyes see how far beyond white it is.
+TEST_F(QorinViewTest, DimsTheBackgroundOfHostsThatCountTo255)
+{
+    camera.setStereoMode(VisuParamsAttributes::BothEyes);
+    const auto lookAt = [&](const Str& color) {
+        player.run("Background SetColor " + color);
+        player.run("Background Color null");
+        return look();
+    };
+    const Picture24 violet = lookAt("1,0,1");
+    EXPECT_TRUE(isSame(lookAt("255,0,255"), violet));
+}
+
 TEST_F(QorinViewTest, HighlightsWhatAToolWorksOn)
 {
     settings.highlight = {{1, 0, 0}, 1};

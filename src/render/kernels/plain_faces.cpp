@@ -275,7 +275,8 @@ PlainFace describeBackground(const FrameData& frame)
     for (int i = 0; i < 3; ++i)
         face.channels[i] = {frame.background[i], 0, 0, 0};
     face.pixel = toPixel(frame, frame.background[0], frame.background[1], frame.background[2]);
-    face.isPlain = findSteps(frame.workLights, face) && !frame.backdrop;
+    // What is too bright for the steps would be coloured with its shape, and this has none.
+    face.isPlain = findSteps(frame.workLights, face) && !face.isCutOff && !frame.backdrop;
     return face;
 }
 
