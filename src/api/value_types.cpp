@@ -192,9 +192,8 @@ std::optional<Node*> parseElement(Call& call, const ListBase& list)
 
 Str formatElement(const Node* element, const ListBase& list)
 {
-    return element && list.contains(*element)
-               ? intToText(static_cast<std::int64_t>(list.position(*element)) - 1)
-               : "null";
+    const std::size_t position = element ? list.position(*element) : 0;
+    return position > 0 ? intToText(static_cast<std::int64_t>(position) - 1) : "null";
 }
 
 } // namespace qorin

@@ -68,7 +68,8 @@ void ListBase::clearNodes()
 
 std::size_t ListBase::position(const Node& node) const
 {
-    assert(node.list_ == this);
+    if (!contains(node))
+        return 0;
     while (!positions_.contains(node))
         nodeAtPosition(positions_.count() + 1);
     return positions_.of(node);

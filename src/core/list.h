@@ -72,7 +72,7 @@ public:
     bool isEmpty() const { return count_ == 0; }
     bool contains(const Node& node) const { return node.list_ == this; }
 
-    // The position of a node of this list.
+    // 0 for a node of another list.
     std::size_t position(const Node& node) const;
 
     // For code that serves lists of every class. Others ask the list itself, which knows what its nodes are.

@@ -331,11 +331,11 @@ const RecordField<QorObject> ObjectFields[] = {
                                              &QorObject::newHotSegment),
 };
 
-// Null at the top.
-const QorObject* findHolder(const QorObject& object)
+// Null at the top. Other players may hold it, too.
+const QorObject* findHolder(const QorObject& object, const std::vector<QorUniverse*>& models)
 {
     for (const SO* const instance : object.getSOsShowingThis())
-        if (instance->getUniverse() == object.getUniverse())
+        if (std::ranges::count(models, instance->getUniverse()))
             return &instance->getHolder();
     return nullptr;
 }
@@ -346,7 +346,8 @@ std::unordered_set<const QorObject*> findScene(const ModelWriter& writer)
     const QorObject* top = writer.shown;
     if (!top)
         return {};
-    while (const QorObject* const holder = findHolder(*top))
+    const std::vector<QorUniverse*> models = writer.universe.withAllInside();
+    while (const QorObject* const holder = findHolder(*top, models))
         top = holder;
     const std::vector<QorObject*> contents = top->withContents();
     return {contents.begin(), contents.end()};

@@ -28,7 +28,9 @@ void writeUnsaid(ModelWriter& writer)
     UniverseState state;
     std::ranges::transform(universe.lists(), state.currentNodes.begin(),
                            [](const UniListBase* list) { return placeOf(list->getCurrentNode(), *list); });
-    if (const SO* const instance = universe.getCurrentSO()) {
+    // One of another model stays what it is, as all of that does.
+    if (const SO* const instance = universe.getCurrentSO();
+        instance && instance->getUniverse() == &universe) {
         state.currentHolder = placeOf(&instance->getHolder(), universe.objects);
         state.currentInstance = placeOf(instance, instance->getHolder().getSOs());
     }

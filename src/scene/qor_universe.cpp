@@ -87,11 +87,11 @@ void QorUniverse::numberObjects()
             object.setNumber(nextObjectNumber());
 }
 
-QorObject* QorUniverse::findObjectByNumber(int number) const
+QorObject* QorUniverse::findCounterpart(const QorObject& object) const
 {
-    for (QorObject& object : objects)
-        if (object.getNumber() == number)
-            return &object;
+    for (QorObject& candidate : objects)
+        if (candidate.getIdentity() == object.getIdentity())
+            return &candidate;
     return nullptr;
 }
 

@@ -128,8 +128,8 @@ public:
     // After somebody else has given the objects their numbers: those that have none, which is 0, get one.
     void numberObjects();
 
-    // Null when there is none.
-    QorObject* findObjectByNumber(int number) const;
+    // What an object is here, where this is the same scene at another time. Null when there is none.
+    QorObject* findCounterpart(const QorObject& object) const;
     QorColor* findColorByRGB(const Vect3& rgb, float tolerance) const;
     QorPicture* findPictureByFile(std::string_view fileName) const;
 

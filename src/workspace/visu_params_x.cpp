@@ -2,6 +2,8 @@
 
 #include "scene/qor_universe.h"
 
+#include <algorithm>
+
 namespace qorin {
 
 void VisuParamsX::setObject(QorObject* object)
@@ -14,9 +16,12 @@ void VisuParamsX::setObject(QorObject* object)
     currentHotSegment = object ? object->getHotSegments().getFirst() : nullptr;
 }
 
-void VisuParamsX::goOnIn(const QorUniverse& universe)
+void VisuParamsX::goOnIn(QorUniverse& universe)
 {
-    QorObject* const counterpart = object_ ? universe.findObjectByNumber(object_->getNumber()) : nullptr;
+    QorUniverse* const home = object_ ? object_->getUniverse() : nullptr;
+    if (home != &universe && std::ranges::count(universe.withAllInside(), home))
+        return; // the models inside are the same ones at any time
+    QorObject* const counterpart = object_ ? universe.findCounterpart(*object_) : nullptr;
     if (!counterpart) {
         setObject(universe.firstTopObject());
     } else {

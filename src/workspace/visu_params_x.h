@@ -18,7 +18,7 @@ public:
 
     // The same scene at another time takes the place of this one. The object stays, where it is there too,
     // and with it the places of the hooks and hot items that are current.
-    void goOnIn(const QorUniverse& universe);
+    void goOnIn(QorUniverse& universe);
 
     // One of the object's instances, or none.
     SO* getCurrentSO() const { return currentSO_; }

@@ -46,6 +46,16 @@ TEST_F(ListTest, KeepsItsOrderAndPositions)
     EXPECT_EQ(things.nodeAt(things.count())->getName(), "d");
 }
 
+TEST_F(ListTest, HasNoPositionForNodesOfOthers)
+{
+    add("a");
+    List<Thing> others;
+    const Thing& foreign = others.addTail(std::make_unique<Thing>("a"));
+    EXPECT_EQ(things.position(foreign), 0u);
+    EXPECT_EQ(others.position(foreign), 1u);
+    EXPECT_EQ(things.position(foreign), 0u);
+}
+
 TEST_F(ListTest, PositionsHoldWhateverComesAndGoes)
 {
     std::vector<Thing*> expected;

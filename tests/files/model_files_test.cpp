@@ -163,7 +163,10 @@ TEST_F(ModelFilesTest, OpensWithWhatWasShown)
     universe.objects.add("Leftover");
     QorObject &shelf = universe.objects.add("Shelf"), &shop = universe.objects.add("Shop");
     shop.createSO(&shelf);
-    for (const QorObject* const shown : {&shop, &shelf}) {
+    QorObject& tin =
+        universe.multiverse.add(std::make_shared<QorUniverse>(), "tin.qmo", 0).universe->objects.add("Tin");
+    shelf.createSO(&tin);
+    for (const QorObject* const shown : {&shop, &shelf, &tin}) {
         ASSERT_TRUE(saveModelFile(universe, folder / "shop.qmo", {}, shown));
         EXPECT_EQ(open("shop.qmo")->firstTopObject()->getName(), "Shop");
         EXPECT_EQ(

@@ -302,6 +302,50 @@ TEST_F(UndoTest, LeavesModelsInsideWhatTheyHold)
     }
 }
 
+// What is in there belongs to all who show it, and no undo takes it back: neither its changes, nor the user
+// out of it.
+TEST_F(UndoTest, StaysInsideAThingOfAnotherModel)
+{
+    User user;
+    user.showBoxes();
+    QorUniverse& goods =
+        *user.scene().multiverse.add(std::make_unique<QorUniverse>(), "goods.qmo", 0).universe;
+    QorObject &vase = goods.objects.add("Vase"), &shelf = goods.objects.add("Shelf");
+    vase.setShape(&buildMeshShape(goods, "Vase", {UnitBox.corners(), BoxFaces}));
+    for (int i = 0; i < 3; ++i)
+        shelf.createSO(&vase);
+    user.scene().objects.getFirst()->createSO(&shelf);
+    const auto count = [&] { return user.run("Instance GetCount"); };
+
+    for (const bool isNew : {false, true}) {
+        user.run("Instance SetCurrent 0");
+        user.run("View RunCommand 'CopySO'");
+        EXPECT_EQ(count(), "4");
+        user.run("Instance SetCurrent 2");
+        user.run("View RunCommand 'SOAccess'");
+        ASSERT_EQ(user.camera().getObject(), &shelf);
+
+        user.run("Tool SetCurrent 'InstanceHorizontalRotate'");
+        user.drag({30, 0});
+        SO* const dragged = user.camera().getCurrentSO();
+        EXPECT_TRUE(dragged);
+        user.run("View RunCommand 'CopySO'");
+        user.run("Instance SetCurrent 1");
+        user.run("SO Destroy");
+        EXPECT_EQ(count(), "3");
+        user.camera().setCurrentSO(dragged);
+
+        if (isNew)
+            user.scene().setTooltip("Undone");
+        user.run("Model Undo");
+        EXPECT_EQ(user.camera().getObject(), &shelf);
+        EXPECT_EQ(user.camera().getCurrentSO(), dragged);
+        EXPECT_EQ(count(), "3");
+        user.run("Stage SetScene DUMMY");
+        EXPECT_EQ(count(), "3");
+    }
+}
+
 TEST_F(UndoTest, LeavesOtherPlayersTheirMaterials)
 {
     User user, other;

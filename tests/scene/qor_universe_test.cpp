@@ -64,7 +64,7 @@ TEST_F(UniverseTest, ObjectNumbersAreNeverGivenAgain)
 {
     universe.objects.add("A");
     QorObject& second = universe.objects.add("B");
-    EXPECT_EQ(universe.findObjectByNumber(2), &second);
+    EXPECT_EQ(second.getNumber(), 2);
     deleteObject(second);
     EXPECT_EQ(universe.objects.add("C").getNumber(), 3);
 }
