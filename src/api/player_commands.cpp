@@ -32,12 +32,6 @@ void setVisible(IQorinApplication& player, bool visible)
     player.getView().setVisible(visible);
 }
 
-void setRefreshDisplay(IQorinApplication& player, bool refresh)
-{
-    player.getSettings().refreshDisplay = refresh;
-    player.getView().setRenderingEnabled(refresh);
-}
-
 // A switch among the settings that nobody has to be told of.
 auto setting(const char* word, bool PlayerSettings::*value, const char* sentence = "")
 {
@@ -155,10 +149,8 @@ const CommandClass& playerCommands()
                 "Visible", as::boolean,
                 [](IQorinApplication& player) { return player.getSettings().visible; }, setVisible,
                 "0 leaves your window as it is without a player."),
-            property(
-                "RefreshDisplay", as::boolean,
-                [](IQorinApplication& player) { return player.getSettings().refreshDisplay; },
-                setRefreshDisplay, "0 keeps the picture as it is, for instance while you build a scene."),
+            setting("RefreshDisplay", &PlayerSettings::refreshDisplay,
+                    "0 keeps the picture as it is, for instance while you build a scene."),
             setting("ContextMenu", &PlayerSettings::contextMenu,
                     "Whether the right button opens a menu, for the full screen and a few other things."),
             setting(

@@ -415,8 +415,6 @@ void QorinPlayerApplication::queueEvent(std::string_view text, bool holdsDisplay
     if (isClosed_)
         return;
     events_.add({Str(text), holdsDisplay});
-    if (holdsDisplay)
-        updateDisplay();
     requestTick();
 }
 
@@ -424,16 +422,12 @@ bool QorinPlayerApplication::deliverEvent()
 {
     if (!isStarted_)
         return false;
-    bool heldDisplay = false;
     const bool isDelivered = events_.deliver([&](const EventElt& event) {
-        heldDisplay = event.holdsDisplay;
         const double start = milliseconds();
         signal(" Signal ", event.text);
         if (event.text == host_event::Refresh)
             refreshDelays_.add(static_cast<float>(milliseconds() - start));
     });
-    if (heldDisplay)
-        updateDisplay();
     // Only after its first event has the host had a chance to say that it wants no view.
     if (isDelivered && !std::exchange(isShown_, true) && settings_.visible)
         view_->setVisible(true);
@@ -447,11 +441,6 @@ void QorinPlayerApplication::signal(std::string_view manner, const Str& text)
     // What the host does in there is no part of the script that has led to the event.
     const Replaced<ScriptRun*> apart(script_, nullptr);
     attempt("The host's callback", [&] { host_->signal(text); });
-}
-
-void QorinPlayerApplication::updateDisplay()
-{
-    view_->setDisplayRefresh(settings_.refreshDisplay && !events_.holdsDisplay());
 }
 
 // Models.

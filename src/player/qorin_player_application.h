@@ -62,6 +62,7 @@ public:
     int getNumber() const override { return number_; }
     void setUniverse(std::unique_ptr<QorUniverse> universe) override;
     void modelOpened() override;
+    bool mayShowFrames() const override { return settings_.refreshDisplay && !events_.holdsDisplay(); }
     void openModelAsync(std::string_view path) override { loadModelAsync(path, showModel); }
     void addModelAsync(std::string_view path) override { loadModelAsync(path, mergeModel); }
     Str resolvePath(std::string_view path) const override;
@@ -98,7 +99,6 @@ private:
     bool deliverEvent();
     void queueEvent(std::string_view text, bool holdsDisplay = false);
     void signal(std::string_view manner, const Str& text);
-    void updateDisplay();
     void goOnIn(std::unique_ptr<QorUniverse> universe);
     template <class Dialog>
     auto runDialog(Dialog dialog);

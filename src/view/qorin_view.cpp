@@ -124,7 +124,7 @@ void QorinView::runFrame()
     updateFullScreen();
     if (!pane_ || !pane_->isVisible())
         return input_.viewHidden();
-    if (!isRendering_ || !isRefreshing_)
+    if (!application_.mayShowFrames())
         return;
     RenderContext context = prepareContext();
     updatePanorama(context);

@@ -52,8 +52,6 @@ public:
     bool hasPanorama() const override { return panorama_.get(); }
     void stampPanorama() override;
     bool savePanorama(std::string_view path) override { return panorama_.save(path); }
-    void setRenderingEnabled(bool enabled) override { isRendering_ = enabled; }
-    void setDisplayRefresh(bool enabled) override { isRefreshing_ = enabled; }
     RenderOptions& getRenderOptions() override { return renderOptions_; }
     AntialiasingMode getAntialiasing() const override { return frames_.getAntialiasing(); }
     void setAntialiasing(AntialiasingMode mode) override { frames_.setAntialiasing(mode); }
@@ -115,7 +113,6 @@ private:
     ViewInput input_{*this};
     ObserverMotion observer_;
     std::unique_ptr<Procedure> runningCommand_;
-    bool isRendering_ = true, isRefreshing_ = true;
     bool leavesMenuToHost_ = false;         // once the right button comes up
     std::optional<double> endOfFullScreen_; // on the devices' clock, once something has ended it
 };

@@ -47,6 +47,9 @@ public:
     // Runs the load script of the scene, then tells the host. Nothing is shown before the host knows.
     virtual void modelOpened() = 0;
 
+    // Not while the host has the display off, nor before it has dealt with an event that holds it.
+    virtual bool mayShowFrames() const = 0;
+
     // As in workspace/model_opening.h, for a model on a slow server. The host hears the outcome as an event.
     // A new one takes the place of one that is still under way.
     virtual void openModelAsync(std::string_view path) = 0;

@@ -112,12 +112,6 @@ public:
     // As a JPEG file, which a scene can have as its background. False when there is none, or no file.
     virtual bool savePanorama(std::string_view path) = 0;
 
-    // New frames are made only while this is on.
-    virtual void setRenderingEnabled(bool enabled) = 0;
-
-    // Finished frames are shown only while this is on: an event holds them until the host has it.
-    virtual void setDisplayRefresh(bool enabled) = 0;
-
     // How good frames are to be. A change brings a new one.
     virtual RenderOptions& getRenderOptions() = 0;
     virtual AntialiasingMode getAntialiasing() const = 0;

@@ -40,6 +40,7 @@ public:
     PlayerSettings& getSettings() override { return settings; }
     int getNumber() const override { return 1; }
     void modelOpened() override {}
+    bool mayShowFrames() const override { return true; }
     void openModelAsync(std::string_view) override {}
     void addModelAsync(std::string_view) override {}
     Str resolvePath(std::string_view path) const override { return Str(path); }

@@ -105,6 +105,23 @@ TEST_F(Frames, ShowHowFarADownloadIs)
     window.reset(); // ends the download, which the server waits for
 }
 
+TEST_F(Frames, WaitUntilTheHostWantsThemAgain)
+{
+    const QPoint middle = window->rect().center();
+    window->run("Color[1] RGB 0,1,0");
+    const std::string green = window->run("Model SaveToString");
+    window->run("Color[1] RGB 1,0,0");
+    ASSERT_TRUE(comesToRest(*window));
+    window->run("Player RefreshDisplay 0");
+    window->run("Model OpenFromString " + green);
+    const auto isOpened = [&] { return window->events.back() == "ModelOpened"; };
+    ASSERT_TRUE(
+        waitFor([&, last = window->refreshes] { return isOpened() && window->refreshes > last + 2; }));
+    EXPECT_EQ(color(*window, middle), QColor(255, 0, 0));
+    window->run("Player RefreshDisplay 1");
+    EXPECT_TRUE(waitFor([&] { return color(*window, middle) == QColor(0, 255, 0); }));
+}
+
 TEST_F(Frames, EndWithAPlayerThatGoesInsideAnEvent)
 {
     window->run("Color[1] RGB 0,1,0"); // its frame is still to be made

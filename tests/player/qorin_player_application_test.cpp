@@ -60,14 +60,12 @@ struct Host : IQorinPlayerControl {
 
 struct Seen {
     bool isFullScreen = false;
-    bool isRefreshed = true;
     int frames = 0;
     std::function<void()> onFrame;
 };
 
 struct View : QorinView {
     View(IQorinApplication& player, Seen& told) : QorinView(nullptr, player), seen(told) {}
-    void setDisplayRefresh(bool on) override { seen.isRefreshed = on; }
     void setFullScreen(bool on) override { seen.isFullScreen = on; }
     void runFrame() override
     {
@@ -461,18 +459,18 @@ TEST_F(PlayerTest, ShowsAModelOnlyAfterTheHostKnowsIt)
     player->modelOpened();
     player->modelOpened();
     EXPECT_EQ(player->doCommand("Mesh GetCount"), "2");
-    EXPECT_FALSE(seen.isRefreshed);
+    EXPECT_FALSE(player->mayShowFrames());
 
     std::vector<bool> shown;
     onEvent = [&](const Str& event) {
         if (event != "ModelOpened")
             return;
-        shown.push_back(seen.isRefreshed);
+        shown.push_back(player->mayShowFrames());
         throw std::runtime_error("a host's own fault");
     };
     ASSERT_TRUE(waitFor([&] { return shown.size() == 2; }));
     EXPECT_THAT(shown, ElementsAre(false, false));
-    EXPECT_TRUE(seen.isRefreshed);
+    EXPECT_TRUE(player->mayShowFrames());
 }
 
 TEST_F(PlayerTest, DoesNotStartALoadScriptInsideItself)
