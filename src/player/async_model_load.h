@@ -14,6 +14,8 @@ public:
 
     AsyncModelLoad(IQorinApplication& player, std::string_view path, Purpose purpose);
 
+    bool bringsScene() const { return purpose_ == showModel; }
+
     // Whether all has come that can be had. The players are woken when it is time to ask again.
     bool isReady();
     LoadStatus finish() { return purpose_(player_, std::move(model_)); }

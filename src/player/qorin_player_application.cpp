@@ -473,6 +473,10 @@ void QorinPlayerApplication::finishAsyncLoad()
 
 void QorinPlayerApplication::setUniverse(std::unique_ptr<QorUniverse> universe)
 {
+    if (asyncLoad_ && asyncLoad_->bringsScene()) { // which would take the place of this later one
+        asyncLoad_.reset();
+        queueEvent(host_event::ModelLoadAsyncFailed);
+    }
     if (undoHistory_)
         undoHistory_->clear();
     view_->setRunningCommand(nullptr); // it plays the old one

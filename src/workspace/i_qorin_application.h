@@ -51,7 +51,8 @@ public:
     virtual bool mayShowFrames() const = 0;
 
     // As in workspace/model_opening.h, for a model on a slow server. The host hears the outcome as an event.
-    // A new one takes the place of one that is still under way.
+    // A new one takes the place of one that is still under way. Another scene ends one that was to open: the
+    // host hears that it has failed.
     virtual void openModelAsync(std::string_view path) = 0;
     virtual void addModelAsync(std::string_view path) = 0;
 

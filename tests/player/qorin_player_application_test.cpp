@@ -572,6 +572,55 @@ TEST_F(PlayerTest, WorksOnWhileTheModelsInsideAnotherAreOnTheirWay)
     player->close();
 }
 
+// The user may have begun to work there.
+TEST_F(PlayerTest, LeavesTheSceneThatHasComeBeforeALateModel)
+{
+    const ScratchFolder scratch;
+    qputenv("XDG_CACHE_HOME", (scratch / "cache").c_str());
+    folder = scratch.path();
+    makePlayer();
+    ASSERT_TRUE(hears("Ready"));
+    QorUniverse model;
+    model.objects.add("Chair");
+    ASSERT_TRUE(saveModelFile(model, scratch / "chair.qmo"));
+    Flag isAsked, mayAnswer;
+    const Server server([&](const Str&) {
+        isAsked.raise();
+        mayAnswer.wait();
+        return "HTTP/1.1 200 OK\r\n\r\n" + readWholeFile(scratch / "chair.qmo", 1'000'000).value_or("");
+    });
+
+    int number = 0;
+    const auto beginLoad = [&](const char* function) {
+        isAsked.clear();
+        mayAnswer.clear();
+        events.clear();
+        player->doCommand(Str("Model ") + function + " '" + server.address() + '/' + intToText(++number) +
+                          "'");
+        isAsked.wait();
+    };
+    const Str text = player->doCommand("Model SaveToString");
+    for (const Str& statement :
+         {Str("Model New"), Str("Model Open 'chair.qmo'"), "Model OpenFromString " + text}) {
+        beginLoad("OpenAsync");
+        player->doCommand(statement);
+        const QorUniverse* const begun = player->getUniverse();
+        EXPECT_TRUE(hears("ModelLoadAsyncFailed"));
+        mayAnswer.raise();
+        events.clear();
+        EXPECT_TRUE(hears("Refresh"));
+        EXPECT_EQ(player->getUniverse(), begun) << statement.substr(0, 20);
+    }
+
+    beginLoad("AddAsync");
+    player->doCommand("Model New");
+    mayAnswer.raise();
+    EXPECT_TRUE(hears("ModelOpened"));
+    EXPECT_EQ(player->doCommand("Object GetCount"), "2");
+    EXPECT_THAT(events, testing::Not(testing::Contains("ModelLoadAsyncFailed")));
+    player->close();
+}
+
 TEST_F(PlayerTest, NamesImportedModelsAfterTheirAddress)
 {
     const ScratchFolder cache;
