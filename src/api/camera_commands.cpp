@@ -98,8 +98,10 @@ const CommandClass& cameraCommands()
                      "Where it looks: around the vertical, up or down, and tilted. 0,0,0 looks along the x "
                      "axis, towards its lower end."),
             elementFunction("LookAt real,real,real", "0", lookAt, "Turns the camera towards a point."),
-            viewCommand("FitViewToScene", "FitViewCmd",
-                        "Moves the camera, without turning it, until the whole scene is seen."),
+            viewCommand(
+                "FitViewToScene", "FitViewCmd",
+                "Moves the camera, without turning it, until the whole scene is seen; and again when the "
+                "window gets another size before the user has seen it, unless you move the camera."),
             viewCommand("FitViewToSceneExact", "FitViewCmdExact",
                         "Moves the camera as FitViewToScene does, but leaves no margin around the scene."),
             viewCommand(

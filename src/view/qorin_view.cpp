@@ -14,10 +14,31 @@
 #include "workspace/i_qorin_application.h"
 #include "workspace/player_settings.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
 namespace qorin {
+
+namespace {
+
+void resetViewPoint(VisuParamsX& camera)
+{
+    const bool hasPerspective = camera.hasPerspective();
+    const float scale = camera.getScale();
+    camera.resetToDefault();
+    camera.setPerspective(hasPerspective);
+    camera.setScale(scale);
+}
+
+// What fits into a strip is a dot.
+bool showsMoreThanDots(PictureSize size)
+{
+    constexpr int LeastSide = 50;
+    return std::min(size.width, size.height) >= LeastSide;
+}
+
+} // namespace
 
 QorinView::QorinView(std::unique_ptr<Pane> pane, IQorinApplication& application)
     : pane_(std::move(pane)),
@@ -49,14 +70,28 @@ void QorinView::fitCamera(VisuParamsX& camera, PictureSize size, Fit fit) const
         fitView(camera, *object, size, {.withLights = settings_.showsLights, .isExact = fit == FitExactly});
 }
 
-void QorinView::resetViewPoint(VisuParamsX& camera, PictureSize size) const
+void QorinView::fitToScene(Fit fit)
 {
-    const bool hasPerspective = camera.hasPerspective();
-    const float scale = camera.getScale();
-    camera.resetToDefault();
-    camera.setPerspective(hasPerspective);
-    camera.setScale(scale);
-    fitCamera(camera, size, FitLoosely);
+    fitCamera(camera_, getSize(), fit);
+    unseenFit_ = {fit, getSize(), camera_.getChangeCount()};
+}
+
+void QorinView::fitAnew()
+{
+    constexpr double TimeToSee = 100; // milliseconds
+    if (!unseenFit_)
+        return;
+    if (unseenFit_->cameraChange != camera_.getChangeCount() ||
+        inputDevices().milliseconds() - unseenFit_->firstFrame >= TimeToSee)
+        unseenFit_.reset();
+    else if (unseenFit_->size != getSize())
+        fitToScene(unseenFit_->fit);
+}
+
+void QorinView::initViewPoint()
+{
+    resetViewPoint(camera_);
+    fitToScene(FitLoosely);
 }
 
 bool QorinView::showObjectByName(std::string_view name)
@@ -110,6 +145,7 @@ void QorinView::goOn()
 RenderContext QorinView::prepareContext()
 {
     QorUniverse& universe = *application_.getUniverse();
+    fitAnew();
     followWhileRecording(camera_);
     finishUniverseLoad(universe);
     const ToolEntry* const tool = input_.getTool();
@@ -130,6 +166,8 @@ void QorinView::runFrame()
     updatePanorama(context);
     if (const auto wait = frames_.update(*pane_, context))
         application_.requestTickWithin(*wait);
+    if (unseenFit_ && showsMoreThanDots(getSize()))
+        unseenFit_->firstFrame = std::min(unseenFit_->firstFrame, inputDevices().milliseconds());
 }
 
 void QorinView::updatePanorama(RenderContext& context)
@@ -172,7 +210,8 @@ std::unique_ptr<Picture24> QorinView::renderModel(QorUniverse& model, PictureSiz
     if (camera.getShading() == Shading::Wireframe) // of which there are no pictures
         camera.setShading(Shading::Textured);
     finishUniverseLoad(model);
-    resetViewPoint(camera, size);
+    resetViewPoint(camera);
+    fitCamera(camera, size, FitLoosely);
     return drawPicture(model, {model, camera, renderOptions_, settings_}, size);
 }
 

@@ -10,6 +10,7 @@
 #include "view/view_panorama.h"
 #include "workspace/visu_params_x.h"
 
+#include <limits>
 #include <optional>
 
 namespace qorin {
@@ -25,8 +26,8 @@ public:
     VisuParamsX& getVisuParams() override { return camera_; }
     void showObject(QorObject* object, ViewPoint viewPoint) override;
     bool showObjectByName(std::string_view name) override;
-    void fitToScene(Fit fit) override { fitCamera(camera_, getSize(), fit); }
-    void initViewPoint() override { resetViewPoint(camera_, getSize()); }
+    void fitToScene(Fit fit) override;
+    void initViewPoint() override;
     SO* addSO(QorObject& object) override;
     bool runCommandByName(std::string_view name, CommandMode mode) override;
     const Procedure* getRunningCommand() const override { return runningCommand_.get(); }
@@ -91,7 +92,7 @@ private:
 
     // For a picture of some size.
     void fitCamera(VisuParamsX& camera, PictureSize size, Fit fit) const;
-    void resetViewPoint(VisuParamsX& camera, PictureSize size) const;
+    void fitAnew();
 
     // Brings the scene and the camera up to date.
     RenderContext prepareContext();
@@ -102,9 +103,19 @@ private:
 
     PictureSize getSize() const { return pane_ ? pane_->getPlace().size : PictureSize{800, 600}; }
 
+    // The latest fit. Hosts arrange their windows after they have opened a model, so it is made again for
+    // each size, until somebody has had the time to see it or has moved the camera.
+    struct UnseenFit {
+        Fit fit;
+        PictureSize size;
+        int cameraChange;
+        double firstFrame = std::numeric_limits<double>::infinity(); // on the devices' clock
+    };
+
     std::unique_ptr<Pane> pane_; // null once closed
     IQorinApplication& application_;
     VisuParamsX camera_;
+    std::optional<UnseenFit> unseenFit_;
     RenderOptions renderOptions_;
     ViewSettings settings_;
     ViewPanorama panorama_;

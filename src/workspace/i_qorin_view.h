@@ -49,7 +49,8 @@ public:
     virtual bool showObjectByName(std::string_view name) = 0;
 
     // Moves the camera, without turning it, until all that is shown fills the window: with a small margin, or
-    // up to its border.
+    // up to its border. It does so again when the window gets another size, until somebody has seen the scene
+    // in more than a strip, or has moved the camera.
     enum Fit { FitLoosely, FitExactly };
     virtual void fitToScene(Fit fit) = 0;
 

@@ -143,6 +143,38 @@ TEST_F(QorinViewTest, HighlightsWhatAToolWorksOn)
     EXPECT_THAT(lookAtMiddle(), IsColor(255, 0, 0));
 }
 
+TEST_F(QorinViewTest, FitsAnewWhatNobodyHasSeen)
+{
+    Screen& screen = *player.screen;
+    const auto lookIn = [&](PictureSize size, bool isSeen = true) {
+        screen.size = size;
+        screen.isSeen = isSeen;
+        view.runFrame();
+        return camera.getPosition();
+    };
+    constexpr PictureSize Usual{400, 300}, Flat{800, 20};
+    screen.size = Usual;
+    view.initViewPoint();
+    const Vect3 whole = lookIn(Usual);
+    devices.time += 100;
+    EXPECT_EQ(lookIn(Flat), whole) << "the user has seen it";
+
+    for (const bool isSeen : {true, false}) {
+        view.initViewPoint();
+        EXPECT_NE(lookIn(Flat, isSeen), whole);
+        devices.time += 100;
+        EXPECT_NE(lookIn({400, 100}), whole); // on its way to the next size
+        EXPECT_EQ(lookIn(Usual), whole) << isSeen;
+
+        screen.size = Flat;
+        view.initViewPoint();
+        camera.setPosition({30, 0, 0});
+        lookIn(Flat, isSeen);
+        EXPECT_EQ(lookIn(Usual), (Vect3{30, 0, 0})) << isSeen;
+        screen.size = Flat;
+    }
+}
+
 TEST_F(QorinViewTest, ShowsAPanoramaWhileTheCameraOnlyTurns)
 {
     const ScratchFolder folder;
