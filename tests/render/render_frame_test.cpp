@@ -46,6 +46,35 @@ TEST(RenderFrameTest, EndsWithEscape)
     EXPECT_TRUE(wall.renderer.wasLate());
 }
 
+// The same panes cover the whole picture, which is coloured in several steps then, or only its middle.
+TEST(RenderFrameTest, ShowsAllPanesOfManyBehindEachOther)
+{
+    Wall wall;
+    wall.material->setEmissive(0.5f);
+    std::vector<SO*> panes;
+    for (int i = 0; i < 100; ++i) {
+        QorMaterial& glass = wall.universe.materials.add("Glass", wall.material);
+        glass.setTransparency(0.9f);
+        QorColor& color = wall.universe.colors.add("Color");
+        color.setRGB({i % 3 == 0 ? 1.0f : 0.2f, i % 7 == 0 ? 1.0f : 0.2f, static_cast<float>(i) / 100});
+        glass.setColor(QorMaterial::Diffuse, &color);
+        panes.push_back(wall.scene->createSO(wall.object));
+        panes.back()->setMaterial(&glass);
+        panes.back()->setPosition({0.01f * static_cast<float>(i + 1), 0, 0});
+    }
+    wall.picture = Picture24({64, 64});
+    for (const bool isRefined : {false, true}) {
+        wall.request.isRefined = isRefined;
+        const auto look = [&](float size) {
+            for (SO* const pane : panes)
+                pane->setSize(size);
+            return wall.draw().getPixel({32, 32});
+        };
+        const Pixel24 whole = look(1), middle = look(0.1f);
+        EXPECT_THAT(whole, IsColor(middle.red, middle.green, middle.blue)) << isRefined;
+    }
+}
+
 // As packets on a shelf, seen from the front. Some joints lie exactly on the middles of pixels, but for the
 // rounding, which is different for each neighbour.
 TEST(TouchingThingsTest, HideWhatIsBehindThem)

@@ -13,6 +13,7 @@ template <int Groups>
 class TileShader {
 public:
     static constexpr int CellSamples = Groups * 8, TileSamples = CellSamples * CellsAcross * CellsAcross;
+    static constexpr std::uint32_t MostColors = 8 * TileSamples; // at a time
 
     TileShader(const FrameData& frame, const SampleGrid& samples, const TilePlace& place,
                const TileVisibility<Groups>& visibility, TileMemory& memory)
@@ -42,15 +43,7 @@ public:
                     addLayers(row, column);
             }
         }
-        sortEntries();
-        const SampleEntry* entry = memory_.sortedEntries.items;
-        for (std::uint32_t shape = 0; shape < memory_.shapeCount; ++shape) {
-            const std::uint32_t lastRun = memory_.firstRuns.items[shape + 1] - 1;
-            const SampleEntry* const end = memory_.sortedEntries.items + memory_.faceEnds.items[lastRun];
-            while (entry != end)
-                entry = shadeBlock(entry, end);
-        }
-        blendLayers();
+        shadeEntries();
     }
 
 private:
@@ -62,6 +55,7 @@ private:
         array.count = size;
     }
 
+    // Keeps the colours that the tile's samples have.
     void begin()
     {
         for (int channel = 0; channel < 3; ++channel) {
@@ -167,6 +161,11 @@ private:
                 setSizeKeeping(memory_.colors[channel]);
                 setSizeKeeping(memory_.transmissions[channel]);
             }
+            // A thousand panes of glass behind each other have more samples than there is memory for.
+            if (memory_.colors[0].count >= MostColors) {
+                shadeEntries();
+                begin();
+            }
         }
     }
 
@@ -174,6 +173,19 @@ private:
     {
         makeRoom(array, CellSamples);
         array.count += CellSamples;
+    }
+
+    void shadeEntries()
+    {
+        sortEntries();
+        const SampleEntry* entry = memory_.sortedEntries.items;
+        for (std::uint32_t shape = 0; shape < memory_.shapeCount; ++shape) {
+            const std::uint32_t lastRun = memory_.firstRuns.items[shape + 1] - 1;
+            const SampleEntry* const end = memory_.sortedEntries.items + memory_.faceEnds.items[lastRun];
+            while (entry != end)
+                entry = shadeBlock(entry, end);
+        }
+        blendLayers();
     }
 
     // By face, so that each is looked at once. The faces of a shape follow one another.
