@@ -71,6 +71,19 @@ QORIN_FRAMES(RoundShop);
 QORIN_FRAMES(RoundStore);
 QORIN_FRAMES(SmoothShop);
 
+// What it costs that views at rest keep no memory.
+void drawFirstFrames(benchmark::State& state, Shelves::Kind kind)
+{
+    const RenderOptions quality;
+    FrameRequest request;
+    request.setQuality(quality);
+    drawWhileTurning(state, Shelves(kind), request, true);
+}
+BENCHMARK_CAPTURE(drawFirstFrames, Shop, Shelves::Shop)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK_CAPTURE(drawFirstFrames, RoundStore, Shelves::RoundStore)
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime();
+
 #define QORIN_LIT_FRAMES(kind, light)                                                                        \
     BENCHMARK_CAPTURE(drawFrames, kind##_##light, Shelves::kind, false, light)                               \
         ->Unit(benchmark::kMillisecond)                                                                      \

@@ -244,7 +244,7 @@ VisuParamsAttributes Shelves::cameraOf(int frame) const
     return camera;
 }
 
-void drawWhileTurning(benchmark::State& state, const Shelves& shelves, FrameRequest request)
+void drawWhileTurning(benchmark::State& state, const Shelves& shelves, FrameRequest request, bool isFirst)
 {
     Renderer renderer;
     Picture24 picture({1920, 1080});
@@ -253,6 +253,8 @@ void drawWhileTurning(benchmark::State& state, const Shelves& shelves, FrameRequ
         const VisuParamsAttributes camera = shelves.cameraOf(frame++);
         request.object = shelves.scene;
         request.camera = &camera;
+        if (isFirst)
+            renderer.releaseMemory();
         renderer.draw(request, picture);
     }
 }

@@ -30,7 +30,9 @@ struct Shelves {
     Vect3 eye, target;
 };
 
-// One frame after the other while the visitor turns. The request says all but what is seen, and from where.
-void drawWhileTurning(benchmark::State& state, const Shelves& shelves, FrameRequest request);
+// One frame after the other while the visitor turns, or each as the first one after a rest. The request says
+// all but what is seen, and from where.
+void drawWhileTurning(benchmark::State& state, const Shelves& shelves, FrameRequest request,
+                      bool isFirst = false);
 
 } // namespace qorin

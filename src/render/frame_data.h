@@ -8,7 +8,7 @@ namespace qorin {
 
 struct Backdrop;
 struct RealLights;
-class TimeLimit;
+class WorkLimit;
 
 enum class Shading { Wireframe, Flat, Textured, Realistic };
 
@@ -93,10 +93,10 @@ struct FrameData {
     std::uint8_t* target = nullptr;      // the bottom row; four bytes a pixel
     std::ptrdiff_t stride = 0;           // to the row above
 
-    const TimeLimit* time = nullptr; // null for none
+    const WorkLimit* limit = nullptr; // null for none
 };
 
-// Throws OutOfTime when the frame's time is over. Kernels call it beside work that takes far longer than a
+// Throws OutOfTime when the frame's limit is over. Kernels call it beside work that takes far longer than a
 // look at the clock, and of which a tile may have any amount.
 struct OutOfTime {};
 void lookAtTime(const FrameData& frame);

@@ -1,7 +1,7 @@
 #include "render/frame_lights.h"
 
 #include "core/function.h"
-#include "platform/time_limit.h"
+#include "platform/work_limit.h"
 #include "scene/camera.h"
 #include "scene/lighting.h"
 #include "scene/qor_light_source.h"
@@ -57,10 +57,10 @@ WorkLights collectWorkLights(const WorkLighting& lighting, const Mat4& toCamera)
     return lights;
 }
 
-void RealLightCollector::collect(const QorObject& root, const Mat4& toCamera, const TimeLimit& time,
+void RealLightCollector::collect(const QorObject& root, const Mat4& toCamera, const WorkLimit& limit,
                                  FrameData& frame)
 {
-    time_ = &time;
+    limit_ = &limit;
     const RealLighting& lighting = root.getUniverse()->realLighting;
     toCamera_ = toCamera;
     lengthScale_ = length(toCamera.linear.x);
@@ -83,7 +83,7 @@ void RealLightCollector::collect(const QorObject& root, const Mat4& toCamera, co
     }
     if (std::any_of(lights_.begin(), lights_.end(),
                     [](const RealLight& light) { return light.castsShadows; }))
-        found_.casters = casters_.build(root, toCamera, time);
+        found_.casters = casters_.build(root, toCamera, limit);
     frame.realLights = &found_;
 }
 
@@ -109,7 +109,7 @@ void RealLightCollector::addSun(const QorRealDirLight& sun, float sceneRadius)
 
 void RealLightCollector::addLamps(const QorObject& object, const Mat4& toScene, const Mat4& holderToScene)
 {
-    if (!object.hasLightSource() || time_->isOver())
+    if (!object.hasLightSource() || limit_->isOver())
         return;
     if (const QorLightSource* const lamp = object.getLightSource(); lamp && lamp->isEnabled())
         addLamp(*lamp, toScene, holderToScene);
@@ -163,7 +163,8 @@ void RealLightCollector::add(RealLight light, const Vect3& position, const Vect3
         return;
     copy(light.position, position * toCamera_);
     copy(light.color, color * brightness_);
-    lights_.push_back(light);
+    if (limit_->take(sizeof(RealLight)))
+        lights_.push_back(light);
 }
 
 void RealLightCollector::finish()

@@ -25,8 +25,8 @@ WorkLights collectWorkLights(const WorkLighting& lighting, const Mat4& toCamera)
 // Keeps its memory from frame to frame.
 class RealLightCollector {
 public:
-    // What the frame gets holds until the next call. When the time is over, what has been found is all.
-    void collect(const QorObject& root, const Mat4& toCamera, const TimeLimit& time, FrameData& frame);
+    // What the frame gets holds until the next call. When the limit is over, what has been found is all.
+    void collect(const QorObject& root, const Mat4& toCamera, const WorkLimit& limit, FrameData& frame);
 
 private:
     void addSun(const QorRealDirLight& sun, float sceneRadius);
@@ -35,7 +35,7 @@ private:
     void add(RealLight light, const Vect3& position, const Vect3& color);
     void finish();
 
-    const TimeLimit* time_ = nullptr; // only while it collects
+    const WorkLimit* limit_ = nullptr; // only while it collects
     Mat4 toCamera_;
     float lengthScale_ = 1; // of the camera's space
     float brightness_ = 1;  // a factor on every light

@@ -1,6 +1,6 @@
 #include "render/pick.h"
 
-#include "platform/time_limit.h"
+#include "platform/work_limit.h"
 #include "render/frame_view.h"
 #include "render/kernels/kernels.h"
 #include "scene/camera.h"
@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <utility>
 
 namespace qorin {
 
@@ -59,8 +60,7 @@ public:
         // The pointer asks many times a second. Scenes that take so long have more things at one place than
         // anybody can tell apart.
         constexpr int StepsPerLook = 1024;
-        const TimeLimit time(200);
-        for (int steps = 1; !waiting_.empty() && (steps % StepsPerLook || !time.isOver()); ++steps) {
+        for (int steps = 1; !waiting_.empty() && (steps % StepsPerLook || !isOver()); ++steps) {
             const Step& step = *waiting_.back();
             waiting_.pop_back();
             const std::size_t count = waiting_.size();
@@ -74,6 +74,12 @@ public:
     }
 
 private:
+    bool isOver()
+    {
+        const std::size_t bytes = steps_.size() * sizeof(Step) + found_.size() * sizeof(Found);
+        return !limit_.take(bytes - std::exchange(countedBytes_, bytes)) || limit_.isOver();
+    }
+
     bool canBeMeant(const QorObject& object) const
     {
         if (!request_.showsLights && object.getLightSource())
@@ -146,6 +152,8 @@ private:
     std::deque<Step> steps_;
     std::vector<const Step*> waiting_;
     std::vector<Found> found_;
+    const WorkLimit limit_{200};
+    std::size_t countedBytes_ = 0;
 };
 
 bool isAskedFor(const PickFilter& filter, const PlacedInstance& placed)
@@ -195,7 +203,8 @@ std::optional<Pick> pickAt(const PickRequest& request)
     const PlacedGroup group{{}, rectangles.data(), shapes.data(), static_cast<std::uint32_t>(found.size())};
     frame.shapes = {&group, 1};
 
-    TileMemory memory(1);
+    const WorkLimit tileLimit(WorkLimit::AnyTime);
+    TileMemory memory(1, tileLimit);
     PickedSurface surface;
     if (found.empty() || !getKernels().pickSurface(frame, x, y, memory, surface))
         return {};

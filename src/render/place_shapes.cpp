@@ -1,7 +1,8 @@
 #include "render/place_shapes.h"
 
 #include "os/job_queue.h"
-#include "platform/time_limit.h"
+#include "os/large_vector.h"
+#include "platform/work_limit.h"
 #include "render/kernels/kernels.h"
 #include "scene/qor_material.h"
 #include "scene/qor_object.h"
@@ -10,6 +11,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <utility>
 
 namespace qorin {
 
@@ -21,7 +23,7 @@ constexpr std::size_t PartSize = 64;
 constexpr std::size_t EnoughParts = 64;
 // A mesh of more clusters than this is seen in parts.
 constexpr std::uint32_t FewClusters = 16;
-// Instances and parts of meshes between two looks at the clock. Most jobs have fewer.
+// Instances and parts of meshes between two looks at the limit. Most jobs have fewer.
 constexpr std::uint32_t StepsPerLook = 4096;
 
 } // namespace
@@ -47,7 +49,7 @@ struct ShapePlacer::Selection {
     const FrameView* view = nullptr;
     PlacingOptions options;
 
-    bool isOutOfTime() const { return options.time && options.time->isOver(); }
+    bool isOver() const { return options.limit && options.limit->isOver(); }
 
     bool includesRoot(const QorObject& root) const
     {
@@ -62,8 +64,8 @@ struct ShapePlacer::Selection {
 
 // What is found in one part.
 struct ShapePlacer::Found {
-    std::vector<PlacedShape> shapes;
-    std::vector<PixelRectangle> rectangles; // of the shapes, when there is a view
+    LargeVector<PlacedShape> shapes;
+    LargeVector<PixelRectangle> rectangles; // of the shapes, when there is a view
     std::deque<TextureSpace> textureSpaces;
 
     void clear()
@@ -71,6 +73,12 @@ struct ShapePlacer::Found {
         shapes.clear();
         rectangles.clear();
         textureSpaces.clear();
+    }
+
+    std::size_t countBytes() const
+    {
+        return shapes.size() * sizeof(PlacedShape) + rectangles.size() * sizeof(PixelRectangle) +
+               textureSpaces.size() * sizeof(TextureSpace);
     }
 
     PlacedGroup group() const
@@ -98,18 +106,10 @@ public:
     {
     }
 
-    void walk(const Part& part)
+    void walkPart(const Part& part)
     {
-        const Branch& branch = *part.branch;
-        if (branch.object->getShape())
-            return addMesh(branch);
-        for (const PlacedInstance& placed :
-             branch.object->getPlacedInstances().subspan(part.first, part.count)) {
-            if (mustEnd())
-                return;
-            if (selection_.includes(*placed.object))
-                walkAll(follow(branch, placed, selection_.options));
-        }
+        walk(part);
+        countMemory();
     }
 
     static Branch follow(const Branch& branch, const PlacedInstance& placed, const PlacingOptions& options)
@@ -128,12 +128,36 @@ public:
     }
 
 private:
-    // Objects that hold each other several times over have more instances than anybody can wait for.
+    void walk(const Part& part)
+    {
+        const Branch& branch = *part.branch;
+        if (branch.object->getShape())
+            return addMesh(branch);
+        for (const PlacedInstance& placed :
+             branch.object->getPlacedInstances().subspan(part.first, part.count)) {
+            if (mustEnd())
+                return;
+            if (selection_.includes(*placed.object))
+                walkAll(follow(branch, placed, selection_.options));
+        }
+    }
+
+    // Objects that hold each other several times over have more instances than anybody can wait for, or than
+    // there is memory for.
     bool mustEnd()
     {
-        if (++steps_ % StepsPerLook == 0)
-            isOutOfTime_ = selection_.isOutOfTime();
-        return isOutOfTime_;
+        if (++steps_ % StepsPerLook == 0) {
+            countMemory();
+            isOver_ = selection_.isOver();
+        }
+        return isOver_;
+    }
+
+    void countMemory()
+    {
+        const std::size_t bytes = found_.countBytes();
+        if (selection_.options.limit)
+            selection_.options.limit->take(bytes - std::exchange(countedBytes_, bytes));
     }
 
     void walkAll(const Branch& branch)
@@ -240,7 +264,8 @@ private:
     Found& found_;
     const Kernels& kernels_;
     std::uint32_t steps_ = 0;
-    bool isOutOfTime_ = false;
+    std::size_t countedBytes_ = 0;
+    bool isOver_ = false;
 };
 
 ShapePlacer::ShapePlacer() = default;
@@ -254,10 +279,10 @@ PlacedList ShapePlacer::place(const FrameView& view, std::span<const PlacedRoot>
 }
 
 std::span<const PlacedShape* const> ShapePlacer::placeCasters(const QorObject& root, const Mat4& toCamera,
-                                                              const TimeLimit& time)
+                                                              const WorkLimit& limit)
 {
     const PlacedRoot roots[]{{&root, toCamera}};
-    find(roots, {nullptr, {.time = &time}});
+    find(roots, {nullptr, {.limit = &limit}});
     casters_.clear();
     for (std::size_t part = 0; part < parts_.size(); ++part)
         for (const PlacedShape& shape : found_[part].shapes)
@@ -286,11 +311,11 @@ void ShapePlacer::find(std::span<const PlacedRoot> roots, const Selection& selec
     firstParts_.push_back(parts_.size());
     JobQueue::forEach(jobCount, [&](int number, int) {
         const auto job = static_cast<std::size_t>(number);
-        const bool isOutOfTime = selection.isOutOfTime();
+        const bool isOver = selection.isOver();
         for (std::size_t part = firstParts_[job]; part < firstParts_[job + 1]; ++part) {
             found_[part].clear();
-            if (!isOutOfTime)
-                Walk(selection, part, found_[part]).walk(parts_[part]);
+            if (!isOver)
+                Walk(selection, part, found_[part]).walkPart(parts_[part]);
             groups_[part] = found_[part].group();
         }
     });

@@ -17,13 +17,13 @@ namespace qorin {
 class QorMaterial;
 class QorObject;
 class SO;
-class TimeLimit;
+class WorkLimit;
 
 struct PlacingOptions {
-    const SO* highlighted = nullptr; // with all that it shows; selected instances are highlighted anyway
-    bool showsLights = false;        // the objects that stand for lights
-    bool keepsMeshesWhole = false;   // else a large one is placed in parts
-    const TimeLimit* time = nullptr; // when it is over, what has been found is all; null for none
+    const SO* highlighted = nullptr;  // with all that it shows; selected instances are highlighted anyway
+    bool showsLights = false;         // the objects that stand for lights
+    bool keepsMeshesWhole = false;    // else a large one is placed in parts
+    const WorkLimit* limit = nullptr; // when it is over, what has been found is all; null for none
 };
 
 // An object that is drawn with all that it holds: the scene, and whatever is to be seen beside it. Another
@@ -45,7 +45,7 @@ public:
     // All that casts shadows, in the order of the scene, wherever a camera looks. Also holds until the next
     // call.
     std::span<const PlacedShape* const> placeCasters(const QorObject& root, const Mat4& toCamera,
-                                                     const TimeLimit& time);
+                                                     const WorkLimit& limit);
 
 private:
     struct Branch;

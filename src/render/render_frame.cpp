@@ -3,10 +3,13 @@
 #include "core/angles.h"
 #include "core/attempt.h"
 #include "os/job_queue.h"
+#include "render/frame_lights.h"
 #include "render/frame_view.h"
 #include "render/kernels/kernels.h"
 #include "render/render_options.h"
 #include "render/sample_grids.h"
+#include "render/tile_memory.h"
+#include "render/wireframe.h"
 #include "scene/camera.h"
 #include "scene/qor_object.h"
 #include "scene/qor_universe.h"
@@ -82,18 +85,31 @@ std::vector<PlacedRoot> getRoots(const FrameRequest& request, const Mat4& toPict
     return roots;
 }
 
+struct Renderer::Memory {
+    WireframeRenderer wireframe;
+    ShapePlacer placer;
+    RealLightCollector realLights;
+
+    // Each worker may have the same millions of things in its tiles.
+    const WorkLimit tileLimit{WorkLimit::AnyTime,
+                              WorkLimit::UsualMemory / 4 * static_cast<std::size_t>(JobQueue::workerCount())};
+    std::vector<std::unique_ptr<TileMemory>> workers[2]; // for plain and for refined frames
+};
+
 Renderer::Renderer() = default;
 Renderer::~Renderer() = default;
 
 bool Renderer::draw(const FrameRequest& request, Picture24& target)
 {
     const JobQueue::Vigil vigil;
+    if (!memory_)
+        memory_ = std::make_unique<Memory>();
     TileFlags wanted = std::exchange(areMissing_, {});
     if (!request.goesOn)
         wanted.clear();
     wasLate_ = false;
     if (request.options.shading == Shading::Wireframe) {
-        wasLate_ = !wireframe_.draw(request, target);
+        wasLate_ = !memory_->wireframe.draw(request, target);
     } else if (request.camera->getStereoMode() != VisuParamsAttributes::BothEyes) {
         drawEye(request, Eye::Only, wanted, target);
     } else {
@@ -102,6 +118,8 @@ bool Renderer::draw(const FrameRequest& request, Picture24& target)
     }
     return std::ranges::find(areMissing_, 1) != areMissing_.end();
 }
+
+void Renderer::releaseMemory() { memory_.reset(); }
 
 void Renderer::drawEye(const FrameRequest& request, Eye eye, const TileFlags& wanted, Picture24& target)
 {
@@ -126,13 +144,13 @@ void Renderer::drawEye(const FrameRequest& request, Eye eye, const TileFlags& wa
     background_.prepare(request, frame, roots);
 
     const SceneReading reading;
-    const TimeLimit placingTime(request.stepTime);
+    const WorkLimit placingLimit(request.stepTime);
     PlacingOptions placing = request.placing;
-    placing.time = &placingTime;
-    frame.shapes = placer_.place(frame.view, roots, placing);
-    const TimeLimit lightingTime(request.stepTime);
+    placing.limit = &placingLimit;
+    frame.shapes = memory_->placer.place(frame.view, roots, placing);
+    const WorkLimit lightingLimit(request.stepTime);
     if (request.options.shading == Shading::Realistic)
-        realLights_.collect(*request.object, toCamera, lightingTime, frame);
+        memory_->realLights.collect(*request.object, toCamera, lightingLimit, frame);
     else
         frame.workLights = collectWorkLights(universe.workLighting, toCamera);
     frame.selection = request.selection;
@@ -148,24 +166,27 @@ void Renderer::drawEye(const FrameRequest& request, Eye eye, const TileFlags& wa
     const PixelView pixels = target.pixels();
     frame.target = pixels.bytes;
     frame.stride = pixels.stride;
-    const TimeLimit drawingTime(request.stepTime);
-    frame.time = &drawingTime;
-    drawTiles(frame, wanted, request.stepTime);
-    wasLate_ |= placingTime.hasStopped() || lightingTime.hasStopped() || drawingTime.hasStopped();
+    wasLate_ |= placingLimit.hasStopped() || lightingLimit.hasStopped();
+    if (!wasLate_ || request.stepTime < WorkLimit::AnyTime) {
+        const WorkLimit drawingLimit(request.stepTime);
+        frame.limit = &drawingLimit;
+        drawTiles(frame, wanted, request.stepTime);
+        wasLate_ |= drawingLimit.hasStopped() || memory_->tileLimit.hasStopped();
+    }
     drawnPicture_ = target.getStamp();
     background_.release();
 }
 
 void lookAtTime(const FrameData& frame)
 {
-    if (frame.time && frame.time->isOver())
+    if (frame.limit && frame.limit->isOver())
         throw OutOfTime();
 }
 
 void Renderer::drawTiles(const FrameData& frame, const TileFlags& wanted, double stepTime)
 {
     const bool isRefined = frame.samples.groups == SampleGrid::RefinedGroups;
-    auto& workers = workers_[isRefined];
+    auto& workers = memory_->workers[isRefined];
     workers.resize(static_cast<std::size_t>(JobQueue::workerCount()));
     const auto tilesAcross = [&](int pixels) { return (pixels + frame.tileStep - 1) / frame.tileStep; };
     const int columns = tilesAcross(frame.view.width), rows = tilesAcross(frame.view.height);
@@ -181,16 +202,17 @@ void Renderer::drawTiles(const FrameData& frame, const TileFlags& wanted, double
     std::atomic_flag hasFailed;
 
     const auto drawTiles = [&](int row, int first, int count, int worker) {
+        std::unique_ptr<TileMemory>& memory = workers[static_cast<std::size_t>(worker)];
         try {
-            std::unique_ptr<TileMemory>& memory = workers[static_cast<std::size_t>(worker)];
             if (!memory)
-                memory = std::make_unique<TileMemory>(isRefined ? 4 : 1);
+                memory = std::make_unique<TileMemory>(isRefined ? 4 : 1, memory_->tileLimit);
             getKernels().drawTiles(frame, row, first, count, tileColors_.data() + row * columns + first,
                                    *memory);
             return true;
         } catch (const OutOfTime&) {
             throw;
         } catch (...) {
+            memory.reset(); // others may need it
             if (!hasFailed.test_and_set())
                 traceFailure("A part of the picture");
             return false;

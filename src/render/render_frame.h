@@ -4,12 +4,9 @@
 #pragma once
 
 #include "pictures/picture24.h"
-#include "platform/time_limit.h"
+#include "platform/work_limit.h"
 #include "render/frame_background.h"
-#include "render/frame_lights.h"
 #include "render/place_shapes.h"
-#include "render/tile_memory.h"
-#include "render/wireframe.h"
 
 namespace qorin {
 
@@ -51,8 +48,9 @@ struct FrameRequest {
     bool hasPlainFaces = true; // a fast way for most faces, without which pictures differ only by rounding
 
     // Milliseconds for each of the three steps: finding what is seen, the lights, and the tiles. The first
-    // two go on with what they have found by then.
-    double stepTime = TimeLimit::None;
+    // two go on with what they have found by then. With any time at all, the picture is to be whole: it is
+    // given up when the user presses Escape, or when the scene has more to see than there is memory for.
+    double stepTime = WorkLimit::AnyTime;
     bool goesOn = false; // the frame before was not finished, and only its missing tiles are to be drawn
 
     // Sets all that the user can choose: the switches of the shading, the tones and the antialiasing. The
@@ -73,18 +71,21 @@ public:
     // while to go on with them: some cannot be drawn in the time at all.
     bool draw(const FrameRequest& request, Picture24& target);
 
-    // Whether the time was over in any step of the latest frame.
+    // Whether the limit was over in any step of the latest frame.
     bool wasLate() const { return wasLate_; }
 
+    // Until the next frame, which then takes a little longer.
+    void releaseMemory();
+
 private:
+    struct Memory;
+
     // A flag for each tile says whether it is wanted; without any, all are.
     using TileFlags = std::vector<std::uint8_t>;
     void drawEye(const FrameRequest& request, Eye eye, const TileFlags& wanted, Picture24& target);
     void drawTiles(const FrameData& frame, const TileFlags& wanted, double stepTime);
 
-    WireframeRenderer wireframe_;
-    ShapePlacer placer_;
-    RealLightCollector realLights_;
+    std::unique_ptr<Memory> memory_; // what frames fill anew, and keep for the next one
     FrameBackground background_;
 
     // The picture that was drawn last, and for each of its tiles the one colour that it shows, or 0.
@@ -94,9 +95,7 @@ private:
     bool wasLate_ = false;
     TileFlags areMissing_; // since the latest frame had no time for them
 
-    // For plain and for refined frames.
-    std::vector<std::unique_ptr<TileMemory>> workers_[2];
-    std::vector<double> jobTimes_[2]; // milliseconds in the last frame
+    std::vector<double> jobTimes_[2]; // milliseconds in the last plain frame, and in the last refined one
 };
 
 } // namespace qorin

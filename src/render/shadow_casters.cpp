@@ -34,9 +34,9 @@ ShadowCasterTree::ShadowCasterTree()
     glassView_.options.bumpMapping = glassView_.options.specularLighting = false;
 }
 
-ShadowCasters ShadowCasterTree::build(const QorObject& root, const Mat4& toCamera, const TimeLimit& time)
+ShadowCasters ShadowCasterTree::build(const QorObject& root, const Mat4& toCamera, const WorkLimit& limit)
 {
-    const std::span<const PlacedShape* const> shapes = placer_.placeCasters(root, toCamera, time);
+    const std::span<const PlacedShape* const> shapes = placer_.placeCasters(root, toCamera, limit);
     ShadowCasters casters;
     if (shapes.empty())
         return casters;

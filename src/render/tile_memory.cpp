@@ -1,5 +1,8 @@
 #include "render/tile_memory.h"
 
+#include "core/exceptions.h"
+#include "platform/work_limit.h"
+
 #include <algorithm>
 
 namespace qorin {
@@ -9,8 +12,10 @@ namespace {
 template <class T>
 void grow(TileArray<T>& array, std::uint32_t more)
 {
-    array.memory.resize(
-        std::max<std::size_t>(std::size_t{2} * array.capacity, std::size_t{array.count} + more));
+    const std::size_t capacity =
+        std::max<std::size_t>(std::size_t{2} * array.capacity, std::size_t{array.count} + more);
+    array.budget.take((capacity - array.capacity) * sizeof(T));
+    array.memory.resize(capacity);
     array.items = array.memory.data();
     array.capacity = static_cast<std::uint32_t>(array.memory.size());
 }
@@ -27,8 +32,18 @@ void growMemory(TileArray<SampleEntry>& array, std::uint32_t more) { grow(array,
 void growMemory(TileArray<BlendedLayer>& array, std::uint32_t more) { grow(array, more); }
 void growMemory(TileArray<float>& array, std::uint32_t more) { grow(array, more); }
 
-TileMemory::TileMemory(int samplesPerPixel)
-    : keyMemory(static_cast<std::size_t>(TileSize * TileSize * samplesPerPixel)),
+TileBudget::~TileBudget() { limit_.giveBack(taken_); }
+
+void TileBudget::take(std::size_t bytes)
+{
+    if (!limit_.take(bytes))
+        throw Exception("It shows more things behind each other than there is memory for");
+    taken_ += bytes;
+}
+
+TileMemory::TileMemory(int samplesPerPixel, const WorkLimit& limit)
+    : budget(limit),
+      keyMemory(static_cast<std::size_t>(TileSize * TileSize * samplesPerPixel)),
       faceMemory(keyMemory.size()),
       keys(keyMemory.data()),
       faces(faceMemory.data()),

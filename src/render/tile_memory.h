@@ -6,6 +6,7 @@
 #pragma once
 
 #include "core/aligned.h"
+#include "os/large_vector.h"
 #include "render/frame_data.h"
 #include "render/plain_face.h"
 #include "render/sample_block.h"
@@ -80,12 +81,30 @@ struct BlendedLayer {
     std::uint8_t samples[SampleGrid::RefinedGroups];
 };
 
+class WorkLimit;
+
+// What the lists of one worker take of the memory that all have together.
+class TileBudget {
+public:
+    explicit TileBudget(const WorkLimit& limit) : limit_(limit) {}
+    ~TileBudget();
+    TileBudget(const TileBudget&) = delete;
+    TileBudget& operator=(const TileBudget&) = delete;
+
+    void take(std::size_t bytes); // throws when there is no more
+
+private:
+    const WorkLimit& limit_;
+    std::size_t taken_ = 0;
+};
+
 // Memory that grows, and is filled anew for each tile. Kernels may not grow it by themselves: see growMemory.
 template <class T>
 struct TileArray {
+    TileBudget& budget;
     T* items = nullptr;
     std::uint32_t count = 0, capacity = 0;
-    AlignedVector<T, 64> memory;
+    LargeVector<T> memory = {};
 };
 
 // What may be seen in a strip of tiles, with its rectangle in the picture.
@@ -96,11 +115,13 @@ struct StripShape {
 };
 
 struct TileMemory {
-    explicit TileMemory(int samplesPerPixel);
+    TileMemory(int samplesPerPixel, const WorkLimit& limit);
+
+    TileBudget budget;
 
     // The nearest first. The tiles of a strip share them.
-    TileArray<StripShape> opaqueShapes, transparentShapes;
-    TileArray<StripShape> unsortedShapes; // while these are put in order
+    TileArray<StripShape> opaqueShapes{budget}, transparentShapes{budget};
+    TileArray<StripShape> unsortedShapes{budget}; // while these are put in order
 
     TileCells cells;
 
@@ -118,19 +139,19 @@ struct TileMemory {
     alignas(32) float points[MostPoints][4], places[MostPoints][4];
     FaceCandidate candidates[DrawnMesh::MostFaces];
 
-    TileArray<FaceRun> runs;       // number 0 stands for no face
-    TileArray<SampleLayer> layers; // number 0 stands for none
+    TileArray<FaceRun> runs{budget};       // number 0 stands for no face
+    TileArray<SampleLayer> layers{budget}; // number 0 stands for none
     std::uint32_t shapeCount = 0;
-    TileArray<std::uint32_t> firstRuns; // of each shape, and behind the last one
-    TileArray<PlainFace> plainFaces;    // number 0 stands for none, and 1 for the background
-    TileArray<FaceColor> faceColors;    // for each run
+    TileArray<std::uint32_t> firstRuns{budget}; // of each shape, and behind the last one
+    TileArray<PlainFace> plainFaces{budget};    // number 0 stands for none, and 1 for the background
+    TileArray<FaceColor> faceColors{budget};    // for each run
 
     // Samples by face. The colours are those of the tile's samples, then those of its layers, which also
     // have what they let through.
-    TileArray<std::uint32_t> faceEnds;
-    TileArray<SampleEntry> entries, sortedEntries;
-    TileArray<BlendedLayer> blendedLayers; // of a cell, the farthest first
-    TileArray<float> colors[3], transmissions[3];
+    TileArray<std::uint32_t> faceEnds{budget};
+    TileArray<SampleEntry> entries{budget}, sortedEntries{budget};
+    TileArray<BlendedLayer> blendedLayers{budget}; // of a cell, the farthest first
+    TileArray<float> colors[3]{{budget}, {budget}, {budget}}, transmissions[3]{{budget}, {budget}, {budget}};
     AlignedVector<float> sumMemory;
     float* sums[3]; // of the colours of the same samples, in tiles that are drawn several times
     SampleBlock block;

@@ -380,8 +380,8 @@ bool WireframeRenderer::draw(const FrameRequest& request, Picture24& target)
     PlacingOptions placing = request.placing;
     placing.showsLights = false;
     placing.keepsMeshesWhole = true;
-    const TimeLimit placingTime(request.stepTime);
-    placing.time = &placingTime;
+    const WorkLimit placingLimit(request.stepTime);
+    placing.limit = &placingLimit;
     const std::vector<SeenShape> shapes = listShapes(
         placer_.place(view, getRoots(request, getPictureTransform(*request.camera, view)), placing));
 
@@ -393,11 +393,11 @@ bool WireframeRenderer::draw(const FrameRequest& request, Picture24& target)
     strips_.resize(static_cast<std::size_t>(isOneBatch ? JobQueue::workerCount() : stripCount));
     const LineCutter cutter(view);
     const PixelView pixels = target.pixels();
-    const TimeLimit drawingTime(request.stepTime);
+    const WorkLimit drawingLimit(request.stepTime);
     bool isLast = false;
     for (int first = 0; !isLast; first += PartsPerBatch) {
         const int count = std::min(PartsPerBatch, partCount - first);
-        isLast = first + count == partCount || drawingTime.isOver();
+        isLast = first + count == partCount || drawingLimit.isOver();
         JobQueue::forEach(count, [&](int i, int) {
             const std::size_t* const range = ends.data() + first + i;
             parts_[static_cast<std::size_t>(i)].fill(cutter,
@@ -416,7 +416,7 @@ bool WireframeRenderer::draw(const FrameRequest& request, Picture24& target)
                 strip.write(pixels);
         });
     }
-    return !placingTime.hasStopped() && !drawingTime.hasStopped();
+    return !placingLimit.hasStopped() && !drawingLimit.hasStopped();
 }
 
 } // namespace qorin

@@ -1,7 +1,7 @@
 #include "view/fit_view.h"
 
 #include "core/trace.h"
-#include "platform/time_limit.h"
+#include "platform/work_limit.h"
 #include "render/frame_view.h"
 #include "scene/camera.h"
 #include "scene/qor_object.h"
@@ -37,7 +37,7 @@ public:
         if (!box_.valid())
             return camera_;
         moveAndScale();
-        if (time_.hasStopped())
+        if (limit_.hasStopped())
             traceMessage("The view fits the scene only roughly, which takes too long to measure");
         return camera_;
     }
@@ -64,7 +64,7 @@ private:
     {
         const FrameView view = makeFrameView(camera_, size_, box_);
         return measureOnScreen(object_, getPictureTransform(camera_, view), view.isParallel,
-                               options_.withLights, time_);
+                               options_.withLights, limit_);
     }
 
     void findDistance()
@@ -117,7 +117,7 @@ private:
     const Box3 box_;
     const float diagonal_;
     const Mat3 axes_; // of the camera, in the scene: to the right, up, and away from the eye
-    const TimeLimit time_{LongestFit};
+    const WorkLimit limit_{LongestFit};
 };
 
 } // namespace

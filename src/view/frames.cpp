@@ -41,8 +41,11 @@ std::optional<int> Frames::update(Pane& pane, const RenderContext& context)
     }
     if (areTilesMissing_)
         return 1; // the user comes first
-    if (!showsPanorama_ && (antialiasing_ != AntialiasingMode::Auto || isRefined_))
+    if (!showsPanorama_ && (antialiasing_ != AntialiasingMode::Auto || isRefined_)) {
+        if (isAtRest)
+            releaseMemory();
         return std::nullopt;
+    }
     return static_cast<int>(std::ceil(std::max(0.0, lastChange_ + RestAfter - now())));
 }
 

@@ -24,6 +24,9 @@ public:
     // one will be due if nothing changes.
     std::optional<int> update(Pane& pane, const RenderContext& context);
 
+    // What frames are made with goes until the next one. Where the scene is at rest, it has gone already.
+    void releaseMemory() { painter_.releaseMemory(); }
+
     AntialiasingMode getAntialiasing() const { return antialiasing_; }
     void setAntialiasing(AntialiasingMode mode) { antialiasing_ = mode; }
 

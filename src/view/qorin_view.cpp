@@ -158,10 +158,11 @@ void QorinView::runFrame()
 {
     goOn();
     updateFullScreen();
-    if (!pane_ || !pane_->isVisible())
-        return input_.viewHidden();
-    if (!application_.mayShowFrames())
-        return;
+    const bool isVisible = pane_ && pane_->isVisible();
+    if (!isVisible)
+        input_.viewHidden();
+    if (!isVisible || !application_.mayShowFrames())
+        return frames_.releaseMemory();
     RenderContext context = prepareContext();
     updatePanorama(context);
     if (const auto wait = frames_.update(*pane_, context))
@@ -226,7 +227,7 @@ std::unique_ptr<Picture24> QorinView::drawPicture(QorUniverse& universe, RenderC
     context.settings.symbols.axes = false; // they help to work on the scene
     ScenePainter painter;
     bool isWhole = painter.draw(context, true, *picture);
-    if (waitForVideos(universe))
+    if (isWhole && waitForVideos(universe))
         isWhole = painter.draw(context, true, *picture);
     return isWhole ? std::move(picture) : nullptr;
 }

@@ -13,7 +13,10 @@ namespace qorin {
 
 bool ScenePainter::draw(const RenderContext& context, bool isRefined, Picture24& target)
 {
-    draw(context, isRefined, false, TimeLimit::None, target);
+    draw(context, isRefined, false, WorkLimit::AnyTime, target);
+    if (renderer_.wasLate())
+        traceMessage(
+            "There is no picture: the user has pressed Escape, or the scene has too much to be seen");
     return !renderer_.wasLate();
 }
 
@@ -23,7 +26,7 @@ bool ScenePainter::drawInTime(const RenderContext& context, bool isRefined, bool
     const bool areTilesMissing = draw(context, isRefined, goesOn, StepTime, target);
     const QorObject* const object = context.camera.getObject();
     if (object && renderer_.wasLate() && std::exchange(lateObject_, object) != object)
-        traceMessage("The scene takes too long to draw: it appears part by part, and some may be missing");
+        traceMessage("The scene has too much to be seen: it appears part by part, and some may be missing");
     return areTilesMissing;
 }
 

@@ -14,7 +14,8 @@ struct RenderContext;
 
 class ScenePainter {
 public:
-    // A view that shows no object shows its background. False when the user has ended it with Escape.
+    // A view that shows no object shows its background. False when the user has ended it with Escape, or when
+    // the scene has too much to be seen.
     bool draw(const RenderContext& context, bool isRefined, Picture24& target);
 
     // The same for the window, which it holds for about a second at most. True when tiles are missing: the
@@ -24,6 +25,9 @@ public:
     // All that lies around the camera of a view that shows an object: see render/panorama.h. The axes are no
     // part of it. The best one has the most samples everywhere, whatever the view does for its frames.
     std::unique_ptr<TruePicture> drawPanorama(const RenderContext& context, int size, bool isBest);
+
+    // When no frame will be due for a while.
+    void releaseMemory() { renderer_.releaseMemory(); }
 
 private:
     bool draw(const RenderContext& context, bool isRefined, bool goesOn, double stepTime, Picture24& target);

@@ -1,6 +1,6 @@
 #include "view/screen_extent.h"
 
-#include "platform/time_limit.h"
+#include "platform/work_limit.h"
 #include "scene/qor_object.h"
 
 #include <algorithm>
@@ -12,10 +12,10 @@ namespace {
 
 class ExtentWalk {
 public:
-    ExtentWalk(bool isParallel, bool withLights, const TimeLimit& time)
+    ExtentWalk(bool isParallel, bool withLights, const WorkLimit& limit)
         : isParallel_(isParallel),
           withLights_(withLights),
-          time_(time)
+          limit_(limit)
     {
     }
 
@@ -24,13 +24,13 @@ public:
         if (isCounted(root))
             places_.push_back({root.getBox(), toPicture, &root, {}});
         constexpr int PlacesPerLook = 64;
-        bool isOutOfTime = time_.isOver();
+        bool isOver = limit_.isOver();
         for (int count = 1; !places_.empty(); ++count) {
             const Place place = places_.back();
             places_.pop_back();
             if (count % PlacesPerLook == 0)
-                isOutOfTime = time_.isOver();
-            if (!addsNothing(place) && !(isOutOfTime ? addBox(place) : enter(place)))
+                isOver = limit_.isOver();
+            if (!addsNothing(place) && !(isOver ? addBox(place) : enter(place)))
                 return {{-ScreenExtent::Far, -ScreenExtent::Far}, {ScreenExtent::Far, ScreenExtent::Far}};
         }
         return extent_;
@@ -108,7 +108,7 @@ private:
     }
 
     const bool isParallel_, withLights_;
-    const TimeLimit& time_;
+    const WorkLimit& limit_;
     std::vector<Place> places_;
     ScreenExtent extent_;
 };
@@ -116,9 +116,9 @@ private:
 } // namespace
 
 ScreenExtent measureOnScreen(const QorObject& object, const Mat4& toPicture, bool isParallel, bool withLights,
-                             const TimeLimit& time)
+                             const WorkLimit& limit)
 {
-    return ExtentWalk(isParallel, withLights, time).measure(object, toPicture);
+    return ExtentWalk(isParallel, withLights, limit).measure(object, toPicture);
 }
 
 } // namespace qorin

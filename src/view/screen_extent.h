@@ -8,7 +8,7 @@
 namespace qorin {
 
 class QorObject;
-class TimeLimit;
+class WorkLimit;
 
 // In pixels from the middle of the picture. Nothing is as wide as what shows nothing; and what reaches behind
 // the eye covers everything.
@@ -20,9 +20,9 @@ struct ScreenExtent {
     Vect2 center() const { return (min + max) * 0.5f; }
 };
 
-// `toPicture` is that of frame_view.h, or one like it. When the time is over, boxes stand for what is in
+// `toPicture` is that of frame_view.h, or one like it. When the limit is over, boxes stand for what is in
 // them.
 ScreenExtent measureOnScreen(const QorObject& object, const Mat4& toPicture, bool isParallel, bool withLights,
-                             const TimeLimit& time);
+                             const WorkLimit& limit);
 
 } // namespace qorin

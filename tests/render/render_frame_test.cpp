@@ -46,6 +46,23 @@ TEST(RenderFrameTest, EndsWithEscape)
     EXPECT_TRUE(wall.renderer.wasLate());
 }
 
+// Forty objects, each of which holds the one before it twice: there is no time limit, and no memory for that.
+TEST(RenderFrameTest, GivesUpAPictureOfASceneWithoutEnd)
+{
+    Wall wall;
+    for (int i = 0; i < 40; ++i) {
+        QorObject& holder = wall.universe.objects.add("Holder");
+        holder.createSO(wall.scene);
+        holder.createSO(wall.scene);
+        wall.scene = &holder;
+    }
+    for (const Shading shading : {Shading::Textured, Shading::Realistic}) {
+        wall.request.options.shading = shading;
+        wall.draw();
+        EXPECT_TRUE(wall.renderer.wasLate());
+    }
+}
+
 // The same panes cover the whole picture, which is coloured in several steps then, or only its middle.
 TEST(RenderFrameTest, ShowsAllPanesOfManyBehindEachOther)
 {

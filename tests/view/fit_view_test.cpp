@@ -1,4 +1,4 @@
-#include "platform/time_limit.h"
+#include "platform/work_limit.h"
 #include "render/frame_view.h"
 #include "scene/camera.h"
 #include "scene/qor_light_source.h"
@@ -12,11 +12,11 @@ namespace {
 
 class FitViewTest : public SceneTest {
 protected:
-    ScreenExtent look(bool withLights = false, double time = TimeLimit::None) const
+    ScreenExtent look(bool withLights = false, double time = WorkLimit::AnyTime) const
     {
         const FrameView view = makeFrameView(camera, Size, scene.getBox());
         return measureOnScreen(scene, getPictureTransform(camera, view), view.isParallel, withLights,
-                               TimeLimit(time));
+                               WorkLimit(time));
     }
 
     static constexpr PictureSize Size{640, 480};

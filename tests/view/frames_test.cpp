@@ -8,7 +8,9 @@
 #include "workspace/visu_params_x.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
+#include <fstream>
 #include <functional>
 
 namespace qorin {
@@ -42,6 +44,19 @@ protected:
             devices.time += 10;
         }
         return frames.getCount() - before;
+    }
+
+    // The last of so many objects, each of which holds the one before it twice.
+    QorObject& holdTwiceAndTwice(int times)
+    {
+        QorObject* held = wall.object;
+        for (int i = 0; i < times; ++i) {
+            QorObject& holder = wall.universe.objects.add("Holder");
+            for (const float side : {-1e-3f, 1e-3f})
+                holder.createSO(held)->setPosition({0, side, 0});
+            held = &holder;
+        }
+        return *held;
     }
 
     ManualDevices devices;
@@ -181,17 +196,29 @@ TEST_F(FramesTest, AreCompletedByTheNextOnes)
     EXPECT_EQ(greens(), expected);
 }
 
-// Forty objects, each of which holds the one before it twice.
+TEST_F(FramesTest, KeepNoMemoryAtRest)
+{
+    const auto countMegabytes = [] {
+        std::ifstream numbers("/proc/self/statm");
+        long all = 0, resident = 0;
+        numbers >> all >> resident;
+        return resident * sysconf(_SC_PAGESIZE) >> 20;
+    };
+    update();
+    const long before = countMegabytes();
+    camera.setObject(&holdTwiceAndTwice(20));
+    update();
+    EXPECT_GT(countMegabytes(), before + 100);
+    while (wait) {
+        devices.time += *wait;
+        update();
+    }
+    EXPECT_LT(countMegabytes(), before + 50);
+}
+
 TEST_F(FramesTest, EndWhereTheSceneHasNoEnd)
 {
-    QorObject* held = wall.object;
-    for (int i = 0; i < 40; ++i) {
-        QorObject& holder = wall.universe.objects.add("Holder");
-        for (const float side : {-1e-3f, 1e-3f})
-            holder.createSO(held)->setPosition({0, side, 0});
-        held = &holder;
-    }
-    camera.setObject(held);
+    camera.setObject(&holdTwiceAndTwice(40));
     devices.timePerLook = 50;
     for (const Shading shading : {Shading::Wireframe, Shading::Textured, Shading::Realistic}) {
         camera.setShading(shading);
