@@ -51,7 +51,10 @@ void setQualityByNumber(Call& call, IQorinApplication& player)
 std::unique_ptr<Picture24> render(Call& call)
 {
     constexpr double Patience = 30'000; // milliseconds that a host may wait for a server
-    if (!waitForPictures(*call.player.getUniverse(), Patience))
+    const PictureWait wait = waitForPictures(*call.player.getUniverse(), Patience);
+    if (wait == PictureWait::Cancelled)
+        return nullptr;
+    if (wait == PictureWait::TooLong)
         call.player.log("A snapshot was made without pictures that have not come from their addresses");
     return call.player.getView().renderPicture(getDimensions(call.player));
 }
@@ -150,8 +153,8 @@ const CommandClass& snapshotCommands()
                 "RenderToPath 'file'", renderToPath,
                 "Writes a picture of what the window shows, and answers 1 when the file is there. Its name "
                 "says of which kind it is: .png, .gif, .tif, .bmp, and JPEG for all others. There is none of "
-                "a wireframe. Images that are on their way from a server are waited for, half a minute at "
-                "most."),
+                "a wireframe, nor of several million things at once. Images that are on their way from a "
+                "server are waited for, half a minute at most. Escape ends it, with the answer 0."),
             withoutArguments("0", function("RenderToFile", renderToFile,
                                            "Asks the user for a file, and writes the picture there.")),
             withoutArguments("0", function("RenderToClipboard", renderToClipboard)),

@@ -2,6 +2,7 @@
 
 #include "core/chrono.h"
 #include "os/job_queue.h"
+#include "platform/work_limit.h"
 #include "scene/background.h"
 #include "scene/lighting.h"
 #include "scene/mesh/revolved_shape.h"
@@ -185,15 +186,15 @@ bool finishWithPictures(QorUniverse& universe)
     return !hasPicture(universe, &QorPicture::isOnItsWay);
 }
 
-bool waitForPictures(QorUniverse& universe, double milliseconds)
+PictureWait waitForPictures(QorUniverse& universe, double milliseconds)
 {
-    const StopWatch watch;
+    const WorkLimit limit(milliseconds);
     while (!finishWithPictures(universe)) {
-        if (std::max(watch.elapsed(), QorPicture::getSilence()) > milliseconds)
-            return false;
+        if (limit.isOver() || QorPicture::getSilence() > milliseconds)
+            return limit.isCancelled() ? PictureWait::Cancelled : PictureWait::TooLong;
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
     }
-    return true;
+    return PictureWait::Finished;
 }
 
 bool waitForVideos(QorUniverse& universe)

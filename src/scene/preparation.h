@@ -36,9 +36,10 @@ void finishUniverseLoad(QorUniverse& universe);
 // is on its way any more: it is there, or cannot be had. Until then, call it again in a later tick.
 bool finishWithPictures(QorUniverse& universe);
 
-// Calls finishWithPictures until it is true, or for so many milliseconds, and answers what it did last. Gives
-// up at once when no picture has come for as long: then somebody has waited in vain before.
-bool waitForPictures(QorUniverse& universe, double milliseconds);
+// Calls finishWithPictures until it is true, or for so many milliseconds. Gives up at once when no picture
+// has come for as long: then somebody has waited in vain before.
+enum class PictureWait { Finished, TooLong, Cancelled };
+PictureWait waitForPictures(QorUniverse& universe, double milliseconds);
 
 // A video begins when it is first drawn, and that picture shows none of it. Waits a moment for the first
 // frames, and answers whether there was anything to wait for: then it is worth while to draw again.

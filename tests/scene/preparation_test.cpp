@@ -165,9 +165,9 @@ TEST_F(PreparationTest, NobodyWaitsForASilentServerForEver)
     const Server server([](const Str&) { return Str(1, Server::Silence); });
     QorPicture& wood = universe.pictures.add("Wood");
     wood.setFileName(server.address() + "/wood.png");
-    EXPECT_FALSE(waitForPictures(universe, 50));
+    EXPECT_EQ(waitForPictures(universe, 50), PictureWait::TooLong);
     wood.setFileName("");
-    EXPECT_TRUE(waitForPictures(universe, 50));
+    EXPECT_EQ(waitForPictures(universe, 50), PictureWait::Finished);
 }
 
 // Reads all that the jobs of a frame may read.
