@@ -34,7 +34,8 @@ public:
     PixelPoint screenSize() const override { return {1920, 1080}; }
     bool movePointer(PixelPoint) override { return false; }
     bool isDown(Button button) const override { return button == Button::Left; }
-    bool isDownAnywhere(Button button) const override { return isDown(button); }
+    void watchPresses(bool) override {}
+    Presses takePresses() override { return {}; }
     bool isKeyDown(int) const override { return false; }
     double milliseconds() const override { return real_.milliseconds(); }
 
