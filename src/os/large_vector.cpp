@@ -2,6 +2,8 @@
 
 #include <sys/mman.h>
 
+#include <cstring>
+
 namespace qorin {
 
 namespace {
@@ -16,7 +18,7 @@ constexpr std::align_val_t CacheLine{64};
 void* allocateLarge(std::size_t bytes)
 {
     if (bytes < LeastPages)
-        return ::operator new(bytes, CacheLine);
+        return std::memset(::operator new(bytes, CacheLine), 0, bytes);
     void* const block = mmap(nullptr, bytes, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
     if (block == MAP_FAILED)
         throw std::bad_alloc();

@@ -1,5 +1,5 @@
-// Lists that may become very large and soon go again. The heap would keep what they leave, up to 64 MB for
-// each thread that has had one; here, large blocks go back to the system at once.
+// Lists that may become very large and soon go again, and memory for whatever else does. The heap would keep
+// much of what they leave; here, large blocks go back to the system at once.
 #pragma once
 
 #include <cstddef>
@@ -8,7 +8,7 @@
 
 namespace qorin {
 
-// Blocks begin at a cache line. Throws std::bad_alloc.
+// Blocks begin at a cache line and are all zero; to large ones nobody has written. Throws std::bad_alloc.
 void* allocateLarge(std::size_t bytes);
 void freeLarge(void* block, std::size_t bytes) noexcept;
 

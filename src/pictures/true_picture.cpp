@@ -6,7 +6,6 @@
 #include <algorithm>
 #include <atomic>
 #include <cstring>
-#include <new>
 
 namespace qorin {
 
@@ -54,14 +53,12 @@ void mapBumps(const ConstPixelView& from, int first, int end, const PixelView& t
 
 } // namespace
 
-// calloc gives large blocks as the system hands them out, already zero, without writing to them.
 TruePicture::TruePicture(PictureSize size, bool hasOneRow)
     : size_{std::max(size.width, 0), std::max(size.height, 0)},
       stride_(hasOneRow ? 0 : rowBytes()),
-      memory_(static_cast<std::uint8_t*>(std::calloc(static_cast<std::size_t>(bytes()), 1)))
+      memory_(static_cast<std::uint8_t*>(allocateLarge(static_cast<std::size_t>(bytes()))),
+              {static_cast<std::size_t>(bytes())})
 {
-    if (!memory_)
-        throw std::bad_alloc();
     memoryTotal += bytes();
 }
 

@@ -5,9 +5,9 @@
 // last. Eight bytes may be read at the address of any pixel.
 #pragma once
 
+#include "os/large_vector.h"
 #include "pictures/picture24.h"
 
-#include <cstdlib>
 #include <span>
 
 namespace qorin {
@@ -53,8 +53,10 @@ public:
 private:
     static constexpr std::size_t Slack = 32; // in front of the first row, and behind the border
 
+    // Scenes with hundreds of pictures come and go, and the heap would keep most of their memory.
     struct Free {
-        void operator()(std::uint8_t* memory) const { std::free(memory); }
+        std::size_t bytes;
+        void operator()(std::uint8_t* memory) const { freeLarge(memory, bytes); }
     };
 
     TruePicture(PictureSize size, bool hasOneRow);

@@ -1,8 +1,10 @@
 #include "pictures/true_picture.h"
+#include "tests/os/resident_memory.h"
 
 #include <gtest/gtest.h>
 
 #include <functional>
+#include <vector>
 
 namespace qorin {
 namespace {
@@ -105,6 +107,22 @@ TEST(TruePicture, MapsItsBumps)
         const std::uint8_t* row = map->pixels().row(y);
         EXPECT_EQ(std::vector<int>(row, row + 12),
                   (std::vector<int>{0, 127, 0, 0, 127, 127, 255, 127, 254, 255, 127, 127}));
+    }
+}
+
+// A host may open one scene after the other for days.
+TEST(TruePicture, GivesItsMemoryBackThoughOthersStay)
+{
+    const long before = countMegabytes();
+    std::vector<std::unique_ptr<TruePicture>> pictures, labels;
+    for (int round = 0; round < 2; ++round) {
+        for (int i = 0; i < 50; ++i) {
+            pictures.push_back(numbered(1000, 1000));
+            labels.push_back(numbered(10, 10));
+        }
+        EXPECT_GT(countMegabytes(), before + 100);
+        pictures.clear();
+        EXPECT_LT(countMegabytes(), before + 20);
     }
 }
 

@@ -1,5 +1,6 @@
 // When a view needs a frame, with a clock that a test moves by hand.
 #include "render/render_options.h"
+#include "tests/os/resident_memory.h"
 #include "tests/platform/manual_devices.h"
 #include "tests/render/wall.h"
 #include "tests/trace_recorder.h"
@@ -8,9 +9,7 @@
 #include "workspace/visu_params_x.h"
 
 #include <gtest/gtest.h>
-#include <unistd.h>
 
-#include <fstream>
 #include <functional>
 
 namespace qorin {
@@ -198,12 +197,6 @@ TEST_F(FramesTest, AreCompletedByTheNextOnes)
 
 TEST_F(FramesTest, KeepNoMemoryAtRest)
 {
-    const auto countMegabytes = [] {
-        std::ifstream numbers("/proc/self/statm");
-        long all = 0, resident = 0;
-        numbers >> all >> resident;
-        return resident * sysconf(_SC_PAGESIZE) >> 20;
-    };
     update();
     const long before = countMegabytes();
     camera.setObject(&holdTwiceAndTwice(20));
