@@ -58,7 +58,7 @@ std::vector<std::uint8_t> save(QorUniverse& universe)
 {
     ModelWriter writer(universe, nullptr, ModelForm::File);
     writeModel(writer);
-    return *packModelStream(writer);
+    return packModelStream(writer);
 }
 
 void saveModel(benchmark::State& state)

@@ -1,9 +1,18 @@
 #include "files/chunk_writer.h"
 
 #include "core/encoding.h"
+#include "core/exceptions.h"
 #include "files/body_check.h"
 
+#include <limits>
+
 namespace qorin {
+
+namespace {
+
+constexpr std::size_t MaxSize = std::numeric_limits<std::int32_t>::max(); // of a body, for all who read it
+
+}
 
 ChunkWriter::ChunkWriter()
 {
@@ -16,6 +25,7 @@ ChunkWriter::ChunkWriter()
 
 const std::vector<std::uint8_t>& ChunkWriter::finish()
 {
+    needRoom(0);
     bytes_.overwrite(sumAt_, sumOfBody(bytes_.bytes(), sumAt_));
     return bytes_.bytes();
 }
@@ -29,15 +39,21 @@ ChunkWriter::Chunk::Chunk(ChunkWriter& writer, std::uint16_t tag) : writer_(writ
 
 ChunkWriter::Chunk::~Chunk()
 {
-    // A stream that is too long for these lengths is given up as a whole when it is packed.
     writer_.bytes_.overwrite(lengthAt_,
                              static_cast<std::uint32_t>(writer_.bytes_.bytes().size() - lengthAt_));
 }
 
 void ChunkWriter::data(std::uint16_t tag, std::span<const std::uint8_t> bytes)
 {
+    needRoom(bytes.size());
     const Chunk chunk = open(tag);
     bytes_.append(bytes);
+}
+
+void ChunkWriter::needRoom(std::size_t size) const
+{
+    if (bytes_.bytes().size() + size > MaxSize)
+        throw Exception("It would have more than 2 GB");
 }
 
 void ChunkWriter::text(std::uint16_t tag, std::string_view text)

@@ -47,7 +47,8 @@ public:
         text(Id, value);
     }
 
-    // A chunk that holds nothing but these bytes.
+    // A chunk that holds nothing but these bytes. Throws as soon as a file could not hold them all, since a
+    // few large pictures would take all memory before the end.
     void data(std::uint16_t tag, std::span<const std::uint8_t> bytes);
 
     // A chunk that holds nothing but a text, in the characters of files: see core/encoding.h.
@@ -56,10 +57,12 @@ public:
     // What is inside the chunk that is open, for whoever brings it in a form of its own.
     ByteWriter& bytes() { return bytes_; }
 
-    // The body with its sum, once all is in there.
+    // The body with its sum, once all is in there. Throws when it is too large for a file.
     const std::vector<std::uint8_t>& finish();
 
 private:
+    void needRoom(std::size_t size) const;
+
     ByteWriter bytes_;
     std::size_t sumAt_ = 0;
 };

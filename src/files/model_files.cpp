@@ -33,12 +33,11 @@ std::unique_ptr<QorUniverse> open(const ModelPlaces& inside, ModelDownloads* bac
     return isWhole ? std::move(universe) : nullptr;
 }
 
-// Empty when they are too many.
 Str bytesOf(ModelWriter& writer)
 {
     writeModel(writer);
     const auto stream = packModelStream(writer);
-    return stream ? Str(stream->begin(), stream->end()) : Str();
+    return {stream.begin(), stream.end()};
 }
 
 // Whether the scene would lose what it shows out of this very file, also by way of other models.
@@ -67,7 +66,7 @@ bool save(QorUniverse& universe, QorObject* object, const QorObject* shown, cons
             return;
         }
         const bool isText = hasExtension(path, "qmo_b64");
-        isSaved = !bytes.empty() && replaceModelFile(path, isText ? base64Encode(bytes) : bytes);
+        isSaved = replaceModelFile(path, isText ? base64Encode(bytes) : bytes);
     });
     return isSaved;
 }

@@ -6,8 +6,6 @@
 #include "files/packing.h"
 #include "files/stream_header.h"
 
-#include <limits>
-
 namespace qorin {
 
 namespace {
@@ -65,11 +63,9 @@ StreamItems itemsOf(std::span<const std::uint8_t> body)
     return {reader.takeRest(), valueSizes};
 }
 
-std::optional<std::vector<std::uint8_t>> packModelStream(ChunkWriter& body)
+std::vector<std::uint8_t> packModelStream(ChunkWriter& body)
 {
     const std::vector<std::uint8_t>& plain = body.finish();
-    if (plain.size() > std::numeric_limits<std::int32_t>::max())
-        return {};
     ByteWriter stream;
     stream.append(makeStreamHeader(Name, 1, static_cast<std::uint8_t>(Packing::Lznib), Kind));
     stream.write(static_cast<std::uint32_t>(plain.size()));

@@ -24,7 +24,6 @@ private:
     std::vector<std::uint8_t> body_;
 };
 
-// Nothing when the body is longer than a stream can say.
-std::optional<std::vector<std::uint8_t>> packModelStream(ChunkWriter& body);
+std::vector<std::uint8_t> packModelStream(ChunkWriter& body);
 
 } // namespace qorin

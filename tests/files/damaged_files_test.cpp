@@ -33,7 +33,7 @@ TEST(DamagedFiles, TellOfEachBitThatHasFlipped)
         player.run(statement);
     ModelWriter writer(player.universe, nullptr, ModelForm::File);
     writeModel(writer);
-    const std::vector<std::uint8_t> body = writer.finish(), packed = *packModelStream(writer);
+    const std::vector<std::uint8_t> body = writer.finish(), packed = packModelStream(writer);
     for (const Str& whole : {file({body.begin(), body.end()}), Str(packed.begin(), packed.end())}) {
         const TraceRecorder trace;
         const auto before = stored(*open(whole));

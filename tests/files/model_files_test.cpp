@@ -1,3 +1,5 @@
+#include "core/exceptions.h"
+#include "core/free_by.h"
 #include "files/load_session.h"
 #include "files/model_files.h"
 #include "files/model_stream.h"
@@ -15,8 +17,10 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <memory>
 
 namespace qorin {
 namespace {
@@ -276,6 +280,15 @@ TEST_F(ModelFilesTest, KeepsTheFileOfAVideo)
     EXPECT_EQ(read->pictures.getFirst()->getVideoData()->bytes, file);
 }
 
+TEST_F(ModelFilesTest, GivesUpBeforeItHoldsMoreThanAFileCan)
+{
+    const std::size_t size = std::size_t{1} << 31; // none of it is touched, and so it takes no memory
+    const std::unique_ptr<void, FreeBy<std::free>> large(std::calloc(size, 1));
+    ASSERT_TRUE(large);
+    ChunkWriter writer;
+    EXPECT_THROW(writer.data(0x8F00, {static_cast<const std::uint8_t*>(large.get()), size}), Exception);
+}
+
 TEST_F(ModelFilesTest, GivesObjectsWithoutANumberOneOfTheirOwn)
 {
     ChunkWriter writer;
@@ -288,7 +301,7 @@ TEST_F(ModelFilesTest, GivesObjectsWithoutANumberOneOfTheirOwn)
                 writer.value<146>(number);
         }
     }
-    const auto bytes = *packModelStream(writer);
+    const auto bytes = packModelStream(writer);
     std::ofstream(folder / "old.qmo", std::ios::binary)
         .write(reinterpret_cast<const char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
     const auto read = open("old.qmo");

@@ -11,7 +11,7 @@ inline std::vector<std::uint8_t> stored(QorUniverse& universe)
 {
     ModelWriter writer(universe, nullptr, ModelForm::File);
     writeModel(writer);
-    return packModelStream(writer).value();
+    return packModelStream(writer);
 }
 
 // Null when the bytes hold none.
