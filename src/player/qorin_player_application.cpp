@@ -457,6 +457,7 @@ void QorinPlayerApplication::loadModelAsync(std::string_view path, AsyncModelLoa
     if (isClosed_)
         return;
     asyncLoad_ = std::make_unique<AsyncModelLoad>(*this, path, purpose);
+    asyncLoadScripts_ = script_ ? loadScripts_ : std::vector<Str>(); // a host knows what it does
     requestTick();
 }
 
@@ -467,6 +468,7 @@ void QorinPlayerApplication::finishAsyncLoad()
         return;
     // Gone before the model's script runs, which may begin the next one.
     const auto load = std::move(asyncLoad_);
+    const Replaced scripts(loadScripts_, std::move(asyncLoadScripts_));
     if (load->finish() != LoadStatus::ModelLoaded)
         queueEvent(host_event::ModelLoadAsyncFailed);
 }
@@ -493,7 +495,7 @@ void QorinPlayerApplication::modelOpened()
 {
     const auto self = shared_from_this();
     const QorScript* const script = universe_->getScripts()[SceneEvent::Load];
-    // A script that opens its own model again would never end.
+    // A script that opens or adds its own model again would never end.
     if (script && loadScripts_.size() < MaxLoadScripts &&
         std::find(loadScripts_.begin(), loadScripts_.end(), script->getCode()) == loadScripts_.end()) {
         loadScripts_.push_back(script->getCode());

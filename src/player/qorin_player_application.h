@@ -122,11 +122,12 @@ private:
     const std::shared_ptr<Failures> failures_ = std::make_shared<Failures>();
 
     std::shared_ptr<QorUniverse> universe_;
-    std::vector<Str> loadScripts_; // those that run at this moment
+    std::vector<Str> loadScripts_; // those that run, or have begun the load that ends at this moment
     ScriptRun* script_ = nullptr;  // with all scripts that it runs; null when none runs
 
     std::optional<QorUniHistory> undoHistory_;  // while the host wants one
     std::unique_ptr<AsyncModelLoad> asyncLoad_; // while a model is on its way
+    std::vector<Str> asyncLoadScripts_;         // that have begun it
     std::optional<AutoWaitCursor> waitCursor_;  // while the host is busy
 
     EventsQueue events_;

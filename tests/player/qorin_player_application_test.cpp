@@ -490,6 +490,23 @@ TEST_F(PlayerTest, DoesNotStartALoadScriptInsideItself)
     EXPECT_EQ(opened, 1);
 }
 
+TEST_F(PlayerTest, EndsWithAModelThatBringsItselfInTheBackground)
+{
+    const ScratchFolder scratch;
+    folder = scratch.path();
+    makePlayer();
+    for (const Str statement : {"Model OpenAsync 'room.qmo'", "Model AddAsync 'room.qmo'"}) {
+        QorUniverse model;
+        addLoadScript(model, statement);
+        ASSERT_TRUE(saveModelFile(model, scratch.path() + "room.qmo"));
+        events.clear();
+        EXPECT_EQ(player->doCommand("Model Open 'room.qmo'"), "OK");
+        ASSERT_TRUE(waitFor([&] { return std::count(events.begin(), events.end(), "Refresh") == 3; }));
+        EXPECT_EQ(std::count(events.begin(), events.end(), "ModelOpened"), 2) << statement;
+    }
+    player->close();
+}
+
 TEST_F(PlayerTest, OpensModelsWhoseScriptsOpenTheNext)
 {
     const ScratchFolder scratch;
