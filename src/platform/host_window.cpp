@@ -357,6 +357,7 @@ public:
     // Neither Qt nor a window manager hands the focus to a window inside a foreign one.
     void focusPane() override
     {
+        isLent_ = false;
         pane_.setFocus();
         hearKeys(true);
         xcb_set_input_focus(xConnection(), XCB_INPUT_FOCUS_PARENT, static_cast<xcb_window_t>(pane_.winId()),
@@ -411,14 +412,46 @@ private:
 
     void focusChanged(const xcb_focus_in_event_t& change)
     {
+        if (isEndOfLoan(change))
+            return focusPane();
         if (change.event != pane_.internalWinId())
             return;
         const bool isHere = hasFocus();
         hearKeys(isHere);
+        if (!isHere && change.detail != XCB_NOTIFY_DETAIL_POINTER && isElsewhere(focusOnServer()))
+            lend();
         // Tk does not listen when the focus comes from inside its window. But since a menu of the player has
         // been open, it may take its program to have none.
         if (!isHere && change.detail == XCB_NOTIFY_DETAIL_ANCESTOR)
             tellOfFocus(findTopWindow(host_));
+    }
+
+    bool isOfHost(xcb_window_t window) const
+    {
+        const std::uint32_t programBits = ~xcb_get_setup(xConnection())->resource_id_mask;
+        return (window & programBits) == (findTopWindow(host_) & programBits);
+    }
+
+    // In a dialog of the player, or in another program. What the host does with its own windows is up to it.
+    bool isElsewhere(xcb_window_t focus) const
+    {
+        return !isOfHost(focus) && findTopWindow(focus) != findTopWindow(host_);
+    }
+
+    // When the user comes back, the window manager gives the focus to the host's window, and the next keys
+    // would go to a field there.
+    void lend()
+    {
+        isLent_ = true;
+        chooseEvents(findTopWindow(host_), XCB_EVENT_MASK_FOCUS_CHANGE, true);
+        xcb_flush(xConnection());
+    }
+
+    bool isEndOfLoan(const xcb_focus_in_event_t& change)
+    {
+        return isLent_ && (change.response_type & 0x7f) == XCB_FOCUS_IN &&
+               change.event == findTopWindow(host_) && isOfHost(focusOnServer()) && isShown() &&
+               !QApplication::activeModalWidget();
     }
 
     // The server brings the keys to the window beneath the pointer when one around it has the focus.
@@ -433,10 +466,10 @@ private:
     void buttonPressed(const RawInput::Event& press)
     {
         constexpr std::uint32_t RealButtons = 3;
-        if (press.detail > RealButtons || !hasFocus())
+        if (press.detail > RealButtons || !(isLent_ || hasFocus()))
             return;
         const xcb_window_t top = findTopWindow(host_);
-        if (!isAtPointer(top))
+        if (!isAtPointer(top) || std::exchange(isLent_, false))
             return;
         xcb_set_input_focus(xConnection(), XCB_INPUT_FOCUS_PARENT, top, press.time);
         xcb_flush(xConnection());
@@ -456,6 +489,7 @@ private:
     const std::unique_ptr<QWindow> qtHost_;
     QWidget& pane_;
     Viewability viewability_;
+    bool isLent_ = false; // the focus, until the user comes back
     const RawInput presses_{XI_RawButtonPressMask,
                             [this](const RawInput::Event& press) { buttonPressed(press); }};
 };

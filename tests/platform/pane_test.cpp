@@ -480,6 +480,18 @@ xcb_window_t focusOnServer()
     return reply->focus;
 }
 
+bool paneHasKeys() { return focusOnServer() == QApplication::topLevelWidgets().constFirst()->winId(); }
+
+bool clickAt(const char* place)
+{
+    return std::system(("xdotool mousemove " + Str(place) + " click 1").c_str()) == 0;
+}
+
+void letPass(int milliseconds)
+{
+    waitFor([deadline = QDeadlineTimer(milliseconds)] { return deadline.hasExpired(); });
+}
+
 TEST_F(PaneInForeignWindow, GivesTheKeysBackWhenTheUserPressesBesideIt)
 {
     struct Listener : Recorder {
@@ -491,28 +503,48 @@ TEST_F(PaneInForeignWindow, GivesTheKeysBackWhenTheUserPressesBesideIt)
     pane->setListener(&listener);
     pane->setVisible(true);
     ASSERT_TRUE(waitFor([&] { return pane->isVisible(); }));
-    const auto act = [](const char* what) {
-        return std::system(("xdotool mousemove " + Str(what)).c_str()) == 0;
-    };
-    ASSERT_TRUE(act("200 150 click 1"));
-    const auto hasKeys = [native = QApplication::topLevelWidgets().constFirst()->winId()] {
-        return focusOnServer() == native;
-    };
-    ASSERT_TRUE(waitFor(hasKeys));
+    ASSERT_TRUE(clickAt("200 150"));
+    ASSERT_TRUE(waitFor(paneHasKeys));
     {
         const ForeignWindow other; // above it
-        ASSERT_TRUE(act("50 40 click 1"));
-        waitFor([deadline = QDeadlineTimer(100)] { return deadline.hasExpired(); });
-        EXPECT_TRUE(hasKeys());
+        ASSERT_TRUE(clickAt("50 40"));
+        letPass(100);
+        EXPECT_TRUE(paneHasKeys());
     }
-    ASSERT_TRUE(act("50 40 click 1"));
+    ASSERT_TRUE(clickAt("50 40"));
     EXPECT_TRUE(waitFor([&] { return listener.hasLost; }));
     EXPECT_EQ(focusOnServer(), program.id);
 
     listener.heard.clear();
-    ASSERT_TRUE(act("200 150 key b click 1")); // the key is the host's also while the pointer is in the pane
+    ASSERT_TRUE(clickAt("200 150 key b")); // the key is the host's also while the pointer is in the pane
     ASSERT_TRUE(waitFor([&] { return listener.heard.size() >= 2; }));
     EXPECT_EQ(listener.heard.front(), "press left 120,90");
+}
+
+// The window manager knows nothing of the pane, and gives the focus to the window around it.
+TEST_F(PaneInForeignWindow, HasTheKeysAgainWhenTheUserComesBackFromElsewhere)
+{
+    const ForeignWindow elsewhere, program, area(program.id);
+    const auto pane = openPane(reinterpret_cast<void*>(std::uintptr_t{area.id}));
+    pane->setVisible(true);
+    ASSERT_TRUE(waitFor([&] { return pane->isVisible(); }));
+    const auto focus = [](std::uint32_t window) {
+        auto* const connection = qApp->nativeInterface<QNativeInterface::QX11Application>()->connection();
+        xcb_set_input_focus(connection, XCB_INPUT_FOCUS_PARENT, window, XCB_CURRENT_TIME);
+        xcb_flush(connection);
+        letPass(100);
+    };
+    ASSERT_TRUE(clickAt("200 150"));
+    ASSERT_TRUE(waitFor(paneHasKeys));
+    focus(elsewhere.id);
+    EXPECT_EQ(focusOnServer(), elsewhere.id);
+    focus(program.id);
+    EXPECT_TRUE(paneHasKeys());
+
+    focus(elsewhere.id);
+    ASSERT_TRUE(clickAt("50 40")); // beside the pane
+    focus(program.id);
+    EXPECT_EQ(focusOnServer(), program.id);
 }
 
 // In the middle of a click, the server tells nobody but the window's own toolkit of it.
