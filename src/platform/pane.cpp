@@ -114,8 +114,10 @@ public:
         if (!isShown)
             return;
         show();
-        activateWindow();
-        takeFocus();
+        if (!other.isFullScreen() || other.isActiveWindow()) { // else the user has gone to another window
+            activateWindow();
+            takeFocus();
+        }
         other.hide();
     }
 

@@ -408,6 +408,19 @@ TEST_F(PaneOnScreen, FollowsItsSceneInAWindowThatIsOnTopFromNowOn)
     EXPECT_TRUE(shows(Color24::rgb(0, 0, 255)));
 }
 
+xcb_window_t focusOnServer()
+{
+    auto* const connection = qApp->nativeInterface<QNativeInterface::QX11Application>()->connection();
+    const std::unique_ptr<xcb_get_input_focus_reply_t, decltype(&std::free)> reply(
+        xcb_get_input_focus_reply(connection, xcb_get_input_focus(connection), nullptr), &std::free);
+    return reply->focus;
+}
+
+void letPass(int milliseconds)
+{
+    waitFor([deadline = QDeadlineTimer(milliseconds)] { return deadline.hasExpired(); });
+}
+
 // As a window manager does while the user holds one of its keys, for the volume or the brightness.
 TEST_F(PaneOnScreen, LendsItsKeys)
 {
@@ -435,7 +448,7 @@ TEST_F(PaneOnScreen, LendsItsKeys)
         else
             xcb_set_input_focus(connection, XCB_INPUT_FOCUS_PARENT, other.id, XCB_CURRENT_TIME);
         xcb_flush(connection);
-        waitFor([deadline = QDeadlineTimer(700)] { return deadline.hasExpired(); }); // Qt waits for 400
+        letPass(700); // Qt waits for 400
         EXPECT_EQ(listener.hasKeys, isGrab);
         xcb_disconnect(connection);
     }
@@ -472,24 +485,11 @@ TEST_F(PaneInForeignWindow, BringsClicksAndKeys)
     }
 }
 
-xcb_window_t focusOnServer()
-{
-    auto* const connection = qApp->nativeInterface<QNativeInterface::QX11Application>()->connection();
-    const std::unique_ptr<xcb_get_input_focus_reply_t, decltype(&std::free)> reply(
-        xcb_get_input_focus_reply(connection, xcb_get_input_focus(connection), nullptr), &std::free);
-    return reply->focus;
-}
-
 bool paneHasKeys() { return focusOnServer() == QApplication::topLevelWidgets().constFirst()->winId(); }
 
 bool clickAt(const char* place)
 {
     return std::system(("xdotool mousemove " + Str(place) + " click 1").c_str()) == 0;
-}
-
-void letPass(int milliseconds)
-{
-    waitFor([deadline = QDeadlineTimer(milliseconds)] { return deadline.hasExpired(); });
 }
 
 TEST_F(PaneInForeignWindow, GivesTheKeysBackWhenTheUserPressesBesideIt)
@@ -545,6 +545,14 @@ TEST_F(PaneInForeignWindow, HasTheKeysAgainWhenTheUserComesBackFromElsewhere)
     ASSERT_TRUE(clickAt("50 40")); // beside the pane
     focus(program.id);
     EXPECT_EQ(focusOnServer(), program.id);
+
+    pane->setFullScreen(true);
+    ASSERT_TRUE(waitFor([&] { return pane->isVisible(); }));
+    focus(elsewhere.id);
+    letPass(700); // Qt waits for 400
+    pane->setFullScreen(false);
+    letPass(100);
+    EXPECT_EQ(focusOnServer(), elsewhere.id);
 }
 
 // In the middle of a click, the server tells nobody but the window's own toolkit of it.
