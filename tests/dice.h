@@ -2,9 +2,17 @@
 #pragma once
 
 #include <cstdint>
+#include <cstdlib>
 #include <random>
 
 namespace qorin {
+
+// What somebody who runs a test has put into the environment: a seed, or how long it is to go on.
+inline std::uint32_t numberFromOutside(const char* variable, std::uint32_t otherwise)
+{
+    const char* const text = std::getenv(variable);
+    return text ? static_cast<std::uint32_t>(std::strtoul(text, nullptr, 10)) : otherwise;
+}
 
 class Dice {
 public:

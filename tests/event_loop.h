@@ -8,9 +8,9 @@ namespace qorin {
 
 // Runs the event loop until the condition holds. The limit only ends a test that has failed.
 template <typename Condition>
-bool waitFor(Condition condition)
+bool waitFor(Condition condition, int milliseconds = 20'000)
 {
-    const QDeadlineTimer limit(20'000);
+    const QDeadlineTimer limit(milliseconds);
     while (!condition()) {
         if (limit.hasExpired())
             return false;

@@ -12,16 +12,8 @@
 #include "tools/tool_table.h"
 #include "workspace/undo.h"
 
-#include <cstdlib>
-
 namespace qorin {
 namespace {
-
-std::uint32_t numberFromOutside(const char* variable, std::uint32_t otherwise)
-{
-    const char* const text = std::getenv(variable);
-    return text ? static_cast<std::uint32_t>(textToInt(text)) : otherwise;
-}
 
 class RandomPlanning : public DesktopTest {
 protected:

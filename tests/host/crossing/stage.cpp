@@ -1,0 +1,246 @@
+#include "tests/host/crossing/stage.h"
+
+#include "tests/host/crossing/guide.h"
+#include "tests/host/crossing/laws.h"
+#include "tests/host/crossing/user.h"
+
+#include <QDir>
+#include <QScopedValueRollback>
+#include <QTimer>
+
+#include <algorithm>
+#include <cstdio>
+#include <functional>
+
+namespace crossing {
+
+namespace {
+
+QPoint toPoint(const QString& text)
+{
+    const QStringList numbers = text.split(',');
+    return {numbers[0].toInt(), numbers.value(1).toInt()};
+}
+
+Qt::Key toKey(const QString& name)
+{
+    static const QMap<QString, Qt::Key> keys = {{"Escape", Qt::Key_Escape},   {"Delete", Qt::Key_Delete},
+                                                {"Space", Qt::Key_Space},     {"Up", Qt::Key_Up},
+                                                {"Control", Qt::Key_Control}, {"Shift", Qt::Key_Shift}};
+    return keys.value(name, Qt::Key_A);
+}
+
+// What the guide's shelf needs for all that may happen to it.
+constexpr const char* More[] = {"Instance[1] CatchMaterial 1",
+                                "Instance[3] CatchMaterial 1",
+                                "ParentHook New",
+                                "ParentHook[0] Position 0.05,0.05,0.22",
+                                "ParentHook New",
+                                "ParentHook[1] Position 0.05,0.05,0.72",
+                                "Object SetCurrent 'Packets'",
+                                "ChildHook New",
+                                "Object['DUMMY'] Delete",
+                                "Object['Packets'] Save 'part.qmo'",
+                                "Model Save 'shelf.qmo'"};
+
+QPair<QString, QString> cutWord(const QString& text)
+{
+    return {text.section(' ', 0, 0), text.section(' ', 1)};
+}
+
+} // namespace
+
+Stage::Stage()
+{
+    qputenv("XDG_CACHE_HOME", folder_.path().toUtf8());
+    QDir::setCurrent(folder_.path());
+    reader_ = std::make_unique<Scene>("Reader", QPoint(400, 400));
+    for (const QString& statement : guide()["Shelf"])
+        reader_->ask(statement);
+    for (const char* const statement : More)
+        reader_->ask(statement);
+    QFile file("shelf.qmo");
+    if (!file.open(QIODevice::ReadOnly))
+        qFatal("There is no shelf to play with");
+    server_ =
+        std::make_unique<qorin::Server>([this, model = file.readAll().toStdString()](const std::string&) {
+            mayServe_.wait();
+            return "HTTP/1.1 200 OK\r\n\r\n" + model;
+        });
+
+    replaceLost();
+    list_.setGeometry(0, 400, 50, 50);
+    list_.show();
+}
+
+Stage::~Stage() { mayServe_.raise(); }
+
+// Players that the host has destroyed.
+void Stage::replaceLost()
+{
+    const auto replace = [](std::unique_ptr<Scene>& scene, const char* name, QPoint place) {
+        if (scene && !scene->ask("Player GetVersion").isEmpty())
+            return;
+        scene = std::make_unique<Scene>(name, place);
+        scene->ask("Model Open 'shelf.qmo'");
+        qorin::waitFor([&] { return std::ranges::count(scene->events, "ModelOpened") > 0; });
+    };
+    replace(main_, "Main", {0, 0});
+    replace(other_, "Other", {400, 0});
+}
+
+QString Stage::play(const QStringList& story)
+{
+    story_ = story;
+    playInDialogs();
+    while (!story_.isEmpty() && fault_.isEmpty())
+        playNext();
+    return fault_;
+}
+
+void Stage::playNext()
+{
+    const QString deeds = story_.takeFirst();
+    // For whoever wants to know where it ends.
+    std::printf("%s\n", qPrintable(deeds));
+    std::fflush(stdout);
+    play(*main_, deeds);
+}
+
+void Stage::playInDialogs()
+{
+    if (QPointer<QWidget> dialog = QApplication::activeModalWidget(); dialog && dialog != dialog_) {
+        const QScopedValueRollback now(dialog_, dialog);
+        QTimer::singleShot(1, &list_, [this] { playInDialogs(); }); // another one may open in front of it
+        while (dialog && dialog->isVisible() && !isChecking_ && fault_.isEmpty() && !story_.isEmpty() &&
+               story_[0] != "check")
+            playNext();
+        if (dialog && dialog->isVisible())
+            closeDialogs();
+    } else
+        QTimer::singleShot(1, &list_, [this] { playInDialogs(); });
+}
+
+void Stage::play(Scene& scene, const QString& deeds)
+{
+    const auto [word, rest] = cutWord(deeds);
+    if (word == "other")
+        return play(*other_, rest);
+    if (word == "on") {
+        const auto [event, answer] = cutWord(rest);
+        return playLater(scene, event, answer);
+    }
+    for (const QString& deed : deeds.split("; "))
+        playDeed(scene, deed);
+}
+
+void Stage::playLater(Scene& scene, const QString& event, const QString& deeds)
+{
+    scene.onEvent = [=, this, &scene, done = false](const std::string& heard) mutable {
+        if (heard == event.toStdString() && !std::exchange(done, true))
+            play(scene, deeds);
+    };
+}
+
+void Stage::playDeed(Scene& scene, const QString& deed)
+{
+    const auto [word, rest] = cutWord(deed);
+    if (!word[0].isLower()) {
+        scene.ask(QString(deed).replace("SERVER", nextAddress()));
+        return;
+    }
+    const QPoint point = toPoint(rest);
+    const QMap<QString, std::function<void()>> verbs = {
+        {"size", [&] { scene.resize(point.x(), point.y()); }},
+        {"hide", [&] { scene.hide(); }},
+        {"show", [&] { scene.showNormal(); }},
+        {"minimise", [&] { scene.showMinimized(); }},
+        {"press", [&] { press(scene, Qt::LeftButton, point); }},
+        {"move", [&] { moveTo(scene, point); }},
+        {"release", [] { release(); }},
+        {"menu", [&] { press(scene, Qt::RightButton, point), release(); }},
+        {"take", [&] { take(scene, rest); }},
+        {"key", [&] { keyDown(toKey(rest)), keyUp(toKey(rest)); }},
+        {"hold", [&] { keyDown(toKey(rest)); }},
+        {"lift", [&] { keyUp(toKey(rest)); }},
+        {"turn", [] { turn(); }},
+        {"serve", [&] { serve(scene); }},
+        {"remember", [&] { remember(scene); }},
+        {"undo", [&] { undo(scene); }},
+        {"same", [&] { expectRemembered(scene, "Something changes that nobody has touched"); }},
+        {"quit", [&] { DestroyQorinPlayer(scene.player); }},
+        {"check", [&] { check(); }},
+    };
+    const auto verb = verbs.find(word);
+    if (verb == verbs.end())
+        qFatal("Nobody knows what this means: %s", qPrintable(deed));
+    (*verb)();
+}
+
+// Each time another one, or the second load would find it in the cache.
+QString Stage::nextAddress() { return QString("%1/%2").arg(server_->address().c_str()).arg(++addresses_); }
+
+void Stage::take(Scene& scene, const QString& statement)
+{
+    press(list_, Qt::LeftButton, list_.rect().center());
+    scene.ask(statement);
+}
+
+void Stage::turn()
+{
+    // An event that the host deals with keeps "Refresh" away, so there is no better sign.
+    const QDeadlineTimer end(30);
+    qorin::waitFor([&] { return end.hasExpired(); });
+}
+
+void Stage::serve(Scene& scene)
+{
+    const auto countLoads = [&] {
+        return std::ranges::count_if(scene.events, [](const std::string& event) {
+            return event == "ModelOpened" || event == "ModelLoadAsyncFailed";
+        });
+    };
+    turn(); // an event of an earlier load may still wait
+    mayServe_.raise();
+    // Nothing tells that a load has been given up.
+    qorin::waitFor([&, before = countLoads()] { return countLoads() > before; }, 3000);
+    mayServe_.clear();
+}
+
+void Stage::remember(Scene& scene)
+{
+    scene.onEvent = nullptr;                            // it could do more than the user
+    for (const char* const motion : {"Move", "Rotate"}) // takes along what is dragged
+        scene.ask(QString("View RunCommand 'Clear%1'").arg(motion));
+    remembered_ = describe(scene);
+}
+
+void Stage::undo(Scene& scene)
+{
+    if (describe(scene) != remembered_)
+        scene.ask("Model Undo");
+    expectRemembered(scene, "Undo does not lead back");
+}
+
+void Stage::expectRemembered(Scene& scene, const QString& otherwise)
+{
+    const QStringList now = describe(scene);
+    if (const auto change = std::ranges::mismatch(now, remembered_); now != remembered_)
+        fault_ = otherwise + ": " + (change.in1 == now.end() ? "less than before" : *change.in1);
+}
+
+void Stage::check()
+{
+    const QScopedValueRollback now(isChecking_, true);
+    for (Scene* const scene : {main_.get(), other_.get()})
+        scene->onEvent = nullptr;
+    closeDialogs();
+    release();
+    turn();
+    replaceLost();
+    for (Scene* const scene : {main_.get(), other_.get()})
+        if (fault_.isEmpty())
+            fault_ = findBrokenLaw(*scene, *reader_);
+}
+
+} // namespace crossing

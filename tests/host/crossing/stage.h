@@ -1,0 +1,72 @@
+// Plays a story: a host with two players side by side, a user with a mouse and a keyboard, and a slow server.
+//
+// What begins with a capital letter is a statement for the player. All else says what the host does with its
+// window, and what the user does, by real events that Qt gives to whom they belong:
+//
+//     size 320,240; hide; show; minimise
+//     press 100,120; move 130,90; release    the left button
+//     menu 100,120                           the right one
+//     take Material['Red'] DragDrop          presses in the host's list, from where it is dragged
+//     key Escape; hold Control; lift Control
+//     serve                                  the server, SERVER in statements, sends its models
+//     quit                                   destroys the player; each check begins with a new one
+//     turn                                   lets the players work for a moment
+//     remember; undo                         what lies between is one step, or none
+//     remember; same                         what lies between leaves the scene as it is
+//     other Model New; turn                  all of it in the other window
+//     on ModelOpened Model New; turn         all of it within the next event of this kind
+//     check                                  that all holds that must: see laws.cpp
+//
+// While a dialog is open, the next lines are played in there. It closes before anything is checked.
+#pragma once
+
+#include "tests/host/crossing/scene.h"
+#include "tests/os/flag.h"
+#include "tests/os/local_server.h"
+
+#include <QPointer>
+#include <QStringList>
+
+namespace crossing {
+
+class Stage {
+public:
+    Stage();
+    ~Stage();
+
+    // Answers what has gone wrong, or nothing.
+    QString play(const QStringList& story);
+
+private:
+    void replaceLost();
+    void playNext();
+    void play(Scene& scene, const QString& deeds);
+    void playDeed(Scene& scene, const QString& deed);
+    void playInDialogs();
+    void playLater(Scene& scene, const QString& event, const QString& deeds);
+
+    void take(Scene& scene, const QString& statement);
+    static void turn();
+    void serve(Scene& scene);
+    void remember(Scene& scene);
+    void undo(Scene& scene);
+    void expectRemembered(Scene& scene, const QString& otherwise);
+    void check();
+    QString nextAddress();
+
+    const QTemporaryDir folder_;
+    QStringList story_; // what is still to be played
+    QString fault_;
+    bool isChecking_ = false;
+
+    qorin::Flag mayServe_;
+    std::unique_ptr<qorin::Server> server_;
+    int addresses_ = 0;
+
+    std::unique_ptr<Scene> main_, other_, reader_;
+    QWidget list_;
+    QPointer<QWidget> dialog_; // that is open, and in which the story goes on
+    QStringList remembered_;
+};
+
+} // namespace crossing

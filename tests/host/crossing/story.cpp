@@ -1,0 +1,252 @@
+#include "tests/host/crossing/story.h"
+
+#include "tests/host/crossing/guide.h"
+
+#include <QRegularExpression>
+
+#include <algorithm>
+#include <vector>
+
+namespace crossing {
+
+namespace {
+
+// What a player can be in, and how that ends.
+struct State {
+    const char *enter, *leave;
+};
+constexpr State States[] = {
+    {"Player RefreshDisplay 0", "Player RefreshDisplay 1"},
+    {"Player Visible 0", "Player Visible 1"},
+    {"hide", "show"},
+    {"minimise", "show"},
+    {"size {small}", "size 320,240"},
+    {"View FullScreen 1", "View FullScreen 0"},
+    {"Animation Recording 1; Animation CurrentFrame {frame}", "Animation Recording 0"},
+    {"Animation LastFrame 1000000; Animation Play", "Animation Stop"},
+    {"Tool SetCurrent '{Tool}'; press {point}; move {point}", "release"},
+    {"take {in hand}; move {point}", "release"},
+    {"take {in hand}; move {point}", "key Escape; release"},
+    {"Script New; Script[0] Code '!Player GetVersion'; Script[0] Run", ""},
+    {"Model OpenAsync 'SERVER'", "serve"},
+    {"Model AddAsync 'SERVER'", "serve"},
+    {"Player SetPlanoEnabled 1", "Player SetPlanoEnabled 0"},
+    {"Player SetPlanoEnabled 1; Plano NewProject; Plano AddBay; Plano AddBay", "Player SetPlanoEnabled 0"},
+    {"Player SetUndoEnabled 0", "Player SetUndoEnabled 1"},
+    {"Model DropObject part.qmo,0,1,0; View RunCommand 'SOAccess'", "Model Open 'shelf.qmo'"},
+    {"other Instance[{index}] Material Main:{index}", "other Instance[{index}] Material null"},
+    {"Instance[{index}] Material Other:{index}", "Instance[{index}] Material null"},
+    {"on {event} turn", ""},
+    {"on {event} {action}", ""},
+    {"Camera Perspective 0", "Camera Perspective 1"},
+    {"Camera Stereo 1", "Camera Stereo 0"},
+    {"Renderer Shading {shading}", "Renderer Shading Textured"},
+    {"View {symbols}Visible 1", "View {symbols}Visible 0"},
+    {"hold Control", "lift Control"},
+};
+
+// What the host and the user do.
+constexpr const char* Actions[] = {
+    "Model New",
+    "Model Open 'shelf.qmo'",
+    "Model Open 'part.qmo'",
+    "Model Add 'part.qmo'",
+    "Model OpenAsync 'shelf.qmo'; serve",
+    "Model OpenAsync 'SERVER'; serve",
+    "Model OpenAsync 'SERVER'; {new scene}; turn; remember; serve; same",
+    "Model Save 'shelf.qmo'",
+    "Object[{object}] Save 'object.qmo'",
+    "Model Undo",
+    "Player SetUndoEnabled 1; release; turn; remember; {step}; undo",
+    "Player SetUndoEnabled 1; release; turn; remember; {step}; undo",
+    "SO Destroy",
+    "Instance[{index}] Delete",
+    "Instance New {object}",
+    "Instance[{index}] Position {real},{real},{real}",
+    "Instance SetCurrent {index}",
+    "Object SetCurrent {index}",
+    "{list}[{index}] Copy",
+    "{list}[{index}] Delete",
+    "{list} {tidy}",
+    "{Property}",
+    "{Property}",
+    "{Property}",
+    "View RunCommand '{Command}'",
+    "Tool SetCurrent '{Tool}'",
+    "Tool SetCurrent '{Tool}'; press {point}; move {point}; release",
+    "Tool SetCurrent '{mover}'; press {point}; move {point}; release",
+    "press {point}; move {point}; release",
+    "Tool SetCurrent '{mover}'; press {point}; move {point}; turn; remember; {shrink}; turn; same; show; "
+    "size 320,240",
+    "press {point}; move {point}; key Escape; release",
+    "press {point}; release",
+    "press {point}; release",
+    "menu {point}; key Escape",
+    "take {in hand}; move {point}; release; turn",
+    "{object class} Drop {point}",
+    "Background SetColor {color}",
+    "Camera DefaultView",
+    "size {size}; turn; size 320,240",
+    "key {key}",
+    "Plano AddBay",
+    "take Plano AddGenericProduct; move {point}; release; turn",
+    "other quit",
+    "on {event} quit",
+    "turn",
+    "other {action}",
+};
+
+// What goes wrong in a scene with these lines until somebody has mended it.
+constexpr const char* KnownFaults[] = {
+    // What was done in there is neither saved nor taken back. One state goes there all the same, and gives up
+    // the scene.
+    "SOAccess.*undo",
+    "(^|\\n)[^;]*SOAccess",
+};
+
+// What may stand for a word in braces, beside the guide's own.
+const Words OurWords = {
+    {"action", {std::begin(Actions), std::end(Actions)}},
+    {"step",
+     {"Tool SetCurrent '{Tool}'; press {point}; move {point}; release",
+      "Tool SetCurrent '{mover}'; press {point}; move {point}; release",
+      "Tool SetCurrent '{Tool}'; press {point}; release", "SO Destroy",
+      "take {in hand}; move {point}; release; turn", "View RunCommand '{Command}'"}},
+    {"new scene", {"Model New", "Model Open 'shelf.qmo'"}},
+    {"shrink", {"size {small}", "hide", "minimise"}},
+    {"point", {"{x},{y}"}},
+    {"x", {"20", "60", "100", "130", "160", "190", "220", "250", "300"}},
+    {"y", {"15", "40", "70", "100", "120", "140", "170", "200", "225"}},
+    {"size", {"{x},{y}", "{small}"}},
+    {"small", {"3,2", "320,8", "8,240", "1,1"}},
+    {"index", {"0", "1", "2", "3", "4", "5"}},
+    {"frame", {"1", "5", "20"}},
+    {"color", {"1,0,0", "0,0,0", "0.5,0.7,1", "255,255,255"}},
+    {"shading", {"Wireframe", "Flat", "Realistic"}},
+    {"symbols", {"ParentHooks", "ChildHooks", "HotSpots", "HotSegments", "Lights"}},
+    {"event", {"ToolActionStarting", "ToolActionFinished", "ToolClickStarting", "ModelOpened", "Refresh"}},
+    {"key", {"Escape", "Escape", "Delete", "Space", "Up", "A", "Control", "Shift"}},
+    {"object", {"'Box'", "'Packets'", "'Bay'", "'Lamp'"}},
+    {"object class", {"Material[{index}]", "Color[{index}]", "Object[{index}]"}},
+    {"list",
+     {"Color", "Material", "Object", "Instance", "Picture", "Script", "LightSource", "ParentHook",
+      "ChildHook"}},
+    {"tidy", {"New", "Simplify", "DeleteAllUnused"}},
+    {"mover",
+     {"InstanceFrontalPlaneMove", "InstanceHorizontalPlaneMove", "InstanceRotate", "InstanceSizing",
+      "InstanceDragDrop", "InstanceMoveSingleAxis"}},
+    {"in hand",
+     {"Material[{index}] DragDrop", "Color[{index}] DragDrop", "Object[{object}] DragDrop",
+      "Object DragDropPath 'part.qmo','Packets'"}},
+
+    // What the reference says that properties take.
+    {"real", {"0", "0.2", "0.5", "1", "2", "-1"}},
+    {"degrees", {"0", "30", "90", "-45"}},
+    {"integer", {"0", "1", "2", "7"}},
+    {"'text'", {"''", "'Tea'", "'It''s'"}},
+    {"'length'", {"'20'", "'60'"}},
+    {"'percentage'", {"'50'"}},
+    {"'column'", {"'A'", "'-'"}},
+};
+
+const Words& words()
+{
+    static const Words all = [] {
+        Words all = guide();
+        for (auto word = OurWords.begin(); word != OurWords.end(); ++word)
+            all[word.key()] = *word;
+        // They are states, or about the pictures that tell whether all is well.
+        all["Property"].removeIf([](const QString& property) {
+            return property.startsWith("Player ") || property.startsWith("Snapshot ");
+        });
+        return all;
+    }();
+    return all;
+}
+
+template <class Choices>
+const auto& chooseFrom(const Choices& choices, qorin::Dice& dice)
+{
+    return choices[dice.below(static_cast<std::uint32_t>(std::size(choices)))];
+}
+
+class Teller {
+public:
+    explicit Teller(std::uint32_t seed) : dice_(seed) {}
+
+    Story tell()
+    {
+        constexpr int Scenes = 6;
+        Story story;
+        for (int scenes = 0; scenes < Scenes;) {
+            scene_.clear();
+            tellScene();
+            if (!endsInKnownFault()) {
+                story.insert(story.end(), scene_.begin(), scene_.end());
+                ++scenes;
+            }
+        }
+        return story;
+    }
+
+private:
+    void tellScene()
+    {
+        struct Entered {
+            const State* state;
+            int deed;
+        };
+        std::vector<Entered> entered;
+        for (std::uint32_t states = dice_.below(4); states > 0; --states) {
+            entered.push_back({&chooseFrom(States, dice_), ++deed_});
+            say(entered.back().state->enter, deed_);
+            act();
+        }
+        act();
+        for (; !entered.empty(); entered.pop_back())
+            say(entered.back().state->leave, entered.back().deed);
+        say("check", ++deed_);
+    }
+
+    bool endsInKnownFault() const
+    {
+        QString lines;
+        for (const Line& line : scene_)
+            lines += line.text + '\n';
+        return std::ranges::any_of(KnownFaults, [&](const char* fault) {
+            return lines.contains(QRegularExpression(fault, QRegularExpression::DotMatchesEverythingOption));
+        });
+    }
+
+    void act()
+    {
+        for (std::uint32_t actions = dice_.below(3); actions > 0; --actions)
+            say(chooseFrom(Actions, dice_), ++deed_);
+    }
+
+    // What nobody has explained is a number, such as a "width".
+    const QString& meaningOf(const QString& word)
+    {
+        const auto meanings = words().find(word);
+        return chooseFrom(meanings == words().end() ? words()["real"] : *meanings, dice_);
+    }
+
+    void say(QString text, int deed)
+    {
+        static const QRegularExpression inBraces("\\{([^{}]+)\\}");
+        for (QRegularExpressionMatch word; (word = inBraces.match(text)).hasMatch();)
+            text.replace(word.capturedStart(), word.capturedLength(), meaningOf(word.captured(1)));
+        if (!text.isEmpty())
+            scene_.push_back({text, deed});
+    }
+
+    qorin::Dice dice_;
+    Story scene_;
+    int deed_ = 0;
+};
+
+} // namespace
+
+Story tellStory(std::uint32_t seed) { return Teller(seed).tell(); }
+
+} // namespace crossing

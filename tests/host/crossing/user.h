@@ -1,0 +1,23 @@
+// The hands of a user on the mouse and the keyboard. Qt gives his events to whom they belong, as from a
+// desktop.
+#pragma once
+
+#include <QPoint>
+#include <QWidget>
+
+namespace crossing {
+
+// Points are in the window.
+void press(QWidget& window, Qt::MouseButton button, QPoint point);
+void moveTo(QWidget& window, QPoint point);
+// Whatever buttons are down.
+void release();
+
+void keyDown(Qt::Key key);
+void keyUp(Qt::Key key);
+
+// A message box, another dialog or a menu; null when there is none.
+QWidget* openDialog();
+void closeDialogs();
+
+} // namespace crossing
