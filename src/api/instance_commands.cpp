@@ -66,7 +66,8 @@ Str addWithUndo(Call& call, const QorObject* object, Add add)
 Str copyInstance(Call& call, SO& instance)
 {
     return addWithUndo(call, instance.getObject(), [&] {
-        SO* const copy = viewedObject(call)->duplicateSO(instance);
+        QorObject* const holder = viewedHolder(call);
+        SO* const copy = holder ? holder->duplicateSO(instance) : nullptr;
         // It hangs on nothing, where the same position would mean another place.
         if (copy && instance.getHookParent())
             copy->setFrame(instance.getMatrix());

@@ -69,7 +69,7 @@ void initViewPoint(Call& call) { call.player.getView().runCommandByName("InitVie
 Str appendFromString(Call& call)
 {
     const auto added = loadModelFromBase64(restOfStatement(call), call.player.getModelPlaces());
-    QorObject* const planogram = viewedObject(call);
+    QorObject* const planogram = viewedHolder(call);
     if (!added || !planogram)
         return {};
     auto before = takeSnapshot(call.player);
@@ -83,7 +83,7 @@ Str appendFromString(Call& call)
 
 Str addBay(Call& call)
 {
-    if (QorObject* const planogram = viewedObject(call))
+    if (QorObject* const planogram = viewedHolder(call))
         addBayToRow(call, *planogram, prefsOf(call).getBayDesign());
     return {};
 }
@@ -97,7 +97,7 @@ const Planogram* otherPlanogram(Call& call)
 
 Str addBayOfOther(Call& call)
 {
-    QorObject* const planogram = viewedObject(call);
+    QorObject* const planogram = viewedHolder(call);
     if (const Planogram* const other = otherPlanogram(call); other && planogram)
         changeWithUndo(call.player, [&] { makeBay(*planogram, other->prefs.getBayDesign()); });
     return {};

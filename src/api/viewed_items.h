@@ -13,6 +13,12 @@ namespace qorin {
 
 inline VisuParamsX& shownIn(Call& call) { return call.player.getView().getVisuParams(); }
 inline QorObject* viewedObject(Call& call) { return shownIn(call).getObject(); }
+// Where new instances go. A mesh has no room for any.
+inline QorObject* viewedHolder(Call& call)
+{
+    QorObject* const object = viewedObject(call);
+    return object && !object->getShape() ? object : nullptr;
+}
 inline bool showsObject(Call& call) { return viewedObject(call) != nullptr; }
 
 // Answers whether there is such a command, which is all that an inquiry asks.
