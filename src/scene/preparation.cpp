@@ -1,6 +1,5 @@
 #include "scene/preparation.h"
 
-#include "core/chrono.h"
 #include "os/job_queue.h"
 #include "platform/work_limit.h"
 #include "scene/background.h"
@@ -197,18 +196,18 @@ PictureWait waitForPictures(QorUniverse& universe, double milliseconds)
     return PictureWait::Finished;
 }
 
-bool waitForVideos(QorUniverse& universe)
+bool awaitsVideos(QorUniverse& universe) { return hasPicture(universe, &QorPicture::awaitsVideo); }
+
+PictureWait waitForVideos(QorUniverse& universe)
 {
-    constexpr double Patience = 5000; // milliseconds
-    const auto isAnyAwaited = [&] { return hasPicture(universe, &QorPicture::awaitsVideo); };
-    if (!isAnyAwaited())
-        return false;
-    const StopWatch watch;
+    const WorkLimit limit(5000);
     do {
+        if (limit.isOver())
+            return limit.isCancelled() ? PictureWait::Cancelled : PictureWait::TooLong;
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
-        finishUniverseLoad(universe);
-    } while (isAnyAwaited() && watch.elapsed() < Patience);
-    return true;
+        finishUniverseLoad(universe); // takes the frames that have come
+    } while (awaitsVideos(universe));
+    return PictureWait::Finished;
 }
 
 void addDefaultDirLight(QorUniverse& universe, float intensity)

@@ -41,9 +41,10 @@ bool finishWithPictures(QorUniverse& universe);
 enum class PictureWait { Finished, TooLong, Cancelled };
 PictureWait waitForPictures(QorUniverse& universe, double milliseconds);
 
-// A video begins when it is first drawn, and that picture shows none of it. Waits a moment for the first
-// frames, and answers whether there was anything to wait for: then it is worth while to draw again.
-bool waitForVideos(QorUniverse& universe);
+// A video begins when it is first drawn, and that picture shows none of it. Who waits a moment for the first
+// frames, and draws again, has them all.
+bool awaitsVideos(QorUniverse& universe);
+PictureWait waitForVideos(QorUniverse& universe);
 
 // What finishUniverseLoad does for one mesh. Nothing else is touched, so meshes can be prepared side by side.
 void prepareShape(const QorShape& shape);

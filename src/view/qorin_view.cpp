@@ -227,8 +227,8 @@ std::unique_ptr<Picture24> QorinView::drawPicture(QorUniverse& universe, RenderC
     context.settings.symbols.axes = false; // they help to work on the scene
     ScenePainter painter;
     bool isWhole = painter.draw(context, true, *picture);
-    if (isWhole && waitForVideos(universe))
-        isWhole = painter.draw(context, true, *picture);
+    if (isWhole && awaitsVideos(universe))
+        isWhole = waitForVideos(universe) != PictureWait::Cancelled && painter.draw(context, true, *picture);
     return isWhole ? std::move(picture) : nullptr;
 }
 
