@@ -1,6 +1,7 @@
 #include "platform/host_window.h"
 
 #include "platform/raw_input.h"
+#include "platform/x_server.h"
 
 #include <QAbstractNativeEventFilter>
 #include <QApplication>
@@ -11,14 +12,11 @@
 #include <QScreen>
 #include <QWindow>
 #include <X11/extensions/XI2.h>
-#include <xcb/xcb.h>
 
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
-#include <cstdlib>
 #include <optional>
-#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -100,94 +98,6 @@ private:
     QWidget& pane_;
 };
 
-template <typename Reply>
-using XReply = std::unique_ptr<Reply, decltype(&std::free)>;
-
-// Holds all windows of the screen.
-xcb_window_t rootWindow() { return xcb_setup_roots_iterator(xcb_get_setup(xConnection())).data->root; }
-
-std::optional<QSize> sizeOnServer(xcb_window_t window)
-{
-    xcb_connection_t* connection = xConnection();
-    const XReply<xcb_get_geometry_reply_t> geometry(
-        xcb_get_geometry_reply(connection, xcb_get_geometry(connection, window), nullptr), &std::free);
-    if (!geometry)
-        return std::nullopt;
-    return QSize(geometry->width, geometry->height);
-}
-
-XReply<xcb_get_window_attributes_reply_t> attributesOnServer(xcb_window_t window)
-{
-    xcb_connection_t* connection = xConnection();
-    return {
-        xcb_get_window_attributes_reply(connection, xcb_get_window_attributes(connection, window), nullptr),
-        &std::free};
-}
-
-// None for the one that holds all others.
-xcb_window_t parentOnServer(xcb_window_t window)
-{
-    xcb_connection_t* connection = xConnection();
-    const XReply<xcb_query_tree_reply_t> tree(
-        xcb_query_tree_reply(connection, xcb_query_tree(connection, window), nullptr), &std::free);
-    return tree ? tree->parent : XCB_NONE;
-}
-
-std::optional<QPoint> middleOnServer(xcb_window_t window)
-{
-    xcb_connection_t* connection = xConnection();
-    const QSize size = sizeOnServer(window).value_or(QSize());
-    const XReply<xcb_translate_coordinates_reply_t> middle(
-        xcb_translate_coordinates_reply(
-            connection,
-            xcb_translate_coordinates(connection, window, rootWindow(),
-                                      static_cast<std::int16_t>(size.width() / 2),
-                                      static_cast<std::int16_t>(size.height() / 2)),
-            nullptr),
-        &std::free);
-    return middle ? std::optional(QPoint(middle->dst_x, middle->dst_y)) : std::nullopt;
-}
-
-// None where nobody has used the name yet.
-xcb_atom_t findAtom(std::string_view name)
-{
-    xcb_connection_t* connection = xConnection();
-    const XReply<xcb_intern_atom_reply_t> reply(
-        xcb_intern_atom_reply(connection, xcb_intern_atom(connection, true, name.size(), name.data()),
-                              nullptr),
-        &std::free);
-    return reply ? reply->atom : xcb_atom_t{XCB_ATOM_NONE};
-}
-
-using PropertyValues = std::vector<std::uint32_t>; // windows, atoms or numbers
-
-// None where a window has no such property. All questions go out before the first answer is waited for, which
-// takes long when the server is another machine.
-std::vector<PropertyValues> readProperties(const std::vector<xcb_window_t>& windows, xcb_atom_t property)
-{
-    constexpr std::uint32_t MaxCount = 10000;
-    xcb_connection_t* connection = xConnection();
-    std::vector<xcb_get_property_cookie_t> questions;
-    for (const xcb_window_t window : windows)
-        questions.push_back(xcb_get_property(connection, false, window, property, XCB_ATOM_ANY, 0, MaxCount));
-    std::vector<PropertyValues> answers;
-    for (const xcb_get_property_cookie_t question : questions) {
-        const XReply<xcb_get_property_reply_t> reply(xcb_get_property_reply(connection, question, nullptr),
-                                                     &std::free);
-        PropertyValues& values = answers.emplace_back();
-        if (!reply || reply->format != 32)
-            continue;
-        const auto* const first = static_cast<const std::uint32_t*>(xcb_get_property_value(reply.get()));
-        values.assign(first, first + reply->value_len);
-    }
-    return answers;
-}
-
-PropertyValues readProperty(xcb_window_t window, xcb_atom_t property)
-{
-    return readProperties({window}, property).front();
-}
-
 // The one among the window and those around it that stands for all of them: the one that the window manager
 // has marked or, where there is none, the outermost. None when the window has gone.
 xcb_window_t findTopWindow(xcb_window_t window)
@@ -201,14 +111,6 @@ xcb_window_t findTopWindow(xcb_window_t window)
     return XCB_NONE;
 }
 
-xcb_window_t childAtPointer(xcb_window_t window)
-{
-    const XReply<xcb_query_pointer_reply_t> pointer(
-        xcb_query_pointer_reply(xConnection(), xcb_query_pointer(xConnection(), window), nullptr),
-        &std::free);
-    return pointer ? pointer->child : xcb_window_t{XCB_NONE};
-}
-
 // Whether the pointer is in the window, and neither in another one above it nor in a pane.
 bool isAtPointer(xcb_window_t window)
 {
@@ -219,13 +121,6 @@ bool isAtPointer(xcb_window_t window)
             return false;
     }
     return isInside;
-}
-
-xcb_window_t focusOnServer()
-{
-    const XReply<xcb_get_input_focus_reply_t> focus(
-        xcb_get_input_focus_reply(xConnection(), xcb_get_input_focus(xConnection()), nullptr), &std::free);
-    return focus ? focus->focus : xcb_window_t{XCB_NONE};
 }
 
 // As if the focus came from another program.
@@ -266,18 +161,6 @@ bool isEndOf(const xcb_generic_event_t& event, xcb_window_t window)
     default:
         return false;
     }
-}
-
-// Whether the server tells of such events in the window. Where that is one of Qt's own, all others that Qt
-// has chosen must stay.
-void chooseEvents(xcb_window_t window, std::uint32_t events, bool areWanted)
-{
-    const auto attributes = attributesOnServer(window);
-    if (!attributes)
-        return;
-    const std::uint32_t others = attributes->your_event_mask & ~events,
-                        all = others | (areWanted ? events : 0);
-    xcb_change_window_attributes(xConnection(), window, XCB_CW_EVENT_MASK, &all);
 }
 
 // Has the server tell when the window is moved, shown, hidden, put into another one or destroyed.
@@ -496,12 +379,6 @@ private:
 
 } // namespace
 
-xcb_connection_t* xConnection()
-{
-    const auto* x11 = qApp ? qApp->nativeInterface<QNativeInterface::QX11Application>() : nullptr;
-    return x11 ? x11->connection() : nullptr;
-}
-
 std::unique_ptr<HostWindow> enterScreen(QScreen& screen, QWidget& pane)
 {
     return std::make_unique<ScreenWindow>(screen, pane);
@@ -525,51 +402,6 @@ void callFromLoop(QWidget& widget, std::function<void()> call)
                 call();
         },
         Qt::QueuedConnection);
-}
-
-void flushToServer()
-{
-    if (xcb_connection_t* const connection = xConnection())
-        xcb_flush(connection);
-}
-
-std::optional<bool> isDownOnServer(Button button)
-{
-    xcb_connection_t* const connection = xConnection();
-    if (!connection)
-        return std::nullopt;
-    const XReply<xcb_query_pointer_reply_t> pointer(
-        xcb_query_pointer_reply(connection, xcb_query_pointer(connection, rootWindow()), nullptr),
-        &std::free);
-    if (!pointer)
-        return std::nullopt;
-    return (pointer->mask & (button == Button::Left ? XCB_BUTTON_MASK_1 : XCB_BUTTON_MASK_3)) != 0;
-}
-
-bool isEscapeDownOnServer()
-{
-    constexpr xcb_keysym_t Escape = 0xFF1B;
-    xcb_connection_t* const connection = xConnection();
-    if (!connection)
-        return false;
-    const xcb_keycode_t first = xcb_get_setup(connection)->min_keycode,
-                        last = xcb_get_setup(connection)->max_keycode;
-    const XReply<xcb_get_keyboard_mapping_reply_t> mapping(
-        xcb_get_keyboard_mapping_reply(
-            connection,
-            xcb_get_keyboard_mapping(connection, first, static_cast<std::uint8_t>(last - first + 1)),
-            nullptr),
-        &std::free);
-    const XReply<xcb_query_keymap_reply_t> held(
-        xcb_query_keymap_reply(connection, xcb_query_keymap(connection), nullptr), &std::free);
-    if (!mapping || !held)
-        return false;
-    const xcb_keysym_t* const symbols = xcb_get_keyboard_mapping_keysyms(mapping.get());
-    for (int key = first; key <= last; ++key)
-        if (symbols[(key - first) * mapping->keysyms_per_keycode] == Escape &&
-            held->keys[key / 8] >> key % 8 & 1)
-            return true;
-    return false;
 }
 
 namespace {

@@ -2,16 +2,11 @@
 // any time. A pane without one has a whole screen.
 #pragma once
 
-#include "platform/input_devices.h"
-
 #include <QDialog>
 #include <QWidget>
 
 #include <functional>
 #include <memory>
-#include <optional>
-
-struct xcb_connection_t;
 
 namespace qorin {
 
@@ -43,16 +38,6 @@ std::unique_ptr<HostWindow> enterScreen(QScreen& screen, QWidget& pane);
 // For who ends inside an event of his own. QObject::deleteLater waits for a loop of Qt's own, and a GTK or
 // X11 host never runs one. The call does not come when the widget has gone before.
 void callFromLoop(QWidget& widget, std::function<void()> call);
-
-// What was painted otherwise reaches an X server with the next round of the event loop.
-void flushToServer();
-
-// Null without an X server.
-xcb_connection_t* xConnection();
-
-// Whether the X server says so. Nothing without one.
-std::optional<bool> isDownOnServer(Button button);
-bool isEscapeDownOnServer(); // false without one
 
 // Shows a dialog that stays above the host's window, whatever toolkit that belongs to.
 void showAboveHost(QDialog& dialog, WId hostWindow);

@@ -1,9 +1,9 @@
 #include "platform/input_devices.h"
 
 #include "core/chrono.h"
-#include "platform/host_window.h"
 #include "platform/keyboard.h"
 #include "platform/press_watch.h"
+#include "platform/x_server.h"
 
 #include <QCursor>
 #include <QGuiApplication>

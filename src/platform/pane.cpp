@@ -6,6 +6,7 @@
 #include "platform/keyboard.h"
 #include "platform/qt_images.h"
 #include "platform/tooltip.h"
+#include "platform/x_server.h"
 
 #include <QApplication>
 #include <QFocusEvent>

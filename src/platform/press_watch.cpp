@@ -1,32 +1,24 @@
 #include "platform/press_watch.h"
 
-#include "platform/host_window.h"
+#include "platform/x_server.h"
 
 #include <X11/extensions/XI2.h>
-#include <xcb/xcb.h>
 
-#include <cstdint>
-#include <cstdlib>
-#include <memory>
 #include <utility>
 
 namespace qorin {
 
 namespace {
 
-template <typename Reply>
-using XReply = std::unique_ptr<Reply, decltype(&std::free)>;
-
 bool isEscape(std::uint32_t keyCode)
 {
-    constexpr xcb_keysym_t Escape = 0xFF1B;
     xcb_connection_t* const connection = xConnection();
     const XReply<xcb_get_keyboard_mapping_reply_t> mapping(
         xcb_get_keyboard_mapping_reply(
             connection, xcb_get_keyboard_mapping(connection, static_cast<xcb_keycode_t>(keyCode), 1),
             nullptr),
         &std::free);
-    return mapping && *xcb_get_keyboard_mapping_keysyms(mapping.get()) == Escape;
+    return mapping && *xcb_get_keyboard_mapping_keysyms(mapping.get()) == EscapeSymbol;
 }
 
 // The server tells which one it is on the mouse, where a left-handed user may have exchanged them.

@@ -1,11 +1,10 @@
 #include "platform/raw_input.h"
 
-#include "platform/host_window.h"
+#include "platform/x_server.h"
 
 #include <QGuiApplication>
 #include <X11/extensions/XI2.h>
 #include <sys/uio.h>
-#include <xcb/xcb.h>
 #include <xcb/xcbext.h>
 
 #include <algorithm>
@@ -47,8 +46,7 @@ int selectEvents(std::uint32_t events)
         connection ? xcb_get_extension_data(connection, &inputExtension) : nullptr;
     if (!found || !found->present)
         return 0;
-    SelectEvents selection{.window = xcb_setup_roots_iterator(xcb_get_setup(connection)).data->root,
-                           .events = events};
+    SelectEvents selection{.window = rootWindow(), .events = events};
     std::array<iovec, 3> parts{}; // of which XCB uses the first two for itself
     parts[2] = {&selection, sizeof selection};
     const xcb_protocol_request_t request{1, &inputExtension, SelectEventsRequest, true};

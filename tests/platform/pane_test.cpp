@@ -3,6 +3,7 @@
 #include "core/str.h"
 #include "platform/message_box.h"
 #include "platform/pane.h"
+#include "platform/x_server.h"
 #include "tests/platform/events.h"
 #include "tests/platform/user.h"
 #include "tests/trace_recorder.h"
@@ -15,7 +16,6 @@
 #include <QTimer>
 #include <QWidget>
 #include <QWindow>
-#include <xcb/xcb.h>
 
 #include <algorithm>
 #include <cstdlib>
@@ -408,14 +408,6 @@ TEST_F(PaneOnScreen, FollowsItsSceneInAWindowThatIsOnTopFromNowOn)
     EXPECT_TRUE(shows(Color24::rgb(0, 0, 255)));
 }
 
-xcb_window_t focusOnServer()
-{
-    auto* const connection = qApp->nativeInterface<QNativeInterface::QX11Application>()->connection();
-    const std::unique_ptr<xcb_get_input_focus_reply_t, decltype(&std::free)> reply(
-        xcb_get_input_focus_reply(connection, xcb_get_input_focus(connection), nullptr), &std::free);
-    return reply->focus;
-}
-
 void letPass(int milliseconds)
 {
     waitFor([deadline = QDeadlineTimer(milliseconds)] { return deadline.hasExpired(); });
@@ -529,7 +521,7 @@ TEST_F(PaneInForeignWindow, HasTheKeysAgainWhenTheUserComesBackFromElsewhere)
     pane->setVisible(true);
     ASSERT_TRUE(waitFor([&] { return pane->isVisible(); }));
     const auto focus = [](std::uint32_t window) {
-        auto* const connection = qApp->nativeInterface<QNativeInterface::QX11Application>()->connection();
+        xcb_connection_t* const connection = xConnection();
         xcb_set_input_focus(connection, XCB_INPUT_FOCUS_PARENT, window, XCB_CURRENT_TIME);
         xcb_flush(connection);
         letPass(100);
@@ -611,7 +603,7 @@ TEST_F(PaneInForeignWindow, RestsWhileNobodyCanSeeIt)
     QCoreApplication::processEvents();
     pane->setListener(&waker);
 
-    auto* const connection = qApp->nativeInterface<QNativeInterface::QX11Application>()->connection();
+    xcb_connection_t* const connection = xConnection();
     const auto countRequests = [=] { return xcb_no_operation(connection).sequence; };
     const unsigned before = countRequests();
     for (int tick = 0; tick < 100; ++tick)
@@ -699,7 +691,7 @@ TEST_F(PaneInForeignWindow, RestsWhileADialogOfTheHostWaitsForAnAnswer)
     pane->setListener(&listener);
 
     // What the toolkit and a window manager tell each other.
-    auto* connection = qApp->nativeInterface<QNativeInterface::QX11Application>()->connection();
+    xcb_connection_t* const connection = xConnection();
     const std::uint32_t root = xcb_setup_roots_iterator(xcb_get_setup(connection)).data->root;
     setNumbers(connection, window.id, atomOf(connection, "WM_STATE"), {1});
     setNumbers(connection, root, atomOf(connection, "_NET_CLIENT_LIST"), {window.id, dialog.id});
@@ -720,7 +712,7 @@ TEST_F(PaneInForeignWindow, StaysBeneathMessageBoxes)
     const ForeignWindow other, window;
     void* const hostWindow = reinterpret_cast<void*>(std::uintptr_t{window.id});
     const auto panes = {openPane(reinterpret_cast<void*>(std::uintptr_t{other.id})), openPane(hostWindow)};
-    auto* connection = qApp->nativeInterface<QNativeInterface::QX11Application>()->connection();
+    xcb_connection_t* const connection = xConnection();
     const xcb_atom_t managed = atomOf(connection, "WM_STATE"); // as a window manager marks its windows
     for (const std::uint32_t id : {other.id, window.id})
         setNumbers(connection, id, managed, {1});
