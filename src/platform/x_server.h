@@ -24,7 +24,8 @@ xcb_connection_t* xConnection();
 template <typename Reply>
 using XReply = std::unique_ptr<Reply, decltype(&std::free)>;
 
-// What was painted otherwise reaches the server with the next round of the event loop. Does nothing without one.
+// What was painted otherwise reaches the server with the next round of the event loop. Does nothing without
+// one.
 void flushToServer();
 
 xcb_window_t rootWindow();                        // holds all windows of the screen
@@ -43,8 +44,8 @@ using PropertyValues = std::vector<std::uint32_t>; // windows, atoms or numbers
 std::vector<PropertyValues> readProperties(const std::vector<xcb_window_t>& windows, xcb_atom_t property);
 PropertyValues readProperty(xcb_window_t window, xcb_atom_t property);
 
-// Whether the server tells of such events in the window. Where that is one of Qt's own, all others that Qt has
-// chosen stay.
+// Whether the server tells of such events in the window. Where that is one of Qt's own, all others that Qt
+// has chosen stay.
 void chooseEvents(xcb_window_t window, std::uint32_t events, bool areWanted);
 
 constexpr xcb_keysym_t EscapeSymbol = 0xFF1B;
