@@ -110,7 +110,7 @@ private:
             return;
         const Step step{&above, &placed, &object, placed.matrix * above.toPicture,
                         placed.material ? placed.material : above.material};
-        if (mayCover(placeAt(step.toPicture), object.getBox()))
+        if (mayCover(placeAt(step.toPicture), object.getBoxWithLights()))
             addStep(step);
     }
 
@@ -188,7 +188,7 @@ std::optional<Pick> pickAt(const PickRequest& request)
         return {};
 
     FrameData frame;
-    frame.view = makeFrameView(*request.camera, request.size, request.object->getBox());
+    frame.view = makeFrameView(*request.camera, request.size, request.object->getBoxWithLights());
     frame.samples = makePixelCenters();
     PickWalk walk(request, frame.view);
     std::vector<PickWalk::Found>& found = walk.walk(getPictureTransform(*request.camera, frame.view));

@@ -127,7 +127,7 @@ void Renderer::drawEye(const FrameRequest& request, Eye eye, const TileFlags& wa
     const QorUniverse& universe = *request.object->getUniverse();
 
     FrameData frame;
-    frame.view = makeFrameView(camera, target.getSize(), request.object->getBox(), eye);
+    frame.view = makeFrameView(camera, target.getSize(), request.object->getBoxWithLights(), eye);
     frame.eye = eye;
     frame.options = request.options;
     if (frame.options.shading == Shading::Flat) // one colour a face

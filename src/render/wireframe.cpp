@@ -376,7 +376,8 @@ WireframeRenderer::~WireframeRenderer() = default;
 bool WireframeRenderer::draw(const FrameRequest& request, Picture24& target)
 {
     const SceneReading reading;
-    const FrameView view = makeFrameView(*request.camera, target.getSize(), request.object->getBox());
+    const FrameView view =
+        makeFrameView(*request.camera, target.getSize(), request.object->getBoxWithLights());
     PlacingOptions placing = request.placing;
     placing.showsLights = false;
     placing.keepsMeshesWhole = true;

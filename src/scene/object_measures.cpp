@@ -17,6 +17,11 @@ constexpr double ExactBoxLimit = 10000;
 // or sorted by a box that is infinite. One more instance can still be placed with a box of this size.
 constexpr Range BoxCoordinates{-1e24f, 1e24f};
 
+bool hasLights(const ObjectMeasures::Counts& counts)
+{
+    return counts.pointLights + counts.directionalLights > 0;
+}
+
 } // namespace
 
 void ObjectMeasures::Counts::add(const Counts& other)
@@ -66,12 +71,14 @@ void QorObject::measureWithContents() const
 void QorObject::measure() const
 {
     measures_ = placed_.measure();
+    const bool holdsLights = hasLights(measures_.counts);
     measureOwn(measures_);
     if (hasFlag(Hidden)) {
         ObjectMeasures::Counts& counts = measures_.counts;
         counts.polygons = counts.triangles = counts.quads = counts.vertices = 0;
     }
-    box_ = measureBox();
+    boxWithLights_ = measureBox(measures_.box, true);
+    box_ = holdsLights ? measureBox(measures_.boxWithoutLights, false) : boxWithLights_;
     isMeasured_ = true;
 }
 
@@ -91,19 +98,19 @@ void QorObject::measureOwn(ObjectMeasures& sum) const
         ++(lightSource_->isDirectional() ? counts.directionalLights : counts.pointLights);
 }
 
-Box3 QorObject::measureBox() const
+Box3 QorObject::measureBox(const Box3& ofInstances, bool withLights) const
 {
     if (hasFlag(AlwaysHidden))
         return {};
-    Box3 box = measures_.box;
+    Box3 box = ofInstances;
     if (shape_)
         box.merge(shape_->getBox());
     if (box.largestCoordinate() > BoxCoordinates.high)
         return {clampEach(box.min, BoxCoordinates), clampEach(box.max, BoxCoordinates)};
-    return measures_.weight < ExactBoxLimit ? exactBox() : box;
+    return measures_.weight < ExactBoxLimit ? exactBox(withLights) : box;
 }
 
-Box3 QorObject::exactBox() const
+Box3 QorObject::exactBox(bool withLights) const
 {
     struct Place {
         const QorObject* object;
@@ -119,7 +126,8 @@ Box3 QorObject::exactBox() const
         // What has no mesh at any depth is not gone into, so there are few places where there are few
         // polygons.
         for (const PlacedInstance& placed : place.object->placed_.getAll())
-            if (placed.object && placed.object->measures_.weight > 0)
+            if (placed.object && placed.object->measures_.weight > 0 &&
+                (withLights || !placed.object->lightSource_))
                 places.push_back({placed.object, placed.matrix * place.placement});
     }
     return box;
@@ -133,6 +141,6 @@ Box3 QorObject::computeBox(bool withLights) const
     return box;
 }
 
-bool QorObject::hasLightSource() const { return getCounts().pointLights + getCounts().directionalLights > 0; }
+bool QorObject::hasLightSource() const { return hasLights(getCounts()); }
 
 } // namespace qorin

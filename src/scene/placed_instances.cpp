@@ -147,12 +147,11 @@ PlacedInstances::Group PlacedInstances::measureGroup(std::size_t group) const
         if (!placed.object)
             continue;
         const ObjectMeasures& shown = placed.object->getMeasures();
-        const Box3 box = placed.object->getBox().transformed(placed.matrix);
         sum.counts.add(shown.counts);
         sum.weight += shown.weight > 0 ? shown.weight + InstanceCost : 0;
-        sum.box.merge(box);
+        sum.box.merge(placed.object->getBoxWithLights().transformed(placed.matrix));
         if (!placed.object->getLightSource())
-            sum.boxWithoutLights.merge(box);
+            sum.boxWithoutLights.merge(placed.object->getBox().transformed(placed.matrix));
         for (const ParentHookReference& hook : placed.object->getParentHooks()) {
             measured.hooks.box.extend(hook.getPosition() * placed.matrix);
             measured.hooks.leastParameter = std::min(measured.hooks.leastParameter, hook.getParameter());

@@ -152,8 +152,11 @@ public:
     const Counts& getCounts() const { return getMeasures().counts; }
     bool hasLightSource() const;
 
-    // Around all that is visible. Exact for small contents, otherwise around the boxes of the instances.
+    // Around all that is visible, but for the lamps in it: they have a ball only once their scene has been
+    // opened. Exact for small contents, otherwise around the boxes of the instances.
     const Box3& getBox() const { return getMeasures(), box_; }
+    // For whoever draws or picks, and must not miss a lamp.
+    const Box3& getBoxWithLights() const { return getMeasures(), boxWithLights_; }
 
     // Around the boxes of the instances, those of lights only when asked for, and the object's own mesh.
     Box3 computeBox(bool withLights) const;
@@ -219,8 +222,8 @@ private:
     void measureWithContents() const;
     void measure() const;
     void measureOwn(ObjectMeasures& sum) const;
-    Box3 measureBox() const;
-    Box3 exactBox() const;
+    Box3 measureBox(const Box3& ofInstances, bool withLights) const;
+    Box3 exactBox(bool withLights) const;
     void outdateMeasures();
 
     template <class Visit>
@@ -246,7 +249,7 @@ private:
     Tree tree_{*this};
     mutable PlacedInstances placed_{sos_};
     mutable ObjectMeasures measures_;
-    mutable Box3 box_;
+    mutable Box3 box_, boxWithLights_;
     mutable bool isMeasured_ = false;
     mutable std::uint64_t lastWalk_ = 0; // the last one that came by
     ChangeNote<QorObject> awaitsFrame_{*this}, change_{*this};

@@ -19,7 +19,7 @@ namespace {
 
 int findNearestAxis(IQorinView& view, Vect2 point, const SO& instance, const PictureOf& origin)
 {
-    const float size = ShownSymbols::AxesSize * instance.getObject()->getBox().largestCoordinate();
+    const float size = ShownSymbols::AxesSize * instance.getObject()->getBoxWithLights().largestCoordinate();
     int nearest = 0;
     float least = std::numeric_limits<float>::infinity();
     for (int axis = 0; axis < 3; ++axis) {

@@ -126,7 +126,7 @@ void SceneSymbols::placeAxes(const VisuParamsX& view, const Box3& box,
         symbols.push_back({axes_, scaled(ShownSymbols::AxesSize * box.largestCoordinate(), {})});
         return;
     }
-    const Box3 shown = current->getObject() ? current->getObject()->getBox() : Box3();
+    const Box3 shown = current->getObject() ? current->getObject()->getBoxWithLights() : Box3();
     if (const HooksAssociation* const hooks = current->getAssociation()) {
         const float size = JoinedHookSize * shown.largestExtent();
         symbols.push_back(

@@ -22,7 +22,7 @@ public:
     ScreenExtent measure(const QorObject& root, const Mat4& toPicture)
     {
         if (isCounted(root))
-            places_.push_back({root.getBox(), toPicture, &root, {}});
+            places_.push_back({boxOf(root), toPicture, &root, {}});
         constexpr int PlacesPerLook = 64;
         bool isOver = limit_.isOver();
         for (int count = 1; !places_.empty(); ++count) {
@@ -50,6 +50,11 @@ private:
         return !object.hasFlag(QorObject::Hidden) && (withLights_ || !object.getLightSource());
     }
 
+    const Box3& boxOf(const QorObject& object) const
+    {
+        return withLights_ ? object.getBoxWithLights() : object.getBox();
+    }
+
     // Most of a scene lies between what has been seen of it before.
     bool addsNothing(const Place& place) const
     {
@@ -71,7 +76,7 @@ private:
             for (const PlacedInstance& placed : place.instances)
                 if (isCounted(*placed.object) && !placed.object->hasFlag(QorObject::AlwaysHidden))
                     places_.push_back(
-                        {placed.object->getBox(), placed.matrix * place.toPicture, placed.object, {}});
+                        {boxOf(*placed.object), placed.matrix * place.toPicture, placed.object, {}});
             return true;
         }
         if (const QorShape* const mesh = place.object->getShape())

@@ -29,7 +29,8 @@ protected:
             const QorObject* const shown = instance.getObject();
             if (shown && !(instance.isSkippedWhenHooked() && !instance.getHookedInstances().empty()))
                 toDraw.push_back(&instance);
-            around.merge(instance.getBox());
+            if (shown)
+                around.merge(shown->getBoxWithLights().transformed(instance.getMatrix()));
             if (shown && !shown->getLightSource())
                 withoutLights.merge(instance.getBox());
             polygons += shown ? shown->getCounts().polygons : 0;
@@ -44,8 +45,9 @@ protected:
         }
         EXPECT_EQ(drawn, toDraw);
         EXPECT_EQ(room.getCounts().polygons, polygons);
-        EXPECT_EQ(room.getBox().min, around.min);
-        EXPECT_EQ(room.getBox().max, around.max);
+        EXPECT_EQ(room.getBoxWithLights().min, around.min);
+        EXPECT_EQ(room.getBoxWithLights().max, around.max);
+        EXPECT_EQ(room.getBox().max, withoutLights.max);
         EXPECT_EQ(room.computeBox(false).max, withoutLights.max);
     }
 
