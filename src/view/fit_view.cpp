@@ -27,7 +27,7 @@ public:
           size_(size),
           options_(options),
           box_(object.computeBox(options.withLights)),
-          diagonal_(length(box_.size())),
+          diagonal_(box_.size() == Vect3() ? 1 : length(box_.size())),
           axes_(transposed(cameraEulerToMatrix(camera.getOrientation())))
     {
     }
@@ -70,15 +70,15 @@ private:
     void findDistance()
     {
         const auto side = static_cast<float>(std::max(1, std::min(size_.width, size_.height)));
-        const float distance =
-            2 * diagonal_ * camera_.scaledFocalLength(static_cast<float>(size_.width)) / side;
+        const float focalLength = camera_.scaledFocalLength(static_cast<float>(size_.width)),
+                    distance = 2 * diagonal_ * focalLength / side;
         camera_.setPosition(box_.center() - axes_.z * distance);
         const Vect3 start = camera_.getPosition();
         const Vect2 room = getRoom();
         float way = 0, step = distance / 2;
         for (int i = 0; i < Steps; ++i, step /= 2) {
             camera_.setPosition(start + axes_.z * way);
-            const Vect2 seen = measure().size();
+            const Vect2 seen = withLeastSize(measure().size(), focalLength / (distance - way));
             way += room.x > seen.x && room.y > seen.y ? step : -step;
         }
     }
@@ -106,8 +106,18 @@ private:
         const float unit = length(camera_.viewTransform().linear.x); // pixels
         const Vect2 offset = extent.center() / unit;
         camera_.setPosition(camera_.getPosition() + axes_.x * offset.x + axes_.y * offset.y);
-        const Vect2 room = getRoom(), seen = extent.size();
-        camera_.setScale(std::min(room.x / std::max(1.0f, seen.x), room.y / std::max(1.0f, seen.y)));
+        const Vect2 room = getRoom(), seen = withLeastSize(extent.size(), unit);
+        camera_.setScale(std::min(room.x / seen.x, room.y / seen.y));
+    }
+
+    // `unit` is how many pixels one of the scene has. Nothing can make a point fill the picture, nor a line
+    // that the camera looks along: they take the room of one that is seen from the side.
+    Vect2 withLeastSize(Vect2 seen, float unit) const
+    {
+        constexpr float Noise = 1e-4f;
+        const float whole = diagonal_ * unit,
+                    least = std::max(seen.x, seen.y) > Noise * whole ? Noise * whole : whole;
+        return {std::max(seen.x, least), std::max(seen.y, least)};
     }
 
     VisuParamsAttributes camera_;
@@ -115,8 +125,8 @@ private:
     const PictureSize size_;
     const FitOptions options_;
     const Box3 box_;
-    const float diagonal_;
-    const Mat3 axes_; // of the camera, in the scene: to the right, up, and away from the eye
+    const float diagonal_; // of a single point, one unit
+    const Mat3 axes_;      // of the camera, in the scene: to the right, up, and away from the eye
     const WorkLimit limit_{LongestFit};
 };
 

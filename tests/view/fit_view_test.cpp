@@ -47,6 +47,32 @@ TEST_F(FitViewTest, FillsThePictureFromEveryDirection)
     }
 }
 
+// Nothing grows beyond all bounds where there is no width, height or both to fill the picture with.
+TEST_F(FitViewTest, ShowsWhatIsFlat)
+{
+    SO& thing = *scene.createSO(&box);
+    const auto fill = [&](const Vect3& scales) {
+        thing.setScales(scales);
+        fitView(camera, scene, Size, {.isExact = true});
+        return look().size();
+    };
+    for (const bool hasPerspective : {true, false}) {
+        camera.setPerspective(hasPerspective);
+        for (const float unit : {0.001f, 1.0f, 1000.0f}) {
+            thing.setSize(unit);
+            EXPECT_NEAR(fill({0, 1, 0}).x, Size.width, 1) << unit;
+            EXPECT_NEAR(fill({0, 0, 1}).y, Size.height, 1) << unit;
+            for (const Vect3& point : {Vect3{1, 0, 0}, Vect3()}) {
+                const Vect2 seen = fill(point);
+                EXPECT_LT(std::max(seen.x, seen.y), 1);
+                const float far = length(camera.getPosition());
+                EXPECT_GT(far, point.x * unit);
+                EXPECT_LT(far, 10 * std::max(unit, 1.0f));
+            }
+        }
+    }
+}
+
 TEST_F(FitViewTest, LeavesOutWhatIsNotSeen)
 {
     camera.setPosition({10, 0, 0});
