@@ -106,8 +106,9 @@ const CommandClass& cameraCommands()
                         "Moves the camera as FitViewToScene does, but leaves no margin around the scene."),
             viewCommand(
                 "DefaultView", "InitViewPt",
-                "Looks at the whole scene from the front, along the x axis. FieldOfView, EyesSeparation, "
-                "Stereo and the clip plane are as in a new player again; Perspective stays."),
+                "Looks at the whole scene from the front, along the x axis; at a flat plan, from above. "
+                "FieldOfView, EyesSeparation, Stereo and the clip plane are as in a new player again; "
+                "Perspective stays."),
             property("FieldOfView", as::degrees, getFieldOfView, moving(setFieldOfView),
                      "How much is seen from the left to the right of the window, between 11.4 and 126.9."),
             property("Perspective", as::boolean, &Camera::hasPerspective, &Camera::setPerspective,

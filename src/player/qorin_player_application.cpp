@@ -2,7 +2,6 @@
 
 #include "api/call.h"
 #include "api/statement.h"
-#include "core/angles.h"
 #include "core/attempt.h"
 #include "core/encoding.h"
 #include "core/file_names.h"
@@ -73,19 +72,6 @@ private:
     Value& variable_;
     const Value before_;
 };
-
-// From the front, where a new view looks from, a plan would be a mere line.
-void showPlanFromAbove(IQorinView& view)
-{
-    constexpr float Flat = 0.01f;                  // of what it is long
-    constexpr Vect3 FromAbove{-Pi / 2, Pi / 2, 0}; // with x to the right
-    VisuParamsX& camera = view.getVisuParams();
-    const Box3 box = camera.getObject() ? camera.getObject()->computeBox(false) : Box3();
-    if (!box.valid() || box.size().z > Flat * box.largestExtent())
-        return;
-    camera.setOrientation(FromAbove);
-    view.fitToScene(IQorinView::FitLoosely);
-}
 
 void listenToOtherThreads()
 {
@@ -484,8 +470,8 @@ void QorinPlayerApplication::setUniverse(std::unique_ptr<QorUniverse> universe)
     view_->setRunningCommand(nullptr); // it plays the old one
     universe_->leaveCopiesToOutsiders();
     universe_ = std::move(universe);
-    view_->showObject(universe_->firstTopObject(), IQorinView::InitViewPoint);
-    showPlanFromAbove(*view_);
+    view_->showObject(universe_->firstTopObject(), IQorinView::KeepViewPoint);
+    view_->initViewPoint();
     universe_->setModified(false);
     if (getPlanogram())
         updateSchematicView(*this, PlanogramUpdate::Anew); // its labels are as another player has made them

@@ -1,5 +1,6 @@
 #include "view/qorin_view.h"
 
+#include "core/angles.h"
 #include "core/numbers.h"
 #include "render/panorama.h"
 #include "scene/preparation.h"
@@ -31,6 +32,16 @@ void resetViewPoint(VisuParamsX& camera)
     camera.setScale(scale);
 }
 
+// From the front, where a new view looks from, a plan would be a mere line.
+void lookAtPlanFromAbove(VisuParamsX& camera)
+{
+    constexpr float Flat = 0.01f;                  // of what it is long
+    constexpr Vect3 FromAbove{-Pi / 2, Pi / 2, 0}; // with x to the right
+    const Box3 box = camera.getObject() ? camera.getObject()->getBox() : Box3();
+    if (box.valid() && box.size().z <= Flat * box.largestExtent())
+        camera.setOrientation(FromAbove);
+}
+
 // What fits into a strip is a dot.
 bool showsMoreThanDots(PictureSize size)
 {
@@ -60,8 +71,10 @@ void QorinView::showObject(QorObject* object, ViewPoint viewPoint)
     camera_.setObject(object);
     input_.objectChanged();
     observer_.restart();
-    if (viewPoint == InitViewPoint)
-        initViewPoint();
+    if (viewPoint == KeepViewPoint)
+        return;
+    resetViewPoint(camera_);
+    fitToScene(FitLoosely);
 }
 
 void QorinView::fitCamera(VisuParamsX& camera, PictureSize size, Fit fit) const
@@ -91,6 +104,7 @@ void QorinView::fitAnew()
 void QorinView::initViewPoint()
 {
     resetViewPoint(camera_);
+    lookAtPlanFromAbove(camera_);
     fitToScene(FitLoosely);
 }
 
@@ -212,6 +226,7 @@ std::unique_ptr<Picture24> QorinView::renderModel(QorUniverse& model, PictureSiz
         camera.setShading(Shading::Textured);
     finishUniverseLoad(model);
     resetViewPoint(camera);
+    lookAtPlanFromAbove(camera);
     fitCamera(camera, size, FitLoosely);
     return drawPicture(model, {model, camera, renderOptions_, settings_}, size);
 }
@@ -331,8 +346,7 @@ void QorinView::buttonReleased(Button button, PixelPoint point)
     const PixelPoint pointer = toScreen(*this, point);
     const auto drag = dragAndDrop().getDrag();
     input_.buttonReleased(point);
-    if (drag && drag == dragAndDrop().getDrag()) // a click may have begun another one, which goes on
-        dragAndDrop().endDrag(pointer);
+    dragAndDrop().endDrag(drag, pointer);
 }
 
 void QorinView::wheelTurned(int steps)

@@ -54,7 +54,7 @@ public:
     enum Fit { FitLoosely, FitExactly };
     virtual void fitToScene(Fit fit) = 0;
 
-    // Looks from where a new view does, and fits. The camera keeps its projection.
+    // Looks from where a new view does, at a flat plan from above, and fits. The camera keeps its projection.
     virtual void initViewPoint() = 0;
 
     // A new instance in the object that is shown; the current one, unless it is the first there. Null when

@@ -199,6 +199,9 @@ TEST_F(ForeignModels, ShowFlatPlansFromAbove)
     User user(folder.path());
     const SampleAnswers answers{{"Model Open 'flat.dxf'", "OK"},
                                 {"Camera Orientation", "-90,90,0"},
+                                {"Camera Orientation 0,0,0", "-90,90,0"},
+                                {"Camera DefaultView", "1"},
+                                {"Camera Orientation", "-90,90,0"},
                                 {"Model Save 'flat.qmo'", "1"},
                                 {"Model New", "1"},
                                 {"Camera Orientation", "0,0,0"},
