@@ -66,6 +66,12 @@ bool DragAndDrop::endDrag(PixelPoint pointer)
     return carried && (carried->isDropped || dropUnder(pointer, carried->payload, DropMode::Drop));
 }
 
+void DragAndDrop::endDrag(const std::shared_ptr<const void>& drag, PixelPoint pointer)
+{
+    if (drag && drag == carried_)
+        endDrag(pointer);
+}
+
 void DragAndDrop::cancelDrag()
 {
     if (!std::exchange(carried_, nullptr))

@@ -27,6 +27,9 @@ public:
     // leaves the thing in hand, to be dropped again. Answers whether anything was dropped at all.
     bool endDrag(PixelPoint pointer);
 
+    // The same for a drag that somebody has seen before. A script may have begun another one, which goes on.
+    void endDrag(const std::shared_ptr<const void>& drag, PixelPoint pointer);
+
     void cancelDrag();
 
     // In every tick of a player.

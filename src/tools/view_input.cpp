@@ -185,6 +185,7 @@ void ViewInput::buttonReleased(PixelPoint point)
 {
     const auto player = view_.getApplication().hold();
     const auto gesture = gesture_;
+    const auto inHand = dragAndDrop().getDrag();
     // A quick drag may be over before the first tick.
     if (gesture && gesture->drag)
         stepDrag(gesture, toScreen(view_, point));
@@ -196,13 +197,15 @@ void ViewInput::buttonReleased(PixelPoint point)
     if (gesture->drag)
         endDrag(*gesture, Drag::Dropped);
     else if (distance(gesture->press, point) <= ClickTolerance)
-        click(point);
+        click(point, inHand);
 }
 
-void ViewInput::click(PixelPoint point)
+void ViewInput::click(PixelPoint point, const std::shared_ptr<const void>& inHand)
 {
     if (runSceneScript(view_, point, SceneEvent::Click))
         return;
+    // The user drops something where he sees the place, and the tool may show him another one.
+    dragAndDrop().endDrag(inHand, toScreen(view_, point));
     const auto activity = activity_;
     if (!activity || !activity->takesClicks())
         return;

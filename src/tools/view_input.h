@@ -82,7 +82,7 @@ private:
     void endDrag(Drag::Ending ending);
     void endDrag(Gesture& gesture, Drag::Ending ending);
     bool hasLostItsView(const Gesture& gesture) const;
-    void click(PixelPoint point);
+    void click(PixelPoint point, const std::shared_ptr<const void>& inHand);
 
     // The release may have gone to a message box, or to another window.
     bool isReleaseLost() const;

@@ -310,6 +310,21 @@ TEST_F(DragDropTest, GoOnWithWhatAScriptPutsInPlaceOfTheInstance)
     EXPECT_EQ(universe.background.getColor(), nullptr);
 }
 
+// The tool's own click brings what is there to the middle.
+TEST_F(DragDropTest, DropWhereTheUserSeesThePlace)
+{
+    camera.setPerspective(false);
+    camera.setScale(20);
+    QorMaterial& red = universe.materials.add("Red");
+    SO& beside = *scene.createSO(&box);
+    beside.setPosition({0, 5, 0});
+    choose(ToolId::CameraFrontalMove);
+    player.run("Material['Red'] DragDrop");
+    click({Middle.x + 100, Middle.y});
+    EXPECT_EQ(beside.getMaterial(), &red);
+    EXPECT_FLOAT_EQ(camera.getPosition().y, 5);
+}
+
 TEST_F(DragDropTest, BeginWithAClickAndEndWithTheNext)
 {
     QorColor& red = universe.colors.add("Red");
