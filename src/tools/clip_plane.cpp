@@ -44,7 +44,10 @@ private:
     void move(VisuParamsAttributes& camera, const VisuParamsAttributes& start, Vect2 way) override
     {
         const float former = start.hasFrontClip() ? start.getClipDistance() : 0;
-        clipAt(camera, std::max(former, beginning_) * std::exp(way.y));
+        if (way.y != 0)
+            return clipAt(camera, std::max(former, beginning_) * std::exp(way.y));
+        camera.setFrontClip(start.hasFrontClip()); // no way, no plane
+        camera.setClipDistance(start.getClipDistance());
     }
 
     const float beginning_;

@@ -289,6 +289,16 @@ TEST_F(CameraToolsTest, BeginTheCutWhereTheSceneBegins)
         drag(Middle, {Middle.x, Middle.y - 20});
         EXPECT_TRUE(camera.hasFrontClip());
         EXPECT_FLOAT_EQ(camera.getClipDistance(), c.expected * std::exp(0.1f)) << c.eye << ' ' << c.former;
+
+        // There and back.
+        camera.setFrontClip(c.isClipped);
+        camera.setClipDistance(c.former);
+        press(Middle);
+        move({Middle.x, Middle.y - 20});
+        tick();
+        release(Middle);
+        EXPECT_EQ(camera.hasFrontClip(), c.isClipped) << c.eye << ' ' << c.former;
+        EXPECT_EQ(camera.getClipDistance(), c.former) << c.eye;
     }
 }
 
