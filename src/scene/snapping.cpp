@@ -9,8 +9,14 @@ namespace qorin {
 
 namespace {
 
-// Above the plane of a hook, so that the two surfaces do not flicker.
-constexpr float RestingHeight = 0.01f;
+// Above the plane of a hook, so that the two surfaces do not flicker. Where a unit is a metre, the usual
+// height would be seen.
+float restingHeight(const SO& instance)
+{
+    constexpr float Usual = 0.01f, Unseen = 0.005f; // of what the instance is long
+    const float size = instance.getBox().largestExtent(), unit = length(instance.getPositionAxes().z);
+    return size > 0 && unit > 0 ? std::min(Usual, Unseen * size / unit) : Usual;
+}
 
 // Nothing that is so far away counts as near. Hooks can be given such a parameter to be left alone.
 constexpr float TooFar = 1e20f;
@@ -190,7 +196,7 @@ void setPositionAt(SO& instance, const Vect3& point, bool byItsHook)
 void layOnHook(SO& instance, const Vect3& point, bool byItsHook)
 {
     setPositionAt(instance, point, byItsHook);
-    instance.setPosition({instance.getPosition().x, instance.getPosition().y, RestingHeight});
+    instance.setPosition({instance.getPosition().x, instance.getPosition().y, restingHeight(instance)});
 }
 
 namespace {

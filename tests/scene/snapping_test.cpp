@@ -62,6 +62,21 @@ TEST_F(SnappingTest, AProductComesToRestOnTheShelf)
 }
 
 // Most of them are never asked, but the answer is that of a walk through all: the first of the nearest.
+// In metres, a hundredth would be seen; and a shelf may be enlarged.
+TEST_F(SnappingTest, ASmallProductRestsLower)
+{
+    productObject.setShape(&addBox("Product"));
+    product.setSize(0.1f);
+    for (const float size : {1.0f, 4.0f}) {
+        shelf.setSize(size);
+        ASSERT_TRUE(snapToNearestParent(product, {1, 1, 1}));
+        const float gap = product.getBox().min.z -
+                          (product.getAssociation()->parentHook->getPosition() * shelf.getMatrix()).z;
+        EXPECT_GT(gap, 1e-4f);
+        EXPECT_LT(gap, 0.01f * product.getBox().depth());
+    }
+}
+
 TEST_F(SnappingTest, FindsTheNearestOfThousands)
 {
     Dice dice;
