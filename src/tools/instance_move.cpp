@@ -2,6 +2,7 @@
 
 #include "platform/pane.h"
 #include "scene/qor_object.h"
+#include "tools/grip.h"
 #include "tools/picture_of.h"
 #include "tools/snap_current_so.h"
 #include "tools/under_pointer.h"
@@ -32,7 +33,7 @@ namespace {
 Vect3 getMiddle(const SO& instance) { return instance.getObject()->getBox().center() * instance.getMatrix(); }
 
 // In the scene. A tool may move what is current wherever the user presses.
-Vect3 getHeldPoint(IQorinView& view, PixelPoint press, const SO& instance)
+Vect3 getPressedPoint(IQorinView& view, PixelPoint press, const SO& instance)
 {
     const std::optional<Pick> pick = pickUnder(view, press);
     return pick ? toScene(view.getVisuParams(), *pick) : getMiddle(instance);
@@ -136,10 +137,14 @@ std::optional<SeenMove::Look> SeenMove::look() const
     return std::nullopt;
 }
 
-std::optional<SeenMove> SeenMove::make(IQorinView& view, const Vect3& held, const Direction& first,
-                                       const Direction& second)
+std::optional<SeenMove> SeenMove::make(IQorinView& view, PixelPoint press, const SO& instance,
+                                       Direction first, Direction second)
 {
-    SeenMove move(view, held, first, second);
+    const Grip grip =
+        findGrip(view, getPressedPoint(view, press, instance), instance, first.inScene, second.inScene);
+    first.inScene = grip.lean(first.inScene);
+    second.inScene = grip.lean(second.inScene);
+    SeenMove move(view, grip.point, first, second);
     const auto look = move.look();
     if (!look)
         return std::nullopt;
@@ -152,14 +157,14 @@ std::optional<SeenMove> SeenMove::along(IQorinView& view, PixelPoint press, cons
                                         const Vect3& first, const Vect3& second)
 {
     const Mat3 axes = instance.getPositionAxes();
-    return make(view, getHeldPoint(view, press, instance), {withoutHeldAxes(first, axes), first * axes},
+    return make(view, press, instance, {withoutHeldAxes(first, axes), first * axes},
                 {withoutHeldAxes(second, axes), second * axes});
 }
 
 std::optional<SeenMove> SeenMove::inScene(IQorinView& view, PixelPoint press, const SO& instance,
                                           const Vect3& first, const Vect3& second)
 {
-    return make(view, getHeldPoint(view, press, instance), {first, first}, {second, second});
+    return make(view, press, instance, {first, first}, {second, second});
 }
 
 // The farther away, the shorter a step looks. One that would make the distance grow by a part g of it, if it

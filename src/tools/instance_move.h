@@ -24,8 +24,9 @@ std::unique_ptr<InstanceDrag> dragAlong(IQorinView& view, PixelPoint press, SO& 
                                         const Vect3& second = {});
 
 // Lets an instance that can move along one or two directions follow the pointer: the point that the user has
-// pressed on stays under it, or as near as it can come. So it does when the host moves the camera meanwhile,
-// as for somebody who turns the wheel to zoom. Where the window gets another size, nothing moves.
+// pressed on stays under it, or as near as it can come; grip.h tells where another one does. So it does when
+// the host moves the camera meanwhile, as for somebody who turns the wheel to zoom. Where the window gets
+// another size, nothing moves.
 class SeenMove {
 public:
     // Directions of its position, which follows what it hangs on. Nothing when neither can be seen.
@@ -40,7 +41,7 @@ public:
     Vect3 stepFor(Vect2 way);
 
 private:
-    // A step of its position, and where that leads in the scene.
+    // A step of its position, and where that seems to lead in the scene.
     struct Direction {
         Vect3 step, inScene;
     };
@@ -54,8 +55,8 @@ private:
           reached_(held)
     {
     }
-    static std::optional<SeenMove> make(IQorinView& view, const Vect3& held, const Direction& first,
-                                        const Direction& second);
+    static std::optional<SeenMove> make(IQorinView& view, PixelPoint press, const SO& instance,
+                                        Direction first, Direction second);
     std::optional<Look> look() const;
     void takeHoldAnew(Vect2 way);
 

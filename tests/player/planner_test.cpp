@@ -409,6 +409,15 @@ TEST_F(PlannerTest, MovesBaysInTheirRowAndOutOfIt)
     user->press(seen(first.getBox().center()));
     user->release({800, 9000});
     EXPECT_EQ(first.getPosition(), place) << "nobody would find it behind the eye";
+
+    // Held above the height of the eye.
+    user->camera().setOrientation({});
+    user->camera().setPosition({8000, place.y, 600});
+    const PixelPoint top = seen({first.getBox().max.x, first.getBox().center().y, 800});
+    user->press(top);
+    user->release({top.x, top.y + 20});
+    EXPECT_GT(first.getPosition().x, place.x + 50);
+    EXPECT_LT(first.getPosition().x, place.x + 1500);
     expectSound();
 }
 

@@ -2,6 +2,7 @@
 #include "scene/qor_animation.h"
 #include "scene/qor_material.h"
 #include "scene/rotation.h"
+#include "tests/dice.h"
 #include "tests/tools/tool_test.h"
 #include "tools/instance_move.h"
 #include "tools/picture_of.h"
@@ -118,6 +119,69 @@ TEST_F(InstanceToolsTest, StayWithThePointerOnTheFloor)
     tick();
     EXPECT_NEAR(dot(getWay(), getWay()), dot(getWay(), {40, -60}), 0.1f); // as near as it can come
     EXPECT_GT(length(getWay()), 50);
+}
+
+// In front of a wardrobe: the floor below what is pressed on follows the pointer.
+TEST_F(InstanceToolsTest, HoldOnTheFloorWhatStandsAboveTheEye)
+{
+    instance.setScales({1, 1, 2});
+    for (const float pitch : {0.0f, 0.3f})
+        for (const float height : {-0.4f, 0.3f, 1.8f}) {
+            camera.setPosition({15, 0.5f, 0});
+            camera.setOrientation({0, pitch, 0});
+            const PixelPoint held = pixelOf({1, 0, height});
+            choose(ToolId::InstanceHorizontalPlaneMove);
+            press(held);
+            move({held.x, held.y + 20});
+            tick();
+            const Vect3 foot{1, 0, -2};
+            const Vect2 way = PictureOf(player.view, foot + instance.getPosition()).place() -
+                              PictureOf(player.view, foot).place();
+            EXPECT_NEAR(way.y, -20, 0.1f) << height << ' ' << pitch;
+            EXPECT_GT(instance.getPosition().x, 0.5f) << height << ' ' << pitch;
+            pressKey(key::Escape);
+            release(held);
+        }
+}
+
+// Whatever a plane looks like from there: a few pixels are a short way, and back is back.
+TEST_F(InstanceToolsTest, GoNoFartherThanItLooks)
+{
+    constexpr int Rounds = 4000;
+    Dice dice(30);
+    int drags = 0;
+    for (int round = 0; round < Rounds; ++round) {
+        const float size = std::exp(dice.between(-7, 7)), height = dice.between(0.2f, 4);
+        instance.setSize(size);
+        instance.setScales({1, 1, height});
+        camera.setPerspective(dice.below(2) == 0);
+        camera.setScale(25 / size);
+        camera.setOrientation(
+            {dice.between(0, TwoPi), dice.below(3) == 0 ? 0 : dice.between(-1.5f, 1.5f), 0});
+        const Vect3 seen{dice.between(-3, 3), dice.between(-4, 4), dice.between(5, 20)};
+        camera.setPosition(-seen * size * inverse(Mat4{camera.viewTransform().linear, {}}));
+        const PixelPoint held = pixelOf({0, 0, dice.between(-height, height) * size});
+        const std::optional<Pick> pick = pickUnder(player.view, held);
+        choose(dice.below(2) == 0 ? ToolId::InstanceHorizontalPlaneMove : ToolId::InstanceFrontalPlaneMove);
+        press(held);
+        move({held.x + 8, held.y});
+        if (pick && player.view.isDragging()) {
+            ++drags;
+            const PixelPoint there{held.x + int(dice.below(15)) - 7, held.y + int(dice.below(15)) - 7};
+            move(there);
+            tick();
+            const float pixel = camera.hasPerspective() ? pick->point.z / camera.scaledFocalLength(400)
+                                                        : 1 / camera.getScale();
+            EXPECT_LE(length(instance.getPosition()), 15 * pixel * distance(held, there))
+                << "from " << vector3ToText(camera.getPosition() / size) << " with "
+                << vector3ToText(camera.getOrientation()) << " to "
+                << vector3ToText(instance.getPosition() / size);
+            move(held);
+        }
+        release(held);
+        EXPECT_EQ(instance.getPosition(), Vect3());
+    }
+    EXPECT_GT(drags, Rounds / 2);
 }
 
 // The host may zoom whenever the user turns the wheel.
