@@ -112,7 +112,11 @@ bool isAsItsFileShowsIt(Scene& scene, Scene& reader)
     reader.ask("Object SetCurrent '" + scene.ask("Object Name") + '\'');
     for (const QString& look : looks())
         reader.ask(look + ' ' + scene.ask(look));
-    const bool isAlike = areAlike(reader.snapshot(), scene.snapshot());
+    bool isAlike = areAlike(reader.snapshot(), scene.snapshot());
+    // What a view goes by when it looks for the whole scene.
+    for (Scene* const shown : {&scene, &reader})
+        shown->ask("Camera DefaultView");
+    isAlike = isAlike && areAlike(reader.snapshot(), scene.snapshot());
     scene.ask("View SelectionStyle Highlight");
     return isAlike;
 }

@@ -83,6 +83,7 @@ constexpr const char* Actions[] = {
     "press {point}; release",
     "menu {point}; key Escape",
     "take {in hand}; move {point}; release; turn",
+    "{in hand}; press {point}; release; turn",
     "{object class} Drop {point}",
     "Background SetColor {color}",
     "Camera DefaultView",
