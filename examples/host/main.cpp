@@ -73,9 +73,9 @@ static int printEvent(void* /*hostWindow*/, const char* text)
 
 static void runScript(void* player, const QString& script)
 {
-    static const QRegularExpression separators("[;\r\n]");
-    for (const QString& part : script.split(separators)) {
-        const QString statement = part.trimmed();
+    static const QRegularExpression statements("('[^'\r\n]*'|[^;\r\n])+"); // and scripts in quotes
+    for (const QRegularExpressionMatch& part : statements.globalMatch(script)) {
+        const QString statement = part.captured().trimmed();
         if (statement.isEmpty())
             continue;
         const QString result = run(player, statement);

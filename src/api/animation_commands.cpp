@@ -40,7 +40,9 @@ const CommandClass& animationCommands()
         "Animation", [](Call& call) { return &call.universe().animation; },
         {
             property("CurrentFrame", as::integer, &Animation::getCurrentFrame, setCurrentFrame,
-                     "The frame that the scene shows, and gets keys at, while the animation records."),
+                     "The frame that the scene shows, and gets keys at, while the animation records. To show "
+                     "one step after the other, record, and let the user have the tool ExperienceStory: it "
+                     "moves nothing, and so there are no new keys."),
             property("FirstFrame", as::integer, &Animation::getFirstFrame, &Animation::setFirstFrame,
                      "Takes the last frame along when it passes that."),
             property("FixedTimeStep", as::boolean, &Animation::isFixedTimeStep, &Animation::setFixedTimeStep,

@@ -60,7 +60,9 @@ const CommandClass& backgroundCommands()
             property("Style", style, &Background::getStyle, &Background::setStyle,
                      "Whether the view shows the colour or the picture. Setting one of them does not change "
                      "it. CubeMap takes a picture of six squares side by side, and shows them on the inside "
-                     "of a cube around the scene."),
+                     "of a cube around the scene. From left to right, they are what a camera with the "
+                     "FieldOfView 90 sees at the orientations 90,0,0; 0,0,-90; 0,90,-90; 180,0,90; "
+                     "-90,0,180 and 0,-90,-90."),
         });
     return commands;
 }

@@ -83,7 +83,7 @@ constexpr const char* Actions[] = {
     "press {point}; release",
     "menu {point}; key Escape",
     "take {in hand}; move {point}; release; turn",
-    "{in hand}; press {point}; release; turn",
+    "{in hand}; press {point}; release; take {in hand}; release; turn", // also beside the window
     "{object class} Drop {point}",
     "Background SetColor {color}",
     "Camera DefaultView",
