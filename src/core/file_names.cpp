@@ -113,6 +113,15 @@ Str resolveStoredPath(std::string_view path, std::string_view folder)
     return inRealSpelling(std::filesystem::path(whole).lexically_normal().native());
 }
 
+Str findNamedFile(std::string_view path, std::string_view folder)
+{
+    Str place = resolveStoredPath(path, folder);
+    if (isAddress(place) || exists(place))
+        return place;
+    Str beside = resolveStoredPath(fileNameOf(path), folder);
+    return isAddress(beside) || exists(beside) ? beside : place;
+}
+
 Str placeForNewFile(std::string_view name, Str found)
 {
     const std::string_view file = fileNameOf(name);
@@ -123,9 +132,9 @@ Str placeForNewFile(std::string_view name, Str found)
 
 Str absoluteStoredPath(std::string_view path, std::string_view folder)
 {
-    if (path.empty() || isAbsolutePath(path))
+    Str found = findNamedFile(path, folder);
+    if (path.empty() || (isAbsolutePath(path) && found == resolveStoredPath(path)))
         return Str(path);
-    Str found = resolveStoredPath(path, folder);
     if (isAddress(found))
         return found;
     std::error_code hasNoCurrentFolder;
@@ -133,20 +142,22 @@ Str absoluteStoredPath(std::string_view path, std::string_view folder)
     return hasNoCurrentFolder ? found : Str(absolute.native());
 }
 
+Str relativeStoredPath(std::string_view path, std::string_view folder)
+{
+    const auto normal = [](std::string_view name) {
+        return std::filesystem::path(absoluteStoredPath(name, {})).lexically_normal();
+    };
+    Str way = normal(path).lexically_relative(normal(folder)).native();
+    return isSameFile(resolveStoredPath(path), resolveStoredPath(way, folder)) ? way : Str();
+}
+
 Str movedStoredPath(std::string_view path, std::string_view folder, std::string_view otherFolder)
 {
-    const Str place = resolveStoredPath(path, folder);
-    const auto findsIt = [&](std::string_view name) {
-        return isSameFile(place, resolveStoredPath(name, otherFolder));
-    };
-    if (!isAbsolutePath(path) && findsIt(path))
+    const Str place = findNamedFile(path, folder);
+    if (!isAbsolutePath(path) && isSameFile(place, resolveStoredPath(path, otherFolder)))
         return Str(path);
-    Str absolute = absoluteStoredPath(path, folder);
-    const std::filesystem::path start =
-        std::filesystem::path(absoluteStoredPath(otherFolder, {})).lexically_normal();
-    Str fromThere = std::filesystem::path(absolute).lexically_normal().lexically_relative(start).native();
-    const bool isBelow = !fromThere.empty() && !fromThere.starts_with("..") && findsIt(fromThere);
-    return isBelow ? fromThere : absolute;
+    Str absolute = absoluteStoredPath(path, folder), fromThere = relativeStoredPath(absolute, otherFolder);
+    return fromThere.empty() || fromThere.starts_with("..") ? absolute : fromThere;
 }
 
 bool isSameFile(const Str& one, const Str& other)

@@ -38,12 +38,20 @@ bool isAbsolutePath(std::string_view path);
 // is there.
 Str resolveStoredPath(std::string_view path, std::string_view folder = {});
 
+// The same for a file that a scene in the folder names. One that has gone, as have the folders of the machine
+// on which the scene was made, may lie beside the scene: people send both together.
+Str findNamedFile(std::string_view path, std::string_view folder);
+
 // Where a file of this name is to be written, when that was `found` for it. Another one whose name differs in
 // letter case only is somebody else's here, and must not be replaced.
 Str placeForNewFile(std::string_view name, Str found);
 
 // The name by which a stored path finds the same file from any other folder.
 Str absoluteStoredPath(std::string_view path, std::string_view folder);
+
+// The way from the folder to an absolute path, also up through the folders around both. Empty where there is
+// none.
+Str relativeStoredPath(std::string_view path, std::string_view folder);
 
 // The name by which a stored path finds the same file from one other folder. It stays as it is where that
 // will do, and tells no folder around the other one for what lies in there, since folders are moved with all

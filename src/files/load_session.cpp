@@ -58,20 +58,6 @@ private:
     const std::string_view file_;
 };
 
-Str findModelInside(std::string_view name, const ModelPlaces& places, std::string_view folderOfOuter)
-{
-    const auto find = [&](std::string_view file) {
-        Str path = resolveStoredPath(file, places.folder);
-        return isAddress(path) || fileExists(path) ? path : resolveStoredPath(file, folderOfOuter);
-    };
-    if (!places.hasUnderscoresForPlus)
-        return find(name);
-    Str file(name);
-    replaceChar(file, '+', '_');
-    Str path = find(file);
-    return needsDownload(path, places.forcedRemotePath) || fileExists(path) ? path : find(name);
-}
-
 std::unique_ptr<QorUniverse> LoadSession::readFile(const Str& path, const Str& origin)
 {
     if (depth_ == 0)
@@ -131,27 +117,32 @@ void LoadSession::tellDamage(std::string_view model) const
 
 bool LoadSession::isComing() const { return background_ && !background_->areComplete(); }
 
-Str LoadSession::findInside(std::string_view name, const QorUniverse& outer) const
+std::vector<Str> LoadSession::findInside(std::string_view name, const QorUniverse& outer) const
 {
-    return findModelInside(name, places_, outer.getName());
+    const Str &folder = outer.getName(), &base = places_.forcedRemotePath;
+    std::vector<Str> names{Str(name)}, places;
+    if (places_.hasUnderscoresForPlus)
+        replaceChar(names.emplace_back(name), '+', '_');
+    for (auto file = names.rbegin(); file != names.rend(); ++file)
+        for (const Str& place : {resolveStoredPath(*file, folder), resolveStoredPath(*file, places_.folder),
+                                 findNamedFile(*file, folder)}) {
+            Str path = addressToFetch(places_.withUser(place), base);
+            if (needsDownload(path, base) || fileExists(path))
+                places.push_back(std::move(path));
+        }
+    if (places.empty())
+        places.push_back(absoluteStoredPath(name, folder));
+    return places;
 }
 
 std::shared_ptr<QorUniverse> LoadSession::readInside(std::string_view name, const QorUniverse& outer)
 {
-    // Only who has asked a server knows that it does not have the model there, or not under that name.
-    std::vector<Str> folders{places_.folder};
-    if (places_.forcedRemotePath.empty())
-        folders.push_back(outer.getName());
-    ModelPlaces places = places_;
-    for (const bool hasUnderscoresForPlus : {places_.hasUnderscoresForPlus, false})
-        for (const Str& folder : folders) {
-            places.hasUnderscoresForPlus = hasUnderscoresForPlus;
-            places.folder = folder;
-            const Str path = findModelInside(name, places, outer.getName());
-            std::shared_ptr<QorUniverse> model = readOnce(path);
-            if (model || isComing() || !needsDownload(path, places_.forcedRemotePath))
-                return model;
-        }
+    for (const Str& path : findInside(name, outer)) {
+        std::shared_ptr<QorUniverse> model = readOnce(path);
+        // Only who has asked a server knows that it does not have the model there, or not under that name.
+        if (model || isComing() || !needsDownload(path, places_.forcedRemotePath))
+            return model;
+    }
     return nullptr;
 }
 
@@ -163,10 +154,8 @@ std::shared_ptr<QorUniverse> LoadSession::readOnce(const Str& path)
     std::shared_ptr<QorUniverse>& model = entry.first->second;
     if (entry.second) {
         ++depth_;
-        const Str& base = places_.forcedRemotePath;
         attempt("Reading a model inside the one that is opened", [&] {
-            model = needsDownload(path, base) ? readFile(fetch(path), addressToFetch(path, base))
-                                              : readFile(path, path);
+            model = readFile(needsDownload(path, places_.forcedRemotePath) ? fetch(path) : path, path);
         });
         --depth_;
         if (model)

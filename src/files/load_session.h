@@ -15,15 +15,12 @@
 #include <limits>
 #include <map>
 #include <memory>
+#include <vector>
 
 namespace qorin {
 
 class ModelDownloads;
 class QorUniverse;
-
-// Where a model inside another one is, by the name that it has there. It is also looked for beside that one,
-// since scenes are sent to others together with what they hold.
-Str findModelInside(std::string_view name, const ModelPlaces& places, std::string_view folderOfOuter);
 
 class LoadSession {
 public:
@@ -59,7 +56,10 @@ public:
     // A model inside another one, by the name that it has there. Each file is read once, and null while that
     // goes on: a model may hold itself.
     std::shared_ptr<QorUniverse> readInside(std::string_view name, const QorUniverse& outer);
-    Str findInside(std::string_view name, const QorUniverse& outer) const;
+
+    // Where it may be, the likeliest place first; there is always one. The folder of the outer model counts
+    // before that of the host, from where the names in older files and in texts start.
+    std::vector<Str> findInside(std::string_view name, const QorUniverse& outer) const;
 
 private:
     // The folder is where the names of pictures start from.

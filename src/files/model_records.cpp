@@ -133,9 +133,7 @@ std::unique_ptr<QorUniverse> readSnapshot(std::span<const std::uint8_t> body, Sn
     auto universe = std::make_unique<QorUniverse>(folder);
     ModelReader reader(*universe, session, &parts);
     readBody(reader, itemsOf(body));
-    for (QorUniRef& model : parts.models)
-        universe->multiverse.add(std::move(model.universe), model.name, model.value).isMissing =
-            model.isMissing;
+    universe->multiverse.adopt(parts.models);
     for (SO* const orphan : reader.orphans) // only now: others count their places with them
         orphan->releaseHookAssociations();
     universe->numberObjects();

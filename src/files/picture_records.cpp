@@ -1,5 +1,6 @@
 #include "core/file_names.h"
 #include "core/trace.h"
+#include "files/file_reference.h"
 #include "files/node_records.h"
 #include "files/record_fields.h"
 #include "os/download.h"
@@ -19,7 +20,6 @@ namespace {
 
 enum : std::uint16_t { PictureList = 0x800F, PictureRecord = 0x8006 };
 
-constexpr ItemEntry FileName{0x801A, "where it came from", holds::a<Str>};
 constexpr ItemEntry Pixels{0x803D, "the picture itself, unless it is a video", holds::pixels};
 constexpr ItemEntry VideoBytes{0x807A, "the whole file of a video", holds::bytes};
 constexpr ItemEntry RepeatVideo{175, "whether a video begins again at its end", holds::a<bool>};
@@ -153,14 +153,15 @@ bool isFoundByName(const QorPicture& picture)
     return canReadFile(file) && picture.isHeldBy(file);
 }
 
-// What lies below the folder of the model is named from there. A picture that is not inside, perhaps since
-// its server is away, has to be found in any case.
-Str storedNameOf(const ModelWriter& writer, const QorPicture& picture, bool isHeld)
+// A picture that is not inside, perhaps since its server is away, has to be found in any case. One that is
+// keeps its name, unless it lies below the folder of the model.
+void writeFileName(ModelWriter& writer, const QorPicture& picture, bool isHeld)
 {
-    const Str &name = picture.getFileName(),
-              moved = movedStoredPath(name, picture.getUniverse()->getName(), writer.folder);
-    const bool isInside = isHeld && (picture.getPicture() || picture.getVideoData());
-    return isInside && isAbsolutePath(moved) ? name : moved;
+    const Str &name = picture.getFileName(), &folder = picture.getUniverse()->getName();
+    if (!isHeld || (!picture.getPicture() && !picture.getVideoData()))
+        return writeFileReference(writer, name, folder);
+    const Str moved = movedStoredPath(name, folder, writer.folder);
+    writer.text(FileName, isAbsolutePath(moved) ? name : moved);
 }
 
 void writePictures(ModelWriter& writer)
@@ -172,8 +173,10 @@ void writePictures(ModelWriter& writer)
         const bool isHeld = isFile && (holdsAll || !isFoundByName(picture));
         if (isHeld)
             picture.load(false, false); // one that nobody has looked at yet may still be a file
-        if (!picture.getFileName().empty())
-            writer.text(FileName, isFile ? storedNameOf(writer, picture, isHeld) : picture.getFileName());
+        if (const Str& name = picture.getFileName(); writer.form == ModelForm::Snapshot)
+            writer.text(FileName, name);
+        else if (!name.empty())
+            writeFileName(writer, picture, isHeld);
         if (writer.form == ModelForm::Snapshot)
             writer.kept.pictures.push_back(picture.getContent());
         else if (isHeld && !picture.getVideoData())
@@ -189,20 +192,20 @@ void writePictures(ModelWriter& writer)
 void readPictures(ModelReader& reader, const StreamItem& list)
 {
     PixelsToRead allPixels(reader);
-    reader.nodes(list, PictureRecord, reader.universe.pictures,
-                 [&](QorPicture& picture, const StreamItem& record) {
-                     picture.setFileName(record.find(FileName).text());
-                     if (reader.kept)
-                         picture.setContent(takeFirst(reader.kept->pictures));
-                     else
-                         readPart(reader, picture, [&] {
-                             if (const auto pixels = record.find(Pixels).data; !pixels.empty())
-                                 allPixels.add(picture, pixels);
-                             if (const auto file = record.find(Video).find(VideoBytes).data; !file.empty())
-                                 picture.setVideoData(readVideo(reader, file));
-                         });
-                     picture.setRepeatVideo(record.find(Video).find(RepeatVideo).as<bool>().value_or(false));
-                 });
+    reader.nodes(
+        list, PictureRecord, reader.universe.pictures, [&](QorPicture& picture, const StreamItem& record) {
+            picture.setFileName(readFileReference(record.find(FileName), record, reader.universe.getName()));
+            if (reader.kept)
+                picture.setContent(takeFirst(reader.kept->pictures));
+            else
+                readPart(reader, picture, [&] {
+                    if (const auto pixels = record.find(Pixels).data; !pixels.empty())
+                        allPixels.add(picture, pixels);
+                    if (const auto file = record.find(Video).find(VideoBytes).data; !file.empty())
+                        picture.setVideoData(readVideo(reader, file));
+                });
+            picture.setRepeatVideo(record.find(Video).find(RepeatVideo).as<bool>().value_or(false));
+        });
     allPixels.read();
 }
 
@@ -210,9 +213,9 @@ void readPictures(ModelReader& reader, const StreamItem& list)
 
 ModelPart parts::pictures()
 {
-    return makePart(
-        {PictureList, "pictures", holds::records<PictureRecord, ModelWriter::Name, FileName, Pixels, Video>},
-        writePictures, readPictures);
+    return makePart({PictureList, "pictures",
+                     holds::records<PictureRecord, ModelWriter::Name, FileName, FilePlace, Pixels, Video>},
+                    writePictures, readPictures);
 }
 
 } // namespace qorin

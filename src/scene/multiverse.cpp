@@ -23,7 +23,8 @@ QorMultiverse::~QorMultiverse() = default;
 QorUniRef& QorMultiverse::add(std::shared_ptr<QorUniverse> universe, std::string_view name, int value)
 {
     universe_.touch();
-    return uniRefs_.emplace_back(QorUniRef{std::move(universe), Str(name), value});
+    const FileVersion file = findVersion(universe->getRemoteFileName());
+    return uniRefs_.emplace_back(QorUniRef{std::move(universe), Str(name), value, false, file});
 }
 
 const QorUniRef* QorMultiverse::findByName(std::string_view name) const
@@ -37,6 +38,13 @@ const QorUniRef* QorMultiverse::findByValue(int value) const
     return findFirst(uniRefs_, [&](const QorUniRef& uniRef) { return uniRef.value == value; });
 }
 
+const QorUniRef* QorMultiverse::findByFile(const Str& place) const
+{
+    const FileVersion file = findVersion(place);
+    return findFirst(uniRefs_,
+                     [&](const QorUniRef& uniRef) { return uniRef.file == file && !uniRef.isMissing; });
+}
+
 int QorMultiverse::indexOf(const QorUniverse& universe) const
 {
     int index = 0;
@@ -48,15 +56,6 @@ int QorMultiverse::indexOf(const QorUniverse& universe) const
     return -1;
 }
 
-void QorMultiverse::adoptFrom(QorMultiverse& other) { uniRefs_.splice(uniRefs_.end(), other.uniRefs_); }
-
-void QorMultiverse::removeUnused()
-{
-    std::erase_if(uniRefs_, [](const QorUniRef& uniRef) {
-        const auto lists = uniRef.universe->lists();
-        return std::none_of(lists.begin(), lists.end(),
-                            [](const UniListBase* list) { return list->isUsedElsewhere(); });
-    });
-}
+void QorMultiverse::adopt(std::list<QorUniRef>& others) { uniRefs_.splice(uniRefs_.end(), others); }
 
 } // namespace qorin

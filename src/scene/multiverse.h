@@ -1,7 +1,7 @@
 // The universes inside a universe: whole models that a scene brings in, each under a name and a number.
 #pragma once
 
-#include "core/str.h"
+#include "os/shared_files.h"
 
 #include <list>
 #include <memory>
@@ -19,6 +19,9 @@ struct QorUniRef {
     // The model could not be had. Its universe holds one empty object, for the instances that show it, so
     // that a later opening finds them again.
     bool isMissing = false;
+
+    // What was read. Another model may have taken its place since.
+    FileVersion file = {};
 };
 
 class QorMultiverse {
@@ -32,13 +35,15 @@ public:
     const QorUniRef* findByName(std::string_view name) const;
     const QorUniRef* findByValue(int value) const;
 
+    // The one that has come from the path or address, by whatever name. Null when it was missing, or the file
+    // has changed since.
+    const QorUniRef* findByFile(const Str& place) const;
+
     // From 0; -1 for a universe that is not in here.
     int indexOf(const QorUniverse& universe) const;
 
-    void adoptFrom(QorMultiverse& other);
-
-    // Lets go of the universes of which nothing is in use outside them.
-    void removeUnused();
+    void adopt(std::list<QorUniRef>& others);
+    void adoptFrom(QorMultiverse& other) { adopt(other.uniRefs_); }
 
     const std::list<QorUniRef>& getUniRefs() const { return uniRefs_; }
 

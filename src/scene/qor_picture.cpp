@@ -193,7 +193,7 @@ void QorPicture::setVideoData(VideoData data)
 Str QorPicture::findPlace() const
 {
     const QorUniverse* const universe = getUniverse();
-    return resolveStoredPath(fileName_, universe ? universe->getName() : Str());
+    return findNamedFile(fileName_, universe ? universe->getName() : Str());
 }
 
 bool QorPicture::isHeldBy(const Str& file) const

@@ -103,15 +103,6 @@ bool UniListBase::hasUnreferenced() const
     return false;
 }
 
-bool UniListBase::isUsedElsewhere() const
-{
-    for (const UniNode* node = firstNode(); node; node = nodeAfter(*node))
-        for (const NodeLink* link = node->firstLink(); link; link = link->next())
-            if (link->getUser() && link->getUser()->getUniverse() != &universe_)
-                return true;
-    return false;
-}
-
 bool UniListBase::deleteAllUnused()
 {
     bool changed = false;

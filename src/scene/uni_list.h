@@ -27,8 +27,6 @@ public:
 
     // Whether there is a node that nothing refers to.
     bool hasUnreferenced() const;
-    // Whether something in another universe refers to a node here.
-    bool isUsedElsewhere() const;
     // In one pass: what only a later node uses stays.
     bool deleteAllUnused();
 

@@ -4,7 +4,6 @@
 #include "platform/input_devices.h"
 #include "scene/mesh/mesh_repair.h"
 #include "scene/mesh/smoothing.h"
-#include "scene/multiverse.h"
 #include "scene/qor_universe.h"
 #include "tools/view_input.h"
 #include "view/anim_loop.h"
@@ -166,7 +165,6 @@ void destroySelection(IQorinView& view)
         for (const NodeWatch<SO>& instance : selection)
             if (instance)
                 destroySOTree(*instance);
-        player.getUniverse()->multiverse.removeUnused();
     });
     pushUndo(player, before);
 }

@@ -73,14 +73,14 @@ LoadStatus addModel(IQorinApplication& player, std::string_view path)
 
 QorUniverse* getModelInside(IQorinApplication& player, std::string_view path)
 {
-    if (const QorUniRef* const known = player.getUniverse()->multiverse.findByName(path))
+    const Str place = addressToFetch(player.resolvePath(path), player.getSettings().forcedRemotePath);
+    if (const QorUniRef* const known = player.getUniverse()->multiverse.findByFile(place))
         return known->universe.get();
     const HostWait wait;
-    const Str file = fetchFile(player, path), place = player.resolvePath(path);
+    const Str file = fetchFile(player, path);
     if (file.empty())
         return nullptr;
-    auto model = openModelFile(file, player.getModelPlaces(),
-                               addressToFetch(place, player.getSettings().forcedRemotePath));
+    auto model = openModelFile(file, player.getModelPlaces(), place);
     if (!model) {
         tellNoModel(file, place);
         return nullptr;

@@ -32,14 +32,20 @@ protected:
         return openModelFile(folder / name, folder.path());
     }
 
-    // A model with one object, which has the name of the file, and with these models inside.
+    // A model with one object, which has the name of the file, and shows those of these models.
     void save(const char* name, const std::vector<const char*>& inside)
     {
         QorUniverse universe;
-        universe.objects.add(name);
+        QorObject& object = universe.objects.add(name);
         for (const char* const model : inside)
-            universe.multiverse.add(std::make_shared<QorUniverse>(), model, 0);
+            object.createSO(&addModel(universe, model).objects.add(model));
         ASSERT_TRUE(saveModelFile(universe, folder / name));
+    }
+    QorUniverse& addModel(QorUniverse& universe, const char* name)
+    {
+        auto model = std::make_shared<QorUniverse>();
+        model->setRemoteFileName(folder / name);
+        return *universe.multiverse.add(std::move(model), name, 0).universe;
     }
 
     static const QorUniverse& inside(const QorUniverse& universe, std::string_view name)
@@ -61,6 +67,7 @@ TEST_F(ModelFilesTest, BringsBackTheModelsInside)
         QorObject& room = shop.objects.add("Room");
         for (const char* const name : {"shelf.qmo", "lamp.qmo"}) {
             const auto model = shop.multiverse.add(open(name), name, 0).universe;
+            model->setRemoteFileName(folder / name);
             room.createSO(model->firstTopObject())->setName(name);
         }
         ASSERT_TRUE(saveModelFile(shop, folder / "shop.qmo"));
@@ -84,6 +91,22 @@ TEST_F(ModelFilesTest, BringsBackTheModelsInside)
     EXPECT_EQ(instances.getLast()->getObject(), inside(*shop, "lamp.qmo").objects.getFirst());
 }
 
+// The user may have deleted what has come from the others, or have it in hand.
+TEST_F(ModelFilesTest, NamesTheModelsThatTheSceneShows)
+{
+    QorUniverse shop;
+    QorObject& room = shop.objects.add("Room");
+    SO& door = *room.createSO(&addModel(shop, "door.qmo").objects.add("Door"));
+    SO& lamp = *room.createSO(&addModel(shop, "lamp.qmo").objects.add("Lamp"));
+    lamp.setMaterial(&addModel(shop, "colours.qmo").materials.add("Red"));
+    door.releaseHookAssociations();
+    ASSERT_TRUE(saveModelFile(shop, folder / "shop.qmo"));
+    const auto opened = open("shop.qmo");
+    ASSERT_EQ(opened->multiverse.getUniRefs().size(), 1u);
+    EXPECT_EQ(opened->multiverse.getUniRefs().front().name, "lamp.qmo");
+    EXPECT_TRUE(opened->materials.findName("Red")) << "a file has the material itself";
+}
+
 TEST_F(ModelFilesTest, ReadsEachModelOnceAndNoneInsideItself)
 {
     save("shop.qmo", {"left.qmo", "right.qmo", "./left.qmo"});
@@ -93,7 +116,7 @@ TEST_F(ModelFilesTest, ReadsEachModelOnceAndNoneInsideItself)
     const auto shop = open("shop.qmo");
     ASSERT_TRUE(shop);
     const QorUniverse &left = inside(*shop, "left.qmo"), &shelf = inside(left, "shelf.qmo");
-    EXPECT_EQ(&inside(*shop, "./left.qmo"), &left);
+    EXPECT_EQ(shop->multiverse.getUniRefs().back().universe.get(), &left);
     EXPECT_EQ(&inside(inside(*shop, "right.qmo"), "shelf.qmo"), &shelf);
     EXPECT_EQ(shelf.objects.getFirst()->getName(), "shelf.qmo");
     for (const char* const ownAncestor : {"shop.qmo", "SHELF.qmo"})
@@ -167,8 +190,7 @@ TEST_F(ModelFilesTest, OpensWithWhatWasShown)
     universe.objects.add("Leftover");
     QorObject &shelf = universe.objects.add("Shelf"), &shop = universe.objects.add("Shop");
     shop.createSO(&shelf);
-    QorObject& tin =
-        universe.multiverse.add(std::make_shared<QorUniverse>(), "tin.qmo", 0).universe->objects.add("Tin");
+    QorObject& tin = addModel(universe, "tin.qmo").objects.add("Tin");
     shelf.createSO(&tin);
     for (const QorObject* const shown : {&shop, &shelf, &tin}) {
         ASSERT_TRUE(saveModelFile(universe, folder / "shop.qmo", {}, shown));

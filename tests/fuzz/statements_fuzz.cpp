@@ -90,7 +90,7 @@ Str makeText(Line& line)
     Str script;
     for (std::size_t count = choice - std::size(names) + 1; count > 0; --count)
         script += makeStatement(line) + ';';
-    return quoted(script);
+    return qorin::quoted(script);
 }
 
 Str makeNumber(Line& line)

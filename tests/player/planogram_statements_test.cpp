@@ -270,6 +270,25 @@ TEST_F(PlanogramStatementsTest, FindModelsBehindTheForcedPath)
     EXPECT_EQ(run("Model Open 'old/shop.qmo'"), "OK");
 }
 
+TEST_F(PlanogramStatementsTest, SaveWhatLiesBehindTheForcedPathForAllHosts)
+{
+    std::filesystem::create_directories(folder / "goods/old");
+    run("Plano AddBay");
+    run("Model Save 'goods/bay.qmo'");
+    run("Model New");
+    run("Plano SetForcedRemotePath 'goods/'");
+    run("Model DropObject bay.qmo,0,0,0");
+    for (const char* const scene : {"goods/shop.qmo", "goods/old/shop.qmo"}) {
+        EXPECT_EQ(run(Str("Model Save '") + scene + "'"), "1");
+        for (const char* const path : {"", "goods/"}) {
+            User other(folder.path());
+            other.run(Str("Plano SetForcedRemotePath '") + path + "'");
+            EXPECT_EQ(other.run(Str("Model Open '") + scene + "'"), "OK");
+            EXPECT_EQ(other.run("Object GetDimensions"), "410,1000,930") << scene << path;
+        }
+    }
+}
+
 // Whoever opens it. Other scenes have nothing of that.
 TEST_F(PlanogramStatementsTest, MakeProjectsThatAreGreyBehind)
 {

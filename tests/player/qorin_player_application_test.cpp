@@ -405,7 +405,9 @@ TEST_F(PlayerTest, TakesThingsOutOfModelsInsideTheScene)
 {
     player->doCommand("Model New");
     QorUniverse& scene = *player->getUniverse();
-    QorUniverse& goods = *scene.multiverse.add(std::make_unique<QorUniverse>(), "goods.qmo", 0).universe;
+    auto model = std::make_shared<QorUniverse>();
+    model->setRemoteFileName(player->resolvePath("goods.qmo"));
+    QorUniverse& goods = *scene.multiverse.add(std::move(model), "goods.qmo", 0).universe;
     goods.materials.add("Oak");
     QorObject &shelf = goods.objects.add("Shelf"), &vase = goods.objects.add("Vase");
     shelf.createSO(&vase);
@@ -569,9 +571,13 @@ TEST_F(PlayerTest, WorksOnWhileTheModelsInsideAnotherAreOnTheirWay)
     const std::vector<Str> names{"Shop", "Shelf", "Lamp"}; // each is inside the one before
     for (std::size_t i = 0; i < names.size(); ++i) {
         QorUniverse model;
-        model.objects.add(names[i]);
-        if (i + 1 < names.size())
-            model.multiverse.add(std::make_shared<QorUniverse>(), server.address() + '/' + names[i + 1], 0);
+        QorObject& object = model.objects.add(names[i]);
+        if (i + 1 < names.size()) {
+            auto inside = std::make_shared<QorUniverse>();
+            inside->setRemoteFileName(server.address() + '/' + names[i + 1]);
+            object.createSO(&inside->objects.add({}));
+            model.multiverse.add(std::move(inside), {}, 0);
+        }
         ASSERT_TRUE(saveModelFile(model, scratch.path() + names[i]));
     }
 

@@ -296,7 +296,6 @@ TEST_F(UndoTest, LeavesModelsInsideWhatTheyHold)
     for (const char* back : {"Model Undo", "Model DropObject tea.qmo,0,0,0"}) {
         user.run("Instance SetCurrent 0");
         user.run("SO Destroy");
-        EXPECT_TRUE(user.scene().multiverse.getUniRefs().empty()) << "a file would name it";
         user.run(back);
         EXPECT_EQ(countPolygons(), before) << back;
     }

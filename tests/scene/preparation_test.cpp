@@ -225,23 +225,5 @@ TEST_F(PreparationTest, AFrameFindsNothingToWorkOut)
     EXPECT_DEBUG_DEATH(readWhole(universe), "not prepared");
 }
 
-TEST_F(PreparationTest, UniversesOfWhichNothingIsInUseAreRemoved)
-{
-    for (const char* name : {"Unused", "Shown", "Worn", "Empty"}) {
-        QorUniverse& model = *universe.multiverse.add(std::make_unique<QorUniverse>(), name, 0).universe;
-        if (name != Str("Empty"))
-            model.objects.add("House")
-                .createSO(&model.objects.add("Door"))
-                ->setMaterial(&model.materials.add("Oak"));
-    }
-    const auto model = [&](const char* name) { return universe.multiverse.findByName(name)->universe; };
-    SO& instance = *addObject("Room").createSO(model("Shown")->objects.findName("Door"));
-    instance.setMaterial(model("Worn")->materials.getFirst());
-    universe.multiverse.removeUnused();
-    ASSERT_EQ(universe.multiverse.getUniRefs().size(), 2u);
-    EXPECT_NE(instance.getObject(), nullptr);
-    EXPECT_NE(instance.getMaterial(), nullptr);
-}
-
 } // namespace
 } // namespace qorin

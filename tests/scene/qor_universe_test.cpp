@@ -117,7 +117,7 @@ TEST_F(UniverseTest, MergingMovesEverythingAndLeavesNoTies)
     EXPECT_EQ(instance->getPosition(), Vect3({5, 0, 0}));
 }
 
-TEST_F(UniverseTest, UniversesInsideStayInTheirPlaceWhileOthersComeAndGo)
+TEST_F(UniverseTest, UniversesInsideStayInTheirPlaceWhileOthersCome)
 {
     QorMultiverse& multiverse = universe.multiverse;
     multiverse.add(std::make_unique<QorUniverse>(), "Empty", 0);
@@ -126,7 +126,6 @@ TEST_F(UniverseTest, UniversesInsideStayInTheirPlaceWhileOthersComeAndGo)
     for (int i = 2; i < 20; ++i)
         multiverse.add(std::make_unique<QorUniverse>(), "Empty", i);
     EXPECT_EQ(multiverse.findByName("Shelf"), &shelf);
-    multiverse.removeUnused();
     QorUniverse around;
     around.mergeFrom(universe);
     EXPECT_EQ(around.multiverse.findByName("Shelf"), &shelf);

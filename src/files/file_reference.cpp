@@ -1,0 +1,32 @@
+#include "files/file_reference.h"
+
+#include "core/file_names.h"
+#include "files/stream_items.h"
+#include "os/files.h"
+
+namespace qorin {
+
+void writeFileReference(ModelWriter& writer, std::string_view name, std::string_view folder)
+{
+    const Str place = absoluteStoredPath(name, folder);
+    Str way = movedStoredPath(name, folder, writer.folder);
+    if (!fileExists(resolveStoredPath(place)))
+        return writer.text(FileName, way);
+    if (isAbsolutePath(way))
+        way = relativeStoredPath(place, writer.folder);
+    writer.text(FileName, way.empty() ? place : way);
+    writer.text(FilePlace, place);
+}
+
+Str readFileReference(const StreamItem& fileName, const StreamItem& record, std::string_view folder)
+{
+    Str name = fileName.text(), place = record.find(FilePlace).text();
+    if (place.empty())
+        return name;
+    const Str near = resolveStoredPath(name, folder);
+    if (isAddress(near) || fileExists(near))
+        return name.starts_with("..") ? absoluteStoredPath(near, {}) : name;
+    return place;
+}
+
+} // namespace qorin

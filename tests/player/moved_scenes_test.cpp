@@ -1,0 +1,156 @@
+// A scene names models, pictures and videos, in all places where these may be, and is moved in all ways.
+#include "core/numbers.h"
+#include "os/files.h"
+#include "platform/picture_files.h"
+#include "scene/qor_picture.h"
+#include "scene/qor_universe.h"
+#include "tests/os/local_server.h"
+#include "tests/pictures/scratch_folder.h"
+#include "tests/platform/events.h"
+#include "tests/player/user.h"
+
+#include <filesystem>
+
+namespace qorin {
+namespace {
+
+namespace fs = std::filesystem;
+
+class MovedScenes : public DesktopTest {
+protected:
+    // part.qmo, part.png and part.mpg. Each kind of them is another one.
+    void makeParts(const Str& folder, int kind)
+    {
+        fs::create_directories(folder);
+        User maker(folder);
+        maker.showBoxes();
+        for (int i = 1; i < kind; ++i)
+            maker.run("Instance New 'Box'");
+        EXPECT_EQ(maker.run("Model Save 'part.qmo'"), "1");
+        EXPECT_TRUE(savePicture(Picture24({kind, 3}).pixels(), folder + "part.png", ImageFormat::Png, 0));
+        EXPECT_TRUE(writeWholeFile(folder + "part.mpg", Str(static_cast<std::size_t>(kind), 'x')));
+    }
+
+    // The kinds of the three.
+    static Str whatShows(User& user)
+    {
+        const QorPicture *const picture = user.scene().pictures.getFirst(),
+                         *const video = user.scene().pictures.getLast();
+        const auto isThere = [&] {
+            QorPicture::takeArrivals();
+            for (QorPicture& each : user.scene().pictures)
+                each.load(false, false);
+            return picture && picture->getPicture() && video->getVideoData();
+        };
+        if (!waitFor(isThere))
+            return "no pictures";
+        return intToText(std::stoi(user.run("Object GetStats PolygonCount")) / 6 - 1) + ' ' +
+               intToText(picture->getPicture()->getSize().width) + ' ' +
+               intToText(static_cast<int>(video->getVideoData()->bytes.size()));
+    }
+
+    const ScratchFolder root;
+};
+
+TEST_F(MovedScenes, FindWhatTheyName)
+{
+    qputenv("XDG_CACHE_HOME", (root / "cache").c_str());
+    const Server server([&](const std::string& path) {
+        const Str file = readWholeFile(root / "library" + path, 1'000'000).value_or("");
+        return "HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(file.size()) + "\r\n\r\n" + file;
+    });
+    makeParts(root / "library/", 1);
+    makeParts(root / "program/", 2); // which nobody means
+    for (const Str& place : {root / "work/scenes/", root / "work/scenes/parts/", root / "work/parts/",
+                             root / "library/", Str("../library/"), server.address() + '/'}) {
+        fs::remove_all(root / "work");
+        if (place.starts_with(root / "work"))
+            makeParts(place, 1);
+        fs::create_directories(root / "work/scenes");
+
+        User maker(root / "program/");
+        const Str absolute = place.starts_with("..") ? root / "library/" : place;
+        for (const Str& statement :
+             {Str("Model New"), "Model DropObject " + place + "part.qmo,0,0,0", Str("Picture New"),
+              Str("Picture New"), "Picture[0] FileName '" + absolute + "part.png'",
+              "Picture[1] FileName '" + absolute + "part.mpg'", Str("Model SavePictures 0"),
+              Str("Model Save '../work/scenes/scene.qmo'")})
+            maker.run(statement);
+        EXPECT_EQ(whatShows(maker), "1 1 1") << place;
+
+        const struct {
+            const char* happening;
+            std::function<void()> happen;
+            Str scene;
+        } moves[] = {
+            {"none", [] {}, "work/scenes"},
+            {"it is saved elsewhere",
+             [&] {
+                 fs::create_directories(root / "other/folder");
+                 EXPECT_EQ(maker.run("Model Save '../other/folder/scene.qmo'"), "1");
+             },
+             "other/folder"},
+            {"it is copied alone",
+             [&] {
+                 fs::create_directories(root / "alone");
+                 fs::copy(root / "work/scenes/scene.qmo", root / "alone/scene.qmo");
+             },
+             "alone"},
+            {"all is moved", [&] { fs::rename(root / "work", root / "moved"); }, "moved/scenes"},
+            {"all is copied, and the user goes on with the other one",
+             [&] {
+                 fs::rename(root / "moved", root / "work");
+                 fs::copy(root / "work", root / "copy", fs::copy_options::recursive);
+                 if (place.starts_with(root / "work"))
+                     makeParts(place, 2);
+             },
+             "copy/scenes"},
+        };
+        for (const auto& [happening, happen, folder] : moves) {
+            SCOPED_TRACE(place + ", " + happening);
+            happen();
+            User other(root / "program/");
+            for (User* const user : {&other, &maker}) {
+                EXPECT_EQ(user->run("Model Open '" + root.path() + folder + "/scene.qmo'"), "OK");
+                EXPECT_EQ(whatShows(*user), "1 1 1");
+            }
+            // What belongs to the scene is not mixed up with what statements mean.
+            other.run("Model New");
+            other.run("Model DropObject part.qmo,0,0,0");
+            EXPECT_EQ(other.run("Object GetStats PolygonCount"), "18");
+        }
+        for (const char* const folder : {"other", "alone", "copy"})
+            fs::remove_all(root / folder);
+    }
+}
+
+// Somebody has put all files of a scene into one folder.
+TEST_F(MovedScenes, FindWhatLiesBesideThemNow)
+{
+    makeParts(root / "program/", 2);
+    makeParts(root / "library/", 1);
+    fs::create_directories(root / "work");
+    User user(root / "program/");
+    for (const char* const statement :
+         {"Model New", "Model DropObject ../library/part.qmo,0,0,0", "Picture New", "Picture New",
+          "Picture[0] FileName '../library/part.png'", "Picture[1] FileName '../library/part.mpg'",
+          "Model SavePictures 0", "Model Save '../work/scene.qmo'"})
+        user.run(statement);
+    const Str open = "Model Open '" + root / "work/scene.qmo" + "'";
+    fs::rename(root / "library", root / "gone");
+    EXPECT_EQ(user.run(open), "OK");
+    EXPECT_EQ(user.run("Object GetStats PolygonCount"), "0") << "another part lies in the folder of the program";
+
+    for (const char* const file : {"part.qmo", "part.png", "part.mpg"})
+        fs::rename(root.path() + "gone/" + file, root.path() + "work/" + file);
+    EXPECT_EQ(user.run(open), "OK");
+    EXPECT_EQ(whatShows(user), "1 1 1");
+    // From there on they belong to it.
+    EXPECT_EQ(user.run("Model Save '" + root / "work/scene.qmo" + "'"), "1");
+    fs::rename(root / "work", root / "moved");
+    EXPECT_EQ(user.run("Model Open '" + root / "moved/scene.qmo" + "'"), "OK");
+    EXPECT_EQ(whatShows(user), "1 1 1");
+}
+
+} // namespace
+} // namespace qorin
