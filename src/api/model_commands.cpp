@@ -18,6 +18,7 @@
 #include "tools/object_drop.h"
 #include "tools/tool_table.h"
 #include "tools/view_input.h"
+#include "workspace/file_needs.h"
 #include "workspace/i_qorin_view.h"
 #include "workspace/model_opening.h"
 #include "workspace/player_settings.h"
@@ -91,7 +92,8 @@ Str save(Call& call, Model& model)
     if (!path)
         return "0";
     const Str file = call.player.resolveNewPath(*path);
-    const bool isSaved = saveModelFile(model, file, call.player.getModelPlaces(), viewedObject(call));
+    const bool isSaved = !isFileNeeded(file, model, model.hasFile(file)) &&
+                         saveModelFile(model, file, call.player.getModelPlaces(), viewedObject(call));
     if (isSaved)
         model.setModified(false);
     else

@@ -7,6 +7,7 @@
 #include "files/model_files.h"
 #include "scene/qor_light_source.h"
 #include "view/view_commands.h"
+#include "workspace/file_needs.h"
 
 namespace qorin {
 
@@ -139,7 +140,8 @@ Str save(Call& call, O& object)
     if (!path)
         return "0";
     const Str file = call.player.resolveNewPath(*path);
-    const bool isSaved = saveToFile(object, file, call.player.getModelPlaces());
+    const bool isSaved =
+        !isFileNeeded(file, *object.getUniverse()) && saveToFile(object, file, call.player.getModelPlaces());
     if (!isSaved)
         call.report("The object cannot be written to", file);
     return success(isSaved);

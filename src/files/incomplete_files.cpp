@@ -68,6 +68,8 @@ std::string_view wordFor(Loss loss)
 {
     if (loss == Loss::OtherFormat)
         return ".original";
+    if (loss == Loss::Protection)
+        return ".protected";
     return loss == Loss::Damage ? ".damaged" : ".complete";
 }
 
@@ -96,10 +98,10 @@ void rememberIncomplete(std::string_view file, Loss loss)
         knownFiles().emplace(contentOf(file), loss);
 }
 
-bool replaceModelFile(const Str& path, std::string_view bytes)
+bool replaceModelFile(const Str& path, std::string_view bytes, bool ofThisFile)
 {
     const Loss loss = findLoss(path);
-    if (loss == Loss::None)
+    if (loss == Loss::None || (loss == Loss::Protection && ofThisFile))
         return writeWholeFile(path, bytes);
     const Str kept = keep(fs::canonical(path), loss);
     const bool isWritten = writeWholeFile(path, bytes);

@@ -1,6 +1,6 @@
-// Files that no scene has all of: those that are damaged, those that did not fit into memory, and those of
-// other programs, such as drawings. What a scene lacks is in its file alone, so a save over that file keeps
-// it under another name.
+// Files that no scene has all of: those that are damaged, those that did not fit into memory, those of other
+// programs, such as drawings, and those that nobody could open without their password. What a scene lacks is
+// in its file alone, so a save over that file keeps it under another name.
 //
 //     rememberIncomplete(damagedBytes, Loss::Damage);
 //     replaceModelFile("/models/shop.qmo", newBytes);   // what had these bytes is shop.damaged.qmo now
@@ -14,12 +14,14 @@
 
 namespace qorin {
 
-enum class Loss { None, Memory, Damage, OtherFormat };
+// A protected file is a loss to all but the scene that was opened from it.
+enum class Loss { None, Memory, Damage, Protection, OtherFormat };
 
 // All the bytes of the file.
 void rememberIncomplete(std::string_view file, Loss loss);
 
-// Answers whether the file is written. Throws when it would replace one that cannot be kept.
-bool replaceModelFile(const Str& path, std::string_view bytes);
+// Answers whether the file is written. Throws when it would replace one that cannot be kept. The scene may be
+// the one `ofThisFile`.
+bool replaceModelFile(const Str& path, std::string_view bytes, bool ofThisFile = false);
 
 } // namespace qorin

@@ -71,6 +71,8 @@ std::unique_ptr<QorUniverse> LoadSession::readFile(const Str& path, const Str& o
         isBase64(*bytes) ? readText(*bytes, directoryOf(place)) : readBytes(*bytes, directoryOf(place));
     if (universe)
         tellDamage("The model \"" + place + '"');
+    if (universe && !universe->getOwnerPasswordHash().empty())
+        lose(Loss::Protection);
     return universe;
 }
 

@@ -13,8 +13,6 @@
 #include "scene/qor_object.h"
 #include "scene/qor_universe.h"
 
-#include <algorithm>
-
 namespace qorin {
 
 namespace {
@@ -40,16 +38,6 @@ Str bytesOf(ModelWriter& writer)
     return {stream.begin(), stream.end()};
 }
 
-// Whether the scene would lose what it shows out of this very file, also by way of other models.
-bool isNeededInside(const ModelWriter& writer, const Str& path)
-{
-    return std::ranges::any_of(writer.modelsInUse, [&](QorUniverse* model) {
-        return std::ranges::any_of(model->withAllInside(), [&](const QorUniverse* inside) {
-            return isSameFile(inside->getRemoteFileName(), path);
-        });
-    });
-}
-
 bool save(QorUniverse& universe, QorObject* object, const QorObject* shown, const Str& path,
           const ModelPlaces& inside)
 {
@@ -61,13 +49,12 @@ bool save(QorUniverse& universe, QorObject* object, const QorObject* shown, cons
         writer.folder = directoryOf(path);
         writer.places = inside;
         const Str bytes = bytesOf(writer);
-        if (isNeededInside(writer, path)) {
-            traceMessage("The scene shows objects out of the file that it would replace: " + path);
-            return;
-        }
         const bool isText = hasExtension(path, "qmo_b64");
-        isSaved = replaceModelFile(path, isText ? base64Encode(bytes) : bytes);
+        isSaved =
+            replaceModelFile(path, isText ? base64Encode(bytes) : bytes, !object && universe.hasFile(path));
     });
+    if (isSaved && !object)
+        universe.addFile(path);
     return isSaved;
 }
 

@@ -36,7 +36,6 @@ std::optional<std::int32_t> ModelWriter::numberOf(const UniNode* node) const
 void ModelWriter::objectInside(const QorObject& inside)
 {
     value<ModelPlace>(modelPlaces.at(inside.getUniverse()));
-    modelsInUse.insert(inside.getUniverse());
     value<NumberInModel>(std::int32_t{inside.getNumber()});
 }
 

@@ -16,7 +16,6 @@
 #include <algorithm>
 #include <optional>
 #include <unordered_map>
-#include <unordered_set>
 
 namespace qorin {
 
@@ -132,9 +131,6 @@ public:
     static constexpr ItemEntry ModelPlace{147, "which of the models inside, from 0", holds::a<std::int32_t>};
     static constexpr ItemEntry NumberInModel{148, "the number of the object there", holds::a<std::int32_t>};
     void objectInside(const QorObject& inside);
-
-    // Whose objects are referred to so. What they hold is not written, and must stay in its file.
-    std::unordered_set<QorUniverse*> modelsInUse;
 
     // Whether others can refer to the object, here or in a model inside this one. Null is nothing to refer
     // to, but a snapshot knows it again.

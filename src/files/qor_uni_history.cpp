@@ -2,6 +2,8 @@
 
 #include "scene/qor_universe.h"
 
+#include <algorithm>
+
 namespace qorin {
 
 void QorUniHistory::push(std::shared_ptr<QorUniMemento> memento)
@@ -21,6 +23,11 @@ void QorUniHistory::trim()
         total += memento->getSize();
     for (; total > budget_; memos_.pop_front())
         total -= memos_.front()->getSize();
+}
+
+bool QorUniHistory::shows(const Str& file) const
+{
+    return std::ranges::any_of(memos_, [&](const auto& memento) { return memento->shows(file); });
 }
 
 std::shared_ptr<QorUniMemento> QorUniHistory::pop()

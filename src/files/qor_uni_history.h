@@ -19,6 +19,9 @@ public:
     std::shared_ptr<QorUniMemento> latest() const { return memos_.empty() ? nullptr : memos_.back(); }
     std::shared_ptr<QorUniMemento> pop();
 
+    // Whether one of them shows something out of the file.
+    bool shows(const Str& file) const;
+
     std::size_t count() const { return memos_.size(); }
     void clear() { memos_.clear(); }
 

@@ -3,6 +3,7 @@
 #include "files/model_records.h"
 #include "files/packing.h"
 #include "scene/qor_color.h"
+#include "scene/qor_object.h"
 #include "scene/qor_universe.h"
 
 #include <algorithm>
@@ -77,6 +78,13 @@ bool QorUniMemento::isSameAs(const QorUniMemento& other) const
 bool QorUniMemento::ModelColor::operator==(const ModelColor& other) const
 {
     return color == other.color && rgb == other.rgb;
+}
+
+bool QorUniMemento::shows(const Str& file) const
+{
+    return std::ranges::any_of(parts_.strangers, [&](const NodeWatch<UniNode>& stranger) {
+        return dynamic_cast<const QorObject*>(stranger.get()) && stranger->getUniverse()->needs(file);
+    });
 }
 
 bool QorUniMemento::isOutdated(QorUniverse& universe) const

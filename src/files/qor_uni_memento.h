@@ -28,6 +28,9 @@ public:
     // come back does not.
     bool isOutdated(QorUniverse& universe) const;
 
+    // As QorUniverse::shows.
+    bool shows(const Str& file) const;
+
     // In bytes, without what the scene has as well.
     std::size_t getSize() const
     {

@@ -1,5 +1,6 @@
 #include "scene/qor_universe.h"
 
+#include "core/file_names.h"
 #include "platform/digest.h"
 #include "scene/background.h"
 #include "scene/event_scripts.h"
@@ -131,6 +132,17 @@ void QorUniverse::setModified(bool modified)
 
 void QorUniverse::refresh(std::uint32_t) { isModified_ = isModified_ || !OnlyShown::isThere(); }
 
+void QorUniverse::addFile(const Str& path)
+{
+    if (!hasFile(path))
+        files_.push_back(path);
+}
+
+bool QorUniverse::hasFile(const Str& path) const
+{
+    return std::any_of(files_.begin(), files_.end(), [&](const Str& file) { return isSameFile(file, path); });
+}
+
 void QorUniverse::setOwnerPassword(std::string_view password)
 {
     if (password.empty())
@@ -153,6 +165,7 @@ void QorUniverse::leaveOutsidersTo(QorUniverse& successor)
     colors.leaveOutsidersTo(successor.colors);
     pictures.leaveOutsidersTo(successor.pictures);
     materials.leaveOutsidersTo(successor.materials);
+    successor.files_ = files_;
 }
 
 void QorUniverse::leaveCopiesToOutsiders(const QorUniverse* only)
@@ -206,6 +219,24 @@ std::vector<QorUniverse*> QorUniverse::withAllInside()
             if (met.insert(inside.universe.get()).second)
                 all.push_back(inside.universe.get());
     return all;
+}
+
+bool QorUniverse::needs(const Str& file)
+{
+    const std::vector<QorUniverse*> all = withAllInside();
+    return std::any_of(all.begin(), all.end(), [&](const QorUniverse* universe) {
+        return isSameFile(universe->getRemoteFileName(), file);
+    });
+}
+
+bool QorUniverse::shows(const Str& file) const
+{
+    std::unordered_set<QorUniverse*> models;
+    for (const QorObject& object : objects)
+        for (const SO& instance : object.getSOs())
+            if (instance.getObject() && instance.getObject()->getUniverse() != this)
+                models.insert(instance.getObject()->getUniverse());
+    return std::any_of(models.begin(), models.end(), [&](QorUniverse* model) { return model->needs(file); });
 }
 
 SelectionBox& QorUniverse::makeSelectionBox()

@@ -116,9 +116,18 @@ public:
     // This one, and those inside it at any depth, each once.
     std::vector<QorUniverse*> withAllInside();
 
+    // Whether an instance here shows something out of the file, also by way of a model inside another one.
+    bool shows(const Str& file) const;
+    // Whether this, as a model inside another one, is from the file or holds one that is.
+    bool needs(const Str& file);
+
     // Where a universe inside another one was loaded from.
     const Str& getRemoteFileName() const { return remoteFileName_; }
     void setRemoteFileName(std::string_view name) { remoteFileName_ = name; }
+
+    // The files that hold this scene: the one that it was opened from, and those that it was saved in.
+    void addFile(const Str& path);
+    bool hasFile(const Str& path) const;
 
     // Changes with the tree of objects, instances and their names.
     Refresher treeViewVersion;
@@ -207,6 +216,7 @@ private:
     bool savePictures_ = true;
     float picturesQuality_ = 10;
     Str remoteFileName_;
+    std::vector<Str> files_;
 };
 
 } // namespace qorin

@@ -6,7 +6,6 @@
 #include "workspace/player_settings.h"
 
 #include <algorithm>
-#include <vector>
 
 namespace qorin {
 
@@ -45,6 +44,8 @@ ModelPlaces IQorinApplication::getModelPlaces()
     places.hasUnderscoresForPlus = getSettings().planogram;
     return places;
 }
+
+const std::vector<IQorinApplication*>& allPlayers() { return players(); }
 
 int countPlayers() { return static_cast<int>(players().size()); }
 

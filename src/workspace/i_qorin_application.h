@@ -7,6 +7,7 @@
 
 #include <memory>
 #include <optional>
+#include <vector>
 
 namespace qorin {
 
@@ -128,6 +129,7 @@ protected:
 };
 
 // The players of the process. Of several of one name the oldest is found; no player has the empty name.
+const std::vector<IQorinApplication*>& allPlayers();
 int countPlayers();
 void requestTicks(); // for all of them
 IQorinApplication* findPlayer(std::string_view name);

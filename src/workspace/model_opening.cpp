@@ -9,6 +9,7 @@
 #include "os/files.h"
 #include "platform/digest.h"
 #include "scene/multiverse.h"
+#include "scene/qor_color.h"
 #include "scene/qor_universe.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
@@ -99,16 +100,23 @@ std::unique_ptr<QorUniverse> readModel(IQorinApplication& player, const Str& fil
     auto model = openModelFile(file, player.getModelPlaces(), place, background);
     if (!model)
         model = importModelFile(file, settings.threeDSImport, settings.dxfImport, place);
-    if (!model)
+    if (model)
+        model->addFile(place);
+    else
         tellNoModel(file, place);
     return model;
 }
 
 LoadStatus showModel(IQorinApplication& player, std::unique_ptr<QorUniverse> model)
 {
+    const NodeWatch<QorColor> scene(&player.getUniverse()->getDefaultColor());
     const LoadStatus status = admit(player, model.get());
     if (status != LoadStatus::ModelLoaded)
         return status;
+    if (scene != &player.getUniverse()->getDefaultColor()) {
+        traceMessage("A protected model is not opened: the host has shown another scene meanwhile");
+        return LoadStatus::NoModel;
+    }
     player.setUniverse(std::move(model));
     player.modelOpened();
     return status;

@@ -1,5 +1,6 @@
 // Models with an owner's password, and hosts that know it or not.
 #include "files/model_files.h"
+#include "os/files.h"
 #include "scene/qor_universe.h"
 #include "tests/pictures/scratch_folder.h"
 #include "tests/platform/events.h"
@@ -106,6 +107,40 @@ TEST_F(PasswordTest, MayBeTheLastQuestionOfAPlayer)
         user->run(statement);
         EXPECT_TRUE(waitFor([&] { return questions == 1; }));
         EXPECT_EQ(user->player->getUniverse(), scene);
+    }
+}
+
+// Whoever does not know the password saves another scene there.
+TEST_F(PasswordTest, KeepsTheFileFromThoseWhoDoNotKnowIt)
+{
+    const Str kept = folder / "safe.protected.qmo",
+              before = readWholeFile(folder / "safe.qmo", 10'000).value();
+    answer("Sésame");
+    EXPECT_EQ(user->run("Model Open 'safe.qmo'"), "OK");
+    EXPECT_EQ(user->run("Model Save 'safe.qmo'"), "1");
+    EXPECT_FALSE(fileExists(kept));
+
+    ASSERT_TRUE(writeWholeFile(folder / "safe.qmo", before));
+    user->run("Model New");
+    answer("sésame");
+    EXPECT_EQ(user->run("Model Open 'safe.qmo'"), "WrongPassword");
+    EXPECT_EQ(user->run("Model Save 'safe.qmo'"), "1");
+    EXPECT_EQ(readWholeFile(kept, 10'000), before);
+}
+
+TEST_F(PasswordTest, BringsNoModelOverALaterScene)
+{
+    for (const char* const statement : {"Model Open 'safe.qmo'", "Model OpenAsync 'safe.qmo'"}) {
+        questions = 0;
+        answer("Sésame");
+        user->password = [this, give = user->password] {
+            user->run("Model New");
+            return give();
+        };
+        user->run(statement);
+        EXPECT_TRUE(waitFor([&] { return questions == 1; }));
+        EXPECT_EQ(user->run("Object Name"), "DUMMY") << statement;
+        EXPECT_EQ(user->run("Object GetCount"), "1") << statement;
     }
 }
 

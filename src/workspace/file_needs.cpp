@@ -1,0 +1,33 @@
+#include "workspace/file_needs.h"
+
+#include "core/trace.h"
+#include "files/qor_uni_history.h"
+#include "scene/qor_universe.h"
+#include "workspace/i_qorin_application.h"
+
+#include <algorithm>
+
+namespace qorin {
+
+bool isFileNeeded(const Str& file, const QorUniverse& scene, bool comesFromThere)
+{
+    const auto refuse = [&](std::string_view user) {
+        traceMessage(Str(user) + " objects out of the file that would be replaced: " + file);
+        return true;
+    };
+    if (scene.shows(file))
+        return refuse("The scene shows");
+    if (comesFromThere)
+        return false;
+    const auto& players = allPlayers();
+    if (std::ranges::any_of(players, [&](auto* player) { return player->getUniverse()->shows(file); }))
+        return refuse("Another player shows");
+    if (std::ranges::any_of(players, [&](auto* player) {
+            const auto& history = player->getUndoHistory();
+            return history && history->shows(file);
+        }))
+        return refuse("Undo could bring back");
+    return false;
+}
+
+} // namespace qorin
