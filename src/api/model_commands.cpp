@@ -92,7 +92,7 @@ Str save(Call& call, Model& model)
     if (!path)
         return "0";
     const Str file = call.player.resolveNewPath(*path);
-    const bool isSaved = !isFileNeeded(file, model, model.hasFile(file)) &&
+    const bool isSaved = !isFileNeeded(file, model) &&
                          saveModelFile(model, file, call.player.getModelPlaces(), viewedObject(call));
     if (isSaved)
         model.setModified(false);

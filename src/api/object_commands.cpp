@@ -140,8 +140,8 @@ Str save(Call& call, O& object)
     if (!path)
         return "0";
     const Str file = call.player.resolveNewPath(*path);
-    const bool isSaved =
-        !isFileNeeded(file, *object.getUniverse()) && saveToFile(object, file, call.player.getModelPlaces());
+    const bool isSaved = !isFileNeeded(file, *object.getUniverse(), &object) &&
+                         saveToFile(object, file, call.player.getModelPlaces());
     if (!isSaved)
         call.report("The object cannot be written to", file);
     return success(isSaved);

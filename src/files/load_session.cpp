@@ -127,7 +127,7 @@ std::vector<Str> LoadSession::findInside(std::string_view name, const QorUnivers
         replaceChar(names.emplace_back(name), '+', '_');
     for (auto file = names.rbegin(); file != names.rend(); ++file)
         for (const Str& place : {resolveStoredPath(*file, folder), resolveStoredPath(*file, places_.folder),
-                                 findNamedFile(*file, folder)}) {
+                                 resolveStoredPath(fileNameOf(*file), folder)}) {
             Str path = addressToFetch(places_.withUser(place), base);
             if (needsDownload(path, base) || fileExists(path))
                 places.push_back(std::move(path));
@@ -137,9 +137,9 @@ std::vector<Str> LoadSession::findInside(std::string_view name, const QorUnivers
     return places;
 }
 
-std::shared_ptr<QorUniverse> LoadSession::readInside(std::string_view name, const QorUniverse& outer)
+std::shared_ptr<QorUniverse> LoadSession::readInside(const std::vector<Str>& places)
 {
-    for (const Str& path : findInside(name, outer)) {
+    for (const Str& path : places) {
         std::shared_ptr<QorUniverse> model = readOnce(path);
         // Only who has asked a server knows that it does not have the model there, or not under that name.
         if (model || isComing() || !needsDownload(path, places_.forcedRemotePath))

@@ -53,13 +53,14 @@ public:
     std::unique_ptr<QorUniverse> readFile(const Str& path, const Str& origin);
     std::unique_ptr<QorUniverse> readText(std::string_view base64);
 
-    // A model inside another one, by the name that it has there. Each file is read once, and null while that
-    // goes on: a model may hold itself.
-    std::shared_ptr<QorUniverse> readInside(std::string_view name, const QorUniverse& outer);
-
-    // Where it may be, the likeliest place first; there is always one. The folder of the outer model counts
-    // before that of the host, from where the names in older files and in texts start.
+    // Where a model inside another one may be, by the name that it has there; the likeliest place first, and
+    // always one. The folder of the outer model counts before that of the host, from where the names in older
+    // files and in texts start.
     std::vector<Str> findInside(std::string_view name, const QorUniverse& outer) const;
+
+    // The model in the first of these places that has one. Each file is read once, and null while that goes
+    // on: a model may hold itself.
+    std::shared_ptr<QorUniverse> readInside(const std::vector<Str>& places);
 
 private:
     // The folder is where the names of pictures start from.

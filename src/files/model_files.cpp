@@ -46,15 +46,15 @@ bool save(QorUniverse& universe, QorObject* object, const QorObject* shown, cons
     attempt("Writing a model", [&] {
         ModelWriter writer(universe, object, ModelForm::File);
         writer.shown = shown;
-        writer.folder = directoryOf(path);
+        writer.folder = directoryOf(absoluteStoredPath(path, {}));
         writer.places = inside;
         const Str bytes = bytesOf(writer);
         const bool isText = hasExtension(path, "qmo_b64");
         isSaved =
-            replaceModelFile(path, isText ? base64Encode(bytes) : bytes, !object && universe.hasFile(path));
+            replaceModelFile(path, isText ? base64Encode(bytes) : bytes, universe.hasFile(path, object));
+        if (isSaved)
+            universe.addFile(path, object);
     });
-    if (isSaved && !object)
-        universe.addFile(path);
     return isSaved;
 }
 

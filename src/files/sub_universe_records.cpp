@@ -35,13 +35,13 @@ std::vector<const QorUniverse*> modelsToWrite(const ModelWriter& writer)
 }
 
 // See QorUniRef::isMissing.
-std::shared_ptr<QorUniverse> makeStandIn(const ModelReader& reader, std::string_view name)
+std::shared_ptr<QorUniverse> makeStandIn(const ModelReader& reader, std::string_view name, const Str& place)
 {
     constexpr std::size_t Size = 10'000; // bytes, of a universe with one object
     reader.spend(Size);
     auto universe = std::make_shared<QorUniverse>();
     universe->objects.add(name);
-    universe->setRemoteFileName(reader.session.findInside(name, reader.universe).front());
+    universe->setRemoteFileName(place);
     return universe;
 }
 
@@ -67,10 +67,11 @@ void readSubUniverses(ModelReader& reader, const StreamItem& list)
     reader.records(list, ModelRecord, [&](const StreamItem& record) {
         reader.records(record, FileName, [&](const StreamItem& item) {
             const Str name = readFileReference(item, record, reader.universe.getName());
-            auto model = reader.session.readInside(name, reader.universe);
+            const std::vector<Str> places = reader.session.findInside(name, reader.universe);
+            auto model = reader.session.readInside(places);
             const bool isMissing = !model;
             if (isMissing)
-                model = makeStandIn(reader, name);
+                model = makeStandIn(reader, name, places.front());
             const auto [top, isNew] = shown.try_emplace(model.get());
             if (isNew)
                 top->second = model->firstTopObject();

@@ -132,15 +132,18 @@ void QorUniverse::setModified(bool modified)
 
 void QorUniverse::refresh(std::uint32_t) { isModified_ = isModified_ || !OnlyShown::isThere(); }
 
-void QorUniverse::addFile(const Str& path)
+bool QorUniverse::hasFile(const Str& path, const QorObject* object) const
 {
-    if (!hasFile(path))
-        files_.push_back(path);
+    return std::any_of(files_.begin(), files_.end(), [&](const auto& file) {
+        const bool isOfThis = file.second == 0 || (object && object->getIdentity() == file.second);
+        return isOfThis && isSameFile(file.first, path);
+    });
 }
 
-bool QorUniverse::hasFile(const Str& path) const
+void QorUniverse::addFile(const Str& path, const QorObject* object)
 {
-    return std::any_of(files_.begin(), files_.end(), [&](const Str& file) { return isSameFile(file, path); });
+    if (!hasFile(path, object))
+        files_.emplace_back(path, object ? object->getIdentity() : 0);
 }
 
 void QorUniverse::setOwnerPassword(std::string_view password)

@@ -125,9 +125,10 @@ public:
     const Str& getRemoteFileName() const { return remoteFileName_; }
     void setRemoteFileName(std::string_view name) { remoteFileName_ = name; }
 
-    // The files that hold this scene: the one that it was opened from, and those that it was saved in.
-    void addFile(const Str& path);
-    bool hasFile(const Str& path) const;
+    // Whether the scene was opened from the file, or saved in it. An object may also have been saved there
+    // alone.
+    bool hasFile(const Str& path, const QorObject* object = nullptr) const;
+    void addFile(const Str& path, const QorObject* object = nullptr);
 
     // Changes with the tree of objects, instances and their names.
     Refresher treeViewVersion;
@@ -216,7 +217,7 @@ private:
     bool savePictures_ = true;
     float picturesQuality_ = 10;
     Str remoteFileName_;
-    std::vector<Str> files_;
+    std::vector<std::pair<Str, std::uint64_t>> files_; // with the identity of the object, if it is one
 };
 
 } // namespace qorin

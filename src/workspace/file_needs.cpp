@@ -9,7 +9,7 @@
 
 namespace qorin {
 
-bool isFileNeeded(const Str& file, const QorUniverse& scene, bool comesFromThere)
+bool isFileNeeded(const Str& file, const QorUniverse& scene, const QorObject* object)
 {
     const auto refuse = [&](std::string_view user) {
         traceMessage(Str(user) + " objects out of the file that would be replaced: " + file);
@@ -17,7 +17,7 @@ bool isFileNeeded(const Str& file, const QorUniverse& scene, bool comesFromThere
     };
     if (scene.shows(file))
         return refuse("The scene shows");
-    if (comesFromThere)
+    if (scene.hasFile(file, object))
         return false;
     const auto& players = allPlayers();
     if (std::ranges::any_of(players, [&](auto* player) { return player->getUniverse()->shows(file); }))

@@ -34,8 +34,9 @@ protected:
     // The kinds of the three.
     static Str whatShows(User& user)
     {
-        const QorPicture *const picture = user.scene().pictures.getFirst(),
-                         *const video = user.scene().pictures.getLast();
+        const QorPicture *const picture = user.scene().pictures.getFirst(), *const video =
+                                                                                user.scene()
+                                                                                    .pictures.getLast();
         const auto isThere = [&] {
             QorPicture::takeArrivals();
             for (QorPicture& each : user.scene().pictures)
@@ -139,7 +140,8 @@ TEST_F(MovedScenes, FindWhatLiesBesideThemNow)
     const Str open = "Model Open '" + root / "work/scene.qmo" + "'";
     fs::rename(root / "library", root / "gone");
     EXPECT_EQ(user.run(open), "OK");
-    EXPECT_EQ(user.run("Object GetStats PolygonCount"), "0") << "another part lies in the folder of the program";
+    EXPECT_EQ(user.run("Object GetStats PolygonCount"), "0")
+        << "another part lies in the folder of the program";
 
     for (const char* const file : {"part.qmo", "part.png", "part.mpg"})
         fs::rename(root.path() + "gone/" + file, root.path() + "work/" + file);

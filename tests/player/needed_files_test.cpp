@@ -40,14 +40,19 @@ TEST_F(NeededFiles, AreReplacedByNothingElse)
     } cases[] = {
         {"the scene", [&] { runAll(*user, {"Model DropObject part.qmo,0,9,0"}); }, "The scene shows"},
         {"undo",
-         [&] { runAll(*user, {"Model DropObject part.qmo,0,9,0", "Instance SetCurrent 2", "SO Destroy"}); },
+         [&] {
+             runAll(*user, {"Model DropObject part.qmo,0,9,0", "Instance SetCurrent 2", "SO Destroy"});
+         },
          "Undo could bring back"},
-        {"another player", [&] { runAll(*other, {"Model New", "Model DropObject part.qmo,0,0,0"}); },
+        {"another player",
+         [&] {
+             runAll(*other, {"Model New", "Model DropObject part.qmo,0,0,0"});
+         },
          "Another player shows"},
         {"another player's undo",
          [&] {
-             runAll(*other, {"Model New", "Model DropObject part.qmo,0,0,0", "Instance SetCurrent 0",
-                             "SO Destroy"});
+             runAll(*other,
+                    {"Model New", "Model DropObject part.qmo,0,0,0", "Instance SetCurrent 0", "SO Destroy"});
          },
          "Undo could bring back"},
     };
@@ -83,6 +88,12 @@ TEST_F(NeededFiles, AreSavedAgain)
     EXPECT_EQ(user->run("Model Save 'part.qmo'"), "1");
     EXPECT_EQ(other->run("Model Open 'scene.qmo'"), "OK");
     EXPECT_EQ(other->run("Object GetStats PolygonCount"), "18");
+
+    runAll(*user, {"Object['Box'] Save 'box.qmo'"});
+    runAll(*other, {"Model New", "Model DropObject box.qmo,0,0,0"});
+    EXPECT_EQ(user->run("Object['Box'] Save 'box.qmo'"), "1");
+    EXPECT_EQ(user->run("Model Save 'box.qmo'"), "0") << "that would be more than the box";
+    EXPECT_EQ(other->run("Model Open 'scene.qmo'"), "OK");
 
     // And who drops it now gets the new one.
     runAll(*user, {"Instance New 'Box'", "Model Save 'part.qmo'"});
