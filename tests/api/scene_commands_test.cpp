@@ -9,12 +9,13 @@ namespace {
 
 struct PlayerWithShelf : FakePlayer {
     PlayerWithShelf()
-        : shelf(universe.multiverse.add(std::make_unique<QorUniverse>(), "shelf.qmo", 0)
-                    .universe->objects.add("Shelf"))
     {
+        model->setRemoteFileName("shelf.qmo");
+        universe.multiverse.add(model, "shelf.qmo", 0);
     }
 
-    QorObject& shelf;
+    const std::shared_ptr<QorUniverse> model = std::make_shared<QorUniverse>();
+    QorObject& shelf = model->objects.add("Shelf");
 };
 
 TEST(SceneCommands, CreateAnInstanceOfWhatIsInAFile)
