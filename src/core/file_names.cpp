@@ -153,8 +153,9 @@ Str relativeStoredPath(std::string_view path, std::string_view folder)
 
 Str movedStoredPath(std::string_view path, std::string_view folder, std::string_view otherFolder)
 {
-    const Str place = findNamedFile(path, folder);
-    if (!isAbsolutePath(path) && isSameFile(place, resolveStoredPath(path, otherFolder)))
+    const bool mayGoUp = path.find("..") != std::string_view::npos; // and down through a folder around it
+    if (!isAbsolutePath(path) && !mayGoUp &&
+        isSameFile(findNamedFile(path, folder), resolveStoredPath(path, otherFolder)))
         return Str(path);
     Str absolute = absoluteStoredPath(path, folder), fromThere = relativeStoredPath(absolute, otherFolder);
     return fromThere.empty() || fromThere.starts_with("..") ? absolute : fromThere;

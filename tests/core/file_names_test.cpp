@@ -135,6 +135,7 @@ TEST_F(StoredPaths, FindTheSameFromAnotherFolder)
     } cases[] = {
         {"b.txt", models, models + "Textures/..", "b.txt"},
         {"b.txt", models, root_, "Models/b.txt"},
+        {"..\\models\\b.txt", models, models, "b.txt"},
         {"b.txt", models, models + "Textures", models + "b.txt"},
         {wood, models, models, "Textures/Wood.JPG"},
         {wood, models, models + "Textures/../", "Textures/Wood.JPG"},
