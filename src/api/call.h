@@ -6,6 +6,7 @@
 #pragma once
 
 #include "core/list_lexer.h"
+#include "workspace/guest_model.h"
 #include "workspace/i_qorin_application.h"
 
 #include <cstddef>
@@ -16,14 +17,16 @@ struct ElementList;
 
 class Call {
 public:
-    Call(IQorinApplication& application, std::string_view text)
+    Call(IQorinApplication& application, std::string_view text, GuestModel* guestModel = nullptr)
         : player(application),
+          guest(guestModel),
           statement(text),
           arguments(text)
     {
     }
 
     IQorinApplication& player;
+    GuestModel* const guest; // whose script it is; null for those of the scene and of hosts
     const std::string_view statement;
 
     // The selector in brackets: a position from 1 or a name, or neither. An index below 0 and an empty name
@@ -43,8 +46,9 @@ public:
     ListLexer arguments;
     Str result;
 
-    // A function asks for the universe again after it has run a script or fired an event.
-    QorUniverse& universe() const { return *player.getUniverse(); }
+    // Where names are looked up, and what may change. A function asks again after it has run a script or
+    // fired an event.
+    QorUniverse& universe() const { return guest ? *guest->universe : *player.getUniverse(); }
     bool isInquiryOnly() const; // only answers whether it could change the scene
 
     void report(std::string_view message);

@@ -30,10 +30,12 @@ const std::vector<CommandWord>& listFunctions()
 
 } // namespace
 
-CommandClass::CommandClass(std::string_view usage, Selector select, const std::vector<CommandWord>& commands)
+CommandClass::CommandClass(std::string_view usage, Selector select, Owner ownerOf,
+                           const std::vector<CommandWord>& commands)
     : word_(before(usage, '[')),
       usage_(usage),
-      select_(select)
+      select_(select),
+      ownerOf_(ownerOf)
 {
     add(commands);
 }
@@ -43,6 +45,8 @@ void CommandClass::add(const std::vector<CommandWord>& commands)
     for (const CommandWord& command : commands) {
         commands_.push_back(command);
         words_.push_back(command.entry.getWord());
+        commands_.back().target =
+            command.take || command.entry.deletes ? ChangeTarget::Element : targetOf(word_, words_.back());
     }
 }
 
@@ -94,7 +98,9 @@ bool isPossible(const CommandWord& command, Call& call, const void* element)
     return true;
 }
 
-void runCommand(const CommandWord& command, Call& call, void* element)
+} // namespace
+
+void CommandClass::run(const CommandWord& command, Call& call, void* element) const
 {
     if (command.entry.isDeprecated)
         call.reportDeprecatedFunction();
@@ -104,14 +110,21 @@ void runCommand(const CommandWord& command, Call& call, void* element)
     }
     if (command.isHeardFor && !command.isHeardFor(element))
         return;
+    const std::string_view refusal = whyKept(command.target, call, element ? ownerOf_(element) : nullptr);
+    if (!refusal.empty() && !command.take) {
+        call.report(refusal);
+        call.result =
+            command.target == ChangeTarget::Shown ? "null" : command.entry.failure; // no new element
+        return;
+    }
     if (const std::string_view reason = command.whyIdle ? command.whyIdle(call) : ""; !reason.empty())
         call.explain(reason);
     call.result = command.answer(call, element);
-    if (command.take)
+    if (command.take && refusal.empty())
         command.take(call, element);
+    else if (command.take && !restOfStatement(call).empty())
+        call.report(refusal);
 }
-
-} // namespace
 
 void CommandClass::run(Call& call) const
 {
@@ -122,7 +135,7 @@ void CommandClass::run(Call& call) const
     call.list = &list_;
     if (const CommandWord* const command = find(call.function)) {
         call.mayMeanCurrent = !call.hasSelector || !command->entry.deletes;
-        runCommand(*command, call, select_(call));
+        run(*command, call, select_(call));
     } else if (!ignoresUnknownWords_) {
         call.reportUnknownFunction();
     }

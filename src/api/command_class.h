@@ -2,6 +2,7 @@
 // api/commands.h.
 #pragma once
 
+#include "api/change_target.h"
 #include "core/list.h"
 #include "core/small_function.h"
 
@@ -10,6 +11,7 @@
 namespace qorin {
 
 class Call;
+class QorUniverse;
 
 // What there is to know of a word without running it. The texts belong to the tables.
 struct CommandEntry {
@@ -36,7 +38,8 @@ struct CommandEntry {
 struct CommandWord {
     CommandEntry entry;
     SmallFunction<Str(Call&, void*)> answer;
-    SmallFunction<void(Call&, void*)> take = {};  // the value behind a property, after the answer
+    SmallFunction<void(Call&, void*)> take = {}; // the value behind a property, after the answer
+    ChangeTarget target = ChangeTarget::Nothing;
     bool (*isHeardFor)(void*) = nullptr;          // for other elements it does nothing, in silence
     std::string_view (*whyIdle)(Call&) = nullptr; // why it does nothing now, or an empty text
 };
@@ -52,9 +55,12 @@ class CommandClass {
 public:
     using Selector = SmallFunction<void*(Call&)>;
     using Condition = SmallFunction<bool(Call&)>;
+    using Owner = SmallFunction<const QorUniverse*(void*)>;
 
-    // The usage is the class word with the kind of selector that it takes: "Color[element]".
-    CommandClass(std::string_view usage, Selector select, const std::vector<CommandWord>& commands);
+    // The usage is the class word with the kind of selector that it takes: "Color[element]". `ownerOf` tells
+    // in which scene an element is; null for what is in none.
+    CommandClass(std::string_view usage, Selector select, Owner ownerOf,
+                 const std::vector<CommandWord>& commands);
 
     // Brings the functions "GetCount", "GetCurrent" and "SetCurrent".
     CommandClass&& withList(const ElementList& list) &&;
@@ -75,9 +81,11 @@ public:
 private:
     void add(const std::vector<CommandWord>& commands);
     const CommandWord* find(std::string_view word) const;
+    void run(const CommandWord& command, Call& call, void* element) const;
 
     Str word_, usage_;
     Selector select_;
+    Owner ownerOf_;
     std::vector<CommandWord> commands_;
     std::vector<std::string_view> words_; // of the commands, side by side for the search
     ElementList list_;

@@ -18,6 +18,8 @@
 // ignoringUnknownWords in api/command_class.h. Classes of nodes of the universe have all that they share from
 // api/node_commands.h.
 //
+// A function that changes more than the lists of its class also has a line in api/change_target.cpp.
+//
 // Tables keep addresses: all texts are literals, and what handlers know are plain values
 // (core/small_function.h).
 #pragma once
@@ -219,6 +221,12 @@ public:
               [select](Call& call) {
                   Passed<Element>* const element = select(call);
                   return static_cast<void*>(element);
+              },
+              [](void* element) -> const QorUniverse* {
+                  if constexpr (std::is_base_of_v<Refresher, Element>)
+                      return received<Element>(element)->getUniverse();
+                  else
+                      return nullptr;
               },
               joined(commandsFor(commands), common))
     {

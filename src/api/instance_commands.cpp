@@ -53,7 +53,7 @@ CommandFor<SO> materialPlace(const char* word, const Type& type, Value MaterialI
 template <class Add>
 Str addWithUndo(Call& call, const QorObject* object, Add add)
 {
-    Planogram* const planogram = call.player.getPlanogram();
+    Planogram* const planogram = call.guest ? nullptr : call.player.getPlanogram();
     const bool isPart = planogram && object && (isShelf(*object) || isPlanoItem(*object));
     auto before = isPart ? takeSnapshot(call.player) : nullptr;
     SO* const added = add();
@@ -80,7 +80,15 @@ void deleteInstance(Call&, SO& instance) { instance.releaseHookAssociations(); }
 Str addInstance(Call& call)
 {
     QorObject* const object = as::object.parse(call).value_or(nullptr);
-    return addWithUndo(call, object, [&] { return object ? call.player.getView().addSO(*object) : nullptr; });
+    return addWithUndo(call, object, [&]() -> SO* {
+        if (!call.guest)
+            return object ? call.player.getView().addSO(*object) : nullptr;
+        QorObject* const holder = viewedHolder(call);
+        SO* const added = object && holder ? holder->createSO(object) : nullptr;
+        if (added)
+            shownIn(call).setCurrentSO(added);
+        return added;
+    });
 }
 
 // The functions of the class "SO" answer nothing, and without a current instance do nothing.

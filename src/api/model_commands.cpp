@@ -105,8 +105,8 @@ Str saveToString(Call& call, Model& model)
 {
     const ModelPlaces places = call.player.getModelPlaces();
     const QorObject* const shown = viewedObject(call);
-    return shown && call.player.getSettings().planogram ? savePlanogramToBase64(*shown, places)
-                                                        : saveModelToBase64(model, places, shown);
+    const bool isPlanogram = call.player.getSettings().planogram && shown && shown->getUniverse() == &model;
+    return isPlanogram ? savePlanogramToBase64(*shown, places) : saveModelToBase64(model, places, shown);
 }
 
 Str undo(Call& call)

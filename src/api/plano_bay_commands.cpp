@@ -106,7 +106,7 @@ Str addBayOfOther(Call& call)
 // No step of undo: it completes the change before it.
 Str lineUp(Call& call)
 {
-    if (QorObject* const planogram = viewedObject(call))
+    if (QorObject* const planogram = viewedHolder(call))
         lineUpWithProducts(*planogram);
     return {};
 }

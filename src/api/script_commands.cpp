@@ -9,7 +9,7 @@ namespace {
 
 Str runCode(Call& call, QorScript& script)
 {
-    call.player.runScript(script.getCode()); // which may delete the script
+    call.player.runScript(script.getCode(), call.guest); // which may delete the script
     return "1";
 }
 

@@ -33,9 +33,9 @@ bool parseSelector(Call& call)
 
 } // namespace
 
-Str runStatement(IQorinApplication& player, std::string_view statement)
+Str runStatement(IQorinApplication& player, std::string_view statement, GuestModel* guest)
 {
-    Call call(player, statement);
+    Call call(player, statement, guest);
     const Token classWord = call.arguments.nextToken();
     if (classWord.kind != TokWord) {
         call.report("Class name expected");

@@ -7,9 +7,11 @@
 
 namespace qorin {
 
+struct GuestModel;
 class IQorinApplication;
 
 // Runs one statement and answers its result. A fault is reported to the player's log and gives an empty one.
-Str runStatement(IQorinApplication& player, std::string_view statement);
+// With a guest, it is one of that model's own scripts.
+Str runStatement(IQorinApplication& player, std::string_view statement, GuestModel* guest = nullptr);
 
 } // namespace qorin

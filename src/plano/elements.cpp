@@ -153,7 +153,11 @@ QorObject& makeProductColumn(QorObject& item, QorUniverse& universe, const ToolC
         return wrapProduct(item, universe);
     if (hasType(item, "tester"))
         return wrapTester(item, universe);
-    return hasType(item, "tool") && !isCustomBay(item) ? wrapTool(item, universe, catalogue) : item;
+    if (hasType(item, "tool") && !isCustomBay(item))
+        return wrapTool(item, universe, catalogue);
+    const bool isForeignColumn = kindOf(item) == ElementKind::Column && item.getUniverse() != &universe;
+    return isForeignColumn ? universe.objects.add(universe.objects.makeUniqueName(item.getName()), &item)
+                           : item;
 }
 
 void layOutProducts(QorObject& column, QorObject& product, int count)

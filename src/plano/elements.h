@@ -70,7 +70,8 @@ Str itemNameInside(QorObject& object);
 bool isCustomBay(const QorObject& item);
 
 // What a catalogue has, a product, a tester or a tool, cannot stand on a shelf as it is: it is wrapped into
-// an element with the hooks to hang by. Anything else comes back as it was.
+// an element with the hooks to hang by. Of a column that belongs to another model, the universe gets one like
+// it, to be filled and turned. Anything else comes back as it was.
 QorObject& makeProductColumn(QorObject& item, QorUniverse& universe, const ToolCatalogue& catalogue);
 
 constexpr float ProductGap = 0.5f; // between two that stand behind each other

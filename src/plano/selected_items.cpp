@@ -13,6 +13,7 @@
 #include "scene/qor_universe.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
+#include "workspace/own_scene.h"
 #include "workspace/undo.h"
 #include "workspace/visu_params_x.h"
 
@@ -22,10 +23,24 @@ namespace qorin {
 
 namespace {
 
+// None in another model that the view shows by itself.
+SO* currentItem(IQorinApplication& player)
+{
+    IQorinView& view = player.getView();
+    return showsOwnScene(view) ? view.getVisuParams().getCurrentSO() : nullptr;
+}
+
 SO* selected(IQorinApplication& player, ElementKind kind)
 {
-    SO* const current = player.getView().getVisuParams().getCurrentSO();
+    SO* const current = currentItem(player);
     return current && current->getObject() && kindOf(*current->getObject()) == kind ? current : nullptr;
+}
+
+// Others may show a column of another model, too, and its file would not know of the change.
+SO* columnToChange(IQorinApplication& player)
+{
+    SO* const item = selectedProductColumn(player);
+    return item && isOwn(player, *item->getObject()) ? item : nullptr;
 }
 
 // With the current one.
@@ -33,10 +48,10 @@ std::vector<SO*> selectedColumns(IQorinApplication& player)
 {
     const VisuParamsX& shown = player.getView().getVisuParams();
     std::vector<SO*> columns;
-    if (shown.getObject())
+    if (shown.getObject() && showsOwnScene(player.getView()))
         for (SO& instance : shown.getObject()->getSOs())
             if ((instance.isSelected() || &instance == shown.getCurrentSO()) && instance.getObject() &&
-                getMount(*instance.getObject()) != Mount::None)
+                isOwn(player, *instance.getObject()) && getMount(*instance.getObject()) != Mount::None)
                 columns.push_back(&instance);
     return columns;
 }
@@ -99,7 +114,7 @@ bool reshape(IQorinApplication& player, const QorObject& column, Change change, 
 template <class Change>
 bool changeSelectedColumn(IQorinApplication& player, Change change)
 {
-    const SO* const item = selectedProductColumn(player);
+    const SO* const item = columnToChange(player);
     if (!item)
         return false;
     QorObject& column = *item->getObject();
@@ -140,7 +155,7 @@ std::optional<ProductBox> readSelectedProduct(IQorinApplication& player)
 
 bool rebuildSelectedProduct(IQorinApplication& player, const ProductBox& wanted)
 {
-    QorObject* const old = selectedProduct(player);
+    QorObject* const old = columnToChange(player) ? selectedProduct(player) : nullptr;
     if (!old)
         return false;
     constexpr Range Sizes{10, 1000};
@@ -207,7 +222,7 @@ void mountSelectedColumns(IQorinApplication& player, Mount mount)
 
 bool canFitBayWidth(IQorinApplication& player)
 {
-    const SO* const current = player.getView().getVisuParams().getCurrentSO();
+    const SO* const current = currentItem(player);
     const QorObject* const item =
         current && current->getObject() ? productInside(*current->getObject(), Tools::Included) : nullptr;
     return item && isStretchItem(*item);
@@ -215,7 +230,7 @@ bool canFitBayWidth(IQorinApplication& player)
 
 void fitBayWidth(IQorinApplication& player)
 {
-    SO* const current = player.getView().getVisuParams().getCurrentSO();
+    SO* const current = currentItem(player);
     auto before = takeSnapshot(player);
     if (current && fitToBayWidth(current->getHolder(), *current))
         pushUndo(player, std::move(before));

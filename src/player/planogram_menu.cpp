@@ -21,6 +21,7 @@
 #include "view/planogram_clip.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
+#include "workspace/own_scene.h"
 #include "workspace/player_settings.h"
 #include "workspace/undo.h"
 #include "workspace/view_settings.h"
@@ -88,7 +89,7 @@ private:
         const auto run = [change = std::move(change)](IQorinApplication& player) {
             QorObject* const object = player.getView().getVisuParams().getObject();
             auto before = takeSnapshot(player);
-            if (object && change(*object))
+            if (object && showsOwnScene(player.getView()) && change(*object))
                 pushUndo(player, std::move(before));
         };
         addCall(std::move(text), run, state);

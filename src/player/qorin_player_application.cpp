@@ -165,7 +165,7 @@ Str QorinPlayerApplication::doCommand(std::string_view statement)
     return trace_.isOn() ? execTraced(text) : execStatement(text);
 }
 
-Str QorinPlayerApplication::execStatement(std::string_view statement)
+Str QorinPlayerApplication::execStatement(std::string_view statement, GuestModel* guest)
 {
     const Nesting nesting;
     if (nesting.isTooDeep()) {
@@ -176,7 +176,7 @@ Str QorinPlayerApplication::execStatement(std::string_view statement)
     const TraceOwnership ownership(failures_.get());
     Str result;
     try {
-        result = runStatement(*this, statement);
+        result = runStatement(*this, statement, guest);
     } catch (...) {
         log(withoutSecrets(statement) + " : " + failureText("The statement"));
     }
@@ -205,7 +205,7 @@ Str QorinPlayerApplication::execTraced(const Str& statement)
     return result;
 }
 
-void QorinPlayerApplication::runScript(std::string_view text)
+void QorinPlayerApplication::runScript(std::string_view text, GuestModel* guest)
 {
     const auto self = shared_from_this();
     ScriptRun outermost(milliseconds());
@@ -226,7 +226,7 @@ void QorinPlayerApplication::runScript(std::string_view text)
             log(withoutSecrets(statement) + " : Too many statements in scripts that run each other");
             return std::nullopt;
         }
-        Str result = execStatement(statement);
+        Str result = execStatement(statement, guest);
         return mustEnd() ? std::nullopt : std::optional(std::move(result));
     };
     runStatements(Str(text), run, [this](std::string_view result) {
@@ -251,6 +251,7 @@ auto QorinPlayerApplication::runDialog(Dialog dialog)
 {
     const auto self = shared_from_this();
     const Replaced<ScriptRun*> apart(script_, nullptr);
+    const QorUniverse::OnlyShown::Pause pause;
     view_->setFullScreen(false); // it could hide the dialog
     return dialog(host_->getWindow());
 }
@@ -426,6 +427,7 @@ void QorinPlayerApplication::signal(std::string_view manner, const Str& text)
         trace_.write(settings_.name + Str(manner) + withoutSecrets(text) + traceTime());
     // What the host does in there is no part of the script that has led to the event.
     const Replaced<ScriptRun*> apart(script_, nullptr);
+    const QorUniverse::OnlyShown::Pause pause;
     attempt("The host's callback", [&] { host_->signal(text); });
 }
 
@@ -485,7 +487,7 @@ void QorinPlayerApplication::modelOpened()
     if (script && loadScripts_.size() < MaxLoadScripts &&
         std::find(loadScripts_.begin(), loadScripts_.end(), script->getCode()) == loadScripts_.end()) {
         loadScripts_.push_back(script->getCode());
-        attempt("A load script", [&] { runScriptOfScene(*this, loadScripts_.back()); });
+        attempt("A load script", [&] { runScriptOfScene(*this, {loadScripts_.back()}); });
         loadScripts_.pop_back();
     }
     queueEvent(host_event::ModelOpened, true);

@@ -70,7 +70,7 @@ public:
     void trace(std::string_view line) override { trace_.write(line); }
     void fireEvent(std::string_view text, EventMode mode) override;
     void keyEvent(int key, bool isDown) override;
-    void runScript(std::string_view text) override;
+    void runScript(std::string_view text, GuestModel* guest = nullptr) override;
     Answer showMessageBox(const MessageBox& message) override;
     Str askForFile(const FileDialog& dialog) override;
     std::optional<Color24> askForColor(Color24 now) override;
@@ -88,7 +88,7 @@ public:
     const Log& getLog() const { return log_; }
 
 private:
-    Str execStatement(std::string_view statement);
+    Str execStatement(std::string_view statement, GuestModel* guest = nullptr);
     Str execTraced(const Str& statement);
 
     void refresh();

@@ -156,17 +156,20 @@ private:
     std::size_t countedBytes_ = 0;
 };
 
-bool isAskedFor(const PickFilter& filter, const PlacedInstance& placed)
+bool isAskedFor(const PickRequest& request, const PlacedInstance& placed)
 {
+    const PickFilter& filter = request.filter;
     const SO& instance = *placed.instance;
-    return (filter.catchMaterial && instance.catchesMaterial()) || (filter.tooltips && placed.hasTooltip) ||
+    const bool catches = filter.catchMaterial ||
+                         (filter.ownMaterial && instance.getUniverse() == request.object->getUniverse());
+    return (catches && instance.catchesMaterial()) || (filter.tooltips && placed.hasTooltip) ||
            instance.getScripts().hasAny(filter.scripts);
 }
 
 // From the mesh outwards, the first instance that can be meant.
-const Step* findMeant(const PickFilter& filter, const Step* step)
+const Step* findMeant(const PickRequest& request, const Step* step)
 {
-    while (step->placed && step->above->placed && !isAskedFor(filter, *step->placed))
+    while (step->placed && step->above->placed && !isAskedFor(request, *step->placed))
         step = step->above;
     return step->placed ? step : nullptr;
 }
@@ -210,7 +213,7 @@ std::optional<Pick> pickAt(const PickRequest& request)
         return {};
     const std::ptrdiff_t hit = surface.shape - shapes.data();
     const Step& mesh = *found[static_cast<std::size_t>(hit)].step;
-    const Step* const meant = findMeant(request.filter, &mesh);
+    const Step* const meant = findMeant(request, &mesh);
 
     Pick pick{meant ? meant->placed->instance : nullptr,
               mesh.object,

@@ -25,6 +25,7 @@ class VisuParamsAttributes;
 // them, only what has something that is asked for here.
 struct PickFilter {
     bool catchMaterial = false;
+    bool ownMaterial = false; // the same, but not what belongs to a model inside the scene
     bool tooltips = false;
     std::vector<SceneEvent> scripts = {}; // any of these
 

@@ -41,7 +41,7 @@ class SO;
 class WorkLighting;
 enum class SceneEvent;
 
-class QorUniverse : public Refresher {
+class QorUniverse : public Refresher, public std::enable_shared_from_this<QorUniverse> {
     struct Parts;
     const std::unique_ptr<Parts> parts_; // first, so that objects find their animation until they have gone
 
@@ -67,6 +67,18 @@ public:
         OnlyShown(const OnlyShown&) = delete;
         OnlyShown& operator=(const OnlyShown&) = delete;
         static bool isThere() { return count_ > 0; }
+
+        // For whoever calls out meanwhile: what others do then counts.
+        class Pause {
+        public:
+            Pause() : count_(std::exchange(OnlyShown::count_, 0)) {}
+            ~Pause() { OnlyShown::count_ = count_; }
+            Pause(const Pause&) = delete;
+            Pause& operator=(const Pause&) = delete;
+
+        private:
+            const int count_;
+        };
 
     private:
         static inline int count_ = 0;

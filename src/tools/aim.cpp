@@ -4,6 +4,7 @@
 #include "scene/rotation.h"
 #include "tools/instance_tool.h"
 #include "tools/under_pointer.h"
+#include "tools/view_input.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
 #include "workspace/undo.h"
@@ -66,7 +67,7 @@ public:
 
     bool click(IQorinView& view, PixelPoint point) override
     {
-        isAiming_ = !isAiming_;
+        isAiming_ = !isAiming_ || view.getInput().mustKeepScene();
         if (isAiming_) {
             selectUnder(view, point);
         } else if (SO* const instance = view.getVisuParams().getCurrentSO()) {

@@ -11,6 +11,7 @@
 #include "tools/under_pointer.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
+#include "workspace/own_scene.h"
 #include "workspace/player_settings.h"
 
 #include <cmath>
@@ -24,13 +25,6 @@ bool belongsTo(IQorinView& view, const Refresher& item)
 {
     const QorUniverse &own = *view.getApplication().getUniverse(), &other = *item.getUniverse();
     return &other == &own || own.multiverse.indexOf(other) >= 0;
-}
-
-// What a dropped material or colour is for.
-std::optional<Pick> pickTaker(IQorinView& view, PixelPoint point)
-{
-    std::optional<Pick> pick = pickUnder(view, point, {.catchMaterial = true});
-    return pick && pick->instance ? pick : std::nullopt;
 }
 
 // Where the surface faces, around the z axis of its object and up.
@@ -60,8 +54,8 @@ void layTextures(SO& instance, const MaterialValues& material, const Pick& pick,
 
 QorObject* findLamp(IQorinView& view, PixelPoint point)
 {
-    const std::optional<Pick> pick = pickTaker(view, point);
-    QorObject* const object = pick ? pick->instance->getObject() : nullptr;
+    const std::optional<Pick> pick = pickUnder(view, point, {.catchMaterial = true});
+    QorObject* const object = pick && pick->instance ? pick->instance->getObject() : nullptr;
     return object && object->getLightSource() ? object : nullptr;
 }
 
@@ -91,7 +85,7 @@ struct Drop {
     {
         QorColor& color = *payload.node;
         QorObject* const lamp = findLamp(view, point);
-        if (lamp && !belongsTo(view, color))
+        if (lamp && !(isOwn(view.getApplication(), *lamp) && belongsTo(view, color)))
             return false;
         if (isCheck())
             return true;
@@ -122,9 +116,10 @@ struct Drop {
 
     bool operator()(const MaterialDAD& payload) const
     {
-        const std::optional<Pick> pick = pickTaker(view, point);
-        if (!pick || isCheck())
-            return pick.has_value();
+        const std::optional<Pick> pick = pickUnder(view, point, {.ownMaterial = true});
+        const bool isTaken = pick && pick->instance && showsOwnScene(view);
+        if (!isTaken || isCheck())
+            return isTaken;
         pick->instance->setMaterial(payload.node);
         layTextures(*pick->instance, payload.node->values(), *pick, view.getApplication().getSettings());
         return true;
@@ -132,17 +127,19 @@ struct Drop {
 
     bool operator()(const MoveSODAD& payload) const
     {
-        return belongsTo(view, *payload.getObject()) && dropObjectAt(view, payload, point, mode);
+        return showsOwnScene(view) && belongsTo(view, *payload.getObject()) &&
+               dropObjectAt(view, payload, point, mode);
     }
 
     bool operator()(const PlanoItemDAD& payload) const
     {
-        return (payload.box || belongsTo(view, *payload.model)) && dropPlanoItem(view, payload, point, mode);
+        return showsOwnScene(view) && (payload.box || belongsTo(view, *payload.model)) &&
+               dropPlanoItem(view, payload, point, mode);
     }
 
     bool operator()(const PlanoColorDAD& payload) const
     {
-        return dropPlanoColor(view, payload.color, point, mode);
+        return showsOwnScene(view) && dropPlanoColor(view, payload.color, point, mode);
     }
 };
 

@@ -4,6 +4,7 @@
 #include "scene/qor_object.h"
 #include "scene/rotation.h"
 #include "tools/under_pointer.h"
+#include "tools/view_input.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
 #include "workspace/undo.h"
@@ -48,7 +49,7 @@ public:
     bool click(IQorinView& view, PixelPoint point) override
     {
         const std::optional<Pick> pick = pickUnder(view, point);
-        if (!pick)
+        if (!pick || view.getInput().mustKeepScene())
             return false;
         changeWithUndo(view.getApplication(), [&] {
             VisuParamsX& camera = view.getVisuParams();

@@ -6,8 +6,10 @@
 #include "tools/drag_and_drop.h"
 #include "tools/scene_events.h"
 #include "tools/scene_tooltip.h"
+#include "tools/view_input.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
+#include "workspace/own_scene.h"
 #include "workspace/player_settings.h"
 #include "workspace/visu_params_x.h"
 
@@ -36,6 +38,8 @@ void Hover::update(const std::shared_ptr<const Activity>& tool)
         runScripts();
     if (!point_ || dragAndDrop().isDragging())
         return view_.setTooltip({});
+    if (view_.getInput().mustKeepScene())
+        return view_.setTooltip(Str(NotOwn));
     const Str ofScene = findTooltip(view_, *point_);
     view_.setTooltip(ofScene.empty() && tool ? tool->getTooltip(view_, *point_) : ofScene);
 }
@@ -67,7 +71,7 @@ void Hover::runScripts()
 
     // What is left comes first. All texts are fetched before one of the scripts deletes anything.
     const EventScripts& scene = player.getUniverse()->getScripts();
-    std::vector<Str> scripts;
+    std::vector<SceneScript> scripts;
     if (isOnScene_ && !isOnScene)
         scripts.push_back(getScript(scene, SceneEvent::MouseOut));
     if (instance_ && instance_ != instance)
@@ -78,8 +82,8 @@ void Hover::runScripts()
         scripts.push_back(getScript(scene, SceneEvent::MouseOver));
     instance_ = instance;
     isOnScene_ = isOnScene;
-    for (const Str& script : scripts)
-        if (!script.empty()) {
+    for (const SceneScript& script : scripts)
+        if (!script.code.empty()) {
             view_.setTooltip({}); // it would hide what the script shows
             runScriptOfScene(player, script);
         }

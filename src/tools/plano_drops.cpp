@@ -15,6 +15,7 @@
 #include "tools/under_pointer.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
+#include "workspace/own_scene.h"
 #include "workspace/player_settings.h"
 #include "workspace/visu_params_x.h"
 
@@ -115,10 +116,15 @@ bool dropPlanoColor(IQorinView& view, Color24 color, PixelPoint point, DropMode 
     const bool isBox = isGeneric(*product);
     if (!isBox && !paint)
         return false;
+    // The host makes the model of a product anew that its database knows. Nobody keeps any other.
+    IQorinApplication& player = view.getApplication();
+    const bool isRebuilt = !isBox && paint->getUniverse() == product->getUniverse() &&
+                           !product->getUserDataValue("reference").empty();
+    if (!isRebuilt && !isOwn(player, isBox ? static_cast<const Refresher&>(*product) : *paint))
+        return false;
     if (mode == DropMode::Check)
         return true;
 
-    IQorinApplication& player = view.getApplication();
     tellDatabase(player, *product, color);
     if (!isBox) {
         paint->setRGB(color.toFloats());

@@ -4,6 +4,7 @@
 #include "scene/qor_script.h"
 #include "scene/qor_universe.h"
 #include "tools/under_pointer.h"
+#include "workspace/guest_model.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
 #include "workspace/player_settings.h"
@@ -21,16 +22,27 @@ SO* findScripted(IQorinView& view, PixelPoint point, const std::vector<SceneEven
     return instance && instance->getScripts().hasAny(events) ? instance : nullptr;
 }
 
-Str getScript(const EventScripts& scripts, SceneEvent event)
+SceneScript getScript(const EventScripts& scripts, SceneEvent event)
 {
     const QorScript* const script = scripts[event];
-    return script ? script->getCode() : Str();
+    return script ? SceneScript{script->getCode(), script->getUniverse()->weak_from_this().lock()}
+                  : SceneScript();
 }
 
-void runScriptOfScene(IQorinApplication& player, std::string_view code)
+void runScriptOfScene(IQorinApplication& player, const SceneScript& script)
 {
-    if (player.getSettings().experiencing)
-        player.runScript(code);
+    if (!player.getSettings().experiencing)
+        return;
+    if (!script.model || script.model.get() == player.getUniverse())
+        return player.runScript(script.code);
+    // Nobody has to save a scene because a lid in it stands open.
+    const QorUniverse::OnlyShown onlyShown;
+    const auto held = player.hold();
+    const std::uint32_t before = script.model->getChangeId();
+    GuestModel guest(script.model);
+    player.runScript(script.code, &guest);
+    if (script.model->getChangeId() != before)
+        player.getUniverse()->touch(); // who shows the scene does not hear of all changes inside
 }
 
 bool runSceneScript(IQorinView& view, PixelPoint point, SceneEvent event)

@@ -5,12 +5,14 @@
 #include "platform/input_devices.h"
 #include "scene/event_scripts.h"
 
+#include <memory>
 #include <vector>
 
 namespace qorin {
 
 class IQorinApplication;
 class IQorinView;
+class QorUniverse;
 class SO;
 
 // The innermost instance under the point that has a script for one of the events. Null when there is none,
@@ -18,10 +20,15 @@ class SO;
 SO* findScripted(IQorinView& view, PixelPoint point, const std::vector<SceneEvent>& events);
 
 // A copy, since a script may delete itself. Empty when there is none.
-Str getScript(const EventScripts& scripts, SceneEvent event);
+struct SceneScript {
+    Str code;
+    std::shared_ptr<QorUniverse> model = nullptr; // that the names in it are about
+};
+SceneScript getScript(const EventScripts& scripts, SceneEvent event);
 
-// All scripts of a scene run through here, and none does when the player is told not to run any.
-void runScriptOfScene(IQorinApplication& player, std::string_view code);
+// All scripts of a scene and of the models inside run through here, and none does when the player is told not
+// to run any.
+void runScriptOfScene(IQorinApplication& player, const SceneScript& script);
 
 // The script of the instance under the point, or else that of the scene. Answers whether there was one.
 bool runSceneScript(IQorinView& view, PixelPoint point, SceneEvent event);

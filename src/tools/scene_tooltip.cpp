@@ -30,9 +30,9 @@ Str block(const char* owner, const char* what, const Str& text)
 Str describeScript(IQorinView& view, PixelPoint point, SceneEvent event, const char* name)
 {
     if (const SO* const instance = findScripted(view, point, {event}))
-        return block("Instance", name, getScript(instance->getScripts(), event));
+        return block("Instance", name, getScript(instance->getScripts(), event).code);
     const EventScripts& scene = view.getApplication().getUniverse()->getScripts();
-    return scene[event].get() ? block("Model", name, getScript(scene, event)) : Str();
+    return scene[event].get() ? block("Model", name, getScript(scene, event).code) : Str();
 }
 
 } // namespace

@@ -104,6 +104,7 @@ struct ToolEntry {
     // Other tools leave the view without a current instance.
     bool worksOnSceneObjects = false;
 
+    bool changesShown() const { return worksOnSceneObjects || id == ToolId::ParentHookCreate; }
     bool onlyTurnsCamera() const { return changes == CameraOrientation; }
 };
 

@@ -5,6 +5,7 @@
 #include "scene/qor_universe.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
+#include "workspace/own_scene.h"
 #include "workspace/player_settings.h"
 #include "workspace/view_settings.h"
 #include "workspace/visu_params_x.h"
@@ -95,7 +96,8 @@ SO* selectUnder(IQorinView& view, PixelPoint point, Selecting how)
     if (!instance || (!instance->isSelectable() && view.getApplication().getSettings().experiencing))
         return nullptr;
     select(view.getVisuParams(), *instance, how);
-    if (QorMaterial* const material = instance->getMaterial())
+    if (QorMaterial* const material = instance->getMaterial();
+        material && isOwn(view.getApplication(), *material))
         material->getUniverse()->materials.setCurrent(material);
     return instance;
 }

@@ -12,6 +12,7 @@
 #include "workspace/host_events.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
+#include "workspace/own_scene.h"
 #include "workspace/undo.h"
 #include "workspace/visu_params_x.h"
 
@@ -114,7 +115,7 @@ void ViewInput::beginDrag(const std::shared_ptr<Gesture>& gesture)
     const auto player = application.hold();
     const auto activity = activity_;
     gesture_ = nullptr; // until the tool has agreed
-    if (activity && !dragAndDrop().isDragging())
+    if (activity && !mustKeepScene() && !dragAndDrop().isDragging())
         gesture->drag = activity->beginDrag(view_, gesture->press);
     if (!gesture->drag)
         return;
@@ -214,6 +215,8 @@ void ViewInput::click(PixelPoint point, const std::shared_ptr<const void>& inHan
     if (activity->click(view_, point))
         player.fireEvent(host_event::ToolClickFinished, IQorinApplication::Synchronous);
 }
+
+bool ViewInput::mustKeepScene() const { return tool_ && tool_->changesShown() && !showsOwnScene(view_); }
 
 bool ViewInput::isReleaseLost() const { return !inputDevices().isDown(Button::Left); }
 

@@ -50,6 +50,9 @@ public:
     // Answers whether there was one.
     bool cancelDrag();
 
+    // Whether the tool has nothing to work on here but what belongs to another model. It still selects.
+    bool mustKeepScene() const;
+
     // Whether the key is none of the host's.
     bool keyPressed(int key);
 

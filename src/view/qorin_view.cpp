@@ -2,6 +2,7 @@
 
 #include "core/angles.h"
 #include "core/numbers.h"
+#include "platform/message_box.h"
 #include "render/panorama.h"
 #include "scene/preparation.h"
 #include "scene/qor_universe.h"
@@ -13,6 +14,7 @@
 #include "workspace/camera_animation.h"
 #include "workspace/host_events.h"
 #include "workspace/i_qorin_application.h"
+#include "workspace/own_scene.h"
 #include "workspace/player_settings.h"
 
 #include <algorithm>
@@ -134,10 +136,14 @@ SO* QorinView::addSO(QorObject& object)
 
 bool QorinView::runCommandByName(std::string_view name, CommandMode mode)
 {
-    const ViewCommand command = findViewCommand(name);
-    if (command && mode == Run)
-        command(*this);
-    return command;
+    const ViewCommand* const command = findViewCommand(name);
+    if (!command || mode == Ask)
+        return command;
+    if (command->changesScene && !showsOwnScene(*this))
+        application_.showMessageBox({MessageBox::Warning, "Qorin 3D", Str(NotOwn)});
+    else
+        command->run(*this);
+    return true;
 }
 
 void QorinView::setRunningCommand(std::unique_ptr<Procedure> command)

@@ -195,10 +195,9 @@ void playAnimation(IQorinView& view) { view.setRunningCommand(std::make_unique<A
 void stopAnimation(IQorinView& view) { view.setRunningCommand(nullptr); }
 void renewPanorama(IQorinView& view) { view.renderPanorama(); }
 
-constexpr struct {
-    std::string_view name;
-    ViewCommand run;
-} Commands[] = {
+constexpr bool ChangesScene = true;
+
+constexpr ViewCommand Commands[] = {
     {"FitViewCmd", movingCamera<fitScene<IQorinView::FitLoosely>>},
     {"FitViewCmdExact", movingCamera<fitScene<IQorinView::FitExactly>>},
     {"InitViewPt", movingCamera<initViewPoint>},
@@ -222,18 +221,18 @@ constexpr struct {
     {"FlybyOnCmd", setFlyby<true>},
     {"FlybyOffCmd", setFlyby<false>},
 
-    {"CenterSceneCmd", withUndo<centerScene>},
-    {"RotateXSceneCmd", withUndo<rotateScene<0>>},
-    {"RotateYSceneCmd", withUndo<rotateScene<1>>},
-    {"RotateZSceneCmd", withUndo<rotateScene<2>>},
-    {"SanitizeScene", withUndo<sanitizeScene>},
+    {"CenterSceneCmd", withUndo<centerScene>, ChangesScene},
+    {"RotateXSceneCmd", withUndo<rotateScene<0>>, ChangesScene},
+    {"RotateYSceneCmd", withUndo<rotateScene<1>>, ChangesScene},
+    {"RotateZSceneCmd", withUndo<rotateScene<2>>, ChangesScene},
+    {"SanitizeScene", withUndo<sanitizeScene>, ChangesScene},
 
     {"SetAxisX", setAxis<0>},
     {"SetAxisY", setAxis<1>},
     {"SetAxisZ", setAxis<2>},
-    {"CopySO", withUndo<copyInstance>},
-    {"DeleteSO", withUndo<deleteInstance>},
-    {"DestroySOCmd", destroySelection},
+    {"CopySO", withUndo<copyInstance>, ChangesScene},
+    {"DeleteSO", withUndo<deleteInstance>, ChangesScene},
+    {"DestroySOCmd", destroySelection, ChangesScene},
     {"SOAccess", enterInstance},
 
     {"EditParentHooks", editHooks<HookKind::ParentHooks>},
@@ -243,14 +242,14 @@ constexpr struct {
     {"EditNoHooks", editHooks<HookKind::None>},
     {"NextHook", selectNextHookItem},
     {"PreviousHook", selectPreviousHookItem},
-    {"AddHooksMinX", addHooks<0, BoxFace::Min>},
-    {"AddHooksMaxX", addHooks<0, BoxFace::Max>},
-    {"AddHooksMinY", addHooks<1, BoxFace::Min>},
-    {"AddHooksMaxY", addHooks<1, BoxFace::Max>},
-    {"AddHooksMinZ", addHooks<2, BoxFace::Min>},
-    {"AddHooksMaxZ", addHooks<2, BoxFace::Max>},
-    {"CopyHook", duplicateHookItem},
-    {"DeleteHook", deleteHookItem},
+    {"AddHooksMinX", addHooks<0, BoxFace::Min>, ChangesScene},
+    {"AddHooksMaxX", addHooks<0, BoxFace::Max>, ChangesScene},
+    {"AddHooksMinY", addHooks<1, BoxFace::Min>, ChangesScene},
+    {"AddHooksMaxY", addHooks<1, BoxFace::Max>, ChangesScene},
+    {"AddHooksMinZ", addHooks<2, BoxFace::Min>, ChangesScene},
+    {"AddHooksMaxZ", addHooks<2, BoxFace::Max>, ChangesScene},
+    {"CopyHook", duplicateHookItem, ChangesScene},
+    {"DeleteHook", deleteHookItem, ChangesScene},
 
     {"PlayAnimCmd", playAnimation},
     {"StopAnimCmd", stopAnimation},
@@ -274,11 +273,11 @@ constexpr struct {
 
 } // namespace
 
-ViewCommand findViewCommand(std::string_view name)
+const ViewCommand* findViewCommand(std::string_view name)
 {
     const auto* const found = std::find_if(std::begin(Commands), std::end(Commands),
                                            [&](const auto& command) { return command.name == name; });
-    return found == std::end(Commands) ? nullptr : found->run;
+    return found == std::end(Commands) ? nullptr : found;
 }
 
 void handleNavigationKey(IQorinView& view, int key, bool isDown)

@@ -10,10 +10,14 @@
 
 namespace qorin {
 
-using ViewCommand = void (*)(IQorinView& view);
+struct ViewCommand {
+    std::string_view name;
+    void (*run)(IQorinView& view);
+    bool changesScene = false; // what the view shows of it
+};
 
 // By its name in exactly these letters. Null when there is none.
-ViewCommand findViewCommand(std::string_view name);
+const ViewCommand* findViewCommand(std::string_view name);
 
 // The keys that steer the camera in flyby mode. Others do nothing.
 void handleNavigationKey(IQorinView& view, int key, bool isDown);

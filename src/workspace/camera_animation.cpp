@@ -2,6 +2,7 @@
 
 #include "scene/qor_animation.h"
 #include "scene/qor_universe.h"
+#include "workspace/i_qorin_application.h"
 
 namespace qorin {
 
@@ -22,9 +23,11 @@ Vect3 widthValue(const VisuParamsAttributes& camera)
     return {width, width, width};
 }
 
+// A model inside the scene, which a view may show by itself, has an animation for its own file.
 QorUniverse* universeOf(const VisuParamsX& camera)
 {
-    return camera.getObject() ? camera.getObject()->getUniverse() : nullptr;
+    QorUniverse* const universe = camera.getObject() ? camera.getObject()->getUniverse() : nullptr;
+    return universe && findOwner(*universe) ? universe : nullptr;
 }
 
 } // namespace

@@ -11,6 +11,7 @@
 
 namespace qorin {
 
+struct GuestModel;
 class IQorinView;
 class QorUniHistory;
 class QorUniverse;
@@ -78,8 +79,8 @@ public:
     // A key that the view has no use for. Hosts know keys by the numbers of platform/input_devices.h.
     virtual void keyEvent(int key, bool isDown) = 0;
 
-    // Runs statements that are separated by ";" or line breaks.
-    virtual void runScript(std::string_view text) = 0;
+    // Runs statements that are separated by ";" or line breaks: for the scene, or for a model inside it.
+    virtual void runScript(std::string_view text, GuestModel* guest = nullptr) = 0;
 
     // Shows a box above the window of this player, and answers when it is closed. The host's event loop runs
     // meanwhile: look up again afterwards whatever is still needed.

@@ -51,11 +51,11 @@ public:
     void log(std::string_view line) override { log_.emplace_back(line); }
     void trace(std::string_view) override {}
     void fireEvent(std::string_view, EventMode) override {}
-    void runScript(std::string_view text) override
+    void runScript(std::string_view text, GuestModel* guest = nullptr) override
     {
         for (Str rest(text); !rest.empty();)
             if (const Str statement = cutAt(rest, ';'); !statement.empty())
-                runStatement(*this, statement);
+                runStatement(*this, statement, guest);
     }
     float getAverageRefreshDelay() const override { return 0; }
     void clearRefreshDelays() override {}

@@ -513,6 +513,10 @@ TEST_F(PlannerTest, ColorsModelsInsideAndTakesThatBack)
     user->player->undo();
     EXPECT_EQ(color.getRGB(), before);
     EXPECT_EQ(productColumnsOf(planogram()).size(), 1u);
+
+    product.setUserData("type=product"); // of which no database makes a new model
+    EXPECT_FALSE(drop(view(), PlanoColorDAD{}, point, DropMode::Drop));
+    EXPECT_EQ(color.getRGB(), before);
 }
 
 TEST_F(PlannerTest, AlignsAndSpacesWhatIsSelected)
@@ -767,6 +771,37 @@ Assortment Analysis
     EXPECT_TRUE(baysOf(planogram()).empty());
     pick("Undo");
     EXPECT_EQ(baysOf(planogram()).size(), 1u);
+}
+
+// A planner turns and fills his own, and all others stay as their file has them.
+TEST_F(PlannerTest, ChangesNoColumnOfAnotherModel)
+{
+    const auto model = std::make_shared<QorUniverse>();
+    QorObject& product =
+        makeProductObject(*model, {.texts = {.reference = "A", .brand = {}, .brandLine = {}, .name = "Tea"},
+                                   .size = {99, 99, 99}});
+    QorObject& column = makeProductColumn(product, *model, {});
+    user->scene().multiverse.add(model, "tea.qmo", 0);
+    const Vect3 place{shelf(0, 1).getBox().max.x, 300, shelf(0, 1).getBox().max.z};
+    for (const bool isDropped : {true, false}) {
+        if (isDropped) {
+            ASSERT_TRUE(drop(view(), PlanoItemDAD(&column), seen(place), DropMode::Drop));
+        } else {
+            SO& item = *planogram().createSO(&column);
+            item.setPosition(place + Vect3{0, 300, 0});
+            ASSERT_TRUE(hookToNearest(item));
+        }
+        SO& item = *planogram().getSOs().getLast();
+        tick();
+        click(item);
+        const Str before = column.getUserData();
+        for (const char* const statement :
+             {"Plano RotateProductLeft", "Plano SetProdCount 2", "Plano SetProdName Cocoa"})
+            user->run(statement);
+        EXPECT_EQ(column.getUserData(), before);
+        EXPECT_EQ(user->run("Plano GetProdName"), isDropped ? "Cocoa" : "Tea");
+        EXPECT_EQ(user->run("Plano GetProdCount"), isDropped ? "2" : "-");
+    }
 }
 
 } // namespace

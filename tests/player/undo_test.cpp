@@ -325,20 +325,16 @@ TEST_F(UndoTest, StaysInsideAThingOfAnotherModel)
         ASSERT_EQ(user.camera().getObject(), &shelf);
 
         user.run("Tool SetCurrent 'InstanceHorizontalRotate'");
-        user.drag({30, 0});
-        SO* const dragged = user.camera().getCurrentSO();
-        EXPECT_TRUE(dragged);
-        user.run("View RunCommand 'CopySO'");
-        user.run("Instance SetCurrent 1");
-        user.run("SO Destroy");
+        user.drag({0, 0});
+        SO* const selected = user.camera().getCurrentSO();
+        EXPECT_TRUE(selected);
         EXPECT_EQ(count(), "3");
-        user.camera().setCurrentSO(dragged);
 
         if (isNew)
             user.scene().setTooltip("Undone");
         user.run("Model Undo");
         EXPECT_EQ(user.camera().getObject(), &shelf);
-        EXPECT_EQ(user.camera().getCurrentSO(), dragged);
+        EXPECT_EQ(user.camera().getCurrentSO(), selected);
         EXPECT_EQ(count(), "3");
         user.run("Stage SetScene DUMMY");
         EXPECT_EQ(count(), "3");
