@@ -38,6 +38,7 @@ constexpr const char* More[] = {"Instance[1] CatchMaterial 1",
                                 "ParentHook New",
                                 "ParentHook[1] Position 0.05,0.05,0.72",
                                 "Object SetCurrent 'Packets'",
+                                "Instance[1] CatchMaterial 1",
                                 "ChildHook New",
                                 "Object['DUMMY'] Delete",
                                 "Object['Packets'] Save 'part.qmo'",
@@ -232,8 +233,10 @@ void Stage::expectRemembered(Scene& scene, const QString& otherwise)
 void Stage::check()
 {
     const QScopedValueRollback now(isChecking_, true);
-    for (Scene* const scene : {main_.get(), other_.get()})
+    for (Scene* const scene : {main_.get(), other_.get()}) {
         scene->onEvent = nullptr;
+        scene->ask("View FullScreen 0"); // it would lie over the other one
+    }
     closeDialogs();
     release();
     turn();

@@ -33,7 +33,9 @@ constexpr State States[] = {
     {"Player SetPlanoEnabled 1", "Player SetPlanoEnabled 0"},
     {"Player SetPlanoEnabled 1; Plano NewProject; Plano AddBay; Plano AddBay", "Player SetPlanoEnabled 0"},
     {"Player SetUndoEnabled 0", "Player SetUndoEnabled 1"},
-    {"Model DropObject part.qmo,0,1,0; View RunCommand 'SOAccess'", "Model Open 'shelf.qmo'"},
+    {"Model DropObject part.qmo,0.2,0.4,0.5", ""},
+    {"Model DropObject part.qmo,0,1,0; View RunCommand 'SOAccess'",
+     "Object SetCurrent 0; Object SetCurrent 'Bay'"},
     {"other Instance[{index}] Material Main:{index}", "other Instance[{index}] Material null"},
     {"Instance[{index}] Material Other:{index}", "Instance[{index}] Material null"},
     {"on {event} turn", ""},
@@ -96,14 +98,6 @@ constexpr const char* Actions[] = {
     "on {event} quit",
     "turn",
     "other {action}",
-};
-
-// What goes wrong in a scene with these lines until somebody has mended it.
-constexpr const char* KnownFaults[] = {
-    // What was done in there is neither saved nor taken back. One state goes there all the same, and gives up
-    // the scene.
-    "SOAccess.*undo",
-    "(^|\\n)[^;]*SOAccess",
 };
 
 // What may stand for a word in braces, beside the guide's own.
@@ -180,16 +174,9 @@ public:
     Story tell()
     {
         constexpr int Scenes = 6;
-        Story story;
-        for (int scenes = 0; scenes < Scenes;) {
-            scene_.clear();
+        for (int scenes = 0; scenes < Scenes; ++scenes)
             tellScene();
-            if (!endsInKnownFault()) {
-                story.insert(story.end(), scene_.begin(), scene_.end());
-                ++scenes;
-            }
-        }
-        return story;
+        return story_;
     }
 
 private:
@@ -211,16 +198,6 @@ private:
         say("check", ++deed_);
     }
 
-    bool endsInKnownFault() const
-    {
-        QString lines;
-        for (const Line& line : scene_)
-            lines += line.text + '\n';
-        return std::ranges::any_of(KnownFaults, [&](const char* fault) {
-            return lines.contains(QRegularExpression(fault, QRegularExpression::DotMatchesEverythingOption));
-        });
-    }
-
     void act()
     {
         for (std::uint32_t actions = dice_.below(3); actions > 0; --actions)
@@ -240,11 +217,11 @@ private:
         for (QRegularExpressionMatch word; (word = inBraces.match(text)).hasMatch();)
             text.replace(word.capturedStart(), word.capturedLength(), meaningOf(word.captured(1)));
         if (!text.isEmpty())
-            scene_.push_back({text, deed});
+            story_.push_back({text, deed});
     }
 
     qorin::Dice dice_;
-    Story scene_;
+    Story story_;
     int deed_ = 0;
 };
 
