@@ -113,8 +113,8 @@ void Stage::playInDialogs()
     if (QPointer<QWidget> dialog = QApplication::activeModalWidget(); dialog && dialog != dialog_) {
         const QScopedValueRollback now(dialog_, dialog);
         QTimer::singleShot(1, &list_, [this] { playInDialogs(); }); // another one may open in front of it
-        while (dialog && dialog->isVisible() && !isChecking_ && fault_.isEmpty() && !story_.isEmpty() &&
-               story_[0] != "check")
+        while (dialog && dialog->isVisible() && !isChecking_ && !isComparing_ && fault_.isEmpty() &&
+               !story_.isEmpty() && story_[0] != "check")
             playNext();
         if (dialog && dialog->isVisible())
             closeDialogs();
@@ -214,6 +214,7 @@ void Stage::remember(Scene& scene)
     for (const char* const motion : {"Move", "Rotate"}) // takes along what is dragged
         scene.ask(QString("View RunCommand 'Clear%1'").arg(motion));
     remembered_ = describe(scene);
+    isComparing_ = true;
 }
 
 void Stage::undo(Scene& scene)
@@ -225,6 +226,7 @@ void Stage::undo(Scene& scene)
 
 void Stage::expectRemembered(Scene& scene, const QString& otherwise)
 {
+    isComparing_ = false;
     const QStringList now = describe(scene);
     if (const auto change = std::ranges::mismatch(now, remembered_); now != remembered_)
         fault_ = otherwise + ": " + (change.in1 == now.end() ? "less than before" : *change.in1);

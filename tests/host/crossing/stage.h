@@ -58,6 +58,7 @@ private:
     QStringList story_; // what is still to be played
     QString fault_;
     bool isChecking_ = false;
+    bool isComparing_ = false; // until then the story waits: a box may tell why nothing has changed
 
     qorin::Flag mayServe_;
     std::unique_ptr<qorin::Server> server_;
