@@ -44,9 +44,7 @@ constexpr struct {
 
     {"Color", "Drop", Scene}, // which may mean the background
     {"Picture", "Drop", Scene},
-    {"Model", "New", Scene},
-    {"Model", "Open", Scene},
-    {"Model", "OpenAsync", Scene},
+    {"Model", "New", Scene}, // but a door may open another scene
     {"Model", "OpenFromString", Scene},
     {"Model", "Add", Scene},
     {"Model", "AddAsync", Scene},

@@ -253,6 +253,14 @@ TEST_F(OwnSceneTest, ScriptsOfAModelInsideAreAboutThatModel)
     }
 }
 
+TEST_F(OwnSceneTest, ADoorOutOfAFileOpensTheNextScene)
+{
+    ChestUser user(folder.path(), "Model Open ''chest.qmo''; Instance[0] Delete");
+    user.click();
+    EXPECT_EQ(user.run("Object Name"), "Chest");
+    EXPECT_EQ(user.run("Instance GetCount"), "2") << "what follows is still about the door";
+}
+
 TEST_F(OwnSceneTest, TheUserSeesWhatSuchAScriptChanges)
 {
     ChestUser user(folder.path(), "Color[0] RGB 1,0,0");
