@@ -75,8 +75,8 @@ Str appendFromString(Call& call)
     auto before = takeSnapshot(call.player);
     if (appendProject(*planogram, *added)) {
         updatePlanogram(call.player, PlanogramUpdate::Anew);
-        pushUndo(call.player, std::move(before));
         initViewPoint(call);
+        pushUndo(call.player, std::move(before));
     }
     return {};
 }
@@ -122,8 +122,8 @@ void addBayToRow(Call& call, QorObject& planogram, const BayDesign& design, QorO
         const BaysBefore before(planogram);
         makeBay(planogram, design, model);
         lineUpNewBays(planogram, before);
+        initViewPoint(call);
     });
-    initViewPoint(call);
 }
 
 std::vector<CommandWord> planoBayWords()

@@ -9,6 +9,7 @@
 #include "scene/qor_universe.h"
 #include "scene/rotation.h"
 #include "scene/selection_box.h"
+#include "workspace/camera_animation.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
 #include "workspace/visu_params_x.h"
@@ -135,10 +136,12 @@ void matchPerspective(IQorinApplication& player)
         player.showMessageBox({MessageBox::Warning, "Gondolux", "No good match found."});
         return;
     }
-    VisuParamsX& camera = player.getView().getVisuParams();
-    camera.setPosition(match->position);
-    camera.setOrientation(match->orientation);
-    camera.setFocalLength(match->focalLength);
+    moveCameraWithUndo(player.getView(), [&] {
+        VisuParamsX& camera = player.getView().getVisuParams();
+        camera.setPosition(match->position);
+        camera.setOrientation(match->orientation);
+        camera.setFocalLength(match->focalLength);
+    });
 }
 
 } // namespace qorin

@@ -10,30 +10,39 @@ namespace qorin {
 
 CameraDrag::CameraDrag(IQorinView& view, PixelPoint press, TravelUnit unit)
     : TravelDrag(view, press, unit),
-      start_(view.getVisuParams())
+      start_(view.getVisuParams()),
+      isRecorded_(isRecorded(view.getVisuParams()))
 {
 }
 
 void CameraDrag::travel(IQorinView& view, Vect2& way)
 {
-    VisuParamsX& camera = view.getVisuParams();
     way = limit(way);
-    moveCamera(camera, [&] { move(camera, start_, way); });
+    if (way == Vect2() && comesBack())
+        return putBack(view);
+    move(view.getVisuParams(), start_, way);
+    carryAlong(view.getVisuParams());
+}
+
+// An animation that records gets its keys only now, as from an instance.
+bool CameraDrag::drop(IQorinView& view)
+{
+    keepCameraMove(view.getVisuParams(), start_);
+    return true;
 }
 
 void CameraDrag::putBack(IQorinView& view)
 {
     VisuParamsX& camera = view.getVisuParams();
-    moveCamera(camera, [&] {
-        camera.setPosition(start_.getPosition());
-        camera.setOrientation(start_.getOrientation());
-        camera.setFocalLength(start_.getFocalLength());
-        camera.setScale(start_.getScale());
-        camera.setViewWidth(start_.getViewWidth());
-        camera.setEyesSeparation(start_.getEyesSeparation());
-        camera.setClipDistance(start_.getClipDistance());
-        camera.setFrontClip(start_.hasFrontClip());
-    });
+    camera.setPosition(start_.getPosition());
+    camera.setOrientation(start_.getOrientation());
+    camera.setFocalLength(start_.getFocalLength());
+    camera.setScale(start_.getScale());
+    camera.setViewWidth(start_.getViewWidth());
+    camera.setEyesSeparation(start_.getEyesSeparation());
+    camera.setClipDistance(start_.getClipDistance());
+    camera.setFrontClip(start_.hasFrontClip());
+    carryAlong(camera);
 }
 
 namespace {
@@ -69,7 +78,7 @@ public:
     // A click into the void is over, too.
     bool click(IQorinView& view, PixelPoint point) override
     {
-        moveCamera(view.getVisuParams(), [&] { click_(view, point); });
+        moveCameraWithUndo(view, [&] { click_(view, point); });
         return true;
     }
 

@@ -24,12 +24,17 @@ protected:
     // Where there is an end to the way, the pointer need not come back from beyond it.
     virtual Vect2 limit(Vect2 way) const { return way; }
 
+    // Whether the camera is where it began when the pointer is. Rounding alone would leave it beside.
+    virtual bool comesBack() const { return true; }
+
 private:
-    bool changesScene() const final { return false; }
+    bool changesScene() const final { return isRecorded_; }
     void travel(IQorinView& view, Vect2& way) final;
+    bool drop(IQorinView& view) final;
     void putBack(IQorinView& view) final;
 
     const VisuParamsAttributes start_;
+    const bool isRecorded_;
 };
 
 using CameraMove = void (*)(VisuParamsAttributes& camera, const VisuParamsAttributes& start, Vect2 way);

@@ -22,6 +22,8 @@ private:
         camera.setEyesSeparation(camera.getEyesSeparation() + all - std::exchange(last_, all));
     }
 
+    bool comesBack() const override { return false; } // but for a rounding error that nobody sees
+
     float last_ = 0;
 };
 

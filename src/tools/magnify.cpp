@@ -43,7 +43,7 @@ private:
         const float steps = std::min(static_cast<float>(place.size.width) / static_cast<float>(width),
                                      static_cast<float>(place.size.height) / static_cast<float>(height));
         VisuParamsX& camera = view.getVisuParams();
-        moveCamera(camera, [&] { shiftPicture(camera, middle); });
+        moveCameraWithUndo(view, [&] { shiftPicture(camera, middle); });
         camera.setScale(camera.getScale() * steps / place.pixelRatio);
     }
 

@@ -17,6 +17,7 @@ protected:
 
 private:
     void move(VisuParamsAttributes& camera, const VisuParamsAttributes& start, Vect2 way) final;
+    bool comesBack() const final { return false; }
 
     double lastStep_; // as a float, the clock would stand still after some hours
     Vect2 lastWay_;

@@ -19,6 +19,8 @@ public:
     // A scene has a speed that suits its size. This changes it until another scene is shown.
     void scaleMoveSpeed(float factor) { speedFactor_ *= factor; }
 
+    bool isOn() const { return direction_ != 0 || turn_ != Vect2(); }
+
     void setFlyby(bool flyby);
     bool isFlyby() const { return isFlyby_; }
 
@@ -29,7 +31,6 @@ public:
     bool step(VisuParamsX& camera);
 
 private:
-    bool isOn() const { return direction_ != 0 || turn_ != Vect2(); }
     void begin();
 
     float direction_ = 0, speedFactor_ = 1;

@@ -26,7 +26,7 @@ namespace {
 template <void (*move)(IQorinView&)>
 void movingCamera(IQorinView& view)
 {
-    moveCamera(view.getVisuParams(), [&] { move(view); });
+    moveCameraWithUndo(view, [&] { move(view); });
 }
 
 template <IQorinView::Fit fit>
@@ -66,17 +66,29 @@ void togglePerspective(IQorinView& view)
 
 void toggleFullScreen(IQorinView& view) { view.setFullScreen(!view.isFullScreen()); }
 
+// All its way is one step of undo where it becomes keys.
+void setOut(IQorinView& view)
+{
+    if (isRecorded(view.getVisuParams()) && !view.getObserver().isOn())
+        beginUndoStep(view.getApplication());
+}
+
 // A panorama shows the scene from one place only.
 template <int direction>
 void move(IQorinView& view)
 {
-    if (direction == 0 || !view.hasPanorama())
-        view.getObserver().setObsMover(direction);
+    if (direction != 0 && view.hasPanorama())
+        return;
+    if (direction != 0)
+        setOut(view);
+    view.getObserver().setObsMover(direction);
 }
 
 template <int left, int down>
 void turn(IQorinView& view)
 {
+    if (left != 0 || down != 0)
+        setOut(view);
     view.getObserver().setObsRotater({left, down});
 }
 

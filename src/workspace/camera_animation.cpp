@@ -11,17 +11,29 @@ namespace {
 // Animations know the focal length as a part of the picture's width.
 using camera_limits::ImageWidth;
 
-Vect3 focalValue(const VisuParamsAttributes& camera)
-{
-    const float ratio = camera.getFocalLength() / ImageWidth;
-    return {ratio, ratio, ratio};
-}
-
-Vect3 widthValue(const VisuParamsAttributes& camera)
-{
-    const float width = camera.getViewWidth();
-    return {width, width, width};
-}
+constexpr struct {
+    AnimValue QorUniverse::*value;
+    Vect3 (*get)(const VisuParamsAttributes& camera);
+    void (*set)(VisuParamsAttributes& camera, const Vect3& value);
+} Parts[] = {
+    {&QorUniverse::cameraPosition, [](const VisuParamsAttributes& camera) { return camera.getPosition(); },
+     [](VisuParamsAttributes& camera, const Vect3& value) { camera.setPosition(value); }},
+    {&QorUniverse::cameraOrientation,
+     [](const VisuParamsAttributes& camera) { return camera.getOrientation(); },
+     [](VisuParamsAttributes& camera, const Vect3& value) { camera.setOrientation(value); }},
+    {&QorUniverse::cameraFocal,
+     [](const VisuParamsAttributes& camera) {
+         const float ratio = camera.getFocalLength() / ImageWidth;
+         return Vect3{ratio, ratio, ratio};
+     },
+     [](VisuParamsAttributes& camera, const Vect3& value) { camera.setFocalLength(value.x * ImageWidth); }},
+    {&QorUniverse::cameraViewWidth,
+     [](const VisuParamsAttributes& camera) {
+         const float width = camera.getViewWidth();
+         return Vect3{width, width, width};
+     },
+     [](VisuParamsAttributes& camera, const Vect3& value) { camera.setViewWidth(value.x); }},
+};
 
 // A model inside the scene, which a view may show by itself, has an animation for its own file.
 QorUniverse* universeOf(const VisuParamsX& camera)
@@ -32,26 +44,41 @@ QorUniverse* universeOf(const VisuParamsX& camera)
 
 } // namespace
 
-void followAnimation(VisuParamsX& camera)
+bool isRecorded(const VisuParamsX& camera)
 {
     const QorUniverse* const universe = universeOf(camera);
-    if (!universe)
-        return;
-    if (universe->cameraPosition.getTrack())
-        camera.setPosition(universe->cameraPosition.get());
-    if (universe->cameraOrientation.getTrack())
-        camera.setOrientation(universe->cameraOrientation.get());
-    if (universe->cameraFocal.getTrack())
-        camera.setFocalLength(universe->cameraFocal.get().x * ImageWidth);
-    if (universe->cameraViewWidth.getTrack())
-        camera.setViewWidth(universe->cameraViewWidth.get().x);
+    return universe && universe->animation.isRecording();
+}
+
+void followAnimation(VisuParamsX& camera)
+{
+    if (QorUniverse* const universe = universeOf(camera))
+        for (const auto& part : Parts)
+            if (const AnimValue& value = universe->*part.value; value.getTrack())
+                part.set(camera, value.get());
 }
 
 void followWhileRecording(VisuParamsX& camera)
 {
-    const QorUniverse* const universe = universeOf(camera);
-    if (universe && universe->animation.isRecording())
+    if (isRecorded(camera))
         followAnimation(camera);
+}
+
+void carryAlong(const VisuParamsX& camera)
+{
+    if (QorUniverse* const universe = universeOf(camera))
+        for (const auto& part : Parts)
+            if (AnimValue& value = universe->*part.value; value.getTrack())
+                value.set(part.get(camera));
+}
+
+void leaveKeys(VisuParamsX& camera)
+{
+    if (!isRecorded(camera))
+        return;
+    for (const auto& part : Parts)
+        if (const AnimValue& value = universeOf(camera)->*part.value; value.getTrack())
+            part.set(camera, value.getRest());
 }
 
 void keepCameraMove(VisuParamsX& camera, const VisuParamsAttributes& before)
@@ -59,18 +86,16 @@ void keepCameraMove(VisuParamsX& camera, const VisuParamsAttributes& before)
     QorUniverse* const universe = universeOf(camera);
     if (!universe)
         return;
-    const auto keep = [&](AnimValue& value, const Vect3& old, const Vect3& now) {
+    for (const auto& part : Parts) {
+        const Vect3 old = part.get(before), now = part.get(camera);
         if (old == now)
-            return;
+            continue;
         // What has no track has not followed the camera, and would begin its animation from anywhere.
+        AnimValue& value = universe->*part.value;
         if (!value.getTrack())
             value.set(old);
         universe->animation.setAnimatedValue(value, now);
-    };
-    keep(universe->cameraPosition, before.getPosition(), camera.getPosition());
-    keep(universe->cameraOrientation, before.getOrientation(), camera.getOrientation());
-    keep(universe->cameraFocal, focalValue(before), focalValue(camera));
-    keep(universe->cameraViewWidth, widthValue(before), widthValue(camera));
+    }
 }
 
 } // namespace qorin
