@@ -8,6 +8,7 @@
 #include "scene/qor_universe.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
+#include "workspace/undo.h"
 #include "workspace/view_settings.h"
 
 namespace qorin {
@@ -17,7 +18,7 @@ void chooseBackgroundColor(IQorinApplication& player)
     const QorColor* const shown = player.getUniverse()->background.getColor();
     const Vect3 now = shown ? shown->getRGB() : player.getView().getSettings().background;
     if (const auto color = player.askForColor(Color24::fromFloats(now)))
-        player.getUniverse()->background.showColor(color->toFloats());
+        changeWithUndo(player, [&] { player.getUniverse()->background.showColor(color->toFloats()); });
 }
 
 void chooseBackgroundPicture(IQorinApplication& player)
@@ -38,7 +39,7 @@ void chooseBackgroundPicture(IQorinApplication& player)
     const Str now = shown ? shown->findPlace() : Str();
     const Str file = player.askForFile({"Open", PictureFiles, FileDialog::ExistingFile, now});
     if (!file.empty())
-        player.getUniverse()->background.showPicture(file);
+        changeWithUndo(player, [&] { player.getUniverse()->background.showPicture(file); });
 }
 
 } // namespace qorin

@@ -8,6 +8,7 @@
 #include "view/anim_loop.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
+#include "workspace/undo.h"
 #include "workspace/visu_params_x.h"
 
 namespace qorin {
@@ -59,7 +60,7 @@ void editClip(IQorinApplication& player, int frame)
 {
     lookThroughLens(player.getView().getVisuParams());
     QorAnimation& animation = player.getUniverse()->animation;
-    animation.setFrameRate(20);
+    changeWithUndo(player, [&] { animation.setFrameRate(20); });
     animation.setRecording(true);
     animation.setCurrentFrame(frame);
 }
