@@ -194,7 +194,7 @@ void restoreSnapshot(benchmark::State& state)
         state.PauseTiming();
         QorUniMemento memento(shop.universe);
         state.ResumeTiming();
-        benchmark::DoNotOptimize(memento.restore());
+        benchmark::DoNotOptimize(memento.restore(shop.universe));
     }
     state.SetItemsProcessed(state.iterations() * state.range(0));
 }

@@ -11,15 +11,16 @@ namespace {
 enum : std::uint16_t { AnimationTag = 0x8045, CameraTag = 0x8044 };
 
 const RecordField<QorAnimation> AnimationFields[] = {
-    field<127>("whether changes became keys when the model was saved", &QorAnimation::isRecording,
-               &QorAnimation::setRecording),
+    setting<QorAnimation>(field<127>("whether changes became keys when the model was saved",
+                                     &QorAnimation::isRecording, &QorAnimation::setRecording)),
     field<135>("first frame", &QorAnimation::getFirstFrame, &QorAnimation::setFirstFrame),
     field<136>("last frame", &QorAnimation::getLastFrame, &QorAnimation::setLastFrame),
     field<179>("whether every frame is shown, however long that takes", &QorAnimation::isFixedTimeStep,
                &QorAnimation::setFixedTimeStep),
     field<180>("frames in a second", &QorAnimation::getFrameRate, &QorAnimation::setFrameRate),
-    field<128>("the frame that was shown", &QorAnimation::getCurrentFrame,
-               [](QorAnimation& animation, int frame) { animation.setCurrentFrame(frame); }),
+    setting<QorAnimation>(
+        field<128>("the frame that was shown", &QorAnimation::getCurrentFrame,
+                   [](QorAnimation& animation, int frame) { animation.setCurrentFrame(frame); })),
 };
 
 using Key = std::pair<int, Vect3>;
@@ -81,8 +82,7 @@ void readAnimation(ModelReader& reader, const StreamItem& record)
 {
     QorAnimation& animation = reader.universe.animation;
     readFields(reader, AnimationFields, record, animation);
-    if (!reader.kept) // a model from a file shows its values at rest
-        animation.setRecording(false);
+    animation.setRecording(false); // a model from a file shows its values at rest
     reader.records(record.find(Tracks), TrackRecord,
                    [&](const StreamItem& track) { reader.tracks.push_back(readTrack(reader, track)); });
 }
@@ -97,28 +97,15 @@ const RecordField<QorUniverse> CameraFields[] = {
                &QorUniverse::cameraViewWidth),
 };
 
-// Where the keys have put the camera.
-constexpr AnimValue QorUniverse::*CameraValues[] = {&QorUniverse::cameraPosition,
-                                                    &QorUniverse::cameraOrientation,
-                                                    &QorUniverse::cameraFocal, &QorUniverse::cameraViewWidth};
-using CameraPlace = std::array<Vect3, std::size(CameraValues)>;
-
 void writeCameraTracks(ModelWriter& writer)
 {
-    const QorUniverse& universe = writer.universe;
     const auto record = writer.open(CameraTag);
-    writeFields(writer, CameraFields, universe);
-    CameraPlace place;
-    std::ranges::transform(CameraValues, place.begin(), [&](auto value) { return (universe.*value).get(); });
-    writer.unsaid(place);
+    writeFields(writer, CameraFields, writer.universe);
 }
 
 void readCameraTracks(ModelReader& reader, const StreamItem& record)
 {
     readFields(reader, CameraFields, record, reader.universe);
-    if (const auto place = reader.unsaid<CameraPlace>(record))
-        for (std::size_t i = 0; i < place->size(); ++i)
-            (reader.universe.*CameraValues[i]).set((*place)[i]);
 }
 
 } // namespace

@@ -137,7 +137,9 @@ std::unique_ptr<QorUniverse> readSnapshot(std::span<const std::uint8_t> body, Sn
     for (SO* const orphan : reader.orphans) // only now: others count their places with them
         orphan->releaseHookAssociations();
     universe->numberObjects();
-    universe->animation.refreshAll(); // it may have played meanwhile, and does not any more
+    auto place = parts.currentNodes.begin();
+    for (UniListBase* const list : universe->lists())
+        list->setCurrentNode(static_cast<UniNode*>(list->nodeAtPosition(*place++)));
     return universe;
 }
 
@@ -153,6 +155,7 @@ void readSnapshotOver(std::span<const std::uint8_t> body, SnapshotParts& parts, 
         readFieldsOver(reader, Parts, item, universe);
         readUnsaid(reader, item.find(UnsaidRecord));
     }
+    universe.animation.refreshAll(); // what was read over showed a frame
 }
 
 } // namespace qorin

@@ -29,7 +29,7 @@ std::optional<std::int32_t> ModelWriter::numberOf(const UniNode* node) const
     if (form == ModelForm::File || node->getUniverse() == &universe)
         return {};
     const auto stranger = static_cast<std::int32_t>(kept.strangers.size());
-    kept.strangers.emplace_back(const_cast<UniNode*>(node)); // to refer to it again, as the scene does
+    kept.strangers.emplace_back(*const_cast<UniNode*>(node)); // to refer to it again, as the scene does
     return numbers_[node] = SnapshotParts::FirstStranger - stranger;
 }
 

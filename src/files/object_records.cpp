@@ -103,17 +103,24 @@ void readForeignObject(const ModelReader& reader, const StreamItem& reference, S
 
 constexpr std::uint16_t ShownObject = 20;
 
+// Whatever frame of an animation is shown.
+template <AnimValue& (SO::*value)()>
+const Vect3& atRest(const SO& instance)
+{
+    return (const_cast<SO&>(instance).*value)().getRest();
+}
+
 const RecordField<SO> InstanceFields[] = {
     nameField(),
     {ForeignObject, writeForeignObject, readForeignObject},
     reference<ShownObject, QorObject>("what it shows", &SO::getObject, &SO::setObject),
-    field<Position>("where the origin of the object is", &SO::getPosition,
+    field<Position>("where the origin of the object is", atRest<&SO::animatedPosition>,
                     [](SO& so, const Vect3& position) { so.setPosition(position); })
         .unless(0.0f),
-    field<Orientation>("how it is turned", &SO::getOrientation,
+    field<Orientation>("how it is turned", atRest<&SO::animatedOrientation>,
                        [](SO& so, const Vect3& angles) { so.setOrientation(angles); })
         .unless(0.0f),
-    field<3>("how it is stretched along its axes; 1 without this item", &SO::getScales,
+    field<3>("how it is stretched along its axes; 1 without this item", atRest<&SO::animatedScales>,
              [](SO& so, const Vect3& scales) { so.setScales(scales); })
         .unless(1.0f),
     field<134>("the point of the object that is put at the position, in place of the origin", &SO::getAnchor,

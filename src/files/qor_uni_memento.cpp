@@ -30,13 +30,17 @@ QorUniMemento::QorUniMemento(QorUniverse& universe)
                 modelColors_.push_back({NodeWatch(&color), color.getRGB()});
 }
 
-std::unique_ptr<QorUniverse> QorUniMemento::restore()
+std::unique_ptr<QorUniverse> QorUniMemento::restore(QorUniverse& now)
 {
     LoadSession session;
     const auto records = unpack(Packing::Lzo, records_, plainSize_);
-    if (records)
-        restoreModelColors();
-    return records ? readSnapshot(*records, parts_, folder_, session) : nullptr;
+    if (!records)
+        return nullptr;
+    restoreModelColors();
+    auto universe = readSnapshot(*records, parts_, folder_, session);
+    universe->takeSettings(now);
+    giveAwayCopies();
+    return universe;
 }
 
 // What could not be changed back shows in a new snapshot.
@@ -49,7 +53,16 @@ bool QorUniMemento::restoreIn(QorUniverse& universe)
         return false;
     restoreModelColors();
     readSnapshotOver(*records, parts_, changeId_, universe);
-    return isSameAs(QorUniMemento(universe));
+    if (!isSameAs(QorUniMemento(universe)))
+        return false;
+    giveAwayCopies();
+    return true;
+}
+
+void QorUniMemento::giveAwayCopies()
+{
+    for (Keepsake& stranger : parts_.strangers)
+        stranger.giveAway();
 }
 
 void QorUniMemento::restoreModelColors()
@@ -82,8 +95,8 @@ bool QorUniMemento::ModelColor::operator==(const ModelColor& other) const
 
 bool QorUniMemento::shows(const Str& file) const
 {
-    return std::ranges::any_of(parts_.strangers, [&](const NodeWatch<UniNode>& stranger) {
-        return dynamic_cast<const QorObject*>(stranger.get()) && stranger->getUniverse()->needs(file);
+    return std::ranges::any_of(parts_.strangers, [&](const Keepsake& stranger) {
+        return dynamic_cast<const QorObject*>(stranger.get()) && stranger.get()->getUniverse()->needs(file);
     });
 }
 

@@ -3,7 +3,7 @@
 //
 //     QorUniMemento before(shop);
 //     ...
-//     std::unique_ptr<QorUniverse> shopAsItWas = before.restore();
+//     std::unique_ptr<QorUniverse> shopAsItWas = before.restore(shop);
 #pragma once
 
 #include "files/snapshot_parts.h"
@@ -16,9 +16,9 @@ class QorUniMemento {
 public:
     explicit QorUniMemento(QorUniverse& universe);
 
-    // A new scene that is the same to the last bit, but for what other players have deleted since, and for
-    // the frame that a playing animation showed. The snapshot is empty afterwards.
-    std::unique_ptr<QorUniverse> restore();
+    // A new scene that is the same to the last bit, but for the settings of the one that there is now, which
+    // it takes over. The snapshot is empty afterwards.
+    std::unique_ptr<QorUniverse> restore(QorUniverse& now);
 
     // Makes the scene what it was, without a new one: what has not changed stays, with all that others have
     // remembered of it. Answers false where that cannot be done; the scene is good for nothing then.
@@ -37,6 +37,10 @@ public:
         return records_.size() + parts_.countBytes() + modelColors_.size() * sizeof(ModelColor) + leftBytes_;
     }
 
+    // How large the view showed the letters in the scene, which is nothing of the scene itself. Who takes
+    // back that they are larger now gets this, too.
+    float fontScale = 1;
+
     bool isLaterThan(const QorUniMemento& other) const { return number_ > other.number_; }
 
     // There is a later snapshot. What that one does not have, the scene has left to this one.
@@ -46,6 +50,7 @@ private:
     bool hasSameNodes(QorUniverse& universe) const;
     bool isSameAs(const QorUniMemento& other) const;
     void restoreModelColors();
+    void giveAwayCopies();
 
     // A planner drops others on the models inside, which are shared as they are.
     struct ModelColor {

@@ -27,7 +27,19 @@ struct RecordField : ItemEntry {
 
     // The same for a node that holds something already. Fields without it stay as they are.
     SmallFunction<void(ModelReader&, const StreamItem&, Node&)> readOver = {};
+
+    bool isSetting = false; // see below
 };
+
+// What is no part of the scene, but how somebody works with it, or has its file saved. Snapshots leave it
+// out: who takes back a drag does not mean the password that he has set since. A scene that takes the place
+// of another one gets this by QorUniverse::takeSettings.
+template <class Node>
+RecordField<Node> setting(RecordField<Node> field)
+{
+    field.isSetting = true;
+    return field;
+}
 
 // A value that a record always has.
 struct NeverUsual {};
@@ -174,7 +186,8 @@ template <class Fields, class Node>
 void writeFields(ModelWriter& writer, const Fields& fields, const Node& node)
 {
     for (const RecordField<Node>& field : fields)
-        field.write(writer, node);
+        if (!field.isSetting || writer.form == ModelForm::File)
+            field.write(writer, node);
 }
 
 // What is none of the fields goes to `readOther`.
@@ -201,7 +214,7 @@ template <class Fields, class Node>
 void readFieldsOver(ModelReader& reader, const Fields& fields, const StreamItem& record, Node& node)
 {
     for (const RecordField<Node>& field : fields)
-        if (field.readOver)
+        if (field.readOver && !field.isSetting)
             field.readOver(reader, record.find(field.id), node);
 }
 

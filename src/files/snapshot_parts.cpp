@@ -52,7 +52,7 @@ bool SnapshotParts::operator==(const SnapshotParts& other) const
         visitShared(parts, [&](const auto& shared) { all.push_back(&shared); });
         for (const QorUniRef& model : parts.models)
             all.push_back(model.universe.get());
-        for (const NodeWatch<UniNode>& stranger : parts.strangers)
+        for (const Keepsake& stranger : parts.strangers)
             all.push_back(stranger.get());
         return all;
     };

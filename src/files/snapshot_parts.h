@@ -2,9 +2,11 @@
 // written at all.
 #pragma once
 
+#include "scene/keepsake.h"
 #include "scene/multiverse.h"
 #include "scene/qor_picture.h"
 #include "scene/qor_shape.h"
+#include "scene/qor_universe.h"
 
 #include <deque>
 
@@ -22,15 +24,23 @@ struct SnapshotParts {
     // The models inside, as they are.
     std::list<QorUniRef> models;
 
+    // What tells nothing of what the scene is: the nodes that are current, and QorUniverse::Pointed. Places
+    // count from 1.
+    std::array<std::uint32_t, QorUniverse::ListCount> currentNodes{}; // in each list
+    struct InstancePlace {
+        std::uint32_t holder = 0, place = 0;
+    } pointed;
+    bool isPointerOnScene = false;
+
     // Nodes of other models that the scene refers to, be they inside this one or another player's.
-    std::vector<NodeWatch<UniNode>> strangers;
+    std::deque<Keepsake> strangers;
     static constexpr std::int32_t FirstStranger = -2; // by this number, the next one by -3
 
     // What this takes without the meshes and pixels themselves.
     std::size_t countBytes() const
     {
         return shapes.size() * sizeof(QorShape::Content) + pictures.size() * sizeof(QorPicture::Content) +
-               identities.size() * sizeof(std::uint64_t) + strangers.size() * sizeof(NodeWatch<UniNode>);
+               identities.size() * sizeof(std::uint64_t) + strangers.size() * sizeof(Keepsake);
     }
 
     // Whether both have the very same meshes, pixels and nodes.

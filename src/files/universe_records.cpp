@@ -152,13 +152,17 @@ ModelPart parts::events()
     return recordOf<0x807B, EventFields>("tooltip and scripts of the whole model", itself);
 }
 
-ModelPart parts::metadata() { return recordOf<0x8075, MetadataFields>("texts about the model", itself); }
+ModelPart parts::metadata()
+{
+    return setting(recordOf<0x8075, MetadataFields>("texts about the model", itself));
+}
 
 ModelPart parts::ownerPassword()
 {
-    return field<0x8F07>("hash of the password that opens the model", &QorUniverse::getOwnerPasswordHash,
-                         &QorUniverse::setOwnerPasswordHash)
-        .unless("");
+    return setting<QorUniverse>(field<0x8F07>("hash of the password that opens the model",
+                                              &QorUniverse::getOwnerPasswordHash,
+                                              &QorUniverse::setOwnerPasswordHash)
+                                    .unless(""));
 }
 
 ModelPart parts::background()
@@ -176,7 +180,7 @@ ModelPart parts::selectionBox()
 
 ModelPart parts::pictureSettings()
 {
-    return recordOf<0x8050, PictureFields>("how pictures are saved", itself);
+    return setting(recordOf<0x8050, PictureFields>("how pictures are saved", itself));
 }
 
 } // namespace qorin

@@ -10,9 +10,23 @@ namespace {
 
 constexpr std::uint16_t RemoteFileName = 0x8F05;
 
+// One of another model stays what it is, as all of that does.
+SnapshotParts::InstancePlace findPlace(const QorUniverse& universe, const SO* instance)
+{
+    if (!instance || instance->getUniverse() != &universe)
+        return {};
+    return {placeOf(&instance->getHolder(), universe.objects),
+            placeOf(instance, instance->getHolder().getSOs())};
+}
+
+SO* findInstance(const QorUniverse& universe, SnapshotParts::InstancePlace place)
+{
+    const QorObject* const holder = universe.objects.nodeAt(place.holder);
+    return holder ? holder->getSOs().nodeAt(place.place) : nullptr;
+}
+
 struct UniverseState {
-    std::array<Place, QorUniverse::ListCount> currentNodes{}; // of each list
-    Place currentHolder = 0, currentInstance = 0;
+    SnapshotParts::InstancePlace current;
     Place isLitByDefault = 0;
 };
 
@@ -25,15 +39,12 @@ void writeUnsaid(ModelWriter& writer)
     QorUniverse& universe = writer.universe;
     const auto record = writer.open(UnsaidRecord);
     writer.text(RemoteFileName, universe.getRemoteFileName());
-    UniverseState state;
-    std::ranges::transform(universe.lists(), state.currentNodes.begin(),
+    std::ranges::transform(universe.lists(), writer.kept.currentNodes.begin(),
                            [](const UniListBase* list) { return placeOf(list->getCurrentNode(), *list); });
-    // One of another model stays what it is, as all of that does.
-    if (const SO* const instance = universe.getCurrentSO();
-        instance && instance->getUniverse() == &universe) {
-        state.currentHolder = placeOf(&instance->getHolder(), universe.objects);
-        state.currentInstance = placeOf(instance, instance->getHolder().getSOs());
-    }
+    writer.kept.pointed = findPlace(universe, universe.pointed.instance);
+    writer.kept.isPointerOnScene = universe.pointed.isOnScene;
+    UniverseState state;
+    state.current = findPlace(universe, universe.getCurrentSO());
     state.isLitByDefault = universe.workLighting.wasSetLitByDefault();
     writer.unsaid(state);
     writer.kept.models = universe.multiverse.getUniRefs();
@@ -46,11 +57,10 @@ void readUnsaid(ModelReader& reader, const StreamItem& record)
         return;
     QorUniverse& universe = reader.universe;
     universe.setRemoteFileName(record.find(RemoteFileName).text());
-    auto place = state->currentNodes.begin();
-    for (UniListBase* const list : universe.lists())
-        list->setCurrentNode(static_cast<UniNode*>(list->nodeAtPosition(*place++)));
-    const QorObject* const holder = universe.objects.nodeAt(state->currentHolder);
-    universe.setCurrentSO(holder ? holder->getSOs().nodeAt(state->currentInstance) : nullptr);
+    universe.setCurrentSO(findInstance(universe, state->current));
+    if (SO* const pointed = findInstance(universe, reader.kept->pointed);
+        pointed || !universe.isPointedInside())
+        universe.pointed = {NodeWatch<SO>(pointed), reader.kept->isPointerOnScene};
     universe.workLighting.setLitByDefault(state->isLitByDefault != 0);
 }
 

@@ -26,9 +26,11 @@
 #include "tools/scene_events.h"
 #include "tools/view_input.h"
 #include "view/procedure.h"
+#include "workspace/camera_animation.h"
 #include "workspace/host_events.h"
 #include "workspace/i_qorin_view.h"
 #include "workspace/model_opening.h"
+#include "workspace/view_settings.h"
 #include "workspace/visu_params_x.h"
 
 #include <algorithm>
@@ -135,7 +137,7 @@ void QorinPlayerApplication::close()
     if (planogram_)
         planogram_->dialogues.cancel();
     events_.clear();
-    universe_->leaveCopiesToOutsiders();
+    universe_->leaveOutsiders();
     view_->close();
     closeDialogs(host_->getWindow());
 }
@@ -470,7 +472,7 @@ void QorinPlayerApplication::setUniverse(std::unique_ptr<QorUniverse> universe)
     if (undoHistory_)
         undoHistory_->clear();
     view_->setRunningCommand(nullptr); // it plays the old one
-    universe_->leaveCopiesToOutsiders();
+    universe_->leaveOutsiders();
     universe_ = std::move(universe);
     view_->showObject(universe_->firstTopObject(), IQorinView::KeepViewPoint);
     view_->initViewPoint();
@@ -504,12 +506,15 @@ void QorinPlayerApplication::undo()
     if (!before)
         return;
     view_->setRunningCommand(nullptr); // it plays what goes back
+    leaveKeys(view_->getVisuParams());
     const bool isThere = before->restoreIn(*universe_);
+    view_->getSettings().fontScale = before->fontScale;
     undoHistory_->pop(); // only now: when memory ends on the way, the next undo does the rest
     if (isThere)
         view_->getVisuParams().goOnIn(*universe_);
-    else if (auto universe = before->restore())
+    else if (auto universe = before->restore(*universe_))
         goOnIn(std::move(universe));
+    followWhileRecording(view_->getVisuParams());
     updatePlanogram(*this, PlanogramUpdate::WhenChanged);
 }
 
@@ -518,8 +523,7 @@ void QorinPlayerApplication::goOnIn(std::unique_ptr<QorUniverse> universe)
 {
     // The user keeps the tool, so the view does not hear of another object.
     view_->getVisuParams().goOnIn(*universe);
-    universe_->leaveCopiesToOutsiders(universe.get()); // it may show what has come here from elsewhere since
-    universe_->leaveOutsidersTo(*universe);
+    universe_->leaveOutsiders(universe.get());
     universe_ = std::move(universe);
 }
 

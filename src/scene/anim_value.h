@@ -56,6 +56,7 @@ public:
     AnimValue& operator=(const AnimValue&) = delete;
 
     const Vect3& get() const { return value_; }
+    const Vect3& getRest() const { return track_ ? track_->restValue : value_; }
 
     // Answers whether the value changed. What is no number is not taken. The value at rest stays.
     bool set(const Vect3& value);

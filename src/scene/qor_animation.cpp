@@ -40,6 +40,13 @@ void QorAnimation::setFrameRate(float rate) { set(frameRate_, std::clamp(rate, 1
 
 void QorAnimation::setFixedTimeStep(bool fixed) { set(fixedTimeStep_, fixed); }
 
+void QorAnimation::takeMode(const QorAnimation& other)
+{
+    recording_ = other.recording_;
+    currentFrame_ = other.currentFrame_;
+    refreshAll();
+}
+
 bool QorAnimation::setCurrentFrame(int frame, Mode mode)
 {
     frame = possibleFrame(frame);

@@ -32,6 +32,9 @@ public:
     void setFrameRate(float rate);
     void setFixedTimeStep(bool fixed);
 
+    // Whether this records, and where it stands.
+    void takeMode(const QorAnimation& other);
+
     // Those below answer whether something changes. With OnlyAsk nothing does, and the answer is whether it
     // would.
     enum Mode { DoIt, OnlyAsk };

@@ -88,14 +88,6 @@ void QorUniverse::numberObjects()
             object.setNumber(nextObjectNumber());
 }
 
-QorObject* QorUniverse::findCounterpart(const QorObject& object) const
-{
-    for (QorObject& candidate : objects)
-        if (candidate.getIdentity() == object.getIdentity())
-            return &candidate;
-    return nullptr;
-}
-
 QorColor* QorUniverse::findColorByRGB(const Vect3& rgb, float tolerance) const
 {
     for (QorColor& color : colors)
@@ -158,24 +150,38 @@ SO* QorUniverse::getCurrentSO() const { return currentSO_; }
 
 void QorUniverse::setCurrentSO(SO* instance) { currentSO_ = instance; }
 
+bool QorUniverse::isPointedInside() const
+{
+    return pointed.instance && pointed.instance->getUniverse() != this;
+}
+
 bool QorUniverse::hasMetadata() const
 {
     return std::any_of(metadata_.begin(), metadata_.end(), [](const Str& text) { return !text.empty(); });
 }
 
-void QorUniverse::leaveOutsidersTo(QorUniverse& successor)
+void QorUniverse::leaveOutsiders(QorUniverse* successor)
 {
-    colors.leaveOutsidersTo(successor.colors);
-    pictures.leaveOutsidersTo(successor.pictures);
-    materials.leaveOutsidersTo(successor.materials);
-    successor.files_ = files_;
+    colors.leaveOutsiders(successor ? &successor->colors : nullptr);
+    pictures.leaveOutsiders(successor ? &successor->pictures : nullptr);
+    materials.leaveOutsiders(successor ? &successor->materials : nullptr);
 }
 
-void QorUniverse::leaveCopiesToOutsiders(const QorUniverse* only)
+void QorUniverse::takeSettings(QorUniverse& former)
 {
-    for (UniListBase* const list : {static_cast<UniListBase*>(&colors), static_cast<UniListBase*>(&pictures),
-                                    static_cast<UniListBase*>(&materials)})
-        list->leaveCopiesToOutsiders(only);
+    metadata_ = former.metadata_;
+    ownerPasswordHash_ = former.ownerPasswordHash_;
+    savePictures_ = former.savePictures_;
+    picturesQuality_ = former.picturesQuality_;
+    files_ = former.files_;
+    animation.takeMode(former.animation);
+    if (!pointed.instance && former.isPointedInside()) // where all looks as it does now
+        pointed = former.pointed;
+    const auto from = former.lists(), to = lists();
+    for (std::size_t i = 0; i < from.size(); ++i)
+        if (const UniNode* const current = from[i]->getCurrentNode())
+            if (UniNode* const counterpart = to[i]->findCounterpart(*current))
+                to[i]->setCurrentNode(counterpart);
 }
 
 const EventScripts& QorUniverse::getScripts() const { return parts_->eventScripts; }

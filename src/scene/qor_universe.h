@@ -150,8 +150,6 @@ public:
     // After somebody else has given the objects their numbers: those that have none, which is 0, get one.
     void numberObjects();
 
-    // What an object is here, where this is the same scene at another time. Null when there is none.
-    QorObject* findCounterpart(const QorObject& object) const;
     QorColor* findColorByRGB(const Vect3& rgb, float tolerance) const;
     QorPicture* findPictureByFile(std::string_view fileName) const;
 
@@ -161,6 +159,15 @@ public:
     // The instance that the view last made current; null once it has gone.
     SO* getCurrentSO() const;
     void setCurrentSO(SO* instance);
+
+    // What the scripts of the scene have last heard of the pointer: it is on an instance that has some, or on
+    // anything else. The look that they have given to things belongs to it.
+    struct Pointed {
+        NodeWatch<SO> instance;
+        bool isOnScene = false;
+    } pointed;
+    // Whether that is an instance of a model inside.
+    bool isPointedInside() const;
 
     enum MetadataText { Creator, Date, Description, Publisher, Rights, Title, MetadataCount };
     bool hasMetadata() const;
@@ -195,13 +202,13 @@ public:
     // can go.
     void mergeFrom(QorUniverse& other);
 
-    // The same scene at another time takes the place of this one. Other scenes that show colours, pictures or
-    // materials of this one go on with those there.
-    void leaveOutsidersTo(QorUniverse& successor);
+    // Before this goes: whoever shows colours, pictures or materials of it elsewhere goes on with copies of
+    // his own or, where the same scene at another time takes its place, with those there.
+    void leaveOutsiders(QorUniverse* successor = nullptr);
 
-    // The same where another scene takes its place: they go on with copies of their own. So does only the
-    // given one where there is one.
-    void leaveCopiesToOutsiders(const QorUniverse* only = nullptr);
+    // This takes the place of the same scene at another time. How somebody works with that, and wants its
+    // file, stays as it is.
+    void takeSettings(QorUniverse& former);
 
     // Deletes what nothing uses, and what only that used, here and in the universes inside. Meshes, lights
     // and objects stay.

@@ -1,5 +1,6 @@
 #include "scene/uni_list.h"
 
+#include "scene/keepsake.h"
 #include "scene/qor_universe.h"
 
 #include <unordered_map>
@@ -17,6 +18,7 @@ UniNode& UniListBase::addNode(std::unique_ptr<UniNode> node)
 
 void UniListBase::removeNode(UniNode& node)
 {
+    Keepsake::keepCopiesOf(node);
     touch();
     universe_.touch();
     unlink(node).reset();
@@ -47,51 +49,40 @@ void UniListBase::appendIdentities(std::vector<std::uint64_t>& identities) const
         identities.push_back(node->getIdentity());
 }
 
-void UniListBase::leaveOutsidersTo(UniListBase& successor)
+UniNode* UniListBase::findCounterpart(const UniNode& node) const
 {
-    std::unordered_map<std::uint64_t, UniNode*> heirs;
-    for (UniNode* node = successor.firstNode(); node; node = nodeAfter(*node))
-        heirs[node->getIdentity()] = node;
-    for (const UniNode* node = firstNode(); node; node = nodeAfter(*node)) {
-        const auto found = heirs.find(node->getIdentity());
-        UniNode* const heir = found == heirs.end() ? nullptr : found->second;
-        for (NodeLink *link = node->firstLink(), *next; link; link = next) {
-            next = link->next();
-            Refresher* const user = link->getUser();
-            if (user && user->getUniverse() == &universe_)
-                continue;
-            link->relink(heir);
-            if (user)
-                user->touch();
-        }
-    }
+    UniNode* candidate = firstNode();
+    while (candidate && candidate->getIdentity() != node.getIdentity())
+        candidate = nodeAfter(*candidate);
+    return candidate;
 }
 
-void UniListBase::leaveCopiesToOutsiders(const QorUniverse* only)
+void UniListBase::leaveOutsiders(const UniListBase* successor)
 {
+    std::unordered_map<std::uint64_t, UniNode*> heirs;
+    for (UniNode* node = successor ? successor->firstNode() : nullptr; node; node = nodeAfter(*node))
+        heirs[node->getIdentity()] = node;
     for (UniNode* node = firstNode(); node; node = nodeAfter(*node)) {
-        std::unordered_map<QorUniverse*, UniNode*> copies;
-        std::vector<NodeLink*> watches;
+        const auto found = heirs.find(node->getIdentity());
+        UniNode* const heir = found == heirs.end() ? nullptr : found->second;
+        std::unordered_map<const QorUniverse*, UniNode*> copies;
         for (NodeLink *link = node->firstLink(), *next; link; link = next) {
             next = link->next();
             Refresher* const user = link->getUser();
             QorUniverse* const home = user ? user->getUniverse() : nullptr;
-            if (!user)
-                watches.push_back(link);
-            if (!home || home == &universe_ || (only && home != only))
+            if (home == &universe_ || !(heir || home))
                 continue;
             UniNode*& copy = copies[home];
-            if (!copy) {
+            if (!heir && !copy) {
                 copy = &node->copyInto(*home, UniNode::KeptApart);
                 copy->setIdentity(node->getIdentity());
             }
-            link->relink(copy);
-            user->touch();
+            link->relink(heir ? heir : copy);
+            if (user)
+                user->touch();
         }
-        // Snapshots of those scenes know it, too. Any copy will do for them.
-        if (!only && !copies.empty())
-            for (NodeLink* const watch : watches)
-                watch->relink(copies.begin()->second);
+        if (!heir)
+            Keepsake::keepCopiesOf(*node);
     }
 }
 

@@ -40,12 +40,12 @@ public:
 
     void appendIdentities(std::vector<std::uint64_t>& identities) const;
 
-    // Whoever refers to a node here from another universe goes on with that of the same identity there, or
-    // with none.
-    void leaveOutsidersTo(UniListBase& successor);
+    // What the node is here, where this is a list of the same scene at another time. Null when there is none.
+    UniNode* findCounterpart(const UniNode& node) const;
 
-    // Whoever refers to a node here from another universe, or from the given one only, gets a copy there.
-    void leaveCopiesToOutsiders(const QorUniverse* only);
+    // Before all nodes here go: whoever refers to one from another universe goes on with its counterpart or,
+    // where there is none, with a copy of his own.
+    void leaveOutsiders(const UniListBase* successor);
 
     // Takes over all nodes of another list of the same kind. Whose name is taken gets a free one.
     void adoptNodes(UniListBase& from);

@@ -1,7 +1,9 @@
 #include "tools/font_size.h"
 
+#include "plano/planogram.h"
 #include "tools/travel_drag.h"
 #include "workspace/i_qorin_view.h"
+#include "workspace/undo.h"
 #include "workspace/view_settings.h"
 
 #include <cmath>
@@ -9,6 +11,13 @@
 namespace qorin {
 
 namespace {
+
+// What the letters stand on is drawn anew at once, so that undo finds the change.
+void setFontScale(IQorinView& view, float scale)
+{
+    view.getSettings().fontScale = ViewSettings::FontScales.clamp(scale);
+    updatePlanogram(view.getApplication(), PlanogramUpdate::WhenChanged);
+}
 
 class FontSizeDrag final : public TravelDrag {
 public:
@@ -19,22 +28,30 @@ public:
     }
 
 private:
+    // Keeps its own: what the letters stand on is drawn anew, also when the user comes back to their size.
     bool changesScene() const override { return false; }
+    void begin(IQorinView& view) override { before_ = takeSnapshot(view.getApplication()); }
+    bool drop(IQorinView& view) override
+    {
+        if (view.getSettings().fontScale != start_)
+            pushUndo(view.getApplication(), before_);
+        return true;
+    }
     void travel(IQorinView& view, Vect2& way) override
     {
-        view.getSettings().fontScale =
-            ViewSettings::FontScales.clamp(start_ * std::exp((way.x + way.y) * 1.5f));
+        setFontScale(view, start_ * std::exp((way.x + way.y) * 1.5f));
     }
-    void putBack(IQorinView& view) override { view.getSettings().fontScale = start_; }
+    void putBack(IQorinView& view) override { setFontScale(view, start_); }
 
     const float start_;
+    std::shared_ptr<QorUniMemento> before_;
 };
 
 class FontSizeTool final : public Activity {
     bool takesClicks() const override { return true; }
     bool click(IQorinView& view, PixelPoint) override
     {
-        view.getSettings().fontScale = 1;
+        changeWithUndo(view.getApplication(), [&] { setFontScale(view, 1); });
         return true;
     }
     std::unique_ptr<Drag> beginDrag(IQorinView& view, PixelPoint press) override

@@ -66,22 +66,20 @@ void Hover::runScripts()
     IQorinApplication& player = view_.getApplication();
     SO* const instance = point_ ? findScripted(view_, *point_, HoverEvents) : nullptr;
     const bool isOnScene = point_ && !instance;
-    if (instance == instance_.get() && isOnScene == isOnScene_)
-        return;
+    QorUniverse& universe = *player.getUniverse();
+    const auto [before, wasOnScene] = std::exchange(universe.pointed, {NodeWatch<SO>(instance), isOnScene});
 
     // What is left comes first. All texts are fetched before one of the scripts deletes anything.
-    const EventScripts& scene = player.getUniverse()->getScripts();
+    const EventScripts& scene = universe.getScripts();
     std::vector<SceneScript> scripts;
-    if (isOnScene_ && !isOnScene)
+    if (wasOnScene && !isOnScene)
         scripts.push_back(getScript(scene, SceneEvent::MouseOut));
-    if (instance_ && instance_ != instance)
-        scripts.push_back(getScript(instance_->getScripts(), SceneEvent::MouseOut));
-    if (instance && instance_ != instance)
+    if (before && before != instance)
+        scripts.push_back(getScript(before->getScripts(), SceneEvent::MouseOut));
+    if (instance && before != instance)
         scripts.push_back(getScript(instance->getScripts(), SceneEvent::MouseOver));
-    if (isOnScene && !isOnScene_)
+    if (isOnScene && !wasOnScene)
         scripts.push_back(getScript(scene, SceneEvent::MouseOver));
-    instance_ = instance;
-    isOnScene_ = isOnScene;
     for (const SceneScript& script : scripts)
         if (!script.code.empty()) {
             view_.setTooltip({}); // it would hide what the script shows

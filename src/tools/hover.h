@@ -6,7 +6,6 @@
 
 #include "platform/input_devices.h"
 #include "scene/camera.h"
-#include "scene/so.h"
 
 #include <memory>
 #include <optional>
@@ -44,10 +43,6 @@ private:
     IQorinView& view_;
     std::optional<PixelPoint> point_; // in the pane; none beside it
     std::optional<Subject> seen_;
-
-    // What the scripts have last heard: the pointer is on an instance that has some, or on anything else.
-    NodeWatch<SO> instance_;
-    bool isOnScene_ = false;
 };
 
 } // namespace qorin

@@ -45,7 +45,7 @@ void runScriptOfScene(IQorinApplication& player, const SceneScript& script)
         player.getUniverse()->touch(); // who shows the scene does not hear of all changes inside
 }
 
-bool runSceneScript(IQorinView& view, PixelPoint point, SceneEvent event)
+bool runSceneScript(IQorinView& view, PixelPoint point, SceneEvent event, const std::function<void()>& before)
 {
     IQorinApplication& player = view.getApplication();
     if (!player.getSettings().experiencing)
@@ -54,6 +54,8 @@ bool runSceneScript(IQorinView& view, PixelPoint point, SceneEvent event)
     const EventScripts& scripts = instance ? instance->getScripts() : player.getUniverse()->getScripts();
     if (!scripts[event].get())
         return false;
+    if (before)
+        before();
     runScriptOfScene(player, getScript(scripts, event));
     return true;
 }

@@ -5,6 +5,7 @@
 #include "platform/input_devices.h"
 #include "scene/event_scripts.h"
 
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -31,6 +32,8 @@ SceneScript getScript(const EventScripts& scripts, SceneEvent event);
 void runScriptOfScene(IQorinApplication& player, const SceneScript& script);
 
 // The script of the instance under the point, or else that of the scene. Answers whether there was one.
-bool runSceneScript(IQorinView& view, PixelPoint point, SceneEvent event);
+// `before` is called only then, and before it runs.
+bool runSceneScript(IQorinView& view, PixelPoint point, SceneEvent event,
+                    const std::function<void()>& before = {});
 
 } // namespace qorin

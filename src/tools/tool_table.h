@@ -106,6 +106,11 @@ struct ToolEntry {
 
     bool changesShown() const { return worksOnSceneObjects || id == ToolId::ParentHookCreate; }
     bool onlyTurnsCamera() const { return changes == CameraOrientation; }
+    bool changesCamera() const
+    {
+        return changes &
+               (FocalLength | ClipDistance | CameraOrientation | CameraPosition | Scale | EyesSeparation);
+    }
 };
 
 std::span<const ToolEntry> allTools();

@@ -95,7 +95,11 @@ void ViewInput::buttonPressed(PixelPoint point)
     const auto gesture = std::make_shared<Gesture>();
     gesture->press = point;
     gesture_ = gesture;
-    runSceneScript(view_, point, SceneEvent::MouseDown);
+    // A drag that begins here is taken back together with the look of what is pressed.
+    runSceneScript(view_, point, SceneEvent::MouseDown, [&] {
+        if (tool_ && !tool_->changesCamera())
+            gesture->before = takeSnapshot(view_.getApplication());
+    });
     if (gesture_ == gesture && isReleaseLost())
         gesture_ = nullptr;
 }
@@ -119,7 +123,9 @@ void ViewInput::beginDrag(const std::shared_ptr<Gesture>& gesture)
         gesture->drag = activity->beginDrag(view_, gesture->press);
     if (!gesture->drag)
         return;
-    if (gesture->drag->changesScene())
+    if (!gesture->drag->changesScene())
+        gesture->before = nullptr;
+    else if (!gesture->before)
         gesture->before = takeSnapshot(application);
     gesture->drag->begin(view_);
     gesture->shown = view_.getVisuParams().getObject();

@@ -68,8 +68,8 @@ private:
     // From the press of the button to its release.
     struct Gesture {
         PixelPoint press;
+        std::shared_ptr<QorUniMemento> before; // what undo brings back, if this becomes a drag
         std::shared_ptr<Drag> drag;            // once the pointer has moved far enough, and this with it:
-        std::shared_ptr<QorUniMemento> before; // what undo brings back
         NodeWatch<QorObject> shown;
         PictureSize size; // of the picture
         bool isStepping = false;

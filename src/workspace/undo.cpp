@@ -4,6 +4,7 @@
 #include "scene/qor_universe.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
+#include "workspace/view_settings.h"
 #include "workspace/visu_params_x.h"
 
 namespace qorin {
@@ -31,7 +32,9 @@ std::shared_ptr<QorUniMemento> takeSnapshot(IQorinApplication& player)
     QorUniverse& universe = *player.getUniverse();
     // An undo makes it current again.
     universe.setCurrentSO(player.getView().getVisuParams().getCurrentSO());
-    return std::make_shared<QorUniMemento>(universe);
+    auto snapshot = std::make_shared<QorUniMemento>(universe);
+    snapshot->fontScale = player.getView().getSettings().fontScale;
+    return snapshot;
 }
 
 void pushUndo(IQorinApplication& player, std::shared_ptr<QorUniMemento> before, bool hasChanged)
@@ -45,6 +48,13 @@ void beginUndoStep(IQorinApplication& player)
 {
     if (auto before = takeSnapshot(player))
         player.getUndoHistory()->push(std::move(before));
+}
+
+void dropEmptyStep(IQorinApplication& player)
+{
+    std::optional<QorUniHistory>& history = player.getUndoHistory();
+    if (history && history->count() > 0 && !history->latest()->isOutdated(*player.getUniverse()))
+        history->pop();
 }
 
 } // namespace qorin

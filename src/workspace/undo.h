@@ -27,6 +27,9 @@ void pushUndo(IQorinApplication& player, std::shared_ptr<QorUniMemento> before, 
 // For a change that begins now and takes many ticks.
 void beginUndoStep(IQorinApplication& player);
 
+// The latest change has come to nothing after all, such as a thing that found no place.
+void dropEmptyStep(IQorinApplication& player);
+
 template <class Change>
 void changeWithUndo(IQorinApplication& player, Change change)
 {

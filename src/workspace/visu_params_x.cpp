@@ -21,7 +21,8 @@ void VisuParamsX::goOnIn(QorUniverse& universe)
     QorUniverse* const home = object_ ? object_->getUniverse() : nullptr;
     if (home != &universe && std::ranges::count(universe.withAllInside(), home))
         return; // the models inside are the same ones at any time
-    QorObject* const counterpart = object_ ? universe.findCounterpart(*object_) : nullptr;
+    auto* const counterpart =
+        object_ ? static_cast<QorObject*>(universe.objects.findCounterpart(*object_)) : nullptr;
     if (!counterpart) {
         setObject(universe.firstTopObject());
     } else {

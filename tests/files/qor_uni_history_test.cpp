@@ -1,6 +1,7 @@
 #include "files/qor_uni_history.h"
 #include "scene/mesh/mesh_shapes.h"
 #include "scene/qor_object.h"
+#include "scene/qor_script.h"
 #include "scene/qor_universe.h"
 #include "tests/dice.h"
 
@@ -21,14 +22,17 @@ Str noise(std::size_t length)
 
 class HistoryTest : public testing::Test {
 protected:
+    HistoryTest() { universe.scripts.add("Long").setCode(noise(5000)); }
+
     void push(std::string_view tooltip)
     {
         universe.setTooltip(tooltip);
         history.push(std::make_shared<QorUniMemento>(universe));
     }
 
+    // With such a script, a snapshot is a little larger.
+    static constexpr std::size_t size = 5000;
     QorUniverse universe;
-    const std::size_t size = QorUniMemento(universe).getSize();
     QorUniHistory history{5 * size / 2};
 };
 
@@ -38,8 +42,8 @@ TEST_F(HistoryTest, ForgetsTheOldestSnapshotsFirst)
     push("B");
     push("C");
     EXPECT_EQ(history.count(), 2u);
-    EXPECT_EQ(history.pop()->restore()->getTooltip(), "C");
-    EXPECT_EQ(history.pop()->restore()->getTooltip(), "B");
+    EXPECT_EQ(history.pop()->restore(universe)->getTooltip(), "C");
+    EXPECT_EQ(history.pop()->restore(universe)->getTooltip(), "B");
     EXPECT_FALSE(history.pop());
 
     push("D");
@@ -59,7 +63,7 @@ TEST_F(HistoryTest, CountsMeshesThatOnlySnapshotsKeep)
     shape.touch();
     push("C");
     EXPECT_EQ(history.count(), 1u);
-    EXPECT_EQ(history.pop()->restore()->shapes.getFirst()->getVertices().front().position.x, 1);
+    EXPECT_EQ(history.pop()->restore(universe)->shapes.getFirst()->getVertices().front().position.x, 1);
 }
 
 } // namespace

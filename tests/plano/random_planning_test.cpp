@@ -366,7 +366,8 @@ TEST_F(RandomPlanning, KeepsEveryProductInAPlaceOfItsOwn)
                 ASSERT_EQ(&planner->scene(), scene) << "what had not changed was made anew";
             }
             ASSERT_TRUE(areSame(look(), before)) << "was not taken back";
-            ASSERT_EQ(cornersIn(planner->scene()), cornersIn(*QorUniMemento(planner->scene()).restore()));
+            ASSERT_EQ(cornersIn(planner->scene()),
+                      cornersIn(*QorUniMemento(planner->scene()).restore(planner->scene())));
         }
     }
     EXPECT_GT(changes, steps / 10);

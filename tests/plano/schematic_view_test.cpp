@@ -181,7 +181,7 @@ TEST_F(SchematicViewTest, NamesBays)
     EXPECT_TRUE(bayLabels().empty());
 
     // Whoever takes that back gets no instances that show nothing.
-    const auto restored = memento.restore();
+    const auto restored = memento.restore(universe);
     for (const SO& instance : restored->objects.findName("scene")->getSOs())
         EXPECT_TRUE(instance.getObject());
 }
@@ -269,7 +269,7 @@ public:
     void takeBack()
     {
         if (before_ && !(remembers_ && before_->restoreIn(*universe_)))
-            universe_ = before_->restore();
+            universe_ = before_->restore(*universe_);
         before_.reset();
     }
 

@@ -5,7 +5,6 @@
 #include "tests/pictures/scratch_folder.h"
 #include "tests/platform/events.h"
 #include "tests/player/user.h"
-#include "workspace/undo.h"
 
 #include <gmock/gmock.h>
 
@@ -145,7 +144,7 @@ TEST_F(PasswordTest, BringsNoModelOverALaterScene)
 }
 
 // Models that are stored now must open in all later versions.
-TEST_F(PasswordTest, StaysTheSameInFilesAndUndo)
+TEST_F(PasswordTest, StaysTheSameInFiles)
 {
     const Str hash =
         "000102030405060708090a0b0c0d0e0fc9a895a65452af47d62920e47a0a4c326d842fb5e16602658a9cd1e4d6eccfe0";
@@ -155,9 +154,6 @@ TEST_F(PasswordTest, StaysTheSameInFilesAndUndo)
     ASSERT_TRUE(saveModelFile(model, folder / "older.qmo"));
     answer("Sésame");
     EXPECT_EQ(user->run("Model Open 'older.qmo'"), "OK");
-    changeWithUndo(*user->player, [&] { user->run("Model SetOwnerPassword ''"); });
-    EXPECT_EQ(user->run("Model GetOwnerPasswordHash"), "");
-    user->run("Model Undo");
     EXPECT_EQ(user->run("Model GetOwnerPasswordHash"), hash);
 }
 

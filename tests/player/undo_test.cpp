@@ -1,3 +1,4 @@
+#include "core/numbers.h"
 #include "platform/message_box.h"
 #include "scene/multiverse.h"
 #include "scene/qor_color.h"
@@ -239,6 +240,83 @@ TEST_F(UndoTest, TakesBackCommandsAndClicks)
     }
 }
 
+// Scripts give a thing another look while the pointer is on it, and another one while it is pressed. After an
+// undo it looks as it should with the pointer where it is by then.
+TEST_F(UndoTest, LeavesNothingLit)
+{
+    User user;
+    user.showBoxes();
+    for (const char* const name : {"Plain", "Lit", "Pressed"})
+        user.run("Material[" + user.run("Material New") + "] Name '" + name + '\'');
+    int index = 0;
+    for (const auto& [event, look] : {std::pair("MouseOut", "Plain"), std::pair("MouseOver", "Lit"),
+                                      std::pair("MouseDown", "Pressed"), std::pair("MouseUp", "Lit")}) {
+        const Str script = intToText(index++);
+        user.run("Script New");
+        user.run("Script[" + script + "] Code 'Instance[0] Material ''" + look + "'''");
+        user.run("Instance[0] On" + Str(event) + "Script " + script);
+    }
+    user.run("Instance[0] Material 'Plain'");
+    user.run("Tool SetCurrent 'InstanceHorizontalRotate'");
+    const auto lookAt = [&](PixelPoint pointer) {
+        user.move(pointer);
+        user.player->getView().getInput().tick();
+        const QorMaterial* const look = user.box().getMaterial();
+        return look ? look->getName() : Str();
+    };
+    constexpr PixelPoint Beside{10, 10};
+
+    for (const bool isNew : {false, true})
+        for (const auto& [pointer, look] : {std::pair(Beside, "Plain"), std::pair(User::Middle, "Lit")}) {
+            EXPECT_EQ(lookAt(User::Middle), "Lit");
+            user.press(User::Middle);
+            EXPECT_EQ(user.box().getMaterial()->getName(), "Pressed");
+            user.release({230, 149});
+            EXPECT_NE(user.box().getOrientation(), Vect3());
+            EXPECT_EQ(lookAt(pointer), look);
+            if (isNew)
+                user.scene().setTooltip("Undone");
+            user.run("Model Undo");
+            EXPECT_EQ(lookAt(pointer), look);
+            EXPECT_EQ(user.box().getOrientation(), Vect3());
+            EXPECT_EQ(lookAt(Beside), "Plain");
+        }
+}
+
+// How somebody works with the scene, and wants its file, has nothing to do with what he moves in it.
+TEST_F(UndoTest, LeavesTheSettingsOfTheHost)
+{
+    constexpr struct {
+        const char *set, *get;
+    } settings[] = {
+        {"Model SetOwnerPassword 'Sesame'", "Model GetOwnerPasswordHash"},
+        {"Model SetMetadata Title,'Shop'", "Model GetMetadata Title"},
+        {"Model SavePictures 0", "Model SavePictures"},
+        {"Model PicturesQuality 3", "Model PicturesQuality"},
+        {"Animation CurrentFrame 7", "Animation CurrentFrame"},
+        {"Animation Recording 1", "Animation Recording"},
+        {"Material SetCurrent 0", "Material GetCurrent"},
+    };
+    for (const bool isNew : {false, true})
+        for (const auto& setting : settings) {
+            User user;
+            user.showBoxes();
+            user.run("Material New");
+            user.run("Material New");
+            user.run("Tool SetCurrent 'InstanceHorizontalRotate'");
+            const Str before = user.run(setting.get);
+            user.drag({20, 0});
+            user.run(setting.set);
+            const Str set = user.run(setting.get);
+            EXPECT_NE(set, before) << setting.set;
+            if (isNew)
+                user.scene().setTooltip("Undone");
+            user.run("Model Undo");
+            EXPECT_EQ(user.run(setting.get), set);
+            EXPECT_EQ(user.box().getOrientation(), Vect3()) << setting.set;
+        }
+}
+
 TEST_F(UndoTest, EndsWithTheModelAndWhenTheHostWantsNone)
 {
     User user;
@@ -280,7 +358,8 @@ TEST_F(UndoTest, GoesOnWithTheSamePicturesAndModels)
     EXPECT_EQ(user.box().getMaterial(), &oak);
     const SO& last = *user.scene().objects.getFirst()->getSOs().getLast();
     EXPECT_EQ(last.getObject(), &vase);
-    EXPECT_FALSE(last.getMaterial());
+    ASSERT_TRUE(last.getMaterial());
+    EXPECT_EQ(last.getMaterial()->getName(), "Elm") << "a copy, since it has gone there";
 }
 
 // A scene shares such a model with its snapshots, and whoever drops it again gets the same.
@@ -365,25 +444,47 @@ TEST_F(UndoTest, LeavesOtherPlayersTheirMaterials)
     }
 }
 
-TEST_F(UndoTest, BringsBackWhatAnotherPlayerShowsNoMore)
+// However a material goes: what wears it in another player's scene stays as it is, and so does what an undo
+// brings back there.
+TEST_F(UndoTest, LeavesCopiesOfWhatGoes)
 {
-    User user, other;
-    user.showBoxes();
-    other.run("Player Name 'Shop'");
-    other.run("Color[" + other.run("Color New") + "] RGB 1,0,0");
-    other.run("Material[" + other.run("Material New") + "] DiffuseColor 1");
-    user.run("Instance[0] Material Shop:0");
-    for (int i = 0; i < 2; ++i) {
-        user.run("Instance SetCurrent 1");
-        user.run("View RunCommand 'CopySO'");
-    }
-    other.run("Model New");
-    for (int i = 0; i < 2; ++i) {
-        user.run("Model Undo");
-        const QorMaterial* const material = user.box().getMaterial();
-        ASSERT_TRUE(material);
-        EXPECT_EQ(material->getColor(QorMaterial::Diffuse)->getRGB(), Vect3({1, 0, 0}));
-    }
+    for (const bool isWorn : {true, false})
+        for (const char* const end :
+             {"Model Undo", "Model New", "Material[0] Delete", "Material DeleteAllUnused", ""}) {
+            SCOPED_TRACE(Str(end) + (isWorn ? ", worn" : ", taken back"));
+            User user;
+            std::optional<User> other(std::in_place);
+            user.showBoxes();
+            other->showBoxes();
+            other->run("Player Name 'Shop'");
+            other->run("Instance SetCurrent 0");
+            other->run("SO Destroy");
+            other->run("Color[" + other->run("Color New") + "] RGB 1,0,0");
+            other->run("Material[" + other->run("Material New") + "] DiffuseColor 0");
+            other->run("Material SetCurrent null");
+            user.run("Instance[0] Material Shop:0");
+            for (int i = 0; i < 2; ++i) {
+                user.run("Instance SetCurrent 0");
+                user.run("View RunCommand 'CopySO'");
+            }
+            if (!isWorn)
+                for (const char* const index : {"0", "1", "2"})
+                    user.run("Instance[" + Str(index) + "] Material null");
+
+            if (*end)
+                other->run(end);
+            else
+                other.reset();
+            for (int i = 0; i < 3; ++i) {
+                if (i > 0)
+                    user.run("Model Undo");
+                const QorMaterial* const material = user.box().getMaterial();
+                if (i == 0 && !isWorn)
+                    continue;
+                ASSERT_TRUE(material);
+                EXPECT_EQ(material->getColor(QorMaterial::Diffuse)->getRGB(), Vect3({1, 0, 0}));
+            }
+        }
 }
 
 // All materials have the same name, and their places change.
@@ -408,7 +509,7 @@ TEST_F(UndoTest, LeavesOtherPlayersAndTheHandWhatTheyHave)
 
     user.run("Model Undo");
     EXPECT_EQ(other.run("Instance[0] Material"), "Shop:1");
-    EXPECT_EQ(other.run("Instance[1] Material"), "null") << "it was not there yet";
+    EXPECT_EQ(other.run("Instance[1] Material"), "0") << "a copy of its own: it was not there yet";
     user.player->getView().getInput().tick();
     EXPECT_FALSE(dragAndDrop().isDragging());
 }
