@@ -52,7 +52,7 @@ void placeNewShelf(Call& call, SO& shelf, float height)
 {
     const bool hasRoom = hangShelf(shelf, height);
     if (!hasRoom)
-        destroySOTree(shelf);
+        removeAdded(call.player, shelf);
     explainUnless(hasRoom, call);
 }
 

@@ -92,6 +92,7 @@ bool rollBy(QorObject& column, float angle);
 
 struct ProductTexts {
     Str reference, brand, brandLine, name;
+    bool operator==(const ProductTexts&) const = default;
 };
 // The property string of a product that the program draws itself, as a box.
 Str makeProductProperties(std::string_view type, const ProductTexts& texts, Color24 color);

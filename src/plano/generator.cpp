@@ -250,6 +250,16 @@ ShelfDesign designWith(const ShelfChange& change, const SO& shelf)
             .maxFacings = change.maxFacings ? change.maxFacings : maxFacings(shelf)};
 }
 
+// Of the same shelf. Lengths that a program has been told come back rounded.
+bool isAlike(const ShelfDesign& a, const ShelfDesign& b)
+{
+    constexpr float Tolerance = 0.001f;
+    return vectorsNear(a.size, b.size, Tolerance) &&
+           vectorsNear({a.frontMargin, a.distanceFromBack, a.lateralOffset},
+                       {b.frontMargin, b.distanceFromBack, b.lateralOffset}, Tolerance) &&
+           a.maxFacings.value_or(-1) == b.maxFacings.value_or(-1);
+}
+
 void takeBack(SO& shelf, const std::vector<SO*>& items)
 {
     for (SO* const item : items) {
@@ -302,6 +312,9 @@ bool rebuildShelf(SO& shelf, const ShelfChange& change)
     QorObject* const old = shelf.getObject();
     if (!bay || !old)
         return false;
+    if (isAlike(designWith(change, shelf), designWith({}, shelf)) &&
+        change.position.value_or(shelf.getPosition()) == shelf.getPosition())
+        return true;
     const ItemPlaces places(shelf.getHolder());
     const Vect3 position = change.position.value_or(shelf.getPosition()),
                 orientation = shelf.getOrientation();

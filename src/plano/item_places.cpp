@@ -34,12 +34,27 @@ ItemPlaces::Place::Place(SO& item)
     }
 }
 
-bool ItemPlaces::Place::isKept() const
+bool ItemPlaces::Place::hangsAsBefore() const
 {
     const HooksAssociation* const hooks = instance->getAssociation();
-    return instance->getPosition() == position && instance->getOrientation() == orientation &&
-           instance->getScales() == scales && instance->getHookParent() == parent.get() &&
+    return instance->getHookParent() == parent.get() &&
            (!hooks || (hooks->parentHook.get() == parentHook && hooks->childHook.get() == childHook));
+}
+
+bool ItemPlaces::Place::isKept() const
+{
+    return instance->getPosition() == position && instance->getOrientation() == orientation &&
+           instance->getScales() == scales && hangsAsBefore();
+}
+
+bool ItemPlaces::Place::looksKept() const
+{
+    constexpr float Tolerance = 0.01f, AxisTolerance = 1e-5f;
+    const Mat4& now = instance->getMatrix();
+    return hangsAsBefore() && vectorsNear(now.origin, frame.origin, Tolerance) &&
+           vectorsNear(now.linear.x, frame.linear.x, AxisTolerance) &&
+           vectorsNear(now.linear.y, frame.linear.y, AxisTolerance) &&
+           vectorsNear(now.linear.z, frame.linear.z, AxisTolerance);
 }
 
 void ItemPlaces::Place::hangAgain() const
@@ -61,6 +76,16 @@ void ItemPlaces::Place::hangAgain() const
     instance->setPosition(position);
     instance->setOrientation(orientation);
     instance->setScales(scales);
+}
+
+void ItemPlaces::tidy() const
+{
+    for (const Place& place : places_)
+        if (place.instance && !place.isKept() && place.looksKept()) {
+            place.instance->setPosition(place.position);
+            place.instance->setOrientation(place.orientation);
+            place.instance->setScales(place.scales);
+        }
 }
 
 void ItemPlaces::putBack() const
@@ -120,8 +145,10 @@ bool ItemPlaces::seat(const std::vector<SO*>& items, const Growths& before) cons
     if (std::all_of(items.begin(), items.end(), [](SO* item) { return hookToNearest(*item); })) {
         const auto rows = sortIntoRows(items);
         if (std::all_of(rows.begin(), rows.end(),
-                        [&](const std::vector<SO*>& row) { return seatRow(*planogram_, row, before); }))
+                        [&](const std::vector<SO*>& row) { return seatRow(*planogram_, row, before); })) {
+            tidy();
             return true;
+        }
     }
     putBack();
     return false;

@@ -27,10 +27,16 @@ public:
     // has none; then everything is back in its place.
     bool seat(const std::vector<SO*>& items, const Growths& before = {}) const;
 
+    // Who has come back to where he was gets the same numbers, too, in place of those that rounding and his
+    // hook have left him: nobody could see that they are others.
+    void tidy() const;
+
 private:
     struct Place {
         explicit Place(SO& item);
         bool isKept() const;
+        bool hangsAsBefore() const;
+        bool looksKept() const;
         void hangAgain() const;
 
         NodeWatch<SO> instance, parent;

@@ -12,6 +12,7 @@
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
 #include "workspace/model_opening.h"
+#include "workspace/undo.h"
 #include "workspace/visu_params_x.h"
 
 #include <algorithm>
@@ -185,6 +186,7 @@ void PlacementJob::placeSome()
 
 void PlacementJob::finish()
 {
+    dropEmptyStep(player_);
     const std::size_t left = products_.size() + homeless_;
     if (left > 0)
         player_.showMessageBox({MessageBox::Warning, "Gondolux",

@@ -5,6 +5,7 @@
 #include "workspace/host_events.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/i_qorin_view.h"
+#include "workspace/undo.h"
 #include "workspace/view_settings.h"
 #include "workspace/visu_params_x.h"
 
@@ -35,6 +36,12 @@ bool takeAdded(IQorinApplication& player, const SO& part)
     if (isAdded)
         added = nullptr;
     return isAdded;
+}
+
+void removeAdded(IQorinApplication& player, SO& part)
+{
+    destroySOTree(part);
+    dropEmptyStep(player);
 }
 
 std::unique_ptr<Planogram> makePlanogram(const IQorinApplication& player)

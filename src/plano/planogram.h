@@ -51,6 +51,9 @@ struct Planogram {
 // one, or removes it.
 bool takeAdded(IQorinApplication& player, const SO& part);
 
+// Where there is none for it. The step of undo that has begun with it goes along.
+void removeAdded(IQorinApplication& player, SO& part);
+
 // With the tools of the suppliers that the host's folder tells of.
 std::unique_ptr<Planogram> makePlanogram(const IQorinApplication& player);
 

@@ -159,6 +159,11 @@ bool rebuildSelectedProduct(IQorinApplication& player, const ProductBox& wanted)
     if (!old)
         return false;
     constexpr Range Sizes{10, 1000};
+    const Vect3 wantedSize = clampEach(wanted.size, Sizes);
+    if (const auto now = readSelectedProduct(player); now && now->texts == wanted.texts &&
+                                                      now->color == wanted.color &&
+                                                      vectorsNear(now->size, wantedSize, 0.001f))
+        return true;
     auto before = takeSnapshot(player);
     QorObject& column = *selectedProductColumn(player)->getObject();
     const Str type = old->getUserDataValue("type");
@@ -173,10 +178,7 @@ bool rebuildSelectedProduct(IQorinApplication& player, const ProductBox& wanted)
     const Str properties = old->getUserData();
     if (!reshape(
             player, column,
-            [&] {
-                become(clampEach(wanted.size, Sizes),
-                       makeProductProperties(type, wanted.texts, wanted.color));
-            },
+            [&] { become(wantedSize, makeProductProperties(type, wanted.texts, wanted.color)); },
             [&] { become(size, properties); }))
         return false;
     pushUndo(player, std::move(before));
@@ -201,7 +203,7 @@ bool setSelectedProductCount(IQorinApplication& player, int count)
     if (reshape(
             player, column, [&] { setCount(column); }, [&] { column.setUserData(properties); }))
         return true;
-    destroySOTree(*item);
+    removeAdded(player, *item);
     return false;
 }
 
@@ -270,7 +272,11 @@ std::optional<Vect3> selectedShelfColor(IQorinApplication& player)
 
 void setSelectedShelfMaterial(IQorinApplication& player, const Vect3& color, bool isTransparent)
 {
-    if (SO* const shelf = selectedShelf(player))
+    SO* const shelf = selectedShelf(player);
+    const std::optional<Vect3> now = selectedShelfColor(player);
+    const bool isSame = now && Color24::fromFloats(*now) == Color24::fromFloats(color) &&
+                        isSelectedShelfTransparent(player) == isTransparent;
+    if (shelf && !isSame)
         changeWithUndo(player, [&] {
             shelf->setMaterial(&makePlanoMaterial(*player.getUniverse(), color, isTransparent));
         });

@@ -96,6 +96,7 @@ private:
             return false;
         if (view.getApplication().getSettings().snapMoves && items_.front())
             snap(view, present(items_));
+        places_.tidy();
         return true;
     }
 

@@ -136,7 +136,9 @@ private:
     bool arrange(SO& bay) final
     {
         properties_ = bay.getObject()->getUserData();
-        bay.getObject()->setUserDataValue("free", place_ == Place::Free ? "1" : "0");
+        const bool isFree = bay.getObject()->getUserDataValue("free") == "1";
+        if (isFree != (place_ == Place::Free))
+            bay.getObject()->setUserDataValue("free", isFree ? "0" : "1");
         return lineUpWithProducts(bay.getHolder(), bays_);
     }
     void takeBack(SO& bay) final { bay.getObject()->setUserData(properties_); }

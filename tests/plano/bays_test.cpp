@@ -196,7 +196,9 @@ TEST_F(ShopTest, AShelfOfAnotherModelChangesHereOnly)
     board.setObject(&model);
     ASSERT_TRUE(board.attachTo(bay, *bay.getObject()->findParentHook(plano_hook::Shelf),
                                *model.findChildHook(plano_hook::Shelf)));
-    ASSERT_TRUE(rebuildShelf(board, ShelfChange()));
+    ShelfChange change;
+    change.depth = 300;
+    ASSERT_TRUE(rebuildShelf(board, change));
     EXPECT_EQ(board.getObject()->getUniverse(), &universe);
     EXPECT_EQ(library.objects.count(), 1u);
 }
