@@ -22,6 +22,15 @@ QPoint toPoint(const QString& text)
     return {numbers[0].toInt(), numbers.value(1).toInt()};
 }
 
+// What the things there wear, which may be materials of the other window.
+QStringList describeMaterials(Scene& scene)
+{
+    QStringList materials;
+    for (int i = 0; i < scene.ask("Instance GetCount").toInt(); ++i)
+        materials << scene.ask(QString("Instance[%1] Material").arg(i));
+    return materials;
+}
+
 Qt::Key toKey(const QString& name)
 {
     static const QMap<QString, Qt::Key> keys = {{"Escape", Qt::Key_Escape},   {"Delete", Qt::Key_Delete},
@@ -215,6 +224,7 @@ void Stage::remember(Scene& scene)
         scene.ask(QString("View RunCommand 'Clear%1'").arg(motion));
     remembered_ = describe(scene);
     isComparing_ = true;
+    worn_ = describeMaterials(besideOf(scene));
 }
 
 void Stage::undo(Scene& scene)
@@ -224,9 +234,13 @@ void Stage::undo(Scene& scene)
     expectRemembered(scene, "Undo does not lead back");
 }
 
+Scene& Stage::besideOf(const Scene& scene) { return &scene == main_.get() ? *other_ : *main_; }
+
 void Stage::expectRemembered(Scene& scene, const QString& otherwise)
 {
     isComparing_ = false;
+    if (describeMaterials(besideOf(scene)) != worn_)
+        fault_ = "Things in the other window look different";
     const QStringList now = describe(scene);
     if (const auto change = std::ranges::mismatch(now, remembered_); now != remembered_)
         fault_ = otherwise + ": " + (change.in1 == now.end() ? "less than before" : *change.in1);

@@ -51,6 +51,7 @@ private:
     void remember(Scene& scene);
     void undo(Scene& scene);
     void expectRemembered(Scene& scene, const QString& otherwise);
+    Scene& besideOf(const Scene& scene);
     void check();
     QString nextAddress();
 
@@ -66,8 +67,8 @@ private:
 
     std::unique_ptr<Scene> main_, other_, reader_;
     QWidget list_;
-    QPointer<QWidget> dialog_; // that is open, and in which the story goes on
-    QStringList remembered_;
+    QPointer<QWidget> dialog_;      // that is open, and in which the story goes on
+    QStringList remembered_, worn_; // of the one window, and beside it
 };
 
 } // namespace crossing
