@@ -8,6 +8,7 @@
 #include "scene/qor_light_source.h"
 #include "view/view_commands.h"
 #include "workspace/file_needs.h"
+#include "workspace/camera_animation.h"
 
 namespace qorin {
 
@@ -102,27 +103,24 @@ Str setVisibility(Call& call)
     return {};
 }
 
-Str center(Call&, O& object)
+Str move(Call& call, O& object, const Movement& movement)
 {
-    object.centerOnOrigin();
+    moveWithCameraKeys(object, movement, shownIn(call));
     return "1";
 }
+
+Str center(Call& call, O& object) { return move(call, object, object.movementToOrigin()); }
 
 Str rotate(Call& call, O& object)
 {
     const auto axis = as::axis.parse(call);
-    if (axis)
-        object.rotateQuarterTurn(*axis);
-    return success(axis.has_value());
+    return axis ? move(call, object, quarterTurn(*axis)) : "0";
 }
 
 Str scale(Call& call, O& object)
 {
     const auto factor = as::real.parse(call);
-    const bool isUsable = factor && *factor >= 1e-20f;
-    if (isUsable)
-        object.scale(*factor);
-    return success(isUsable);
+    return factor && *factor >= 1e-20f ? move(call, object, {.factor = *factor}) : "0";
 }
 
 // The user's tool stays.
@@ -188,9 +186,10 @@ const CommandClass& objectCommands()
                     "New", [](Call& call) { return addObject(call, nullptr); },
                     "Adds an empty object. It gets instances once it is the current one."),
                 deprecated(function("Select 'name'", selectByName)),
-                elementFunction(
-                    "Center", "0", center,
-                    "Moves the mesh or the instances of the object so that their middle is at its origin."),
+                elementFunction("Center", "0", center,
+                                "Moves the object with all that it holds, hooks and animations, too, so that "
+                                "its middle is at "
+                                "its origin."),
                 elementFunction("DragDrop", "0", startDragOfObject,
                                 "Puts the object in the user's hand, who drops a new instance of it where "
                                 "`ToolsPreferences DragDropMode` allows."),
@@ -207,13 +206,16 @@ const CommandClass& objectCommands()
                                         "A number that stays with the object, as its index may not.")),
                 function("SetVisibility name,visible", setVisibility,
                          "Sets Visible for the object of this name, which stands without quotes here."),
-                elementFunction(rotateUsage.c_str(), "0", rotate,
-                                "Turns the mesh or the instances by 90 degrees, counter-clockwise when the "
-                                "axis points at you."),
+                elementFunction(
+                    rotateUsage.c_str(), "0", rotate,
+                    "Turns the object with all that it holds by 90 degrees, counter-clockwise when the "
+                    "axis points at you."),
                 elementFunction("Save 'file'", "0", save,
                                 "Writes a model with this object and all that it needs."),
-                elementFunction("Scale factor", "0", scale,
-                                "Enlarges the mesh, or the instances and their distances from the origin."),
+                elementFunction(
+                    "Scale factor", "0", scale,
+                    "Enlarges the object with all that it holds: from millimetres to metres by 0.001. "
+                    "Another object with the same mesh keeps its size."),
             })
             .withList(objectsOf, viewedObject,
                       [](Call& call, O* object) { shownIn(call).setObject(object); });

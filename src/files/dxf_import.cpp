@@ -81,8 +81,10 @@ void SceneMaker::make(DXFDrawing& drawing)
         for (const DXFInsert& insert : block->inserts)
             addInstance(insert, *block);
     for (const DXFBlock& block : drawing.blocks)
-        if (block.isDrawing && !block.isEmpty() && options_.getCenterScene())
-            objects_.at(&block)->centerOnOrigin();
+        if (block.isDrawing && !block.isEmpty() && options_.getCenterScene()) {
+            QorObject& object = *objects_.at(&block);
+            object.move(object.movementToOrigin());
+        }
 }
 
 void SceneMaker::addMaterial(std::string_view layer)

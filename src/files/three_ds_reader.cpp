@@ -59,22 +59,12 @@ void ThreeDSReader::read(ThreeDSChunk& file)
     if (nodes_.empty() || file.isCut())
         placeMeshes();
     if (options_.getCenterScene())
-        centerScene();
+        root_.move(root_.movementToOrigin());
     finishLights();
 
     const WorkLighting& lighting = universe_.workLighting;
     addDefaultDirLight(universe_, lighting.getSaturation() - lighting.getAmbientIntensity());
     universe_.background.setBackPlaneDepth(3 * root_.computeBox(false).cornerRadius());
-}
-
-void ThreeDSReader::centerScene()
-{
-    const Vect3 way = -root_.getBox().center();
-    root_.centerOnOrigin();
-    for (SO& instance : root_.getSOs())
-        if (AnimTrack* const track = instance.animatedPosition().getTrack())
-            for (auto& [frame, position] : track->keys)
-                position += way;
 }
 
 void ThreeDSReader::readEditor(ThreeDSChunk& editor)

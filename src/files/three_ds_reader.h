@@ -90,7 +90,6 @@ private:
 
     void readLight(ThreeDSChunk& chunk, const Str& name);
     void finishLights();
-    void centerScene();
 
     void readObjectNode(ThreeDSChunk& chunk);
     void buildHierarchy();

@@ -21,7 +21,7 @@ std::vector<SO*> selectedIn(const QorObject& planogram)
 // Takes the item off its hook, which would not let it go to another height.
 void shift(SO& item, int axis, float way)
 {
-    item.detachFromParent();
+    item.takeOffHook();
     item.setPosition(item.getPosition() + withComponent({}, axis, way));
 }
 

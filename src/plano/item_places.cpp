@@ -95,7 +95,7 @@ void ItemPlaces::putBack() const
         if (place.instance && !place.isKept())
             moved.push_back(&place);
     for (const Place* const place : moved) // first, since one may hang now where another one hung
-        place->instance->detachFromParent();
+        place->instance->takeOffHook();
     for (const Place* const place : moved)
         place->hangAgain();
     // Another shelf may have had less room behind them. Whoever is seated next has to see them as they are.

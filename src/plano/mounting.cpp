@@ -190,7 +190,7 @@ bool hookToNearest(SO& item)
 
 bool hookTo(SO& item, SO& shelf)
 {
-    item.detachFromParent();
+    item.takeOffHook();
     const Vect3 place = item.getPosition();
     const auto hooks = findSnapHooks(shelf, item, HookWeights);
     if (!hooks || !item.attachTo(shelf, *hooks->parentHook, *hooks->childHook))

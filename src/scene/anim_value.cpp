@@ -8,7 +8,7 @@
 namespace qorin {
 
 AnimTrack::AnimTrack(QorAnimation& animation, AnimValue& value)
-    : restValue(value.get()),
+    : AnimCurve{value.get(), {}},
       value_(value),
       animation_(&animation),
       place_(animation.tracks_.insert(animation.tracks_.end(), this))
@@ -18,7 +18,7 @@ AnimTrack::AnimTrack(QorAnimation& animation, AnimValue& value)
 
 AnimTrack::~AnimTrack() { animation_->tracks_.erase(place_); }
 
-Vect3 AnimTrack::valueAt(double frame) const
+Vect3 AnimCurve::valueAt(double frame) const
 {
     const auto later = keys.upper_bound(static_cast<int>(std::floor(frame)));
     const bool hasEarlier = later != keys.begin();

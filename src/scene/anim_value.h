@@ -16,13 +16,7 @@ namespace qorin {
 class AnimValue;
 class QorAnimation;
 
-class AnimTrack {
-public:
-    AnimTrack(QorAnimation& animation, AnimValue& value);
-    AnimTrack(const AnimTrack&) = delete;
-    AnimTrack& operator=(const AnimTrack&) = delete;
-    ~AnimTrack();
-
+struct AnimCurve {
     // What the value is while the animation does not show its keys, and at frame 0 when there is no key
     // there.
     Vect3 restValue;
@@ -30,6 +24,16 @@ public:
 
     // After the last key the value stays there.
     Vect3 valueAt(double frame) const;
+};
+
+class AnimTrack : public AnimCurve {
+public:
+    AnimTrack(QorAnimation& animation, AnimValue& value);
+    AnimTrack(const AnimTrack&) = delete;
+    AnimTrack& operator=(const AnimTrack&) = delete;
+    ~AnimTrack();
+
+    void setCurve(AnimCurve curve) { static_cast<AnimCurve&>(*this) = std::move(curve); }
 
 private:
     friend class QorAnimation;

@@ -3,27 +3,12 @@
 #include "scene/item_names.h"
 #include "scene/qor_light_source.h"
 #include "scene/qor_universe.h"
-#include "scene/rotation.h"
 
 #include <algorithm>
 #include <unordered_map>
 #include <unordered_set>
 
 namespace qorin {
-
-namespace {
-
-// A quarter turn about an axis, free of rounding.
-Mat3 quarterTurn(int axis)
-{
-    const int next = (axis + 1) % 3, last = (axis + 2) % 3;
-    Mat3 turn;
-    std::swap(turn[next], turn[last]);
-    turn[last] = -turn[last];
-    return turn;
-}
-
-} // namespace
 
 QorObject::QorObject() = default;
 
@@ -299,41 +284,6 @@ std::vector<QorObject*> QorObject::collect(const std::function<bool(const QorObj
         }
     }
     return found;
-}
-
-void QorObject::centerOnOrigin()
-{
-    const Vect3 way = -getBox().center();
-    if (shape_)
-        shape_->translate(way);
-    for (SO& instance : sos_)
-        if (!instance.getHookParent())
-            instance.setPosition(instance.getPosition() + way);
-}
-
-void QorObject::scale(float factor)
-{
-    if (shape_)
-        shape_->scale(factor);
-    for (SO& instance : sos_) {
-        if (instance.getHookParent())
-            continue;
-        instance.setPosition(instance.getPosition() * factor);
-        instance.setSize(instance.getSize() * factor);
-    }
-}
-
-void QorObject::rotateQuarterTurn(int axis)
-{
-    const Mat3 turn = quarterTurn(axis);
-    if (shape_)
-        shape_->transform(turn);
-    for (SO& instance : sos_) {
-        if (instance.getHookParent())
-            continue;
-        instance.setPosition(instance.getPosition() * turn);
-        instance.setOrientation(frameMatrixToEuler(eulerToFrameMatrix(instance.getOrientation()) * turn));
-    }
 }
 
 void QorObject::refresh(std::uint32_t changeId)

@@ -136,10 +136,10 @@ public:
     HotSpot* findHotSpotNear(const Vect3& point, float radius) const;
     HotSegment* findHotSegmentNear(const Vect3& a, const Vect3& b, float radius) const;
 
-    // These move the mesh and the instances. What is frozen stays, and what hangs on another follows it.
-    void centerOnOrigin();
-    void scale(float factor);
-    void rotateQuarterTurn(int axis);
+    // Moves all that the object holds: its mesh, its points and the instances with their keys. What is frozen
+    // stays, and so does a light of its own, which has no place but the origin.
+    void move(const Movement& movement);
+    Movement movementToOrigin() const { return {.way = -getBox().center()}; }
 
     // Remembered. After a change only what has changed is measured again.
     const ObjectMeasures& getMeasures() const
@@ -218,6 +218,10 @@ private:
         void refresh(std::uint32_t changeId) override;
         QorObject& object_;
     };
+
+    void moveShape(const Movement& movement);
+    void movePoints(const Movement& movement);
+    void enlargeReach(float factor);
 
     void measureWithContents() const;
     void measure() const;

@@ -34,6 +34,23 @@ Vect3 frameMatrixToEuler(const Mat3& frame)
     return {std::atan2(-frame.y.x, frame.y.y), b, 0};
 }
 
+Vect3 nearestFrameAngles(Vect3 angles, const Vect3& others)
+{
+    if (std::fabs(std::cos(angles.y)) <= GimbalLock) {
+        // The first turn takes over what the third one has more than the other.
+        const float more = angles.z - others.z;
+        angles.x += angles.y > 0 ? more : -more;
+        angles.z = others.z;
+    }
+    const auto nearest = [&](Vect3 same) {
+        for (int i = 0; i < 3; ++i)
+            same[i] += TwoPi * std::round((others[i] - same[i]) / TwoPi);
+        return same;
+    };
+    const Vect3 direct = nearest(angles), over = nearest({angles.x + Pi, Pi - angles.y, angles.z + Pi});
+    return length(direct - others) <= length(over - others) ? direct : over;
+}
+
 // A camera looks against its frame's x axis, and has y and z as the picture's axes.
 Mat3 cameraEulerToMatrix(const Vect3& angles)
 {

@@ -11,6 +11,10 @@ namespace qorin {
 Mat3 eulerToFrameMatrix(const Vect3& angles);
 Vect3 frameMatrixToEuler(const Mat3& frame);
 
+// Many angles say the same turn. Of those that say this one, these are nearest to others: what turns on and
+// on does not jump back then.
+Vect3 nearestFrameAngles(Vect3 angles, const Vect3& others);
+
 Mat3 cameraEulerToMatrix(const Vect3& angles);
 Vect3 cameraMatrixToEuler(const Mat3& camera);
 

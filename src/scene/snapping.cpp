@@ -158,7 +158,7 @@ std::optional<NearestParent> findNearestParent(const QorObject& holder, const Qo
 
 bool snapToNearestParent(SO& moved, const Vect3& weights, const LinkCondition& mayHang)
 {
-    moved.detachFromParent();
+    moved.takeOffHook();
     if (!moved.getObject())
         return false;
 

@@ -184,24 +184,48 @@ void SO::setFrame(const Mat4& frame)
     // No scales make something of size 0.
     if ((extent == 0 || size_ == 0) && store(size_, extent))
         placementChanged();
-    if (extent == 0)
-        scales_.setWithRest({1, 1, 1});
-    else
-        setAxes(frame.linear);
-    position_.setWithRest(clampEach(frame.origin + anchor_ * frame.linear, Positions));
+    Placement placement{frame.origin, getOrientation()};
+    if (extent != 0)
+        placement = placementAt(frame, getScales());
+    orientation_.setWithRest(placement.orientation);
+    scales_.setWithRest(placement.scales);
+    position_.setWithRest(placement.position);
 }
 
-void SO::setAxes(const Mat3& axes)
+Placement SO::placementAt(const Mat4& frame, Vect3 scales) const
 {
-    Vect3 scales = scales_.get();
     for (int axis = 0; axis < 3; ++axis) {
         // A scale that is the same but for rounding stays as it was set.
-        const float extent = length(axes[axis]) / size_;
+        const float extent = length(frame.linear[axis]) / size_;
         if (std::fabs(extent - std::fabs(scales[axis])) > 1e-5f * extent)
             scales[axis] = std::copysign(extent, scales[axis]);
     }
-    orientation_.setWithRest(orientationOf(axes, scales));
-    scales_.setWithRest(clampEach(scales, Scales));
+    const Vect3 orientation = orientationOf(frame.linear, scales);
+    return {clampEach(frame.origin + anchor_ * frame.linear, Positions), orientation,
+            clampEach(scales, Scales)};
+}
+
+void SO::moveAlong(const Movement& movement, const WorkLimit& limit)
+{
+    if (frozen_ || getAssociation())
+        return;
+    const auto move = [&](Placement placement) {
+        placement.position = clampEach(placement.position * movement.matrix(), Positions);
+        placement.orientation = movement.turned(placement.orientation);
+        return placement;
+    };
+    changeWithKeys(animatedPlacement(), getUniverse()->animation, move, movement.isTurn() ? &limit : nullptr);
+    setSize(size_ * movement.factor);
+}
+
+void SO::moveMaterial(const Movement& movement)
+{
+    const MaterialInfo* const info = getMaterialInfo();
+    if (!info || info->globalReference)
+        return;
+    setMaterialPosition(info->position * movement.matrix());
+    setMaterialOrientation(movement.turned(info->orientation));
+    setMaterialScale(info->scale * movement.factor);
 }
 
 Vect3 SO::getAbsoluteOrientation() const
@@ -236,12 +260,12 @@ SO* SO::nextOfTree(const SO& last) const
     return static_cast<SO*>(next);
 }
 
-Mat4 SO::localMatrix(bool keepX, bool keepY) const
+Mat4 SO::localMatrix(const Placement& placement, bool keepX, bool keepY) const
 {
-    Mat3 linear = eulerToFrameMatrix(orientation_.get());
+    Mat3 linear = eulerToFrameMatrix(placement.orientation);
     for (int axis = 0; axis < 3; ++axis)
-        linear[axis] *= scales_.get()[axis] * size_;
-    const Vect3& position = position_.get();
+        linear[axis] *= placement.scales[axis] * size_;
+    const Vect3& position = placement.position;
     const Vect3 place{keepX ? position.x : 0, keepY ? position.y : 0, position.z};
     return {linear, place - anchor_ * linear};
 }
@@ -279,10 +303,10 @@ void SO::updateMatrix() const
     if (const HooksAssociation* const hooks = getAssociation()) {
         const ChildHookReference& childHook = *hooks->childHook.get();
         matrix_ = inverse(childHook.frameMatrix()) *
-                  localMatrix(childHook.getXMoves(), childHook.getYMoves()) *
+                  localMatrix(getPlacement(), childHook.getXMoves(), childHook.getYMoves()) *
                   hooks->parentHook->frameMatrix() * hooks->parent->matrix_;
     } else {
-        matrix_ = localMatrix(true, true);
+        matrix_ = localMatrix(getPlacement());
     }
     matrixValid_ = true;
 }
@@ -401,6 +425,23 @@ bool SO::attachAsStored(SO& parent, ParentHookReference& parentHook, ChildHookRe
 }
 
 void SO::detachFromParent()
+{
+    const HooksAssociation* const hooks = getAssociation();
+    if (!hooks || !animatedPlacement().hasKeys() || size_ == 0)
+        return takeOffHook();
+    const bool keepX = hooks->childHook->getXMoves(), keepY = hooks->childHook->getYMoves();
+    const Mat4 toOwnHook = inverse(hooks->childHook->frameMatrix()),
+               toHolder = hooks->parentHook->frameMatrix() * hooks->parent->getMatrix();
+    const auto detach = [&](const Placement& placement) {
+        return placementAt(toOwnHook * localMatrix(placement, keepX, keepY) * toHolder, placement.scales);
+    };
+    const WorkLimit limit(100);
+    changeWithKeys(animatedPlacement(), getUniverse()->animation, detach, &limit);
+    forgetAssociation();
+    placementChanged();
+}
+
+void SO::takeOffHook()
 {
     if (!getAssociation())
         return;

@@ -11,6 +11,7 @@
 #include "scene/change_note.h"
 #include "scene/event_scripts.h"
 #include "scene/hooks.h"
+#include "scene/moved_keys.h"
 #include "scene/uni_node.h"
 
 #include <memory>
@@ -99,6 +100,14 @@ public:
     // extent gives size 0, and keeps the orientation.
     void setFrame(const Mat4& frame);
 
+    // The holder is moved with all that stands in it. What is frozen stays, and what hangs on another
+    // instance moves with that one.
+    void moveAlong(const Movement& movement, const WorkLimit& limit);
+
+    // The object that the instance shows is moved in itself, and the textures of the instance's material go
+    // with it.
+    void moveMaterial(const Movement& movement);
+
     // From the coordinates of the object to those of the holder.
     const Mat4& getMatrix() const;
 
@@ -167,8 +176,11 @@ public:
     // As a file says it: refused is only what would hang on itself or on an instance in another object.
     bool attachAsStored(SO& parent, ParentHookReference& parentHook, ChildHookReference& childHook);
 
-    // The instance hangs on nothing any more, and stays where it is.
+    // The instance hangs on nothing any more, and stays where it is. Its keys go on from there.
     void detachFromParent();
+
+    // The same for one that is to hang elsewhere, where its keys will count from the other hook.
+    void takeOffHook();
 
     // Hangs on nothing any more, and does not care where it is: for a scene that goes as a whole.
     void forgetAssociation();
@@ -201,13 +213,16 @@ private:
     void setAnimated(AnimValue& value, const Vect3& newValue, QorAnimation* animation);
     template <class T>
     void setMaterialPlace(T MaterialInfo::*place, const T& value);
-    void setAxes(const Mat3& axes);
+    AnimatedPlacement animatedPlacement() { return {position_, orientation_, scales_}; }
+    Placement getPlacement() const { return {getPosition(), getOrientation(), getScales()}; }
+    // What stands where the matrix says. The scales are those before.
+    Placement placementAt(const Mat4& frame, Vect3 scales) const;
     void updateMatrix() const;
     bool canHangOn(const SO& parent) const;
     void hangersChanged();
     // Goes through this and all that hangs on it, at any depth.
     SO* nextOfTree(const SO& last) const;
-    Mat4 localMatrix(bool keepX, bool keepY) const;
+    Mat4 localMatrix(const Placement& placement, bool keepX = true, bool keepY = true) const;
 
     QorObject& holder_;
     NodeRef<QorObject> object_{*this};

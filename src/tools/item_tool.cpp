@@ -83,7 +83,7 @@ private:
         for (std::size_t i = 0; i < items_.size(); ++i) {
             if (!items_[i])
                 continue;
-            items_[i]->detachFromParent();
+            items_[i]->takeOffHook();
             items_[i]->setPosition(starts_[i] + step_);
         }
     }

@@ -114,17 +114,21 @@ void withUndo(IQorinView& view)
     changeWithUndo(view.getApplication(), [&] { change(view); });
 }
 
-void centerScene(IQorinView& view)
+void moveScene(IQorinView& view, Movement (*movementOf)(const QorObject&))
 {
     if (QorObject* const object = view.getVisuParams().getObject())
-        object->centerOnOrigin();
+        moveWithCameraKeys(*object, movementOf(*object), view.getVisuParams());
+}
+
+void centerScene(IQorinView& view)
+{
+    moveScene(view, [](const QorObject& object) { return object.movementToOrigin(); });
 }
 
 template <int axis>
 void rotateScene(IQorinView& view)
 {
-    if (QorObject* const object = view.getVisuParams().getObject())
-        object->rotateQuarterTurn(axis);
+    moveScene(view, [](const QorObject&) { return quarterTurn(axis); });
 }
 
 void sanitizeScene(IQorinView& view)

@@ -98,4 +98,20 @@ void keepCameraMove(VisuParamsX& camera, const VisuParamsAttributes& before)
     }
 }
 
+void moveWithCameraKeys(QorObject& object, const Movement& movement, const VisuParamsX& camera)
+{
+    object.move(movement);
+    QorUniverse& universe = *object.getUniverse();
+    const AnimatedPlacement keys{universe.cameraPosition, universe.cameraOrientation,
+                                 universe.cameraViewWidth};
+    if (camera.getObject() != &object || !keys.hasKeys())
+        return;
+    const auto move = [&](const Placement& place) {
+        return Placement{place.position * movement.matrix(), movement.turned(place.orientation),
+                         place.scales * movement.factor};
+    };
+    const WorkLimit limit(100);
+    changeWithKeys(keys, universe.animation, move, &limit);
+}
+
 } // namespace qorin

@@ -48,4 +48,8 @@ void moveCameraWithUndo(IQorinView& view, Move move)
     pushUndo(view.getApplication(), std::move(before));
 }
 
+// Moves an object with all that it holds. When the camera looks at this one, the keys that lead it through
+// the scene go along.
+void moveWithCameraKeys(QorObject& object, const Movement& movement, const VisuParamsX& camera);
+
 } // namespace qorin

@@ -188,6 +188,40 @@ TEST_F(Snapshot, ShowsPicturesThatAreStillOnTheirWay)
     EXPECT_EQ(QImage(pathOf("a.png")).pixelColor(50, 50), QColor(Qt::red));
 }
 
+// The camera of a recorded animation moves with what it shows. So the picture stays, or what it shows would
+// look otherwise than before.
+TEST_F(Snapshot, StaysTheSameWhenTheWholeSceneIsMoved)
+{
+    WallWindow window;
+    QImage texels(2, 1, QImage::Format_RGB32);
+    texels.setPixelColor(0, 0, Qt::red);
+    texels.setPixelColor(1, 0, Qt::yellow);
+    ASSERT_TRUE(texels.save(pathOf("texels.png")));
+    window.runAll({"Picture New", "Picture[0] FileName '" + pathOf("texels.png").toStdString() + "'",
+                   "Material[0] Texture 0", "Material[0] TextureProjection X", "Material[0] Emissive 0.3",
+                   "Material[0] Diffuse 0.7", "LightSource New", "LightSource[0] Range 5", "Object New",
+                   "Object[2] Light 0", "Instance New 2", "Instance[1] Position 3,1,1",
+                   "Animation Recording 1", "Animation CurrentFrame 10", "Instance[0] Position 0,0.3,0.2",
+                   "Instance[0] Orientation 0,20,10", "Camera Position 9,0.5,0.5",
+                   "Camera Orientation 2,1,0"});
+    const auto render = [&] {
+        EXPECT_EQ(window.run("Snapshot RenderToPath '" + pathOf("a.png").toStdString() + "'"), "1");
+        return QImage(pathOf("a.png"));
+    };
+    const QImage before = render();
+    for (const char* statement :
+         {"Object Scale 0.01", "Object Center", "Object Rotate X", "Object Scale 1000", "Object Rotate Y",
+          "View RunCommand 'CenterSceneCmd'", "View RunCommand 'RotateZSceneCmd'"}) {
+        window.run(statement);
+        const QImage after = render();
+        int differences = 0;
+        for (int y = 0; y < before.height(); ++y)
+            for (int x = 0; x < before.width(); ++x)
+                differences += !isNear(before.pixelColor(x, y), after.pixelColor(x, y));
+        EXPECT_LT(differences, 30) << statement; // at edges
+    }
+}
+
 // Without perspective the scale counts pixels of the window.
 TEST_F(Snapshot, ShowsThePartOfTheSceneThatTheWindowShows)
 {

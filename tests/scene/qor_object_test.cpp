@@ -66,7 +66,7 @@ TEST_F(ObjectTest, CentringKeepsTheMeshWithinItsLimits)
     room.createSO(&box)->setSize(1e9f);
     box.getShape()->translate({1e12f, 0, 0});
     room.setShape(&addBox("Floor"));
-    room.centerOnOrigin();
+    room.move(room.movementToOrigin());
     EXPECT_EQ(room.getShape()->getBox().min.x, QorShape::Coordinates.low);
 }
 
@@ -109,17 +109,17 @@ TEST_F(ObjectTest, IsCenteredScaledAndTurnedWithWhatItHolds)
     instance.setPosition({1, 0, 0});
     frozen.setFrozen(true);
 
-    room.rotateQuarterTurn(2);
+    room.move(quarterTurn(2));
     expectNear(instance.getPosition(), {0, 1, 0});
     expectNear(Vect3{1, 0, 0} * instance.getMatrix(), {0, 2, 0});
     expectNear(frozen.getPosition(), {});
-    room.scale(3);
+    room.move({.factor = 3});
     expectNear(instance.getPosition(), {0, 3, 0});
     EXPECT_FLOAT_EQ(instance.getSize(), 3);
     EXPECT_FLOAT_EQ(frozen.getSize(), 1);
 
     frozen.releaseHookAssociations();
-    room.centerOnOrigin();
+    room.move(room.movementToOrigin());
     expectNear(room.getBox().center(), {});
 }
 
@@ -127,7 +127,7 @@ TEST_F(ObjectTest, IsScaledWithinWhatCanBeMeasured)
 {
     room.createSO(&box);
     for (int i = 0; i < 3; ++i)
-        box.scale(1e30f);
+        box.move({.factor = 1e30f});
     EXPECT_FLOAT_EQ(room.getBox().size().x, 2e13f);
 }
 
