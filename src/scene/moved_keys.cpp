@@ -59,27 +59,22 @@ public:
 private:
     void addKey(const Moment& moment) { curve_.keys.emplace(moment.frame, moment.place.*part_); }
 
-    // Between two keys, where the straight line is farthest off.
+    // Halfway between two keys, and so on, until straight lines will do.
     void addBends(std::size_t from, std::size_t to)
     {
         const Moment &first = moments_[from], &last = moments_[to];
         const Vect3 way = last.place.*part_ - first.place.*part_;
-        std::size_t bend = from;
-        float farthest = tolerance_;
-        for (std::size_t i = from + 1; i < to; ++i) {
-            const float time = static_cast<float>(moments_[i].frame - first.frame) /
-                               static_cast<float>(last.frame - first.frame);
-            const float distance = largestOf(moments_[i].place.*part_ - first.place.*part_ - way * time);
-            if (distance > farthest) {
-                farthest = distance;
-                bend = i;
-            }
-        }
-        if (bend == from)
+        const auto isOnLine = [&](const Moment& moment) {
+            const float time =
+                static_cast<float>(moment.frame - first.frame) / static_cast<float>(last.frame - first.frame);
+            return largestOf(moment.place.*part_ - first.place.*part_ - way * time) <= tolerance_;
+        };
+        if (std::all_of(&first, &last, isOnLine))
             return;
-        addKey(moments_[bend]);
-        addBends(from, bend);
-        addBends(bend, to);
+        const std::size_t middle = (from + to) / 2;
+        addKey(moments_[middle]);
+        addBends(from, middle);
+        addBends(middle, to);
     }
 
     const std::vector<Moment>& moments_;
@@ -132,9 +127,8 @@ std::vector<Moment> changeMoments(const AnimatedPlacement& place, const Placemen
         const Placement old = placeAt(frame);
         Placement changed = change(old);
         if (!moments.empty())
-            changed.orientation =
-                nearestFrameAngles(changed.orientation, moments.back().place.orientation + old.orientation -
-                                                            last.orientation);
+            changed.orientation = nearestFrameAngles(
+                changed.orientation, moments.back().place.orientation + old.orientation - last.orientation);
         moments.push_back({frame, changed});
         last = old;
     };
@@ -153,7 +147,7 @@ std::vector<Moment> changeMoments(const AnimatedPlacement& place, const Placemen
 void changeWithKeys(const AnimatedPlacement& place, QorAnimation& animation, const PlacementChange& change,
                     const WorkLimit* limit)
 {
-    const Placement shown = change(place.get());
+    Placement shown = change(place.get());
     if (place.hasKeys()) {
         const Placement rest = change(placementBy(place, std::mem_fn(&AnimTrack::restValue)));
         const std::vector<Moment> moments = changeMoments(place, change, limit);
@@ -163,6 +157,9 @@ void changeWithKeys(const AnimatedPlacement& place, QorAnimation& animation, con
                 value.trackIn(animation).setCurve(std::move(curve));
         }
         animation.touch();
+        if (const AnimTrack* const turns = place.orientation.getTrack(); turns && animation.isRecording())
+            shown.orientation =
+                nearestFrameAngles(shown.orientation, turns->valueAt(animation.getCurrentFrame()));
     }
     for (const auto& [value, part] : partsOf(place))
         value.set(shown.*part);

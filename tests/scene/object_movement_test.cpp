@@ -103,8 +103,8 @@ TEST_F(MovedRoomTest, MovesAtRestAndInAllFrames)
             universe.animation.showFrame(7.5);
         },
     };
-    const Movement movements[] = {{.way = {1, 2, 3}}, {.factor = 0.1f}, {.factor = 20}, quarterTurn(0),
-                                  quarterTurn(1),     quarterTurn(2)};
+    const Movement movements[] = {{.way = {1, 2, 3}}, {.factor = 0.1f}, {.factor = 20},
+                                  quarterTurn(0),     quarterTurn(1),   quarterTurn(2)};
     for (const auto& enterState : states) {
         for (const Movement& movement : movements) {
             const std::vector<Places> before = allPlaces();
@@ -141,8 +141,7 @@ TEST_F(MovedRoomTest, TakesItsPointsAndItsLookAlong)
     const Movement movement{2, quarterTurn(1).turn, {7, 8, 9}};
     const Mat4 way = movement.matrix();
     box.move(movement);
-    expectNear(Vect3{1, 1, 1} * hook.frameMatrix().linear,
-               Vect3{1, 1, 1} * frame.linear * movement.turn);
+    expectNear(Vect3{1, 1, 1} * hook.frameMatrix().linear, Vect3{1, 1, 1} * frame.linear * movement.turn);
     expectNear(hook.getPosition(), point * way);
     EXPECT_EQ(hook.getParameter(), 10);
     expectNear(spot.getPosition(), point * way);
