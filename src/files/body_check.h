@@ -6,6 +6,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <span>
+#include <vector>
 
 namespace qorin {
 
@@ -16,5 +17,9 @@ inline constexpr std::uint16_t BodySum = 0x8F08;
 std::uint32_t sumOfBody(std::span<const std::uint8_t> body, std::size_t sumAt);
 
 bool isWhole(std::span<const std::uint8_t> body);
+
+// Lets a body that breaks off inside its universe end behind the last whole record, and answers whether it
+// does. An object stays with the instances that are there.
+bool mendEnd(std::vector<std::uint8_t>& body);
 
 } // namespace qorin

@@ -86,7 +86,8 @@ std::unique_ptr<QorUniverse> LoadSession::readText(std::string_view base64)
 
 std::unique_ptr<QorUniverse> LoadSession::readText(std::string_view base64, std::string_view folder)
 {
-    const std::optional<Str> bytes = base64Decode(base64);
+    const std::size_t wholeGroups = base64.size() / 4 * 4; // the end may be missing
+    const std::optional<Str> bytes = base64Decode(base64.substr(0, wholeGroups));
     return bytes ? readBytes(*bytes, folder) : nullptr;
 }
 

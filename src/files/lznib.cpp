@@ -62,14 +62,13 @@ public:
         return true;
     }
 
-    // From the next whole byte on.
-    std::optional<std::span<const std::uint8_t>> takeBytes(std::size_t count)
+    // From the next whole byte on; fewer where the end comes before.
+    std::span<const std::uint8_t> takeBytes(std::size_t count)
     {
         const std::size_t start = (position_ + 1) / 2;
-        if (count > bytes_.size() - start)
-            return {};
-        position_ = 2 * (start + count);
-        return bytes_.subspan(start, count);
+        const auto bytes = bytes_.subspan(start, std::min(count, bytes_.size() - start));
+        position_ = 2 * (start + bytes.size());
+        return bytes;
     }
 
 private:
@@ -83,17 +82,14 @@ public:
     {
     }
 
-    std::optional<std::vector<std::uint8_t>> run()
+    std::vector<std::uint8_t> run()
     {
         std::uint32_t first = 0;
         if (plainSize_ == 0 || !in_.take(2, first))
             return {};
         plain_.push_back(static_cast<std::uint8_t>(first));
-        while (isGoingOn())
-            if (!readGroup())
-                return {};
-        if (plain_.size() != plainSize_)
-            return {};
+        while (isGoingOn() && readGroup())
+            ;
         return std::move(plain_);
     }
 
@@ -147,10 +143,11 @@ private:
     bool readPlainBytes(std::size_t moreUnits)
     {
         isGroupOver_ = true;
-        const auto bytes = in_.takeBytes(PlainUnit * (FewestUnits + moreUnits));
-        if (!bytes || bytes->size() > plainSize_ - plain_.size())
+        const std::size_t count = PlainUnit * (FewestUnits + moreUnits);
+        if (count > plainSize_ - plain_.size())
             return false;
-        plain_.insert(plain_.end(), bytes->begin(), bytes->end());
+        const auto bytes = in_.takeBytes(count);
+        plain_.insert(plain_.end(), bytes.begin(), bytes.end());
         return true;
     }
 
@@ -396,8 +393,7 @@ std::vector<std::uint8_t> packLznib(std::span<const std::uint8_t> plain)
     return std::make_unique<Packer>(plain)->run(); // half a megabyte is much for a host's stack
 }
 
-std::optional<std::vector<std::uint8_t>> unpackLznib(std::span<const std::uint8_t> packed,
-                                                     std::size_t plainSize)
+std::vector<std::uint8_t> unpackLznib(std::span<const std::uint8_t> packed, std::size_t plainSize)
 {
     return Unpacker(packed, plainSize).run();
 }

@@ -6,7 +6,6 @@
 #pragma once
 
 #include <cstdint>
-#include <optional>
 #include <span>
 #include <vector>
 
@@ -14,8 +13,8 @@ namespace qorin {
 
 std::vector<std::uint8_t> packLznib(std::span<const std::uint8_t> plain);
 
-// Exactly so many bytes, or nothing. Memory grows with what comes out, never with what is claimed.
-std::optional<std::vector<std::uint8_t>> unpackLznib(std::span<const std::uint8_t> packed,
-                                                     std::size_t plainSize);
+// So many bytes, or fewer: those before the damage. Memory grows with what comes out, never with what is
+// claimed.
+std::vector<std::uint8_t> unpackLznib(std::span<const std::uint8_t> packed, std::size_t plainSize);
 
 } // namespace qorin

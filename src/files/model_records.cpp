@@ -15,15 +15,16 @@ namespace qorin {
 
 namespace {
 
-// In the order in which they are written: what others refer to comes first. Where the universe itself has a
-// text to be stored, a field will do: see files/record_fields.h.
+// In the order in which they are written: what others refer to comes first, and the password before all that
+// it protects, since a file may lack its end. Where the universe itself has a text to be stored, a field will
+// do: see files/record_fields.h.
 const ModelPart Parts[] = {
-    parts::versions(),     parts::modelsInside(),    parts::animation(),        parts::colors(),
-    parts::scripts(),      parts::colorMaps(),       parts::noiseGenerators(),  parts::solidTextures(),
-    parts::pictures(),     parts::materials(),       parts::lightSources(),     parts::workLighting(),
-    parts::realLighting(), parts::cameraTracks(),    parts::meshes(),           parts::events(),
-    parts::metadata(),     parts::objects(),         parts::hookAssociations(), parts::background(),
-    parts::selectionBox(), parts::pictureSettings(), parts::ownerPassword(),
+    parts::versions(),      parts::ownerPassword(), parts::modelsInside(),    parts::animation(),
+    parts::colors(),        parts::scripts(),       parts::colorMaps(),       parts::noiseGenerators(),
+    parts::solidTextures(), parts::pictures(),      parts::materials(),       parts::lightSources(),
+    parts::workLighting(),  parts::realLighting(),  parts::cameraTracks(),    parts::meshes(),
+    parts::events(),        parts::metadata(),      parts::objects(),         parts::hookAssociations(),
+    parts::background(),    parts::selectionBox(),  parts::pictureSettings(),
 };
 
 void selectObject(QorUniverse& universe, QorObject& object)
@@ -119,7 +120,7 @@ std::unique_ptr<QorUniverse> readModel(const ModelStream& stream, std::string_vi
 {
     auto universe = std::make_unique<QorUniverse>(folder);
     ModelReader reader(*universe, session);
-    if (!readBody(reader, stream.items()))
+    if (!readBody(reader, stream.items()) || (stream.isCut() && universe->objects.isEmpty()))
         return nullptr;
     removeEmptyInstances(*universe);
     universe->numberObjects();

@@ -19,7 +19,8 @@ inline constexpr std::uint16_t UniverseChunk = 0x803B;
 // What files have of a universe, in the order in which that is written.
 std::vector<ItemEntry> modelParts();
 
-// Null when the stream holds no universe. `folder` is where the relative file names in it start from.
+// Null when the stream holds no universe, or breaks off before its first object. `folder` is where the
+// relative file names in it start from.
 std::unique_ptr<QorUniverse> readModel(const ModelStream& stream, std::string_view folder,
                                        LoadSession& session);
 

@@ -36,6 +36,7 @@ std::optional<ModelStream> ModelStream::open(std::span<const std::uint8_t> bytes
     ModelStream stream;
     const auto packing = static_cast<Packing>(bytes[PackingAt]);
     ByteReader behindHeader(bytes.subspan(sizeof(StreamHeader)));
+    bool isUnpacked = true;
     if (packing == Packing::None) {
         session.spend(behindHeader.left());
         const auto body = behindHeader.takeRest();
@@ -43,13 +44,14 @@ std::optional<ModelStream> ModelStream::open(std::span<const std::uint8_t> bytes
     } else {
         const auto plainSize = behindHeader.readIfThere<std::uint32_t>().value_or(0);
         session.spend(plainSize);
-        auto body = unpack(packing, behindHeader.takeRest(), plainSize);
-        if (!body)
-            return {};
-        stream.body_ = std::move(*body);
+        Unpacked body = unpack(packing, behindHeader.takeRest(), plainSize);
+        stream.body_ = std::move(body.plain);
+        isUnpacked = body.isWhole;
     }
-    if (!isWhole(stream.body_))
+    if (!isUnpacked || !isWhole(stream.body_)) {
         session.lose(Loss::Damage);
+        stream.isCut_ = mendEnd(stream.body_);
+    }
     return stream;
 }
 

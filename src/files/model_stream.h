@@ -15,13 +15,18 @@ StreamItems itemsOf(std::span<const std::uint8_t> body);
 
 class ModelStream {
 public:
-    // Nothing when the bytes are no model, or damaged. They may be gone afterwards.
+    // Nothing when the bytes are no model. Of one that is damaged, what stands before the damage. The bytes
+    // may be gone afterwards.
     static std::optional<ModelStream> open(std::span<const std::uint8_t> bytes, LoadSession& session);
 
     StreamItems items() const { return itemsOf(body_); }
 
+    // Whether the model breaks off somewhere. Then it ends behind its last whole record.
+    bool isCut() const { return isCut_; }
+
 private:
     std::vector<std::uint8_t> body_;
+    bool isCut_ = false;
 };
 
 std::vector<std::uint8_t> packModelStream(ChunkWriter& body);

@@ -20,16 +20,16 @@ using ByteSpan = std::span<const std::uint8_t>;
 // A stream cannot unpack to more than this for each of its bytes, so memory is made for what can really come.
 constexpr std::size_t MostLzoGrowth = 256;
 
+// Answers whether all of it has come.
 bool appendLzo(ByteSpan packed, std::size_t size, Bytes& plain)
 {
-    if (size / MostLzoGrowth > packed.size())
-        return false;
-    const std::size_t start = plain.size();
-    plain.resize(start + size);
-    lzo_uint length = size;
-    return lzo1x_decompress_safe(packed.data(), packed.size(), plain.data() + start, &length, nullptr) ==
-               LZO_E_OK &&
-           length == size;
+    const std::size_t start = plain.size(), most = std::min(size, MostLzoGrowth * (packed.size() + 1));
+    plain.resize(start + most);
+    lzo_uint length = most;
+    const int result =
+        lzo1x_decompress_safe(packed.data(), packed.size(), plain.data() + start, &length, nullptr);
+    plain.resize(start + std::min<std::size_t>(length, most));
+    return result == LZO_E_OK && length == size;
 }
 
 // Of older files: pieces of a million bytes, each with its packed length before it, and the sum of all bytes
@@ -38,9 +38,9 @@ bool unpackLzoBlocks(ByteReader packed, std::size_t plainSize, Bytes& plain)
 {
     constexpr std::size_t PieceSize = 1000000;
     while (plain.size() < plainSize) {
-        const auto length = packed.readIfThere<std::uint32_t>();
-        if (!length || *length > packed.left() ||
-            !appendLzo(packed.take(*length), std::min(PieceSize, plainSize - plain.size()), plain))
+        const std::size_t length = packed.readIfThere<std::uint32_t>().value_or(0);
+        if (!appendLzo(packed.take(std::min(length, packed.left())),
+                       std::min(PieceSize, plainSize - plain.size()), plain))
             return false;
     }
     return packed.readIfThere<std::uint64_t>() ==
@@ -59,24 +59,24 @@ Bytes packLzo(ByteSpan plain)
     return Bytes(packed.get(), packed.get() + length);
 }
 
-std::optional<Bytes> unpack(Packing method, ByteSpan packed, std::uint32_t plainSize)
+Unpacked unpack(Packing method, ByteSpan packed, std::uint32_t plainSize)
 {
-    Bytes plain;
+    Unpacked result{{}, false};
     switch (method) {
     case Packing::Lzo:
-        if (appendLzo(packed, plainSize, plain))
-            return plain;
-        return {};
+        result.isWhole = appendLzo(packed, plainSize, result.plain);
+        break;
     case Packing::LzoBlocks:
-        if (unpackLzoBlocks(ByteReader(packed), plainSize, plain))
-            return plain;
-        return {};
+        result.isWhole = unpackLzoBlocks(ByteReader(packed), plainSize, result.plain);
+        break;
     case Packing::Lznib:
-        return unpackLznib(packed, plainSize);
+        result.plain = unpackLznib(packed, plainSize);
+        result.isWhole = result.plain.size() == plainSize;
+        break;
     case Packing::None:
         break;
     }
-    return {};
+    return result;
 }
 
 } // namespace qorin

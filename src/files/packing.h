@@ -3,7 +3,6 @@
 #pragma once
 
 #include <cstdint>
-#include <optional>
 #include <span>
 #include <vector>
 
@@ -13,8 +12,11 @@ enum class Packing : std::uint8_t { None = 0, Lzo = 1, LzoBlocks = 2, Lznib = 3 
 
 std::vector<std::uint8_t> packLzo(std::span<const std::uint8_t> plain);
 
-// Exactly as many bytes as the stream says, or nothing. Memory grows with what is really there.
-std::optional<std::vector<std::uint8_t>> unpack(Packing method, std::span<const std::uint8_t> packed,
-                                                std::uint32_t plainSize);
+// All the bytes that the stream says, or those before the damage. Memory grows with what is really there.
+struct Unpacked {
+    std::vector<std::uint8_t> plain;
+    bool isWhole;
+};
+Unpacked unpack(Packing method, std::span<const std::uint8_t> packed, std::uint32_t plainSize);
 
 } // namespace qorin

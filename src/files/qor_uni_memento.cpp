@@ -33,11 +33,9 @@ QorUniMemento::QorUniMemento(QorUniverse& universe)
 std::unique_ptr<QorUniverse> QorUniMemento::restore(QorUniverse& now)
 {
     LoadSession session;
-    const auto records = unpack(Packing::Lzo, records_, plainSize_);
-    if (!records)
-        return nullptr;
+    const Unpacked records = unpack(Packing::Lzo, records_, plainSize_);
     restoreModelColors();
-    auto universe = readSnapshot(*records, parts_, folder_, session);
+    auto universe = readSnapshot(records.plain, parts_, folder_, session);
     universe->takeSettings(now);
     giveAwayCopies();
     return universe;
@@ -48,11 +46,9 @@ bool QorUniMemento::restoreIn(QorUniverse& universe)
 {
     if (!hasSameNodes(universe))
         return false;
-    const auto records = unpack(Packing::Lzo, records_, plainSize_);
-    if (!records)
-        return false;
+    const Unpacked records = unpack(Packing::Lzo, records_, plainSize_);
     restoreModelColors();
-    readSnapshotOver(*records, parts_, changeId_, universe);
+    readSnapshotOver(records.plain, parts_, changeId_, universe);
     if (!isSameAs(QorUniMemento(universe)))
         return false;
     giveAwayCopies();

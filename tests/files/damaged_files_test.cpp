@@ -1,6 +1,8 @@
 // What files tell of damage, and how saves treat those that the scene has only a part of.
 #include "core/base64.h"
+#include "files/lznib.h"
 #include "files/model_files.h"
+#include "files/packing.h"
 #include "os/files.h"
 #include "scene/qor_object.h"
 #include "scene/qor_picture.h"
@@ -10,6 +12,8 @@
 #include "tests/trace_recorder.h"
 
 #include <gmock/gmock.h>
+
+#include <numeric>
 
 namespace qorin {
 namespace {
@@ -51,6 +55,55 @@ TEST(DamagedFiles, TellOfEachBitThatHasFlipped)
             }
         }
         EXPECT_GT(opened, whole.size() / 4);
+    }
+}
+
+// A room of many chairs, packed in every way and as text. Each of its files ends at any byte.
+TEST(DamagedFiles, ShowMoreTheLaterTheyEnd)
+{
+    constexpr int ChairCount = 40;
+    FakePlayer player;
+    for (const char* const statement : {"Object New", "Object[0] Name 'Chair'", "Object New",
+                                        "Object[1] Name 'Room'", "Object SetCurrent 1"})
+        player.run(statement);
+    for (int i = 0; i < ChairCount; ++i) {
+        const Str number = std::to_string(i);
+        player.run("Instance New 0");
+        player.run("Instance[" + number + "] Position " + number + ",7,8");
+    }
+    ModelWriter writer(player.universe, nullptr, ModelForm::File);
+    writeModel(writer);
+    const std::vector<std::uint8_t> body = writer.finish(), lzo = packLzo(body), lznib = packLznib(body);
+    const auto textOf = [](const std::vector<std::uint8_t>& bytes) {
+        return Str(bytes.begin(), bytes.end());
+    };
+    const auto lengthOf = [](const std::vector<std::uint8_t>& bytes) {
+        return bytesOf(static_cast<std::uint32_t>(bytes.size()));
+    };
+    const auto sum = std::accumulate(body.begin(), body.end(), std::uint64_t{0});
+    const Str files[] = {file(textOf(body)), file(lengthOf(body) + textOf(lzo), 1),
+                         file(lengthOf(body) + lengthOf(lzo) + textOf(lzo) + bytesOf(sum), 2),
+                         file(lengthOf(body) + textOf(lznib), 3)};
+    for (const Str& whole : files) {
+        SCOPED_TRACE("packing " + std::to_string(whole[36]));
+        const Str text = base64Encode(whole);
+        int most = -1; // none opens yet
+        for (std::size_t length = 0; length <= text.size(); ++length) {
+            const TraceRecorder trace;
+            LoadSession session;
+            const Str start = text.substr(0, length); // in memory of its own, for the sanitizers
+            const auto universe = session.readText(start);
+            const QorObject* const room = universe ? universe->objects.findName("Room") : nullptr;
+            int count = universe ? 0 : -1;
+            if (room) {
+                for (const SO& chair : room->getSOs())
+                    EXPECT_EQ(chair.getPosition(), Vect3({static_cast<float>(count++), 7, 8}));
+            }
+            EXPECT_GE(count, most) << length;
+            EXPECT_EQ(trace.messages.size(), universe && length < text.size() ? 1u : 0u) << length;
+            most = count;
+        }
+        EXPECT_EQ(most, ChairCount);
     }
 }
 

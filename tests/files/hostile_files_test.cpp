@@ -239,23 +239,5 @@ TEST(HostileFiles, CostSecondsAndMegabytesAtMost)
     }
 }
 
-TEST(HostileFiles, MayEndAnywhere)
-{
-    FakePlayer player;
-    for (const char* const statement :
-         {"Color New", "Material New", "Mesh New", "Mesh SetCurrent 0", "Vertex New", "Object New",
-          "Object New", "Object SetCurrent 1", "Instance New 0"})
-        player.run(statement);
-    ModelWriter writer(player.universe, nullptr, ModelForm::File);
-    writeModel(writer);
-    const auto& body = writer.bytes().bytes();
-    const Str whole = file({body.begin(), body.end()});
-    for (std::size_t length = 0; length <= whole.size(); ++length) {
-        const Str bytes = whole.substr(0, length); // in memory of its own, for the sanitizers
-        const auto universe = readUniverse(spanOf(bytes));
-        EXPECT_EQ(universe && universe->objects.count() == 2, length == whole.size()) << length;
-    }
-}
-
 } // namespace
 } // namespace qorin

@@ -64,15 +64,20 @@ TEST(LznibTest, StoresWhatNeverRepeatsAsItIs)
     EXPECT_EQ(unpackLznib(packed, noise.size()), noise);
 }
 
-TEST(LznibTest, RefusesWhatIsDamaged)
+TEST(LznibTest, GivesBackWhatStandsBeforeTheDamage)
 {
-    const Bytes plain = mixture(5000, 7);
-    const Bytes packed = packLznib(plain);
-    EXPECT_FALSE(unpackLznib(packed, plain.size() + 1));
-    EXPECT_FALSE(unpackLznib({}, 1));
-    EXPECT_FALSE(unpackLznib(Bytes{0x61, 0xFF, 0x04, 0x0C}, 18)); // from before the beginning
-    for (std::size_t length = 0; length + 2 < packed.size(); length += 7)
-        EXPECT_FALSE(unpackLznib(std::span(packed).first(length), plain.size())) << length;
+    EXPECT_EQ(unpackLznib({}, 1), Bytes());
+    EXPECT_EQ(unpackLznib(Bytes{0x61, 0xFF, 0x04, 0x0C}, 18), Bytes{0x61}); // from before the beginning
+    const Bytes plain = mixture(70000, 7), packed = packLznib(plain);
+    EXPECT_EQ(unpackLznib(packed, plain.size() + 1), plain);
+    std::size_t last = 0;
+    for (std::size_t length = 0; length < packed.size(); length += 7) {
+        const Bytes start = unpackLznib(std::span(packed).first(length), plain.size());
+        EXPECT_TRUE(std::ranges::equal(start, std::span(plain).first(start.size()))) << length;
+        EXPECT_GE(start.size(), last) << length;
+        last = start.size();
+    }
+    EXPECT_GT(last, plain.size() / 2);
 }
 
 } // namespace
