@@ -225,4 +225,10 @@ std::unique_ptr<QorUniverse> readDXF(std::string_view drawing, std::string_view 
     return nullptr;
 }
 
+bool isCutDXF(std::string_view drawing)
+{
+    constexpr std::string_view Padding(" \t\r\n\x1A\0", 6);
+    return !drawing.substr(0, drawing.find_last_not_of(Padding) + 1).ends_with("EOF");
+}
+
 } // namespace qorin

@@ -20,4 +20,7 @@ class QorUniverse;
 std::unique_ptr<QorUniverse> readDXF(std::string_view drawing, std::string_view name, std::string_view folder,
                                      const DXFImportOptions& options);
 
+// Whether the end of a drawing is missing.
+bool isCutDXF(std::string_view drawing);
+
 } // namespace qorin

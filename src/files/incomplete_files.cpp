@@ -98,6 +98,11 @@ void rememberIncomplete(std::string_view file, Loss loss)
         knownFiles().emplace(contentOf(file), loss);
 }
 
+void tellDamage(std::string_view model)
+{
+    traceMessage(Str(model) + " is damaged, and a part of it is missing");
+}
+
 bool replaceModelFile(const Str& path, std::string_view bytes, bool ofThisFile)
 {
     const Loss loss = findLoss(path);

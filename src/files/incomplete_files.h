@@ -20,6 +20,9 @@ enum class Loss { None, Memory, Damage, Protection, OtherFormat };
 // All the bytes of the file.
 void rememberIncomplete(std::string_view file, Loss loss);
 
+// In the log, of a model that opens without a part.
+void tellDamage(std::string_view model);
+
 // Answers whether the file is written. Throws when it would replace one that cannot be kept. The scene may be
 // the one `ofThisFile`.
 bool replaceModelFile(const Str& path, std::string_view bytes, bool ofThisFile = false);

@@ -115,7 +115,7 @@ void LoadSession::take(std::size_t bytes, std::size_t left)
 void LoadSession::tellDamage(std::string_view model) const
 {
     if (loss_ == Loss::Damage && !isComing())
-        traceMessage(Str(model) + " is damaged, and a part of it is missing");
+        qorin::tellDamage(model);
 }
 
 bool LoadSession::isComing() const { return background_ && !background_->areComplete(); }

@@ -4,8 +4,8 @@
 //     const auto plan = importModelFile("/drawings/plan.dxf", player.threeDSImport, player.dxfImport);
 //
 // The pictures that a model names are looked for from its own folder on. What has been downloaded has its
-// name and its folder from the address, the `origin`. Null when the file has another ending or is none of
-// these; the file decides nothing else about its opening. Never throws.
+// name and its folder from the address, the `origin`. Null when the file has another ending, is none of
+// these, or breaks off before there is anything to see. Never throws.
 #pragma once
 
 #include "core/str.h"

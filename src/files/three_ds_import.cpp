@@ -23,4 +23,10 @@ std::unique_ptr<QorUniverse> read3DS(std::string_view file, std::string_view nam
     return universe;
 }
 
+bool isCut3DS(std::string_view file)
+{
+    const std::optional<ThreeDSChunk> main = ThreeDSChunk::firstOf(file);
+    return main && main->isCut();
+}
+
 } // namespace qorin

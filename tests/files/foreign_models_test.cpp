@@ -12,6 +12,7 @@
 #include "tests/files/seen_faces.h"
 #include "tests/pictures/scratch_folder.h"
 #include "tests/player/user.h"
+#include "tests/trace_recorder.h"
 
 #include <gtest/gtest.h>
 
@@ -224,6 +225,27 @@ TEST_F(ForeignModels, ComeBackFromAModelFile)
         ASSERT_TRUE(player.getUniverse());
         expectAnswers(player, sample->answers);
         expectSameFaces(facesOf(*player.getUniverse()), sample->faces, 0.01f); // places are stored in steps
+    }
+}
+
+// What is left is shown, and the log tells of the rest. An empty scene would look like a success.
+TEST_F(ForeignModels, AreRefusedWhenTheyEndBeforeThereIsAnythingToSee)
+{
+    for (const auto& [name, whole] :
+         {std::pair("plan.dxf", floorPlan().file), {"shelf.3ds", supplierShelf().file}}) {
+        int opened = 0;
+        for (int part = 0; part <= 40; ++part) {
+            SCOPED_TRACE(Str(name) + ", cut at " + std::to_string(part) + "/40");
+            const TraceRecorder trace;
+            const auto scene = open(whole.substr(0, whole.size() * part / 40), name);
+            const auto told = std::ranges::count_if(
+                trace.messages, [](const Str& message) { return message.find("damaged") != Str::npos; });
+            EXPECT_EQ(told, scene && part < 40);
+            EXPECT_TRUE(!scene || countFaces(*scene) > 0);
+            opened += scene != nullptr;
+        }
+        EXPECT_GT(opened, 5);
+        EXPECT_LT(opened, 40);
     }
 }
 
