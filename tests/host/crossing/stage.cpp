@@ -72,11 +72,14 @@ Stage::Stage()
     QFile file("shelf.qmo");
     if (!file.open(QIODevice::ReadOnly))
         qFatal("There is no shelf to play with");
-    server_ =
-        std::make_unique<qorin::Server>([this, model = file.readAll().toStdString()](const std::string&) {
-            mayServe_.wait();
-            return "HTTP/1.1 200 OK\r\n\r\n" + model;
-        });
+    const QByteArray shelf = file.readAll();
+    QFile cut("cut.qmo");
+    if (!cut.open(QIODevice::WriteOnly) || cut.write(shelf.chopped(200)) < 0)
+        qFatal("There is no cut shelf to play with");
+    server_ = std::make_unique<qorin::Server>([this, model = shelf.toStdString()](const std::string&) {
+        mayServe_.wait();
+        return "HTTP/1.1 200 OK\r\n\r\n" + model;
+    });
 
     replaceLost();
     list_.setGeometry(0, 400, 50, 50);
