@@ -2,6 +2,7 @@
 
 #include "plano/elements.h"
 #include "plano/free_room.h"
+#include "plano/working_sets.h"
 #include "scene/qor_object.h"
 #include "scene/qor_universe.h"
 
@@ -10,7 +11,7 @@ namespace qorin {
 bool appendProject(QorObject& planogram, QorUniverse& other)
 {
     QorObject* const added = other.firstTopObject();
-    if (!added)
+    if (!added || baysOf(*added).empty()) // the end of its text may be missing
         return false;
     const BaysBefore before(planogram);
     const float end = planogram.getBox().max.y;

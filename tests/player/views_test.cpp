@@ -44,7 +44,7 @@ TEST_F(ViewsTest, FitInEveryUnit)
                 user->showBoxes();
                 user->run("Camera Perspective " + Str(perspective));
                 user->camera().setOrientation({0.5f, 0.3f, 0});
-                user->scene().firstTopObject()->scale(unit);
+                user->scene().firstTopObject()->move({.factor = unit});
                 if (command == Str("Open")) {
                     EXPECT_EQ(user->run("Model Save 'boxes.qmo'"), "1");
                     EXPECT_EQ(user->run("Model Open 'boxes.qmo'"), "OK");
