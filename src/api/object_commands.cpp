@@ -7,8 +7,8 @@
 #include "files/model_files.h"
 #include "scene/qor_light_source.h"
 #include "view/view_commands.h"
-#include "workspace/file_needs.h"
 #include "workspace/camera_animation.h"
+#include "workspace/file_needs.h"
 
 namespace qorin {
 
