@@ -101,6 +101,7 @@ bool isAsItsFileShowsIt(Scene& scene, Scene& reader)
 {
     if (scene.ask("Object Name").isEmpty()) // the host has deleted what it showed
         return true;
+    scene.ask("Animation Recording 0"); // files open at rest
     for (const char* const symbols : {"ParentHooks", "ChildHooks", "HotSpots", "HotSegments"})
         scene.ask(QString("View %1Visible 0").arg(symbols)); // the current one looks different
     scene.ask("View RunCommand 'EditNoHooks'");

@@ -257,6 +257,8 @@ void Stage::check()
         scene->ask("View FullScreen 0"); // it would lie over the other one
     }
     closeDialogs();
+    press(list_, Qt::LeftButton, list_.rect().center()); // lets go of what is still in hand
+    turn();
     release();
     turn();
     replaceLost();
