@@ -10,9 +10,10 @@ void writeFileReference(ModelWriter& writer, std::string_view name, std::string_
 {
     const Str place = absoluteStoredPath(name, folder);
     Str way = movedStoredPath(name, folder, writer.folder);
-    if (!fileExists(resolveStoredPath(place)))
+    const bool isBelow = !isAbsolutePath(way);
+    if (isAddress(way) || (isBelow && !fileExists(resolveStoredPath(place))))
         return writer.text(FileName, way);
-    if (isAbsolutePath(way))
+    if (!isBelow) // also to a file that is away, and may be there again when all has been moved
         way = relativeStoredPath(place, writer.folder);
     writer.text(FileName, way.empty() ? place : way);
     writer.text(FilePlace, place);

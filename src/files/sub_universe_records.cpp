@@ -3,10 +3,12 @@
 #include "files/model_reader.h"
 #include "files/model_writer.h"
 #include "files/node_records.h"
+#include "os/files.h"
 #include "scene/multiverse.h"
 #include "scene/qor_object.h"
 #include "scene/qor_universe.h"
 
+#include <filesystem>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -19,7 +21,7 @@ enum : std::uint16_t { ModelList = 0x804B, ModelRecord = 0x804C };
 // Those that the written objects show: the scene may hold others, which the user has in hand or has deleted.
 // Nobody would find one again that has no file, as the one with the names of bays. What shows it is not
 // written either.
-std::vector<const QorUniverse*> modelsToWrite(const ModelWriter& writer)
+std::vector<const QorUniRef*> modelsToWrite(const ModelWriter& writer)
 {
     std::unordered_set<const QorUniverse*> shown;
     for (const QorObject& object : writer.universe.objects)
@@ -27,11 +29,28 @@ std::vector<const QorUniverse*> modelsToWrite(const ModelWriter& writer)
             for (const SO& instance : object.getSOs())
                 if (instance.getObject())
                     shown.insert(instance.getObject()->getUniverse());
-    std::vector<const QorUniverse*> models;
+    std::vector<const QorUniRef*> models;
     for (const QorUniRef& model : writer.universe.multiverse.getUniRefs())
         if (shown.contains(model.universe.get()) && !model.universe->getRemoteFileName().empty())
-            models.push_back(model.universe.get());
+            models.push_back(&model);
     return models;
+}
+
+// Somebody may have given another name to a folder around the model and the scene, which is open meanwhile.
+// Then the same file is below one of the folders around the new one.
+Str findPlace(const QorUniRef& model, const Str& newFolder)
+{
+    const auto& [place, size, time] = model.file;
+    if (!fileExists(model.universe->getRemoteFileName()))
+        for (std::filesystem::path folder = newFolder; folder.has_relative_path();
+             folder = folder.parent_path())
+            for (auto rest = place.find('/'); rest != Str::npos; rest = place.find('/', rest + 1)) {
+                const FileVersion found = findVersion(folder.native() + place.substr(rest));
+                if (fileExists(std::get<Str>(found)) &&
+                    found == FileVersion(std::get<Str>(found), size, time))
+                    return std::get<Str>(found);
+            }
+    return model.universe->getRemoteFileName();
 }
 
 // See QorUniRef::isMissing.
@@ -49,15 +68,15 @@ void writeSubUniverses(ModelWriter& writer)
 {
     if (writer.form == ModelForm::Snapshot) // which keeps them as they are
         return;
-    const std::vector<const QorUniverse*> models = modelsToWrite(writer);
+    const std::vector<const QorUniRef*> models = modelsToWrite(writer);
     if (models.empty())
         return;
     const auto list = writer.open(ModelList);
     std::int32_t place = 0;
-    for (const QorUniverse* model : models) {
+    for (const QorUniRef* model : models) {
         const auto record = writer.open(ModelRecord);
-        writeFileReference(writer, writer.places.withoutUser(model->getRemoteFileName()), {});
-        writer.modelPlaces.try_emplace(model, place++);
+        writeFileReference(writer, writer.places.withoutUser(findPlace(*model, writer.folder)), {});
+        writer.modelPlaces.try_emplace(model->universe.get(), place++);
     }
 }
 

@@ -154,5 +154,33 @@ TEST_F(MovedScenes, FindWhatLiesBesideThemNow)
     EXPECT_EQ(whatShows(user), "1 1 1");
 }
 
+// The user works on a scene while its folder gets another name, or while its parts are on a disk that is
+// away.
+TEST_F(MovedScenes, AreSavedWithNamesThatWillBeFound)
+{
+    makeParts(root / "work/parts/", 1);
+    fs::create_directories(root / "work/scenes");
+    User user(root / "work/");
+    const auto save = [&](const char* folder) {
+        EXPECT_EQ(user.run("Model Save '" + root.path() + folder + "/scenes/scene.qmo'"), "1");
+    };
+    const auto openAndCount = [&](const char* folder) {
+        EXPECT_EQ(user.run("Model Open '" + root.path() + folder + "/scenes/scene.qmo'"), "OK");
+        return user.run("Object GetStats PolygonCount");
+    };
+    user.run("Model New");
+    user.run("Model DropObject parts/part.qmo,0,0,0");
+    fs::rename(root / "work", root / "moved");
+    save("moved");
+    EXPECT_EQ(openAndCount("moved"), "12");
+
+    fs::rename(root / "moved/parts", root / "away");
+    EXPECT_EQ(openAndCount("moved"), "0");
+    save("moved");
+    fs::rename(root / "away", root / "moved/parts");
+    fs::rename(root / "moved", root / "again");
+    EXPECT_EQ(openAndCount("again"), "12");
+}
+
 } // namespace
 } // namespace qorin
