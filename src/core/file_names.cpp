@@ -132,20 +132,22 @@ Str placeForNewFile(std::string_view name, Str found)
 
 Str absoluteStoredPath(std::string_view path, std::string_view folder)
 {
-    Str found = findNamedFile(path, folder);
-    if (path.empty() || (isAbsolutePath(path) && found == resolveStoredPath(path)))
-        return Str(path);
-    if (isAddress(found))
-        return found;
+    const Str found = findNamedFile(path, folder);
+    const bool isAbsolute = isAbsolutePath(path) && found == resolveStoredPath(path);
+    return path.empty() || isAbsolute ? Str(path) : absolutePath(found);
+}
+
+Str absolutePath(const Str& path)
+{
     std::error_code hasNoCurrentFolder;
-    const std::filesystem::path absolute = std::filesystem::absolute(found, hasNoCurrentFolder);
-    return hasNoCurrentFolder ? found : Str(absolute.native());
+    const std::filesystem::path absolute = std::filesystem::absolute(path, hasNoCurrentFolder);
+    return hasNoCurrentFolder || isAddress(path) ? path : Str(absolute.native());
 }
 
 Str relativeStoredPath(std::string_view path, std::string_view folder)
 {
     const auto normal = [](std::string_view name) {
-        return std::filesystem::path(absoluteStoredPath(name, {})).lexically_normal();
+        return std::filesystem::path(absolutePath(resolveStoredPath(name))).lexically_normal();
     };
     Str way = normal(path).lexically_relative(normal(folder)).native();
     return isSameFile(resolveStoredPath(path), resolveStoredPath(way, folder)) ? way : Str();

@@ -49,6 +49,10 @@ Str placeForNewFile(std::string_view name, Str found);
 // The name by which a stored path finds the same file from any other folder.
 Str absoluteStoredPath(std::string_view path, std::string_view folder);
 
+// A path of this system from the root on, where it starts from the current folder of the program. Nothing is
+// looked for, so it serves for files that are yet to be written.
+Str absolutePath(const Str& path);
+
 // The way from the folder to an absolute path, also up through the folders around both. Empty where there is
 // none.
 Str relativeStoredPath(std::string_view path, std::string_view folder);

@@ -46,7 +46,7 @@ bool save(QorUniverse& universe, QorObject* object, const QorObject* shown, cons
     attempt("Writing a model", [&] {
         ModelWriter writer(universe, object, ModelForm::File);
         writer.shown = shown;
-        writer.folder = directoryOf(absoluteStoredPath(path, {}));
+        writer.folder = directoryOf(absolutePath(path));
         writer.places = inside;
         const Str bytes = bytesOf(writer);
         const bool isText = hasExtension(path, "qmo_b64");

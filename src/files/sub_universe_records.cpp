@@ -1,4 +1,5 @@
 // The models inside this one. A file has their names only: what they hold is in files of their own.
+#include "core/file_names.h"
 #include "files/file_reference.h"
 #include "files/model_reader.h"
 #include "files/model_writer.h"
@@ -75,7 +76,8 @@ void writeSubUniverses(ModelWriter& writer)
     std::int32_t place = 0;
     for (const QorUniRef* model : models) {
         const auto record = writer.open(ModelRecord);
-        writeFileReference(writer, writer.places.withoutUser(findPlace(*model, writer.folder)), {});
+        const Str file = writer.places.withoutUser(findPlace(*model, writer.folder));
+        writeFileReference(writer, file, directoryOf(file));
         writer.modelPlaces.try_emplace(model->universe.get(), place++);
     }
 }

@@ -160,6 +160,10 @@ TEST_F(MovedScenes, AreSavedWithNamesThatWillBeFound)
 {
     makeParts(root / "work/parts/", 1);
     fs::create_directories(root / "work/scenes");
+    makeParts(root / "program/", 2); // which nobody means, and neither this scene
+    fs::copy(root / "program/part.qmo", root / "program/scene.qmo");
+    const fs::path before = fs::current_path();
+    fs::current_path(root / "program");
     User user(root / "work/");
     const auto save = [&](const char* folder) {
         EXPECT_EQ(user.run("Model Save '" + root.path() + folder + "/scenes/scene.qmo'"), "1");
@@ -180,6 +184,7 @@ TEST_F(MovedScenes, AreSavedWithNamesThatWillBeFound)
     fs::rename(root / "away", root / "moved/parts");
     fs::rename(root / "moved", root / "again");
     EXPECT_EQ(openAndCount("again"), "12");
+    fs::current_path(before);
 }
 
 } // namespace
