@@ -15,6 +15,18 @@ const QorUniRef* findFirst(const std::list<QorUniRef>& uniRefs, Condition condit
     return found == uniRefs.end() ? nullptr : &*found;
 }
 
+bool isCurrent(const QorUniRef& uniRef)
+{
+    return uniRef.file == findVersion(uniRef.universe->getRemoteFileName());
+}
+
+bool areAllCurrentInside(QorUniverse& universe)
+{
+    return std::ranges::all_of(universe.withAllInside(), [](const QorUniverse* each) {
+        return std::ranges::all_of(each->multiverse.getUniRefs(), isCurrent);
+    });
+}
+
 } // namespace
 
 QorMultiverse::QorMultiverse(Refresher& universe) : universe_(universe) {}
@@ -41,8 +53,9 @@ const QorUniRef* QorMultiverse::findByValue(int value) const
 const QorUniRef* QorMultiverse::findByFile(const Str& place) const
 {
     const FileVersion file = findVersion(place);
-    return findFirst(uniRefs_,
-                     [&](const QorUniRef& uniRef) { return uniRef.file == file && !uniRef.isMissing; });
+    return findFirst(uniRefs_, [&](const QorUniRef& uniRef) {
+        return uniRef.file == file && !uniRef.isMissing && areAllCurrentInside(*uniRef.universe);
+    });
 }
 
 int QorMultiverse::indexOf(const QorUniverse& universe) const

@@ -36,7 +36,7 @@ public:
     const QorUniRef* findByValue(int value) const;
 
     // The one that has come from the path or address, by whatever name. Null when it was missing, or the file
-    // has changed since.
+    // or one that it names has changed since.
     const QorUniRef* findByFile(const Str& place) const;
 
     // From 0; -1 for a universe that is not in here.

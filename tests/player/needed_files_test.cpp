@@ -99,6 +99,10 @@ TEST_F(NeededFiles, AreSavedAgain)
     runAll(*user, {"Instance New 'Box'", "Model Save 'part.qmo'"});
     runAll(*other, {"Instance[0] Delete", "Model DropObject part.qmo,0,0,0"});
     EXPECT_EQ(other->run("Object GetStats PolygonCount"), "24");
+    runAll(third, {"Model New", "Model DropObject scene.qmo,0,0,0"}); // which shows the part
+    runAll(*user, {"Instance New 'Box'", "Model Save 'part.qmo'"});
+    runAll(third, {"Instance[0] Delete", "Model DropObject scene.qmo,0,0,0"});
+    EXPECT_EQ(third.run("Object GetStats PolygonCount"), "30");
 }
 
 } // namespace
