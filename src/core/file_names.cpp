@@ -52,6 +52,13 @@ Str inRealSpelling(std::string_view path)
     return real.append(path);
 }
 
+std::filesystem::path withoutLinks(const std::filesystem::path& path)
+{
+    std::error_code error;
+    std::filesystem::path real = std::filesystem::weakly_canonical(path, error);
+    return error || isAddress(path.native()) ? path : real;
+}
+
 } // namespace
 
 std::string_view directoryOf(std::string_view path)
@@ -146,11 +153,18 @@ Str absolutePath(const Str& path)
 
 Str relativeStoredPath(std::string_view path, std::string_view folder)
 {
-    const auto normal = [](std::string_view name) {
-        return std::filesystem::path(absolutePath(resolveStoredPath(name))).lexically_normal();
-    };
-    Str way = normal(path).lexically_relative(normal(folder)).native();
-    return isSameFile(resolveStoredPath(path), resolveStoredPath(way, folder)) ? way : Str();
+    const std::filesystem::path file = absolutePath(resolveStoredPath(path)),
+                                start = absolutePath(resolveStoredPath(folder)),
+                                realFile = withoutLinks(file), realStart = withoutLinks(start);
+    Str best;
+    const auto stepsUp = [](const Str& way) { return way.find_first_not_of("./"); };
+    for (const auto& [to, from] : {std::pair(file, start), {file, realStart}, {realFile, realStart}}) {
+        Str way = to.lexically_normal().lexically_relative(from.lexically_normal()).native();
+        if ((best.empty() || stepsUp(way) < stepsUp(best)) &&
+            withoutLinks(resolveStoredPath(way, realStart.native())) == realFile)
+            best = std::move(way);
+    }
+    return best;
 }
 
 Str movedStoredPath(std::string_view path, std::string_view folder, std::string_view otherFolder)

@@ -54,7 +54,8 @@ Str absoluteStoredPath(std::string_view path, std::string_view folder);
 Str absolutePath(const Str& path);
 
 // The way from the folder to an absolute path, also up through the folders around both. Empty where there is
-// none.
+// none. Links may lead to both: it is the way from where the folder really is, and the shortest one, since
+// any folder on it may get another name.
 Str relativeStoredPath(std::string_view path, std::string_view folder);
 
 // The name by which a stored path finds the same file from one other folder. It stays as it is where that

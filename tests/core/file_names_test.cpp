@@ -150,6 +150,26 @@ TEST_F(StoredPaths, FindTheSameFromAnotherFolder)
             << c.path << ' ' << c.otherFolder;
 }
 
+TEST_F(StoredPaths, LeadFromWhereAFolderReallyIs)
+{
+    namespace fs = std::filesystem;
+    const Str other = root_ + "/other/folder/";
+    fs::create_directories(other);
+    std::ofstream(other + "far.txt") << "x";
+    fs::create_symlink(root_ + "/Models/Textures", root_ + "/current");
+    fs::create_symlink(root_ + "/Models", root_ + "/all");
+    fs::create_symlink(other, root_ + "/Models/linked");
+    for (const auto& [path, folder, way] : std::initializer_list<std::tuple<Str, Str, Str>>{
+             {"/Models/B.txt", "/current", "../B.txt"},
+             {"/all/B.txt", "/Models/Textures", "../B.txt"},
+             {"/all/B.txt", "/all/Textures", "../B.txt"},
+             {"/Models/linked/far.txt", "/current", "../linked/far.txt"},
+             {"/all/linked/far.txt", "/all/Textures", "../linked/far.txt"},
+             {"/Models/linked/gone.txt", "/Models/Textures", "../linked/gone.txt"}}) {
+        EXPECT_EQ(relativeStoredPath(root_ + path, root_ + folder), way) << path << ' ' << folder;
+    }
+}
+
 TEST_F(StoredPaths, MayBeOfAnyLength)
 {
     const Str longName(100000, 'x');
