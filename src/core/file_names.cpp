@@ -1,5 +1,6 @@
 #include "core/file_names.h"
 
+#include "core/encoding.h"
 #include "core/folder_names.h"
 
 #include <unistd.h>
@@ -132,7 +133,8 @@ Str findNamedFile(std::string_view path, std::string_view folder)
 Str placeForNewFile(std::string_view name, Str found)
 {
     const std::string_view file = fileNameOf(name);
-    if (equalsIgnoringCase(fileNameOf(found), file)) // not when an address has it in another spelling
+    if (toUpperEverywhere(fileNameOf(found)) ==
+        toUpperEverywhere(file)) // not when an address has it in another spelling
         found.replace(directoryOf(found).size(), Str::npos, file);
     return found;
 }

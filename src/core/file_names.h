@@ -34,7 +34,7 @@ bool isAbsolutePath(std::string_view path);
 
 // The path on this system, and an address as it is. A relative path is taken from the folder, which may be an
 // address too; the drive of an absolute one is left out. Folders and files that differ in letter case only
-// (of A to Z) are found. What does not exist keeps its spelling, so that a new file lands in the folder that
+// are found. What does not exist keeps its spelling, so that a new file lands in the folder that
 // is there.
 Str resolveStoredPath(std::string_view path, std::string_view folder = {});
 

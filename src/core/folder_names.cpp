@@ -1,5 +1,7 @@
 #include "core/folder_names.h"
 
+#include "core/encoding.h"
+
 #include <sys/stat.h>
 
 #include <ctime>
@@ -21,7 +23,7 @@ public:
             return {};
         if (!isCurrent(status))
             read(folder, status);
-        const auto found = names_.find(toLower(name));
+        const auto found = names_.find(toUpperEverywhere(name));
         return found == names_.end() ? Str() : found->second;
     }
 
@@ -44,13 +46,13 @@ private:
         std::filesystem::directory_iterator entry(folder, error);
         for (; !error && entry != std::filesystem::directory_iterator(); entry.increment(error)) {
             Str name = entry->path().filename();
-            Str& known = names_[toLower(name)];
+            Str& known = names_[toUpperEverywhere(name)];
             if (known.empty() || name < known)
                 known = std::move(name);
         }
     }
 
-    std::unordered_map<Str, Str> names_; // by the name in small letters
+    std::unordered_map<Str, Str> names_; // by the name in capital letters
     struct stat status_ {};
     bool isSettled_ = false;
 };

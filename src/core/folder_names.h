@@ -1,4 +1,4 @@
-// Finds the entries of folders in any letter case (of A to Z).
+// Finds the entries of folders in any letter case.
 //
 // Reading a large folder takes milliseconds, and a scene may name thousands of pictures in one, all in
 // another case or missing. So the folders that were searched last are remembered, until they change.

@@ -51,7 +51,7 @@ protected:
     {
         ASSERT_NE(::mkdtemp(root_.data()), nullptr);
         for (const char* file : {"Models/Textures/Wood.JPG", "Models/shop.qmo", "Models/b.txt",
-                                 "Models/B.txt", "Models/odd\\name.txt"}) {
+                                 "Models/B.txt", "Models/odd\\name.txt", "Models/Stühle/KÜCHE.qmo"}) {
             const std::filesystem::path path = root_ + '/' + file;
             std::filesystem::create_directories(path.parent_path());
             std::ofstream(path) << "x";
@@ -78,10 +78,18 @@ TEST_F(StoredPaths, AreFoundInAnyLetterCase)
         {"b.txt", "/Models/", "/Models/b.txt"},
         {"odd\\name.txt", "/Models/", "/Models/odd\\name.txt"},
         {"Out\\New.png", "/MODELS/", "/Models/Out/New.png"},
+        {"STÜHLE\\Küche.qmo", "/Models/", "/Models/Stühle/KÜCHE.qmo"},
         {"", "/Models/", "/Models/"},
     };
     for (const auto& c : cases)
         EXPECT_EQ(resolveStoredPath(c.path, root_ + c.folder), root_ + c.found) << c.path;
+}
+
+TEST_F(StoredPaths, LeaveWhatHasAnotherSpellingWhenTheyAreNew)
+{
+    for (const char* const name : {"SHOP.qmo", "Stühle/Küche.qmo"})
+        EXPECT_EQ(placeForNewFile(name, resolveStoredPath(name, root_ + "/Models/")),
+                  root_ + "/Models/" + name);
 }
 
 TEST_F(StoredPaths, AreFoundAsSoonAsTheyExist)
