@@ -23,6 +23,8 @@
 #include "workspace/model_opening.h"
 #include "workspace/player_settings.h"
 
+#include <algorithm>
+
 namespace qorin {
 
 namespace {
@@ -150,9 +152,13 @@ Str dropObject(Call& call)
     // There is no answer to inquire for, and to look for the object would bring its model into the scene.
     if (call.isInquiryOnly())
         return {};
-    std::string_view place = restOfStatement(call);
-    const MoveSODAD object(resolveUniRefObject(call.player, cutAt(place, ',')));
-    dropSOPayload(call.player.getView(), object, textToVect3(place));
+    const std::string_view all = restOfStatement(call);
+    std::string_view file = all;
+    for (int i = 0; i < 3; ++i) // the name may have commas itself
+        file = file.substr(0, file.rfind(','));
+    const MoveSODAD object(resolveUniRefObject(call.player, file));
+    dropSOPayload(call.player.getView(), object,
+                  textToVect3(all.substr(std::min(file.size() + 1, all.size()))));
     return {};
 }
 
