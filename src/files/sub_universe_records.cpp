@@ -1,5 +1,6 @@
 // The models inside this one. A file has their names only: what they hold is in files of their own.
 #include "core/file_names.h"
+#include "core/trace.h"
 #include "files/file_reference.h"
 #include "files/model_reader.h"
 #include "files/model_writer.h"
@@ -41,17 +42,18 @@ std::vector<const QorUniRef*> modelsToWrite(const ModelWriter& writer)
 // Then the same file is below one of the folders around the new one.
 Str findPlace(const QorUniRef& model, const Str& newFolder)
 {
+    const Str& name = model.universe->getRemoteFileName();
+    if (model.isMissing || isAddress(name) || fileExists(name))
+        return name;
     const auto& [place, size, time] = model.file;
-    if (!fileExists(model.universe->getRemoteFileName()))
-        for (std::filesystem::path folder = newFolder; folder.has_relative_path();
-             folder = folder.parent_path())
-            for (auto rest = place.find('/'); rest != Str::npos; rest = place.find('/', rest + 1)) {
-                const FileVersion found = findVersion(folder.native() + place.substr(rest));
-                if (fileExists(std::get<Str>(found)) &&
-                    found == FileVersion(std::get<Str>(found), size, time))
-                    return std::get<Str>(found);
-            }
-    return model.universe->getRemoteFileName();
+    for (std::filesystem::path folder = newFolder; folder.has_relative_path(); folder = folder.parent_path())
+        for (auto rest = place.find('/'); rest != Str::npos; rest = place.find('/', rest + 1)) {
+            const FileVersion found = findVersion(folder.native() + place.substr(rest));
+            if (fileExists(std::get<Str>(found)) && found == FileVersion(std::get<Str>(found), size, time))
+                return std::get<Str>(found);
+        }
+    traceMessage("The scene that is saved shows objects out of a file that has gone: " + name);
+    return name;
 }
 
 // See QorUniRef::isMissing.

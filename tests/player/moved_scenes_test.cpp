@@ -184,6 +184,10 @@ TEST_F(MovedScenes, AreSavedWithNamesThatWillBeFound)
     fs::rename(root / "away", root / "moved/parts");
     fs::rename(root / "moved", root / "again");
     EXPECT_EQ(openAndCount("again"), "12");
+
+    fs::remove_all(root / "again/parts");
+    save("again");
+    EXPECT_NE(user.player->getLog().text().find("a file that has gone"), Str::npos);
     fs::current_path(before);
 }
 
