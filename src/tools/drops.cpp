@@ -30,9 +30,13 @@ bool belongsTo(IQorinView& view, const Refresher& item)
 // Where the surface faces, around the z axis of its object and up.
 Vect2 anglesOfSurface(const Pick& pick)
 {
-    const Vect3 normal = normalised(pick.normal * inverse(pick.toCamera.linear));
+    constexpr float Noise = 1e-5f; // of the way through the picture
+    Vect3 normal = normalised(pick.normal * inverse(pick.toCamera.linear));
+    for (float* const part : {&normal.x, &normal.y, &normal.z})
+        if (std::abs(*part) < Noise)
+            *part = 0;
     const float level = std::hypot(normal.x, normal.y);
-    return {level > 1e-6f ? std::atan2(normal.y, normal.x) : 0, std::atan2(normal.z, level)};
+    return {std::atan2(normal.y, normal.x), std::atan2(normal.z, level)};
 }
 
 void layTextures(SO& instance, const MaterialValues& material, const Pick& pick,

@@ -99,7 +99,7 @@ public:
         const float level = std::hypot(sun.x, sun.y);
         latitude_ = clampedAsin(sun.z);
         longitude_ = level < 1e-6f ? 0 : clampedAsin(sun.y / level);
-        startAngles_ = {longitude_, latitude_};
+        from_ = getDirection();
     }
 
 private:
@@ -108,7 +108,7 @@ private:
         longitude_ = std::clamp(longitude_ + way.x, -Pi / 2, Pi / 2);
         latitude_ = std::clamp(latitude_ + way.y, -Pi / 2, Pi / 2);
         if (QorDirLight* const light = findLight(lighting))
-            light->setSunDirection(eulerToFrameMatrix({longitude_, latitude_, 0}).x);
+            light->setSunDirection(getDirection());
     }
 
     void restore(WorkLighting& lighting) override
@@ -117,11 +117,14 @@ private:
             light->setSunDirection(start_);
     }
 
-    float getWay() const override { return length(Vect2{longitude_, latitude_} - startAngles_); }
+    // Right above the scene, all longitudes are the same.
+    float getWay() const override { return length(getDirection() - from_); }
+
+    Vect3 getDirection() const { return eulerToFrameMatrix({longitude_, latitude_, 0}).x; }
 
     const Vect3 start_;
     float longitude_, latitude_;
-    Vect2 startAngles_;
+    Vect3 from_; // where it starts from, on this side
 };
 
 class WorkLightOrbit final : public Activity {

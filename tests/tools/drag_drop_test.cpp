@@ -273,6 +273,14 @@ TEST_F(DragDropTest, LayTheTexturesOfADroppedMaterial)
         << vector3ToText(info->orientation);
     EXPECT_EQ(info->position, (Vect3{-4, -4, -4}));
     EXPECT_EQ(info->scale, 2);
+
+    // Wherever the user looks from, it is the same surface: undo would have a step that does nothing.
+    const Vect3 laid = info->orientation;
+    camera.setPosition({10, 1, 2});
+    player.run("Camera LookAt 0,0,0");
+    EXPECT_EQ(player.run("Material['Oak'] Drop 200,149"), "1");
+    EXPECT_EQ(info->orientation, laid);
+
     player.settings.assignMaterialAutoOrientation = false;
     player.run("Material['Oak'] Drop 200,149");
     EXPECT_EQ(info->scale, 0.25f);

@@ -64,6 +64,12 @@ TEST_F(WorkLightToolsTest, SwingTheFirstLight)
     EXPECT_EQ(light.getSunDirection(), (Vect3{5, 0, 5}));
     release(Middle);
 
+    light.setSunDirection({0, 0, 5});
+    press(Middle);
+    dragTo(40, 0); // from right above, no way leads around the scene
+    EXPECT_EQ(light.getSunDirection(), (Vect3{0, 0, 5}));
+    release(Middle);
+
     press(Middle);
     dragTo(40, 0);
     lighting.deleteLight(light);
