@@ -10,8 +10,12 @@ void QorUniHistory::push(std::shared_ptr<QorUniMemento> memento)
 {
     while (!memos_.empty() && memos_.back()->isLaterThan(*memento))
         memos_.pop_back();
-    if (!memos_.empty())
+    if (!memos_.empty()) {
+        const auto packed = memos_.back()->packWithout(*memento);
+        for (const auto& earlier : memos_)
+            earlier->usePacked(packed);
         memos_.back()->setNext(*memento);
+    }
     memos_.push_back(std::move(memento));
     trim();
 }

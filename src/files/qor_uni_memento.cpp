@@ -34,6 +34,7 @@ std::unique_ptr<QorUniverse> QorUniMemento::restore(QorUniverse& now)
 {
     LoadSession session;
     const Unpacked records = unpack(Packing::Lzo, records_, plainSize_);
+    parts_.unpackPictures();
     restoreModelColors();
     auto universe = readSnapshot(records.plain, parts_, folder_, session);
     universe->takeSettings(now);
@@ -47,6 +48,7 @@ bool QorUniMemento::restoreIn(QorUniverse& universe)
     if (!hasSameNodes(universe))
         return false;
     const Unpacked records = unpack(Packing::Lzo, records_, plainSize_);
+    parts_.unpackPictures();
     restoreModelColors();
     readSnapshotOver(records.plain, parts_, changeId_, universe);
     if (!isSameAs(QorUniMemento(universe)))

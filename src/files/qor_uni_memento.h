@@ -43,7 +43,13 @@ public:
 
     bool isLaterThan(const QorUniMemento& other) const { return number_ > other.number_; }
 
-    // There is a later snapshot. What that one does not have, the scene has left to this one.
+    // There is a later snapshot. What that one does not have, the scene has left to this one, and to those
+    // before it: all of them use what is packed.
+    SnapshotParts::Packed packWithout(const QorUniMemento& next) const
+    {
+        return parts_.packPicturesWithout(next.parts_);
+    }
+    void usePacked(const SnapshotParts::Packed& packed) { parts_.usePacked(packed); }
     void setNext(const QorUniMemento& next) { leftBytes_ = parts_.countBytesWithout(next.parts_); }
 
 private:

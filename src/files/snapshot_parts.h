@@ -9,14 +9,36 @@
 #include "scene/qor_universe.h"
 
 #include <deque>
+#include <map>
+#include <unordered_map>
 
 namespace qorin {
+
+// Pixels that only snapshots show any more. Those of a label take a small part of their memory so, and a
+// planogram has hundreds, which are all drawn anew when its letters grow.
+class PackedPixels {
+public:
+    explicit PackedPixels(const std::shared_ptr<PictureMips>& pixels);
+
+    std::size_t countBytes() const { return bytes_.size(); }
+
+    // The same ones for all, for as long as anybody shows them.
+    std::shared_ptr<PictureMips> unpack();
+
+private:
+    const PictureSize size_;
+    std::vector<std::uint8_t> bytes_;
+    std::weak_ptr<PictureMips> pixels_;
+};
 
 struct SnapshotParts {
     // Of the nodes of these kinds, in the order of their records. The scene goes on with the same meshes and
     // pixels, so they take memory here only once it has others.
     std::deque<QorShape::Content> shapes;
     std::deque<QorPicture::Content> pictures;
+
+    // In place of the pixels of some of them, by their index.
+    std::map<std::size_t, std::shared_ptr<PackedPixels>> packedPictures;
 
     // Of all nodes, in the order in which they are numbered.
     std::deque<std::uint64_t> identities;
@@ -48,6 +70,12 @@ struct SnapshotParts {
 
     // What those of them take that `later` does not have any more.
     std::size_t countBytesWithout(const SnapshotParts& later) const;
+
+    // The pixels among them that take much less when they are packed.
+    using Packed = std::unordered_map<const PictureMips*, std::shared_ptr<PackedPixels>>;
+    Packed packPicturesWithout(const SnapshotParts& later) const;
+    void usePacked(const Packed& packed);
+    void unpackPictures();
 };
 
 template <class Part>

@@ -1,6 +1,7 @@
 #include "files/qor_uni_history.h"
 #include "scene/mesh/mesh_shapes.h"
 #include "scene/qor_object.h"
+#include "scene/qor_picture.h"
 #include "scene/qor_script.h"
 #include "scene/qor_universe.h"
 #include "tests/dice.h"
@@ -64,6 +65,34 @@ TEST_F(HistoryTest, CountsMeshesThatOnlySnapshotsKeep)
     push("C");
     EXPECT_EQ(history.count(), 1u);
     EXPECT_EQ(history.pop()->restore(universe)->shapes.getFirst()->getVertices().front().position.x, 1);
+}
+
+// A planner draws all labels anew, and goes back to before that. They are large, and hold little.
+TEST_F(HistoryTest, KeepsManyLabels)
+{
+    constexpr PictureSize Size{100, 80};
+    QorPicture& label = universe.pictures.add("Label");
+    const auto write = [&](std::uint8_t letter) {
+        auto drawn = std::make_unique<TruePicture>(Size);
+        drawn->pixels().row(7)[3 * 5] = letter;
+        drawn->wrapBorder();
+        label.setPicture(std::move(drawn));
+    };
+    QorUniHistory labels{4 * size}; // which is less than one of them
+    write(1);
+    labels.push(std::make_shared<QorUniMemento>(universe));
+    labels.push(std::make_shared<QorUniMemento>(universe));
+    write(2);
+    labels.push(std::make_shared<QorUniMemento>(universe));
+    write(3);
+    for (const std::uint8_t letter : {2, 1, 1}) {
+        ASSERT_GT(labels.count(), 0u);
+        const auto before = labels.pop()->restore(universe);
+        const TruePicture* const picture = before->pictures.getFirst()->getPicture();
+        ASSERT_TRUE(picture);
+        EXPECT_EQ(picture->getSize(), Size);
+        EXPECT_EQ(picture->pixels().row(7)[3 * 5], letter);
+    }
 }
 
 } // namespace
