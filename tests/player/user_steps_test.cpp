@@ -294,19 +294,24 @@ TEST_F(UserSteps, LeadBackToTheFormerScene)
         }
 }
 
-TEST_F(UserSteps, LeadBackToTheFormerPlanogram)
+// They take long, and run side by side.
+const std::vector<const char*> PlannerStates[]{{}, {"Plano ToggleSchematicView"}, Recording};
+class PlannerSteps : public UserSteps, public testing::WithParamInterface<std::size_t> {};
+
+TEST_P(PlannerSteps, LeadBackToTheFormerPlanogram)
 {
     build(true, {});
     addTools();
     addMenu();
     addPlanoStatements();
-    for (const auto& state : {{}, {"Plano ToggleSchematicView"}, Recording})
-        for (const Action& action : actions) {
-            SCOPED_TRACE(action.name + (state.empty() ? Str() : Str(", ") + state.back()));
-            build(true, state);
-            expectOneStepOrNone(action);
-        }
+    for (const Action& action : actions) {
+        SCOPED_TRACE(action.name);
+        build(true, PlannerStates[GetParam()]);
+        expectOneStepOrNone(action);
+    }
 }
+
+INSTANTIATE_TEST_SUITE_P(Each, PlannerSteps, testing::Range(std::size_t{0}, std::size(PlannerStates)));
 
 } // namespace
 } // namespace qorin
