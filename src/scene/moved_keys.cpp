@@ -145,11 +145,11 @@ std::vector<Moment> changeMoments(const AnimatedPlacement& place, const Placemen
 } // namespace
 
 void changeWithKeys(const AnimatedPlacement& place, QorAnimation& animation, const PlacementChange& change,
-                    const WorkLimit* limit)
+                    const PlacementChange& changeAtRest, const WorkLimit* limit)
 {
     Placement shown = change(place.get());
     if (place.hasKeys()) {
-        const Placement rest = change(placementBy(place, std::mem_fn(&AnimTrack::restValue)));
+        const Placement rest = changeAtRest(placementBy(place, std::mem_fn(&AnimTrack::restValue)));
         const std::vector<Moment> moments = changeMoments(place, change, limit);
         for (const auto& [value, part] : partsOf(place)) {
             AnimCurve curve = Curve(moments, part, rest.*part, value.getTrack()).make();

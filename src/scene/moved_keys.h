@@ -26,10 +26,11 @@ struct AnimatedPlacement {
 
 using PlacementChange = std::function<Placement(const Placement&)>;
 
-// The animation is that of the scene. Without a limit, frames between keys are not looked at: none need be
+// The animation is that of the scene. What the thing counts from may be elsewhere at rest: then the value at
+// rest changes in a way of its own. Without a limit, frames between keys are not looked at: none need be
 // while nothing is turned.
 void changeWithKeys(const AnimatedPlacement& place, QorAnimation& animation, const PlacementChange& change,
-                    const WorkLimit* limit = nullptr);
+                    const PlacementChange& changeAtRest, const WorkLimit* limit = nullptr);
 
 // Of a thing as a whole: it is enlarged around the origin, then turned, then moved.
 struct Movement {

@@ -214,7 +214,8 @@ void SO::moveAlong(const Movement& movement, const WorkLimit& limit)
         placement.orientation = movement.turned(placement.orientation);
         return placement;
     };
-    changeWithKeys(animatedPlacement(), getUniverse()->animation, move, movement.isTurn() ? &limit : nullptr);
+    changeWithKeys(animatedPlacement(), getUniverse()->animation, move, move,
+                   movement.isTurn() ? &limit : nullptr);
     setSize(size_ * movement.factor);
 }
 
@@ -283,6 +284,16 @@ const Mat4& SO::getMatrix() const
     return matrix_;
 }
 
+Mat4 SO::getMatrixAtRest() const
+{
+    Mat4 matrix;
+    for (const SO* instance = this; instance; instance = instance->getHookParent())
+        matrix =
+            matrix * instance->matrixOnHook({instance->position_.getRest(), instance->orientation_.getRest(),
+                                             instance->scales_.getRest()});
+    return matrix;
+}
+
 Mat3 SO::getPositionAxes() const
 {
     const HooksAssociation* const hooks = getAssociation();
@@ -298,16 +309,22 @@ Mat3 SO::getPositionAxes() const
 
 Box3 SO::getBox() const { return object_ ? object_->getBox().transformed(getMatrix()) : Box3(); }
 
+Mat4 SO::matrixOnHook(const Placement& placement) const
+{
+    const HooksAssociation* const hooks = getAssociation();
+    if (!hooks)
+        return localMatrix(placement);
+    const ChildHookReference& childHook = *hooks->childHook.get();
+    return inverse(childHook.frameMatrix()) *
+           localMatrix(placement, childHook.getXMoves(), childHook.getYMoves()) *
+           hooks->parentHook->frameMatrix();
+}
+
 void SO::updateMatrix() const
 {
-    if (const HooksAssociation* const hooks = getAssociation()) {
-        const ChildHookReference& childHook = *hooks->childHook.get();
-        matrix_ = inverse(childHook.frameMatrix()) *
-                  localMatrix(getPlacement(), childHook.getXMoves(), childHook.getYMoves()) *
-                  hooks->parentHook->frameMatrix() * hooks->parent->matrix_;
-    } else {
-        matrix_ = localMatrix(getPlacement());
-    }
+    matrix_ = matrixOnHook(getPlacement());
+    if (const SO* const parent = getHookParent())
+        matrix_ = matrix_ * parent->matrix_;
     matrixValid_ = true;
 }
 
@@ -431,12 +448,15 @@ void SO::detachFromParent()
         return takeOffHook();
     const bool keepX = hooks->childHook->getXMoves(), keepY = hooks->childHook->getYMoves();
     const Mat4 toOwnHook = inverse(hooks->childHook->frameMatrix()),
-               toHolder = hooks->parentHook->frameMatrix() * hooks->parent->getMatrix();
-    const auto detach = [&](const Placement& placement) {
-        return placementAt(toOwnHook * localMatrix(placement, keepX, keepY) * toHolder, placement.scales);
+               toParent = hooks->parentHook->frameMatrix();
+    const auto detachFrom = [&](const Mat4& parent) {
+        return [&, toHolder = toParent * parent](const Placement& placement) {
+            return placementAt(toOwnHook * localMatrix(placement, keepX, keepY) * toHolder, placement.scales);
+        };
     };
     const WorkLimit limit(100);
-    changeWithKeys(animatedPlacement(), getUniverse()->animation, detach, &limit);
+    changeWithKeys(animatedPlacement(), getUniverse()->animation, detachFrom(hooks->parent->getMatrix()),
+                   detachFrom(hooks->parent->getMatrixAtRest()), &limit);
     forgetAssociation();
     placementChanged();
 }

@@ -111,6 +111,9 @@ public:
     // From the coordinates of the object to those of the holder.
     const Mat4& getMatrix() const;
 
+    // The same while no animation shows its keys.
+    Mat4 getMatrixAtRest() const;
+
     // Where the matrix puts the object's origin, and how it turns the object, whatever the instance hangs on.
     const Vect3& getAbsolutePosition() const { return getMatrix().origin; }
     Vect3 getAbsoluteOrientation() const;
@@ -176,7 +179,8 @@ public:
     // As a file says it: refused is only what would hang on itself or on an instance in another object.
     bool attachAsStored(SO& parent, ParentHookReference& parentHook, ChildHookReference& childHook);
 
-    // The instance hangs on nothing any more, and stays where it is. Its keys go on from there.
+    // The instance hangs on nothing any more, and stays where it is, now and at rest. Its keys go on from
+    // where it is now.
     void detachFromParent();
 
     // The same for one that is to hang elsewhere, where its keys will count from the other hook.
@@ -223,6 +227,8 @@ private:
     // Goes through this and all that hangs on it, at any depth.
     SO* nextOfTree(const SO& last) const;
     Mat4 localMatrix(const Placement& placement, bool keepX = true, bool keepY = true) const;
+    // To the coordinates of the instance on which this one hangs, or else of the holder.
+    Mat4 matrixOnHook(const Placement& placement) const;
 
     QorObject& holder_;
     NodeRef<QorObject> object_{*this};

@@ -111,7 +111,7 @@ void moveWithCameraKeys(QorObject& object, const Movement& movement, const VisuP
                          place.scales * movement.factor};
     };
     const WorkLimit limit(100);
-    changeWithKeys(keys, universe.animation, move, &limit);
+    changeWithKeys(keys, universe.animation, move, move, &limit);
 }
 
 } // namespace qorin

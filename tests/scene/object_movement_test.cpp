@@ -185,5 +185,20 @@ TEST_F(MovedRoomTest, WhatHasHungKeepsItsWays)
             expectMoved({after[i][hung]}, {before[i][hung]}, {});
 }
 
+TEST_F(MovedRoomTest, WhatHasHungOnMovingThingsStaysNowAndAtRest)
+{
+    fillRoom(true);
+    instances[0]->attachTo(*instances[1], *box.getParentHooks().getFirst(), *box.getChildHooks().getFirst());
+    const Mat4 atRest = allPlaces().front()[4];
+    universe.animation.setRecording(true);
+    universe.animation.setCurrentFrame(13);
+    const Mat4 shown = instances[4]->getMatrix();
+    instances[0]->releaseHookAssociations();
+    expectMoved({instances[4]->getMatrix()}, {shown}, {});
+    const std::vector<Places> after = allPlaces();
+    expectMoved({after.front()[4]}, {atRest}, {});
+    expectMoved({after[1 + 13][4]}, {shown}, {});
+}
+
 } // namespace
 } // namespace qorin
