@@ -300,7 +300,9 @@ const CommandClass& modelCommands()
                                           "Bytes that the pictures of all players take.")),
 
             function("DragDropMaterial file,material", dragMaterial,
-                     "Puts a material of another model in the user's hand."),
+                     "Puts a material of another model in the user's hand. The scene gets a copy where it is "
+                     "dropped, "
+                     "one for all drops."),
             function("DragDropObject file", dragObject,
                      "Puts the first object of another model in the user's hand."),
             function("DropObject file,x,y,z", dropObject,

@@ -118,13 +118,27 @@ struct Drop {
         return true;
     }
 
+    // No statement could name one of a model inside a scene. So the scene here gets its like, once.
+    QorMaterial& materialToShow(QorMaterial& material) const
+    {
+        if (findOwner(*material.getUniverse()))
+            return material;
+        QorUniverse& own = *view.getApplication().getUniverse();
+        UniNode* like = own.materials.findCounterpart(material);
+        if (!like) {
+            like = &material.copyInto(own, UniNode::KeptApart);
+            like->setIdentity(material.getIdentity());
+        }
+        return static_cast<QorMaterial&>(*like);
+    }
+
     bool operator()(const MaterialDAD& payload) const
     {
         const std::optional<Pick> pick = pickUnder(view, point, {.ownMaterial = true});
         const bool isTaken = pick && pick->instance && showsOwnScene(view);
         if (!isTaken || isCheck())
             return isTaken;
-        pick->instance->setMaterial(payload.node);
+        pick->instance->setMaterial(&materialToShow(*payload.node));
         layTextures(*pick->instance, payload.node->values(), *pick, view.getApplication().getSettings());
         return true;
     }

@@ -239,6 +239,24 @@ TEST_F(DragDropTest, CarryThingsIntoTheViewOfAnotherPlayer)
     EXPECT_EQ(universe.background.getColor(), nullptr);
 }
 
+TEST_F(DragDropTest, GiveTheSceneMaterialsOutOfAnotherFile)
+{
+    QorUniverse& paints = *universe.multiverse.add(std::make_shared<QorUniverse>(), "paints.qmo", 0).universe;
+    QorMaterial& red = paints.materials.add("Red");
+    red.setColor(QorMaterial::Diffuse, &paints.colors.add("Red"));
+    universe.materials.add("Red");
+    devices.buttons.insert(Button::Left);
+    for (const PixelPoint point : {Middle, Middle, PixelPoint{200, 70}}) {
+        dragAndDrop().startDrag(player.view, MaterialDAD(&red));
+        releaseOutside({point.x + 70, point.y + 50});
+        devices.buttons.insert(Button::Left);
+    }
+    EXPECT_EQ(player.run("Instance[0] Material"), "1");
+    EXPECT_EQ(player.run("Instance[1] Material"), "1");
+    EXPECT_EQ(player.run("Material GetCount"), "2");
+    EXPECT_EQ(player.run("Material[1] DiffuseColor"), "0");
+}
+
 TEST_F(DragDropTest, ColorALamp)
 {
     QorLightSource& light = universe.lightSources.add("Light");
