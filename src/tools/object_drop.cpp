@@ -2,6 +2,7 @@
 
 #include "platform/pane.h"
 #include "scene/snapping.h"
+#include "tools/instance_tool.h"
 #include "tools/snap_current_so.h"
 #include "tools/tool_table.h"
 #include "tools/under_pointer.h"
@@ -114,8 +115,9 @@ private:
             return true;
         SO& instance = takeInstance();
         instance.detachFromParent();
+        const InstancePlace before(instance);
         instance.setPosition(place);
-        finish(instance);
+        finish(instance, payload_.so ? &before : nullptr);
         return true;
     }
 
@@ -138,12 +140,15 @@ private:
         return Vect3{place.x, place.y, 0};
     }
 
-    // A change of the tool may tell the host, which may do anything: last.
-    void finish(SO& instance)
+    // What has moved from a place in the scene gets keys. A change of the tool may tell the host, which may
+    // do anything: last.
+    void finish(SO& instance, const InstancePlace* before = nullptr)
     {
         camera_.setCurrentSO(&instance, VisuParamsX::ClearSelection);
         if (settings_.snapDragDrop)
             snapCurrentSO(view_);
+        if (before)
+            before->keepChange(instance);
         const ToolEntry* const tool = view_.getInput().getTool();
         if (payload_.switchToMoveTool && tool && !tool->worksOnSceneObjects)
             view_.getInput().setActivity(ToolId::InstanceHorizontalPlaneMove);

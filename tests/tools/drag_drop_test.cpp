@@ -1,5 +1,6 @@
 #include "core/numbers.h"
 #include "scene/background.h"
+#include "scene/qor_animation.h"
 #include "scene/qor_light_source.h"
 #include "scene/qor_material.h"
 #include "scene/qor_picture.h"
@@ -113,6 +114,23 @@ TEST_F(DragDropTest, LeaveAnInstanceAsLargeAsItIs)
         EXPECT_EQ(instance.getPosition() == Vect3(), isAtHook);
         EXPECT_TRUE(vectorsNear(instance.getBox().size(), size, 1e-4f))
             << vector3ToText(instance.getBox().size());
+    }
+}
+
+TEST_F(DragDropTest, GiveAnInstanceKeysWhereItIsDropped)
+{
+    player.settings.dragDropMode = DragDropMode::Versatile;
+    universe.animation.setRecording(true);
+    universe.animation.setCurrentFrame(20);
+    choose(ToolId::InstanceDragDrop);
+    for (const PixelPoint there : {PixelPoint{Middle.x + 70, Middle.y}, Middle}) {
+        drag(there == Middle ? PixelPoint{Middle.x + 70, Middle.y} : Middle, there);
+        const Vect3 dropped = instance.getPosition();
+        universe.animation.setCurrentFrame(0);
+        EXPECT_EQ(instance.getPosition(), Vect3());
+        universe.animation.setCurrentFrame(20);
+        EXPECT_NE(dropped, Vect3());
+        EXPECT_EQ(instance.getPosition(), dropped);
     }
 }
 
