@@ -43,13 +43,12 @@ public:
 
     AnimCurve make()
     {
-        const bool isShown = std::all_of(moments_.begin(), moments_.end(), [&](const Moment& moment) {
-            return largestOf(moment.place.*part_ - curve_.valueAt(moment.frame)) <= tolerance_;
-        });
-        if (isShown)
-            return std::move(curve_);
-        addKey(moments_.front());
-        addKey(moments_.back());
+        // What stands still needs one key at most.
+        for (const Moment* const end : {&moments_.front(), &moments_.back()}) {
+            if (isShown())
+                return std::move(curve_);
+            addKey(*end);
+        }
         for (std::size_t from = 0, to = 1; to < moments_.size(); ++to)
             if (curve_.keys.contains(moments_[to].frame))
                 addBends(std::exchange(from, to), to);
@@ -57,6 +56,13 @@ public:
     }
 
 private:
+    bool isShown() const
+    {
+        return std::all_of(moments_.begin(), moments_.end(), [&](const Moment& moment) {
+            return largestOf(moment.place.*part_ - curve_.valueAt(moment.frame)) <= tolerance_;
+        });
+    }
+
     void addKey(const Moment& moment) { curve_.keys.emplace(moment.frame, moment.place.*part_); }
 
     // Halfway between two keys, and so on, until straight lines will do.

@@ -200,5 +200,23 @@ TEST_F(MovedRoomTest, WhatHasHungOnMovingThingsStaysNowAndAtRest)
     expectMoved({after[1 + 13][4]}, {shown}, {});
 }
 
+// It would fly back there once it is moved in a frame before the last.
+TEST_F(MovedRoomTest, WhatHasTurnedOnAHookGetsOneKeyForItsPlace)
+{
+    fillRoom(false);
+    SO& parent = *instances[0].get();
+    SO& turning = *instances[4].get();
+    turning.animatedPosition().removeTrack();
+    turning.setAnchor({});
+    box.getChildHooks().getFirst()->setPosition({});
+    universe.animation.setRecording(true);
+    universe.animation.setCurrentFrame(20);
+    parent.setPosition({1, 2, 3}, &universe.animation);
+    turning.setOrientation({1, 0, 0}, &universe.animation);
+    turning.detachFromParent();
+    ASSERT_TRUE(turning.animatedPosition().getTrack());
+    EXPECT_EQ(turning.animatedPosition().getTrack()->keys.size(), 1u);
+}
+
 } // namespace
 } // namespace qorin
