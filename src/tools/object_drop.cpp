@@ -1,6 +1,8 @@
 #include "tools/object_drop.h"
 
 #include "platform/pane.h"
+#include "scene/qor_animation.h"
+#include "scene/qor_universe.h"
 #include "scene/snapping.h"
 #include "tools/instance_tool.h"
 #include "tools/snap_current_so.h"
@@ -34,6 +36,15 @@ void setExtent(SO& instance, const ChildHookReference& hook, const Vect3& extent
         if (now[axis] > 0)
             scales[axis] *= extent[axis] / now[axis];
     instance.setScales(scales);
+}
+
+// What has keys would go back to them in the next frame.
+void keepPlace(SO& instance)
+{
+    for (AnimValue* const value :
+         {&instance.animatedPosition(), &instance.animatedOrientation(), &instance.animatedScales()})
+        if (value->getTrack())
+            instance.getUniverse()->animation.setAnimatedValue(*value, value->get());
 }
 
 class ObjectDrop {
@@ -140,8 +151,8 @@ private:
         return Vect3{place.x, place.y, 0};
     }
 
-    // What has moved from a place in the scene gets keys. A change of the tool may tell the host, which may
-    // do anything: last.
+    // What has moved from one place in the scene to another gets keys, as from other tools. A change of the
+    // tool may tell the host, which may do anything: last.
     void finish(SO& instance, const InstancePlace* before = nullptr)
     {
         camera_.setCurrentSO(&instance, VisuParamsX::ClearSelection);
@@ -149,6 +160,8 @@ private:
             snapCurrentSO(view_);
         if (before)
             before->keepChange(instance);
+        else
+            keepPlace(instance);
         const ToolEntry* const tool = view_.getInput().getTool();
         if (payload_.switchToMoveTool && tool && !tool->worksOnSceneObjects)
             view_.getInput().setActivity(ToolId::InstanceHorizontalPlaneMove);

@@ -134,6 +134,21 @@ TEST_F(DragDropTest, GiveAnInstanceKeysWhereItIsDropped)
     }
 }
 
+TEST_F(DragDropTest, KeepAnAnimatedInstanceOnItsHook)
+{
+    addHooks();
+    universe.animation.setRecording(true);
+    universe.animation.setCurrentFrame(20);
+    instance.setPosition({0, 0.5f, 0}, &universe.animation);
+    choose(ToolId::InstanceDragDrop);
+    drag(Middle, {Middle.x + 70, Middle.y - 40});
+    ASSERT_EQ(instance.getHookParent(), &wall);
+    const Mat4 dropped = instance.getMatrix();
+    universe.animation.setCurrentFrame(0);
+    universe.animation.setCurrentFrame(20);
+    EXPECT_EQ(instance.getMatrix(), dropped);
+}
+
 TEST_F(DragDropTest, PutObjectsWhereTheModeAllows)
 {
     using enum DragDropMode;
