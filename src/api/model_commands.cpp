@@ -301,8 +301,7 @@ const CommandClass& modelCommands()
 
             function("DragDropMaterial file,material", dragMaterial,
                      "Puts a material of another model in the user's hand. The scene gets a copy where it is "
-                     "dropped, "
-                     "one for all drops."),
+                     "dropped, one for all drops."),
             function("DragDropObject file", dragObject,
                      "Puts the first object of another model in the user's hand."),
             function("DropObject file,x,y,z", dropObject,

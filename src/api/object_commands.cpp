@@ -188,8 +188,7 @@ const CommandClass& objectCommands()
                 deprecated(function("Select 'name'", selectByName)),
                 elementFunction("Center", "0", center,
                                 "Moves the object with all that it holds, hooks and animations, too, so that "
-                                "its middle is at "
-                                "its origin."),
+                                "its middle is at its origin."),
                 elementFunction("DragDrop", "0", startDragOfObject,
                                 "Puts the object in the user's hand, who drops a new instance of it where "
                                 "`ToolsPreferences DragDropMode` allows."),
