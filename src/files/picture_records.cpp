@@ -173,14 +173,15 @@ void writePictures(ModelWriter& writer)
         const bool isHeld = isFile && (holdsAll || !isFoundByName(picture));
         if (isHeld)
             picture.load(false, false); // one that nobody has looked at yet may still be a file
-        if (const Str& name = picture.getFileName(); writer.form == ModelForm::Snapshot)
-            writer.text(FileName, name);
-        else if (!name.empty())
-            writeFileName(writer, picture, isHeld);
-        if (writer.form == ModelForm::Snapshot)
+        if (isFile) {
+            if (!picture.getFileName().empty())
+                writeFileName(writer, picture, isHeld);
+            if (isHeld && !picture.getVideoData())
+                pixels.write(picture);
+        } else {
+            writer.text(FileName, picture.getFileName());
             writer.kept.pictures.push_back(picture.getContent());
-        else if (isHeld && !picture.getVideoData())
-            pixels.write(picture);
+        }
         const auto video = writer.open(Video);
         if (const VideoData& file = picture.getVideoData(); isHeld && file)
             writer.data(VideoBytes,

@@ -446,12 +446,9 @@ void SO::detachFromParent()
     const HooksAssociation* const hooks = getAssociation();
     if (!hooks || !animatedPlacement().hasKeys() || size_ == 0)
         return takeOffHook();
-    const bool keepX = hooks->childHook->getXMoves(), keepY = hooks->childHook->getYMoves();
-    const Mat4 toOwnHook = inverse(hooks->childHook->frameMatrix()),
-               toParent = hooks->parentHook->frameMatrix();
-    const auto detachFrom = [&](const Mat4& parent) {
-        return [&, toHolder = toParent * parent](const Placement& placement) {
-            return placementAt(toOwnHook * localMatrix(placement, keepX, keepY) * toHolder, placement.scales);
+    const auto detachFrom = [this](const Mat4& parent) {
+        return [this, parent](const Placement& placement) {
+            return placementAt(matrixOnHook(placement) * parent, placement.scales);
         };
     };
     const WorkLimit limit(100);

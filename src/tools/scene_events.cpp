@@ -33,8 +33,10 @@ void runScriptOfScene(IQorinApplication& player, const SceneScript& script)
 {
     if (!player.getSettings().experiencing)
         return;
-    if (!script.model || script.model.get() == player.getUniverse())
+    if (!script.model || script.model.get() == player.getUniverse()) {
+        const QorUniverse::OnlyShown::Pause pause; // a thing out of a file may just have opened this scene
         return player.runScript(script.code);
+    }
     // Nobody has to save a scene because a lid in it stands open.
     const QorUniverse::OnlyShown onlyShown;
     const auto held = player.hold();

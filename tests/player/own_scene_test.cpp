@@ -255,10 +255,18 @@ TEST_F(OwnSceneTest, ScriptsOfAModelInsideAreAboutThatModel)
 
 TEST_F(OwnSceneTest, ADoorOutOfAFileOpensTheNextScene)
 {
-    ChestUser user(folder.path(), "Model Open ''chest.qmo''; Instance[0] Delete");
+    User author(folder.path());
+    author.showBoxes();
+    for (const char* const statement : {"Object Name 'Next'", "Script New", "Script[0] Code 'Color New'",
+                                        "Model OnLoadScript 0", "Model Save 'next.qmo'"})
+        author.run(statement);
+    ChestUser user(folder.path(), "Model Open ''next.qmo''; Instance[0] Delete");
     user.click();
-    EXPECT_EQ(user.run("Object Name"), "Chest");
+    EXPECT_EQ(user.run("Object Name"), "Next");
     EXPECT_EQ(user.run("Instance GetCount"), "2") << "what follows is still about the door";
+    EXPECT_EQ(user.run("Model IsModified"), "1") << "the load script counts as it always does";
+    author.run("Model Open 'next.qmo'");
+    EXPECT_EQ(author.run("Model IsModified"), "1");
 }
 
 TEST_F(OwnSceneTest, TheUserSeesWhatSuchAScriptChanges)
