@@ -1,6 +1,7 @@
 #include "os/background_download.h"
 
 #include "core/attempt.h"
+#include "core/file_names.h"
 #include "core/trace.h"
 #include "core/wake.h"
 #include "os/at_exit.h"
@@ -39,8 +40,10 @@ public:
     // Answers whether the server did. One that was asked in vain, with this outcome, is not asked again.
     bool run(const Str& silence)
     {
-        Result done;
-        if (!silence.empty()) {
+        Result done{{}, withoutUser(address), {}};
+        if (!isAddress(address)) {
+            done.file = address;
+        } else if (!silence.empty()) {
             failed(silence, false);
             done.file = findInCache(address, {});
         } else if (!isAbandoned) {
@@ -63,7 +66,8 @@ private:
         try {
             work_(done.file);
         } catch (const std::exception& reason) {
-            done = {{}, reason.what()};
+            done.file.clear();
+            done.failure = reason.what();
         }
     }
 

@@ -1,5 +1,6 @@
-// A file on its way from a server, while the program goes on. All that comes in the background comes this
-// way, so that nothing is under way any more when the process ends.
+// A file on its way from a server or a slow disk, while the program goes on. All that comes in the background
+// comes this way, so that nothing is under way any more when the process ends. A file of this machine stays
+// where it is: it only gets its `work`.
 //
 // A server is first asked for one file, and once it has answered for several at a time. One that cannot be
 // reached or keeps silent is asked once: all that is waiting for it then has to do with what is in the cache,
@@ -19,8 +20,9 @@ class BackgroundDownload {
 public:
     // What the user waits for overtakes what only makes a scene complete.
     enum Place { InFront, AtTheEnd };
-    // What the file still needs is done by the thread that has fetched it. It may throw what is wrong with
-    // the file, which then counts as one that cannot be had.
+    // What the file still needs is done by the thread that has fetched it. It throws what is wrong with the
+    // file, which may be a page that asks for a login. What the cache had before counts then, and after that
+    // the file cannot be had.
     using Work = std::function<void(const Str& file)>;
     explicit BackgroundDownload(const Str& address, Place inTheQueue = AtTheEnd, Work work = {});
 
@@ -29,6 +31,7 @@ public:
 
     struct Result {
         Str file;    // its name in the cache; empty when it cannot be had
+        Str place;   // where it lies, with others beside it: a server may have sent us elsewhere for it
         Str failure; // the cache may have the file all the same
     };
 
