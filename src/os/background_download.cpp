@@ -35,7 +35,8 @@ public:
     const Str address;
     std::promise<Result> result;
     std::atomic<bool> isAbandoned = false;
-    std::atomic<float> received = -1; // see getProgress
+    std::atomic<float> fraction = -1; // see getProgress
+    std::atomic<std::uint64_t> received = 0;
 
     // Answers whether the server did. One that was asked in vain, with this outcome, is not asked again.
     bool run(const Str& silence)
@@ -72,7 +73,8 @@ private:
     }
 
     bool isCancelled() override { return isAbandoned; }
-    void progress(float fraction) override;
+    void receivedSoFar(std::uint64_t bytes) override { received = bytes; }
+    void progress(float soFar) override;
     bool failed(const Str& reason, bool serverAnswers) override
     {
         failure_ = reason;
@@ -215,10 +217,10 @@ private:
     bool isClosed_ = false;
 };
 
-void BackgroundDownload::Transfer::progress(float fraction)
+void BackgroundDownload::Transfer::progress(float soFar)
 {
-    received = fraction;
-    if (fraction > 0 && !std::exchange(hasBegun_, true))
+    fraction = soFar;
+    if (soFar > 0 && !std::exchange(hasBegun_, true))
         Servers::instance().begunToAnswer(*this);
 }
 
@@ -238,6 +240,8 @@ std::optional<BackgroundDownload::Result> BackgroundDownload::take()
     return result_.get();
 }
 
-float BackgroundDownload::getProgress() const { return transfer_->received; }
+float BackgroundDownload::getProgress() const { return transfer_->fraction; }
+
+std::uint64_t BackgroundDownload::getReceived() const { return transfer_->received; }
 
 } // namespace qorin

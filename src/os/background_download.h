@@ -9,6 +9,7 @@
 
 #include "core/str.h"
 
+#include <cstdint>
 #include <functional>
 #include <future>
 #include <memory>
@@ -41,6 +42,9 @@ public:
 
     // How much has come, from 0 to 1; -1 while nobody knows.
     float getProgress() const;
+
+    // The bytes that have come, for whoever gives up on a server that is too slow.
+    std::uint64_t getReceived() const;
 
 private:
     class Transfer;
