@@ -47,19 +47,23 @@ Str HostWait::fetch(const Str& address, const Str& base, const ShowProgress& sho
 {
     Str file;
     if (whole_.left_ <= 0)
-        return findInCache(address, base);
+        return findInCache(addressToFetch(address, base)).file;
     Client client(whole_, show);
-    downloadToCache(&client, address, base, file);
-    if (client.isServerSilent())
+    const Str place = addressToFetch(address, base);
+    const Download done = downloadToCache(place, &client);
+    file = done.file;
+    if (!done.failure.empty())
+        traceMessage("The download of " + withoutUser(place) + " has failed: " + done.failure);
+    if (client.isServerSilent() || done.obstacle == Obstacle::NoServer)
         silentServers()[serverFor(address, base)] = now();
-    return file.empty() && whole_.left_ <= 0 ? findInCache(address, base) : file;
+    return file.empty() && whole_.left_ <= 0 ? findInCache(addressToFetch(address, base)).file : file;
 }
 
 Str HostWait::fetchInside(const Str& address, const Str& base)
 {
     const auto silent = silentServers().find(serverFor(address, base));
     if (silent != silentServers().end() && now() - silent->second < SilenceLasts)
-        return findInCache(address, base);
+        return findInCache(addressToFetch(address, base)).file;
     return fetch(address, base);
 }
 
@@ -97,12 +101,6 @@ void HostWait::Client::progress(float fraction)
 {
     if (show_)
         show_(fraction);
-}
-
-bool HostWait::Client::failed(const Str&, bool serverAnswers)
-{
-    isServerSilent_ = !serverAnswers;
-    return false;
 }
 
 } // namespace qorin

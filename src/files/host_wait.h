@@ -38,7 +38,6 @@ public:
         void receivedSoFar(std::uint64_t bytes) override { received_ = bytes; }
         bool isCancelled() override;
         void progress(float fraction) override;
-        bool failed(const Str& reason, bool serverAnswers) override;
         bool isServerSilent() const { return isServerSilent_; }
 
     private:

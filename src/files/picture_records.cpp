@@ -149,7 +149,7 @@ bool isFoundByName(const QorPicture& picture)
 {
     if (picture.getFileName().empty())
         return picture.getName().empty(); // a text that a planogram has drawn, and draws again
-    const Str place = picture.findPlace(), file = isAddress(place) ? findInCache(place, {}) : place;
+    const Str place = picture.findPlace(), file = isAddress(place) ? findInCache(place).file : place;
     return canReadFile(file) && picture.isHeldBy(file);
 }
 

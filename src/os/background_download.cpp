@@ -5,8 +5,8 @@
 #include "core/trace.h"
 #include "core/wake.h"
 #include "os/at_exit.h"
-#include "os/download.h"
 #include "os/thread.h"
+#include "os/transfer.h"
 
 #include <algorithm>
 #include <atomic>
@@ -30,61 +30,41 @@ constexpr std::size_t MostThreads = 32;
 
 class BackgroundDownload::Transfer final : public IDownloadClient {
 public:
-    Transfer(Str from, Work whenThere) : address(std::move(from)), work_(std::move(whenThere)) {}
+    Transfer(Str from, FileReader reader) : address(std::move(from)), read_(std::move(reader)) {}
 
     const Str address;
-    std::promise<Result> result;
+    std::promise<Download> result;
     std::atomic<bool> isAbandoned = false;
     std::atomic<float> fraction = -1; // see getProgress
     std::atomic<std::uint64_t> received = 0;
+    bool isSecondTry = false;
 
-    // Answers whether the server did. One that was asked in vain, with this outcome, is not asked again.
-    bool run(const Str& silence)
+    Download run() { return downloadToCache(address, this, read_); }
+
+    Download runWithoutServer(const Str& reason)
     {
-        Result done{{}, withoutUser(address), {}};
-        if (!isAddress(address)) {
-            done.file = address;
-        } else if (!silence.empty()) {
-            failed(silence, false);
-            done.file = findInCache(address, {});
-        } else if (!isAbandoned) {
-            downloadToCache(this, address, {}, done.file);
-        }
-        done.failure = failure_;
-        if (work_ && !done.file.empty() && !isAbandoned)
-            workOn(done);
+        if (!isAddress(address))
+            return run();
+        Download known = findInCache(address, read_);
+        known.failure = reason;
+        known.obstacle = Obstacle::NoServer;
+        return known;
+    }
+
+    void finish(Download done)
+    {
         result.set_value(std::move(done));
         if (!isAbandoned)
             wakePlayers();
-        return hasAnswered_;
     }
-
-    const Str& failure() const { return failure_; }
 
 private:
-    void workOn(Result& done) const
-    {
-        try {
-            work_(done.file);
-        } catch (const std::exception& reason) {
-            done.file.clear();
-            done.failure = reason.what();
-        }
-    }
-
     bool isCancelled() override { return isAbandoned; }
-    void receivedSoFar(std::uint64_t bytes) override { received = bytes; }
-    void progress(float soFar) override;
-    bool failed(const Str& reason, bool serverAnswers) override
-    {
-        failure_ = reason;
-        hasAnswered_ = serverAnswers;
-        return true;
-    }
+    void progress(float soFar) override { fraction = soFar; }
+    void receivedSoFar(std::uint64_t bytes) override;
 
-    const Work work_;
-    Str failure_;
-    bool hasBegun_ = false, hasAnswered_ = true;
+    const FileReader read_;
+    bool hasBegun_ = false;
 };
 
 // All servers that files are wanted from, and the threads that wait for them. The threads stay for the next
@@ -95,7 +75,7 @@ public:
     // transfers stand on is still there.
     static Servers& instance()
     {
-        attempt("The set-up of downloads", prepareDownloads);
+        attempt("The set-up of downloads", prepareTransfers);
         static Servers& servers = *new Servers;
         static const AtExit end([] { servers.close(); });
         return servers;
@@ -105,21 +85,21 @@ public:
     {
         {
             const std::lock_guard lock(mutex_);
-            auto& waiting = servers_[serverOf(transfer->address)].waiting;
+            auto& waiting = serverFor(*transfer).waiting;
             waiting.insert(place == InFront ? waiting.begin() : waiting.end(), transfer);
             callThread();
             if (isClosed_ || !threads_.empty())
                 return;
             servers_.clear(); // nothing else waits
         }
-        transfer->run("No thread can be started for it");
+        transfer->finish(transfer->runWithoutServer("No thread can be started for it"));
     }
 
     // The others need not wait for the end of a large file.
     void begunToAnswer(const Transfer& running)
     {
         const std::lock_guard lock(mutex_);
-        servers_[serverOf(running.address)].answers = true;
+        serverFor(running).answers = true;
         callThread();
     }
 
@@ -135,7 +115,30 @@ private:
             const bool isKnown = answers || !silence.empty();
             return !waiting.empty() && std::ssize(running) < (isKnown ? MostTransfersPerServer : 1);
         }
+
+        // Whether it is worth while to ask it for the same file again.
+        bool learnFrom(const Download& done)
+        {
+            const bool hasAnswered = done.obstacle != Obstacle::NoServer, isKnown = answers;
+            answers = hasAnswered;
+            if (hasAnswered)
+                silence.clear();
+            else if (!isKnown) // else it may only have missed one call
+                silence = done.failure;
+            return done.file.empty() &&
+                   (done.obstacle == Obstacle::Interruption || (isKnown && !hasAnswered));
+        }
     };
+
+    // The disks of this machine are one that always answers.
+    Server& serverFor(const Transfer& transfer)
+    {
+        if (isAddress(transfer.address))
+            return servers_[serverOf(withoutUser(transfer.address))];
+        Server& disks = servers_[{}];
+        disks.answers = true;
+        return disks;
+    }
 
     std::map<Str, Server>::iterator nextServer()
     {
@@ -163,7 +166,7 @@ private:
         while (!isClosed_) {
             const auto next = nextServer();
             if (next != servers_.end()) {
-                runNext(next, lock);
+                runNext(next->second, lock);
                 continue;
             }
             ++idle_;
@@ -172,27 +175,26 @@ private:
         }
     }
 
-    void runNext(std::map<Str, Server>::iterator place, std::unique_lock<std::mutex>& lock)
+    void runNext(Server& server, std::unique_lock<std::mutex>& lock)
     {
-        Server& server = place->second;
         const std::shared_ptr<Transfer> transfer = std::move(server.waiting.front());
         server.waiting.pop_front();
         server.running.push_back(transfer);
         callThread();
         const Str silence = server.silence;
         lock.unlock();
-        const bool answered = transfer->run(silence);
+        Download done = silence.empty() ? transfer->run() : transfer->runWithoutServer(silence);
         lock.lock();
 
         std::erase(server.running, transfer);
-        if (!transfer->isAbandoned)
-            server.answers = answered;
-        if (!answered)
-            server.silence = transfer->failure();
-        if (server.waiting.empty() && server.running.empty())
-            servers_.erase(place);
+        const bool isNews = silence.empty() && !transfer->isAbandoned;
+        if (isNews && server.learnFrom(done) && !std::exchange(transfer->isSecondTry, true))
+            server.waiting.push_back(transfer);
         else
-            callThread();
+            transfer->finish(std::move(done));
+        if (server.waiting.empty() && server.running.empty())
+            server.silence.clear(); // whoever asks next may have a better day
+        callThread();
     }
 
     void close()
@@ -217,15 +219,15 @@ private:
     bool isClosed_ = false;
 };
 
-void BackgroundDownload::Transfer::progress(float soFar)
+void BackgroundDownload::Transfer::receivedSoFar(std::uint64_t bytes)
 {
-    fraction = soFar;
-    if (soFar > 0 && !std::exchange(hasBegun_, true))
+    received = bytes;
+    if (bytes > 0 && !std::exchange(hasBegun_, true))
         Servers::instance().begunToAnswer(*this);
 }
 
-BackgroundDownload::BackgroundDownload(const Str& address, Place inTheQueue, Work work)
-    : transfer_(std::make_shared<Transfer>(address, std::move(work))),
+BackgroundDownload::BackgroundDownload(const Str& address, Place inTheQueue, FileReader read)
+    : transfer_(std::make_shared<Transfer>(address, std::move(read))),
       result_(transfer_->result.get_future())
 {
     Servers::instance().add(transfer_, inTheQueue);
@@ -233,7 +235,7 @@ BackgroundDownload::BackgroundDownload(const Str& address, Place inTheQueue, Wor
 
 BackgroundDownload::~BackgroundDownload() { transfer_->isAbandoned = true; }
 
-std::optional<BackgroundDownload::Result> BackgroundDownload::take()
+std::optional<Download> BackgroundDownload::take()
 {
     if (!result_.valid() || result_.wait_for(std::chrono::seconds(0)) != std::future_status::ready)
         return std::nullopt;

@@ -3,14 +3,12 @@
 #include "core/file_names.h"
 #include "core/numbers.h"
 #include "os/cache_limit.h"
-#include "os/download.h"
 #include "os/temporary_file.h"
 
 #include <sys/xattr.h>
 
 #include <algorithm>
 #include <array>
-#include <atomic>
 #include <chrono>
 #include <cstdlib>
 #include <filesystem>
@@ -30,25 +28,7 @@ using namespace std::chrono_literals;
 constexpr auto Fresh = 10s;
 
 constexpr const char* Note = "user.qorin3dsharp.origin";
-
-fs::path absoluteVariable(const char* name)
-{
-    const char* value = std::getenv(name);
-    return value && *value == '/' ? value : "";
-}
-
-fs::path cacheFolder()
-{
-    fs::path folder = absoluteVariable("XDG_CACHE_HOME");
-    if (folder.empty())
-        folder = absoluteVariable("HOME") / ".cache";
-    if (folder.is_relative())
-        throw std::runtime_error("The user has no home folder");
-    folder /= "qorin3dsharp";
-    fs::create_directories(folder);
-    fs::permissions(folder, fs::perms::owner_all); // what somebody looks at is nobody else's business
-    return folder;
-}
+constexpr std::string_view AskEachTime = "ask each time";
 
 // Readers choose by the extension, which comes from outside: only letters and digits of it are safe in a
 // name.
@@ -70,47 +50,43 @@ Str readNote(const Str& file)
     return size > 0 ? Str(note.data(), static_cast<std::size_t>(size)) : Str();
 }
 
-// The cache is trimmed when the process first opens it, and each time that its room is used up.
-void noteComing(const fs::path& folder, std::int64_t bytes)
-{
-    static std::atomic<std::int64_t> room = -1;
-    if ((room -= bytes) < 0)
-        room = trimCache(folder);
-}
-
 } // namespace
 
 // Two addresses may get one name, by chance or because a server has chosen its own for that. So the note
-// tells the address as well.
+// tells the address as well, in its first line.
 CachedFile::CachedFile(const Str& address, std::string_view path)
     : name_(cacheFolder() / cacheName(address, path)),
-      origin_(withoutUser(address) + '\n')
+      origin_(address + '\n')
 {
-    noteComing(directoryOf(name_), 0);
     const Str note = readNote(name_);
     exists_ = note.starts_with(origin_);
-    if (exists_)
-        condition_ = note.substr(origin_.size());
+    if (!exists_)
+        return;
+    std::string_view rules = std::string_view(note).substr(origin_.size());
+    rules_.condition = cutAt(rules, '\n');
+    rules_.place = cutAt(rules, '\n');
+    rules_.asksEachTime = rules == AskEachTime;
 }
 
 bool CachedFile::isFresh() const
 {
     std::error_code isMissing;
     const auto age = fs::file_time_type::clock::now() - fs::last_write_time(name_, isMissing);
-    return exists_ && !isMissing && age >= 0s && age < Fresh;
+    return exists_ && !rules_.asksEachTime && !isMissing && age >= 0s && age < Fresh;
 }
 
 void CachedFile::confirm() const { fs::last_write_time(name_, fs::file_time_type::clock::now()); }
 
-void CachedFile::replace(TemporaryFile& file, const std::optional<Str>& nextCondition) const
+void CachedFile::replace(TemporaryFile& file, const CacheRules& rules) const
 {
-    if (nextCondition)
-        file.addNote(Note, origin_ + *nextCondition);
+    if (rules.mayKeep)
+        file.addNote(Note, origin_ + rules.condition + '\n' + rules.place + '\n' +
+                               Str(rules.asksEachTime ? AskEachTime : ""));
     // A name that outlived a power cut without its bytes would count as unchanged ever after.
-    const bool isSafe = !nextCondition || file.flush();
+    const bool isSafe = !rules.mayKeep || file.flush();
     if (!isSafe || !file.moveToPlace())
         throw std::runtime_error("The cache cannot be written");
-    noteComing(directoryOf(name_), static_cast<std::int64_t>(fs::file_size(name_)));
+    CacheUse::noteComing(fs::file_size(name_));
 }
 
 } // namespace qorin

@@ -1,226 +1,118 @@
 #include "os/download.h"
 
 #include "core/attempt.h"
-#include "core/chrono.h"
 #include "core/file_names.h"
-#include "core/free_by.h"
-#include "core/trace.h"
+#include "os/cache_limit.h"
 #include "os/cached_file.h"
-#include "os/download_progress.h"
+#include "os/files.h"
 #include "os/temporary_file.h"
+#include "os/transfer.h"
 
-#include <curl/curl.h>
-
-#include <algorithm>
-#include <filesystem>
-#include <limits>
-#include <memory>
+#include <map>
+#include <mutex>
 #include <optional>
 #include <stdexcept>
+#include <utility>
 
 namespace qorin {
 
 namespace {
 
-namespace fs = std::filesystem;
-
-constexpr long ConnectSeconds = 30;
-// A server that keeps below this speed for so long is given up. The host may be waiting.
-constexpr long SlowestBytesPerSecond = 1000, PatientSeconds = 60;
-constexpr int PollMilliseconds = 20; // how long a cancel may go unnoticed
-
-// A server that never comes to an end would fill the disk. No reader takes more than this.
-constexpr curl_off_t LargestFile = std::numeric_limits<std::int32_t>::max();
-
-using Transfer = std::unique_ptr<CURL, FreeBy<curl_easy_cleanup>>;
-using Transfers = std::unique_ptr<CURLM, FreeBy<curl_multi_cleanup>>;
-using Url = std::unique_ptr<CURLU, FreeBy<curl_url_cleanup>>;
-using Lines = std::unique_ptr<curl_slist, FreeBy<curl_slist_free_all>>;
-
-struct NoAnswer : std::runtime_error {
-    using std::runtime_error::runtime_error;
-};
-
-bool isSilence(CURLcode result)
-{
-    return result == CURLE_COULDNT_RESOLVE_PROXY || result == CURLE_COULDNT_RESOLVE_HOST ||
-           result == CURLE_COULDNT_CONNECT || result == CURLE_OPERATION_TIMEDOUT ||
-           result == CURLE_GOT_NOTHING;
-}
-
-template <class Result>
-void check(Result result)
-{
-    if (result != Result{})
-        throw std::runtime_error("The transfer cannot be set up");
-}
-
-// Blanks and letters beyond ASCII are common in the names of models, so they are escaped here.
-Url parse(const Str& address)
-{
-    Url url(curl_url());
-    if (isAddress(address)) {
-        check(curl_url_set(url.get(), CURLUPART_URL, address.c_str(), CURLU_URLENCODE | CURLU_ALLOW_SPACE));
-    } else {
-        check(curl_url_set(url.get(), CURLUPART_SCHEME, "file", 0));
-        check(curl_url_set(url.get(), CURLUPART_PATH, fs::absolute(address).c_str(), CURLU_URLENCODE));
-    }
-    return url;
-}
-
-Str part(const Url& url, CURLUPart what, unsigned flags = 0)
-{
-    char* text = nullptr;
-    check(curl_url_get(url.get(), what, &text, flags));
-    const std::unique_ptr<char, FreeBy<curl_free>> owner(text);
-    return text;
-}
-
-Str answerHeader(CURL* transfer, const char* name)
-{
-    curl_header* header = nullptr;
-    const bool isThere = curl_easy_header(transfer, name, 0, CURLH_HEADER, -1, &header) == CURLHE_OK;
-    return isThere ? header->value : "";
-}
-
-// See CachedFile. Nothing when the server wants to be asked for the whole file each time.
-std::optional<Str> conditionForNextTime(CURL* transfer)
-{
-    const Str caching = answerHeader(transfer, "Cache-Control");
-    if (caching.find("no-cache") != Str::npos || caching.find("no-store") != Str::npos)
-        return std::nullopt;
-    if (const Str tag = answerHeader(transfer, "ETag"); !tag.empty())
-        return "If-None-Match: " + tag;
-    if (const Str date = answerHeader(transfer, "Last-Modified"); !date.empty())
-        return "If-Modified-Since: " + date;
-    return Str();
-}
-
-class Download {
+// What users have given with the addresses of their scenes. Nothing in a scene tells it again.
+class Logins {
 public:
-    Download(IDownloadClient* client, TemporaryFile& file) : progress_(client), file_(file) {}
+    // Players may live until the process ends.
+    static Logins& instance()
+    {
+        static Logins& all = *new Logins;
+        return all;
+    }
 
-    // False when it was cancelled. Throws when it failed.
-    bool run(const Str& address, const Str& condition);
+    Str find(const Str& server)
+    {
+        const std::lock_guard lock(mutex_);
+        return logins_[server];
+    }
 
-    // These tell about one that has succeeded: whether the condition has kept the server from sending the
-    // file, and that for the next time.
-    bool isUnchanged() const { return isUnchanged_; }
-    const std::optional<Str>& getNextCondition() const { return nextCondition_; }
+    // Answers the one before it.
+    Str replace(const Str& server, Str login)
+    {
+        const std::lock_guard lock(mutex_);
+        return std::exchange(logins_[server], std::move(login));
+    }
 
 private:
-    void setUp(CURL* transfer, const Str& address);
-
-    static std::size_t receive(char* bytes, std::size_t size, std::size_t count, void* self) noexcept
-    {
-        return static_cast<Download*>(self)->file_.write({bytes, size * count}) ? size * count : 0;
-    }
-
-    static int report(void* self, curl_off_t total, curl_off_t received, curl_off_t, curl_off_t) noexcept;
-
-    DownloadProgress progress_;
-    TemporaryFile& file_;
-    StopWatch watch_;
-    bool isUnchanged_ = false;
-    std::optional<Str> nextCondition_;
+    std::mutex mutex_; // guards the logins
+    std::map<Str, Str> logins_;
 };
 
-// Called each time round the loop below, and within a transfer that fills the whole turn. No exception of the
-// client's may cross the C library above.
-int Download::report(void* self, curl_off_t total, curl_off_t received, curl_off_t, curl_off_t) noexcept
+void take(Download& result, const CachedFile& file, const CacheRules& rules)
 {
-    if (std::max(total, received) > LargestFile)
-        return 1;
-    auto& download = *static_cast<Download*>(self);
-    bool goOn = false;
-    attempt("The client of a download",
-            [&] { goOn = download.progress_.goOn(download.watch_.elapsed(), received, total); });
-    return goOn ? 0 : 1;
+    result.file = file.getName();
+    if (!rules.place.empty())
+        result.place = rules.place;
 }
 
-void Download::setUp(CURL* transfer, const Str& address)
+// False when there is none that can be read.
+bool takeKnown(Download& result, const CachedFile& known, const FileReader& read)
 {
-    const auto set = [transfer](CURLoption option, auto value) {
-        check(curl_easy_setopt(transfer, option, value));
-    };
-    set(CURLOPT_URL, address.c_str());
-    set(CURLOPT_PROTOCOLS_STR, "http,https,file");
-    set(CURLOPT_REDIR_PROTOCOLS_STR, "http,https"); // a server must not choose among this machine's files
-    set(CURLOPT_FOLLOWLOCATION, 1L);
-    set(CURLOPT_MAXREDIRS, 10L);
-    set(CURLOPT_FAILONERROR, 1L);
-    set(CURLOPT_USERAGENT, "qorin3dsharp"); // some servers refuse the nameless
-    set(CURLOPT_CONNECTTIMEOUT, ConnectSeconds);
-    set(CURLOPT_LOW_SPEED_LIMIT, SlowestBytesPerSecond);
-    set(CURLOPT_LOW_SPEED_TIME, PatientSeconds);
-    set(CURLOPT_NOSIGNAL, 1L);   // the signal handlers are the host's
-    set(CURLOPT_QUICK_EXIT, 1L); // else a cancel waits for a name server that does not answer
-    set(CURLOPT_WRITEFUNCTION, &Download::receive);
-    set(CURLOPT_WRITEDATA, this);
-    set(CURLOPT_XFERINFOFUNCTION, &Download::report);
-    set(CURLOPT_XFERINFODATA, this);
-    set(CURLOPT_NOPROGRESS, 0L);
-}
-
-bool Download::run(const Str& address, const Str& condition)
-{
-    prepareDownloads();
-    const Lines header(condition.empty() ? nullptr : curl_slist_append(nullptr, condition.c_str()));
-    const Transfers transfers(curl_multi_init());
-    const Transfer transfer(curl_easy_init());
-    setUp(transfer.get(), address);
-    check(curl_easy_setopt(transfer.get(), CURLOPT_HTTPHEADER, header.get()));
-
-    check(curl_multi_add_handle(transfers.get(), transfer.get()));
-    int running = 1;
-    while (curl_multi_perform(transfers.get(), &running) == CURLM_OK && running)
-        curl_multi_poll(transfers.get(), nullptr, 0, PollMilliseconds, nullptr);
-
-    int waiting = 0;
-    const CURLMsg* message = curl_multi_info_read(transfers.get(), &waiting);
-    const CURLcode result = message ? message->data.result : CURLE_FAILED_INIT;
-    long status = 0;
-    curl_easy_getinfo(transfer.get(), CURLINFO_RESPONSE_CODE, &status);
-    curl_multi_remove_handle(transfers.get(), transfer.get());
-
-    progress_.end();
-    if (progress_.isCancelled())
+    try {
+        if (!known.exists())
+            return false;
+        if (read)
+            read(known.getName());
+        take(result, known, known.getRules());
+        return true;
+    } catch (const std::exception&) {
         return false;
-    if (isSilence(result))
-        throw NoAnswer(curl_easy_strerror(result));
-    if (result != CURLE_OK)
-        throw std::runtime_error(curl_easy_strerror(result));
-    isUnchanged_ = status == 304 && header;
-    if (status >= 300 && !isUnchanged_)
-        throw std::runtime_error("The server has sent a redirection that leads nowhere");
-    nextCondition_ = conditionForNextTime(transfer.get());
-    return true;
+    }
 }
 
-// The name of the file in the cache; empty when the download was cancelled.
-Str fetch(IDownloadClient* client, const Str& address)
+// Has the newest one in the cache.
+void renew(Download& result, const AddressParts& address, const CachedFile& known, IDownloadClient* client,
+           const FileReader& read)
 {
-    const Url url = parse(address);
-    const Str path = part(url, CURLUPART_PATH, CURLU_URLDECODE);
-    const bool isHere = part(url, CURLUPART_SCHEME) == "file";
-    if (isHere && !fs::is_regular_file(path))
-        throw std::runtime_error("There is no such file"); // a pipe or device might never end
+    for (const Str& condition : {known.getRules().condition, Str()}) {
+        TemporaryFile file(known.getName(), 0600);
+        if (!file.isOpen())
+            throw std::runtime_error("The cache cannot be written");
+        const std::optional<Answer> answer = transfer(address, condition, file, client);
+        if (!answer)
+            return;
+        if (!answer->isUnchanged) {
+            if (read)
+                read(file.getPath());
+            known.replace(file, answer->rules);
+            return take(result, known, answer->rules);
+        }
+        if (takeKnown(result, known, read))
+            return known.confirm();
+    }
+}
 
-    const Str text = part(url, CURLUPART_URL);
-    const CachedFile known(text, path);
-    if (known.isFresh())
-        return known.getName();
-    TemporaryFile file(known.getName(), 0600);
-    if (!file.isOpen())
-        throw std::runtime_error("The cache cannot be written");
-    Download download(client, file);
-    if (!download.run(text, known.getCondition()))
-        return {};
-    if (download.isUnchanged())
-        known.confirm();
-    else
-        known.replace(file, isHere ? std::nullopt : download.getNextCondition());
-    return known.getName();
+void fetch(Download& result, const Str& address, IDownloadClient* client, const FileReader& read)
+{
+    const CacheUse use;
+    AddressParts parts(address);
+    const CachedFile known(parts.withoutLogin, parts.path);
+    const Str server = serverOf(parts.withoutLogin);
+    const bool isForUser = !parts.login.empty(); // who has to show it each time
+    if (!isForUser && known.isFresh() && takeKnown(result, known, read))
+        return;
+    const Str lastLogin = isForUser ? Logins::instance().replace(server, parts.login) : Str();
+    if (!isForUser)
+        parts.login = Logins::instance().find(server);
+    try {
+        renew(result, parts, known, client, read);
+    } catch (const std::exception& reason) {
+        const auto* const failure = dynamic_cast<const TransferFailure*>(&reason);
+        result.failure = reason.what();
+        result.obstacle = failure ? failure->obstacle : Obstacle::Other;
+        if (isForUser && result.obstacle == Obstacle::WrongLogin)
+            Logins::instance().replace(server, lastLogin);
+        if (result.obstacle != Obstacle::WrongLogin && result.obstacle != Obstacle::Refusal)
+            takeKnown(result, known, read);
+    }
 }
 
 } // namespace
@@ -239,12 +131,6 @@ Str withoutUser(Str address)
 
 Str serverOf(const Str& address) { return address.substr(0, address.find('/', address.find("://") + 3)); }
 
-void prepareDownloads()
-{
-    static const CURLcode ready = curl_global_init(CURL_GLOBAL_DEFAULT);
-    check(ready);
-}
-
 bool needsDownload(const Str& path, const Str& base) { return isAddress(path) || !base.empty(); }
 
 Str addressToFetch(const Str& url, const Str& base)
@@ -257,43 +143,41 @@ Str addressToFetch(const Str& url, const Str& base)
     return base + Str(fileNameOf(url));
 }
 
-bool downloadToCache(IDownloadClient* client, const Str& url, const Str& base, Str& cacheFile)
+Download downloadToCache(const Str& address, IDownloadClient* client, const FileReader& read)
 {
-    Str name;
-    const Str address = resolveStoredPath(addressToFetch(url, base));
-    attempt("The download of " + withoutUser(address), [&] {
-        try {
-            name = fetch(client, address);
-        } catch (const std::exception& reason) {
-            const bool serverAnswers = !dynamic_cast<const NoAnswer*>(&reason);
-            if (!serverAnswers)
-                name = findInCache(url, base);
-            if (!client || !client->failed(reason.what(), serverAnswers))
-                throw;
+    Download result{{}, withoutUser(address), {}};
+    try {
+        const Str file = isAddress(address) ? fileOfAddress(address) : address;
+        if (file.empty()) {
+            fetch(result, address, client, read);
+        } else if (!canReadFile(file)) { // a pipe or device might never end
+            result.failure = "There is no such file";
+        } else {
+            if (read)
+                read(file);
+            result.file = file;
         }
-    });
-    cacheFile = name; // last, since callers may pass one text as address and result
-    return !name.empty();
+    } catch (const std::exception& reason) {
+        result.failure = reason.what();
+    }
+    return result;
 }
 
-Str findInCache(const Str& url, const Str& base)
+Download findInCache(const Str& address, const FileReader& read)
 {
-    Str name;
+    Download result{{}, withoutUser(address), {}};
     attempt("Looking into the cache", [&] {
-        const Url address = parse(resolveStoredPath(addressToFetch(url, base)));
-        const CachedFile known(part(address, CURLUPART_URL), part(address, CURLUPART_PATH, CURLU_URLDECODE));
-        if (known.exists())
-            name = known.getName();
+        const AddressParts parts(address);
+        takeKnown(result, CachedFile(parts.withoutLogin, parts.path), read);
     });
-    return name;
+    return result;
 }
 
 Str fileOfAddress(const Str& address)
 {
     Str file;
     if (equalsIgnoringCase(driveOf(address), "file"))
-        attempt("Reading the address " + address,
-                [&] { file = part(parse(address), CURLUPART_PATH, CURLU_URLDECODE); });
+        attempt("Reading the address " + address, [&] { file = AddressParts(address).path; });
     return file;
 }
 

@@ -1,19 +1,24 @@
 // Fetches a file into the user's cache, so that models, pictures and videos from a server are then read like
 // any other file.
 //
-// The call blocks. Whoever must not wait runs it in a thread of its own, and stops it through the client.
+//     const Download wood = downloadToCache("http://server/wood.jpg", nullptr, [&](const Str& file) {
+//         picture = readPicture(file);                        // may throw, and then the file is none
+//     });
+//
+// The call blocks. Whoever must not wait has a BackgroundDownload.
 #pragma once
 
 #include "core/str.h"
 
 #include <cstdint>
+#include <functional>
 
 namespace qorin {
 
 // Watches one download, from the thread that downloads.
 class IDownloadClient {
 public:
-    // Told before each question, for whoever gives up on a server that is too slow.
+    // Told before each question.
     virtual void receivedSoFar(std::uint64_t /*bytes*/) {}
 
     // Asked many times a second, also while the server is silent. True ends the download.
@@ -21,11 +26,6 @@ public:
 
     // From 0 to 1; -1 when there is no progress to show, since the size is unknown or the download is over.
     virtual void progress(float fraction) = 0;
-
-    // The file cannot be had; a download that was cancelled does not say so. Where no server answers, asking
-    // for its other files would only take as long again. True when the client sees to the failure, which goes
-    // to the trace otherwise.
-    virtual bool failed(const Str& /*reason*/, bool /*serverAnswers*/) { return false; }
 
 protected:
     ~IDownloadClient() = default;
@@ -37,10 +37,6 @@ Str withoutUser(Str address);
 // http://server of http://server/chair.qmo.
 Str serverOf(const Str& address);
 
-// Sets up what downloads stand on, which the first of them would do otherwise. It is taken down when the
-// process ends, after what was made later.
-void prepareDownloads();
-
 // Whether a file has to be fetched before it can be read: it has an address, or there is a base address.
 bool needsDownload(const Str& path, const Str& base);
 
@@ -48,20 +44,39 @@ bool needsDownload(const Str& path, const Str& base);
 // folder directly below one called "zprops".
 Str addressToFetch(const Str& url, const Str& base);
 
-// Fetches the file from there. The address may be http, https, file or a plain path of this machine.
-//
-// True when the file is there, which never has more than 2 GB; `cacheFile` is then its name, which ends like
-// the address's, and empty otherwise. The same address always gets the same name, so that the cache holds
-// each file once.
+// Does what a file is wanted for, or throws what is wrong with it.
+using FileReader = std::function<void(const Str& file)>;
+
+// What has kept a file from coming.
+enum class Obstacle {
+    None,
+    NoServer,     // nobody has answered, so asking for its other files would only take as long again
+    Interruption, // another try may do
+    Refusal,      // a clear one: there is no such file, or not for this user
+    WrongLogin,   // the same
+    Other
+};
+
+struct Download {
+    Str file;    // its name in the cache, which ends like the address's; empty when it cannot be had
+    Str place;   // where it lies, with others beside it: a server may have sent us elsewhere for it
+    Str failure; // the cache may have the file all the same; empty when the download was cancelled
+    Obstacle obstacle = Obstacle::None;
+};
+
+// Fetches the file from there, which never has more than 2 GB, and has it read. One of this machine, by its
+// path or as file:///chair.qmo, is read where it lies.
 //
 // What has come from a server stays for the next time. For some seconds nobody asks for it again, and then
-// only whether it has changed. When the server keeps silent, what the cache has is used, and the failure is
-// told all the same.
-bool downloadToCache(IDownloadClient* client, const Str& url, const Str& base, Str& cacheFile);
+// only whether it has changed. What the cache has counts until somebody could read the next one, and also
+// when that does not come, unless the server says clearly that there is none, or none for this user.
+//
+// Where an address tells a user and a password, the server gets them for all its other files, too, until the
+// process ends. Nobody else does.
+Download downloadToCache(const Str& address, IDownloadClient* client = nullptr, const FileReader& read = {});
 
-// What the cache has of such a file, for whoever knows that the server keeps silent. Empty when that is
-// nothing.
-Str findInCache(const Str& url, const Str& base);
+// What the cache has of such a file, for whoever asks no server.
+Download findInCache(const Str& address, const FileReader& read = {});
 
 // The file that an address like file:///models/chair.qmo names on this machine, which can be read where it
 // lies. Empty for all other addresses.

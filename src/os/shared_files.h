@@ -1,13 +1,15 @@
 // What was read from files, for as long as somebody holds it. Whoever wants the same file meanwhile gets the
 // same content, and it takes memory once:
 //
-//     static auto& sounds = *new SharedFiles<FileVersion, Sound>;
-//     sound = sounds.get(findVersion(path), [&] { return std::make_shared<Sound>(path); });
+//     static auto& sounds = *new SharedFiles<FileIdentity, Sound>;
+//     sound = sounds.get(findIdentity(path), [&] { return std::make_shared<Sound>(path); });
 //
 // A file that has changed on the disk counts as another one. What lies inside a file needs a key of its own.
 #pragma once
 
 #include "core/str.h"
+
+#include <sys/stat.h>
 
 #include <filesystem>
 #include <map>
@@ -25,6 +27,15 @@ inline FileVersion findVersion(const Str& path)
     const std::filesystem::path place = std::filesystem::weakly_canonical(path, isMissing); // "./a" is "a"
     return {place.native(), std::filesystem::file_size(path, isMissing),
             std::filesystem::last_write_time(path, isMissing)};
+}
+
+// The same by whatever name, which the file may change.
+using FileIdentity = std::tuple<dev_t, ino_t, off_t, time_t, long>;
+inline FileIdentity findIdentity(const Str& path)
+{
+    struct stat file {};
+    ::stat(path.c_str(), &file);
+    return {file.st_dev, file.st_ino, file.st_size, file.st_mtim.tv_sec, file.st_mtim.tv_nsec};
 }
 
 template <class Key, class Content>

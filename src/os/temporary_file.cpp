@@ -35,9 +35,10 @@ bool isStillAt(const fs::path& path, int descriptor)
 TemporaryFile::TemporaryFile(fs::path place, mode_t permissions) : place_(std::move(place))
 {
     const std::size_t hash = std::hash<Str>{}(place_.filename().string()); // the name itself may be too long
-    const Str name = Str(Prefix) + intToHexText(static_cast<std::uint32_t>(hash)) + '-';
+    const Str name = Str(Prefix) + intToHexText(static_cast<std::uint32_t>(hash)) + '-',
+              extension = place_.extension().native().substr(0, 20);
     for (int number = 1; !isOpen(); ++number) {
-        path_ = place_.parent_path() / (name + intToText(number));
+        path_ = place_.parent_path() / (name + intToText(number) + extension);
         clearLeftover(path_);
         descriptor_ = ::open(path_.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, permissions);
         if (!isOpen() && errno == EEXIST) // somebody else writes it

@@ -25,6 +25,9 @@ public:
 
     bool isOpen() const { return descriptor_ >= 0; }
 
+    // Where it is meanwhile, for whoever looks at it first. The name ends like that of the place.
+    const Str& getPath() const { return path_.native(); }
+
     // As far as it can: some file systems know neither, and only members may give a file to a group.
     void takePermissionsOf(const struct stat& other);
 

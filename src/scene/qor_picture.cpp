@@ -88,13 +88,13 @@ VideoData readVideo(const Str& path)
 // From any thread. Pictures of one file share what it holds.
 QorPicture::Content readFile(const Str& path, bool wantMips)
 {
-    static auto& pictures = *new SharedFiles<FileVersion, PictureMips>;
-    static auto& videos = *new SharedFiles<FileVersion, const VideoFile>;
+    static auto& pictures = *new SharedFiles<FileIdentity, PictureMips>;
+    static auto& videos = *new SharedFiles<FileIdentity, const VideoFile>;
     QorPicture::Content content;
     if (isVideoFile(path))
-        content.videoData = videos.get(findVersion(path), [&] { return readVideo(path); });
+        content.videoData = videos.get(findIdentity(path), [&] { return readVideo(path); });
     else
-        content.mips = pictures.get(findVersion(path), [&] {
+        content.mips = pictures.get(findIdentity(path), [&] {
             auto mips = std::make_shared<PictureMips>(loadPicture(path, MaxTexturePixels));
             if (wantMips)
                 mips->buildMips(); // before others draw it
@@ -122,9 +122,9 @@ struct Comparison {
     std::weak_ptr<PictureMips> pixels;
     bool areAlike;
 };
-std::map<FileVersion, Comparison>& comparisons()
+std::map<FileIdentity, Comparison>& comparisons()
 {
-    static auto& all = *new std::map<FileVersion, Comparison>;
+    static auto& all = *new std::map<FileIdentity, Comparison>;
     return all;
 }
 
@@ -200,7 +200,7 @@ bool QorPicture::isHeldBy(const Str& file) const
 try {
     if (!mips_ && !videoData_)
         return true;
-    const FileVersion version = findVersion(file);
+    const FileIdentity version = findIdentity(file);
     if (const auto known = comparisons().find(version);
         mips_ && known != comparisons().end() && known->second.pixels.lock() == mips_)
         return known->second.areAlike;
@@ -309,7 +309,7 @@ void QorPicture::tell(const Str& news) const
 
 bool QorPicture::takeDownload()
 {
-    const std::optional<BackgroundDownload::Result> result = download_->take();
+    const std::optional<Download> result = download_->take();
     if (!result)
         return false;
     download_.reset();

@@ -8,6 +8,7 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
@@ -27,7 +28,7 @@ protected:
         ::setenv("XDG_CACHE_HOME", folder.path().c_str(), 1);
     }
 
-    static BackgroundDownload::Result wait(BackgroundDownload& download)
+    static Download wait(BackgroundDownload& download)
     {
         for (int i = 0; i < 20'000; ++i, std::this_thread::sleep_for(1ms))
             if (auto result = download.take())
@@ -39,23 +40,40 @@ protected:
     static constexpr const char* Found = "HTTP/1.1 200 OK\r\n\r\nfound";
 };
 
-TEST_F(BackgroundDownloads, AskAServerThatDoesNotAnswerOnce)
+TEST_F(BackgroundDownloads, DoWithTheCacheWhereTheServerHasGone)
 {
-    Flag allAreWaiting;
-    Server server([&](const Str&) {
-        allAreWaiting.wait();
-        return Str();
+    Str address;
+    {
+        const Server server([](const Str&) { return Str(Found); });
+        address = server.address() + "/";
+        EXPECT_NE(downloadToCache(address + "7").file, "");
+    }
+    std::deque<BackgroundDownload> downloads;
+    for (int i = 0; i < 20; ++i)
+        downloads.emplace_back(address + std::to_string(i));
+    for (int i = 0; i < 20; ++i) {
+        const Download done = wait(downloads[static_cast<std::size_t>(i)]);
+        EXPECT_EQ(done.file.empty(), i != 7);
+        EXPECT_EQ(done.obstacle, Obstacle::NoServer);
+    }
+}
+
+TEST_F(BackgroundDownloads, FailAlone)
+{
+    std::atomic<int> brokenOff = 0;
+    const Server server([&](const Str& path) -> Str {
+        const bool isBad = path == "/0" || path == "/8" || (path == "/9" && ++brokenOff == 1);
+        return isBad ? "" : Found;
     });
     std::deque<BackgroundDownload> downloads;
     for (int i = 0; i < 20; ++i)
         downloads.emplace_back(server.address() + "/" + std::to_string(i));
-    allAreWaiting.raise();
-    for (BackgroundDownload& download : downloads) {
-        const auto result = wait(download);
-        EXPECT_EQ(result.file, "");
-        EXPECT_NE(result.failure, "");
+    for (int i = 0; i < 20; ++i) {
+        const Download done = wait(downloads[static_cast<std::size_t>(i)]);
+        EXPECT_EQ(done.file.empty(), i == 0 || i == 8) << i;
+        EXPECT_EQ(done.failure.empty(), i != 0 && i != 8) << i;
     }
-    EXPECT_EQ(server.requests(), 1);
+    EXPECT_EQ(server.requests(), 23); // what has been broken off was asked for once more
 }
 
 TEST_F(BackgroundDownloads, WorkOnTheFileBeforeItCounts)
@@ -127,8 +145,7 @@ TEST_F(BackgroundDownloads, DoWithTheCacheWhereNoThreadCanStart)
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     const auto fetchWithoutThreads = [] {
         static Server server([](const Str&) { return Str(Found); }); // ends with the process
-        Str file;
-        downloadToCache(nullptr, server.address() + "/known", {}, file);
+        const Str file = downloadToCache(server.address() + "/known").file;
         forbidMoreThreads();
         BackgroundDownload known(server.address() + "/known"), missing(server.address() + "/missing");
         const auto found = known.take(), failed = missing.take();

@@ -21,15 +21,15 @@ namespace {
 namespace fs = std::filesystem;
 using testing::ElementsAre;
 
-class Download : public testing::Test {
+class Downloads : public testing::Test {
 protected:
-    Download()
+    Downloads()
     {
         Str name = fs::temp_directory_path() / "download-test-XXXXXX";
         folder_ = ::mkdtemp(name.data());
         ::setenv("XDG_CACHE_HOME", (folder_ / "cache").c_str(), 1);
     }
-    ~Download() override { fs::remove_all(folder_); }
+    ~Downloads() override { fs::remove_all(folder_); }
 
     Str write(const Str& name, const Str& text) const
     {
@@ -65,17 +65,15 @@ struct Client final : IDownloadClient {
         return cancelled && cancelled();
     }
     void progress(float fraction) override { told.push_back(fraction); }
-    bool failed(const Str&, bool serverAnswers) override { return isServerSilent = !serverAnswers; }
 
     std::function<bool()> cancelled;
     int asked = 0;
     std::vector<float> told;
-    bool isServerSilent = false;
 };
 
 const Str Found = "HTTP/1.1 200 OK\r\n";
 
-TEST_F(Download, LetsTheOldestFilesGoWhenTheCacheIsFull)
+TEST_F(Downloads, LetTheOldestFilesGoWhenTheCacheIsFull)
 {
     constexpr std::uintmax_t Megabyte = 1 << 20;
     const auto add = [&](const char* name, std::uintmax_t megabytes, int hoursAgo) {
@@ -93,11 +91,22 @@ TEST_F(Download, LetsTheOldestFilesGoWhenTheCacheIsFull)
     EXPECT_FALSE(fs::exists(folder_ / "oldest"));
     EXPECT_EQ(std::distance(fs::directory_iterator(folder_), {}), 4);
     add("huge", 2000, 0);
-    EXPECT_EQ(trimCache(folder_), 0);
-    EXPECT_EQ(std::distance(fs::directory_iterator(folder_), {}), 2);
+    {
+        ::setenv("XDG_CACHE_HOME", folder_.c_str(), 1);
+        const fs::path inUse = cacheFolder();
+        fs::rename(folder_ / "new", inUse / "new");
+        fs::rename(folder_ / "huge", inUse / "huge");
+        const CacheUse use;
+        CacheUse::noteComing(2000 * Megabyte);
+        const CacheUse another;
+        EXPECT_GT(trimCache(inUse), 0);
+        EXPECT_TRUE(fs::exists(inUse / "new"));
+    }
+    EXPECT_FALSE(fs::exists(cacheFolder() / "new"));
+    EXPECT_TRUE(fs::exists(cacheFolder() / "huge"));
 }
 
-TEST_F(Download, KeepsWhatCameWholeAndNothingElse)
+TEST_F(Downloads, KeepWhatCameWholeAndNothingElse)
 {
     const Str secret = write("secret.txt", "secret");
     Server server([&](const Str& path) -> Str {
@@ -117,7 +126,6 @@ TEST_F(Download, KeepsWhatCameWholeAndNothingElse)
             return Found + "Content-Length: 1000\r\n\r\ncut";
         return "HTTP/1.1 404 Not Found\r\n\r\nnot here";
     });
-    const Str local = write("50% of #1.txt", "local");
     fs::create_directory(folder_ / "folder");
 
     const struct {
@@ -129,9 +137,6 @@ TEST_F(Download, KeepsWhatCameWholeAndNothingElse)
         {server.address() + "/unsized.Q3D?version=1/2.x", "unsized", ".Q3D"},
         {server.address() + "/two w\xC3\xB6rter.j-pg", "words", ".jpg"},
         {server.address() + "/moved", "sized", ""},
-        {local, "local", ".txt"},
-        {"file://" + secret, "secret", ".txt"},
-        {folder_.string() + "\\SECRET.TXT", "secret", ".txt"},
         {server.address() + "/stolen.txt", "", ""},
         {server.address() + "/nowhere.txt", "", ""},
         {server.address() + "/cut.jpg", "", ""},
@@ -145,10 +150,10 @@ TEST_F(Download, KeepsWhatCameWholeAndNothingElse)
     };
     std::set<Str> kept;
     for (const auto& c : cases) {
-        Str file = "old";
-        EXPECT_EQ(downloadToCache(nullptr, c.address, "", file), !c.text.empty()) << c.address;
+        const auto [file, place, failure, obstacle] = downloadToCache(c.address);
         EXPECT_EQ(read(file), c.text) << c.address;
         EXPECT_EQ(file.empty(), c.text.empty()) << c.address;
+        EXPECT_EQ(failure.empty(), !c.text.empty()) << c.address;
         EXPECT_EQ(fs::path(file).extension(), c.extension) << c.address;
         if (!file.empty())
             kept.insert(file);
@@ -156,20 +161,19 @@ TEST_F(Download, KeepsWhatCameWholeAndNothingElse)
     }
 }
 
-TEST_F(Download, ReplacesWhatItFetchedBefore)
+TEST_F(Downloads, LeavesFilesOfThisMachineWhereTheyAre)
 {
-    Str file = write("model.q3d", "old");
-    const Str address = file;
-    ASSERT_TRUE(downloadToCache(nullptr, file, "", file));
-    write("model.q3d", "new");
-    Str again;
-    ASSERT_TRUE(downloadToCache(nullptr, address, "", again));
-    EXPECT_EQ(again, file);
-    EXPECT_EQ(read(file), "new");
-    EXPECT_EQ(fs::status(fs::path(file).parent_path()).permissions(), fs::perms::owner_all);
+    const Str file = write("50% of #1.txt", "text");
+    Str text;
+    const auto readText = [&](const Str& path) { text = read(path); };
+    EXPECT_EQ(downloadToCache(file, nullptr, readText).file, file);
+    EXPECT_EQ(text, "text");
+    EXPECT_EQ(downloadToCache("file://" + write("a.txt", "a"), nullptr, readText).file, folder_ / "a.txt");
+    EXPECT_EQ(text, "a");
+    EXPECT_EQ(filesInCache(), 0u);
 }
 
-TEST_F(Download, AsksAServerOnlyForWhatMayHaveChanged)
+TEST_F(Downloads, AskAServerOnlyForWhatMayHaveChanged)
 {
     for (const auto& [header, condition] :
          {std::pair<Str, Str>{"ETag: \"", "If-None-Match: \""},
@@ -183,8 +187,7 @@ TEST_F(Download, AsksAServerOnlyForWhatMayHaveChanged)
             return Found + header + version + "\"\r\n\r\n" + version;
         });
         const auto fetch = [&] {
-            Str file;
-            EXPECT_TRUE(downloadToCache(nullptr, server.address() + "/a.jpg", "", file));
+            const Str file = downloadToCache(server.address() + "/a.jpg").file;
             EXPECT_EQ(read(file), version);
             return file;
         };
@@ -200,38 +203,109 @@ TEST_F(Download, AsksAServerOnlyForWhatMayHaveChanged)
     }
 }
 
-TEST_F(Download, AsksEachTimeWhereTheServerWantsThat)
+TEST_F(Downloads, AskEachTimeWhereTheServerWantsThat)
 {
-    int count = 0;
-    Server server([&](const Str&) {
-        return Found + "Cache-Control: private, no-cache\r\nETag: 1\r\n\r\n" + std::to_string(++count);
-    });
-    Str file;
-    for (const char* text : {"1", "2"}) {
-        EXPECT_TRUE(downloadToCache(nullptr, server.address() + "/a.jpg", "", file));
-        EXPECT_EQ(read(file), text);
+    const struct {
+        Str caching;
+        int sent; // of three times that somebody wants it
+    } cases[] = {{"private, no-cache", 1}, {"no-store", 3}};
+    for (const auto& [caching, expected] : cases) {
+        int sent = 0;
+        Server server([&](const Str&) -> Str {
+            if (Server::header().find("If-None-Match: 1") != Str::npos)
+                return "HTTP/1.1 304 Not Modified\r\n\r\n";
+            ++sent;
+            return Found + "Cache-Control: " + caching + "\r\nETag: 1\r\n\r\na";
+        });
+        for (int i = 0; i < 3; ++i)
+            EXPECT_EQ(read(downloadToCache(server.address() + "/a.jpg").file), "a");
+        EXPECT_EQ(server.requests(), 3) << caching;
+        EXPECT_EQ(sent, expected) << caching;
     }
 }
 
-TEST_F(Download, UsesTheCacheWhenTheServerIsGone)
+TEST_F(Downloads, UseTheCacheUnlessTheServerSaysNo)
 {
-    Str address, file;
+    const struct {
+        Str answer;
+        Obstacle obstacle;
+        bool isShown;
+    } cases[] = {
+        {"", Obstacle::Interruption, true},
+        {Found + "Content-Length: 9\r\n\r\nhalf", Obstacle::Interruption, true},
+        {"HTTP/1.1 503 Busy\r\n\r\nlater", Obstacle::Interruption, true},
+        {"HTTP/1.1 400 What?\r\n\r\n?", Obstacle::Other, true},
+        {Found + "\r\n<html>Welcome to our hotel", Obstacle::Other, true},
+        {"HTTP/1.1 401 Who?\r\n\r\n", Obstacle::WrongLogin, false},
+        {"HTTP/1.1 403 No\r\n\r\n", Obstacle::Refusal, false},
+        {"HTTP/1.1 404 What?\r\n\r\n", Obstacle::Refusal, false},
+        {"HTTP/1.1 410 Sold out\r\n\r\n", Obstacle::Refusal, false},
+    };
+    const auto refusePages = [](const Str& file) {
+        if (read(file).starts_with("<html>"))
+            throw std::runtime_error("no picture");
+    };
+    Str address, answer = Found + "Last-Modified: Monday\r\n\r\na";
     {
-        Server server([](const Str&) { return Found + "\r\na"; });
-        address = server.address();
-        ASSERT_TRUE(downloadToCache(nullptr, address + "/a.jpg", "", file));
+        const Server server([&](const Str&) { return answer; });
+        address = server.address() + "/a.jpg";
+        const Str file = downloadToCache(address, nullptr, refusePages).file;
+        for (const auto& c : cases) {
+            makeOld(file);
+            answer = c.answer;
+            const Download done = downloadToCache(address, nullptr, refusePages);
+            EXPECT_EQ(read(done.file), c.isShown ? "a" : "") << answer;
+            EXPECT_EQ(done.obstacle, c.obstacle) << answer;
+            EXPECT_NE(done.failure, "") << answer;
+        }
+        EXPECT_EQ(filesInCache(), 1u);
+        answer = Found + "\r\nb"; // nobody has asked whether there is a newer one than those pages
+        EXPECT_EQ(read(downloadToCache(address, nullptr, refusePages).file), "b");
     }
-    makeOld(file);
-    file.clear();
-    Client client;
-    EXPECT_TRUE(downloadToCache(&client, address + "/a.jpg", "", file));
-    EXPECT_EQ(read(file), "a");
-    EXPECT_TRUE(client.isServerSilent); // whoever has more to fetch from there need not ask
-    EXPECT_EQ(findInCache(address + "/a.jpg", ""), file);
-    EXPECT_FALSE(downloadToCache(&client, address + "/b.jpg", "", file));
+    const Download done = downloadToCache(address);
+    EXPECT_EQ(read(done.file), "b");
+    EXPECT_EQ(done.obstacle, Obstacle::None); // it has come a moment ago
+    makeOld(done.file);
+    EXPECT_EQ(downloadToCache(address).obstacle, Obstacle::NoServer);
+    EXPECT_EQ(findInCache(address).file, done.file);
 }
 
-TEST_F(Download, LooksBehindTheBaseAddressExceptForProductFolders)
+TEST_F(Downloads, TellWhereTheServerHasSentThem)
+{
+    int sent = 0;
+    const Server server([&](const Str& path) -> Str {
+        if (path == "/a.jpg")
+            return "HTTP/1.1 302 Found\r\nLocation: /elsewhere/b.jpg\r\n\r\n";
+        EXPECT_EQ(Server::header().find("If-"), Str::npos); // what came from there tells nothing about a.jpg
+        return Found + "Last-Modified: Monday\r\n\r\n" + std::to_string(++sent);
+    });
+    const Str address = server.address() + "/a.jpg", place = server.address() + "/elsewhere/b.jpg";
+    EXPECT_EQ(downloadToCache(server.address() + "/c.jpg").place, server.address() + "/c.jpg");
+    const Download first = downloadToCache(address);
+    EXPECT_EQ(first.place, place);
+    EXPECT_EQ(downloadToCache(address).place, place);
+    EXPECT_EQ(findInCache(address).place, place);
+    makeOld(first.file);
+    EXPECT_EQ(read(downloadToCache(address).file), "3");
+}
+
+TEST_F(Downloads, RememberTheLoginForAServer)
+{
+    const Server server([&](const Str&) {
+        const bool isAnna = Server::header().find("Basic YW5uYTpwQHNz") != Str::npos; // anna:p@ss
+        return isAnna ? Found + "\r\na" : "HTTP/1.1 401 Who?\r\n\r\n";
+    });
+    const auto asUser = [&](const Str& login) { return "http://" + login + server.address().substr(7); };
+    EXPECT_EQ(downloadToCache(server.address() + "/a.jpg").obstacle, Obstacle::WrongLogin);
+    const Download scene = downloadToCache(asUser("anna:p%40ss@") + "/scene.qmo");
+    EXPECT_EQ(read(scene.file), "a");
+    EXPECT_EQ(scene.place, server.address() + "/scene.qmo");
+    EXPECT_EQ(read(downloadToCache(server.address() + "/a.jpg").file), "a");
+    EXPECT_EQ(downloadToCache(asUser("bob:no@") + "/scene.qmo").file, ""); // though it has come a moment ago
+    EXPECT_EQ(read(downloadToCache(server.address() + "/b.jpg").file), "a");
+}
+
+TEST_F(Downloads, LookBehindTheBaseAddressExceptForProductFolders)
 {
     std::vector<Str> paths;
     {
@@ -239,15 +313,14 @@ TEST_F(Download, LooksBehindTheBaseAddressExceptForProductFolders)
             paths.push_back(path);
             return Found + "\r\nx";
         });
-        Str file;
         for (const char* path :
              {"/models/a.jpg", "/x/zprops/folder/b.jpg", "/zprops/c.jpg", "/models\\d.jpg"})
-            EXPECT_TRUE(downloadToCache(nullptr, server.address() + path, server.address() + "/base/", file));
+            downloadToCache(addressToFetch(server.address() + path, server.address() + "/base/"));
     }
     EXPECT_THAT(paths, ElementsAre("/base/a.jpg", "/x/zprops/folder/b.jpg", "/base/c.jpg", "/base/d.jpg"));
 }
 
-TEST_F(Download, CanBeCancelledWhileTheServerIsSilent)
+TEST_F(Downloads, CanBeCancelledWhileTheServerIsSilent)
 {
     for (const Str& begun :
          {Str(), Found + "\r\nhalf a fi", Found + "Content-Length: 1000\r\n\r\nhalf a fi"}) {
@@ -258,8 +331,9 @@ TEST_F(Download, CanBeCancelledWhileTheServerIsSilent)
             askedAtCancel = client.asked;
             return server.requests() == 1;
         };
-        Str file;
-        EXPECT_FALSE(downloadToCache(&client, server.address() + "/a.jpg", "", file));
+        const Download done = downloadToCache(server.address() + "/a.jpg", &client);
+        EXPECT_EQ(done.file, "");
+        EXPECT_EQ(done.failure, "");
         EXPECT_EQ(server.requests(), 1);
         EXPECT_EQ(client.asked, askedAtCancel);
         EXPECT_EQ(client.told.back(), -1);
@@ -267,15 +341,14 @@ TEST_F(Download, CanBeCancelledWhileTheServerIsSilent)
     }
 }
 
-TEST_F(Download, EndsWhenTheFileIsTooLarge)
+TEST_F(Downloads, EndWhenTheFileIsTooLarge)
 {
     Server server(
         [&](const Str&) { return Found + "Content-Length: 3000000000\r\n\r\nbegun" + Server::Silence; });
     constexpr int Patience = 500;
     Client client;
     client.cancelled = [&] { return client.asked == Patience; };
-    Str file;
-    EXPECT_FALSE(downloadToCache(&client, server.address() + "/a.jpg", "", file));
+    EXPECT_EQ(downloadToCache(server.address() + "/a.jpg", &client).file, "");
     EXPECT_LT(client.asked, Patience);
 }
 

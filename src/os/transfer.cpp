@@ -1,0 +1,225 @@
+#include "os/transfer.h"
+
+#include "core/attempt.h"
+#include "core/chrono.h"
+#include "core/free_by.h"
+#include "core/numbers.h"
+#include "os/download_progress.h"
+#include "os/temporary_file.h"
+
+#include <curl/curl.h>
+
+#include <algorithm>
+#include <limits>
+#include <memory>
+
+namespace qorin {
+
+namespace {
+
+constexpr long ConnectSeconds = 30;
+// A server that keeps below this speed for so long is given up. The host may be waiting.
+constexpr long SlowestBytesPerSecond = 1000, PatientSeconds = 60;
+constexpr int PollMilliseconds = 20; // how long a cancel may go unnoticed
+
+// A server that never comes to an end would fill the disk. No reader takes more than this.
+constexpr curl_off_t LargestFile = std::numeric_limits<std::int32_t>::max();
+
+using Handle = std::unique_ptr<CURL, FreeBy<curl_easy_cleanup>>;
+using Handles = std::unique_ptr<CURLM, FreeBy<curl_multi_cleanup>>;
+using Url = std::unique_ptr<CURLU, FreeBy<curl_url_cleanup>>;
+using Lines = std::unique_ptr<curl_slist, FreeBy<curl_slist_free_all>>;
+
+template <class Result>
+void check(Result result)
+{
+    if (result != Result{})
+        throw std::runtime_error("The transfer cannot be set up");
+}
+
+// Empty for a part that is not there.
+Str part(const Url& url, CURLUPart what, unsigned flags = 0)
+{
+    char* text = nullptr;
+    if (curl_url_get(url.get(), what, &text, flags) != CURLUE_OK)
+        return {};
+    const std::unique_ptr<char, FreeBy<curl_free>> owner(text);
+    return text;
+}
+
+class Transfer {
+public:
+    Transfer(const AddressParts& address, const Str& condition, TemporaryFile& file, IDownloadClient* client);
+
+    std::optional<Answer> run();
+
+private:
+    void set(CURLoption option, auto value) { check(curl_easy_setopt(handle_.get(), option, value)); }
+
+    template <class Value>
+    Value getInfo(CURLINFO what) const
+    {
+        Value value{};
+        curl_easy_getinfo(handle_.get(), what, &value);
+        return value;
+    }
+
+    Str getHeader(const char* name) const;
+    CacheRules getRules() const;
+
+    static std::size_t receive(char* bytes, std::size_t size, std::size_t count, void* self) noexcept
+    {
+        return static_cast<Transfer*>(self)->file_.write({bytes, size * count}) ? size * count : 0;
+    }
+
+    static int report(void* self, curl_off_t total, curl_off_t received, curl_off_t, curl_off_t) noexcept;
+
+    const Lines condition_;
+    const Handles handles_{curl_multi_init()};
+    const Handle handle_{curl_easy_init()};
+    DownloadProgress progress_;
+    TemporaryFile& file_;
+    StopWatch watch_;
+};
+
+Transfer::Transfer(const AddressParts& address, const Str& condition, TemporaryFile& file,
+                   IDownloadClient* client)
+    : condition_(condition.empty() ? nullptr : curl_slist_append(nullptr, condition.c_str())),
+      progress_(client),
+      file_(file)
+{
+    Str whole = address.withoutLogin;
+    whole.insert(address.scheme.size() + 3, address.login);
+    set(CURLOPT_URL, whole.c_str());
+    set(CURLOPT_PROTOCOLS_STR, "http,https"); // a server must not choose among this machine's files
+    set(CURLOPT_FOLLOWLOCATION, 1L);
+    set(CURLOPT_MAXREDIRS, 10L);
+    set(CURLOPT_FAILONERROR, 1L);
+    set(CURLOPT_USERAGENT, "qorin3dsharp"); // some servers refuse the nameless
+    set(CURLOPT_HTTPHEADER, condition_.get());
+    set(CURLOPT_CONNECTTIMEOUT, ConnectSeconds);
+    set(CURLOPT_LOW_SPEED_LIMIT, SlowestBytesPerSecond);
+    set(CURLOPT_LOW_SPEED_TIME, PatientSeconds);
+    set(CURLOPT_NOSIGNAL, 1L);   // the signal handlers are the host's
+    set(CURLOPT_QUICK_EXIT, 1L); // else a cancel waits for a name server that does not answer
+    set(CURLOPT_WRITEFUNCTION, &Transfer::receive);
+    set(CURLOPT_WRITEDATA, this);
+    set(CURLOPT_XFERINFOFUNCTION, &Transfer::report);
+    set(CURLOPT_XFERINFODATA, this);
+    set(CURLOPT_NOPROGRESS, 0L);
+}
+
+// Called each time round the loop below, and within a transfer that fills the whole turn. No exception of the
+// client's may cross the C library above.
+int Transfer::report(void* self, curl_off_t total, curl_off_t received, curl_off_t, curl_off_t) noexcept
+{
+    if (std::max(total, received) > LargestFile)
+        return 1;
+    auto& transfer = *static_cast<Transfer*>(self);
+    bool goOn = false;
+    attempt("The client of a download",
+            [&] { goOn = transfer.progress_.goOn(transfer.watch_.elapsed(), received, total); });
+    return goOn ? 0 : 1;
+}
+
+Str Transfer::getHeader(const char* name) const
+{
+    curl_header* header = nullptr;
+    const bool isThere = curl_easy_header(handle_.get(), name, 0, CURLH_HEADER, -1, &header) == CURLHE_OK;
+    return isThere ? header->value : "";
+}
+
+CacheRules Transfer::getRules() const
+{
+    const Str caching = getHeader("Cache-Control");
+    CacheRules rules;
+    rules.mayKeep = caching.find("no-store") == Str::npos;
+    rules.asksEachTime = caching.find("no-cache") != Str::npos;
+    if (getInfo<long>(CURLINFO_REDIRECT_COUNT) > 0) {
+        // What has come from elsewhere, perhaps in place of the file, tells nothing about the file's own age.
+        rules.place = withoutUser(getInfo<char*>(CURLINFO_EFFECTIVE_URL));
+    } else if (const Str tag = getHeader("ETag"); !tag.empty()) {
+        rules.condition = "If-None-Match: " + tag;
+    } else if (const Str date = getHeader("Last-Modified"); !date.empty()) {
+        rules.condition = "If-Modified-Since: " + date;
+    }
+    return rules;
+}
+
+Obstacle obstacleOf(CURLcode result, long status)
+{
+    switch (result) {
+    case CURLE_HTTP_RETURNED_ERROR:
+        if (status == 401)
+            return Obstacle::WrongLogin;
+        if (status == 403 || status == 404 || status == 410)
+            return Obstacle::Refusal;
+        return status >= 500 ? Obstacle::Interruption : Obstacle::Other;
+    case CURLE_COULDNT_RESOLVE_PROXY:
+    case CURLE_COULDNT_RESOLVE_HOST:
+    case CURLE_COULDNT_CONNECT: return Obstacle::NoServer;
+    case CURLE_OPERATION_TIMEDOUT: return status == 0 ? Obstacle::NoServer : Obstacle::Interruption;
+    case CURLE_SSL_CONNECT_ERROR:
+    case CURLE_GOT_NOTHING:
+    case CURLE_SEND_ERROR:
+    case CURLE_RECV_ERROR:
+    case CURLE_PARTIAL_FILE: return Obstacle::Interruption;
+    default: return Obstacle::Other;
+    }
+}
+
+std::optional<Answer> Transfer::run()
+{
+    check(curl_multi_add_handle(handles_.get(), handle_.get()));
+    int running = 1;
+    while (curl_multi_perform(handles_.get(), &running) == CURLM_OK && running)
+        curl_multi_poll(handles_.get(), nullptr, 0, PollMilliseconds, nullptr);
+
+    int waiting = 0;
+    const CURLMsg* message = curl_multi_info_read(handles_.get(), &waiting);
+    const CURLcode result = message ? message->data.result : CURLE_FAILED_INIT;
+    const auto status = getInfo<long>(CURLINFO_RESPONSE_CODE);
+    curl_multi_remove_handle(handles_.get(), handle_.get());
+
+    progress_.end();
+    if (progress_.isCancelled())
+        return std::nullopt;
+    if (result == CURLE_HTTP_RETURNED_ERROR)
+        throw TransferFailure(obstacleOf(result, status), "The server has answered " + intToText(status));
+    if (result != CURLE_OK)
+        throw TransferFailure(obstacleOf(result, status), curl_easy_strerror(result));
+    const bool isUnchanged = status == 304 && condition_;
+    if (status >= 300 && !isUnchanged)
+        throw TransferFailure(Obstacle::Other, "The server has sent a redirection that leads nowhere");
+    return Answer{isUnchanged, getRules()};
+}
+
+} // namespace
+
+AddressParts::AddressParts(const Str& address)
+{
+    const Url url(curl_url());
+    check(curl_url_set(url.get(), CURLUPART_URL, address.c_str(), CURLU_URLENCODE | CURLU_ALLOW_SPACE));
+    scheme = part(url, CURLUPART_SCHEME);
+    path = part(url, CURLUPART_PATH, CURLU_URLDECODE);
+    if (const Str user = part(url, CURLUPART_USER); !user.empty())
+        login = user + ':' + part(url, CURLUPART_PASSWORD) + '@';
+    check(curl_url_set(url.get(), CURLUPART_USER, nullptr, 0));
+    check(curl_url_set(url.get(), CURLUPART_PASSWORD, nullptr, 0));
+    withoutLogin = part(url, CURLUPART_URL);
+}
+
+std::optional<Answer> transfer(const AddressParts& address, const Str& condition, TemporaryFile& file,
+                               IDownloadClient* client)
+{
+    prepareTransfers();
+    return Transfer(address, condition, file, client).run();
+}
+
+void prepareTransfers()
+{
+    static const CURLcode ready = curl_global_init(CURL_GLOBAL_DEFAULT);
+    check(ready);
+}
+
+} // namespace qorin
