@@ -30,23 +30,30 @@ constexpr std::size_t MostThreads = 32;
 
 class BackgroundDownload::Transfer final : public IDownloadClient {
 public:
-    Transfer(Str from, FileReader reader) : address(std::move(from)), read_(std::move(reader)) {}
+    Transfer(Str from, Place inTheQueue, FileReader reader)
+        : address(std::move(from)),
+          place(inTheQueue),
+          read_(std::move(reader))
+    {
+    }
 
     const Str address;
+    const Place place;
     std::promise<Download> result;
     std::atomic<bool> isAbandoned = false;
     std::atomic<float> fraction = -1; // see getProgress
     std::atomic<std::uint64_t> received = 0;
     bool isSecondTry = false;
 
-    Download run() { return downloadToCache(address, this, read_); }
-
-    Download runWithoutServer(const Str& reason)
+    // A server that is known to keep silent is not asked.
+    Download run(const Str& silence)
     {
-        if (!isAddress(address))
-            return run();
+        if (isAbandoned)
+            return {};
+        if (silence.empty() || !isAddress(address))
+            return downloadToCache(address, this, read_);
         Download known = findInCache(address, read_);
-        known.failure = reason;
+        known.failure = silence;
         known.obstacle = Obstacle::NoServer;
         return known;
     }
@@ -81,18 +88,17 @@ public:
         return servers;
     }
 
-    void add(const std::shared_ptr<Transfer>& transfer, Place place)
+    void add(const std::shared_ptr<Transfer>& transfer)
     {
         {
             const std::lock_guard lock(mutex_);
-            auto& waiting = serverFor(*transfer).waiting;
-            waiting.insert(place == InFront ? waiting.begin() : waiting.end(), transfer);
+            serverFor(*transfer).add(transfer);
             callThread();
             if (isClosed_ || !threads_.empty())
                 return;
             servers_.clear(); // nothing else waits
         }
-        transfer->finish(transfer->runWithoutServer("No thread can be started for it"));
+        transfer->finish(transfer->run("No thread can be started for it"));
     }
 
     // The others need not wait for the end of a large file.
@@ -116,17 +122,24 @@ private:
             return !waiting.empty() && std::ssize(running) < (isKnown ? MostTransfersPerServer : 1);
         }
 
+        void add(const std::shared_ptr<Transfer>& transfer)
+        {
+            const auto isInFront = [](const auto& each) { return each->place == InFront; };
+            waiting.insert(transfer->place == InFront ? std::ranges::partition_point(waiting, isInFront)
+                                                      : waiting.end(),
+                           transfer);
+        }
+
         // Whether it is worth while to ask it for the same file again.
         bool learnFrom(const Download& done)
         {
-            const bool hasAnswered = done.obstacle != Obstacle::NoServer, isKnown = answers;
-            answers = hasAnswered;
-            if (hasAnswered)
+            const bool isAway = done.obstacle == Obstacle::NoServer, wasKnown = answers;
+            answers = !isAway && done.obstacle != Obstacle::Silence;
+            if (answers)
                 silence.clear();
-            else if (!isKnown) // else it may only have missed one call
+            else if (!wasKnown) // else this may have been the only call that it has missed
                 silence = done.failure;
-            return done.file.empty() &&
-                   (done.obstacle == Obstacle::Interruption || (isKnown && !hasAnswered));
+            return done.file.empty() && (done.obstacle == Obstacle::Interruption || (isAway && wasKnown));
         }
     };
 
@@ -183,13 +196,13 @@ private:
         callThread();
         const Str silence = server.silence;
         lock.unlock();
-        Download done = silence.empty() ? transfer->run() : transfer->runWithoutServer(silence);
+        Download done = transfer->run(silence);
         lock.lock();
 
         std::erase(server.running, transfer);
         const bool isNews = silence.empty() && !transfer->isAbandoned;
         if (isNews && server.learnFrom(done) && !std::exchange(transfer->isSecondTry, true))
-            server.waiting.push_back(transfer);
+            server.add(transfer);
         else
             transfer->finish(std::move(done));
         if (server.waiting.empty() && server.running.empty())
@@ -227,10 +240,10 @@ void BackgroundDownload::Transfer::receivedSoFar(std::uint64_t bytes)
 }
 
 BackgroundDownload::BackgroundDownload(const Str& address, Place inTheQueue, FileReader read)
-    : transfer_(std::make_shared<Transfer>(address, std::move(read))),
+    : transfer_(std::make_shared<Transfer>(address, inTheQueue, std::move(read))),
       result_(transfer_->result.get_future())
 {
-    Servers::instance().add(transfer_, inTheQueue);
+    Servers::instance().add(transfer_);
 }
 
 BackgroundDownload::~BackgroundDownload() { transfer_->isAbandoned = true; }

@@ -50,7 +50,8 @@ using FileReader = std::function<void(const Str& file)>;
 // What has kept a file from coming.
 enum class Obstacle {
     None,
-    NoServer,     // nobody has answered, so asking for its other files would only take as long again
+    NoServer,     // that can be reached. Asking for its other files would only take as long again
+    Silence,      // in which the server has kept us waiting
     Interruption, // another try may do
     Refusal,      // a clear one: there is no such file, or not for this user
     WrongLogin,   // the same

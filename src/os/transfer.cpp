@@ -146,7 +146,7 @@ CacheRules Transfer::getRules() const
     return rules;
 }
 
-Obstacle obstacleOf(CURLcode result, long status)
+Obstacle obstacleOf(CURLcode result, long status, bool isConnected)
 {
     switch (result) {
     case CURLE_HTTP_RETURNED_ERROR:
@@ -157,14 +157,20 @@ Obstacle obstacleOf(CURLcode result, long status)
         return status >= 500 ? Obstacle::Interruption : Obstacle::Other;
     case CURLE_COULDNT_RESOLVE_PROXY:
     case CURLE_COULDNT_RESOLVE_HOST:
-    case CURLE_COULDNT_CONNECT: return Obstacle::NoServer;
-    case CURLE_OPERATION_TIMEDOUT: return status == 0 ? Obstacle::NoServer : Obstacle::Interruption;
+    case CURLE_COULDNT_CONNECT:
+        return Obstacle::NoServer;
+    case CURLE_OPERATION_TIMEDOUT:
+        if (status > 0) // the next try may take as long
+            return Obstacle::Other;
+        return isConnected ? Obstacle::Silence : Obstacle::NoServer;
     case CURLE_SSL_CONNECT_ERROR:
     case CURLE_GOT_NOTHING:
     case CURLE_SEND_ERROR:
     case CURLE_RECV_ERROR:
-    case CURLE_PARTIAL_FILE: return Obstacle::Interruption;
-    default: return Obstacle::Other;
+    case CURLE_PARTIAL_FILE:
+        return Obstacle::Interruption;
+    default:
+        return Obstacle::Other;
     }
 }
 
@@ -184,10 +190,11 @@ std::optional<Answer> Transfer::run()
     progress_.end();
     if (progress_.isCancelled())
         return std::nullopt;
-    if (result == CURLE_HTTP_RETURNED_ERROR)
-        throw TransferFailure(obstacleOf(result, status), "The server has answered " + intToText(status));
     if (result != CURLE_OK)
-        throw TransferFailure(obstacleOf(result, status), curl_easy_strerror(result));
+        throw TransferFailure(obstacleOf(result, status, getInfo<curl_off_t>(CURLINFO_CONNECT_TIME_T) > 0),
+                              result == CURLE_HTTP_RETURNED_ERROR
+                                  ? "The server has answered " + intToText(status)
+                                  : curl_easy_strerror(result));
     const bool isUnchanged = status == 304 && condition_;
     if (status >= 300 && !isUnchanged)
         throw TransferFailure(Obstacle::Other, "The server has sent a redirection that leads nowhere");
