@@ -1,5 +1,6 @@
 #include "core/file_names.h"
 
+#include "core/addresses.h"
 #include "core/encoding.h"
 #include "core/folder_names.h"
 
@@ -95,12 +96,6 @@ bool hasExtension(std::string_view path, std::string_view extension)
 
 bool hasPathSeparator(std::string_view text) { return text.find_first_of(":/\\") != std::string_view::npos; }
 
-bool isAddress(std::string_view path)
-{
-    const std::string_view scheme = driveOf(path);
-    return scheme.size() > 1 && isIdentifier(scheme) && path.substr(scheme.size()).starts_with(":/");
-}
-
 bool isAbsolutePath(std::string_view path)
 {
     return path.starts_with('/') || beginsWithDrive(path) || isAddress(path);
@@ -183,6 +178,18 @@ bool isSameFile(const Str& one, const Str& other)
 {
     std::error_code isMissing;
     return one == other || std::filesystem::equivalent(one, other, isMissing);
+}
+
+bool needsDownload(const Str& path, const Str& base) { return isAddress(path) || !base.empty(); }
+
+Str addressToFetch(const Str& url, const Str& base)
+{
+    Str folder = url;
+    truncateAtLast(folder, '/');
+    truncateAtLast(folder, '/');
+    if (base.empty() || folder.ends_with("zprops"))
+        return url;
+    return base + Str(fileNameOf(url));
 }
 
 } // namespace qorin

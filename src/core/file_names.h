@@ -26,9 +26,6 @@ bool hasExtension(std::string_view path, std::string_view extension);
 
 bool hasPathSeparator(std::string_view text);
 
-// An address with a scheme, like http://server/chair.qmo: something to download.
-bool isAddress(std::string_view path);
-
 // Whether the path needs no folder to start from: it begins with "/" or names a drive, or is an address.
 bool isAbsolutePath(std::string_view path);
 
@@ -65,5 +62,12 @@ Str movedStoredPath(std::string_view path, std::string_view folder, std::string_
 
 // Whether two paths of this system lead to one file. Where there is none, they have to be equal.
 bool isSameFile(const Str& one, const Str& other);
+
+// Whether a file has to be fetched before it can be read: it has an address, or there is a base address.
+bool needsDownload(const Str& path, const Str& base);
+
+// With a base address, the file is looked for under its bare name behind that base, unless it lies in a
+// folder directly below one called "zprops".
+Str addressToFetch(const Str& url, const Str& base);
 
 } // namespace qorin

@@ -1,5 +1,6 @@
 #include "files/file_reference.h"
 
+#include "core/addresses.h"
 #include "core/file_names.h"
 #include "files/stream_items.h"
 #include "os/files.h"

@@ -1,5 +1,7 @@
 #include "files/host_wait.h"
 
+#include "core/addresses.h"
+#include "core/file_names.h"
 #include "core/trace.h"
 #include "platform/input_devices.h"
 

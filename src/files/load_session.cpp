@@ -1,5 +1,6 @@
 #include "files/load_session.h"
 
+#include "core/addresses.h"
 #include "core/attempt.h"
 #include "core/base64.h"
 #include "core/file_names.h"
@@ -7,7 +8,6 @@
 #include "files/model_downloads.h"
 #include "files/model_records.h"
 #include "files/model_stream.h"
-#include "os/download.h"
 #include "os/files.h"
 #include "scene/preparation.h"
 #include "scene/qor_universe.h"

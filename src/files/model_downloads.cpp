@@ -1,7 +1,8 @@
 #include "files/model_downloads.h"
 
+#include "core/addresses.h"
+#include "core/file_names.h"
 #include "core/trace.h"
-#include "os/download.h"
 
 #include <algorithm>
 

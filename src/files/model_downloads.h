@@ -20,7 +20,7 @@ namespace qorin {
 class ModelDownloads {
 public:
     // The name of the file in the cache. Empty when it cannot be had, and while it is on its way, which this
-    // begins. The base address is that of os/download.h.
+    // begins. See addressToFetch for the base address.
     Str find(const Str& address, const Str& base);
 
     void takeArrivals();

@@ -1,11 +1,11 @@
 #include "files/model_import.h"
 
+#include "core/addresses.h"
 #include "core/attempt.h"
 #include "core/file_names.h"
 #include "files/dxf_import.h"
 #include "files/incomplete_files.h"
 #include "files/three_ds_import.h"
-#include "os/download.h"
 #include "os/files.h"
 #include "platform/cursor.h"
 #include "scene/preparation.h"

@@ -1,6 +1,6 @@
 #include "files/model_places.h"
 
-#include "os/download.h"
+#include "core/addresses.h"
 
 namespace qorin {
 

@@ -12,7 +12,7 @@ struct ModelPlaces {
 
     Str folder; // from which relative names start; it may be an address
 
-    // Behind which they are now, whatever folders their names tell: see the base address in os/download.h.
+    // Behind which they are now, whatever folders their names tell: see addressToFetch.
     Str forcedRemotePath;
 
     // Some databases have no "+" in their names of files.

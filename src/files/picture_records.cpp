@@ -1,3 +1,4 @@
+#include "core/addresses.h"
 #include "core/file_names.h"
 #include "core/trace.h"
 #include "files/file_reference.h"

@@ -1,4 +1,5 @@
 // The models inside this one. A file has their names only: what they hold is in files of their own.
+#include "core/addresses.h"
 #include "core/file_names.h"
 #include "core/trace.h"
 #include "files/file_reference.h"

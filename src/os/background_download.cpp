@@ -1,5 +1,6 @@
 #include "os/background_download.h"
 
+#include "core/addresses.h"
 #include "core/attempt.h"
 #include "core/file_names.h"
 #include "core/trace.h"

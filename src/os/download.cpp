@@ -1,5 +1,6 @@
 #include "os/download.h"
 
+#include "core/addresses.h"
 #include "core/attempt.h"
 #include "core/file_names.h"
 #include "os/cache_limit.h"
@@ -117,32 +118,6 @@ void fetch(Download& result, const Str& address, IDownloadClient* client, const 
 
 } // namespace
 
-Str withoutUser(Str address)
-{
-    const std::size_t scheme = address.find("://");
-    if (scheme == Str::npos)
-        return address;
-    const std::size_t host = scheme + 3;
-    const std::size_t user = address.rfind('@', address.find_first_of("/?#", host));
-    if (user != Str::npos && user > host)
-        address.erase(host, user + 1 - host);
-    return address;
-}
-
-Str serverOf(const Str& address) { return address.substr(0, address.find('/', address.find("://") + 3)); }
-
-bool needsDownload(const Str& path, const Str& base) { return isAddress(path) || !base.empty(); }
-
-Str addressToFetch(const Str& url, const Str& base)
-{
-    Str folder = url;
-    truncateAtLast(folder, '/');
-    truncateAtLast(folder, '/');
-    if (base.empty() || folder.ends_with("zprops"))
-        return url;
-    return base + Str(fileNameOf(url));
-}
-
 Download downloadToCache(const Str& address, IDownloadClient* client, const FileReader& read)
 {
     Download result{{}, withoutUser(address), {}};
@@ -171,14 +146,6 @@ Download findInCache(const Str& address, const FileReader& read)
         takeKnown(result, CachedFile(parts.withoutLogin, parts.path), read);
     });
     return result;
-}
-
-Str fileOfAddress(const Str& address)
-{
-    Str file;
-    if (equalsIgnoringCase(driveOf(address), "file"))
-        attempt("Reading the address " + address, [&] { file = AddressParts(address).path; });
-    return file;
 }
 
 } // namespace qorin

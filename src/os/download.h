@@ -31,19 +31,6 @@ protected:
     ~IDownloadClient() = default;
 };
 
-// The address as a log may show it: some hold a user's name and password.
-Str withoutUser(Str address);
-
-// http://server of http://server/chair.qmo.
-Str serverOf(const Str& address);
-
-// Whether a file has to be fetched before it can be read: it has an address, or there is a base address.
-bool needsDownload(const Str& path, const Str& base);
-
-// With a base address, the file is looked for under its bare name behind that base, unless it lies in a
-// folder directly below one called "zprops".
-Str addressToFetch(const Str& url, const Str& base);
-
 // Does what a file is wanted for, or throws what is wrong with it.
 using FileReader = std::function<void(const Str& file)>;
 
@@ -78,9 +65,5 @@ Download downloadToCache(const Str& address, IDownloadClient* client = nullptr, 
 
 // What the cache has of such a file, for whoever asks no server.
 Download findInCache(const Str& address, const FileReader& read = {});
-
-// The file that an address like file:///models/chair.qmo names on this machine, which can be read where it
-// lies. Empty for all other addresses.
-Str fileOfAddress(const Str& address);
 
 } // namespace qorin

@@ -1,5 +1,6 @@
 #include "os/transfer.h"
 
+#include "core/addresses.h"
 #include "core/attempt.h"
 #include "core/chrono.h"
 #include "core/free_by.h"

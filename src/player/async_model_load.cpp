@@ -1,6 +1,6 @@
 #include "player/async_model_load.h"
 
-#include "os/download.h"
+#include "core/file_names.h"
 #include "scene/qor_universe.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/player_settings.h"

@@ -26,7 +26,7 @@ private:
     Str findFile();
 
     IQorinApplication& player_;
-    const Str address_, base_; // see os/download.h
+    const Str address_, base_; // see addressToFetch
     const Purpose purpose_;
     ModelDownloads files_;
     std::unique_ptr<QorUniverse> model_;

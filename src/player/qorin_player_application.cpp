@@ -2,6 +2,7 @@
 
 #include "api/call.h"
 #include "api/statement.h"
+#include "core/addresses.h"
 #include "core/attempt.h"
 #include "core/encoding.h"
 #include "core/file_names.h"
@@ -9,7 +10,6 @@
 #include "core/trace.h"
 #include "core/version.h"
 #include "core/wake.h"
-#include "os/download.h"
 #include "platform/color_dialog.h"
 #include "platform/file_dialog.h"
 #include "platform/input_devices.h"

@@ -1,10 +1,10 @@
 #include "scene/qor_picture.h"
 
+#include "core/addresses.h"
 #include "core/chrono.h"
 #include "core/exceptions.h"
 #include "core/file_names.h"
 #include "core/hash.h"
-#include "os/download.h"
 #include "os/files.h"
 #include "os/shared_files.h"
 #include "platform/picture_files.h"

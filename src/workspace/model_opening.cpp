@@ -1,11 +1,12 @@
 #include "workspace/model_opening.h"
 
+#include "core/addresses.h"
 #include "core/attempt.h"
+#include "core/file_names.h"
 #include "core/trace.h"
 #include "files/load_session.h"
 #include "files/model_files.h"
 #include "files/model_import.h"
-#include "os/download.h"
 #include "os/files.h"
 #include "platform/digest.h"
 #include "scene/multiverse.h"

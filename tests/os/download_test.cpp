@@ -1,3 +1,4 @@
+#include "core/file_names.h"
 #include "os/cache_limit.h"
 #include "os/download.h"
 #include "os/download_progress.h"
