@@ -1,8 +1,22 @@
 #include "api/call.h"
 
+#include "core/addresses.h"
 #include "workspace/player_settings.h"
 
 namespace qorin {
+
+namespace {
+
+// Where the arguments begin. A statement that fails may have been spelt in any way, so nothing behind the
+// word is shown, whatever follows it.
+std::size_t endOfPasswordFunction(std::string_view statement)
+{
+    constexpr std::string_view Word = "password";
+    const std::size_t place = toLower(statement).find(Word);
+    return place == Str::npos ? statement.size() : place + Word.size();
+}
+
+} // namespace
 
 bool Call::isInquiryOnly() const { return player.getSettings().inquiryOnly; }
 
@@ -14,10 +28,10 @@ void Call::report(std::string_view message)
 void Call::report(std::string_view message, std::string_view word)
 {
     // The word may be the password itself.
-    if (withoutSecrets(statement) == statement)
-        report(Str(message).append(" \"").append(word).append("\""));
-    else
+    if (hasPassword(statement))
         report(message);
+    else
+        report(Str(message).append(" \"").append(withoutSecrets(word)).append("\""));
 }
 
 void Call::explain(std::string_view reason)
@@ -25,15 +39,12 @@ void Call::explain(std::string_view reason)
     player.trace(withoutSecrets(statement).append(" : ").append(reason));
 }
 
-// A statement that fails may have been spelt in any way, so nothing behind the word is shown, whatever
-// follows it.
+bool hasPassword(std::string_view statement) { return endOfPasswordFunction(statement) < statement.size(); }
+
 Str withoutSecrets(std::string_view statement)
 {
-    constexpr std::string_view Secret = "password";
-    const auto place = toLower(statement).find(Secret);
-    if (place == Str::npos || place + Secret.size() == statement.size())
-        return Str(statement);
-    return Str(statement.substr(0, place + Secret.size())) + " ...";
+    const Str shown(statement.substr(0, endOfPasswordFunction(statement)));
+    return withoutUsers(hasPassword(statement) ? shown + " ..." : shown);
 }
 
 } // namespace qorin

@@ -70,7 +70,10 @@ public:
     void reportUnknownEnumerator(std::string_view word) { report("Unknown enumerator", word); }
 };
 
-// The statement as it may stand in a log: without the arguments of functions that take a password.
+// Whether it calls a function that takes a password.
+bool hasPassword(std::string_view statement);
+
+// The statement as it may stand in a log: without passwords, and the users that addresses tell.
 Str withoutSecrets(std::string_view statement);
 
 } // namespace qorin

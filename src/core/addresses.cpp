@@ -68,6 +68,17 @@ Str withoutUser(Str address)
     return address;
 }
 
+Str withoutUsers(Str text)
+{
+    constexpr std::string_view Scheme = "://", EndOfWord = "/?#'\"\n\r\t ";
+    for (std::size_t start = text.find(Scheme); start != Str::npos; start = text.find(Scheme, start)) {
+        start += Scheme.size();
+        const std::size_t user = text.substr(start, text.find_first_of(EndOfWord, start) - start).rfind('@');
+        text.erase(start, user == Str::npos ? 0 : user + 1);
+    }
+    return text;
+}
+
 Str fileOfAddress(std::string_view address)
 {
     if (!isAddress(address) || !equalsIgnoringCase(before(address, ':'), "file"))

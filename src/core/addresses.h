@@ -15,6 +15,9 @@ Str serverOf(std::string_view address);
 // The address as others may see it, in a file or a log: some hold a user's name and password.
 Str withoutUser(Str address);
 
+// The same for all addresses in a text, such as a statement.
+Str withoutUsers(Str text);
+
 // The file that an address like file:///models/chair.qmo names on this machine, which can be read where it
 // lies. Empty for all other addresses.
 Str fileOfAddress(std::string_view address);

@@ -188,19 +188,18 @@ Str QorinPlayerApplication::execStatement(std::string_view statement, GuestModel
 
 Str QorinPlayerApplication::execTraced(const Str& statement)
 {
-    const Str shown = withoutSecrets(statement);
     const Str prefix = ' ' + intToText(++tracedStatements_);
     const auto universe = universe_;
     const std::uint32_t changeId = universe->getChangeId();
 
     trace_.write(settings_.name + prefix + " IN" + traceTime() + " ver=" + intToText(MajorVersion) + '.' +
-                 intToText(MinorVersion) + " cmd=\"" + shown + '"');
+                 intToText(MinorVersion) + " cmd=\"" + withoutSecrets(statement) + '"');
     const double start = milliseconds();
     const Str result = execStatement(statement);
     const Str duration = doubleToText(milliseconds() - start);
 
     // A password function may answer the old one, and a script may set one.
-    const Str shownResult = shown == statement ? withoutSecrets(result) : "...";
+    const Str shownResult = hasPassword(statement) ? "..." : withoutSecrets(result);
     const bool isChanged = universe_ != universe || universe_->getChangeId() != changeId;
     trace_.write(settings_.name + prefix + " OUT" + traceTime() + " dt=" + duration + " ms tExec=" +
                  duration + " ms" + (isChanged ? " Model Changed" : "") + " res=\"" + shownResult + '"');

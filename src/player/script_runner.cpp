@@ -18,8 +18,6 @@ std::size_t nextSeparator(std::string_view script, std::size_t from)
     return std::min(script.find_first_of(Separators, from), script.size());
 }
 
-bool carriesSecret(std::string_view text) { return withoutSecrets(text) != text; }
-
 bool goesOnWithAStatement(std::string_view script)
 {
     script.remove_prefix(std::min(script.find_first_not_of(";\r\n! "), script.size()));
@@ -35,7 +33,7 @@ std::size_t endOfStatement(std::string_view script)
     const std::string_view shortest = script.substr(0, first);
     const std::size_t quotes = countChar(shortest, '\'');
     // Older hosts leave the quotes out. Only what follows can tell then whether the password has ended.
-    if (quotes == 0 && carriesSecret(shortest) && !goesOnWithAStatement(script.substr(first)))
+    if (quotes == 0 && hasPassword(shortest) && !goesOnWithAStatement(script.substr(first)))
         throw Exception("a password in it needs quotes");
 
     std::size_t end = first;
@@ -45,11 +43,11 @@ std::size_t endOfStatement(std::string_view script)
         isQuoted ^= countChar(script.substr(end, next - end), '\'') % 2 != 0;
         end = next;
     }
-    if (end == first || !carriesSecret(script.substr(0, end)))
+    if (end == first || !hasPassword(script.substr(0, end)))
         return first;
     if (!isQuoted)
         return end;
-    if (carriesSecret(shortest))
+    if (hasPassword(shortest))
         throw Exception("a password in it has no closing quote");
     return first;
 }

@@ -258,6 +258,9 @@ TEST_F(Host, ReadsInTheTraceWhatHappened)
     window->run("Script[0] Code 'Model SetOwnerPassword ''sesame'''");
     EXPECT_EQ(window->run("Script[0] Code"), "Model SetOwnerPassword 'sesame'");
     window->run("'SetPassword(sesame)'");
+    EXPECT_EQ(window->run("Picture New"), "0");
+    window->run("Picture[0] FileName 'http://anna:sesame@localhost/a.png'");
+    EXPECT_EQ(window->run("Picture[0] FileName"), "http://anna:sesame@localhost/a.png");
 
     QString lines;
     for (const std::string& line : traceLines())
