@@ -71,7 +71,7 @@ void lightEvenly(WorkLighting& lighting)
 
 Str openFromString(Call& call)
 {
-    auto model = loadModelFromBase64(restOfStatement(call), call.player.getModelPlaces());
+    auto model = readModelText(call.player, restOfStatement(call));
     if (!model)
         traceMessage("The text is damaged, or no model");
     else if (call.player.getView().getInput().hasTool(ToolId::PlanoPick))

@@ -1,12 +1,12 @@
 // The class "Plano": projects, bays, and how new bays are built.
 #include "api/plano_values.h"
 #include "api/viewed_items.h"
-#include "files/model_files.h"
 #include "plano/append_project.h"
 #include "plano/bays.h"
 #include "plano/free_room.h"
 #include "scene/background.h"
 #include "scene/lighting.h"
+#include "workspace/model_opening.h"
 #include "workspace/undo.h"
 
 namespace qorin {
@@ -68,7 +68,7 @@ void initViewPoint(Call& call) { call.player.getView().runCommandByName("InitVie
 
 Str appendFromString(Call& call)
 {
-    const auto added = loadModelFromBase64(restOfStatement(call), call.player.getModelPlaces());
+    const auto added = readModelText(call.player, restOfStatement(call));
     QorObject* const planogram = viewedHolder(call);
     if (!added || !planogram)
         return {};

@@ -225,6 +225,12 @@ std::unique_ptr<QorUniverse> readDXF(std::string_view drawing, std::string_view 
     return nullptr;
 }
 
+bool isDXF(std::string_view file)
+{
+    const std::size_t start = file.find_first_not_of(" \t\r\n\xEF\xBB\xBF");
+    return start != file.npos && file[start] != '<' && file.find("SECTION", start) != file.npos;
+}
+
 bool isCutDXF(std::string_view drawing)
 {
     constexpr std::string_view Padding(" \t\r\n\x1A\0", 6);

@@ -20,6 +20,9 @@ class QorUniverse;
 std::unique_ptr<QorUniverse> readDXF(std::string_view drawing, std::string_view name, std::string_view folder,
                                      const DXFImportOptions& options);
 
+// Whether a file may be one, and no page of the web. Many begin with remarks.
+bool isDXF(std::string_view file);
+
 // Whether the end of a drawing is missing.
 bool isCutDXF(std::string_view drawing);
 

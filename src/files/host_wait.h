@@ -1,58 +1,57 @@
-// Files from servers that the host's thread waits for, since a statement opens a model. All that one opening
-// waits for ends together, after half a minute in which little has come, or at once with Escape. What is
-// missing then comes from the cache, or has its stand-in.
+// Reads a model in the host's thread, since a statement opens it, and waits there for its files from servers:
+// until all have come, or for half a minute in which little does. Escape ends it at once. What is missing
+// then comes from the cache, or has its stand-in.
 //
-//     HostWait wait;                                    // one inside another is a part of it
-//     const Str file = wait.fetch(address, base);
+//     auto shop = readAndWait([&](ModelDownloads& files) { return openModelFile(address, places, files); });
 #pragma once
 
-#include "os/download.h"
+#include "files/model_downloads.h"
+#include "files/silent_servers.h"
+#include "platform/cursor.h"
 
-#include <cstdint>
 #include <functional>
+#include <utility>
 
 namespace qorin {
 
+// Told whenever it is another one: see ModelDownloads::getProgress.
+using ShowProgress = std::function<void(float fraction)>;
+
 class HostWait {
 public:
-    HostWait();
+    explicit HostWait(ShowProgress showProgress = {}) : showProgress_(std::move(showProgress)) {}
     ~HostWait();
     HostWait(const HostWait&) = delete;
     HostWait& operator=(const HostWait&) = delete;
 
-    // The name in the cache, empty when the file cannot be had. See downloadToCache.
-    using ShowProgress = std::function<void(float fraction)>;
-    Str fetch(const Str& address, const Str& base, const ShowProgress& show = {});
+    ModelDownloads& files() { return files_; }
 
-    // The same for what a model holds. A server that has kept any player waiting is not asked for a while.
-    Str fetchInside(const Str& address, const Str& base);
-
-    // Watches one download of it.
-    class Client final : public IDownloadClient {
-    public:
-        explicit Client(HostWait& wait, ShowProgress show = {});
-        ~Client() { count(); }
-        Client(const Client&) = delete;
-        Client& operator=(const Client&) = delete;
-
-        void receivedSoFar(std::uint64_t bytes) override { received_ = bytes; }
-        bool isCancelled() override;
-        void progress(float fraction) override;
-        bool isServerSilent() const { return isServerSilent_; }
-
-    private:
-        void count();
-
-        HostWait& wait_;
-        const ShowProgress show_;
-        double counted_; // up to when, and with how much
-        std::uint64_t received_ = 0, countedBytes_ = 0;
-        bool isServerSilent_ = false;
-    };
+    // What has come may name more files. All rounds of a wait end together.
+    void untilComplete();
 
 private:
-    HostWait& whole_;
-    double left_; // milliseconds
+    static constexpr double LongestWait = 30'000; // milliseconds
+
+    void show(float progress);
+
+    const AutoWaitCursor cursor_;
+    SilentServers own_; // outside of errands
+    ModelDownloads files_{SilentServers::current() ? *SilentServers::current() : own_};
+    const ShowProgress showProgress_;
+    float shown_ = -1;
+    double left_ = LongestWait;
 };
+
+template <class Read>
+auto readAndWait(const Read& read, const ShowProgress& show = {})
+{
+    HostWait wait(show);
+    for (;;) {
+        auto model = read(wait.files());
+        if (wait.files().areComplete())
+            return model;
+        wait.untilComplete();
+    }
+}
 
 } // namespace qorin

@@ -1,12 +1,10 @@
 #include "files/incomplete_files.h"
 
-#include "core/base64.h"
 #include "core/crc32.h"
 #include "core/exceptions.h"
 #include "core/new_file_names.h"
 #include "core/trace.h"
 #include "files/model_stream.h"
-#include "files/stream_header.h"
 #include "os/files.h"
 
 #include <filesystem>
@@ -46,14 +44,6 @@ Loss findKnownLoss(const Str& path, std::uintmax_t size)
     return known == knownFiles().end() ? Loss::None : known->second;
 }
 
-// As bytes or as Base64 text.
-bool isModelFile(const Str& path)
-{
-    constexpr std::size_t HeaderAsText = (sizeof(StreamHeader) + 2) / 3 * 4;
-    const Str start = readStart(path, HeaderAsText);
-    return isModelStream(base64Decode(start).value_or(start));
-}
-
 Loss findLoss(const Str& path)
 {
     std::error_code isMissing;
@@ -61,7 +51,7 @@ Loss findLoss(const Str& path)
     if (isMissing || size == 0)
         return Loss::None;
     const Loss loss = findKnownLoss(path, size);
-    return loss == Loss::None && !isModelFile(path) ? Loss::OtherFormat : loss;
+    return loss == Loss::None && !isModelFile(readStart(path, ModelStart)) ? Loss::OtherFormat : loss;
 }
 
 std::string_view wordFor(Loss loss)

@@ -58,19 +58,19 @@ private:
     const std::string_view file_;
 };
 
-std::unique_ptr<QorUniverse> LoadSession::readFile(const Str& path, const Str& origin)
+std::unique_ptr<QorUniverse> LoadSession::readFile(const Str& address)
 {
     if (depth_ == 0)
-        models_.try_emplace(canonicalName(origin));
-    const std::optional<Str> bytes = readWholeFile(path, MaxFileSize);
-    if (!bytes)
+        files_->models.try_emplace(canonicalName(address));
+    const ModelDownloads::File* const file = files_->find(address);
+    if (!file)
         return nullptr;
-    const FileLoss loss(loss_, *bytes);
-    const Str place = withoutUser(origin); // the scene keeps the folder, and may be saved
-    auto universe =
-        isBase64(*bytes) ? readText(*bytes, directoryOf(place)) : readBytes(*bytes, directoryOf(place));
+    const std::string_view bytes = *file->bytes;
+    const FileLoss loss(loss_, bytes);
+    const Str folder(directoryOf(file->place));
+    auto universe = isBase64(bytes) ? readText(bytes, folder) : readBytes(bytes, folder);
     if (universe)
-        tellDamage("The model \"" + place + '"');
+        tellDamage("The model \"" + file->address + '"');
     if (universe && !universe->getOwnerPasswordHash().empty())
         lose(Loss::Protection);
     return universe;
@@ -114,11 +114,9 @@ void LoadSession::take(std::size_t bytes, std::size_t left)
 
 void LoadSession::tellDamage(std::string_view model) const
 {
-    if (loss_ == Loss::Damage && !isComing())
+    if (loss_ == Loss::Damage)
         qorin::tellDamage(model);
 }
-
-bool LoadSession::isComing() const { return background_ && !background_->areComplete(); }
 
 std::vector<Str> LoadSession::findInside(std::string_view name, const QorUniverse& outer) const
 {
@@ -138,41 +136,49 @@ std::vector<Str> LoadSession::findInside(std::string_view name, const QorUnivers
     return places;
 }
 
-std::shared_ptr<QorUniverse> LoadSession::readInside(const std::vector<Str>& places)
+std::optional<std::shared_ptr<QorUniverse>> LoadSession::readInside(const std::vector<Str>& places)
 {
-    for (const Str& path : places) {
-        std::shared_ptr<QorUniverse> model = readOnce(path);
+    for (const Str& address : places) {
+        auto model = readOnce(address);
         // Only who has asked a server knows that it does not have the model there, or not under that name.
-        if (model || isComing() || !needsDownload(path, places_.forcedRemotePath))
+        if (!model || *model || !isAddress(address))
             return model;
     }
     return nullptr;
 }
 
-std::shared_ptr<QorUniverse> LoadSession::readOnce(const Str& path)
+std::optional<std::shared_ptr<QorUniverse>> LoadSession::readOnce(const Str& address)
 {
-    if (depth_ == MaxDepth || models_.size() >= MaxModels)
+    const Str file = canonicalName(address);
+    if (awaited_.contains(file))
+        return std::nullopt;
+    if (!files_ || depth_ == MaxDepth || files_->models.size() >= MaxModels)
         return nullptr;
-    const auto entry = models_.try_emplace(canonicalName(path));
-    std::shared_ptr<QorUniverse>& model = entry.first->second;
-    if (entry.second) {
-        ++depth_;
-        attempt("Reading a model inside the one that is opened", [&] {
-            model = readFile(needsDownload(path, places_.forcedRemotePath) ? fetch(path) : path, path);
-        });
-        --depth_;
-        if (model)
-            model->setRemoteFileName(path);
-        else if (!isComing())
-            traceMessage("A model inside the one that is opened cannot be read: " + withoutUser(path));
+    const auto [entry, isNew] = files_->models.try_emplace(file);
+    std::shared_ptr<QorUniverse>& model = entry->second;
+    if (!isNew)
+        return model;
+    bool isAwaited = false;
+    ++depth_;
+    attempt("Reading a model inside the one that is opened", [&] {
+        try {
+            model = readFile(address);
+        } catch (const FileOnItsWay&) {
+            isAwaited = true;
+        }
+    });
+    --depth_;
+    if (isAwaited) {
+        files_->models.erase(entry);
+        awaited_.insert(file);
+        return std::nullopt;
     }
+    files_->forget(address);
+    if (model)
+        model->setRemoteFileName(withoutUser(address));
+    else
+        traceMessage("A model inside the one that is opened cannot be read: " + withoutUser(address));
     return model;
-}
-
-Str LoadSession::fetch(const Str& address)
-{
-    const Str& base = places_.forcedRemotePath;
-    return background_ ? background_->find(address, base) : hostWait_.fetchInside(address, base);
 }
 
 } // namespace qorin

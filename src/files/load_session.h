@@ -1,11 +1,10 @@
-// One opening of a model, together with all the models inside it. What they may take is counted here: memory,
+// One reading of a model, together with all the models inside it. What they may take is counted here: memory,
 // and how deep and how many they are.
 //
 // Whatever may be built and saved may be opened, and a small file may rightly hold much: pictures of one
 // colour, or a thousand equal products. So the measure is the memory that this machine can spare.
 #pragma once
 
-#include "files/host_wait.h"
 #include "files/incomplete_files.h"
 #include "files/model_places.h"
 #include "os/memory.h"
@@ -13,8 +12,10 @@
 #include <cstddef>
 #include <cstdint>
 #include <limits>
-#include <map>
 #include <memory>
+#include <optional>
+#include <set>
+#include <utility>
 #include <vector>
 
 namespace qorin {
@@ -28,11 +29,11 @@ public:
     static constexpr std::size_t MaxModelSize = std::numeric_limits<std::int32_t>::max(),
                                  MaxFileSize = MaxModelSize / 3 * 4 + 4;
 
-    // Waits for the models inside from servers, unless they come in the background.
-    explicit LoadSession(ModelPlaces places = {}, ModelDownloads* background = nullptr,
+    // Null stands for none, and then there are no models inside.
+    explicit LoadSession(ModelPlaces places = {}, ModelDownloads* files = nullptr,
                          std::size_t memory = getSpareMemory())
         : places_(std::move(places)),
-          background_(background),
+          files_(files),
           forSceneItself_(memory / 3),
           memory_(memory)
     {
@@ -49,8 +50,8 @@ public:
     // A part of the file that is read is not in its model. The first reason counts.
     void lose(Loss reason) { loss_ = loss_ == Loss::None ? reason : loss_; }
 
-    // Null when there is no model. What has been downloaded lies at the address, the `origin`.
-    std::unique_ptr<QorUniverse> readFile(const Str& path, const Str& origin);
+    // Null when there is no model. Throws FileOnItsWay while it, or one inside it, cannot be read yet.
+    std::unique_ptr<QorUniverse> readFile(const Str& address);
     std::unique_ptr<QorUniverse> readText(std::string_view base64);
 
     // Where a model inside another one may be, by the name that it has there; the likeliest place first, and
@@ -58,35 +59,31 @@ public:
     // files and in texts start.
     std::vector<Str> findInside(std::string_view name, const QorUniverse& outer) const;
 
-    // The model in the first of these places that has one. Each file is read once, and null while that goes
-    // on: a model may hold itself.
-    std::shared_ptr<QorUniverse> readInside(const std::vector<Str>& places);
+    // The model in the first of these places that has one; nothing while it is on its way. Each file is read
+    // once, and null while that goes on: a model may hold itself.
+    std::optional<std::shared_ptr<QorUniverse>> readInside(const std::vector<Str>& places);
 
 private:
     // The folder is where the names of pictures start from.
     std::unique_ptr<QorUniverse> readText(std::string_view base64, std::string_view folder);
     std::unique_ptr<QorUniverse> readBytes(std::string_view bytes, std::string_view folder);
-    std::shared_ptr<QorUniverse> readOnce(const Str& path);
-    Str fetch(const Str& address);
+    std::optional<std::shared_ptr<QorUniverse>> readOnce(const Str& address);
     void take(std::size_t bytes, std::size_t left);
     void tellDamage(std::string_view model) const;
-    bool isComing() const; // and what is missing now is read later
 
     const ModelPlaces places_;
-    ModelDownloads* const background_;
+    ModelDownloads* const files_;
 
     // What pictures and models inside leave over, so that they never cost the scene around them.
     const std::size_t forSceneItself_;
     // It never grows again, or a file could have the same memory filled a thousand times.
     std::size_t memory_;
 
-    std::map<Str, std::shared_ptr<QorUniverse>> models_; // by file
+    std::set<Str> awaited_; // models that have more inside them than has come
     int depth_ = 0;
 
     class FileLoss;
     Loss loss_ = Loss::None;
-
-    HostWait hostWait_;
 };
 
 } // namespace qorin

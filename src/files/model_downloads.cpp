@@ -1,44 +1,131 @@
 #include "files/model_downloads.h"
 
 #include "core/addresses.h"
+#include "core/exceptions.h"
 #include "core/file_names.h"
 #include "core/trace.h"
+#include "files/load_session.h"
+#include "files/model_import.h"
+#include "files/model_stream.h"
+#include "files/silent_servers.h"
+#include "os/files.h"
+#include "os/memory.h"
 
 #include <algorithm>
+#include <filesystem>
+#include <utility>
 
 namespace qorin {
 
-Str ModelDownloads::find(const Str& address, const Str& base)
+namespace {
+
+std::optional<Str> readFile(const Str& name) { return readWholeFile(name, LoadSession::MaxFileSize); }
+
+// A file that is larger is read when the scene is made. That takes its place in memory once more.
+bool hasRoomFor(const Str& file)
 {
-    const Str place = addressToFetch(address, base);
-    const auto file = files_.find(place);
-    if (file != files_.end())
-        return file->second;
-    underWay_.try_emplace(place, place, BackgroundDownload::InFront);
-    return {};
+    std::error_code isMissing;
+    const std::uintmax_t size = std::filesystem::file_size(file, isMissing);
+    return !isMissing && size < getSpareMemory() / 4;
 }
 
-void ModelDownloads::takeArrivals()
+// What a server sends may be a page that asks for a login.
+void checkModel(std::string_view file)
 {
+    if (!isModelFile(file) && !isForeignModel(file))
+        throw Exception("The server has sent something else than a model");
+}
+
+} // namespace
+
+// On a thread, and once more for the copy in the cache when the first file is no model.
+ModelDownloads::Arrival::Arrival(const Str& address)
+    : download(address, BackgroundDownload::InFront, [bytes = bytes](const Str& file) {
+          const bool isKept = hasRoomFor(file);
+          std::optional<Str> read = isKept ? readFile(file) : readStart(file, 1 << 16);
+          checkModel(read.value_or(""));
+          if (isKept)
+              *bytes = std::move(read);
+      })
+{
+}
+
+const ModelDownloads::File* ModelDownloads::find(const Str& address)
+{
+    want(address);
+    const auto known = files_.find(address);
+    if (known == files_.end())
+        throw FileOnItsWay();
+    File& file = known->second;
+    if (!file.bytes && !file.name.empty())
+        file.bytes = readFile(file.name);
+    return file.bytes ? &file : nullptr;
+}
+
+void ModelDownloads::want(const Str& address)
+{
+    if (files_.contains(address) || underWay_.contains(address))
+        return;
+    if (!isAddress(address))
+        return add(address, {address, address, {}}, {});
+    if (!cache_)
+        cache_.emplace();
+    if (hasGivenUp_ || (silent_ && silent_->hasServerOf(address)))
+        add(address, findInCache(address), {});
+    else
+        underWay_.try_emplace(address, address);
+}
+
+void ModelDownloads::add(const Str& address, const Download& download, std::optional<Str> bytes)
+{
+    files_.emplace(address, File{withoutUser(address), download.file, download.place, std::move(bytes)});
+}
+
+bool ModelDownloads::takeArrivals()
+{
+    const std::size_t before = underWay_.size();
     for (auto each = underWay_.begin(); each != underWay_.end();) {
-        const auto result = each->second.take();
+        auto& [address, arrival] = *each;
+        const std::optional<Download> result = arrival.download.take();
         if (!result) {
             ++each;
             continue;
         }
         if (!result->failure.empty())
-            traceMessage("The download of " + withoutUser(each->first) + " has failed: " + result->failure);
-        files_.emplace(each->first, result->file);
+            traceMessage("The download of " + withoutUser(address) + " has failed: " + result->failure);
+        if (silent_ && result->obstacle == Obstacle::NoServer)
+            silent_->add(address);
+        received_ += arrival.download.getReceived();
+        add(address, *result, std::move(*arrival.bytes));
         each = underWay_.erase(each);
+    }
+    return underWay_.size() < before;
+}
+
+void ModelDownloads::giveUp()
+{
+    hasGivenUp_ = true;
+    for (const auto& [address, arrival] : std::exchange(underWay_, {})) {
+        if (silent_)
+            silent_->add(address);
+        want(address);
     }
 }
 
 float ModelDownloads::getProgress() const
 {
     float least = underWay_.empty() ? -1 : 1;
-    for (const auto& [address, download] : underWay_)
-        least = std::min(least, download.getProgress());
+    for (const auto& [address, arrival] : underWay_)
+        least = std::min(least, arrival.download.getProgress());
     return least;
+}
+
+std::uint64_t ModelDownloads::getReceived() const
+{
+    std::uint64_t bytes = received_;
+    for (const auto& [address, arrival] : underWay_)
+        bytes += arrival.download.getReceived();
+    return bytes;
 }
 
 } // namespace qorin

@@ -1,37 +1,87 @@
-// The files of a model that is opened in the background: its own, and those of the models inside it. Reading
-// does not wait for these: it does without those that are not there yet, and is done again when they are.
+// The files of one opening: that of a model, and those of the models inside it. They come side by side.
+// Reading ends at once where some are on their way, with all of them asked for, and begins anew when they are
+// there.
 //
 //     ModelDownloads files;
 //     ...                                            // in each tick:
 //     files.takeArrivals();
 //     if (files.areComplete()) {
-//         auto shop = openModelFile(files.find(address, {}), places, address, &files);
+//         auto shop = openModelFile(address, places, files);
 //         if (files.areComplete())                   // else there are more, which are on their way now
 //             show(std::move(shop));
 //     }
 #pragma once
 
 #include "os/background_download.h"
+#include "os/cache_limit.h"
 
 #include <map>
+#include <optional>
 
 namespace qorin {
 
+class QorUniverse;
+class SilentServers;
+
+// Thrown by who cannot go on without a file that is on its way.
+struct FileOnItsWay {};
+
 class ModelDownloads {
 public:
-    // The name of the file in the cache. Empty when it cannot be had, and while it is on its way, which this
-    // begins. See addressToFetch for the base address.
-    Str find(const Str& address, const Str& base);
+    ModelDownloads() = default;
 
-    void takeArrivals();
+    // For somebody who waits meanwhile, and asks no server again that keeps silent.
+    explicit ModelDownloads(SilentServers& silent) : silent_(&silent) {}
+
+    struct File {
+        Str address; // by which it was asked for, without a login; or its path
+        Str name;    // where it is on this machine
+        Str place;   // where it has come from, with others beside it
+        std::optional<Str> bytes;
+    };
+
+    // Null when it cannot be had. Throws FileOnItsWay.
+    const File* find(const Str& address);
+
+    // Begins to fetch it.
+    void want(const Str& address);
+
+    // It has been read for the last time.
+    void forget(const Str& address) { files_.erase(address); }
+
+    // Answers whether there were any.
+    bool takeArrivals();
     bool areComplete() const { return underWay_.empty(); }
+
+    // From now on no server is asked, and the cache has to do.
+    void giveUp();
 
     // How much has come of the file that is furthest behind, from 0 to 1; -1 while nobody knows.
     float getProgress() const;
 
+    std::uint64_t getReceived() const; // bytes, also of those that have come
+
+    // Those inside that were read with all that is in them, by file; null for one that cannot be had. The
+    // next reading goes on with them.
+    std::map<Str, std::shared_ptr<QorUniverse>> models;
+
 private:
-    std::map<Str, BackgroundDownload> underWay_; // by address
-    std::map<Str, Str> files_;                   // those that have come; empty for one that cannot be had
+    // What a thread has read of a file stays until it is in a model.
+    struct Arrival {
+        explicit Arrival(const Str& address);
+
+        std::shared_ptr<std::optional<Str>> bytes = std::make_shared<std::optional<Str>>();
+        BackgroundDownload download;
+    };
+
+    void add(const Str& address, const Download& download, std::optional<Str> bytes);
+
+    std::map<Str, Arrival> underWay_; // by address
+    std::map<Str, File> files_;     // those that have come, and those that cannot be had, which have no name
+    std::optional<CacheUse> cache_; // from the first file of a server on, since it may be read again
+    SilentServers* const silent_ = nullptr;
+    bool hasGivenUp_ = false;
+    std::uint64_t received_ = 0; // with those that have come
 };
 
 } // namespace qorin

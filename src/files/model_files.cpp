@@ -5,7 +5,6 @@
 #include "core/file_names.h"
 #include "core/trace.h"
 #include "files/incomplete_files.h"
-#include "files/model_downloads.h"
 #include "files/model_records.h"
 #include "files/model_stream.h"
 #include "platform/cursor.h"
@@ -18,15 +17,18 @@ namespace qorin {
 namespace {
 
 template <class Read>
-std::unique_ptr<QorUniverse> open(const ModelPlaces& inside, ModelDownloads* background, Read read)
+std::unique_ptr<QorUniverse> open(const ModelPlaces& inside, ModelDownloads& files, Read read)
 {
     const AutoWaitCursor cursor;
     std::unique_ptr<QorUniverse> universe;
     const bool isWhole = attempt("Reading a model", [&] {
-        LoadSession session(inside, background);
-        universe = read(session);
-        if (universe && (!background || background->areComplete()))
-            finishUniverseLoad(*universe);
+        try {
+            LoadSession session(inside, &files);
+            universe = read(session);
+            if (universe)
+                finishUniverseLoad(*universe);
+        } catch (const FileOnItsWay&) {
+        }
     });
     return isWhole ? std::move(universe) : nullptr;
 }
@@ -74,16 +76,25 @@ Str saveText(QorUniverse& universe, const QorObject* shown, bool isPlanogram, co
 
 } // namespace
 
-std::unique_ptr<QorUniverse> openModelFile(const Str& path, const ModelPlaces& inside, const Str& origin,
-                                           ModelDownloads* background)
+std::unique_ptr<QorUniverse> openModelFile(const Str& address, const ModelPlaces& inside,
+                                           ModelDownloads& files)
 {
-    return open(inside, background,
-                [&](LoadSession& session) { return session.readFile(path, origin.empty() ? path : origin); });
+    return open(inside, files, [&](LoadSession& session) { return session.readFile(address); });
 }
 
-std::unique_ptr<QorUniverse> loadModelFromBase64(std::string_view text, const ModelPlaces& inside)
+std::unique_ptr<QorUniverse> openModelFile(const Str& address, const ModelPlaces& inside)
 {
-    return open(inside, nullptr, [&](LoadSession& session) { return session.readText(text); });
+    return readAndWait([&](ModelDownloads& files) { return openModelFile(address, inside, files); });
+}
+
+std::unique_ptr<QorUniverse> loadModelFromBase64(std::string_view text, const ModelPlaces& inside,
+                                                 const ShowProgress& showProgress)
+{
+    return readAndWait(
+        [&](ModelDownloads& files) {
+            return open(inside, files, [&](LoadSession& session) { return session.readText(text); });
+        },
+        showProgress);
 }
 
 bool saveModelFile(QorUniverse& universe, const Str& path, const ModelPlaces& inside, const QorObject* shown)

@@ -9,21 +9,24 @@
 // where the file is now.
 #pragma once
 
+#include "files/host_wait.h"
 #include "files/model_places.h"
 
 #include <memory>
 
 namespace qorin {
 
-class ModelDownloads;
 class QorObject;
 class QorUniverse;
 
-// What has been downloaded has its folder from the address, the `origin`. With `background`, models inside it
-// that are still on their way are left out: see ModelDownloads.
-std::unique_ptr<QorUniverse> openModelFile(const Str& path, const ModelPlaces& inside, const Str& origin = {},
-                                           ModelDownloads* background = nullptr);
-std::unique_ptr<QorUniverse> loadModelFromBase64(std::string_view text, const ModelPlaces& inside);
+// Both wait for servers. See files/host_wait.h.
+std::unique_ptr<QorUniverse> openModelFile(const Str& address, const ModelPlaces& inside);
+std::unique_ptr<QorUniverse> loadModelFromBase64(std::string_view text, const ModelPlaces& inside,
+                                                 const ShowProgress& showProgress = {});
+
+// The same for somebody who waits himself. Null, too, while files are on their way: see ModelDownloads.
+std::unique_ptr<QorUniverse> openModelFile(const Str& address, const ModelPlaces& inside,
+                                           ModelDownloads& files);
 
 // With the extension qmo_b64 the file gets Base64 text. The model opens again with the object that is shown,
 // or with the topmost one that holds it.

@@ -6,7 +6,6 @@
 #include "files/dxf_import.h"
 #include "files/incomplete_files.h"
 #include "files/three_ds_import.h"
-#include "os/files.h"
 #include "platform/cursor.h"
 #include "scene/preparation.h"
 #include "scene/qor_object.h"
@@ -24,37 +23,35 @@ bool showsFaces(const QorUniverse& universe)
 
 } // namespace
 
-std::unique_ptr<QorUniverse> importModelFile(const Str& path, const ThreeDSImportOptions& threeDSOptions,
-                                             const DXFImportOptions& dxfOptions, std::string_view origin)
+std::unique_ptr<QorUniverse> importModelFile(const ModelDownloads::File& file,
+                                             const ThreeDSImportOptions& threeDSOptions,
+                                             const DXFImportOptions& dxfOptions)
 {
-    const bool isDrawing = hasExtension(path, "dxf");
-    if (!isDrawing && !hasExtension(path, "3ds"))
+    const bool isDrawing = hasExtension(file.name, "dxf");
+    if (!isDrawing && !hasExtension(file.name, "3ds"))
         return nullptr;
     const AutoWaitCursor cursor;
     std::unique_ptr<QorUniverse> universe;
     const bool isWhole = attempt("Importing a model", [&] {
-        constexpr std::size_t LargestFile = std::size_t{1} << 31;
-        const std::optional<Str> file = readWholeFile(path, LargestFile);
-        if (!file)
-            return;
-        // The scene may be saved, and keeps the folder with the names of its pictures.
-        const Str place = origin.empty() ? path : withoutUser(Str(origin));
-        const std::string_view name = stripExtension(fileNameOf(place)), folder = directoryOf(place);
-        universe = isDrawing ? readDXF(*file, name, folder, dxfOptions)
-                             : read3DS(*file, name, folder, threeDSOptions);
-        const bool isCut = isDrawing ? isCutDXF(*file) : isCut3DS(*file);
+        const std::string_view bytes = *file.bytes, name = stripExtension(fileNameOf(file.address)),
+                               folder = directoryOf(file.place);
+        universe = isDrawing ? readDXF(bytes, name, folder, dxfOptions)
+                             : read3DS(bytes, name, folder, threeDSOptions);
+        const bool isCut = isDrawing ? isCutDXF(bytes) : isCut3DS(bytes);
         if (isCut && universe && !showsFaces(*universe))
             universe = nullptr;
         if (!universe)
             return;
         if (isCut) {
-            rememberIncomplete(*file, Loss::Damage);
-            tellDamage("The model \"" + place + '"');
+            rememberIncomplete(bytes, Loss::Damage);
+            tellDamage("The model \"" + file.address + '"');
         }
         prepareUniverseShapes(*universe);
         finishUniverseLoad(*universe);
     });
     return isWhole ? std::move(universe) : nullptr;
 }
+
+bool isForeignModel(std::string_view file) { return is3DS(file) || isDXF(file); }
 
 } // namespace qorin

@@ -1,10 +1,10 @@
 #include "files/model_stream.h"
 
+#include "core/base64.h"
 #include "core/byte_reader.h"
 #include "files/body_check.h"
 #include "files/lznib.h"
 #include "files/packing.h"
-#include "files/stream_header.h"
 
 namespace qorin {
 
@@ -27,6 +27,12 @@ bool isModelStream(std::string_view bytes)
         return false;
     const std::string_view kind = textAt(bytes, 48);
     return kind == Kind || kind == OldKind;
+}
+
+bool isModelFile(std::string_view file)
+{
+    const std::string_view start = file.substr(0, ModelStart);
+    return isModelStream(start) || isModelStream(base64Decode(start).value_or(""));
 }
 
 std::optional<ModelStream> ModelStream::open(std::span<const std::uint8_t> bytes, LoadSession& session)

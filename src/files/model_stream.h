@@ -3,12 +3,17 @@
 
 #include "files/chunk_writer.h"
 #include "files/load_session.h"
+#include "files/stream_header.h"
 #include "files/stream_items.h"
 
 namespace qorin {
 
 // Whether they begin as a model does. The header is enough.
 bool isModelStream(std::string_view bytes);
+
+// The same of a file, which may have them as Base64 text. So many bytes are enough.
+inline constexpr std::size_t ModelStart = (sizeof(StreamHeader) + 2) / 3 * 4;
+bool isModelFile(std::string_view file);
 
 // What is in a body that is not packed.
 StreamItems itemsOf(std::span<const std::uint8_t> body);

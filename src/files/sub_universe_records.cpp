@@ -3,6 +3,7 @@
 #include "core/file_names.h"
 #include "core/trace.h"
 #include "files/file_reference.h"
+#include "files/model_downloads.h"
 #include "files/model_reader.h"
 #include "files/model_writer.h"
 #include "files/node_records.h"
@@ -88,11 +89,16 @@ void writeSubUniverses(ModelWriter& writer)
 void readSubUniverses(ModelReader& reader, const StreamItem& list)
 {
     std::unordered_map<const QorUniverse*, QorObject*> shown; // a file may name one model thousands of times
+    bool isWhole = true;
     reader.records(list, ModelRecord, [&](const StreamItem& record) {
         reader.records(record, FileName, [&](const StreamItem& item) {
             const Str name = readFileReference(item, record, reader.universe.getName());
             const std::vector<Str> places = reader.session.findInside(name, reader.universe);
-            auto model = reader.session.readInside(places);
+            const auto known = reader.session.readInside(places);
+            isWhole = isWhole && known;
+            if (!isWhole)
+                return;
+            std::shared_ptr<QorUniverse> model = *known;
             const bool isMissing = !model;
             if (isMissing)
                 model = makeStandIn(reader, name, places.front());
@@ -103,6 +109,8 @@ void readSubUniverses(ModelReader& reader, const StreamItem& list)
             reader.universe.multiverse.add(std::move(model), name, 0).isMissing = isMissing;
         });
     });
+    if (!isWhole) // and all that is missing is asked for by now
+        throw FileOnItsWay();
 }
 
 } // namespace

@@ -9,9 +9,8 @@ namespace qorin {
 std::unique_ptr<QorUniverse> read3DS(std::string_view file, std::string_view name, std::string_view folder,
                                      const ThreeDSImportOptions& options)
 {
-    constexpr std::uint16_t MainChunk = 0x4D4D;
     std::optional<ThreeDSChunk> main = ThreeDSChunk::firstOf(file);
-    if (!main || main->getId() != MainChunk)
+    if (!is3DS(file))
         return nullptr;
 
     auto universe = std::make_unique<QorUniverse>(folder);
@@ -21,6 +20,13 @@ std::unique_ptr<QorUniverse> read3DS(std::string_view file, std::string_view nam
     universe->realLighting.setAmbientIntensity(0);
     ThreeDSReader(*universe, name, options).read(*main);
     return universe;
+}
+
+bool is3DS(std::string_view file)
+{
+    constexpr std::uint16_t MainChunk = 0x4D4D;
+    const std::optional<ThreeDSChunk> main = ThreeDSChunk::firstOf(file);
+    return main && main->getId() == MainChunk;
 }
 
 bool isCut3DS(std::string_view file)

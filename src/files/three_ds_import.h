@@ -16,6 +16,9 @@ class ThreeDSImportOptions;
 std::unique_ptr<QorUniverse> read3DS(std::string_view file, std::string_view name, std::string_view folder,
                                      const ThreeDSImportOptions& options);
 
+// Whether a file begins like one.
+bool is3DS(std::string_view file);
+
 // Whether the end of such a file is missing.
 bool isCut3DS(std::string_view file);
 

@@ -114,7 +114,10 @@ template <class Work>
 void DBDialogues::run(Slot& slot, const Work& work)
 {
     slot.isWorking = true;
-    attempt("Work with the host's database", work);
+    attempt("Work with the host's database", [&] {
+        const SilentServers::Errand errand(slot.dialogue->silent_);
+        work();
+    });
     slot.isWorking = false;
     if (slot.isReplaced || !(slot.dialogue->work_ || slot.dialogue->read_))
         replace(slot);

@@ -9,7 +9,7 @@
 //     };
 #pragma once
 
-#include "core/str.h"
+#include "files/silent_servers.h"
 
 #include <array>
 #include <deque>
@@ -51,6 +51,7 @@ private:
     int pause_ = 1;
     Str query_; // that the host has not got yet
     Reader read_;
+    SilentServers silent_;
 };
 
 // An answer whose values are "key=value". Of several with one key the first counts.

@@ -23,10 +23,8 @@ public:
     float getProgress() const { return files_.getProgress(); }
 
 private:
-    Str findFile();
-
     IQorinApplication& player_;
-    const Str address_, base_; // see addressToFetch
+    const Str address_;
     const Purpose purpose_;
     ModelDownloads files_;
     std::unique_ptr<QorUniverse> model_;

@@ -10,6 +10,8 @@
 #include "core/trace.h"
 #include "core/version.h"
 #include "core/wake.h"
+#include "files/silent_servers.h"
+#include "os/download.h"
 #include "platform/color_dialog.h"
 #include "platform/file_dialog.h"
 #include "platform/input_devices.h"
@@ -99,6 +101,7 @@ struct QorinPlayerApplication::ScriptRun {
     double patience = 5000; // milliseconds of work until the user may stop it, longer after each offer
     double nextOffer;
     bool isStopped = false;
+    SilentServers silent;
 };
 
 QorinPlayerApplication::QorinPlayerApplication(std::unique_ptr<IQorinPlayerControl> host,
@@ -163,6 +166,8 @@ Str QorinPlayerApplication::doCommand(std::string_view statement)
         return {};
     }
     requestTickWithin(StatementTickDelay);
+    SilentServers silent;
+    const SilentServers::Errand errand(silent);
     const Str text = textFromOutside(statement);
     return trace_.isOn() ? execTraced(text) : execStatement(text);
 }
@@ -212,6 +217,7 @@ void QorinPlayerApplication::runScript(std::string_view text, GuestModel* guest)
     ScriptRun outermost(milliseconds());
     const Replaced running(script_, script_ ? script_ : &outermost);
     ScriptRun& script = *script_;
+    const SilentServers::Errand errand(script.silent);
     const unsigned overflows = Nesting::overflowCount();
     const auto mustEnd = [&] {
         return isClosed_ || script.isStopped || script.statements > MaxScriptStatements ||

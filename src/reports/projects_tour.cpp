@@ -2,10 +2,10 @@
 
 #include "core/numbers.h"
 #include "core/sql_text.h"
-#include "files/model_files.h"
 #include "plano/planogram.h"
 #include "scene/qor_universe.h"
 #include "workspace/i_qorin_application.h"
+#include "workspace/model_opening.h"
 
 namespace qorin {
 
@@ -41,7 +41,7 @@ void ProjectsTour::askForNext()
 
 void ProjectsTour::read(const Project& project, std::string_view model)
 {
-    const std::shared_ptr<QorUniverse> universe = loadModelFromBase64(model, player_.getModelPlaces());
+    const std::shared_ptr<QorUniverse> universe = readModelText(player_, model);
     if (universe && universe->firstTopObject())
         return visitWhenReady(universe, project);
     player_.log("The project \"" + project.name + "\" cannot be read");

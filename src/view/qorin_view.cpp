@@ -178,10 +178,21 @@ void QorinView::runFrame()
 {
     goOn();
     updateFullScreen();
-    const bool isVisible = pane_ && pane_->isVisible();
-    if (!isVisible)
+    if (!pane_ || !pane_->isVisible())
         input_.viewHidden();
-    if (!isVisible || !application_.mayShowFrames())
+    showFrame();
+}
+
+void QorinView::paintNow()
+{
+    showFrame();
+    if (pane_)
+        pane_->paintNow();
+}
+
+void QorinView::showFrame()
+{
+    if (!pane_ || !pane_->isVisible() || !application_.mayShowFrames())
         return frames_.releaseMemory();
     RenderContext context = prepareContext();
     updatePanorama(context);

@@ -86,7 +86,8 @@ public:
     // bar.
     virtual void setDownloadProgress(float fraction) = 0;
 
-    // Brings the last frame on the screen, while the event loop waits.
+    // Brings what is seen up to date, and on the screen, while the event loop waits. Nothing moves on, and
+    // nobody hears of it.
     virtual void paintNow() = 0;
 
     // Hidden at first.

@@ -4,10 +4,10 @@
 #include "core/attempt.h"
 #include "core/file_names.h"
 #include "core/trace.h"
-#include "files/load_session.h"
+#include "files/incomplete_files.h"
 #include "files/model_files.h"
 #include "files/model_import.h"
-#include "os/files.h"
+#include "os/download.h"
 #include "platform/digest.h"
 #include "scene/multiverse.h"
 #include "scene/qor_color.h"
@@ -20,33 +20,31 @@ namespace qorin {
 
 namespace {
 
-// Empty when it cannot be had.
-Str fetchFile(IQorinApplication& player, std::string_view path)
+// The host waits in a statement, so no tick shows how far the files are.
+ShowProgress showIn(IQorinApplication& player)
 {
-    const Str file = player.resolvePath(path), &base = player.getSettings().forcedRemotePath;
-    if (!needsDownload(file, base))
-        return file;
-    // The host waits in a statement, so no tick shows how far it is.
-    return HostWait().fetch(file, base, [&view = player.getView()](float fraction) {
+    return [&view = player.getView()](float fraction) {
         view.setDownloadProgress(fraction);
-        attempt("A frame", [&] { view.runFrame(); });
-        view.paintNow();
-    });
+        if (fraction >= 0)
+            attempt("A frame", [&] { view.paintNow(); });
+    };
 }
 
 // The user may yet save another scene under the name of the file.
-void tellNoModel(const Str& file, const Str& origin)
+void tellNoModel(const Str& address, ModelDownloads& files)
 {
-    if (const auto bytes = readWholeFile(file, LoadSession::MaxFileSize))
-        rememberIncomplete(*bytes, Loss::Damage);
-    traceMessage("The model \"" + withoutUser(origin) + "\" cannot be opened: " +
-                 (canReadFile(file) ? "The file is damaged, or no model" : "The file cannot be read"));
+    const ModelDownloads::File* const file = files.find(address);
+    if (file)
+        rememberIncomplete(*file->bytes, Loss::Damage);
+    traceMessage("The model \"" + withoutUser(address) + "\" cannot be opened: " +
+                 (file ? "The file is damaged, or no model" : "The file cannot be read"));
 }
 
 std::unique_ptr<QorUniverse> fetchModel(IQorinApplication& player, std::string_view path)
 {
-    const HostWait wait;
-    return readModel(player, fetchFile(player, path), player.resolvePath(path));
+    const Str address = findModelFile(player, path);
+    return readAndWait([&](ModelDownloads& files) { return readModel(player, address, files); },
+                       showIn(player));
 }
 
 // Whether the model may come into the scene.
@@ -75,36 +73,45 @@ LoadStatus addModel(IQorinApplication& player, std::string_view path)
 
 QorUniverse* getModelInside(IQorinApplication& player, std::string_view path)
 {
-    const Str place = addressToFetch(player.resolvePath(path), player.getSettings().forcedRemotePath);
+    const Str address = findModelFile(player, path), place = withoutUser(address);
     if (const QorUniRef* const known = player.getUniverse()->multiverse.findByFile(place))
         return known->universe.get();
-    const HostWait wait;
-    const Str file = fetchFile(player, path);
-    if (file.empty())
+    auto model = readAndWait(
+        [&](ModelDownloads& files) {
+            auto read = openModelFile(address, player.getModelPlaces(), files);
+            if (!read && files.areComplete())
+                tellNoModel(address, files);
+            return read;
+        },
+        showIn(player));
+    if (!model)
         return nullptr;
-    auto model = openModelFile(file, player.getModelPlaces(), place);
-    if (!model) {
-        tellNoModel(file, place);
-        return nullptr;
-    }
     model->setRemoteFileName(place);
     return player.getUniverse()->multiverse.add(std::move(model), path, 0).universe.get();
 }
 
-std::unique_ptr<QorUniverse> readModel(IQorinApplication& player, const Str& file, const Str& origin,
-                                       ModelDownloads* background)
+std::unique_ptr<QorUniverse> readModelText(IQorinApplication& player, std::string_view text)
 {
-    if (file.empty())
+    return loadModelFromBase64(text, player.getModelPlaces(), showIn(player));
+}
+
+Str findModelFile(IQorinApplication& player, std::string_view path)
+{
+    return addressToFetch(player.resolvePath(path), player.getSettings().forcedRemotePath);
+}
+
+std::unique_ptr<QorUniverse> readModel(IQorinApplication& player, const Str& address, ModelDownloads& files)
+{
+    auto model = openModelFile(address, player.getModelPlaces(), files);
+    if (!files.areComplete())
         return nullptr;
     const PlayerSettings& settings = player.getSettings();
-    const Str place = addressToFetch(origin, settings.forcedRemotePath);
-    auto model = openModelFile(file, player.getModelPlaces(), place, background);
-    if (!model)
-        model = importModelFile(file, settings.threeDSImport, settings.dxfImport, place);
+    if (const ModelDownloads::File* const file = model ? nullptr : files.find(address))
+        model = importModelFile(*file, settings.threeDSImport, settings.dxfImport);
     if (model)
-        model->addFile(place);
+        model->addFile(withoutUser(address));
     else
-        tellNoModel(file, place);
+        tellNoModel(address, files);
     return model;
 }
 

@@ -22,11 +22,13 @@ LoadStatus addModel(IQorinApplication& player, std::string_view path); // into t
 // Null when there is none.
 QorUniverse* getModelInside(IQorinApplication& player, std::string_view path);
 
-// The steps of the first two, for a model that comes in another way. One that was downloaded into the file
-// has its names from the address, the `origin`. With `background`, see ModelDownloads. Null stands for no
-// model.
-std::unique_ptr<QorUniverse> readModel(IQorinApplication& player, const Str& file, const Str& origin,
-                                       ModelDownloads* background = nullptr);
+// A model out of a text, such as a statement or a database has.
+std::unique_ptr<QorUniverse> readModelText(IQorinApplication& player, std::string_view text);
+
+// The steps of the first two, for a model that nobody waits for. It is null where there is none, and while
+// files are on their way: see ModelDownloads. The address, or path, is where the one in a statement leads.
+Str findModelFile(IQorinApplication& player, std::string_view path);
+std::unique_ptr<QorUniverse> readModel(IQorinApplication& player, const Str& address, ModelDownloads& files);
 LoadStatus showModel(IQorinApplication& player, std::unique_ptr<QorUniverse> model);
 LoadStatus mergeModel(IQorinApplication& player, std::unique_ptr<QorUniverse> model);
 

@@ -225,8 +225,9 @@ TEST_F(IncompleteFilesTest, HavePicturesThatDoNotFitIntoMemory)
     universe.pictures.add("Swatch").setPicture(std::make_unique<TruePicture>(PictureSize{1000, 1000}));
     ASSERT_TRUE(save("shop.qmo"));
     const Str whole = read("shop.qmo");
-    LoadSession session({}, nullptr, 3'000'000);
-    const auto opened = session.readFile(folder / "shop.qmo", folder / "shop.qmo");
+    HostWait wait;
+    LoadSession session({}, &wait.files(), 3'000'000);
+    const auto opened = session.readFile(folder / "shop.qmo");
     ASSERT_TRUE(opened);
     EXPECT_TRUE(saveModelFile(*opened, folder / "shop.qmo"));
     EXPECT_EQ(read("shop.complete.qmo"), whole);

@@ -1,5 +1,6 @@
 // Opens the files of other programs as a player does, and compares the scene with what the files were made
 // of.
+#include "files/host_wait.h"
 #include "files/model_import.h"
 #include "os/files.h"
 #include "platform/desktop.h"
@@ -28,7 +29,8 @@ protected:
     {
         const Str path = folder / name;
         EXPECT_TRUE(writeWholeFile(path, bytes));
-        return importModelFile(path, host.settings.threeDSImport, host.settings.dxfImport);
+        return importModelFile(*HostWait().files().find(path), host.settings.threeDSImport,
+                               host.settings.dxfImport);
     }
 
     // As it is in the file: nothing merged, turned round or smoothed.

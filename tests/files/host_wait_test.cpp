@@ -1,57 +1,182 @@
+// Scenes whose things come from servers, while the host's thread waits for them.
+#include "core/chrono.h"
 #include "files/host_wait.h"
+#include "files/model_files.h"
+#include "os/files.h"
+#include "platform/message_box.h"
+#include "scene/multiverse.h"
+#include "scene/qor_object.h"
+#include "scene/qor_universe.h"
+#include "tests/os/flag.h"
 #include "tests/os/local_server.h"
 #include "tests/pictures/scratch_folder.h"
+#include "tests/platform/events.h"
 #include "tests/platform/manual_devices.h"
+#include "tests/player/user.h"
 #include "tests/trace_recorder.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 namespace qorin {
 namespace {
 
-TEST(HostWaitTest, CountsTheTimeInWhichLittleComes)
-{
+using testing::Contains;
+using testing::HasSubstr;
+
+class HostWaitTest : public DesktopTest {
+protected:
+    HostWaitTest() { ::setenv("XDG_CACHE_HOME", (folder / "cache").c_str(), 1); }
+
+    Str modelWith(const std::vector<Str>& things)
+    {
+        QorUniverse model;
+        QorObject& room = model.objects.add("Room");
+        for (const Str& address : things) {
+            auto inside = std::make_shared<QorUniverse>();
+            inside->setRemoteFileName(address);
+            room.createSO(&inside->objects.add({}));
+            model.multiverse.add(std::move(inside), {}, 0);
+        }
+        EXPECT_TRUE(saveModelFile(model, folder / "model.qmo"));
+        return readWholeFile(folder / "model.qmo", 1'000'000).value_or("");
+    }
+
+    // How many of its things a scene has.
+    int countThings(const std::vector<Str>& things)
+    {
+        modelWith(things);
+        const auto scene = openModelFile(folder / "model.qmo", {});
+        return scene ? static_cast<int>(
+                           std::ranges::count(scene->multiverse.getUniRefs(), false, &QorUniRef::isMissing))
+                     : -1;
+    }
+
+    static Str answerWith(const Str& bytes)
+    {
+        return "HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(bytes.size()) + "\r\n\r\n" + bytes;
+    }
+
+    // Seconds that go by where each look at the clock takes one.
+    template <class Work>
+    int secondsOf(const Work& work)
+    {
+        devices.timePerLook = 1000;
+        const double start = devices.milliseconds();
+        work();
+        const double end = devices.milliseconds();
+        devices.timePerLook = 0;
+        return static_cast<int>((end - start) / 1000);
+    }
+
+    const ScratchFolder folder;
     ManualDevices devices;
     const TraceRecorder trace;
-    const auto secondsWith = [&](std::uint64_t bytesPerSecond) {
-        HostWait wait;
-        HostWait::Client client(wait);
-        std::uint64_t seconds = 0;
-        for (; seconds < 1000 && !client.isCancelled(); ++seconds) {
-            devices.time += 1000;
-            client.receivedSoFar(seconds * bytesPerSecond);
-        }
-        return seconds;
-    };
-    EXPECT_EQ(secondsWith(0), 30u);
-    EXPECT_EQ(secondsWith(2400), 30u);
-    EXPECT_EQ(trace.messages.size(), 2u);
-    EXPECT_EQ(secondsWith(100'000), 1000u);
+};
+
+TEST_F(HostWaitTest, HasThingsComeSideBySide)
+{
+    const Str thing = modelWith({});
+    std::atomic<int> asked = 0;
+    Flag areTwo;
+    const Server server([&](const Str&) {
+        const int number = ++asked; // the first one tells whether it answers at all
+        if (number == 3)
+            areTwo.raise();
+        return number == 1 || areTwo.waitFor(std::chrono::seconds(20)) ? answerWith(thing) : Str();
+    });
+    std::vector<Str> things;
+    for (int i = 0; i < 40; ++i)
+        things.push_back(server.address() + '/' + std::to_string(i));
+    EXPECT_EQ(countThings(things), 40);
+    EXPECT_EQ(server.requests(), 40);
 }
 
-TEST(HostWaitTest, IsOneForAllFilesAndPlayers)
+TEST_F(HostWaitTest, EndsForOneServerAndNotForOthers)
 {
-    const ScratchFolder cache;
-    ::setenv("XDG_CACHE_HOME", cache.path().c_str(), 1);
-    const Server slow([](const std::string&) { return std::string(1, Server::Silence); });
-    const Server quick([](const std::string&) { return "HTTP/1.0 200 OK\r\n\r\nmodel"; });
-    ManualDevices devices;
-    const TraceRecorder trace;
-    {
-        HostWait opening;
-        devices.keys = {key::Escape};
-        EXPECT_EQ(opening.fetchInside(slow.address() + "/a.qmo", {}), "");
-        devices.keys = {};
-        EXPECT_EQ(HostWait().fetchInside(quick.address() + "/a.qmo", {}), "");
-    }
-    EXPECT_TRUE(trace.messages.empty());
+    const Str thing = modelWith({});
+    Flag isBack;
+    const Server away([&](const Str&) {
+        isBack.wait();
+        return answerWith(thing);
+    });
+    const Server quick([&](const Str&) { return answerWith(thing); });
+    const auto openBoth = [&](const Str& name, int expected) {
+        return secondsOf([&] {
+            EXPECT_EQ(countThings({away.address() + name, quick.address() + name}), expected);
+        });
+    };
 
-    devices.timePerLook = 1000;
-    EXPECT_EQ(HostWait().fetchInside(slow.address() + "/a.qmo", {}), "");
-    devices.timePerLook = 0;
-    EXPECT_EQ(trace.messages.size(), 1u);
-    EXPECT_EQ(HostWait().fetchInside(slow.address() + "/b.qmo", {}), ""); // no time goes by: it is not asked
-    EXPECT_NE(HostWait().fetchInside(quick.address() + "/a.qmo", {}), "");
+    EXPECT_NEAR(openBoth("/a", 1), 32, 4);
+    EXPECT_THAT(trace.messages, Contains(HasSubstr("take too long")));
+    SilentServers silent;
+    const SilentServers::Errand script(silent);
+    EXPECT_NEAR(openBoth("/b", 1), 32, 4) << "which is something new";
+    EXPECT_LT(openBoth("/c", 1), 25) << "the same script waits in vain again";
+    isBack.raise();
+    const StopWatch watch;
+    while (countThings({away.address() + "/d"}) == 0 && watch.elapsed() < 20'000)
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    EXPECT_EQ(countThings({away.address() + "/e", quick.address() + "/e"}), 2);
+}
+
+TEST_F(HostWaitTest, LastsAsLongAsMuchComes)
+{
+    const Str start = modelWith({}), part(100'000, ' ');
+    constexpr int Seconds = 60;
+    devices.timePerLook = 10;
+    const Listener slow;
+    std::thread server([&] {
+        const int peer = ::accept(slow.socket, nullptr, nullptr), little = 1 << 16;
+        ::setsockopt(peer, SOL_SOCKET, SO_SNDBUF, &little, sizeof little); // so that nothing is sent ahead
+        const Str header =
+            "HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(start.size() + Seconds * part.size()) +
+            "\r\n\r\n" + start;
+        ::send(peer, header.data(), header.size(), MSG_NOSIGNAL);
+        for (int second = 0; second < Seconds; ++second) {
+            ::send(peer, part.data(), part.size(), MSG_NOSIGNAL);
+            for (int look = 0; look < 100; ++look)
+                devices.milliseconds();
+            std::this_thread::sleep_for(std::chrono::milliseconds(2));
+        }
+        ::close(peer);
+    });
+    const Str address = "http://" + slow.host + "/large.qmo";
+    HostWait wait;
+    wait.files().want(address);
+    wait.untilComplete();
+    EXPECT_TRUE(wait.files().find(address));
+    server.join();
+}
+
+TEST_F(HostWaitTest, EndsWithEscapeAndTakesWhatTheCacheHas)
+{
+    const Str thing = modelWith({});
+    std::atomic<bool> isAway = false;
+    const Server server([&](const Str&) { return isAway ? Str(1, Server::Silence) : answerWith(thing); });
+    EXPECT_EQ(countThings({server.address() + "/a"}), 1);
+    isAway = true;
+    devices.keys = {key::Escape};
+    EXPECT_EQ(countThings({server.address() + "/a", server.address() + "/b"}), 1);
+    EXPECT_THAT(trace.messages,
+                testing::ElementsAre(HasSubstr("cannot be read: " + server.address() + "/b")));
+}
+
+TEST_F(HostWaitTest, EndsOnceForAScriptAndAnewForEachStatement)
+{
+    const Listener nobody;
+    const auto add = [&](const Str& name) { return "Model Add 'http://" + nobody.host + '/' + name + "'"; };
+    const auto boxes = replaceMessageBoxes([](const MessageBox&) { return Answer::No; });
+    User user;
+    const auto run = [&](const auto& work) {
+        user.devices.timePerLook = 1000;
+        const double start = user.devices.milliseconds();
+        work();
+        return (user.devices.milliseconds() - start) / 1000;
+    };
+    for (const char* const name : {"a", "b"})
+        EXPECT_GT(run([&] { user.run(add(name)); }), 30) << name;
+    EXPECT_LT(run([&] { user.player->runScript(add("a") + ';' + add("b") + ';' + add("c")); }), 60);
+    replaceMessageBoxes(boxes);
 }
 
 } // namespace

@@ -1,5 +1,6 @@
 #include "core/chrono.h"
 #include "files/lznib.h"
+#include "files/model_files.h"
 #include "os/files.h"
 #include "platform/picture_files.h"
 #include "render/render_options.h"
@@ -169,7 +170,7 @@ Str save(const Build& build)
 // What a user does first: he opens the file, sees all of it, and gets a frame.
 void look(const Str& path)
 {
-    const auto universe = LoadSession().readFile(path, path);
+    const auto universe = openModelFile(path, {});
     ASSERT_TRUE(universe);
     VisuParamsX camera;
     camera.setObject(universe->objects.getLast());

@@ -176,8 +176,9 @@ TEST_F(ModelFilesTest, DoesWithoutAModelInsideThatIsTooLarge)
         crowd.objects.add("Visitor");
     ASSERT_TRUE(saveModelFile(crowd, folder / "crowd.qmo"));
     save("shop.qmo", {"crowd.qmo"});
-    LoadSession session(folder.path(), nullptr, 300'000);
-    const auto shop = session.readFile(folder / "shop.qmo", folder / "shop.qmo");
+    HostWait wait;
+    LoadSession session(folder.path(), &wait.files(), 300'000);
+    const auto shop = session.readFile(folder / "shop.qmo");
     ASSERT_TRUE(shop);
     EXPECT_FALSE(shop->multiverse.findByName("crowd.qmo"));
     EXPECT_EQ(shop->firstTopObject()->getName(), "shop.qmo");

@@ -265,7 +265,7 @@ TEST_F(PlanogramStatementsTest, FindModelsBehindTheForcedPath)
     std::filesystem::rename(project, folder / "old/shop.qmo");
     EXPECT_NE(run("Model Open 'old/shop.qmo'"), "OK");
     EXPECT_THAT(user->player->getLog().text(),
-                testing::HasSubstr("The download of " + project + " has failed"));
+                testing::HasSubstr("The model \"" + project + "\" cannot be opened"));
     EXPECT_EQ(run("Plano SetForcedRemotePath ''"), "1");
     EXPECT_EQ(run("Model Open 'old/shop.qmo'"), "OK");
 }

@@ -1,0 +1,27 @@
+#include "files/silent_servers.h"
+
+#include "core/addresses.h"
+
+namespace qorin {
+
+thread_local SilentServers* SilentServers::current_ = nullptr;
+
+void SilentServers::add(const Str& address) { open_.try_emplace(serverOf(withoutUser(address)), address); }
+
+bool SilentServers::hasServerOf(const Str& address)
+{
+    const auto question = open_.find(serverOf(withoutUser(address)));
+    if (question == open_.end())
+        return false;
+    const std::optional<Download> answer = question->second.download.take();
+    if (!answer)
+        return true;
+    const Str asked = question->second.address;
+    open_.erase(question);
+    if (answer->obstacle != Obstacle::NoServer)
+        return false;
+    add(asked);
+    return true;
+}
+
+} // namespace qorin
