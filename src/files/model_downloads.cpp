@@ -73,7 +73,17 @@ void ModelDownloads::want(const Str& address)
     if (hasGivenUp_ || (silent_ && silent_->hasServerOf(address)))
         add(address, findInCache(address), {});
     else
-        underWay_.try_emplace(address, address);
+        begin(address);
+}
+
+void ModelDownloads::begin(const Str& address)
+{
+    if (areComplete()) {
+        wave_ = 0;
+        shown_ = std::min(shown_, 0.0f);
+    }
+    ++wave_;
+    underWay_.try_emplace(address, address);
 }
 
 void ModelDownloads::add(const Str& address, const Download& download, std::optional<Str> bytes)
@@ -99,6 +109,7 @@ bool ModelDownloads::takeArrivals()
         add(address, *result, std::move(*arrival.bytes));
         each = underWay_.erase(each);
     }
+    updateProgress();
     return underWay_.size() < before;
 }
 
@@ -112,12 +123,15 @@ void ModelDownloads::giveUp()
     }
 }
 
-float ModelDownloads::getProgress() const
+void ModelDownloads::updateProgress()
 {
-    float least = underWay_.empty() ? -1 : 1;
+    constexpr float Steps = 1000; // of one file
+    auto come = static_cast<float>(wave_ - underWay_.size());
     for (const auto& [address, arrival] : underWay_)
-        least = std::min(least, arrival.download.getProgress());
-    return least;
+        come += std::max(arrival.download.getProgress(), 0.0f);
+    if (come > 0)
+        progress_.goOn(watch_.elapsed(), static_cast<std::uint64_t>(come * Steps),
+                       static_cast<std::uint64_t>(static_cast<float>(wave_) * Steps));
 }
 
 std::uint64_t ModelDownloads::getReceived() const

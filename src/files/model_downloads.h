@@ -12,9 +12,12 @@
 //     }
 #pragma once
 
+#include "core/chrono.h"
 #include "os/background_download.h"
 #include "os/cache_limit.h"
+#include "os/download_progress.h"
 
+#include <algorithm>
 #include <map>
 #include <optional>
 
@@ -26,7 +29,7 @@ class SilentServers;
 // Thrown by who cannot go on without a file that is on its way.
 struct FileOnItsWay {};
 
-class ModelDownloads {
+class ModelDownloads final : IDownloadClient {
 public:
     ModelDownloads() = default;
 
@@ -56,8 +59,9 @@ public:
     // From now on no server is asked, and the cache has to do.
     void giveUp();
 
-    // How much has come of the file that is furthest behind, from 0 to 1; -1 while nobody knows.
-    float getProgress() const;
+    // How much has come of the files that were asked for together, from 0 to 1. Small ones count as much as
+    // large ones. -1 while there is nothing to show: see DownloadProgress.
+    float getProgress() const { return shown_; }
 
     std::uint64_t getReceived() const; // bytes, also of those that have come
 
@@ -74,7 +78,10 @@ private:
         BackgroundDownload download;
     };
 
+    void begin(const Str& address);
     void add(const Str& address, const Download& download, std::optional<Str> bytes);
+    void updateProgress();
+    void progress(float fraction) override { shown_ = std::max(shown_, fraction); }
 
     std::map<Str, Arrival> underWay_; // by address
     std::map<Str, File> files_;     // those that have come, and those that cannot be had, which have no name
@@ -82,6 +89,11 @@ private:
     SilentServers* const silent_ = nullptr;
     bool hasGivenUp_ = false;
     std::uint64_t received_ = 0; // with those that have come
+
+    std::size_t wave_ = 0; // so many were asked for together, and are shown like one large download
+    const StopWatch watch_;
+    DownloadProgress progress_{this};
+    float shown_ = -1;
 };
 
 } // namespace qorin

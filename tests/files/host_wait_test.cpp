@@ -1,4 +1,5 @@
 // Scenes whose things come from servers, while the host's thread waits for them.
+#include "core/base64.h"
 #include "core/chrono.h"
 #include "files/host_wait.h"
 #include "files/model_files.h"
@@ -89,6 +90,33 @@ TEST_F(HostWaitTest, HasThingsComeSideBySide)
         things.push_back(server.address() + '/' + std::to_string(i));
     EXPECT_EQ(countThings(things), 40);
     EXPECT_EQ(server.requests(), 40);
+}
+
+TEST_F(HostWaitTest, ShowsHowManySmallFilesHaveCome)
+{
+    const Str thing = modelWith({});
+    const Server server([&](const Str&) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        return answerWith(thing);
+    });
+    std::vector<Str> things;
+    for (int i = 0; i < 40; ++i)
+        things.push_back(server.address() + '/' + std::to_string(i));
+    const Str text = base64Encode(modelWith(things));
+    std::vector<float> shown;
+    std::vector<double> times;
+    const StopWatch watch;
+    EXPECT_TRUE(loadModelFromBase64(text, {}, [&](float fraction) {
+        shown.push_back(fraction);
+        times.push_back(watch.elapsed());
+    }));
+    ASSERT_GT(shown.size(), 4u);
+    EXPECT_EQ(shown.back(), -1);
+    shown.pop_back();
+    EXPECT_TRUE(std::ranges::is_sorted(shown));
+    EXPECT_GT(shown.front(), 0);
+    EXPECT_GE(times.front(), 249);
+    EXPECT_LT(static_cast<double>(shown.size()), (times.back() - 250) / 40 + 2);
 }
 
 TEST_F(HostWaitTest, EndsForOneServerAndNotForOthers)
