@@ -8,6 +8,7 @@
 #include <unistd.h>
 
 #include <atomic>
+#include <cstdint>
 #include <cstdlib>
 #include <functional>
 #include <string>
@@ -16,24 +17,37 @@
 
 namespace qorin {
 
-// Takes calls at a port of this machine.
-class Listener {
+// A port of this machine. It refuses calls, and nobody else gets it.
+class Port {
 public:
-    Listener()
+    explicit Port(std::uint16_t wanted = 0) // 0 for one that is free
     {
-        ::setenv("no_proxy", "127.0.0.1", 1); // or the user's would be asked for what is here
+        ::setenv("no_proxy", "127.0.0.1,localhost", 1); // or the user's would be asked for what is here
+        const int isShared = 1; // with another one of ours, and with what is left of its last calls
+        ::setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &isShared, sizeof isShared);
         sockaddr_in address{};
         address.sin_family = AF_INET;
         address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+        address.sin_port = htons(wanted);
         socklen_t size = sizeof address;
         EXPECT_EQ(::bind(socket, reinterpret_cast<sockaddr*>(&address), size), 0);
-        ::listen(socket, 8);
         ::getsockname(socket, reinterpret_cast<sockaddr*>(&address), &size);
-        host = "127.0.0.1:" + std::to_string(ntohs(address.sin_port));
+        number = ntohs(address.sin_port);
+        host = "127.0.0.1:" + std::to_string(number);
     }
-    ~Listener() { ::close(socket); }
-    Listener(const Listener&) = delete;
-    Listener& operator=(const Listener&) = delete;
+    ~Port() { ::close(socket); }
+    Port(const Port&) = delete;
+    Port& operator=(const Port&) = delete;
+
+    const int socket = ::socket(AF_INET, SOCK_STREAM, 0);
+    std::uint16_t number;
+    std::string host; // with the port
+};
+
+// Takes calls there.
+class Listener : public Port {
+public:
+    explicit Listener(std::uint16_t wanted = 0) : Port(wanted) { EXPECT_EQ(::listen(socket, SOMAXCONN), 0); }
 
     // Whoever calls is connected from then on, but hears nothing unless somebody accepts the call.
     void waitForCall() const
@@ -41,9 +55,6 @@ public:
         pollfd call{socket, POLLIN, 0};
         EXPECT_EQ(::poll(&call, 1, 20'000), 1);
     }
-
-    const int socket = ::socket(AF_INET, SOCK_STREAM, 0);
-    std::string host; // with the port
 };
 
 // Answers each request with the bytes that `answer` makes of its path, and then closes the connection; or,
@@ -52,8 +63,9 @@ class Server {
 public:
     static constexpr char Silence = '\0';
 
-    explicit Server(std::function<std::string(const std::string& path)> answer)
+    explicit Server(std::function<std::string(const std::string& path)> answer, std::uint16_t port = 0)
         : answer_(std::move(answer)),
+          listener_(port),
           address_("http://" + listener_.host),
           thread_([this] { serve(); })
     {
