@@ -33,7 +33,7 @@ struct Weather {
     bool wantsLogin = false; // anna:secret
 };
 
-inline constexpr Weather Fine{"fine"}, //
+inline constexpr Weather Fine{"works well"}, //
     InChunks{"comes in chunks", "200 OK", Weather::File, Weather::Chunks},
     WithoutLength{"comes without a length", "200 OK", Weather::File, Weather::Nowhere},
     HangsUp{"hangs up", ""}, //
@@ -76,6 +76,8 @@ public:
         const std::lock_guard lock(mutex_);
         forecast_ = std::move(forecast);
     }
+
+    int requests() const { return server_ ? server_->requests() : 0; } // since it came back
 
     void goAway() { server_.reset(); }
     void comeBack()
