@@ -83,7 +83,7 @@ public:
     void comeBack()
     {
         if (!server_)
-            server_.emplace([this](const std::string& path) { return answer(path); }, port_.number);
+            server_.emplace([this](const std::string& path) { return answer(path); }, port_.number, false);
     }
 
 private:

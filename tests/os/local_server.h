@@ -39,7 +39,7 @@ public:
     Port(const Port&) = delete;
     Port& operator=(const Port&) = delete;
 
-    const int socket = ::socket(AF_INET, SOCK_STREAM, 0);
+    const int socket = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
     std::uint16_t number;
     std::string host; // with the port
 };
@@ -63,8 +63,14 @@ class Server {
 public:
     static constexpr char Silence = '\0';
 
-    explicit Server(std::function<std::string(const std::string& path)> answer, std::uint16_t port = 0)
+    explicit Server(std::function<std::string(const std::string& path)> answer)
+        : Server(std::move(answer), 0, true)
+    {
+    }
+    // One that sends files keeps no silence, since any of them may end like that.
+    Server(std::function<std::string(const std::string& path)> answer, std::uint16_t port, bool keepsSilence)
         : answer_(std::move(answer)),
+          keepsSilence_(keepsSilence),
           listener_(port),
           address_("http://" + listener_.host),
           thread_([this] { serve(); })
@@ -87,7 +93,7 @@ public:
 private:
     void serve()
     {
-        for (int peer; (peer = ::accept(listener_.socket, nullptr, nullptr)) >= 0;)
+        for (int peer; (peer = ::accept4(listener_.socket, nullptr, nullptr, SOCK_CLOEXEC)) >= 0;)
             peers_.emplace_back([this, peer] {
                 answer(peer);
                 ::close(peer);
@@ -104,7 +110,7 @@ private:
         header_ = request;
         const std::size_t path = request.find(' ') + 1;
         std::string answer = answer_(request.substr(path, request.find(' ', path) - path));
-        const bool silent = !answer.empty() && answer.back() == Silence;
+        const bool silent = keepsSilence_ && !answer.empty() && answer.back() == Silence;
         if (silent)
             answer.pop_back();
         ++requests_; // before the other side can know
@@ -116,6 +122,7 @@ private:
     static inline thread_local std::string header_;
 
     std::function<std::string(const std::string&)> answer_;
+    const bool keepsSilence_;
     const Listener listener_;
     const std::string address_;
     std::atomic<int> requests_ = 0;

@@ -14,10 +14,7 @@ namespace {
 // As suppliers name their files. Some of these marks mean something in an address.
 constexpr const char* Names[] = {"Nr #", "Küche 50% ", "chair", "Regal%20", "Was? ", "a+b ", "Tee & Milch "};
 
-QString nameOf(int cell)
-{
-    return QString::fromUtf8(Names[cell % std::size(Names)]) + QString::number(cell);
-}
+QString nameOf(int cell) { return QString::fromUtf8(Names[cell % std::size(Names)]) + QString::number(cell); }
 
 // An object to hang into others.
 const QStringList Square = {"Mesh New",

@@ -26,10 +26,10 @@ std::string look(QWidget& window, int cells)
             const QRgb color = image.pixel(x, Side - 1 - y);
             const int red = qRed(color), green = qGreen(color), blue = qBlue(color);
             constexpr int Clearly = 40;
-            seen += red > std::max(green, blue) + Clearly     ? 'r'
-                    : green > std::max(red, blue) + Clearly   ? 'g'
-                    : blue > std::max(red, green) + Clearly   ? 'b'
-                                                              : '.';
+            seen += red > std::max(green, blue) + Clearly   ? 'r'
+                    : green > std::max(red, blue) + Clearly ? 'g'
+                    : blue > std::max(red, green) + Clearly ? 'b'
+                                                            : '.';
         }
     return seen;
 }

@@ -25,7 +25,8 @@ bool tell(const Catalogue& catalogue, const QString& folder, std::uint32_t seed)
         story.play();
         return true;
     } catch (const Fault& fault) {
-        std::printf("Story %u:\n    %s\n    %s\n", seed, qPrintable(story.text().join("\n    ")), fault.what());
+        std::printf("Story %u:\n    %s\n    %s\n", seed, qPrintable(story.text().join("\n    ")),
+                    fault.what());
         std::fflush(stdout);
         return false;
     }
@@ -35,7 +36,8 @@ int tellStories(std::uint32_t first, std::uint32_t count)
 {
     const QTemporaryDir folder;
     std::optional<Host> maker(std::in_place, folder.path());
-    const Catalogue catalogue(*maker, folder.path(), static_cast<int>(qorin::numberFromOutside("QORIN_BAD_DAYS_THINGS", 20)));
+    const Catalogue catalogue(*maker, folder.path(),
+                              static_cast<int>(qorin::numberFromOutside("QORIN_BAD_DAYS_THINGS", 20)));
     maker.reset();
     std::uint32_t good = 0;
     for (std::uint32_t seed = first; seed < first + count; ++seed)

@@ -82,11 +82,11 @@ void Story::makeCacheOld() const
 void Story::play()
 {
     static constexpr Way ways[] = {
-        {Way::Server, "Model Open"},      {Way::Server, "Model OpenAsync"},
-        {Way::Server, "Model Add"},       {Way::Server, "Model AddAsync"},
+        {Way::Server, "Model Open"},       {Way::Server, "Model OpenAsync"},
+        {Way::Server, "Model Add"},        {Way::Server, "Model AddAsync"},
         {Way::Server, "Model Open", true}, {Way::Server, "Model OpenAsync", true},
-        {Way::Disk, "Model Open"},        {Way::Disk, "Model OpenAsync"},
-        {Way::Disk, "Model Add"},         {Way::Parts, "Model DropObject"},
+        {Way::Disk, "Model Open"},         {Way::Disk, "Model OpenAsync"},
+        {Way::Disk, "Model Add"},          {Way::Parts, "Model DropObject"},
     };
     for (int day = 0; day < Days; ++day) {
         beginDay();
@@ -95,8 +95,8 @@ void Story::play()
             way = &ways[dice_.below(std::size(ways))];
         while (way->from == Way::Disk && saved_.isEmpty());
         show(*way);
+        expectNoSecrets();
     }
-    expectNoSecrets();
 }
 
 void Story::beginDay()
@@ -163,20 +163,19 @@ void Story::chooseWeather()
         forecast_.answers.remove("scene.qmo"); // or little else would be wanted
 
     forecast_.isAway ? server_->goAway() : server_->comeBack();
-    server_->setWeather([this, answers = forecast_.answers,
-                         wantsLogin = forecast_.wantsLogin](const std::string& file) {
-        mayAnswer_.wait();
-        qorin::Weather weather = answers.value(QString::fromStdString(file), &Answers[0])->weather;
-        weather.wantsLogin = wantsLogin;
-        return weather;
-    });
+    server_->setWeather(
+        [this, answers = forecast_.answers, wantsLogin = forecast_.wantsLogin](const std::string& file) {
+            mayAnswer_.wait();
+            qorin::Weather weather = answers.value(QString::fromStdString(file), &Answers[0])->weather;
+            weather.wantsLogin = wantsLogin;
+            return weather;
+        });
 }
-
 
 void Story::show(const Way& way)
 {
     text_.last() += QString("%1 %2%3").arg(way.statement,
-                                           way.from == Way::Server  ? "from the server"
+                                           way.from == Way::Server ? "from the server"
                                            : way.from == Way::Disk ? "from the disk"
                                                                    : "for each thing",
                                            way.isForced ? ", with a forced path" : "");
@@ -225,8 +224,8 @@ Find Story::openScene(const Way& way)
     host_->takeEvents();
     // While the server keeps silent, the host has to go on.
     isWaiting ? mayAnswer_.raise() : mayAnswer_.clear();
-    const QString answer =
-        host_->ask(statement + " '" + (way.from == Way::Disk ? work_ + "/saved.qmo" : addressOf("scene.qmo")) + "'");
+    const QString answer = host_->ask(
+        statement + " '" + (way.from == Way::Disk ? work_ + "/saved.qmo" : addressOf("scene.qmo")) + "'");
     host_->ask("Player GetVersion");
     mayAnswer_.raise();
 
@@ -269,6 +268,9 @@ Find Story::findLast(const Catalogue::Cell& files, const QString& folder, bool i
             last = forecast_.fetch(from, file);
         else if (last.is == Find::Unclear)
             forecast_.doubt(from, file);
+        // What has never come from its new place may yet be known from the old one.
+        if (last.is == Find::Missing && from != Home)
+            last.is = Find::Unclear;
     }
     return last;
 }
@@ -291,9 +293,8 @@ void Story::expectWall(const std::vector<Find>& expected)
                           .arg(files.join(" with "), what, weatherOf(find),
                                (reportsAbout(files.first()) + reportsAbout(files.last())).join(" | "));
         }
-        return faults.isEmpty()
-                   ? QString()
-                   : QString("%1 of %2: ").arg(faults.size()).arg(expected.size()) + faults[0];
+        return faults.isEmpty() ? QString()
+                                : QString("%1 of %2: ").arg(faults.size()).arg(expected.size()) + faults[0];
     });
 }
 
@@ -338,7 +339,8 @@ bool Story::isTold(const QString& file) const
 QString Story::weatherOf(const Find& find) const
 {
     return forecast_.isAway ? "its server is away"
-                            : QString("in %1 its server %2").arg(find.asked, forecast_.answerFor(find.asked, find.file).weather.name);
+                            : QString("in %1 its server %2")
+                                  .arg(find.asked, forecast_.answerFor(find.asked, find.file).weather.name);
 }
 
 QString Story::addressOf(const QString& file) const
@@ -360,7 +362,8 @@ void Story::expectNoSecrets() const
         notes.truncate(std::max<ssize_t>(::flistxattr(file.handle(), notes.data(), notes.size()), 0));
         for (const QByteArray& note : notes.split('\0')) {
             QByteArray value(1 << 16, '\0');
-            value.truncate(std::max<ssize_t>(::fgetxattr(file.handle(), note, value.data(), value.size()), 0));
+            value.truncate(
+                std::max<ssize_t>(::fgetxattr(file.handle(), note, value.data(), value.size()), 0));
             values += value;
         }
         if (file.readAll().contains(Secret) || values.contains(Secret))

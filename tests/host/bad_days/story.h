@@ -1,5 +1,5 @@
-// Some days of a shop: each has its weather, and a host that wants to show the catalogue. The same seed always
-// tells the same story.
+// Some days of a shop: each has its weather, and a host that wants to show the catalogue. The same seed
+// always tells the same story.
 #pragma once
 
 #include "tests/dice.h"
