@@ -6,41 +6,49 @@ namespace qorin {
 
 namespace {
 
-constexpr std::string_view EndOfServer = "/?#";
+constexpr std::string_view Slashes = "://", EndOfServer = "/?#";
+constexpr std::size_t EscapeSize = 3; // of %20
 
-// Where the server's name begins, with the user before it; npos when the address has none.
-std::size_t startOfServer(std::string_view address)
+// Where the server begins, with the user before it; npos when the address has none.
+std::size_t findServer(std::string_view address)
 {
     const std::size_t scheme = before(address, ':').size();
-    return isAddress(address) && address.substr(scheme).starts_with("://") ? scheme + 3
-                                                                           : std::string_view::npos;
+    const bool isThere = isAddress(address) && address.substr(scheme).starts_with(Slashes);
+    return isThere ? scheme + Slashes.size() : Str::npos;
 }
 
-std::string_view withoutQuery(std::string_view address)
+void eraseUser(Str& text, std::size_t server, std::string_view ends)
 {
-    return address.substr(0, address.find_first_of("?#"));
+    const std::size_t user = text.rfind('@', text.find_first_of(ends, server));
+    if (user != Str::npos && user >= server)
+        text.erase(server, user + 1 - server);
 }
 
-// The mark that a text like %20 begins with; zero, which no name can hold, where there is none.
-char escapedMark(std::string_view text)
+// Any other mark has a meaning in some part of an address, or is unknown to some server.
+bool isPlain(char mark)
 {
-    constexpr std::size_t Size = 3;
+    constexpr std::string_view Others = "-_.!~*'()";
+    return isLetterOrDigit(mark) || Others.find(mark) != Others.npos;
+}
+
+void appendEscaped(Str& text, char mark)
+{
+    constexpr std::string_view Digits = "0123456789ABCDEF";
+    const auto code = static_cast<unsigned char>(mark);
+    if (isPlain(mark))
+        text += mark;
+    else
+        text.append({'%', Digits[code / 16], Digits[code % 16]});
+}
+
+// Zero, which no name can hold, where the text begins with none.
+char readEscape(std::string_view text)
+{
     unsigned char mark = 0;
+    const char *const digits = text.data() + 1, *const end = text.data() + EscapeSize;
     const bool isThere =
-        text.size() >= Size && text[0] == '%' &&
-        std::from_chars(text.data() + 1, text.data() + Size, mark, 16).ptr == text.data() + Size;
+        text.size() >= EscapeSize && text[0] == '%' && std::from_chars(digits, end, mark, 16).ptr == end;
     return isThere ? static_cast<char>(mark) : '\0';
-}
-
-Str unescaped(std::string_view part)
-{
-    Str name;
-    while (!part.empty()) {
-        const char mark = escapedMark(part);
-        name += mark ? mark : part[0];
-        part.remove_prefix(mark ? 3 : 1);
-    }
-    return name;
 }
 
 } // namespace
@@ -53,44 +61,78 @@ bool isAddress(std::string_view text)
 
 Str serverOf(std::string_view address)
 {
-    const std::size_t start = startOfServer(address);
-    return start == Str::npos ? Str() : Str(address.substr(0, address.find_first_of(EndOfServer, start)));
+    const std::size_t server = findServer(address);
+    return server == Str::npos ? Str() : Str(address.substr(0, address.find_first_of(EndOfServer, server)));
 }
 
 Str withoutUser(Str address)
 {
-    const std::size_t start = startOfServer(address);
-    if (start == Str::npos)
-        return address;
-    const std::size_t user = address.rfind('@', address.find_first_of(EndOfServer, start));
-    if (user != Str::npos && user >= start)
-        address.erase(start, user + 1 - start);
+    if (const std::size_t server = findServer(address); server != Str::npos)
+        eraseUser(address, server, EndOfServer);
     return address;
 }
 
 Str withoutUsers(Str text)
 {
-    constexpr std::string_view Scheme = "://", EndOfWord = "/?#'\"\n\r\t ";
-    for (std::size_t start = text.find(Scheme); start != Str::npos; start = text.find(Scheme, start)) {
-        start += Scheme.size();
-        const std::size_t user = text.substr(start, text.find_first_of(EndOfWord, start) - start).rfind('@');
-        text.erase(start, user == Str::npos ? 0 : user + 1);
-    }
+    constexpr std::string_view EndOfWord = "/?#'\"\n\r\t ";
+    for (auto at = text.find(Slashes); at != Str::npos; at = text.find(Slashes, at + 1))
+        eraseUser(text, at + Slashes.size(), EndOfWord);
     return text;
+}
+
+std::string_view withoutQuery(std::string_view place)
+{
+    return isAddress(place) ? place.substr(0, place.find_first_of("?#")) : place;
+}
+
+Str escaped(std::string_view name)
+{
+    Str part;
+    for (const char mark : name)
+        if (mark == '/')
+            part += mark;
+        else
+            appendEscaped(part, mark);
+    return part;
+}
+
+Str unescaped(std::string_view part)
+{
+    Str name;
+    while (!part.empty()) {
+        const char mark = readEscape(part);
+        name += mark ? mark : part[0];
+        part.remove_prefix(mark ? EscapeSize : 1);
+    }
+    return name;
+}
+
+Str inOneSpelling(Str address)
+{
+    address = withoutUser(std::move(address));
+    Str one = serverOf(address);
+    std::string_view rest = std::string_view(address).substr(one.size());
+    while (!rest.empty()) {
+        const char mark = readEscape(rest);
+        if (!mark && EndOfServer.find(rest[0]) != Str::npos)
+            one += rest[0];
+        else
+            appendEscaped(one, mark ? mark : rest[0]);
+        rest.remove_prefix(mark ? EscapeSize : 1);
+    }
+    return one;
 }
 
 Str fileOfAddress(std::string_view address)
 {
+    constexpr std::string_view ThisMachine = "localhost";
     if (!isAddress(address) || !equalsIgnoringCase(before(address, ':'), "file"))
         return {};
-    const std::string_view server = "localhost";
-    const std::size_t start = startOfServer(address);
-    if (start == Str::npos)
-        return unescaped(withoutQuery(address.substr(5)));
-    address.remove_prefix(start);
-    if (address.starts_with(server))
-        address.remove_prefix(server.size());
-    return address.starts_with('/') ? unescaped(withoutQuery(address)) : Str();
+    std::string_view file = withoutQuery(address);
+    file.remove_prefix(serverOf(file).empty() ? Str("file:").size() : Str("file://").size());
+    if (file.starts_with(ThisMachine))
+        file.remove_prefix(ThisMachine.size());
+    return file.starts_with('/') ? unescaped(file) : Str();
 }
 
 } // namespace qorin

@@ -1,5 +1,6 @@
 // What an address is made of, such as http://anna:secret@server/goods/chair.qmo?version=2. All that looks
-// into one does it here, since it is no path: its marks have meanings of their own.
+// into one does it here. It is no path: a "%20" in it is a blank, what follows a "?" belongs to no folder,
+// and a user's password must not get about.
 #pragma once
 
 #include "core/str.h"
@@ -12,11 +13,22 @@ bool isAddress(std::string_view text);
 // http://server of http://server/chair.qmo, and nothing of a path.
 Str serverOf(std::string_view address);
 
-// The address as others may see it, in a file or a log: some hold a user's name and password.
+// The address as a file may have it, and anybody else who is not to know the user's name and password.
 Str withoutUser(Str address);
 
 // The same for all addresses in a text, such as a statement.
 Str withoutUsers(Str text);
+
+// Up to the "?" or "#". A path may have these in its names, and stays as it is.
+std::string_view withoutQuery(std::string_view place);
+
+// What a file is called, as a part of its address, and the way back: "Nr%20%235.png" and "Nr #5.png". Folders
+// may stand before it.
+Str escaped(std::string_view name);
+Str unescaped(std::string_view part);
+
+// One text for all addresses by which a server is asked for the same.
+Str inOneSpelling(Str address);
 
 // The file that an address like file:///models/chair.qmo names on this machine, which can be read where it
 // lies. Empty for all other addresses.

@@ -6,6 +6,7 @@
 
 #include <unistd.h>
 
+#include <algorithm>
 #include <filesystem>
 
 namespace qorin {
@@ -54,26 +55,62 @@ Str inRealSpelling(std::string_view path)
     return real.append(path);
 }
 
+std::string_view folderAround(std::string_view address)
+{
+    while (address.ends_with('/') && address != serverOf(address) + '/')
+        address.remove_suffix(1);
+    return directoryOf(address);
+}
+
+// What a ".." takes back of the folder has gone before the name becomes a part of the address.
+Str addressOf(std::string_view name, std::string_view folder)
+{
+    constexpr std::string_view Up = "../";
+    Str way(name);
+    replaceChar(way, '\\', '/');
+    way = std::filesystem::path(way).lexically_normal().native();
+    std::string_view below = way;
+    for (; below.starts_with(Up); below.remove_prefix(Up.size()))
+        folder = folderAround(folder);
+    return joined(folder, escaped(below));
+}
+
+// Empty, too, for what no name can say, such as a query.
+Str nameOfAddress(std::string_view address, std::string_view folder)
+{
+    Str place = inOneSpelling(Str(address)), start = inOneSpelling(Str(folder));
+    if (!start.ends_with('/'))
+        start += '/';
+    if (!place.starts_with(start))
+        return {};
+    Str name = unescaped(place.substr(start.size()));
+    return inOneSpelling(resolveStoredPath(name, start)) == place ? name : Str();
+}
+
 std::filesystem::path withoutLinks(const std::filesystem::path& path)
 {
     std::error_code error;
     std::filesystem::path real = std::filesystem::weakly_canonical(path, error);
-    return error || isAddress(path.native()) ? path : real;
+    return error ? path : real;
 }
 
 } // namespace
 
 std::string_view directoryOf(std::string_view path)
 {
-    return path.substr(0, path.find_last_of(Separators) + 1);
+    // An address may end with its server.
+    return path.substr(0, std::max(withoutQuery(path).find_last_of(Separators) + 1, serverOf(path).size()));
 }
 
-std::string_view fileNameOf(std::string_view path) { return path.substr(directoryOf(path).size()); }
-
-std::string_view driveOf(std::string_view path)
+std::string_view fileNameOf(std::string_view path)
 {
-    const auto colon = path.find(':');
-    return colon == std::string_view::npos ? std::string_view() : path.substr(0, colon);
+    return withoutQuery(path).substr(directoryOf(path).size());
+}
+
+Str bareNameOf(std::string_view place)
+{
+    const std::string_view name = fileNameOf(place);
+    return isAddress(place) ? Str(fileNameOf(unescaped(name))) : Str(name);
 }
 
 std::string_view extensionOf(std::string_view path)
@@ -103,12 +140,14 @@ bool isAbsolutePath(std::string_view path)
 
 Str resolveStoredPath(std::string_view path, std::string_view folder)
 {
+    if (isAddress(path))
+        return Str(path);
+    if (isAddress(folder) && !isAbsolutePath(path))
+        return addressOf(path, folder);
     Str whole = isAbsolutePath(path) ? Str(path) : joined(folder, path);
-    if (isAddress(path) || exists(whole)) // a backslash may also be a part of a name here
+    if (exists(whole)) // a backslash may also be a part of a name here
         return whole;
     replaceChar(whole, '\\', '/');
-    if (isAddress(whole))
-        return whole;
     if (beginsWithDrive(whole))
         whole.erase(0, 2);
     // Where stored names come from, a ".." only takes back what stands before it. It also keeps a hostile
@@ -150,6 +189,8 @@ Str absolutePath(const Str& path)
 
 Str relativeStoredPath(std::string_view path, std::string_view folder)
 {
+    if (isAddress(path) || isAddress(folder))
+        return isAddress(path) && isAddress(folder) ? nameOfAddress(path, folder) : Str();
     const std::filesystem::path file = absolutePath(resolveStoredPath(path)),
                                 start = absolutePath(resolveStoredPath(folder)),
                                 realFile = withoutLinks(file), realStart = withoutLinks(start);
@@ -184,12 +225,15 @@ bool needsDownload(const Str& path, const Str& base) { return isAddress(path) ||
 
 Str addressToFetch(const Str& url, const Str& base)
 {
-    Str folder = url;
+    Str folder(withoutQuery(url));
     truncateAtLast(folder, '/');
     truncateAtLast(folder, '/');
     if (base.empty() || folder.ends_with("zprops"))
         return url;
-    return base + Str(fileNameOf(url));
+    if (!isAddress(base))
+        return base + bareNameOf(url);
+    // A part of an address stays as it is, also the end of a query that names a file.
+    return base + (isAddress(url) ? url.substr(url.find_last_of(Separators) + 1) : escaped(fileNameOf(url)));
 }
 
 } // namespace qorin

@@ -4,6 +4,9 @@
 // letter and any letter case. Such names stay as they are in the scene; resolveStoredPath finds the file
 // when it is to be opened. The other functions only look at the text, take "/" and "\" alike, and answer a
 // part of it.
+//
+// A scene may also lie at an address, which names its files in its own way: "Nr #5.png" is
+// http://server/Nr%20%235.png there. Each function that goes from one to the other takes care of it.
 #pragma once
 
 #include "core/str.h"
@@ -14,8 +17,8 @@ namespace qorin {
 std::string_view directoryOf(std::string_view path);
 std::string_view fileNameOf(std::string_view path);
 
-// What stands before the first ":", a drive's letter or an address's scheme.
-std::string_view driveOf(std::string_view path);
+// What the file is called, also where an address says it with escapes.
+Str bareNameOf(std::string_view place);
 
 // What follows the file name's last dot. A dot in a folder's name begins no extension.
 std::string_view extensionOf(std::string_view path);
@@ -30,9 +33,9 @@ bool hasPathSeparator(std::string_view text);
 bool isAbsolutePath(std::string_view path);
 
 // The path on this system, and an address as it is. A relative path is taken from the folder, which may be an
-// address too; the drive of an absolute one is left out. Folders and files that differ in letter case only
-// are found. What does not exist keeps its spelling, so that a new file lands in the folder that
-// is there.
+// address too, and then gives one; the drive of an absolute one is left out. Folders and files that differ in
+// letter case only are found. What does not exist keeps its spelling, so that a new file lands in the folder
+// that is there.
 Str resolveStoredPath(std::string_view path, std::string_view folder = {});
 
 // The same for a file that a scene in the folder names. One that has gone, as have the folders of the machine
@@ -51,8 +54,8 @@ Str absoluteStoredPath(std::string_view path, std::string_view folder);
 Str absolutePath(const Str& path);
 
 // The way from the folder to an absolute path, also up through the folders around both. Empty where there is
-// none. Links may lead to both: it is the way from where the folder really is, and the shortest one, since
-// any folder on it may get another name.
+// none, or only one that leads up at a server. Links may lead to both: it is the way from where the folder
+// really is, and the shortest one, since any folder on it may get another name.
 Str relativeStoredPath(std::string_view path, std::string_view folder);
 
 // The name by which a stored path finds the same file from one other folder. It stays as it is where that

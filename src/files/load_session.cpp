@@ -12,6 +12,7 @@
 #include "scene/preparation.h"
 #include "scene/qor_universe.h"
 
+#include <algorithm>
 #include <filesystem>
 #include <stdexcept>
 #include <utility>
@@ -30,6 +31,13 @@ Str canonicalName(const Str& path)
     std::error_code isMissing;
     const std::filesystem::path file = std::filesystem::canonical(path, isMissing);
     return isMissing ? path : Str(file.native());
+}
+
+// A host's folder may tell a login that no server has seen yet, and no file names it.
+Str withUserOf(const Str& folder, const Str& place)
+{
+    const Str known = withoutUser(folder);
+    return place.starts_with(known) ? folder + place.substr(known.size()) : place;
 }
 
 } // namespace
@@ -121,14 +129,18 @@ void LoadSession::tellDamage(std::string_view model) const
 std::vector<Str> LoadSession::findInside(std::string_view name, const QorUniverse& outer) const
 {
     const Str &folder = outer.getName(), &base = places_.forcedRemotePath;
-    std::vector<Str> names{Str(name)}, places;
+    std::vector<Str> names, places;
     if (places_.hasUnderscoresForPlus)
         replaceChar(names.emplace_back(name), '+', '_');
-    for (auto file = names.rbegin(); file != names.rend(); ++file)
-        for (const Str& place : {resolveStoredPath(*file, folder), resolveStoredPath(*file, places_.folder),
-                                 resolveStoredPath(fileNameOf(*file), folder)}) {
-            Str path = addressToFetch(places_.withUser(place), base);
-            if (needsDownload(path, base) || fileExists(path))
+    names.emplace_back(name);
+    if (!isAddress(name)) // older versions have cut names out of addresses as they were
+        names.push_back(unescaped(name));
+    for (const Str& file : names)
+        for (const Str& place : {resolveStoredPath(file, folder), resolveStoredPath(file, places_.folder),
+                                 resolveStoredPath(bareNameOf(file), folder)}) {
+            Str path = addressToFetch(withUserOf(places_.folder, place), base);
+            const bool isNew = std::ranges::find(places, path) == places.end();
+            if (isNew && (needsDownload(path, base) || fileExists(path)))
                 places.push_back(std::move(path));
         }
     if (places.empty())

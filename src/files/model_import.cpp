@@ -33,7 +33,8 @@ std::unique_ptr<QorUniverse> importModelFile(const ModelDownloads::File& file,
     const AutoWaitCursor cursor;
     std::unique_ptr<QorUniverse> universe;
     const bool isWhole = attempt("Importing a model", [&] {
-        const std::string_view bytes = *file.bytes, name = stripExtension(fileNameOf(file.address)),
+        const Str fullName = bareNameOf(file.address);
+        const std::string_view bytes = *file.bytes, name = stripExtension(fullName),
                                folder = directoryOf(file.place);
         universe = isDrawing ? readDXF(bytes, name, folder, dxfOptions)
                              : read3DS(bytes, name, folder, threeDSOptions);

@@ -14,22 +14,26 @@ TEST(FileNames, HaveTheirParts)
         const char* path;
         const char* directory;
         const char* name;
-        const char* drive;
         const char* extension;
         const char* stripped;
     } cases[] = {
-        {"C:\\models\\shop.qmo", "C:\\models\\", "shop.qmo", "C", "qmo", "C:\\models\\shop"},
-        {"/models/a.b.c", "/models/", "a.b.c", "", "c", "/models/a.b"},
-        {"dir.old\\file", "dir.old\\", "file", "", "", "dir.old\\file"},
-        {"http://server/x", "http://server/", "x", "http", "", "http://server/x"},
-        {"model", "", "model", "", "", "model"},
-        {"folder/", "folder/", "", "", "", "folder/"},
-        {"", "", "", "", "", ""},
+        {"C:\\models\\shop.qmo", "C:\\models\\", "shop.qmo", "qmo", "C:\\models\\shop"},
+        {"/models/a.b.c", "/models/", "a.b.c", "c", "/models/a.b"},
+        {"dir.old\\file", "dir.old\\", "file", "", "dir.old\\file"},
+        {"/a?b/#c/d.e?f", "/a?b/#c/", "d.e?f", "e?f", "/a?b/#c/d"},
+        {"http://server/x", "http://server/", "x", "", "http://server/x"},
+        {"http://server.de/get?file=/a/b.qmo", "http://server.de/", "get", "",
+         "http://server.de/get?file=/a/b.qmo"},
+        {"http://server/a/b.3ds#c/d.e", "http://server/a/", "b.3ds", "3ds", "http://server/a/b"},
+        {"http://server.de", "http://server.de", "", "", "http://server.de"},
+        {"http://server.de?a=/b", "http://server.de", "", "", "http://server.de?a=/b"},
+        {"model", "", "model", "", "model"},
+        {"folder/", "folder/", "", "", "folder/"},
+        {"", "", "", "", ""},
     };
     for (const auto& c : cases) {
         EXPECT_EQ(directoryOf(c.path), c.directory);
         EXPECT_EQ(fileNameOf(c.path), c.name);
-        EXPECT_EQ(driveOf(c.path), c.drive);
         EXPECT_EQ(extensionOf(c.path), c.extension);
         EXPECT_EQ(stripExtension(c.path), c.stripped);
     }
@@ -115,9 +119,76 @@ TEST_F(StoredPaths, NeedNoFolderWhenAbsolute)
 
 TEST_F(StoredPaths, LeaveAddressesAlone)
 {
-    EXPECT_EQ(resolveStoredPath("http://server/A\\b", root_), "http://server/A\\b");
-    EXPECT_EQ(resolveStoredPath("textures\\wood.jpg", "http://server/shop/"),
-              "http://server/shop/textures/wood.jpg");
+    for (const char* const address :
+         {"http://server/A\\b", "http://server/50%25 off?a=/b#c", "http://server"})
+        for (const Str& folder : {root_, Str("http://other/")})
+            EXPECT_EQ(resolveStoredPath(address, folder), address);
+}
+
+// A server is asked for a file of exactly that name, and the way back gives the name again.
+TEST_F(StoredPaths, AreNamesAlsoWhereTheFolderIsAnAddress)
+{
+    const struct {
+        const char* name;
+        const char* folder;
+        const char* address;
+    } cases[] = {
+        {"textures\\wood.jpg", "http://server/shop/", "http://server/shop/textures/wood.jpg"},
+        {"Nr #5.png", "http://server/shop", "http://server/shop/Nr%20%235.png"},
+        {"50% off?.qmo", "http://server", "http://server/50%25%20off%3F.qmo"},
+        {"a%20b.png", "http://server/my shop/", "http://server/my shop/a%2520b.png"},
+        {"K\xC3\xBC"
+         "che+1&2.png",
+         "http://server/a//",
+         "http://server/a//K%C3%BC"
+         "che%2B1%262.png"},
+        {"sub\\..\\.\\a.png", "http://server/", "http://server/a.png"},
+        {"a.png", "http://server/get?folder=/b/", "http://server/get?folder=/b/a.png"},
+    };
+    for (const auto& c : cases) {
+        EXPECT_EQ(resolveStoredPath(c.name, c.folder), c.address);
+        const Str name = relativeStoredPath(c.address, c.folder);
+        EXPECT_EQ(resolveStoredPath(name, root_), resolveStoredPath(c.name, root_));
+        EXPECT_EQ(movedStoredPath(c.name, c.folder, root_), c.address);
+        EXPECT_EQ(movedStoredPath(c.address, root_, c.folder), name);
+    }
+    for (const auto& [name, address] : {std::pair("..\\..\\a.png", "http://server/a.png"),
+                                        {"../../../../c/a.png", "http://server/c/a.png"}})
+        EXPECT_EQ(resolveStoredPath(name, "http://server/shop//b/"), address);
+    EXPECT_EQ(findNamedFile("C:\\gone\\Nr #5.png", "http://server/"), "http://server/Nr%20%235.png");
+}
+
+TEST_F(StoredPaths, SayOnlyWhatANameCan)
+{
+    for (const char* const address :
+         {"http://server/shop/a.png?version=2", "http://server/shop/a%2Fb.png",
+          "http://server/shop/a%5Cb.png", "http://server/shop/C:/a.png", "http://server/shop//a.png",
+          "http://server/shop/http://other/a.png", "http://server/b/a.png", "http://server/shopping/a.png",
+          "http://server/shop/"}) {
+        EXPECT_EQ(relativeStoredPath(address, "http://server/shop"), "") << address;
+        EXPECT_EQ(movedStoredPath(address, "", "http://server/shop"), address);
+    }
+    EXPECT_EQ(relativeStoredPath("http://server/a.png", "http://anna:secret@server/"), "a.png");
+    EXPECT_EQ(relativeStoredPath("/a.png", "http://server/"), "");
+}
+
+TEST_F(StoredPaths, AreLookedForBehindABaseAddress)
+{
+    const struct {
+        const char* place;
+        const char* base;
+        const char* found;
+    } cases[] = {
+        {"/models/Nr #5.qmo", "", "/models/Nr #5.qmo"},
+        {"/models/Nr #5.qmo", "/base/", "/base/Nr #5.qmo"},
+        {"/models/Nr #5.qmo", "http://base/", "http://base/Nr%20%235.qmo"},
+        {"http://server/Nr%20%235.qmo?a=1", "http://base/", "http://base/Nr%20%235.qmo?a=1"},
+        {"http://server/Nr%20%235.qmo?a=1", "/base/", "/base/Nr #5.qmo"},
+        {"http://server/..%2F..%2Fa.qmo", "/base/", "/base/a.qmo"},
+        {"http://server/zprops/b/a.qmo?c=/d/e", "http://base/", "http://server/zprops/b/a.qmo?c=/d/e"},
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(addressToFetch(c.place, c.base), c.found);
 }
 
 TEST_F(StoredPaths, AreMadeIndependentOfTheirFolder)

@@ -1,4 +1,5 @@
 // A scene names models, pictures and videos, in all places where these may be, and is moved in all ways.
+#include "core/addresses.h"
 #include "core/numbers.h"
 #include "os/files.h"
 #include "platform/picture_files.h"
@@ -189,6 +190,54 @@ TEST_F(MovedScenes, AreSavedWithNamesThatWillBeFound)
     save("again");
     EXPECT_NE(user.player->getLog().text().find("a file that has gone"), Str::npos);
     fs::current_path(before);
+}
+
+// What a folder may hold, a server may, too.
+TEST_F(MovedScenes, FindNamesWithAnyMark)
+{
+    qputenv("XDG_CACHE_HOME", (root / "cache").c_str());
+    const Server server([&](const std::string& path) {
+        const auto file = readWholeFile(root / "shop" + unescaped(path), 1'000'000);
+        const Str bytes = file.value_or("");
+        return Str(file ? "HTTP/1.1 200 OK" : "HTTP/1.1 404 None") +
+               "\r\nContent-Length: " + std::to_string(bytes.size()) + "\r\n\r\n" + bytes;
+    });
+    for (const Str& name : {Str("Nr #5"), Str("50% off?"), Str("a%20b"),
+                            Str("K\xC3\xBC"
+                                "che (1)+2&3")}) {
+        SCOPED_TRACE(name);
+        fs::remove_all(root / "shop");
+        makeParts(root / "shop/parts/", 1);
+        for (const char* const kind : {".qmo", ".png", ".mpg"})
+            fs::rename(root / "shop/parts/part" + kind, root / "shop/parts/" + name + kind);
+        User maker(root / "shop/");
+        for (const Str& statement :
+             {Str("Model New"), "Model DropObject parts/" + name + ".qmo,0,0,0", Str("Picture New"),
+              Str("Picture New"), "Picture[0] FileName 'parts\\" + name + ".png'",
+              "Picture[1] FileName 'parts/" + name + ".mpg'", Str("Model SavePictures 0"),
+              "Model Save '" + name + ".qmo'"})
+            maker.run(statement);
+
+        User user(root.path());
+        const auto opens = [&](const Str& statement) {
+            EXPECT_EQ(user.run(statement), "OK");
+            EXPECT_EQ(whatShows(user), "1 1 1");
+        };
+        opens("Model Open '" + server.address() + '/' + escaped(name) + ".qmo'");
+        EXPECT_EQ(user.run("Model Save 'copy.qmo'"), "1");
+        opens("Model Open 'copy.qmo'");
+        EXPECT_EQ(user.run("Model Save '" + root / "shop/copy.qmo" + "'"), "1");
+        opens("Model Open '" + server.address() + "/copy.qmo'");
+
+        User guest(server.address() + '/');
+        EXPECT_EQ(guest.run("Model Open '" + name + ".qmo'"), "OK");
+        const Str text = guest.run("Model SaveToString");
+        EXPECT_EQ(guest.run("Model OpenFromString " + text), "OK");
+        EXPECT_EQ(whatShows(guest), "1 1 1");
+        EXPECT_EQ(guest.run("Picture[0] FileName"), "parts\\" + name + ".png");
+        EXPECT_EQ(maker.run("Model OpenFromString " + text), "OK") << "the same text, beside the same files";
+        EXPECT_EQ(whatShows(maker), "1 1 1");
+    }
 }
 
 } // namespace
