@@ -94,8 +94,7 @@ Str save(Call& call, Model& model)
     if (!path)
         return "0";
     const Str file = call.player.resolveNewPath(*path);
-    const bool isSaved = !isFileNeeded(file, model) &&
-                         saveModelFile(model, file, call.player.getModelPlaces(), viewedObject(call));
+    const bool isSaved = !isFileNeeded(file, model) && saveModelFile(model, file, viewedObject(call));
     if (isSaved)
         model.setModified(false);
     else
@@ -105,10 +104,10 @@ Str save(Call& call, Model& model)
 
 Str saveToString(Call& call, Model& model)
 {
-    const ModelPlaces places = call.player.getModelPlaces();
+    const Str folder = call.player.resolvePath({});
     const QorObject* const shown = viewedObject(call);
     const bool isPlanogram = call.player.getSettings().planogram && shown && shown->getUniverse() == &model;
-    return isPlanogram ? savePlanogramToBase64(*shown, places) : saveModelToBase64(model, places, shown);
+    return isPlanogram ? savePlanogramToBase64(*shown, folder) : saveModelToBase64(model, folder, shown);
 }
 
 Str undo(Call& call)

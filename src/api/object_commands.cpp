@@ -138,8 +138,7 @@ Str save(Call& call, O& object)
     if (!path)
         return "0";
     const Str file = call.player.resolveNewPath(*path);
-    const bool isSaved = !isFileNeeded(file, *object.getUniverse(), &object) &&
-                         saveToFile(object, file, call.player.getModelPlaces());
+    const bool isSaved = !isFileNeeded(file, *object.getUniverse(), &object) && saveToFile(object, file);
     if (!isSaved)
         call.report("The object cannot be written to", file);
     return success(isSaved);

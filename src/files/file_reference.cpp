@@ -13,7 +13,7 @@ void writeFileReference(ModelWriter& writer, std::string_view name, std::string_
     Str way = movedStoredPath(name, folder, writer.folder);
     const bool isBelow = !isAbsolutePath(way);
     if (isAddress(way) || (isBelow && !fileExists(resolveStoredPath(place))))
-        return writer.text(FileName, way);
+        return writer.text(FileName, withoutUser(way));
     if (!isBelow) // also to a file that is away, and may be there again when all has been moved
         way = relativeStoredPath(place, writer.folder);
     writer.text(FileName, way.empty() ? place : way);

@@ -40,8 +40,7 @@ Str bytesOf(ModelWriter& writer)
     return {stream.begin(), stream.end()};
 }
 
-bool save(QorUniverse& universe, QorObject* object, const QorObject* shown, const Str& path,
-          const ModelPlaces& inside)
+bool save(QorUniverse& universe, QorObject* object, const QorObject* shown, const Str& path)
 {
     const AutoWaitCursor cursor;
     bool isSaved = false;
@@ -49,7 +48,6 @@ bool save(QorUniverse& universe, QorObject* object, const QorObject* shown, cons
         ModelWriter writer(universe, object, ModelForm::File);
         writer.shown = shown;
         writer.folder = directoryOf(absolutePath(path));
-        writer.places = inside;
         const Str bytes = bytesOf(writer);
         const bool isText = hasExtension(path, "qmo_b64");
         isSaved =
@@ -60,15 +58,14 @@ bool save(QorUniverse& universe, QorObject* object, const QorObject* shown, cons
     return isSaved;
 }
 
-Str saveText(QorUniverse& universe, const QorObject* shown, bool isPlanogram, const ModelPlaces& inside)
+Str saveText(QorUniverse& universe, const QorObject* shown, bool isPlanogram, const Str& folder)
 {
     Str text;
     attempt("Writing a model", [&] {
         ModelWriter writer(universe, nullptr, ModelForm::File);
         writer.shown = shown;
         writer.isPlanogram = isPlanogram;
-        writer.folder = inside.folder; // as for whoever opens a text
-        writer.places = inside;
+        writer.folder = folder;
         text = base64Encode(bytesOf(writer));
     });
     return text;
@@ -97,24 +94,24 @@ std::unique_ptr<QorUniverse> loadModelFromBase64(std::string_view text, const Mo
         showProgress);
 }
 
-bool saveModelFile(QorUniverse& universe, const Str& path, const ModelPlaces& inside, const QorObject* shown)
+bool saveModelFile(QorUniverse& universe, const Str& path, const QorObject* shown)
 {
-    return save(universe, nullptr, shown, path, inside);
+    return save(universe, nullptr, shown, path);
 }
 
-bool saveToFile(QorObject& object, const Str& path, const ModelPlaces& inside)
+bool saveToFile(QorObject& object, const Str& path)
 {
-    return save(*object.getUniverse(), &object, nullptr, path, inside);
+    return save(*object.getUniverse(), &object, nullptr, path);
 }
 
-Str saveModelToBase64(QorUniverse& universe, const ModelPlaces& inside, const QorObject* shown)
+Str saveModelToBase64(QorUniverse& universe, const Str& folder, const QorObject* shown)
 {
-    return saveText(universe, shown, false, inside);
+    return saveText(universe, shown, false, folder);
 }
 
-Str savePlanogramToBase64(const QorObject& planogram, const ModelPlaces& inside)
+Str savePlanogramToBase64(const QorObject& planogram, const Str& folder)
 {
-    return saveText(*planogram.getUniverse(), &planogram, true, inside);
+    return saveText(*planogram.getUniverse(), &planogram, true, folder);
 }
 
 } // namespace qorin

@@ -30,18 +30,17 @@ std::unique_ptr<QorUniverse> openModelFile(const Str& address, const ModelPlaces
 
 // With the extension qmo_b64 the file gets Base64 text. The model opens again with the object that is shown,
 // or with the topmost one that holds it.
-bool saveModelFile(QorUniverse& universe, const Str& path, const ModelPlaces& inside = {},
-                   const QorObject* shown = nullptr);
+bool saveModelFile(QorUniverse& universe, const Str& path, const QorObject* shown = nullptr);
 
 // The object alone, with all that it needs.
-bool saveToFile(QorObject& object, const Str& path, const ModelPlaces& inside = {});
+bool saveToFile(QorObject& object, const Str& path);
 
-// Empty when the model is too large.
-Str saveModelToBase64(QorUniverse& universe, const ModelPlaces& inside = {},
-                      const QorObject* shown = nullptr);
+// The names of files in it start from the folder, as they do for whoever opens it with that one. Empty when
+// the model is too large.
+Str saveModelToBase64(QorUniverse& universe, const Str& folder = {}, const QorObject* shown = nullptr);
 
 // The same for a database, which has all else: the text leaves out the pictures that are elsewhere, and the
 // objects that this one does not hold.
-Str savePlanogramToBase64(const QorObject& planogram, const ModelPlaces& inside = {});
+Str savePlanogramToBase64(const QorObject& planogram, const Str& folder = {});
 
 } // namespace qorin

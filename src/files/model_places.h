@@ -17,11 +17,6 @@ struct ModelPlaces {
 
     // Some databases have no "+" in their names of files.
     bool hasUnderscoresForPlus = false;
-
-    // The address of the folder may tell a user and a password. No file gets them from there, and whoever
-    // reads a place out of a file needs them again.
-    Str withUser(const Str& place) const;
-    Str withoutUser(const Str& place) const;
 };
 
 } // namespace qorin

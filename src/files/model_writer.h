@@ -8,7 +8,6 @@
 #include "core/str.h"
 #include "files/chunk_writer.h"
 #include "files/item_entry.h"
-#include "files/model_places.h"
 #include "files/snapshot_parts.h"
 #include "scene/anim_value.h"
 #include "scene/uni_list.h"
@@ -42,10 +41,8 @@ public:
     // Leaves out the pictures that are elsewhere, and the objects that the shown one does not hold.
     bool isPlanogram = false;
 
-    // Where the names of pictures start from when the model is read, and where those inside it are looked
-    // for.
+    // Where the names of files start from when the model is read.
     Str folder;
-    ModelPlaces places;
 
     // What the scene has taken from other models and players, such as a material. A file gets it as if it
     // were the scene's own.

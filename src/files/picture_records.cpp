@@ -162,7 +162,7 @@ void writeFileName(ModelWriter& writer, const QorPicture& picture, bool isHeld)
     if (!isHeld || (!picture.getPicture() && !picture.getVideoData()))
         return writeFileReference(writer, name, folder);
     const Str moved = movedStoredPath(name, folder, writer.folder);
-    writer.text(FileName, isAbsolutePath(moved) ? name : moved);
+    writer.text(FileName, isAbsolutePath(moved) ? withoutUser(name) : moved);
 }
 
 void writePictures(ModelWriter& writer)

@@ -80,7 +80,7 @@ void writeSubUniverses(ModelWriter& writer)
     std::int32_t place = 0;
     for (const QorUniRef* model : models) {
         const auto record = writer.open(ModelRecord);
-        const Str file = writer.places.withoutUser(findPlace(*model, writer.folder));
+        const Str file = findPlace(*model, writer.folder);
         writeFileReference(writer, file, directoryOf(file));
         writer.modelPlaces.try_emplace(model->universe.get(), place++);
     }

@@ -1,5 +1,6 @@
 #include "scene/multiverse.h"
 
+#include "core/addresses.h"
 #include "scene/qor_universe.h"
 
 #include <algorithm>
@@ -52,7 +53,7 @@ const QorUniRef* QorMultiverse::findByValue(int value) const
 
 const QorUniRef* QorMultiverse::findByFile(const Str& place) const
 {
-    const FileVersion file = findVersion(place);
+    const FileVersion file = findVersion(withoutUser(place));
     return findFirst(uniRefs_, [&](const QorUniRef& uniRef) {
         return uniRef.file == file && !uniRef.isMissing && areAllCurrentInside(*uniRef.universe);
     });

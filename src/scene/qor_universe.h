@@ -11,6 +11,7 @@
 // includes that one's own header.
 #pragma once
 
+#include "core/addresses.h"
 #include "core/range.h"
 #include "scene/anim_value.h"
 #include "scene/uni_list.h"
@@ -135,7 +136,7 @@ public:
 
     // Where a universe inside another one was loaded from.
     const Str& getRemoteFileName() const { return remoteFileName_; }
-    void setRemoteFileName(std::string_view name) { remoteFileName_ = name; }
+    void setRemoteFileName(const Str& name) { remoteFileName_ = withoutUser(name); }
 
     // Whether the scene was opened from the file, or saved in it. An object may also have been saved there
     // alone.

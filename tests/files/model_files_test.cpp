@@ -194,7 +194,7 @@ TEST_F(ModelFilesTest, OpensWithWhatWasShown)
     QorObject& tin = addModel(universe, "tin.qmo").objects.add("Tin");
     shelf.createSO(&tin);
     for (const QorObject* const shown : {&shop, &shelf, &tin}) {
-        ASSERT_TRUE(saveModelFile(universe, folder / "shop.qmo", {}, shown));
+        ASSERT_TRUE(saveModelFile(universe, folder / "shop.qmo", shown));
         EXPECT_EQ(open("shop.qmo")->firstTopObject()->getName(), "Shop");
         EXPECT_EQ(
             loadModelFromBase64(saveModelToBase64(universe, {}, shown), {})->firstTopObject()->getName(),

@@ -1,8 +1,11 @@
 // A scene names models, pictures and videos, in all places where these may be, and is moved in all ways.
 #include "core/addresses.h"
 #include "core/numbers.h"
+#include "files/model_records.h"
+#include "files/model_writer.h"
 #include "os/files.h"
 #include "platform/picture_files.h"
+#include "scene/multiverse.h"
 #include "scene/qor_picture.h"
 #include "scene/qor_universe.h"
 #include "tests/os/local_server.h"
@@ -237,6 +240,61 @@ TEST_F(MovedScenes, FindNamesWithAnyMark)
         EXPECT_EQ(guest.run("Picture[0] FileName"), "parts\\" + name + ".png");
         EXPECT_EQ(maker.run("Model OpenFromString " + text), "OK") << "the same text, beside the same files";
         EXPECT_EQ(whatShows(maker), "1 1 1");
+    }
+}
+
+// A login is for the server alone, however the host has told it.
+TEST_F(MovedScenes, NameNoLogins)
+{
+    qputenv("XDG_CACHE_HOME", (root / "cache").c_str());
+    makeParts(root / "shop/", 1);
+    makeParts(root / "shop/goods/", 2);
+    const Server server([&](const std::string& path) {
+        const bool isAnna = Server::header().find("Authorization: Basic YW5uYTpzZWNyZXQ=") != Str::npos;
+        const Str file = isAnna ? readWholeFile(root / "shop" + path, 1'000'000).value_or("") : "";
+        return (isAnna ? "HTTP/1.1 200 OK" : "HTTP/1.1 401 Who?") +
+               ("\r\nContent-Length: " + std::to_string(file.size())) + "\r\n\r\n" + file;
+    });
+    Str address = server.address() + '/';
+    address.insert(address.find("//") + 2, "anna:secret@");
+
+    User older(root / "shop/");
+    older.run("Model New");
+    older.run("Model DropObject part.qmo,0,0,0");
+    older.scene().multiverse.getUniRefs().front().universe->setRemoteFileName(server.address() +
+                                                                              "/goods/part.qmo");
+    const Str wholeNames = older.run("Model SaveToString");
+    User first(address);
+    EXPECT_EQ(first.run("Model OpenFromString " + wholeNames), "OK");
+    EXPECT_EQ(first.run("Object GetStats PolygonCount"), "18");
+
+    for (const Str& folder : {address, root.path()}) {
+        User user(folder);
+        for (const Str& statement :
+             {Str("Model New"), "Model DropObject " + address + "part.qmo,0,0,0", Str("Picture New"),
+              Str("Picture New"), "Picture[0] FileName '" + address + "part.png'",
+              "Picture[1] FileName '" + (folder == address ? "" : address) + "part.mpg'",
+              "Model Opn '" + address + "part.qmo'", "Model Open '" + address + "none'",
+              "Model Save '" + address + "part.qmo'"})
+            user.run(statement);
+        EXPECT_EQ(whatShows(user), "1 1 1");
+        EXPECT_NE(user.player->getLog().text().find("part.qmo"), Str::npos);
+        EXPECT_EQ(user.player->getLog().text().find("secret"), Str::npos) << user.player->getLog().text();
+        for (const char* const holdsPictures : {"0", "1"}) {
+            user.run(Str("Model SavePictures ") + holdsPictures);
+            for (const Str& place : {address, root.path()}) {
+                ModelWriter writer(user.scene(), nullptr, ModelForm::File);
+                writer.folder = place;
+                writeModel(writer);
+                const auto& bytes = writer.bytes().bytes();
+                const Str file(bytes.begin(), bytes.end());
+                EXPECT_NE(file.find("part.png"), Str::npos);
+                EXPECT_EQ(file.find("secret"), Str::npos) << holdsPictures << ' ' << place;
+            }
+        }
+        const Str text = user.run("Model SaveToString");
+        EXPECT_EQ(user.run("Model OpenFromString " + text), "OK");
+        EXPECT_EQ(whatShows(user), "1 1 1");
     }
 }
 
