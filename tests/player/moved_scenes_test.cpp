@@ -243,6 +243,20 @@ TEST_F(MovedScenes, FindNamesWithAnyMark)
     }
 }
 
+// Older versions have cut names out of addresses, and left them as they were there.
+TEST_F(MovedScenes, FindNamesWithEscapesOfOlderVersions)
+{
+    makeParts(root.path(), 1);
+    User user(root.path());
+    user.run("Model New");
+    user.run("Model DropObject part.qmo,0,0,0");
+    fs::rename(root / "part.qmo", root / "green tea.qmo");
+    user.scene().multiverse.getUniRefs().front().universe->setRemoteFileName(root / "green%20tea.qmo");
+    EXPECT_EQ(user.run("Model Save 'scene.qmo'"), "1");
+    EXPECT_EQ(user.run("Model Open 'scene.qmo'"), "OK");
+    EXPECT_EQ(user.run("Object GetStats PolygonCount"), "12");
+}
+
 // A login is for the server alone, however the host has told it.
 TEST_F(MovedScenes, NameNoLogins)
 {
