@@ -244,9 +244,9 @@ const CommandClass& modelCommands()
                  "answers `OK`. What is no model answers `UnknownError`, and the scene stays."),
             loadAsync(
                 "OpenAsync 'file'", &Player::openModelAsync,
-                "Opens a model as Open does, but does not wait for a slow server. The event `ModelOpened` or "
-                "`ModelLoadAsyncFailed` tells how it went, unless the next OpenAsync or AddAsync stops it. "
-                "Another scene, by New or Open, ends it as a failure."),
+                "Opens a model as Open does, but does not wait for a slow server or disk. The event "
+                "`ModelOpened` or `ModelLoadAsyncFailed` tells how it went, unless the next OpenAsync or "
+                "AddAsync stops it. Another scene, by New or Open, ends it as a failure."),
             function("OpenFromString base64", openFromString,
                      "Opens what SaveToString has answered. While the tool `PlanoPick` is chosen, the light "
                      "is even, so that "
@@ -254,10 +254,12 @@ const CommandClass& modelCommands()
             load("Add 'file'", addModel,
                  "Opens a model and puts all that is in it into this one. Names that are taken get a number. "
                  "Then the OnLoadScript of this scene runs again, and never that of the added model."),
-            loadAsync("AddAsync 'file'", &Player::addModelAsync,
-                      "Adds a model as Add does, but does not wait for a slow server: into the scene that "
-                      "is there when it comes. The event `ModelOpened` or `ModelLoadAsyncFailed` tells how "
-                      "it went, unless the next OpenAsync or AddAsync stops it."),
+            loadAsync(
+                "AddAsync 'file'", &Player::addModelAsync,
+                "Adds a model as Add does, but does not wait for a slow server or disk: into the scene that "
+                "is there when it comes. The event `ModelOpened` or `ModelLoadAsyncFailed` tells how it "
+                "went, unless the "
+                "next OpenAsync or AddAsync stops it."),
             elementFunction(
                 "Save 'file'", "0", save,
                 "Writes the scene into a file, as Base64 text when its name ends with `.qmo_b64`. "

@@ -1,9 +1,10 @@
 #include "files/host_wait.h"
 
-#include "core/addresses.h"
-#include "core/file_names.h"
+#include "core/attempt.h"
 #include "core/trace.h"
 #include "platform/input_devices.h"
+#include "scene/preparation.h"
+#include "scene/qor_universe.h"
 
 #include <chrono>
 #include <thread>
@@ -21,6 +22,22 @@ constexpr double SteadySpeed = 32, CountedSpan = 1000;
 double now() { return inputDevices().milliseconds(); }
 
 } // namespace
+
+std::unique_ptr<QorUniverse>
+readAndWait(const std::function<std::unique_ptr<QorUniverse>(ModelDownloads& files)>& read,
+            const ShowProgress& showProgress)
+{
+    HostWait wait(showProgress);
+    for (;;) {
+        auto model = read(wait.files());
+        if (!wait.files().areComplete()) {
+            wait.untilComplete();
+            continue;
+        }
+        const bool isWhole = !model || attempt("Reading a model", [&] { finishUniverseLoad(*model); });
+        return isWhole ? std::move(model) : nullptr;
+    }
+}
 
 HostWait::~HostWait() { show(-1); }
 

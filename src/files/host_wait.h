@@ -10,6 +10,7 @@
 #include "platform/cursor.h"
 
 #include <functional>
+#include <memory>
 #include <utility>
 
 namespace qorin {
@@ -42,16 +43,9 @@ private:
     double left_ = LongestWait;
 };
 
-template <class Read>
-auto readAndWait(const Read& read, const ShowProgress& show = {})
-{
-    HostWait wait(show);
-    for (;;) {
-        auto model = read(wait.files());
-        if (wait.files().areComplete())
-            return model;
-        wait.untilComplete();
-    }
-}
+// Null where there is no model. See finishUniverseLoad for what else has been done with it.
+std::unique_ptr<QorUniverse>
+readAndWait(const std::function<std::unique_ptr<QorUniverse>(ModelDownloads& files)>& read,
+            const ShowProgress& showProgress = {});
 
 } // namespace qorin

@@ -36,17 +36,24 @@ void checkModel(std::string_view file)
         throw Exception("The server has sent something else than a model");
 }
 
+// On a thread, and once more for the copy in the cache where the new file is no model.
+void receive(const Str& file, bool isFromServer, std::optional<Str>& bytes)
+{
+    const bool isKept = hasRoomFor(file);
+    std::optional<Str> read = isKept ? readFile(file) : readStart(file, 1 << 16);
+    if (isFromServer)
+        checkModel(read.value_or(""));
+    if (isKept)
+        bytes = std::move(read);
+}
+
 } // namespace
 
-// On a thread, and once more for the copy in the cache when the first file is no model.
 ModelDownloads::Arrival::Arrival(const Str& address)
-    : download(address, BackgroundDownload::InFront, [bytes = bytes](const Str& file) {
-          const bool isKept = hasRoomFor(file);
-          std::optional<Str> read = isKept ? readFile(file) : readStart(file, 1 << 16);
-          checkModel(read.value_or(""));
-          if (isKept)
-              *bytes = std::move(read);
-      })
+    : download(address, BackgroundDownload::InFront,
+               [bytes = bytes, isFromServer = isAddress(address)](const Str& file) {
+                   receive(file, isFromServer, *bytes);
+               })
 {
 }
 
@@ -66,9 +73,10 @@ void ModelDownloads::want(const Str& address)
 {
     if (files_.contains(address) || underWay_.contains(address))
         return;
-    if (!isAddress(address))
+    const bool isHere = !isAddress(address);
+    if (isHere && silent_)
         return add(address, {address, address, {}}, {});
-    if (!cache_)
+    if (!isHere && !cache_)
         cache_.emplace();
     if (hasGivenUp_ || (silent_ && silent_->hasServerOf(address)))
         add(address, findInCache(address), {});
@@ -101,7 +109,7 @@ bool ModelDownloads::takeArrivals()
             ++each;
             continue;
         }
-        if (!result->failure.empty())
+        if (!result->failure.empty() && isAddress(address))
             traceMessage("The download of " + withoutUser(address) + " has failed: " + result->failure);
         if (silent_ && result->obstacle == Obstacle::NoServer)
             silent_->add(address);

@@ -31,9 +31,11 @@ struct FileOnItsWay {};
 
 class ModelDownloads final : IDownloadClient {
 public:
+    // A thread reads what lies on this machine, too: a disk may be as slow as a server.
     ModelDownloads() = default;
 
-    // For somebody who waits meanwhile, and asks no server again that keeps silent.
+    // For somebody who waits meanwhile. What lies on this machine is read at once, and no server is asked
+    // that keeps silent.
     explicit ModelDownloads(SilentServers& silent) : silent_(&silent) {}
 
     struct File {

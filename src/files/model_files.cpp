@@ -8,7 +8,6 @@
 #include "files/model_records.h"
 #include "files/model_stream.h"
 #include "platform/cursor.h"
-#include "scene/preparation.h"
 #include "scene/qor_object.h"
 #include "scene/qor_universe.h"
 
@@ -25,8 +24,6 @@ std::unique_ptr<QorUniverse> open(const ModelPlaces& inside, ModelDownloads& fil
         try {
             LoadSession session(inside, &files);
             universe = read(session);
-            if (universe)
-                finishUniverseLoad(*universe);
         } catch (const FileOnItsWay&) {
         }
     });

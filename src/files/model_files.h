@@ -24,7 +24,8 @@ std::unique_ptr<QorUniverse> openModelFile(const Str& address, const ModelPlaces
 std::unique_ptr<QorUniverse> loadModelFromBase64(std::string_view text, const ModelPlaces& inside,
                                                  const ShowProgress& showProgress = {});
 
-// The same for somebody who waits himself. Null, too, while files are on their way: see ModelDownloads.
+// The same for somebody who waits himself. Null, too, while files are on their way: see ModelDownloads. The
+// pictures beside the model are still to be read.
 std::unique_ptr<QorUniverse> openModelFile(const Str& address, const ModelPlaces& inside,
                                            ModelDownloads& files);
 

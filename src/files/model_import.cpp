@@ -48,7 +48,6 @@ std::unique_ptr<QorUniverse> importModelFile(const ModelDownloads::File& file,
             tellDamage("The model \"" + file.address + '"');
         }
         prepareUniverseShapes(*universe);
-        finishUniverseLoad(*universe);
     });
     return isWhole ? std::move(universe) : nullptr;
 }

@@ -1,5 +1,5 @@
-// A model on its way from a server, with those inside it, while the player goes on. Destroying this ends the
-// downloads. What lies on this machine is ready at once.
+// A model on its way from a server or a disk, with those inside it, while the player goes on. Destroying this
+// ends the downloads.
 #pragma once
 
 #include "files/model_downloads.h"
@@ -16,18 +16,22 @@ public:
 
     bool bringsScene() const { return purpose_ == showModel; }
 
-    // Whether all has come that can be had. The players are woken when it is time to ask again.
+    // Whether all has come that can be had; of the pictures, what is there in a moment. The players are woken
+    // when it is time to ask again.
     bool isReady();
     LoadStatus finish() { return purpose_(player_, std::move(model_)); }
 
     float getProgress() const { return files_.getProgress(); }
 
 private:
+    bool hasModel();
+
     IQorinApplication& player_;
     const Str address_;
     const Purpose purpose_;
     ModelDownloads files_;
     std::unique_ptr<QorUniverse> model_;
+    double start_ = 0; // of its pictures
 };
 
 } // namespace qorin

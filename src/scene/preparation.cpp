@@ -179,6 +179,13 @@ void finishUniverseLoad(QorUniverse& universe)
     batch.prepare();
 }
 
+void fetchPictures(QorUniverse& universe)
+{
+    for (QorUniverse* const each : universe.withAllInside())
+        for (QorPicture& picture : each->pictures)
+            picture.fetch();
+}
+
 bool finishWithPictures(QorUniverse& universe)
 {
     finishUniverseLoad(universe);

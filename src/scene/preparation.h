@@ -32,6 +32,10 @@ void moveMeshIntoPart(QorObject& object);
 // draws anew.
 void finishUniverseLoad(QorUniverse& universe);
 
+// Before the first of these, where nobody is to wait for the disks of this machine: a thread reads the
+// pictures that lie beside the scene, and those beside the models inside it. They come as from a server.
+void fetchPictures(QorUniverse& universe);
+
 // finishUniverseLoad for somebody who makes a picture that is to last. True when nothing that the scene shows
 // is on its way any more: it is there, or cannot be had. Until then, call it again in a later tick.
 bool finishWithPictures(QorUniverse& universe);

@@ -248,13 +248,27 @@ bool QorPicture::needsLoad(bool wantMips, bool wantBumpMips) const
 
 void QorPicture::findFile()
 {
-    if (mips_ || !std::exchange(loadPending_, false))
-        return;
-    Str place = findPlace();
-    if (!isAddress(place)) {
+    Str place = takePendingPlace();
+    if (isAddress(place))
+        fetchFrom(place);
+    else if (!place.empty())
         file_ = std::move(place);
-        return;
-    }
+}
+
+void QorPicture::fetch()
+{
+    if (const Str place = takePendingPlace(); !place.empty())
+        fetchFrom(place);
+}
+
+// Empty when nobody has to look there, or any more.
+Str QorPicture::takePendingPlace()
+{
+    return mips_ || !std::exchange(loadPending_, false) ? Str() : findPlace();
+}
+
+void QorPicture::fetchFrom(const Str& place)
+{
     fetched_ = std::make_shared<Content>();
     download_.emplace(place, BackgroundDownload::AtTheEnd,
                       [fetched = fetched_](const Str& file) { *fetched = readFile(file, true); });

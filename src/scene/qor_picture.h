@@ -2,7 +2,8 @@
 // when it is first needed, or is given its pixels; a video gives it one frame after the other.
 //
 // A file at an address is fetched and read in the background, and the scene shows without it until it has
-// come. Deleting the picture or giving it another name abandons the transfer.
+// come. So are files of this machine where nobody is to wait for its disks. Deleting the picture or giving it
+// another name abandons the transfer.
 //
 // The renderer reads the picture and its chains while the user-interface thread waits, so everything here
 // belongs to that thread.
@@ -68,6 +69,10 @@ public:
     // The first step of `load`, and whether there is more to do than that. The rest changes nothing but this
     // picture, so that the workers can do it for several at a time.
     void findFile();
+
+    // In place of that step: a thread reads the file, also one of this machine.
+    void fetch();
+
     bool needsLoad(bool wantMips, bool wantBumpMips) const;
 
     // Whether the file is being fetched.
@@ -109,6 +114,8 @@ protected:
     void cameFrom(const QorUniverse& source) override;
 
 private:
+    Str takePendingPlace();
+    void fetchFrom(const Str& place);
     void takeFile(Content content);
     void openVideo();
     void setPlayer(std::shared_ptr<VideoPlayer> player);

@@ -1,4 +1,5 @@
 // The player from inside: with a view and a host that only remember what they were told.
+#include "core/chrono.h"
 #include "core/numbers.h"
 #include "core/wake.h"
 #include "files/model_files.h"
@@ -10,12 +11,14 @@
 #include "player/qorin_player_application.h"
 #include "scene/background.h"
 #include "scene/multiverse.h"
+#include "scene/preparation.h"
 #include "scene/qor_material.h"
 #include "scene/qor_picture.h"
 #include "scene/qor_script.h"
 #include "scene/qor_universe.h"
 #include "tests/files/foreign_files.h"
 #include "tests/os/flag.h"
+#include "tests/os/held_file.h"
 #include "tests/os/local_server.h"
 #include "tests/pictures/scratch_folder.h"
 #include "tests/platform/events.h"
@@ -709,6 +712,47 @@ TEST_F(PlayerTest, LogsTheFailuresOfItsOwnWorkOnly)
     EXPECT_TRUE(
         waitFor([&] { return player->getLog().text().find("\nA job has failed: no paper\n") != Str::npos; }));
     other->close();
+}
+
+TEST_F(PlayerTest, WorksOnWhileADiskIsSlow)
+{
+    const ScratchFolder disk;
+    folder = disk.path();
+    makePlayer();
+    ASSERT_TRUE(savePicture(Picture24({4, 3}).pixels(), disk / "wood.png", ImageFormat::Png, 0));
+    ASSERT_TRUE(writeWholeFile(disk / "plan.dxf",
+                               dxfSection("ENTITIES", {{0, "3DFACE"}, {11, "1"}, {12, "1"}, {22, "1"}})));
+    for (const char* const statement :
+         {"Object Name 'Chair'", "Model Save 'chair.qmo'", "Model New", "Model DropObject chair.qmo,0,0,0",
+          "Object Name 'Shop'", "Picture New", "Picture[0] FileName 'wood.png'", "Model SavePictures 0",
+          "Model Save 'shop.qmo'", "Model New"})
+        player->doCommand(statement);
+
+    const StopWatch watch;
+    const auto worksOnWithout = [&](std::optional<HeldFile>& file) {
+        EXPECT_FALSE(waitFor([&] { return player->doCommand("Object Name") != "DUMMY"; }, 100));
+        file.reset();
+    };
+    std::optional<HeldFile> shop(disk / "shop.qmo"), chair(disk / "chair.qmo"), wood(disk / "wood.png"),
+        plan(disk / "plan.dxf");
+    player->openModelAsync("shop.qmo");
+    worksOnWithout(shop);
+    worksOnWithout(chair);
+    EXPECT_TRUE(waitFor([&] { return player->doCommand("Object Name") == "Shop"; }));
+    const QorPicture& picture = *player->getUniverse()->pictures.getFirst();
+    EXPECT_FALSE(picture.getPicture());
+    wood.reset();
+    EXPECT_TRUE(waitFor([&] {
+        finishUniverseLoad(*player->getUniverse());
+        return picture.getPicture();
+    }));
+
+    player->doCommand("Model New");
+    player->openModelAsync("plan.dxf");
+    worksOnWithout(plan);
+    EXPECT_TRUE(waitFor([&] { return player->doCommand("Object Name") == "plan"; }));
+    EXPECT_LT(watch.elapsed(), 10'000) << "somebody has waited until the file was taken from its holder";
+    player->close();
 }
 
 TEST_F(PlayerTest, OpensWhatLiesHereWithoutACopy)
