@@ -258,8 +258,7 @@ const CommandClass& modelCommands()
                 "AddAsync 'file'", &Player::addModelAsync,
                 "Adds a model as Add does, but does not wait for a slow server or disk: into the scene that "
                 "is there when it comes. The event `ModelOpened` or `ModelLoadAsyncFailed` tells how it "
-                "went, unless the "
-                "next OpenAsync or AddAsync stops it."),
+                "went, unless the next OpenAsync or AddAsync stops it."),
             elementFunction(
                 "Save 'file'", "0", save,
                 "Writes the scene into a file, as Base64 text when its name ends with `.qmo_b64`. "

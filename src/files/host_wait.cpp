@@ -2,6 +2,7 @@
 
 #include "core/attempt.h"
 #include "core/trace.h"
+#include "files/model_files.h"
 #include "platform/input_devices.h"
 #include "scene/preparation.h"
 #include "scene/qor_universe.h"
@@ -24,10 +25,11 @@ double now() { return inputDevices().milliseconds(); }
 } // namespace
 
 std::unique_ptr<QorUniverse>
-readAndWait(const std::function<std::unique_ptr<QorUniverse>(ModelDownloads& files)>& read,
+readAndWait(const ModelPlaces& inside,
+            const std::function<std::unique_ptr<QorUniverse>(ModelDownloads& files)>& read,
             const ShowProgress& showProgress)
 {
-    HostWait wait(showProgress);
+    HostWait wait(inside, showProgress);
     for (;;) {
         auto model = read(wait.files());
         if (!wait.files().areComplete()) {
@@ -46,7 +48,8 @@ void HostWait::untilComplete()
     double counted = now(); // up to when, and with how much
     std::uint64_t countedBytes = files_.getReceived();
     while (!files_.areComplete()) {
-        std::this_thread::sleep_for(Pause);
+        if (!readAhead(inside_, files_))
+            std::this_thread::sleep_for(Pause);
         const bool hasArrivals = files_.takeArrivals();
         show(files_.getProgress());
         const double span = now() - counted;

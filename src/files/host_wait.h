@@ -2,10 +2,12 @@
 // until all have come, or for half a minute in which little does. Escape ends it at once. What is missing
 // then comes from the cache, or has its stand-in.
 //
-//     auto shop = readAndWait([&](ModelDownloads& files) { return openModelFile(address, places, files); });
+//     auto shop = readAndWait(places,
+//                             [&](ModelDownloads& files) { return openModelFile(address, places, files); });
 #pragma once
 
 #include "files/model_downloads.h"
+#include "files/model_places.h"
 #include "files/silent_servers.h"
 #include "platform/cursor.h"
 
@@ -20,7 +22,11 @@ using ShowProgress = std::function<void(float fraction)>;
 
 class HostWait {
 public:
-    explicit HostWait(ShowProgress showProgress = {}) : showProgress_(std::move(showProgress)) {}
+    explicit HostWait(ModelPlaces inside = {}, ShowProgress showProgress = {})
+        : inside_(std::move(inside)),
+          showProgress_(std::move(showProgress))
+    {
+    }
     ~HostWait();
     HostWait(const HostWait&) = delete;
     HostWait& operator=(const HostWait&) = delete;
@@ -35,6 +41,7 @@ private:
 
     void show(float progress);
 
+    const ModelPlaces inside_;
     const AutoWaitCursor cursor_;
     SilentServers own_; // outside of errands
     ModelDownloads files_{SilentServers::current() ? *SilentServers::current() : own_};
@@ -45,7 +52,8 @@ private:
 
 // Null where there is no model. See finishUniverseLoad for what else has been done with it.
 std::unique_ptr<QorUniverse>
-readAndWait(const std::function<std::unique_ptr<QorUniverse>(ModelDownloads& files)>& read,
+readAndWait(const ModelPlaces& inside,
+            const std::function<std::unique_ptr<QorUniverse>(ModelDownloads& files)>& read,
             const ShowProgress& showProgress = {});
 
 } // namespace qorin

@@ -84,6 +84,15 @@ void ModelDownloads::want(const Str& address)
         begin(address);
 }
 
+std::optional<Str> ModelDownloads::takeUnread()
+{
+    if (unread_.empty())
+        return std::nullopt;
+    Str address = std::move(unread_.back());
+    unread_.pop_back();
+    return address;
+}
+
 void ModelDownloads::begin(const Str& address)
 {
     if (areComplete()) {
@@ -115,10 +124,18 @@ bool ModelDownloads::takeArrivals()
             silent_->add(address);
         received_ += arrival.download.getReceived();
         add(address, *result, std::move(*arrival.bytes));
+        unread_.push_back(address);
         each = underWay_.erase(each);
     }
     updateProgress();
-    return underWay_.size() < before;
+    if (underWay_.size() == before)
+        return false;
+    if (areComplete()) {
+        unread_.clear();
+        for (const auto& [address, file] : files_)
+            unread_.push_back(address);
+    }
+    return true;
 }
 
 void ModelDownloads::giveUp()

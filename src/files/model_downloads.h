@@ -20,6 +20,7 @@
 #include <algorithm>
 #include <map>
 #include <optional>
+#include <vector>
 
 namespace qorin {
 
@@ -54,6 +55,10 @@ public:
     // It has been read for the last time.
     void forget(const Str& address) { files_.erase(address); }
 
+    // One that has come and that nobody has read yet; nothing when there is none. Those that lacked others
+    // are among them again when all have come.
+    std::optional<Str> takeUnread();
+
     // Answers whether there were any.
     bool takeArrivals();
     bool areComplete() const { return underWay_.empty(); }
@@ -86,7 +91,8 @@ private:
     void progress(float fraction) override { shown_ = std::max(shown_, fraction); }
 
     std::map<Str, Arrival> underWay_; // by address
-    std::map<Str, File> files_;     // those that have come, and those that cannot be had, which have no name
+    std::map<Str, File> files_; // those that have come, and those that cannot be had, which have no name
+    std::vector<Str> unread_;
     std::optional<CacheUse> cache_; // from the first file of a server on, since it may be read again
     SilentServers* const silent_ = nullptr;
     bool hasGivenUp_ = false;

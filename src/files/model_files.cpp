@@ -2,6 +2,7 @@
 
 #include "core/attempt.h"
 #include "core/base64.h"
+#include "core/chrono.h"
 #include "core/file_names.h"
 #include "core/trace.h"
 #include "files/incomplete_files.h"
@@ -76,15 +77,31 @@ std::unique_ptr<QorUniverse> openModelFile(const Str& address, const ModelPlaces
     return open(inside, files, [&](LoadSession& session) { return session.readFile(address); });
 }
 
+bool readAhead(const ModelPlaces& inside, ModelDownloads& files)
+{
+    constexpr double LongestStep = 15; // milliseconds
+    if (files.models.empty())          // the scene itself comes first
+        return false;
+    const StopWatch watch;
+    LoadSession session(inside, &files);
+    while (const std::optional<Str> address = files.takeUnread()) {
+        session.readInside({*address});
+        if (watch.elapsed() > LongestStep)
+            return true;
+    }
+    return false;
+}
+
 std::unique_ptr<QorUniverse> openModelFile(const Str& address, const ModelPlaces& inside)
 {
-    return readAndWait([&](ModelDownloads& files) { return openModelFile(address, inside, files); });
+    return readAndWait(inside, [&](ModelDownloads& files) { return openModelFile(address, inside, files); });
 }
 
 std::unique_ptr<QorUniverse> loadModelFromBase64(std::string_view text, const ModelPlaces& inside,
                                                  const ShowProgress& showProgress)
 {
     return readAndWait(
+        inside,
         [&](ModelDownloads& files) {
             return open(inside, files, [&](LoadSession& session) { return session.readText(text); });
         },

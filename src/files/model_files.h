@@ -29,6 +29,10 @@ std::unique_ptr<QorUniverse> loadModelFromBase64(std::string_view text, const Mo
 std::unique_ptr<QorUniverse> openModelFile(const Str& address, const ModelPlaces& inside,
                                            ModelDownloads& files);
 
+// Does some of that for models inside that have come, and answers whether there is more to do. Who calls it
+// in each tick never holds the window for long, however many there are.
+bool readAhead(const ModelPlaces& inside, ModelDownloads& files);
+
 // With the extension qmo_b64 the file gets Base64 text. The model opens again with the object that is shown,
 // or with the topmost one that holds it.
 bool saveModelFile(QorUniverse& universe, const Str& path, const QorObject* shown = nullptr);

@@ -1,7 +1,7 @@
 #include "player/async_model_load.h"
 
 #include "core/attempt.h"
-#include "core/chrono.h"
+#include "files/model_files.h"
 #include "scene/preparation.h"
 #include "scene/qor_universe.h"
 #include "workspace/i_qorin_application.h"
@@ -19,30 +19,32 @@ AsyncModelLoad::AsyncModelLoad(IQorinApplication& player, std::string_view path,
 bool AsyncModelLoad::isReady()
 {
     constexpr int Moment = 250; // milliseconds, in which the user would only see pictures pop up
-    if (!hasModel())
-        return files_.areComplete();
+    if (!sinceReading_ && !read())
+        return false;
     bool isFinished = false;
-    if (!attempt("Reading a model", [&] { isFinished = finishWithPictures(*model_); }))
+    if (model_ && !attempt("Reading a model", [&] { isFinished = finishWithPictures(*model_); }))
         model_ = nullptr;
-    if (!model_ || isFinished || steadyMilliseconds() - start_ > Moment)
+    if (!model_ || isFinished || sinceReading_->elapsed() > Moment)
         return true;
     player_.requestTickWithin(Moment);
     return false;
 }
 
-// False while it is on its way, and when there is none.
-bool AsyncModelLoad::hasModel()
+// A step of it. Answers whether that was the last one.
+bool AsyncModelLoad::read()
 {
-    if (model_)
-        return true;
     files_.takeArrivals();
+    if (readAhead(player_.getModelPlaces(), files_)) {
+        player_.requestTick();
+        return false;
+    }
+    if (files_.areComplete())
+        model_ = readModel(player_, address_, files_);
     if (!files_.areComplete())
         return false;
-    model_ = readModel(player_, address_, files_);
-    if (!model_)
-        return false;
-    fetchPictures(*model_);
-    start_ = steadyMilliseconds();
+    if (model_)
+        fetchPictures(*model_);
+    sinceReading_.emplace();
     return true;
 }
 

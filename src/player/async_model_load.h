@@ -2,6 +2,7 @@
 // ends the downloads.
 #pragma once
 
+#include "core/chrono.h"
 #include "files/model_downloads.h"
 #include "workspace/model_opening.h"
 
@@ -24,14 +25,14 @@ public:
     float getProgress() const { return files_.getProgress(); }
 
 private:
-    bool hasModel();
+    bool read();
 
     IQorinApplication& player_;
     const Str address_;
     const Purpose purpose_;
     ModelDownloads files_;
     std::unique_ptr<QorUniverse> model_;
-    double start_ = 0; // of its pictures
+    std::optional<StopWatch> sinceReading_; // whose pictures are awaited
 };
 
 } // namespace qorin

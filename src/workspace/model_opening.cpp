@@ -43,8 +43,9 @@ void tellNoModel(const Str& address, ModelDownloads& files)
 std::unique_ptr<QorUniverse> fetchModel(IQorinApplication& player, std::string_view path)
 {
     const Str address = findModelFile(player, path);
-    return readAndWait([&](ModelDownloads& files) { return readModel(player, address, files); },
-                       showIn(player));
+    return readAndWait(
+        player.getModelPlaces(), [&](ModelDownloads& files) { return readModel(player, address, files); },
+        showIn(player));
 }
 
 // Whether the model may come into the scene.
@@ -77,6 +78,7 @@ QorUniverse* getModelInside(IQorinApplication& player, std::string_view path)
     if (const QorUniRef* const known = player.getUniverse()->multiverse.findByFile(place))
         return known->universe.get();
     auto model = readAndWait(
+        player.getModelPlaces(),
         [&](ModelDownloads& files) {
             auto read = openModelFile(address, player.getModelPlaces(), files);
             if (!read && files.areComplete())
