@@ -8,6 +8,7 @@
 #include "scene/multiverse.h"
 #include "scene/qor_object.h"
 #include "scene/qor_universe.h"
+#include "tests/files/foreign_files.h"
 #include "tests/os/flag.h"
 #include "tests/os/local_server.h"
 #include "tests/pictures/scratch_folder.h"
@@ -90,6 +91,40 @@ TEST_F(HostWaitTest, HasThingsComeSideBySide)
         things.push_back(server.address() + '/' + std::to_string(i));
     EXPECT_EQ(countThings(things), 40);
     EXPECT_EQ(server.requests(), 40);
+}
+
+TEST_F(HostWaitTest, TakesModelsAndNoPagesOfTheWeb)
+{
+    const Str model = modelWith({}), drawing = dxfSection("ENTITIES", {{0, "3DFACE"}});
+    const std::map<Str, Str> files{{"/a.qmo", model},
+                                   {"/text.qmo_b64", base64Encode(model)},
+                                   {"/a.dxf", drawing},
+                                   {"/a.3ds", Chunk3DS(0x4D4D).put(1.5f)}},
+        others{{"/page.qmo", "<html>Log in</html>"},
+               {"/page.dxf", "\n<!DOCTYPE html>" + drawing},
+               {"/page.3ds", "Welcome to our hotel"},
+               {"/nothing.qmo", ""}};
+    const Server server([&](const Str& path) {
+        if (path == "/moved/a.qmo")
+            return "HTTP/1.1 302 Found\r\nLocation: /a.qmo\r\nContent-Length: 0\r\n\r\n" + Str();
+        return answerWith(files.contains(path) ? files.at(path) : others.at(path));
+    });
+    HostWait wait;
+    for (const auto* const group : {&files, &others})
+        for (const auto& [path, bytes] : *group)
+            wait.files().want(server.address() + path);
+    wait.untilComplete();
+    for (const auto& [path, bytes] : files) {
+        const ModelDownloads::File* const file = wait.files().find(server.address() + path);
+        ASSERT_TRUE(file) << path;
+        EXPECT_EQ(file->bytes, bytes) << path;
+    }
+    for (const auto& [path, bytes] : others)
+        EXPECT_FALSE(wait.files().find(server.address() + path)) << path;
+
+    const auto moved = openModelFile(server.address() + "/moved/a.qmo", {});
+    ASSERT_TRUE(moved);
+    EXPECT_EQ(moved->getName(), server.address() + "/") << "where its neighbours are";
 }
 
 TEST_F(HostWaitTest, ShowsHowManySmallFilesHaveCome)
