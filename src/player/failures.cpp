@@ -8,8 +8,9 @@
 namespace qorin {
 
 namespace {
-// A job that fails for each pixel must not fill the memory before the next tick.
-constexpr std::size_t MaxKept = 100;
+// A job that fails for each pixel must not fill the memory before the next tick. But each of a catalogue's
+// files may be missing at once, and has a reason of its own.
+constexpr std::size_t MaxKept = 10'000;
 } // namespace
 
 void Failures::traced(std::string_view message)
