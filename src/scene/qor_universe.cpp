@@ -24,6 +24,22 @@
 
 namespace qorin {
 
+namespace {
+
+template <class Universe>
+std::vector<Universe*> collectWithAllInside(Universe& universe)
+{
+    std::vector<Universe*> all{&universe};
+    std::unordered_set<const QorUniverse*> met{&universe};
+    for (std::size_t i = 0; i < all.size(); ++i)
+        for (const QorUniRef& inside : all[i]->multiverse.getUniRefs())
+            if (met.insert(inside.universe.get()).second)
+                all.push_back(inside.universe.get());
+    return all;
+}
+
+} // namespace
+
 struct QorUniverse::Parts {
     explicit Parts(QorUniverse& universe)
         : animation(universe),
@@ -219,16 +235,8 @@ std::vector<QorMaterial*> QorUniverse::getForeignMaterials()
     return present;
 }
 
-std::vector<QorUniverse*> QorUniverse::withAllInside()
-{
-    std::vector<QorUniverse*> all{this};
-    std::unordered_set<const QorUniverse*> met{this};
-    for (std::size_t i = 0; i < all.size(); ++i)
-        for (const QorUniRef& inside : all[i]->multiverse.getUniRefs())
-            if (met.insert(inside.universe.get()).second)
-                all.push_back(inside.universe.get());
-    return all;
-}
+std::vector<QorUniverse*> QorUniverse::withAllInside() { return collectWithAllInside(*this); }
+std::vector<const QorUniverse*> QorUniverse::withAllInside() const { return collectWithAllInside(*this); }
 
 bool QorUniverse::needs(const Str& file)
 {

@@ -128,6 +128,7 @@ public:
 
     // This one, and those inside it at any depth, each once.
     std::vector<QorUniverse*> withAllInside();
+    std::vector<const QorUniverse*> withAllInside() const;
 
     // Whether an instance here shows something out of the file, also by way of a model inside another one.
     bool shows(const Str& file) const;

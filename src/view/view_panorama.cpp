@@ -64,7 +64,7 @@ void ViewPanorama::drop()
 void ViewPanorama::stamp(const QorUniverse& universe)
 {
     if (picture_)
-        subject_->scene.universe = universe.getChangeId();
+        subject_->scene.changes = findChanges(universe);
 }
 
 bool ViewPanorama::save(std::string_view path) const { return picture_ && savePanorama(*picture_, path); }

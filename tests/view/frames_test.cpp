@@ -1,5 +1,6 @@
 // When a view needs a frame, with a clock that a test moves by hand.
 #include "render/render_options.h"
+#include "scene/multiverse.h"
 #include "tests/os/resident_memory.h"
 #include "tests/platform/manual_devices.h"
 #include "tests/render/wall.h"
@@ -73,6 +74,9 @@ protected:
 TEST_F(FramesTest, ComeForAChangeAndOnceMoreAtRest)
 {
     using Mode = AntialiasingMode;
+    const auto inside = std::make_shared<QorUniverse>();
+    inside->pictures.add("Late");
+    wall.universe.multiverse.add(inside, "inside.qmo", 0);
     const struct {
         const char* what;
         std::function<void()> change;
@@ -95,6 +99,7 @@ TEST_F(FramesTest, ComeForAChangeAndOnceMoreAtRest)
              wall.instance->setPosition({1, 0, 0});
          },
          2},
+        {"a picture of a model inside", [&] { inside->pictures.getFirst()->setPicture(nullptr); }, 2},
         {"the options", [&] { options.setGamma(2); }, 2},
         {"the settings", [&] { settings.highlight.amount = 1; }, 2},
         {"the current instance", [&] { camera.setCurrentSO(wall.instance); }, 2},
