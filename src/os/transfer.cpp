@@ -66,6 +66,7 @@ private:
     }
 
     Str getHeader(const char* name) const;
+    Str getCondition() const;
     CacheRules getRules() const;
 
     static std::size_t receive(char* bytes, std::size_t size, std::size_t count, void* self) noexcept
@@ -130,20 +131,29 @@ Str Transfer::getHeader(const char* name) const
     return isThere ? header->value : "";
 }
 
+Str Transfer::getCondition() const
+{
+    const bool isEndKnown = getInfo<curl_off_t>(CURLINFO_CONTENT_LENGTH_DOWNLOAD_T) >= 0 ||
+                            !getHeader("Transfer-Encoding").empty() ||
+                            getInfo<long>(CURLINFO_HTTP_VERSION) > CURL_HTTP_VERSION_1_1;
+    if (!isEndKnown) // half a file would count as unchanged for ever
+        return {};
+    if (const Str tag = getHeader("ETag"); !tag.empty())
+        return "If-None-Match: " + tag;
+    const Str date = getHeader("Last-Modified");
+    return date.empty() ? date : "If-Modified-Since: " + date;
+}
+
 CacheRules Transfer::getRules() const
 {
     const Str caching = getHeader("Cache-Control");
     CacheRules rules;
     rules.mayKeep = caching.find("no-store") == Str::npos;
     rules.asksEachTime = caching.find("no-cache") != Str::npos;
-    if (getInfo<long>(CURLINFO_REDIRECT_COUNT) > 0) {
-        // What has come from elsewhere, perhaps in place of the file, tells nothing about the file's own age.
+    if (getInfo<long>(CURLINFO_REDIRECT_COUNT) == 0)
+        rules.condition = getCondition();
+    else // what has come from elsewhere, perhaps in place of the file, tells nothing about the file's own age
         rules.place = withoutUser(getInfo<char*>(CURLINFO_EFFECTIVE_URL));
-    } else if (const Str tag = getHeader("ETag"); !tag.empty()) {
-        rules.condition = "If-None-Match: " + tag;
-    } else if (const Str date = getHeader("Last-Modified"); !date.empty()) {
-        rules.condition = "If-Modified-Since: " + date;
-    }
     return rules;
 }
 

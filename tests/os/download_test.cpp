@@ -185,7 +185,7 @@ TEST_F(Downloads, AskAServerOnlyForWhatMayHaveChanged)
             if (Server::header().find("\r\n" + condition + version) != Str::npos)
                 return "HTTP/1.1 304 Not Modified\r\n\r\n";
             ++sent;
-            return Found + header + version + "\"\r\n\r\n" + version;
+            return Found + header + version + "\"\r\nContent-Length: 2\r\n\r\n" + version;
         });
         const auto fetch = [&] {
             const Str file = downloadToCache(server.address() + "/a.jpg").file;
@@ -216,7 +216,7 @@ TEST_F(Downloads, AskEachTimeWhereTheServerWantsThat)
             if (Server::header().find("If-None-Match: 1") != Str::npos)
                 return "HTTP/1.1 304 Not Modified\r\n\r\n";
             ++sent;
-            return Found + "Cache-Control: " + caching + "\r\nETag: 1\r\n\r\na";
+            return Found + "Cache-Control: " + caching + "\r\nETag: 1\r\nContent-Length: 1\r\n\r\na";
         });
         for (int i = 0; i < 3; ++i)
             EXPECT_EQ(read(downloadToCache(server.address() + "/a.jpg").file), "a");
