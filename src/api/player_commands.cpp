@@ -144,7 +144,8 @@ const CommandClass& playerCommands()
                 "By it other players of your program reach materials and pictures of this one, as in "
                 "`Instance Material shop:'Oak'`."),
             property("RefreshPeriod", as::integer, refreshPeriod, setRefreshPeriod,
-                     "Milliseconds from one event Refresh to the next."),
+                     "Milliseconds from one event Refresh to the next. A program with many players rests "
+                     "with 1000."),
             property(
                 "Visible", as::boolean,
                 [](IQorinApplication& player) { return player.getSettings().visible; }, setVisible,
