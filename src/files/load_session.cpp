@@ -133,7 +133,7 @@ std::vector<Str> LoadSession::findInside(std::string_view name, const QorUnivers
     if (places_.hasUnderscoresForPlus)
         replaceChar(names.emplace_back(name), '+', '_');
     names.emplace_back(name);
-    if (!isAddress(name)) // older versions have cut names out of addresses as they were
+    if (!isAddress(name) && unescaped(name) != name) // older versions have cut it out of an address
         names.push_back(unescaped(name));
     for (const Str& file : names)
         for (const Str& place : {resolveStoredPath(file, folder), resolveStoredPath(file, places_.folder),
