@@ -243,6 +243,33 @@ TEST_F(MovedScenes, FindNamesWithAnyMark)
     }
 }
 
+// A server may send whoever asks for a scene to where it lies now.
+TEST_F(MovedScenes, FindWhatLiesWhereAServerHasSentThem)
+{
+    qputenv("XDG_CACHE_HOME", (root / "cache").c_str());
+    makeParts(root / "goods/", 1);
+    User maker(root / "goods/");
+    for (const char* const statement :
+         {"Model New", "Model DropObject part.qmo,0,0,0", "Picture New", "Picture New",
+          "Picture[0] FileName 'part.png'", "Picture[1] FileName 'part.mpg'", "Model SavePictures 0",
+          "Model Save 'scene.qmo'"})
+        maker.run(statement);
+    const Server server([&](const std::string& path) -> std::string {
+        if (path == "/shop/today")
+            return "HTTP/1.1 302 Found\r\nLocation: /goods/scene.qmo?day=/1/2\r\nContent-Length: 0\r\n\r\n";
+        const auto file = readWholeFile(root.path() + path.substr(1, path.find('?') - 1), 1'000'000);
+        const Str bytes = file.value_or("");
+        return Str(file ? "HTTP/1.1 200 OK" : "HTTP/1.1 404 None") +
+               "\r\nContent-Length: " + std::to_string(bytes.size()) + "\r\n\r\n" + bytes;
+    });
+    User user(root.path());
+    EXPECT_EQ(user.run("Model Open '" + server.address() + "/shop/today'"), "OK");
+    EXPECT_EQ(whatShows(user), "1 1 1");
+    EXPECT_EQ(user.run("Model Save 'copy.qmo'"), "1");
+    EXPECT_EQ(user.run("Model Open 'copy.qmo'"), "OK");
+    EXPECT_EQ(whatShows(user), "1 1 1");
+}
+
 // Older versions have cut names out of addresses, and left them as they were there.
 TEST_F(MovedScenes, FindNamesWithEscapesOfOlderVersions)
 {
