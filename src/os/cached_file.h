@@ -23,7 +23,7 @@ struct CacheRules {
     // said how to tell.
     Str condition;
 
-    // To where it has sent us for the file. Empty in most.
+    // To where it has sent us for the file and its neighbours. Empty in most.
     Str place;
 };
 

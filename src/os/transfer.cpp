@@ -150,10 +150,15 @@ CacheRules Transfer::getRules() const
     CacheRules rules;
     rules.mayKeep = caching.find("no-store") == Str::npos;
     rules.asksEachTime = caching.find("no-cache") != Str::npos;
-    if (getInfo<long>(CURLINFO_REDIRECT_COUNT) == 0)
+    if (getInfo<long>(CURLINFO_REDIRECT_COUNT) == 0) {
         rules.condition = getCondition();
-    else // what has come from elsewhere, perhaps in place of the file, tells nothing about the file's own age
-        rules.place = withoutUser(getInfo<char*>(CURLINFO_EFFECTIVE_URL));
+        return rules;
+    }
+    // What has come from elsewhere, perhaps in place of the file, tells nothing about the file's own age.
+    // Where a link has a query, it may be made for this file alone, and its neighbours are not there.
+    const Str place = withoutUser(getInfo<char*>(CURLINFO_EFFECTIVE_URL));
+    if (withoutQuery(place) == place)
+        rules.place = place;
     return rules;
 }
 

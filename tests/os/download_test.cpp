@@ -277,17 +277,20 @@ TEST_F(Downloads, TellWhereTheServerHasSentThem)
     const Server server([&](const Str& path) -> Str {
         if (path == "/a.jpg")
             return "HTTP/1.1 302 Found\r\nLocation: /elsewhere/b.jpg\r\n\r\n";
+        if (path == "/signed.jpg")
+            return "HTTP/1.1 302 Found\r\nLocation: /elsewhere/b.jpg?signature=1\r\n\r\n";
         EXPECT_EQ(Server::header().find("If-"), Str::npos); // what came from there tells nothing about a.jpg
         return Found + "Last-Modified: Monday\r\n\r\n" + std::to_string(++sent);
     });
     const Str address = server.address() + "/a.jpg", place = server.address() + "/elsewhere/b.jpg";
-    EXPECT_EQ(downloadToCache(server.address() + "/c.jpg").place, server.address() + "/c.jpg");
+    for (const char* const path : {"/c.jpg", "/signed.jpg"})
+        EXPECT_EQ(downloadToCache(server.address() + path).place, server.address() + path);
     const Download first = downloadToCache(address);
     EXPECT_EQ(first.place, place);
     EXPECT_EQ(downloadToCache(address).place, place);
     EXPECT_EQ(findInCache(address).place, place);
     makeOld(first.file);
-    EXPECT_EQ(read(downloadToCache(address).file), "3");
+    EXPECT_EQ(read(downloadToCache(address).file), "4");
 }
 
 TEST_F(Downloads, RememberTheLoginForAServer)

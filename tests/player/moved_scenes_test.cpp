@@ -256,7 +256,7 @@ TEST_F(MovedScenes, FindWhatLiesWhereAServerHasSentThem)
         maker.run(statement);
     const Server server([&](const std::string& path) -> std::string {
         if (path == "/shop/today")
-            return "HTTP/1.1 302 Found\r\nLocation: /goods/scene.qmo?day=/1/2\r\nContent-Length: 0\r\n\r\n";
+            return "HTTP/1.1 302 Found\r\nLocation: /goods/scene.qmo\r\nContent-Length: 0\r\n\r\n";
         const auto file = readWholeFile(root.path() + path.substr(1, path.find('?') - 1), 1'000'000);
         const Str bytes = file.value_or("");
         return Str(file ? "HTTP/1.1 200 OK" : "HTTP/1.1 404 None") +
