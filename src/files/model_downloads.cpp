@@ -120,7 +120,7 @@ bool ModelDownloads::takeArrivals()
         }
         if (!result->failure.empty() && isAddress(address))
             traceMessage("The download of " + withoutUser(address) + " has failed: " + result->failure);
-        if (silent_ && result->obstacle == Obstacle::NoServer)
+        if (silent_ && SilentServers::isSilence(result->obstacle))
             silent_->add(address);
         received_ += arrival.download.getReceived();
         add(address, *result, std::move(*arrival.bytes));

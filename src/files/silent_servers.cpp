@@ -18,7 +18,7 @@ bool SilentServers::hasServerOf(const Str& address)
         return true;
     const Str asked = question->second.address;
     open_.erase(question);
-    if (answer->obstacle != Obstacle::NoServer)
+    if (!isSilence(answer->obstacle))
         return false;
     add(asked);
     return true;
