@@ -1,13 +1,16 @@
 #include "files/model_downloads.h"
 
 #include "core/addresses.h"
+#include "core/base64.h"
 #include "core/exceptions.h"
 #include "core/file_names.h"
 #include "core/trace.h"
+#include "files/dxf_import.h"
 #include "files/load_session.h"
 #include "files/model_import.h"
 #include "files/model_stream.h"
 #include "files/silent_servers.h"
+#include "files/three_ds_import.h"
 #include "os/files.h"
 #include "os/memory.h"
 
@@ -36,15 +39,35 @@ void checkModel(std::string_view file)
         throw Exception("The server has sent something else than a model");
 }
 
-// On a thread, and once more for the copy in the cache where the new file is no model.
+// Whether its end is missing, since the connection has broken off and nobody has told the length.
+bool isCut(std::string_view file)
+{
+    if (is3DS(file))
+        return isCut3DS(file);
+    if (!isModelFile(file))
+        return isCutDXF(file);
+    const std::size_t wholeGroups = file.size() / 4 * 4;
+    const Str text = isBase64(file) ? base64Decode(file.substr(0, wholeGroups)).value_or("") : Str();
+    const std::string_view bytes = text.empty() ? file : text;
+    LoadSession session;
+    const auto stream =
+        ModelStream::open({reinterpret_cast<const std::uint8_t*>(bytes.data()), bytes.size()}, session);
+    return !stream || stream->isCut();
+}
+
+// On a thread, and once more for the copy in the cache where the new file is none to keep. A part of a model
+// is still better than nothing.
 void receive(const Str& file, bool isFromServer, std::optional<Str>& bytes)
 {
     const bool isKept = hasRoomFor(file);
     std::optional<Str> read = isKept ? readFile(file) : readStart(file, 1 << 16);
     if (isFromServer)
         checkModel(read.value_or(""));
-    if (isKept)
-        bytes = std::move(read);
+    if (!isKept)
+        return;
+    bytes = std::move(read);
+    if (isFromServer && isCut(*bytes))
+        throw Exception("The model breaks off");
 }
 
 } // namespace
@@ -105,7 +128,8 @@ void ModelDownloads::begin(const Str& address)
 
 void ModelDownloads::add(const Str& address, const Download& download, std::optional<Str> bytes)
 {
-    files_.emplace(address, File{withoutUser(address), download.file, download.place, std::move(bytes)});
+    const Str& name = download.file.empty() && bytes ? address : download.file;
+    files_.emplace(address, File{withoutUser(address), name, download.place, std::move(bytes)});
 }
 
 bool ModelDownloads::takeArrivals()

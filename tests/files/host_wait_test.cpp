@@ -104,16 +104,22 @@ TEST_F(HostWaitTest, TakesModelsAndNoPagesOfTheWeb)
                {"/page.dxf", "\n<!DOCTYPE html>" + drawing},
                {"/page.3ds", "Welcome to our hotel"},
                {"/nothing.qmo", ""}};
+    const Str half = model.substr(0, model.find_last_not_of(Server::Silence, model.size() / 2) + 1);
     const Server server([&](const Str& path) {
         if (path == "/moved/a.qmo")
             return "HTTP/1.1 302 Found\r\nLocation: /a.qmo\r\nContent-Length: 0\r\n\r\n" + Str();
+        if (path == "/half.qmo")
+            return "HTTP/1.0 200 OK\r\n\r\n" + half;
         return answerWith(files.contains(path) ? files.at(path) : others.at(path));
     });
     HostWait wait;
     for (const auto* const group : {&files, &others})
         for (const auto& [path, bytes] : *group)
             wait.files().want(server.address() + path);
+    wait.files().want(server.address() + "/half.qmo");
     wait.untilComplete();
+    EXPECT_TRUE(wait.files().find(server.address() + "/half.qmo")) << "better than nothing";
+    EXPECT_EQ(findInCache(server.address() + "/half.qmo").file, "") << "but not to be kept";
     for (const auto& [path, bytes] : files) {
         const ModelDownloads::File* const file = wait.files().find(server.address() + path);
         ASSERT_TRUE(file) << path;
