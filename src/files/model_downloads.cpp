@@ -101,10 +101,12 @@ void ModelDownloads::want(const Str& address)
         return add(address, {address, address, {}}, {});
     if (!isHere && !cache_)
         cache_.emplace();
-    if (hasGivenUp_ || (silent_ && silent_->hasServerOf(address)))
-        add(address, findInCache(address), {});
-    else
-        begin(address);
+    if (!hasGivenUp_ && !(silent_ && silent_->hasServerOf(address)))
+        return begin(address);
+    const Download known = findInCache(address);
+    if (known.file.empty())
+        traceMessage("The download of " + withoutUser(address) + " has failed: its server has kept silent");
+    add(address, known, {});
 }
 
 std::optional<Str> ModelDownloads::takeUnread()
