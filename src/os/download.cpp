@@ -86,7 +86,8 @@ void renew(Download& result, const AddressParts& address, const CachedFile& know
             known.replace(file, answer->rules);
             return take(result, known, answer->rules);
         }
-        if (takeKnown(result, known, read))
+        // What has moved without a change finds its neighbours at the new place, so it is taken from there.
+        if (answer->rules.place == known.getRules().place && takeKnown(result, known, read))
             return known.confirm();
     }
 }

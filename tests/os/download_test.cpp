@@ -8,6 +8,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <chrono>
 #include <cstdlib>
 #include <filesystem>
@@ -291,6 +292,23 @@ TEST_F(Downloads, TellWhereTheServerHasSentThem)
     EXPECT_EQ(findInCache(address).place, place);
     makeOld(first.file);
     EXPECT_EQ(read(downloadToCache(address).file), "4");
+}
+
+// It is the same as before, but what lies beside it has moved, too.
+TEST_F(Downloads, TellWhereAnUnchangedFileHasMoved)
+{
+    std::atomic<bool> hasMoved = false;
+    const Server server([&](const Str& path) -> Str {
+        if (hasMoved && path == "/a.qmo")
+            return "HTTP/1.1 302 Found\r\nLocation: /elsewhere/a.qmo\r\n\r\n";
+        if (Server::header().find("If-None-Match") != Str::npos)
+            return "HTTP/1.1 304 Not Modified\r\n\r\n";
+        return Found + "ETag: 1\r\nContent-Length: 1\r\n\r\na";
+    });
+    makeOld(downloadToCache(server.address() + "/a.qmo").file);
+    hasMoved = true;
+    EXPECT_EQ(downloadToCache(server.address() + "/a.qmo").place, server.address() + "/elsewhere/a.qmo");
+    EXPECT_EQ(findInCache(server.address() + "/a.qmo").place, server.address() + "/elsewhere/a.qmo");
 }
 
 TEST_F(Downloads, RememberTheLoginForAServer)
