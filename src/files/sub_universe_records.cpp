@@ -101,7 +101,7 @@ void readSubUniverses(ModelReader& reader, const StreamItem& list)
             std::shared_ptr<QorUniverse> model = *known;
             const bool isMissing = !model;
             if (isMissing)
-                model = makeStandIn(reader, name, places.front());
+                model = makeStandIn(reader, name, absoluteStoredPath(name, reader.universe.getName()));
             const auto [top, isNew] = shown.try_emplace(model.get());
             if (isNew)
                 top->second = model->firstTopObject();

@@ -13,6 +13,7 @@
 #include "scene/qor_object.h"
 #include "scene/qor_picture.h"
 #include "scene/qor_universe.h"
+#include "tests/os/local_server.h"
 #include "tests/pictures/scratch_folder.h"
 
 #include <gtest/gtest.h>
@@ -215,6 +216,23 @@ TEST_F(ModelFilesTest, TakesAPlusWhereThereIsNoUnderscore)
     ASSERT_TRUE(shop);
     EXPECT_EQ(inside(*shop, "A+E.qmo").objects.getFirst()->getName(), "A+E.qmo");
     EXPECT_EQ(inside(*shop, "B+F.qmo").objects.getFirst()->getName(), "B_F.qmo");
+}
+
+// Or the next save would name another file, and the thing would never come back.
+TEST_F(ModelFilesTest, KeepsThePlusOfAModelThatIsMissing)
+{
+    const Port closed;
+    const Str missing = "http://" + closed.host + "/A+E.qmo";
+    QorUniverse universe;
+    QorUniverse& tin = addModel(universe, "");
+    tin.setRemoteFileName(missing);
+    universe.objects.add("Shop").createSO(&tin.objects.add("Tin"));
+    ASSERT_TRUE(saveModelFile(universe, folder / "shop.qmo"));
+    ModelPlaces places(folder.path());
+    places.hasUnderscoresForPlus = true;
+    const auto shop = openModelFile(folder / "shop.qmo", places);
+    ASSERT_TRUE(shop);
+    EXPECT_EQ(shop->multiverse.getUniRefs().front().universe->getRemoteFileName(), missing);
 }
 
 TEST_F(ModelFilesTest, KeepsTheOldFileWhenTheNewOneCannotBeWritten)
