@@ -34,6 +34,12 @@ Find Forecast::fetch(const QString& folder, const QString& file)
     return unclear;
 }
 
+bool Forecast::isKept(const QString& folder, const QString& file) const
+{
+    const auto kept = kept_.find(folder + file);
+    return kept != kept_.end() && kept->second.is == Find::There;
+}
+
 void Forecast::doubt(const QString& folder, const QString& file)
 {
     fetch(folder, file);

@@ -70,7 +70,10 @@ public:
     // The folder is that of an address: the shop's own, or one to which a file has moved.
     Find fetch(const QString& folder, const QString& file);
 
-    // The same, for a file that the host may have wanted, or not.
+    // Whether the cache has it for certain.
+    bool isKept(const QString& folder, const QString& file) const;
+
+    // As fetch, for a file that the host may have wanted, or not.
     void doubt(const QString& folder, const QString& file);
 
     void forgetAll() { kept_.clear(); }

@@ -36,7 +36,7 @@ std::string look(QWidget& window, int cells)
 
 } // namespace
 
-Host::Host(const QString& folder) : trace_(folder + "/trace.txt")
+Host::Host(const QString& folder, const QString& name) : trace_(folder + '/' + name + ".txt")
 {
     QFile::remove(trace_);
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
@@ -50,10 +50,17 @@ Host::Host(const QString& folder) : trace_(folder + "/trace.txt")
 
 Host::~Host()
 {
+    process_.kill();
+    process_.waitForFinished();
+}
+
+void Host::end()
+{
     process_.closeWriteChannel();
     if (!process_.waitForFinished(LongestStatement))
-        process_.kill();
-    process_.waitForFinished();
+        throw Fault("The host does not end");
+    if (process_.exitStatus() == QProcess::CrashExit || process_.exitCode() != 0)
+        throw Fault("The host crashes at its end");
 }
 
 QString Host::ask(const QString& statement)
@@ -93,7 +100,7 @@ int liveAsHost(int argumentCount, char** arguments)
     QObject::connect(&lines, &QSocketNotifier::activated, &window, [&] {
         std::string line, answer;
         if (!std::getline(std::cin, line))
-            return QApplication::quit();
+            return QApplication::exit(); // which leaves the window to its player
         if (line.starts_with("look "))
             answer = look(window, std::stoi(line.substr(5)));
         else if (line == "events")

@@ -22,9 +22,12 @@ struct Fault : std::runtime_error {
 
 class Host {
 public:
-    // What it writes down goes into that folder: its trace, and the cache.
-    explicit Host(const QString& folder);
+    // The cache is in that folder, and its trace under that name.
+    explicit Host(const QString& folder, const QString& name = "host");
     ~Host();
+
+    // Lets it end by itself, whatever is still under way. Throws when it does not, or not well.
+    void end();
 
     // Throws when the answer takes longer than anything may hold a window.
     QString ask(const QString& statement);

@@ -35,10 +35,10 @@ bool tell(const Catalogue& catalogue, const QString& folder, std::uint32_t seed)
 int tellStories(std::uint32_t first, std::uint32_t count)
 {
     const QTemporaryDir folder;
-    std::optional<Host> maker(std::in_place, folder.path());
-    const Catalogue catalogue(*maker, folder.path(),
+    Host maker(folder.path());
+    const Catalogue catalogue(maker, folder.path(),
                               static_cast<int>(qorin::numberFromOutside("QORIN_BAD_DAYS_THINGS", 20)));
-    maker.reset();
+    maker.end();
     std::uint32_t good = 0;
     for (std::uint32_t seed = first; seed < first + count; ++seed)
         good += tell(catalogue, folder.path(), seed);

@@ -75,11 +75,31 @@ void Story::makeCacheOld() const
 {
     const fs::path cache = (work_ + "/cache/qorin3dsharp").toStdString();
     if (fs::exists(cache))
-        for (const fs::directory_entry& entry : fs::directory_iterator(cache))
-            fs::last_write_time(entry, fs::file_time_type::clock::now() - std::chrono::hours(1));
+        for (const fs::directory_entry& entry : fs::directory_iterator(cache)) {
+            std::error_code hasGone; // one that somebody was still writing
+            fs::last_write_time(entry, fs::file_time_type::clock::now() - std::chrono::hours(1), hasGone);
+        }
 }
 
 void Story::play()
+{
+    for (int day = 0; day < Days; ++day) {
+        makeCacheOld();
+        chooseWeather();
+        isAgain_ = false;
+        show();
+        if (dice_.below(3) == 0) {
+            text_.last() += "; and a moment later: ";
+            isAgain_ = true;
+            show();
+        }
+        expectNoSecrets();
+    }
+    host_->end();
+}
+
+// For some seconds nobody is asked for what has just come, not even for a login.
+const Story::Way& Story::chooseWay()
 {
     static constexpr Way ways[] = {
         {Way::Server, "Model Open"},       {Way::Server, "Model OpenAsync"},
@@ -88,33 +108,24 @@ void Story::play()
         {Way::Disk, "Model Open"},         {Way::Disk, "Model OpenAsync"},
         {Way::Disk, "Model Add"},          {Way::Parts, "Model DropObject"},
     };
-    for (int day = 0; day < Days; ++day) {
-        beginDay();
-        const Way* way = &ways[0];
-        do
-            way = &ways[dice_.below(std::size(ways))];
-        while (way->from == Way::Disk && saved_.isEmpty());
-        show(*way);
-        expectNoSecrets();
-    }
+    const bool mayOpenSaved =
+        !saved_.isEmpty() && (!isAgain_ || !forecast_.wantsLogin || forecast_.knowsLogin);
+    const Way* way = &ways[0];
+    do
+        way = &ways[dice_.below(std::size(ways))];
+    while (way->from == Way::Disk && !mayOpenSaved);
+    return *way;
 }
 
-void Story::beginDay()
+void Story::beginAnew()
 {
-    text_ << "";
     if (!host_ || dice_.below(2)) {
         text_.last() += "A new process. ";
-        host_.reset();
+        if (host_)
+            host_->end();
         host_ = std::make_unique<Host>(work_);
         forecast_.knowsLogin = false;
     }
-    if (dice_.below(6) == 0) {
-        text_.last() += "The cache is empty. ";
-        QDir(work_ + "/cache").removeRecursively();
-        forecast_.forgetAll();
-    }
-    makeCacheOld();
-    chooseWeather();
     host_->ask("Model New");
     expectWall(std::vector<Find>(catalogue_.cells().size(), Find{Find::Unwanted}));
     host_->takeReports();
@@ -123,6 +134,12 @@ void Story::beginDay()
 
 void Story::chooseWeather()
 {
+    text_ << "";
+    if (dice_.below(6) == 0) {
+        text_.last() += "The cache is empty. ";
+        QDir(work_ + "/cache").removeRecursively();
+        forecast_.forgetAll();
+    }
     QStringList files = {"scene.qmo"};
     for (const Catalogue::Cell& cell : catalogue_.cells())
         files << cell;
@@ -159,9 +176,11 @@ void Story::chooseWeather()
             if (dice_.below(2))
                 forecast_.answers[file] = any();
     }
-    if (dice_.below(2))
-        forecast_.answers.remove("scene.qmo"); // or little else would be wanted
+    // Without it little else is wanted, and half of it may want anything.
+    if (dice_.below(2) || forecast_.answers.value("scene.qmo", &Answers[0])->meaning == Answer::Unclear)
+        forecast_.answers.remove("scene.qmo");
 
+    weathers_ << forecast_.answers;
     forecast_.isAway ? server_->goAway() : server_->comeBack();
     server_->setWeather(
         [this, answers = forecast_.answers, wantsLogin = forecast_.wantsLogin](const std::string& file) {
@@ -172,8 +191,10 @@ void Story::chooseWeather()
         });
 }
 
-void Story::show(const Way& way)
+void Story::show()
 {
+    beginAnew();
+    const Way& way = chooseWay();
     text_.last() += QString("%1 %2%3").arg(way.statement,
                                            way.from == Way::Server ? "from the server"
                                            : way.from == Way::Disk ? "from the disk"
@@ -190,14 +211,21 @@ void Story::show(const Way& way)
         for (const QString& statement : catalogue_.camera())
             host_->ask(statement);
         std::vector<Find> expected;
-        for (const Catalogue::Cell& files : catalogue_.cells())
-            expected.push_back(way.from == Way::Parts && files[0].endsWith(".png")
-                                   ? Find{Find::Unwanted}
-                                   : findLast(files, scene.from, way.isForced));
+        for (const Catalogue::Cell& files : catalogue_.cells()) {
+            const bool isPicture = files[0].endsWith(".png");
+            if (way.from == Way::Parts && isPicture) {
+                expected.push_back({Find::Unwanted});
+                continue;
+            }
+            expected.push_back(findLast(files, scene.from, way.isForced));
+            if (way.from == Way::Disk && isPicture && savedInside_.contains(files[0]))
+                expected.back().is = Find::Unclear;
+        }
         expectWall(expected);
         const bool isWhole = std::ranges::all_of(
             expected, [](const Find& find) { return find.is == Find::There || find.is == Find::Missing; });
-        if (isWhole && way.from != Way::Parts && dice_.below(2))
+        const bool isOfOneFolder = !way.isForced || scene.from == Home;
+        if (isWhole && isOfOneFolder && way.from != Way::Parts && dice_.below(2))
             save(scene.from);
     }
     if (way.isForced) {
@@ -219,13 +247,25 @@ Find Story::dropThings(const Way& way)
 // Answers whether it is there, and where it came from.
 Find Story::openScene(const Way& way)
 {
-    const QString statement = way.statement;
+    const QString statement = way.statement, scene = "'" + addressOf("scene.qmo") + "'";
     const bool isWaiting = !statement.endsWith("Async");
+    // While the server keeps silent, a host that does not wait has to go on.
+    mayAnswer_.clear();
+    std::optional<Host> neighbour;
+    if (way.from == Way::Server && dice_.below(6) == 0) {
+        text_.last() += ", as another program does";
+        neighbour.emplace(work_, "neighbour").ask("Model OpenAsync " + scene);
+    }
+    if (!forecast_.isAway && !isAgain_ && statement.startsWith("Model Open") && dice_.below(6) == 0) {
+        text_.last() += ", at the second try";
+        host_->ask("Model OpenAsync " + scene);
+        forecast_.knowsLogin = true;
+    }
+    if (isWaiting)
+        mayAnswer_.raise();
     host_->takeEvents();
-    // While the server keeps silent, the host has to go on.
-    isWaiting ? mayAnswer_.raise() : mayAnswer_.clear();
-    const QString answer = host_->ask(
-        statement + " '" + (way.from == Way::Disk ? work_ + "/saved.qmo" : addressOf("scene.qmo")) + "'");
+    const QString answer =
+        host_->ask(statement + ' ' + (way.from == Way::Disk ? "'" + work_ + "/saved.qmo'" : scene));
     host_->ask("Player GetVersion");
     mayAnswer_.raise();
 
@@ -238,15 +278,18 @@ Find Story::openScene(const Way& way)
                        : "No event tells how it went";
         });
     const bool isThere = isWaiting ? answer == "OK" : events.contains("ModelOpened");
-    Find scene = way.from == Way::Disk ? Find{Find::There, {}, "saved.qmo", saved_}
+    Find found = way.from == Way::Disk ? Find{Find::There, {}, "saved.qmo", saved_}
                                        : forecast_.fetch(Home, "scene.qmo");
-    if (scene.is == Find::Unclear)
-        scene.is = isThere ? Find::There : Find::Missing;
-    if (isThere != (scene.is == Find::There))
-        throw Fault(QString("The scene is %1; %2").arg(isThere ? "there" : "missing", weatherOf(scene)));
+    if (found.is == Find::Unclear)
+        found.is = isThere ? Find::There : Find::Missing;
+    if (isThere != (found.is == Find::There))
+        throw Fault(QString("The scene is %1. Its server: %2")
+                        .arg(isThere ? "there" : "missing", historyOf({"scene.qmo"})));
     if (!isThere)
         waitFor([&] { return isTold("scene.qmo") ? QString() : "Nobody tells why the scene is missing"; });
-    return scene;
+    if (neighbour)
+        neighbour->end();
+    return found;
 }
 
 void Story::save(const QString& folder)
@@ -256,6 +299,10 @@ void Story::save(const QString& folder)
     if (host_->ask("Model Save '" + work_ + "/saved.qmo'") != "1")
         throw Fault("The scene cannot be saved");
     saved_ = folder;
+    savedInside_.clear();
+    for (const Catalogue::Cell& files : catalogue_.cells())
+        if (!forecast_.isKept(folder, files[0]))
+            savedInside_ << files[0];
 }
 
 // What is there of the things in a cell, each of which needs the next one.
@@ -289,8 +336,8 @@ void Story::expectWall(const std::vector<Find>& expected)
                 continue;
             const QString what = isRight ? "is missing, and nobody tells why"
                                          : QString("is %1 in place of %2").arg(wall[cell], wanted);
-            faults << QString("%1 %2; %3. Reports: %4")
-                          .arg(files.join(" with "), what, weatherOf(find),
+            faults << QString("%1%2 %3. Its server: %4. Reports: %5")
+                          .arg(find.asked, files.join(" with "), what, historyOf(files),
                                (reportsAbout(files.first()) + reportsAbout(files.last())).join(" | "));
         }
         return faults.isEmpty() ? QString()
@@ -336,11 +383,17 @@ bool Story::isTold(const QString& file) const
     });
 }
 
-QString Story::weatherOf(const Find& find) const
+// "chair.qmo works well, ends early": today's is the last.
+QString Story::historyOf(const Catalogue::Cell& files) const
 {
-    return forecast_.isAway ? "its server is away"
-                            : QString("in %1 its server %2")
-                                  .arg(find.asked, forecast_.answerFor(find.asked, find.file).weather.name);
+    QStringList all;
+    for (const QString& file : files) {
+        QStringList days;
+        for (const auto& answers : weathers_)
+            days << answers.value(file, &Answers[0])->weather.name;
+        all << file + ' ' + days.join(", ");
+    }
+    return all.join("; ");
 }
 
 QString Story::addressOf(const QString& file) const

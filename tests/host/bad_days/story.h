@@ -28,12 +28,13 @@ public:
 private:
     struct Way; // in which a host gets the catalogue
 
-    void beginDay();
     void chooseWeather();
     void publish(const QString& file, int edition);
     void makeCacheOld() const;
 
-    void show(const Way& way);
+    void show();
+    void beginAnew();
+    const Way& chooseWay();
     Find openScene(const Way& way);
     Find dropThings(const Way& way);
     void save(const QString& folder);
@@ -48,7 +49,7 @@ private:
 
     QStringList reportsAbout(const QString& file) const;
     bool isTold(const QString& file) const;
-    QString weatherOf(const Find& find) const;
+    QString historyOf(const Catalogue::Cell& files) const;
     QString addressOf(const QString& file) const;
 
     const Catalogue& catalogue_;
@@ -59,9 +60,12 @@ private:
     qorin::Flag mayAnswer_;
     std::unique_ptr<qorin::CatalogueServer> server_;
     Forecast forecast_;
+    QList<QMap<QString, const Answer*>> weathers_; // of all days
     std::unique_ptr<Host> host_;
-    QStringList reports_; // of today
-    QString saved_;       // the folder from which the scene came that the host has saved; empty without one
+    bool isAgain_ = false;    // a moment after the last time
+    QStringList reports_;     // since then
+    QStringList savedInside_; // pictures that the player may have put into that scene, since no file has them
+    QString saved_; // the folder from which the scene came that the host has saved; empty without one
 };
 
 } // namespace bad_days
