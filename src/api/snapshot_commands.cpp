@@ -2,6 +2,7 @@
 #include "api/command_classes.h"
 #include "api/commands.h"
 #include "core/file_names.h"
+#include "files/host_wait.h"
 #include "pictures/picture24.h"
 #include "plano/planogram.h"
 #include "platform/cursor.h"
@@ -50,8 +51,7 @@ void setQualityByNumber(Call& call, IQorinApplication& player)
 
 std::unique_ptr<Picture24> render(Call& call)
 {
-    constexpr double Patience = 30'000; // milliseconds that a host may wait for a server
-    const PictureWait wait = waitForPictures(*call.player.getUniverse(), Patience);
+    const PictureWait wait = waitForPictures(*call.player.getUniverse(), HostWait::LongestWait);
     if (wait == PictureWait::Cancelled)
         return nullptr;
     if (wait == PictureWait::TooLong)

@@ -22,6 +22,8 @@ using ShowProgress = std::function<void(float fraction)>;
 
 class HostWait {
 public:
+    static constexpr double LongestWait = 30'000; // milliseconds, also for pictures
+
     explicit HostWait(ModelPlaces inside = {}, ShowProgress showProgress = {})
         : inside_(std::move(inside)),
           showProgress_(std::move(showProgress))
@@ -37,8 +39,6 @@ public:
     void untilComplete();
 
 private:
-    static constexpr double LongestWait = 30'000; // milliseconds
-
     void show(float progress);
 
     const ModelPlaces inside_;

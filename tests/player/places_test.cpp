@@ -1,4 +1,5 @@
 // A scene goes to another folder, or comes from a server, and what it only names is found again.
+#include "files/model_files.h"
 #include "os/files.h"
 #include "platform/file_dialog.h"
 #include "platform/picture_files.h"
@@ -15,8 +16,10 @@
 
 #include <array>
 #include <atomic>
+#include <chrono>
 #include <filesystem>
 #include <fstream>
+#include <thread>
 
 namespace qorin {
 namespace {
@@ -123,6 +126,23 @@ TEST_F(PlacesTest, AreNoReasonToLosePictures)
     user.run("Player SetPlanoEnabled 1");
     EXPECT_EQ(user.run("Model OpenFromString " + user.run("Model SaveToString")), "OK");
     EXPECT_THAT(whatShows(user), testing::HasSubstr("a picture"));
+}
+
+TEST_F(PlacesTest, AreWaitedForByAFileThatHoldsPictures)
+{
+    ::setenv("XDG_CACHE_HOME", (shop / "cache").c_str(), 1);
+    const Str tea = readWholeFile(shop / "tea.png", 1'000'000).value_or("");
+    const Server slow([&](const Str&) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(200));
+        return "HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(tea.size()) + "\r\n\r\n" + tea;
+    });
+    User user(shop.path());
+    user.run("Picture New");
+    user.run("Picture[0] FileName '" + slow.address() + "/tea.png'");
+    EXPECT_EQ(user.run("Model Save '" + host / "alone.qmo" + "'"), "1");
+    const auto alone = openModelFile(host / "alone.qmo", {});
+    ASSERT_TRUE(alone);
+    EXPECT_TRUE(alone->pictures.getFirst()->getPicture());
 }
 
 // Two suppliers may have a picture of the same name.
