@@ -61,11 +61,32 @@ void Frames::draw(Pane& pane, const RenderContext& context, bool goesOn)
     if (!showsPanorama_)
         shown.panorama = nullptr;
     areTilesMissing_ = painter_.drawInTime(shown, isRefined_, goesOn, *picture_);
-    if (downloadProgress_ >= 0)
-        drawProgressBar(*picture_, downloadProgress_);
     delays_.add(static_cast<float>(now() - start));
     ++count_;
-    pane.showPicture(picture_);
+    show(pane);
+}
+
+void Frames::showProgress(Pane& pane, Color24 background)
+{
+    const PictureSize size = pane.getPlace().size;
+    if (!picture_ || picture_->getSize() != size) {
+        picture_ = createPicture(size);
+        if (!picture_)
+            return;
+        picture_->fillRect({0, 0, size.width, size.height}, background);
+    }
+    shown_.reset(); // the next frame comes in any case, and without the bar
+    show(pane);
+}
+
+// The frame itself stays without a bar, or the next one would lie over it.
+void Frames::show(Pane& pane) const
+{
+    if (downloadProgress_ < 0)
+        return pane.showPicture(picture_);
+    const auto withBar = std::make_shared<Picture24>(*picture_);
+    drawProgressBar(*withBar, downloadProgress_);
+    pane.showPicture(withBar);
 }
 
 } // namespace qorin

@@ -24,6 +24,10 @@ public:
     // one will be due if nothing changes.
     std::optional<int> update(Pane& pane, const RenderContext& context);
 
+    // Shows how far a download is, on top of the latest frame, to somebody who waits in the middle of a
+    // change. So the scene is left alone, and a large one holds nobody up.
+    void showProgress(Pane& pane, Color24 background);
+
     // What frames are made with goes until the next one. Where the scene is at rest, it has gone already.
     void releaseMemory() { painter_.releaseMemory(); }
 
@@ -57,6 +61,7 @@ private:
     };
 
     void draw(Pane& pane, const RenderContext& context, bool goesOn);
+    void show(Pane& pane) const;
 
     ScenePainter painter_;
     // One is enough: it is painted while the event loop runs, and drawn into while that waits.

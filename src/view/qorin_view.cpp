@@ -178,21 +178,10 @@ void QorinView::runFrame()
 {
     goOn();
     updateFullScreen();
-    if (!pane_ || !pane_->isVisible())
+    const bool isVisible = pane_ && pane_->isVisible();
+    if (!isVisible)
         input_.viewHidden();
-    showFrame();
-}
-
-void QorinView::paintNow()
-{
-    showFrame();
-    if (pane_)
-        pane_->paintNow();
-}
-
-void QorinView::showFrame()
-{
-    if (!pane_ || !pane_->isVisible() || !application_.mayShowFrames())
+    if (!isVisible || !application_.mayShowFrames())
         return frames_.releaseMemory();
     RenderContext context = prepareContext();
     updatePanorama(context);
@@ -200,6 +189,14 @@ void QorinView::showFrame()
         application_.requestTickWithin(*wait);
     if (unseenFit_ && showsMoreThanDots(getSize()))
         unseenFit_->firstFrame = std::min(unseenFit_->firstFrame, inputDevices().milliseconds());
+}
+
+void QorinView::paintProgress()
+{
+    if (!pane_ || !pane_->isVisible() || !application_.getSettings().refreshDisplay)
+        return;
+    frames_.showProgress(*pane_, getBackground());
+    pane_->paintNow();
 }
 
 void QorinView::updatePanorama(RenderContext& context)
@@ -278,10 +275,15 @@ void QorinView::setVisible(bool visible)
 {
     if (!pane_)
         return;
-    // What the user sees until the first frame.
-    const RenderContext context{*application_.getUniverse(), camera_, renderOptions_, settings_};
-    pane_->setBackground(Color24::fromFloats(context.getBackground()));
+    pane_->setBackground(getBackground());
     pane_->setVisible(visible);
+}
+
+// What the user sees until the first frame.
+Color24 QorinView::getBackground() const
+{
+    const RenderContext context{*application_.getUniverse(), camera_, renderOptions_, settings_};
+    return Color24::fromFloats(context.getBackground());
 }
 
 void QorinView::setFocus()

@@ -37,7 +37,7 @@ public:
     std::unique_ptr<Picture24> renderPicture(PictureSize size) override;
     std::unique_ptr<Picture24> renderModel(QorUniverse& model, PictureSize size) override;
     void setDownloadProgress(float fraction) override { frames_.setDownloadProgress(fraction); }
-    void paintNow() override;
+    void paintProgress() override;
     void setVisible(bool visible) override;
     void setFocus() override;
     void setFullScreen(bool fullScreen) override;
@@ -85,7 +85,7 @@ private:
     void updateFullScreen();
 
     void goOn();
-    void showFrame();
+    Color24 getBackground() const;
 
     // For a picture of some size.
     void fitCamera(VisuParamsX& camera, PictureSize size, Fit fit) const;

@@ -86,9 +86,8 @@ public:
     // bar.
     virtual void setDownloadProgress(float fraction) = 0;
 
-    // Brings what is seen up to date, and on the screen, while the event loop waits. Nothing moves on, and
-    // nobody hears of it.
-    virtual void paintNow() = 0;
+    // Brings the bar on the screen while the event loop waits. All else stays as the user has last seen it.
+    virtual void paintProgress() = 0;
 
     // Hidden at first.
     virtual void setVisible(bool visible) = 0;

@@ -26,7 +26,7 @@ ShowProgress showIn(IQorinApplication& player)
     return [&view = player.getView()](float fraction) {
         view.setDownloadProgress(fraction);
         if (fraction >= 0)
-            attempt("A frame", [&] { view.paintNow(); });
+            attempt("A bar", [&] { view.paintProgress(); });
     };
 }
 

@@ -9,6 +9,7 @@
 #include "tests/render/wall.h"
 #include "tests/view/screen.h"
 #include "tools/tool_table.h"
+#include "view/progress_bar.h"
 #include "workspace/view_settings.h"
 
 #include <gtest/gtest.h>
@@ -128,6 +129,26 @@ TEST_F(QorinViewTest, DimsTheBackgroundOfHostsThatCountTo255)
     };
     const Picture24 violet = lookAt("1,0,1");
     EXPECT_TRUE(isSame(lookAt("255,0,255"), violet));
+}
+
+// Whoever opens files for a scene may have left it half made.
+TEST_F(QorinViewTest, ShowsProgressOverWhatWasThere)
+{
+    player.screen->size = {200, 150};
+    const Picture24 before = look();
+    const auto barOver = [](Picture24 picture, float fraction) {
+        drawProgressBar(picture, fraction);
+        return picture;
+    };
+    settings.background = {1, 0, 0};
+    for (const float fraction : {0.2f, 0.5f}) {
+        view.setDownloadProgress(fraction);
+        view.paintProgress();
+        EXPECT_TRUE(isSame(*player.screen->picture, barOver(before, fraction))) << fraction;
+    }
+    view.setDownloadProgress(-1);
+    settings.background = {0, 0, 1};
+    EXPECT_TRUE(isSame(look(), before)) << "when nothing has come";
 }
 
 TEST_F(QorinViewTest, HighlightsWhatAToolWorksOn)
