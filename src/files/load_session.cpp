@@ -159,6 +159,11 @@ std::optional<std::shared_ptr<QorUniverse>> LoadSession::readInside(const std::v
     return nullptr;
 }
 
+FileVersion LoadSession::findVersion(const Str& place) const
+{
+    return files_ ? files_->findVersion(place) : qorin::findVersion(place);
+}
+
 std::optional<std::shared_ptr<QorUniverse>> LoadSession::readOnce(const Str& address)
 {
     const Str file = canonicalName(address);

@@ -8,6 +8,7 @@
 #include "files/incomplete_files.h"
 #include "files/model_places.h"
 #include "os/memory.h"
+#include "os/shared_files.h"
 
 #include <cstddef>
 #include <cstdint>
@@ -62,6 +63,9 @@ public:
     // The model in the first of these places that has one; nothing while it is on its way. Each file is read
     // once, and null while that goes on: a model may hold itself.
     std::optional<std::shared_ptr<QorUniverse>> readInside(const std::vector<Str>& places);
+
+    // See ModelDownloads.
+    FileVersion findVersion(const Str& place) const;
 
 private:
     // The folder is where the names of pictures start from.

@@ -96,6 +96,8 @@ void ModelDownloads::want(const Str& address)
 {
     if (files_.contains(address) || underWay_.contains(address))
         return;
+    const Str place = withoutUser(address);
+    versions_.try_emplace(place, qorin::findVersion(place));
     const bool isHere = !isAddress(address);
     if (isHere && silent_)
         return add(address, {address, address, {}}, {});
@@ -107,6 +109,13 @@ void ModelDownloads::want(const Str& address)
     if (known.file.empty())
         traceMessage("The download of " + withoutUser(address) + " has failed: its server has kept silent");
     add(address, known, {});
+}
+
+FileVersion ModelDownloads::findVersion(const Str& address) const
+{
+    const Str place = withoutUser(address);
+    const auto known = versions_.find(place);
+    return known == versions_.end() ? qorin::findVersion(place) : known->second;
 }
 
 std::optional<Str> ModelDownloads::takeUnread()

@@ -16,6 +16,7 @@
 #include "os/background_download.h"
 #include "os/cache_limit.h"
 #include "os/download_progress.h"
+#include "os/shared_files.h"
 
 #include <algorithm>
 #include <map>
@@ -51,6 +52,9 @@ public:
 
     // Begins to fetch it.
     void want(const Str& address);
+
+    // Which version there was before anybody read it: somebody may put another one in its place meanwhile.
+    FileVersion findVersion(const Str& address) const;
 
     // It has been read for the last time.
     void forget(const Str& address) { files_.erase(address); }
@@ -90,7 +94,8 @@ private:
     void updateProgress();
     void progress(float fraction) override { shown_ = std::max(shown_, fraction); }
 
-    std::map<Str, Arrival> underWay_; // by address
+    std::map<Str, FileVersion> versions_; // by address without a login
+    std::map<Str, Arrival> underWay_;     // by address
     std::map<Str, File> files_; // those that have come, and those that cannot be had, which have no name
     std::vector<Str> unread_;
     std::optional<CacheUse> cache_; // from the first file of a server on, since it may be read again

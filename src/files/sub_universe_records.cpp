@@ -106,7 +106,9 @@ void readSubUniverses(ModelReader& reader, const StreamItem& list)
             if (isNew)
                 top->second = model->firstTopObject();
             reader.modelsInside.push_back({model.get(), top->second, isMissing});
-            reader.universe.multiverse.add(std::move(model), name, 0).isMissing = isMissing;
+            QorUniRef& added = reader.universe.multiverse.add(std::move(model), name, 0);
+            added.isMissing = isMissing;
+            added.file = reader.session.findVersion(added.universe->getRemoteFileName());
         });
     });
     if (!isWhole) // and all that is missing is asked for by now

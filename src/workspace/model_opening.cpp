@@ -77,19 +77,23 @@ QorUniverse* getModelInside(IQorinApplication& player, std::string_view path)
     const Str address = findModelFile(player, path), place = withoutUser(address);
     if (const QorUniRef* const known = player.getUniverse()->multiverse.findByFile(place))
         return known->universe.get();
+    FileVersion version;
     auto model = readAndWait(
         player.getModelPlaces(),
         [&](ModelDownloads& files) {
             auto read = openModelFile(address, player.getModelPlaces(), files);
             if (!read && files.areComplete())
                 tellNoModel(address, files);
+            version = files.findVersion(address);
             return read;
         },
         showIn(player));
     if (!model)
         return nullptr;
     model->setRemoteFileName(place);
-    return player.getUniverse()->multiverse.add(std::move(model), path, 0).universe.get();
+    QorUniRef& added = player.getUniverse()->multiverse.add(std::move(model), path, 0);
+    added.file = version;
+    return added.universe.get();
 }
 
 std::unique_ptr<QorUniverse> readModelText(IQorinApplication& player, std::string_view text)

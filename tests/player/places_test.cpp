@@ -6,6 +6,7 @@
 #include "scene/background.h"
 #include "scene/qor_picture.h"
 #include "scene/qor_universe.h"
+#include "tests/os/flag.h"
 #include "tests/os/local_server.h"
 #include "tests/pictures/scratch_folder.h"
 #include "tests/platform/events.h"
@@ -185,6 +186,34 @@ TEST_F(PlacesTest, AreKeptWhileAModelIsMissing)
     EXPECT_TRUE(user.camera().getObject()->getBox().valid()) << "no need to open the scene again for this";
     EXPECT_EQ(user.run("Model Open 'shop.qmo'"), "OK");
     EXPECT_EQ(whatShows(user), "tea on tea and a picture");
+}
+
+TEST_F(PlacesTest, HaveAnotherModelByTheTimeThatASceneIsThere)
+{
+    ::setenv("XDG_CACHE_HOME", (shop / "cache").c_str(), 1);
+    Flag isAsked, mayAnswer;
+    const Server slow([&](const Str&) {
+        isAsked.raise();
+        mayAnswer.wait();
+        return "HTTP/1.1 404 Not Found\r\nContent-Length: 0\r\n\r\n";
+    });
+    User user(shop.path()), other(shop.path());
+    other.run("Model Open 'shop.qmo'");
+    auto late = std::make_shared<QorUniverse>();
+    late->setRemoteFileName(slow.address() + "/late.qmo");
+    other.camera().getObject()->createSO(&late->objects.add({}));
+    other.scene().multiverse.add(late, {}, 0);
+    EXPECT_EQ(other.run("Model Save 'both.qmo'"), "1");
+    other.run("Model New");
+
+    user.run("Model OpenAsync 'both.qmo'");
+    ASSERT_TRUE(waitFor([&] { return isAsked.test(); }));
+    other.run("Object Name 'Coffee'");
+    EXPECT_EQ(other.run("Model Save 'tea.qmo'"), "1");
+    mayAnswer.raise();
+    ASSERT_TRUE(waitFor([&] { return std::ranges::count(user.events, "ModelOpened") > 0; }));
+    user.run("Model DropObject tea.qmo,9,9,9");
+    EXPECT_EQ(user.camera().getObject()->getSOs().getLast()->getObject()->getName(), "Coffee");
 }
 
 // There, a scene stands among its pictures and models as it would in a folder.
