@@ -6,6 +6,7 @@
 #include "core/trace.h"
 #include "core/wake.h"
 #include "os/at_exit.h"
+#include "os/disks.h"
 #include "os/thread.h"
 #include "os/transfer.h"
 
@@ -33,12 +34,14 @@ class BackgroundDownload::Transfer final : public IDownloadClient {
 public:
     Transfer(Str from, Place inTheQueue, FileReader reader)
         : address(std::move(from)),
+          server(isAddress(address) ? serverOf(withoutUser(address)) : diskOf(address)),
           place(inTheQueue),
           read_(std::move(reader))
     {
     }
 
     const Str address;
+    const Str server; // or disk
     const Place place;
     std::promise<Download> result;
     std::atomic<bool> isAbandoned = false;
@@ -144,14 +147,12 @@ private:
         }
     };
 
-    // The disks of this machine are one that always answers.
+    // A disk of this machine is one that always answers.
     Server& serverFor(const Transfer& transfer)
     {
-        if (isAddress(transfer.address))
-            return servers_[serverOf(withoutUser(transfer.address))];
-        Server& disks = servers_[{}];
-        disks.answers = true;
-        return disks;
+        Server& server = servers_[transfer.server];
+        server.answers = server.answers || !isAddress(transfer.address);
+        return server;
     }
 
     std::map<Str, Server>::iterator nextServer()

@@ -40,6 +40,22 @@ protected:
     static constexpr const char* Found = "HTTP/1.1 200 OK\r\n\r\nfound";
 };
 
+TEST_F(BackgroundDownloads, PassASlowDisk)
+{
+    const ScratchFolder slow;
+    ASSERT_TRUE(writeWholeFile(slow / "picture", "white"));
+    Flag mayRead;
+    std::deque<BackgroundDownload> pictures;
+    for (int i = 0; i < 20; ++i)
+        pictures.emplace_back(slow / "picture", BackgroundDownload::AtTheEnd,
+                              [&](const Str&) { mayRead.waitFor(30s); });
+    BackgroundDownload other("/proc/version", BackgroundDownload::InFront);
+    EXPECT_EQ(wait(other).file, "/proc/version");
+    mayRead.raise();
+    for (BackgroundDownload& picture : pictures)
+        wait(picture);
+}
+
 TEST_F(BackgroundDownloads, DoWithTheCacheWhereTheServerHasGone)
 {
     Str address;
