@@ -2,6 +2,7 @@
 
 #include "core/addresses.h"
 #include "core/attempt.h"
+#include "core/chrono.h"
 #include "core/file_names.h"
 #include "os/cache_limit.h"
 #include "os/cached_file.h"
@@ -19,32 +20,53 @@ namespace qorin {
 
 namespace {
 
-// What users have given with the addresses of their scenes. Nothing in a scene tells it again.
-class Logins {
+// What is known of servers until the process ends.
+class KnownServers {
 public:
-    // Players may live until the process ends.
-    static Logins& instance()
+    // Players may live until then, too.
+    static KnownServers& instance()
     {
-        static Logins& all = *new Logins;
+        static KnownServers& all = *new KnownServers;
         return all;
     }
 
-    Str find(const Str& server)
+    // What a user has given with the address of a scene. Nothing in a scene tells it again.
+    Str findLogin(const Str& server)
     {
         const std::lock_guard lock(mutex_);
-        return logins_[server];
+        return servers_[server].login;
     }
 
     // Answers the one before it.
-    Str replace(const Str& server, Str login)
+    Str replaceLogin(const Str& server, Str login)
     {
         const std::lock_guard lock(mutex_);
-        return std::exchange(logins_[server], std::move(login));
+        return std::exchange(servers_[server].login, std::move(login));
+    }
+
+    // Whether it has let somebody wait a moment ago, and has not answered since.
+    bool isSlow(const Str& server)
+    {
+        const std::lock_guard lock(mutex_);
+        return steadyMilliseconds() < servers_[server].slowUntil;
+    }
+
+    void setSlow(const Str& server, bool isSlow)
+    {
+        const std::lock_guard lock(mutex_);
+        servers_[server].slowUntil = isSlow ? steadyMilliseconds() + SlowTime : 0;
     }
 
 private:
-    std::mutex mutex_; // guards the logins
-    std::map<Str, Str> logins_;
+    // Milliseconds in which a scene can be read with all that lies beside it.
+    static constexpr double SlowTime = 30'000;
+
+    struct Server {
+        Str login;
+        double slowUntil = 0;
+    };
+    std::mutex mutex_; // guards the servers
+    std::map<Str, Server> servers_;
 };
 
 void take(Download& result, const CachedFile& file, const CacheRules& rules)
@@ -77,7 +99,8 @@ void renew(Download& result, const AddressParts& address, const CachedFile& know
         TemporaryFile file(known.getName(), 0600);
         if (!file.isOpen())
             throw std::runtime_error("The cache cannot be written");
-        const std::optional<Answer> answer = transfer(address, condition, file, client);
+        const std::optional<Answer> answer =
+            transfer(address, condition, known.exists() ? Patience::Short : Patience::Long, file, client);
         if (!answer)
             return;
         if (!answer->isUnchanged) {
@@ -99,19 +122,24 @@ void fetch(Download& result, const Str& address, IDownloadClient* client, const 
     const CachedFile known(parts.withoutLogin, parts.path);
     const Str server = serverOf(parts.withoutLogin);
     const bool isForUser = !parts.login.empty(); // who has to show it each time
-    if (!isForUser && known.isFresh() && takeKnown(result, known, read))
+    KnownServers& servers = KnownServers::instance();
+    if (!isForUser && (known.isFresh() || servers.isSlow(server)) && takeKnown(result, known, read))
         return;
-    const Str lastLogin = isForUser ? Logins::instance().replace(server, parts.login) : Str();
+    const Str lastLogin = isForUser ? servers.replaceLogin(server, parts.login) : Str();
     if (!isForUser)
-        parts.login = Logins::instance().find(server);
+        parts.login = servers.findLogin(server);
     try {
         renew(result, parts, known, client, read);
+        if (!result.file.empty()) // it has answered, and nobody has cancelled it
+            servers.setSlow(server, false);
     } catch (const std::exception& reason) {
         const auto* const failure = dynamic_cast<const TransferFailure*>(&reason);
         result.failure = reason.what();
         result.obstacle = failure ? failure->obstacle : Obstacle::Other;
         if (isForUser && result.obstacle == Obstacle::WrongLogin)
-            Logins::instance().replace(server, lastLogin);
+            servers.replaceLogin(server, lastLogin);
+        if (result.obstacle == Obstacle::Delay)
+            servers.setSlow(server, true);
         if (result.obstacle != Obstacle::WrongLogin && result.obstacle != Obstacle::Refusal)
             takeKnown(result, known, read);
     }

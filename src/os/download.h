@@ -39,6 +39,7 @@ enum class Obstacle {
     None,
     NoServer,     // that can be reached. Asking for its other files would only take as long again
     Silence,      // in which the server has kept us waiting
+    Delay,        // for which nobody waits who has an older copy. Others may get an answer
     Interruption, // another try may do
     Refusal,      // a clear one: there is no such file, or not for this user
     WrongLogin,   // the same
@@ -57,7 +58,8 @@ struct Download {
 //
 // What has come from a server stays for the next time. For some seconds nobody asks for it again, and then
 // only whether it has changed. What the cache has counts until somebody could read the next one, and also
-// when that does not come, unless the server says clearly that there is none, or none for this user.
+// when that does not come, unless the server says clearly that there is none, or none for this user. A server
+// that lets us wait for it is not asked about other such files for a while.
 //
 // Where an address tells a user and a password, the server gets them for all its other files, too, until the
 // process ends. Nobody else does.

@@ -21,7 +21,8 @@ namespace {
 constexpr long ConnectSeconds = 30;
 // A server that keeps below this speed for so long is given up. The host may be waiting.
 constexpr long SlowestBytesPerSecond = 1000, PatientSeconds = 60;
-constexpr int PollMilliseconds = 20; // how long a cancel may go unnoticed
+constexpr int PollMilliseconds = 20;     // how long a cancel may go unnoticed
+constexpr double ShortPatience = 10'000; // milliseconds; a small server may have many to answer
 
 // A server that never comes to an end would fill the disk. No reader takes more than this.
 constexpr curl_off_t LargestFile = std::numeric_limits<std::int32_t>::max();
@@ -52,7 +53,7 @@ class Transfer {
 public:
     Transfer(const AddressParts& address, const Str& condition, TemporaryFile& file, IDownloadClient* client);
 
-    std::optional<Answer> run();
+    std::optional<Answer> run(Patience patience);
 
 private:
     void set(CURLoption option, auto value) { check(curl_easy_setopt(handle_.get(), option, value)); }
@@ -190,12 +191,16 @@ Obstacle obstacleOf(CURLcode result, long status, bool isConnected)
     }
 }
 
-std::optional<Answer> Transfer::run()
+std::optional<Answer> Transfer::run(Patience patience)
 {
     check(curl_multi_add_handle(handles_.get(), handle_.get()));
     int running = 1;
-    while (curl_multi_perform(handles_.get(), &running) == CURLM_OK && running)
+    while (curl_multi_perform(handles_.get(), &running) == CURLM_OK && running) {
         curl_multi_poll(handles_.get(), nullptr, 0, PollMilliseconds, nullptr);
+        if (patience == Patience::Short && watch_.elapsed() > ShortPatience &&
+            getInfo<long>(CURLINFO_RESPONSE_CODE) == 0)
+            throw TransferFailure(Obstacle::Delay, "The server takes too long");
+    }
 
     int waiting = 0;
     const CURLMsg* message = curl_multi_info_read(handles_.get(), &waiting);
@@ -232,11 +237,11 @@ AddressParts::AddressParts(const Str& address)
     withoutLogin = part(url, CURLUPART_URL);
 }
 
-std::optional<Answer> transfer(const AddressParts& address, const Str& condition, TemporaryFile& file,
-                               IDownloadClient* client)
+std::optional<Answer> transfer(const AddressParts& address, const Str& condition, Patience patience,
+                               TemporaryFile& file, IDownloadClient* client)
 {
     prepareTransfers();
-    return Transfer(address, condition, file, client).run();
+    return Transfer(address, condition, file, client).run(patience);
 }
 
 void prepareTransfers()

@@ -33,9 +33,12 @@ struct Answer {
     CacheRules rules;
 };
 
+// How long somebody waits for the first word of a server.
+enum class Patience { Long, Short };
+
 // The file is written from its beginning. Nothing when the client has cancelled it; throws a TransferFailure.
-std::optional<Answer> transfer(const AddressParts& address, const Str& condition, TemporaryFile& file,
-                               IDownloadClient* client);
+std::optional<Answer> transfer(const AddressParts& address, const Str& condition, Patience patience,
+                               TemporaryFile& file, IDownloadClient* client);
 
 // Sets up what transfers stand on, which the first of them would do otherwise. It is taken down when the
 // process ends, after what was made later.

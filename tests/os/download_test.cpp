@@ -1,3 +1,4 @@
+#include "core/chrono.h"
 #include "core/file_names.h"
 #include "os/cache_limit.h"
 #include "os/download.h"
@@ -270,6 +271,26 @@ TEST_F(Downloads, UseTheCacheUnlessTheServerSaysNo)
     makeOld(done.file);
     EXPECT_EQ(downloadToCache(address).obstacle, Obstacle::NoServer);
     EXPECT_EQ(findInCache(address).file, done.file);
+}
+
+TEST_F(Downloads, DoNotWaitLongForWhatTheCacheHas)
+{
+    bool isSilent = false;
+    const Server server(
+        [&](const Str& path) { return isSilent ? Str(1, Server::Silence) : Found + "\r\n" + path; });
+    const Str scene = server.address() + "/scene", chair = server.address() + "/chair";
+    for (const Str& address : {scene, chair})
+        makeOld(downloadToCache(address).file);
+    isSilent = true;
+    const StopWatch watch;
+    const Download done = downloadToCache(scene);
+    EXPECT_EQ(read(done.file), "/scene");
+    EXPECT_EQ(done.obstacle, Obstacle::Delay);
+    EXPECT_EQ(read(downloadToCache(chair).file), "/chair");
+    EXPECT_LT(watch.elapsed(), 18'000) << "only the first one waits";
+    isSilent = false;
+    EXPECT_EQ(read(downloadToCache(server.address() + "/new").file), "/new");
+    EXPECT_EQ(server.requests(), 4);
 }
 
 TEST_F(Downloads, TellWhereTheServerHasSentThem)
