@@ -190,10 +190,11 @@ std::optional<std::shared_ptr<QorUniverse>> LoadSession::readOnce(const Str& add
         awaited_.insert(file);
         return std::nullopt;
     }
+    const bool isToldWhy = isAddress(address) && !files_->find(address);
     files_->forget(address);
     if (model)
         model->setRemoteFileName(withoutUser(address));
-    else
+    else if (!isToldWhy)
         traceMessage("A model inside the one that is opened cannot be read: " + withoutUser(address));
     return model;
 }

@@ -105,9 +105,10 @@ void ModelDownloads::want(const Str& address)
         cache_.emplace();
     if (!hasGivenUp_ && !(silent_ && silent_->hasServerOf(address)))
         return begin(address);
-    const Download known = findInCache(address);
+    Download known = findInCache(address);
     if (known.file.empty())
-        traceMessage("The download of " + withoutUser(address) + " has failed: its server has kept silent");
+        known.failure =
+            hasGivenUp_ ? "Nobody waits for it any more" : "Its server has kept us waiting before";
     add(address, known, {});
 }
 
@@ -139,6 +140,9 @@ void ModelDownloads::begin(const Str& address)
 
 void ModelDownloads::add(const Str& address, const Download& download, std::optional<Str> bytes)
 {
+    if (!download.failure.empty() && isAddress(address))
+        traceMessage("The download of " + withoutUser(address) + " has failed" +
+                     (download.file.empty() ? ": " : ", and an older copy is shown: ") + download.failure);
     const Str& name = download.file.empty() && bytes ? address : download.file;
     files_.emplace(address, File{withoutUser(address), name, download.place, std::move(bytes)});
 }
@@ -153,8 +157,6 @@ bool ModelDownloads::takeArrivals()
             ++each;
             continue;
         }
-        if (!result->failure.empty() && isAddress(address))
-            traceMessage("The download of " + withoutUser(address) + " has failed: " + result->failure);
         if (silent_ && SilentServers::isSilence(result->obstacle))
             silent_->add(address);
         received_ += arrival.download.getReceived();

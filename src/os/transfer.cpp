@@ -191,6 +191,34 @@ Obstacle obstacleOf(CURLcode result, long status, bool isConnected)
     }
 }
 
+// For the keeper of a catalogue, who reads it in the error log.
+Str reasonOf(CURLcode result, long status)
+{
+    switch (result) {
+    case CURLE_HTTP_RETURNED_ERROR: {
+        const char* const answer = status == 401                    ? "asks for a user and a password"
+                                   : status == 403                  ? "does not give it to this user"
+                                   : status == 404 || status == 410 ? "has no such file"
+                                   : status >= 500                  ? "is out of order, or has no time"
+                                                                    : "refuses";
+        return Str("The server ") + answer + " (" + intToText(status) + ')';
+    }
+    case CURLE_COULDNT_RESOLVE_HOST:
+        return "There is no server of this name, or no network";
+    case CURLE_COULDNT_CONNECT:
+        return "The server cannot be reached";
+    case CURLE_OPERATION_TIMEDOUT:
+        return "The server takes too long";
+    case CURLE_GOT_NOTHING:
+        return "The server has hung up without an answer";
+    case CURLE_RECV_ERROR:
+    case CURLE_PARTIAL_FILE:
+        return "The connection has broken off";
+    default:
+        return curl_easy_strerror(result);
+    }
+}
+
 std::optional<Answer> Transfer::run(Patience patience)
 {
     check(curl_multi_add_handle(handles_.get(), handle_.get()));
@@ -213,9 +241,7 @@ std::optional<Answer> Transfer::run(Patience patience)
         return std::nullopt;
     if (result != CURLE_OK)
         throw TransferFailure(obstacleOf(result, status, getInfo<curl_off_t>(CURLINFO_CONNECT_TIME_T) > 0),
-                              result == CURLE_HTTP_RETURNED_ERROR
-                                  ? "The server has answered " + intToText(status)
-                                  : curl_easy_strerror(result));
+                              reasonOf(result, status));
     const bool isUnchanged = status == 304 && condition_;
     if (status >= 300 && !isUnchanged)
         throw TransferFailure(Obstacle::Other, "The server has sent a redirection that leads nowhere");

@@ -227,7 +227,26 @@ TEST_F(HostWaitTest, EndsWithEscapeAndTakesWhatTheCacheHas)
     devices.keys = {key::Escape};
     EXPECT_EQ(countThings({server.address() + "/a", server.address() + "/b"}), 1);
     EXPECT_THAT(trace.messages,
-                testing::ElementsAre(HasSubstr("cannot be read: " + server.address() + "/b")));
+                testing::ElementsAre(HasSubstr(server.address() + "/b has failed: Nobody waits for it")));
+}
+
+TEST_F(HostWaitTest, TellsOnceWhyAThingIsMissingOrOld)
+{
+    const Str thing = modelWith({});
+    bool isBusy = false;
+    const Server server([&](const Str& path) {
+        return path == "/gone" ? "HTTP/1.1 404 What?\r\n\r\n"
+               : isBusy        ? "HTTP/1.1 503 Busy\r\n\r\n"
+                               : answerWith(thing);
+    });
+    const Str gone = server.address() + "/gone", old = server.address() + "/old";
+    EXPECT_EQ(countThings({old}), 1);
+    std::filesystem::last_write_time(findInCache(old).file, {});
+    isBusy = true;
+    EXPECT_EQ(countThings({gone, old}), 1);
+    EXPECT_THAT(trace.messages,
+                testing::UnorderedElementsAre(HasSubstr(gone + " has failed: The server has no such file"),
+                                              HasSubstr(old + " has failed, and an older copy is shown: ")));
 }
 
 TEST_F(HostWaitTest, EndsOnceForAScriptAndAnewForEachStatement)
