@@ -1,5 +1,5 @@
-// Tells which files lie on the same disk, shared drive or stick, so that those of a slow one do not hold up the
-// others.
+// Tells which files lie on the same disk, shared drive or stick, so that those of a slow one do not hold up
+// the others.
 #pragma once
 
 #include "core/str.h"
