@@ -214,6 +214,7 @@ TEST_F(ProjectsTest, WaitForTheImagesOfTheirPictures)
     sky.setFileName(server.address() + "/red.png");
     project.background.setPicture(&sky);
     project.background.setStyle(QorBackgroundSettings::Picture);
+    project.setSavePictures(false); // or saving it would wait for them
 
     planner->player->getPlanogram()->prefs.set(&PlanoValues::defaultFolder, folder.path());
     planner->choose("Batch Export");
