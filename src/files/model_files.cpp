@@ -9,14 +9,10 @@
 #include "files/model_records.h"
 #include "files/model_stream.h"
 #include "platform/cursor.h"
-#include "platform/work_limit.h"
+#include "scene/preparation.h"
 #include "scene/qor_object.h"
 #include "scene/qor_picture.h"
 #include "scene/qor_universe.h"
-
-#include <algorithm>
-#include <chrono>
-#include <thread>
 
 namespace qorin {
 
@@ -40,19 +36,13 @@ std::unique_ptr<QorUniverse> open(const ModelPlaces& inside, ModelDownloads& fil
 // What a file holds must not depend on how fast a server or a disk is.
 void awaitPictures(QorUniverse& universe)
 {
-    for (QorPicture& picture : universe.pictures)
+    bool areComing = false;
+    for (QorPicture& picture : universe.pictures) {
         picture.findFile();
-    const auto areOnTheirWay = [&] {
-        return std::any_of(universe.pictures.begin(), universe.pictures.end(),
-                           [](const QorPicture& picture) { return picture.isOnItsWay(); });
-    };
-    const WorkLimit limit(HostWait::LongestWait);
-    while (areOnTheirWay()) {
-        if (limit.isOver() || QorPicture::getSilence() > HostWait::LongestWait)
-            return traceMessage("A model is saved without pictures that have not come yet");
-        std::this_thread::sleep_for(std::chrono::milliseconds(5));
-        QorPicture::takeArrivals();
+        areComing = areComing || picture.isOnItsWay();
     }
+    if (areComing && waitForPictures(universe, HostWait::LongestWait) != PictureWait::Finished)
+        traceMessage("A model is saved without pictures that have not come yet");
 }
 
 Str bytesOf(ModelWriter& writer)
