@@ -215,11 +215,12 @@ void Story::show()
             const bool isPicture = files[0].endsWith(".png");
             if (way.from == Way::Parts && isPicture) {
                 expected.push_back({Find::Unwanted});
-                continue;
+            } else if (way.from == Way::Disk && isPicture && savedInside_.contains(files[0])) {
+                forecast_.doubt(scene.from, files[0]);
+                expected.push_back({Find::Unclear});
+            } else {
+                expected.push_back(findLast(files, scene.from, way.isForced));
             }
-            expected.push_back(findLast(files, scene.from, way.isForced));
-            if (way.from == Way::Disk && isPicture && savedInside_.contains(files[0]))
-                expected.back().is = Find::Unclear;
         }
         expectWall(expected);
         const bool isWhole = std::ranges::all_of(
@@ -256,10 +257,10 @@ Find Story::openScene(const Way& way)
         text_.last() += ", as another program does";
         neighbour.emplace(work_, "neighbour").ask("Model OpenAsync " + scene);
     }
-    if (!forecast_.isAway && !isAgain_ && statement.startsWith("Model Open") && dice_.below(6) == 0) {
+    if (way.from == Way::Server && !forecast_.isAway && !isAgain_ && statement.startsWith("Model Open") &&
+        dice_.below(6) == 0) {
         text_.last() += ", at the second try";
         host_->ask("Model OpenAsync " + scene);
-        forecast_.knowsLogin = true;
     }
     if (isWaiting)
         mayAnswer_.raise();
