@@ -72,6 +72,12 @@ void receive(const Str& file, bool isFromServer, std::optional<Str>& bytes)
 
 } // namespace
 
+void checkModelFile(const Str& file)
+{
+    std::optional<Str> bytes;
+    receive(file, true, bytes);
+}
+
 ModelDownloads::Arrival::Arrival(const Str& address)
     : download(address, BackgroundDownload::InFront,
                [bytes = bytes, isFromServer = isAddress(address)](const Str& file) {

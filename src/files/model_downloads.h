@@ -31,6 +31,10 @@ class SilentServers;
 // Thrown by who cannot go on without a file that is on its way.
 struct FileOnItsWay {};
 
+// Reads what a server has sent as a model, and throws when that is none or breaks off. The cache then keeps
+// what it had.
+void checkModelFile(const Str& file);
+
 class ModelDownloads final : IDownloadClient {
 public:
     // A thread reads what lies on this machine, too: a disk may be as slow as a server.

@@ -1,10 +1,17 @@
 #include "files/silent_servers.h"
 
 #include "core/addresses.h"
+#include "files/model_downloads.h"
 
 namespace qorin {
 
 thread_local SilentServers* SilentServers::current_ = nullptr;
+
+SilentServers::Question::Question(const Str& file)
+    : address(file),
+      download(file, BackgroundDownload::AtTheEnd, checkModelFile)
+{
+}
 
 void SilentServers::add(const Str& address) { open_.try_emplace(serverOf(withoutUser(address)), address); }
 

@@ -44,7 +44,7 @@ private:
     static thread_local SilentServers* current_;
 
     struct Question {
-        explicit Question(const Str& file) : address(file), download(file) {}
+        explicit Question(const Str& file);
         const Str address;
         BackgroundDownload download;
     };

@@ -249,6 +249,32 @@ TEST_F(HostWaitTest, TellsOnceWhyAThingIsMissingOrOld)
                                               HasSubstr(old + " has failed, and an older copy is shown: ")));
 }
 
+// Nobody waits any more, but the file is still asked for, to learn whether the server is back.
+TEST_F(HostWaitTest, LeavesWhatTheCacheHasToNoPage)
+{
+    const Str thing = modelWith({});
+    Flag isBack;
+    std::atomic<bool> isAway = false;
+    const Server server([&](const Str&) {
+        if (!isAway)
+            return "HTTP/1.1 200 OK\r\nCache-Control: no-cache\r\n\r\n" + thing;
+        isBack.wait();
+        return answerWith("<html>Log in</html>");
+    });
+    const Str address = server.address() + "/a.qmo";
+    EXPECT_EQ(countThings({address}), 1);
+    isAway = true;
+    SilentServers silent;
+    const SilentServers::Errand script(silent);
+    devices.keys = {key::Escape};
+    EXPECT_EQ(countThings({address}), 1);
+    isBack.raise();
+    const StopWatch watch;
+    while (silent.hasServerOf(address) && watch.elapsed() < 20'000)
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    EXPECT_EQ(readWholeFile(findInCache(address).file, 1'000'000), thing);
+}
+
 TEST_F(HostWaitTest, EndsOnceForAScriptAndAnewForEachStatement)
 {
     const Listener nobody;
