@@ -3,6 +3,8 @@
 #include "core/numbers.h"
 #include "core/sql_text.h"
 #include "plano/planogram.h"
+#include "platform/input_devices.h"
+#include "scene/qor_picture.h"
 #include "scene/qor_universe.h"
 #include "workspace/i_qorin_application.h"
 #include "workspace/model_opening.h"
@@ -50,9 +52,15 @@ void ProjectsTour::read(const Project& project, std::string_view model)
 
 void ProjectsTour::visitWhenReady(const std::shared_ptr<QorUniverse>& universe, const Project& project)
 {
-    constexpr int Pause = 50; // milliseconds
-    if (!isReady(*universe))
-        return goOn([this, universe, project] { visitWhenReady(universe, project); }, Pause);
+    constexpr int Pause = 50, Silence = 1000; // milliseconds
+    const double now = inputDevices().milliseconds(), span = now - std::exchange(lastLook_, now);
+    if (!isReady(*universe)) {
+        const bool isSilent = QorPicture::getSilence() > Silence;
+        patience_ -= isSilent ? span : 0;
+        if (!isSilent || patience_ > 0)
+            return goOn([this, universe, project] { visitWhenReady(universe, project); }, Pause);
+        player_.log("The project \"" + project.name + "\" lacks pictures that have not come");
+    }
     visit(*universe, project);
     goOn([this] { askForNext(); });
 }

@@ -3,6 +3,7 @@
 // runs. He may end it with Escape.
 #pragma once
 
+#include "files/host_wait.h"
 #include "plano/db_dialogues.h"
 #include "plano/numbered_name_list.h"
 #include "platform/cursor.h"
@@ -32,6 +33,8 @@ private:
 
     std::vector<Project> projects_;
     std::size_t next_ = 0;
+    double patience_ = HostWait::LongestWait; // with servers that send no picture, for all projects together
+    double lastLook_ = 0;
     std::optional<AutoWaitCursor> waiting_;
 };
 

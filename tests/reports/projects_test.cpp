@@ -16,6 +16,8 @@
 
 #include <gmock/gmock.h>
 
+#include <filesystem>
+
 namespace qorin {
 namespace {
 
@@ -231,6 +233,29 @@ TEST_F(ProjectsTest, WaitForTheImagesOfTheirPictures)
     const std::uint8_t* const corner = picture->pixels().row(0); // blue first
     EXPECT_LT(corner[1], 50);
     EXPECT_GT(corner[2], 200);
+}
+
+// Each of hundreds would wait for a minute.
+TEST_F(ProjectsTest, WaitOnceForAServerThatKeepsSilent)
+{
+    qputenv("XDG_CACHE_HOME", folder.path().c_str());
+    const Listener nobody;
+    QorUniverse project;
+    QorObject& planogram = project.objects.add("Planogram");
+    project.pictures.add("Sky").setFileName("http://" + nobody.host + "/sky.png");
+
+    planner->player->getPlanogram()->prefs.set(&PlanoValues::defaultFolder, folder.path());
+    planner->choose("Batch Export");
+    planner->hearQuestion();
+    planner->answer("1/A,2/B,3/C");
+    planner->devices.timePerLook = 100;
+    for (int i = 0; i < 3; ++i) {
+        planner->hearQuestion();
+        planner->answer(savePlanogramToBase64(planogram));
+    }
+    planner->finish();
+    EXPECT_TRUE(std::filesystem::exists(folder / "C.jpg"));
+    EXPECT_THAT(planner->player->getLog().text(), HasSubstr("\"C\" lacks pictures"));
 }
 
 TEST_F(ProjectsTest, StartAnewWhereTheHostIsSlow)
