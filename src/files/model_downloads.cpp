@@ -15,6 +15,7 @@
 #include "os/memory.h"
 
 #include <algorithm>
+#include <atomic>
 #include <filesystem>
 #include <utility>
 
@@ -70,6 +71,17 @@ void receive(const Str& file, bool isFromServer, std::optional<Str>& bytes)
         throw Exception("The model breaks off");
 }
 
+// Threads read faster than models are made. What finds no room is read again when its model is, and the
+// system still has it in memory then. Null where there is none.
+std::shared_ptr<void> takeRoom(std::size_t bytes)
+{
+    constexpr std::size_t Most = std::size_t{256} << 20;
+    static std::atomic<std::size_t> taken = 0;
+    const std::size_t before = taken.fetch_add(bytes);
+    std::shared_ptr<void> room(&taken, [bytes](void*) { taken -= bytes; });
+    return before > 0 && before + bytes > Most ? nullptr : room;
+}
+
 } // namespace
 
 void checkModelFile(const Str& file)
@@ -80,8 +92,12 @@ void checkModelFile(const Str& file)
 
 ModelDownloads::Arrival::Arrival(const Str& address)
     : download(address, BackgroundDownload::InFront,
-               [bytes = bytes, isFromServer = isAddress(address)](const Str& file) {
-                   receive(file, isFromServer, *bytes);
+               [content = content, isFromServer = isAddress(address)](const Str& file) {
+                   content->room = nullptr;
+                   receive(file, isFromServer, content->bytes);
+                   content->room = takeRoom(content->bytes ? content->bytes->size() : 0);
+                   if (!content->room)
+                       content->bytes.reset();
                })
 {
 }
@@ -106,7 +122,7 @@ void ModelDownloads::want(const Str& address)
     versions_.try_emplace(place, qorin::findVersion(place));
     const bool isHere = !isAddress(address);
     if (isHere && silent_)
-        return add(address, {address, address, {}}, {});
+        return add(address, {address, address, {}});
     if (!isHere && !cache_)
         cache_.emplace();
     if (!hasGivenUp_ && !(silent_ && silent_->hasServerOf(address)))
@@ -115,7 +131,7 @@ void ModelDownloads::want(const Str& address)
     if (known.file.empty())
         known.failure =
             hasGivenUp_ ? "Nobody waits for it any more" : "Its server has kept us waiting before";
-    add(address, known, {});
+    add(address, known);
 }
 
 FileVersion ModelDownloads::findVersion(const Str& address) const
@@ -144,13 +160,14 @@ void ModelDownloads::begin(const Str& address)
     underWay_.try_emplace(address, address);
 }
 
-void ModelDownloads::add(const Str& address, const Download& download, std::optional<Str> bytes)
+void ModelDownloads::add(const Str& address, const Download& download, Arrival::Content content)
 {
     if (!download.failure.empty() && isAddress(address))
         traceMessage("The download of " + withoutUser(address) + " has failed" +
                      (download.file.empty() ? ": " : ", and an older copy is shown: ") + download.failure);
-    const Str& name = download.file.empty() && bytes ? address : download.file;
-    files_.emplace(address, File{withoutUser(address), name, download.place, std::move(bytes)});
+    const Str& name = download.file.empty() && content.bytes ? address : download.file;
+    files_.emplace(address, File{withoutUser(address), name, download.place, std::move(content.bytes),
+                                 std::move(content.room)});
 }
 
 bool ModelDownloads::takeArrivals()
@@ -166,7 +183,7 @@ bool ModelDownloads::takeArrivals()
         if (silent_ && SilentServers::isSilence(result->obstacle))
             silent_->add(address);
         received_ += arrival.download.getReceived();
-        add(address, *result, std::move(*arrival.bytes));
+        add(address, *result, std::move(*arrival.content));
         unread_.push_back(address);
         each = underWay_.erase(each);
     }

@@ -49,6 +49,7 @@ public:
         Str name;    // where it is on this machine
         Str place;   // where it has come from, with others beside it
         std::optional<Str> bytes;
+        std::shared_ptr<void> room = nullptr; // for bytes that a thread has read ahead
     };
 
     // Null when it cannot be had. Throws FileOnItsWay.
@@ -89,12 +90,16 @@ private:
     struct Arrival {
         explicit Arrival(const Str& address);
 
-        std::shared_ptr<std::optional<Str>> bytes = std::make_shared<std::optional<Str>>();
+        struct Content {
+            std::optional<Str> bytes;
+            std::shared_ptr<void> room;
+        };
+        std::shared_ptr<Content> content = std::make_shared<Content>();
         BackgroundDownload download;
     };
 
     void begin(const Str& address);
-    void add(const Str& address, const Download& download, std::optional<Str> bytes);
+    void add(const Str& address, const Download& download, Arrival::Content content = {});
     void updateProgress();
     void progress(float fraction) override { shown_ = std::max(shown_, fraction); }
 

@@ -11,6 +11,7 @@
 #include "tests/files/foreign_files.h"
 #include "tests/os/flag.h"
 #include "tests/os/local_server.h"
+#include "tests/os/resident_memory.h"
 #include "tests/pictures/scratch_folder.h"
 #include "tests/platform/events.h"
 #include "tests/platform/manual_devices.h"
@@ -18,6 +19,8 @@
 #include "tests/trace_recorder.h"
 
 #include <gmock/gmock.h>
+
+#include <filesystem>
 
 namespace qorin {
 namespace {
@@ -273,6 +276,28 @@ TEST_F(HostWaitTest, LeavesWhatTheCacheHasToNoPage)
     while (silent.hasServerOf(address) && watch.elapsed() < 20'000)
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
     EXPECT_EQ(readWholeFile(findInCache(address).file, 1'000'000), thing);
+}
+
+// Threads read them faster than anybody makes models of them.
+TEST_F(HostWaitTest, HoldsFewLargeFilesInMemory)
+{
+#ifdef __SANITIZE_THREAD__
+    GTEST_SKIP() << "It keeps the memory that is given back";
+#endif
+    const long before = countMegabytes();
+    ModelDownloads files;
+    for (int i = 0; i < 20; ++i) {
+        const Str file = folder / std::to_string(i).c_str();
+        ASSERT_TRUE(writeWholeFile(file, ""));
+        std::filesystem::resize_file(file, 64 << 20);
+        files.want(file);
+    }
+    while (!files.areComplete()) {
+        files.takeArrivals();
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    EXPECT_LT(countMegabytes() - before, 640);
+    EXPECT_TRUE(files.find(folder / "19"));
 }
 
 TEST_F(HostWaitTest, EndsOnceForAScriptAndAnewForEachStatement)
