@@ -11,7 +11,6 @@
 #include "platform/cursor.h"
 #include "scene/preparation.h"
 #include "scene/qor_object.h"
-#include "scene/qor_picture.h"
 #include "scene/qor_universe.h"
 
 namespace qorin {
@@ -33,22 +32,12 @@ std::unique_ptr<QorUniverse> open(const ModelPlaces& inside, ModelDownloads& fil
     return isWhole ? std::move(universe) : nullptr;
 }
 
-// What a file holds must not depend on how fast a server or a disk is.
-void awaitPictures(QorUniverse& universe)
-{
-    bool areComing = false;
-    for (QorPicture& picture : universe.pictures) {
-        picture.findFile();
-        areComing = areComing || picture.isOnItsWay();
-    }
-    if (areComing && waitForPictures(universe, HostWait::LongestWait) != PictureWait::Finished)
-        traceMessage("A model is saved without pictures that have not come yet");
-}
-
 Str bytesOf(ModelWriter& writer)
 {
-    if (writer.universe.getSavePictures() && !writer.isPlanogram)
-        awaitPictures(writer.universe);
+    // What a file holds must not depend on how fast a server or a disk is.
+    if (writer.universe.getSavePictures() && !writer.isPlanogram &&
+        waitForOwnPictures(writer.universe, HostWait::LongestWait) != PictureWait::Finished)
+        traceMessage("A model is saved without pictures that have not come yet");
     writeModel(writer);
     const auto stream = packModelStream(writer);
     return {stream.begin(), stream.end()};

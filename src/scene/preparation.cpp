@@ -106,21 +106,37 @@ void prepareUniverseData(QorUniverse& universe, Batch& batch)
     QorObject::prepareChanged(universe);
 }
 
-// Whether any picture is so, of those that the scene may show.
-bool hasPicture(QorUniverse& universe, bool (QorPicture::*isSo)() const)
+using PictureTest = bool (QorPicture::*)() const;
+
+bool hasOwnPicture(const QorUniverse& universe, PictureTest isSo)
 {
-    const auto isAnyIn = [isSo](const QorUniverse& each) {
-        return std::any_of(each.pictures.begin(), each.pictures.end(),
-                           [isSo](const QorPicture& picture) { return (picture.*isSo)(); });
-    };
+    return std::any_of(universe.pictures.begin(), universe.pictures.end(),
+                       [isSo](const QorPicture& picture) { return (picture.*isSo)(); });
+}
+
+// Whether any picture is so, of those that the scene may show.
+bool hasPicture(QorUniverse& universe, PictureTest isSo)
+{
     for (QorUniverse* each : universe.withAllInside()) {
-        if (isAnyIn(*each))
+        if (hasOwnPicture(*each, isSo))
             return true;
         for (const QorMaterial* material : each->getForeignMaterials())
-            if (isAnyIn(*material->getUniverse()))
+            if (hasOwnPicture(*material->getUniverse(), isSo))
                 return true;
     }
     return false;
+}
+
+template <class Condition>
+PictureWait waitUntil(const Condition& areThere, double milliseconds)
+{
+    const WorkLimit limit(milliseconds);
+    while (!areThere()) {
+        if (limit.isOver() || QorPicture::getSilence() > milliseconds)
+            return limit.isCancelled() ? PictureWait::Cancelled : PictureWait::TooLong;
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
+    return PictureWait::Finished;
 }
 
 } // namespace
@@ -194,13 +210,18 @@ bool finishWithPictures(QorUniverse& universe)
 
 PictureWait waitForPictures(QorUniverse& universe, double milliseconds)
 {
-    const WorkLimit limit(milliseconds);
-    while (!finishWithPictures(universe)) {
-        if (limit.isOver() || QorPicture::getSilence() > milliseconds)
-            return limit.isCancelled() ? PictureWait::Cancelled : PictureWait::TooLong;
-        std::this_thread::sleep_for(std::chrono::milliseconds(10));
-    }
-    return PictureWait::Finished;
+    return waitUntil([&] { return finishWithPictures(universe); }, milliseconds);
+}
+
+PictureWait waitForOwnPictures(QorUniverse& universe, double milliseconds)
+{
+    for (QorPicture& picture : universe.pictures)
+        picture.findFile();
+    const auto areThere = [&] {
+        QorPicture::takeArrivals();
+        return !hasOwnPicture(universe, &QorPicture::isOnItsWay);
+    };
+    return waitUntil(areThere, milliseconds);
 }
 
 bool awaitsVideos(QorUniverse& universe) { return hasPicture(universe, &QorPicture::awaitsVideo); }

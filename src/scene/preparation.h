@@ -45,6 +45,9 @@ bool finishWithPictures(QorUniverse& universe);
 enum class PictureWait { Finished, TooLong, Cancelled };
 PictureWait waitForPictures(QorUniverse& universe, double milliseconds);
 
+// The same for the pictures that belong to this universe, also those that nothing shows.
+PictureWait waitForOwnPictures(QorUniverse& universe, double milliseconds);
+
 // A video begins when it is first drawn, and that picture shows none of it. Who waits a moment for the first
 // frames, and draws again, has them all.
 bool awaitsVideos(QorUniverse& universe);
