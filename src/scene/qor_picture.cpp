@@ -315,10 +315,10 @@ void QorPicture::takeFrame()
         tell("stands still, since the other videos take all the memory that they may have");
 }
 
-void QorPicture::tell(const Str& news) const
+void QorPicture::tell(const Str& news, const Str& place) const
 {
     const TraceOwnership ownership(owner_.get());
-    traceMessage("The picture \"" + withoutUser(fileName_) + "\" " + news);
+    traceMessage("The picture \"" + withoutUser(place.empty() ? fileName_ : place) + "\" " + news);
 }
 
 bool QorPicture::takeDownload()
@@ -330,7 +330,7 @@ bool QorPicture::takeDownload()
     latestNews = steadyMilliseconds();
     const auto fetched = std::exchange(fetched_, nullptr);
     if (result->file.empty()) {
-        tell("cannot be loaded: " + result->failure);
+        tell("cannot be loaded: " + result->failure, result->place);
     } else {
         takeFile(std::move(*fetched));
         touch();

@@ -120,7 +120,7 @@ private:
     void openVideo();
     void setPlayer(std::shared_ptr<VideoPlayer> player);
     void takeFrame();
-    void tell(const Str& news) const;
+    void tell(const Str& news, const Str& place = {}) const; // each thing may have its front.png
     bool takeDownload();
     void abandonDownload();
 

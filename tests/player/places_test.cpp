@@ -251,6 +251,11 @@ TEST_F(PlacesTest, AreFoundBesideASceneFromAServer)
     isTeaAway = true;
     EXPECT_EQ(user.run("Model Open '" + server.address() + "/goods/shop.qmo'"), "OK");
     EXPECT_EQ(user.run("Model Save 'copy.qmo'"), "1");
+    user.run("Picture[0] FileName 'front.png'");
+    EXPECT_TRUE(waitFor([&] {
+        QorPicture::takeArrivals();
+        return user.player->getLog().text().find('"' + server.address() + "/goods/front.png\"") != Str::npos;
+    }));
     isTeaAway = false;
     EXPECT_EQ(user.run("Model Open 'copy.qmo'"), "OK");
     EXPECT_TRUE(user.camera().getObject()->getBox().valid());
