@@ -73,7 +73,7 @@ std::unique_ptr<QorUniverse> LoadSession::readFile(const Str& address)
     const ModelDownloads::File* const file = files_->find(address);
     if (!file)
         return nullptr;
-    const std::string_view bytes = *file->bytes;
+    const std::string_view bytes = file->content.getBytes();
     const FileLoss loss(loss_, bytes);
     const Str folder(directoryOf(file->place));
     auto universe = isBase64(bytes) ? readText(bytes, folder) : readBytes(bytes, folder);

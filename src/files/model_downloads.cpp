@@ -1,104 +1,19 @@
 #include "files/model_downloads.h"
 
 #include "core/addresses.h"
-#include "core/base64.h"
-#include "core/exceptions.h"
 #include "core/file_names.h"
 #include "core/trace.h"
-#include "files/dxf_import.h"
-#include "files/load_session.h"
-#include "files/model_import.h"
-#include "files/model_stream.h"
 #include "files/silent_servers.h"
-#include "files/three_ds_import.h"
-#include "os/files.h"
-#include "os/memory.h"
 
 #include <algorithm>
-#include <atomic>
-#include <filesystem>
 #include <utility>
 
 namespace qorin {
 
-namespace {
-
-std::optional<Str> readFile(const Str& name) { return readWholeFile(name, LoadSession::MaxFileSize); }
-
-// A file that is larger is read when the scene is made. That takes its place in memory once more.
-bool hasRoomFor(const Str& file)
-{
-    std::error_code isMissing;
-    const std::uintmax_t size = std::filesystem::file_size(file, isMissing);
-    return !isMissing && size < getSpareMemory() / 4;
-}
-
-// What a server sends may be a page that asks for a login.
-void checkModel(std::string_view file)
-{
-    if (!isModelFile(file) && !isForeignModel(file))
-        throw Exception("The server has sent something else than a model");
-}
-
-// Whether its end is missing, since the connection has broken off and nobody has told the length.
-bool isCut(std::string_view file)
-{
-    if (is3DS(file))
-        return isCut3DS(file);
-    if (!isModelFile(file))
-        return isCutDXF(file);
-    const std::size_t wholeGroups = file.size() / 4 * 4;
-    const Str text = isBase64(file) ? base64Decode(file.substr(0, wholeGroups)).value_or("") : Str();
-    const std::string_view bytes = text.empty() ? file : text;
-    LoadSession session;
-    const auto stream =
-        ModelStream::open({reinterpret_cast<const std::uint8_t*>(bytes.data()), bytes.size()}, session);
-    return !stream || stream->isCut();
-}
-
-// On a thread, and once more for the copy in the cache where the new file is none to keep. A part of a model
-// is still better than nothing.
-void receive(const Str& file, bool isFromServer, std::optional<Str>& bytes)
-{
-    const bool isKept = hasRoomFor(file);
-    std::optional<Str> read = isKept ? readFile(file) : readStart(file, 1 << 16);
-    if (isFromServer)
-        checkModel(read.value_or(""));
-    if (!isKept)
-        return;
-    bytes = std::move(read);
-    if (isFromServer && isCut(*bytes))
-        throw Exception("The model breaks off");
-}
-
-// Threads read faster than models are made. What finds no room is read again when its model is, and the
-// system still has it in memory then. Null where there is none.
-std::shared_ptr<void> takeRoom(std::size_t bytes)
-{
-    constexpr std::size_t Most = std::size_t{256} << 20;
-    static std::atomic<std::size_t> taken = 0;
-    const std::size_t before = taken.fetch_add(bytes);
-    std::shared_ptr<void> room(&taken, [bytes](void*) { taken -= bytes; });
-    return before > 0 && before + bytes > Most ? nullptr : room;
-}
-
-} // namespace
-
-void checkModelFile(const Str& file)
-{
-    std::optional<Str> bytes;
-    receive(file, true, bytes);
-}
-
-ModelDownloads::Arrival::Arrival(const Str& address)
-    : download(address, BackgroundDownload::InFront,
-               [content = content, isFromServer = isAddress(address)](const Str& file) {
-                   content->room = nullptr;
-                   receive(file, isFromServer, content->bytes);
-                   content->room = takeRoom(content->bytes ? content->bytes->size() : 0);
-                   if (!content->room)
-                       content->bytes.reset();
-               })
+ModelDownloads::Arrival::Arrival(const Str& address, BackgroundDownload::Place inTheQueue)
+    : download(address, inTheQueue, [content = content, isFromServer = isAddress(address)](const Str& file) {
+          content->read(file, isFromServer);
+      })
 {
 }
 
@@ -109,9 +24,7 @@ const ModelDownloads::File* ModelDownloads::find(const Str& address)
     if (known == files_.end())
         throw FileOnItsWay();
     File& file = known->second;
-    if (!file.bytes && !file.name.empty())
-        file.bytes = readFile(file.name);
-    return file.bytes ? &file : nullptr;
+    return file.content.load(file.name) ? &file : nullptr;
 }
 
 void ModelDownloads::want(const Str& address)
@@ -157,17 +70,16 @@ void ModelDownloads::begin(const Str& address)
         shown_ = std::min(shown_, 0.0f);
     }
     ++wave_;
-    underWay_.try_emplace(address, address);
+    underWay_.try_emplace(address, address,
+                          silent_ ? BackgroundDownload::First : BackgroundDownload::InFront);
 }
 
-void ModelDownloads::add(const Str& address, const Download& download, Arrival::Content content)
+void ModelDownloads::add(const Str& address, const Download& download, FetchedFile content)
 {
     if (!download.failure.empty() && isAddress(address))
         traceMessage("The download of " + withoutUser(address) + " has failed" +
                      (download.file.empty() ? ": " : ", and an older copy is shown: ") + download.failure);
-    const Str& name = download.file.empty() && content.bytes ? address : download.file;
-    files_.emplace(address, File{withoutUser(address), name, download.place, std::move(content.bytes),
-                                 std::move(content.room)});
+    files_.emplace(address, File{withoutUser(address), download.file, download.place, std::move(content)});
 }
 
 bool ModelDownloads::takeArrivals()

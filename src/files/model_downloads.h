@@ -13,6 +13,7 @@
 #pragma once
 
 #include "core/chrono.h"
+#include "files/fetched_file.h"
 #include "os/background_download.h"
 #include "os/cache_limit.h"
 #include "os/download_progress.h"
@@ -31,10 +32,6 @@ class SilentServers;
 // Thrown by who cannot go on without a file that is on its way.
 struct FileOnItsWay {};
 
-// Reads what a server has sent as a model, and throws when that is none or breaks off. The cache then keeps
-// what it had.
-void checkModelFile(const Str& file);
-
 class ModelDownloads final : IDownloadClient {
 public:
     // A thread reads what lies on this machine, too: a disk may be as slow as a server.
@@ -48,8 +45,7 @@ public:
         Str address; // by which it was asked for, without a login; or its path
         Str name;    // where it is on this machine
         Str place;   // where it has come from, with others beside it
-        std::optional<Str> bytes;
-        std::shared_ptr<void> room = nullptr; // for bytes that a thread has read ahead
+        FetchedFile content;
     };
 
     // Null when it cannot be had. Throws FileOnItsWay.
@@ -86,20 +82,15 @@ public:
     std::map<Str, std::shared_ptr<QorUniverse>> models;
 
 private:
-    // What a thread has read of a file stays until it is in a model.
     struct Arrival {
-        explicit Arrival(const Str& address);
+        Arrival(const Str& address, BackgroundDownload::Place inTheQueue);
 
-        struct Content {
-            std::optional<Str> bytes;
-            std::shared_ptr<void> room;
-        };
-        std::shared_ptr<Content> content = std::make_shared<Content>();
+        std::shared_ptr<FetchedFile> content = std::make_shared<FetchedFile>();
         BackgroundDownload download;
     };
 
     void begin(const Str& address);
-    void add(const Str& address, const Download& download, Arrival::Content content = {});
+    void add(const Str& address, const Download& download, FetchedFile content = {});
     void updateProgress();
     void progress(float fraction) override { shown_ = std::max(shown_, fraction); }
 

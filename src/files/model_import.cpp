@@ -34,7 +34,7 @@ std::unique_ptr<QorUniverse> importModelFile(const ModelDownloads::File& file,
     std::unique_ptr<QorUniverse> universe;
     const bool isWhole = attempt("Importing a model", [&] {
         const Str fullName = bareNameOf(file.address);
-        const std::string_view bytes = *file.bytes, name = stripExtension(fullName),
+        const std::string_view bytes = file.content.getBytes(), name = stripExtension(fullName),
                                folder = directoryOf(file.place);
         universe = isDrawing ? readDXF(bytes, name, folder, dxfOptions)
                              : read3DS(bytes, name, folder, threeDSOptions);

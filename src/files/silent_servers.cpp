@@ -1,7 +1,7 @@
 #include "files/silent_servers.h"
 
 #include "core/addresses.h"
-#include "files/model_downloads.h"
+#include "files/fetched_file.h"
 
 namespace qorin {
 
@@ -9,7 +9,7 @@ thread_local SilentServers* SilentServers::current_ = nullptr;
 
 SilentServers::Question::Question(const Str& file)
     : address(file),
-      download(file, BackgroundDownload::AtTheEnd, checkModelFile)
+      download(file, BackgroundDownload::AtTheEnd, [](const Str& path) { FetchedFile().read(path, true); })
 {
 }
 

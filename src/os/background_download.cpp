@@ -128,10 +128,8 @@ private:
 
         void add(const std::shared_ptr<Transfer>& transfer)
         {
-            const auto isInFront = [](const auto& each) { return each->place == InFront; };
-            waiting.insert(transfer->place == InFront ? std::ranges::partition_point(waiting, isInFront)
-                                                      : waiting.end(),
-                           transfer);
+            const auto placeOf = [](const auto& each) { return each->place; };
+            waiting.insert(std::ranges::upper_bound(waiting, transfer->place, {}, placeOf), transfer);
         }
 
         // Whether it is worth while to ask it for the same file again.

@@ -18,8 +18,9 @@ namespace qorin {
 
 class BackgroundDownload {
 public:
-    // What the user waits for overtakes what only makes a scene complete.
-    enum Place { InFront, AtTheEnd };
+    // What the window stands still for overtakes what the user waits for, and that what only makes a scene
+    // complete.
+    enum Place { First, InFront, AtTheEnd };
     // The file is read by the thread that has fetched it, perhaps more than once: see FileReader.
     explicit BackgroundDownload(const Str& address, Place inTheQueue = AtTheEnd, FileReader read = {});
 

@@ -35,7 +35,7 @@ void tellNoModel(const Str& address, ModelDownloads& files)
 {
     const ModelDownloads::File* const file = files.find(address);
     if (file)
-        rememberIncomplete(*file->bytes, Loss::Damage);
+        rememberIncomplete(file->content.getBytes(), Loss::Damage);
     traceMessage("The model \"" + withoutUser(address) + "\" cannot be opened: " +
                  (file ? "The file is damaged, or no model" : "The file cannot be read"));
 }

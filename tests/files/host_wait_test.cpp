@@ -126,7 +126,7 @@ TEST_F(HostWaitTest, TakesModelsAndNoPagesOfTheWeb)
     for (const auto& [path, bytes] : files) {
         const ModelDownloads::File* const file = wait.files().find(server.address() + path);
         ASSERT_TRUE(file) << path;
-        EXPECT_EQ(file->bytes, bytes) << path;
+        EXPECT_EQ(file->content.getBytes(), bytes) << path;
     }
     for (const auto& [path, bytes] : others)
         EXPECT_FALSE(wait.files().find(server.address() + path)) << path;
@@ -231,6 +231,20 @@ TEST_F(HostWaitTest, EndsWithEscapeAndTakesWhatTheCacheHas)
     EXPECT_EQ(countThings({server.address() + "/a", server.address() + "/b"}), 1);
     EXPECT_THAT(trace.messages,
                 testing::ElementsAre(HasSubstr(server.address() + "/b has failed: Nobody waits for it")));
+}
+
+TEST_F(HostWaitTest, IsNotForWhatComesInTheBackground)
+{
+    const Str thing = modelWith({});
+    const Server server([&](const Str&) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+        return answerWith(thing);
+    });
+    ModelDownloads hall;
+    for (int i = 0; i < 300; ++i)
+        hall.want(server.address() + '/' + std::to_string(i));
+    EXPECT_EQ(countThings({server.address() + "/dropped"}), 1);
+    EXPECT_LT(server.requests(), 100);
 }
 
 TEST_F(HostWaitTest, TellsOnceWhyAThingIsMissingOrOld)
