@@ -16,8 +16,8 @@ namespace qorin {
 class FetchedFile {
 public:
     // What a server has sent may be a page that asks for a login: then this throws, and has nothing. It also
-    // throws for half a model, but keeps that, since it is better than nothing. So the cache keeps what it had,
-    // which is read next.
+    // throws for half a model, but keeps that, since it is better than nothing. So the cache keeps what it
+    // had, which is read next.
     void read(const Str& path, bool isFromServer);
 
     // What had no room in memory is read now. False when there is no such file.

@@ -27,8 +27,8 @@ std::unique_ptr<QorUniverse> importModelFile(const ModelDownloads::File& file,
                                              const ThreeDSImportOptions& threeDSOptions,
                                              const DXFImportOptions& dxfOptions)
 {
-    const bool isDrawing = hasExtension(file.name, "dxf");
-    if (!isDrawing && !hasExtension(file.name, "3ds"))
+    const bool isDrawing = hasExtension(file.address, "dxf");
+    if (!isDrawing && !hasExtension(file.address, "3ds"))
         return nullptr;
     const AutoWaitCursor cursor;
     std::unique_ptr<QorUniverse> universe;
