@@ -437,6 +437,26 @@ TEST_F(SculptureTest, BrushedMetalShinesAcrossItsGrain)
     expectStored("brushed two ways");
 }
 
+// What was drawn before it leaves nothing on it.
+TEST_F(SculptureTest, BrushedMetalMayBeEmbossedByAProjection)
+{
+    addBumps("ParaX");
+    wall.material->setSpecular(1);
+    wall.material->setRoughness(Pi / 12);
+    wall.material->setAnisotropy(0.8f);
+    const Picture24 first = wall.draw();
+    QorShape* const plate = wall.object->getShape();
+    showSphere();
+    addBumps("");
+    wall.draw();
+    wall.object->setShape(plate);
+    addBumps("ParaX");
+    const Picture24& again = wall.draw();
+    for (int y = 0; y < 64; ++y)
+        for (int x = 0; x < 64; ++x)
+            ASSERT_EQ(again.getPixel({x, y}), first.getPixel({x, y})) << x << ',' << y;
+}
+
 // The lower left corner of the map holds everywhere.
 TEST_F(SculptureTest, BrushedMetalNeedsNoTexCoords)
 {

@@ -42,7 +42,7 @@ public:
 
     void find()
     {
-        if (!isSmooth_ && !hasTexture_ && !hasBumps_ && !hasTexCoords_)
+        if (!isSmooth_ && !hasTexture_ && !hasBumps_ && !hasTexCoords_ && !block_.hasTangents)
             return;
         for (int first = 0, end = 0; first < block_.laneCount; first = end) {
             while (end < block_.laneCount && block_.faces[end] == block_.faces[first])
@@ -71,7 +71,7 @@ private:
             findScale(run, corners, look_.texture, 1, {block_.textureScale, first, end});
         if (hasBumps_)
             findScale(run, corners, look_.bumpMap, BumpDetail, {block_.bumpScale, first, end});
-        if (!isSmooth_ && !hasTexCoords_)
+        if (!isSmooth_ && !hasTexCoords_ && !block_.hasTangents)
             return;
 
         Corners normals, tangents, texCoords;
