@@ -70,7 +70,7 @@ TEST_F(BackgroundDownloads, DoWithTheCacheWhereTheServerHasGone)
     for (int i = 0; i < 20; ++i) {
         const Download done = wait(downloads[static_cast<std::size_t>(i)]);
         EXPECT_EQ(done.file.empty(), i != 7);
-        EXPECT_EQ(done.obstacle, Obstacle::NoServer);
+        EXPECT_TRUE(done.obstacle == Obstacle::NoServer || i == 7) << i; // which has come a moment ago
     }
 }
 

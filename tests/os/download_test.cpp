@@ -275,7 +275,7 @@ TEST_F(Downloads, UseTheCacheUnlessTheServerSaysNo)
 
 TEST_F(Downloads, DoNotWaitLongForWhatTheCacheHas)
 {
-    bool isSilent = false;
+    std::atomic<bool> isSilent = false;
     const Server server(
         [&](const Str& path) { return isSilent ? Str(1, Server::Silence) : Found + "\r\n" + path; });
     const Str scene = server.address() + "/scene", chair = server.address() + "/chair";
