@@ -104,7 +104,7 @@ private:
     std::uint64_t received_ = 0; // with those that have come
 
     std::size_t wave_ = 0; // so many were asked for together, and are shown like one large download
-    const StopWatch watch_;
+    StopWatch watch_;
     DownloadProgress progress_{this};
     float shown_ = -1;
 };
