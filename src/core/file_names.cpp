@@ -221,8 +221,6 @@ bool isSameFile(const Str& one, const Str& other)
     return one == other || std::filesystem::equivalent(one, other, isMissing);
 }
 
-bool needsDownload(const Str& path, const Str& base) { return isAddress(path) || !base.empty(); }
-
 Str addressToFetch(const Str& url, const Str& base)
 {
     Str folder(withoutQuery(url));

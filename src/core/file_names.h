@@ -66,9 +66,6 @@ Str movedStoredPath(std::string_view path, std::string_view folder, std::string_
 // Whether two paths of this system lead to one file. Where there is none, they have to be equal.
 bool isSameFile(const Str& one, const Str& other);
 
-// Whether a file has to be fetched before it can be read: it has an address, or there is a base address.
-bool needsDownload(const Str& path, const Str& base);
-
 // With a base address, the file is looked for under its bare name behind that base, unless it lies in a
 // folder directly below one called "zprops".
 Str addressToFetch(const Str& url, const Str& base);

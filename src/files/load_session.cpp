@@ -140,11 +140,11 @@ std::vector<Str> LoadSession::findInside(std::string_view name, const QorUnivers
                                  resolveStoredPath(bareNameOf(file), folder)}) {
             Str path = addressToFetch(withUserOf(places_.folder, place), base);
             const bool isNew = std::ranges::find(places, path) == places.end();
-            if (isNew && (needsDownload(path, base) || fileExists(path)))
+            if (isNew && (isAddress(path) || fileExists(path)))
                 places.push_back(std::move(path));
         }
     if (places.empty())
-        places.push_back(absoluteStoredPath(name, folder));
+        places.push_back(addressToFetch(absoluteStoredPath(name, folder), base));
     return places;
 }
 

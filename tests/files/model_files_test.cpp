@@ -212,10 +212,25 @@ TEST_F(ModelFilesTest, TakesAPlusWhereThereIsNoUnderscore)
     save("shop.qmo", {"A+E.qmo", "B+F.qmo"});
     ModelPlaces places(folder.path());
     places.hasUnderscoresForPlus = true;
+    for (const Str& forcedPath : {Str(), folder / ""}) {
+        places.forcedRemotePath = forcedPath;
+        const auto shop = openModelFile(folder / "shop.qmo", places);
+        ASSERT_TRUE(shop);
+        EXPECT_EQ(inside(*shop, "A+E.qmo").objects.getFirst()->getName(), "A+E.qmo") << forcedPath;
+        EXPECT_EQ(inside(*shop, "B+F.qmo").objects.getFirst()->getName(), "B_F.qmo") << forcedPath;
+    }
+}
+
+// What the host has put there counts, and not what has been left beside the scene.
+TEST_F(ModelFilesTest, LooksForModelsInsideBehindTheForcedPathOnly)
+{
+    save("tin.qmo", {});
+    save("shop.qmo", {"tin.qmo"});
+    ModelPlaces places(folder.path());
+    places.forcedRemotePath = folder / "goods/";
     const auto shop = openModelFile(folder / "shop.qmo", places);
     ASSERT_TRUE(shop);
-    EXPECT_EQ(inside(*shop, "A+E.qmo").objects.getFirst()->getName(), "A+E.qmo");
-    EXPECT_EQ(inside(*shop, "B+F.qmo").objects.getFirst()->getName(), "B_F.qmo");
+    EXPECT_FALSE(shop->multiverse.findByName("tin.qmo"));
 }
 
 // Or the next save would name another file, and the thing would never come back.
