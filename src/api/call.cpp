@@ -31,7 +31,7 @@ void Call::report(std::string_view message, std::string_view word)
     if (hasPassword(statement))
         report(message);
     else
-        report(Str(message).append(" \"").append(withoutSecrets(word)).append("\""));
+        report(Str(message).append(" \"").append(withoutUsers(Str(word))).append("\""));
 }
 
 void Call::explain(std::string_view reason)

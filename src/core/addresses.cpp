@@ -125,11 +125,11 @@ Str inOneSpelling(Str address)
 
 Str fileOfAddress(std::string_view address)
 {
-    constexpr std::string_view ThisMachine = "localhost";
-    if (!isAddress(address) || !equalsIgnoringCase(before(address, ':'), "file"))
+    constexpr std::string_view Scheme = "file", ThisMachine = "localhost";
+    if (!isAddress(address) || !equalsIgnoringCase(before(address, ':'), Scheme))
         return {};
     std::string_view file = withoutQuery(address);
-    file.remove_prefix(serverOf(file).empty() ? Str("file:").size() : Str("file://").size());
+    file.remove_prefix(Scheme.size() + (serverOf(file).empty() ? 1 : Slashes.size()));
     if (file.starts_with(ThisMachine))
         file.remove_prefix(ThisMachine.size());
     return file.starts_with('/') ? unescaped(file) : Str();

@@ -62,6 +62,11 @@ std::optional<Str> base64Decode(std::string_view text)
     return bytes;
 }
 
+std::optional<Str> base64DecodeStart(std::string_view text)
+{
+    return base64Decode(text.substr(0, text.size() / 4 * 4));
+}
+
 bool isBase64(std::string_view text)
 {
     return std::all_of(text.begin(), text.end(), [](char c) { return valueOf(c) != Foreign; });

@@ -14,6 +14,9 @@ Str base64Encode(std::string_view bytes);
 // not complete.
 std::optional<Str> base64Decode(std::string_view text);
 
+// The same for a text whose end may be missing: what stands in its complete groups.
+std::optional<Str> base64DecodeStart(std::string_view text);
+
 // Whether the text holds nothing but the alphabet and "=".
 bool isBase64(std::string_view text);
 

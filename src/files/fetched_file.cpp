@@ -30,8 +30,7 @@ bool isCut(std::string_view file)
         return isCut3DS(file);
     if (!isModelFile(file))
         return isCutDXF(file);
-    const std::size_t wholeGroups = file.size() / 4 * 4;
-    const Str text = isBase64(file) ? base64Decode(file.substr(0, wholeGroups)).value_or("") : Str();
+    const Str text = isBase64(file) ? base64DecodeStart(file).value_or("") : Str();
     const std::string_view bytes = text.empty() ? file : text;
     LoadSession session;
     const auto stream =

@@ -94,8 +94,7 @@ std::unique_ptr<QorUniverse> LoadSession::readText(std::string_view base64)
 
 std::unique_ptr<QorUniverse> LoadSession::readText(std::string_view base64, std::string_view folder)
 {
-    const std::size_t wholeGroups = base64.size() / 4 * 4; // the end may be missing
-    const std::optional<Str> bytes = base64Decode(base64.substr(0, wholeGroups));
+    const std::optional<Str> bytes = base64DecodeStart(base64);
     return bytes ? readBytes(*bytes, folder) : nullptr;
 }
 
@@ -193,7 +192,7 @@ std::optional<std::shared_ptr<QorUniverse>> LoadSession::readOnce(const Str& add
     const bool isToldWhy = isAddress(address) && !files_->find(address);
     files_->forget(address);
     if (model)
-        model->setRemoteFileName(withoutUser(address));
+        model->setRemoteFileName(address);
     else if (!isToldWhy)
         traceMessage("A model inside the one that is opened cannot be read: " + withoutUser(address));
     return model;

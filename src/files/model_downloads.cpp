@@ -1,7 +1,6 @@
 #include "files/model_downloads.h"
 
 #include "core/addresses.h"
-#include "core/file_names.h"
 #include "core/trace.h"
 #include "files/silent_servers.h"
 
@@ -92,7 +91,7 @@ bool ModelDownloads::takeArrivals()
             ++each;
             continue;
         }
-        if (silent_ && SilentServers::isSilence(result->obstacle))
+        if (silent_ && isSilence(result->obstacle))
             silent_->add(address);
         received_ += arrival.download.getReceived();
         add(address, *result, std::move(*arrival.content));

@@ -29,12 +29,6 @@ public:
     // Null outside of errands.
     static SilentServers* current() { return current_; }
 
-    // Whether that has kept somebody waiting who will not wait for it again.
-    static bool isSilence(Obstacle obstacle)
-    {
-        return obstacle == Obstacle::NoServer || obstacle == Obstacle::Silence;
-    }
-
     // The server has not sent this file.
     void add(const Str& address);
 

@@ -106,9 +106,8 @@ void readSubUniverses(ModelReader& reader, const StreamItem& list)
             if (isNew)
                 top->second = model->firstTopObject();
             reader.modelsInside.push_back({model.get(), top->second, isMissing});
-            QorUniRef& added = reader.universe.multiverse.add(std::move(model), name, 0);
-            added.isMissing = isMissing;
-            added.file = reader.session.findVersion(added.universe->getRemoteFileName());
+            const FileVersion file = reader.session.findVersion(model->getRemoteFileName());
+            reader.universe.multiverse.add(std::move(model), name, 0, file).isMissing = isMissing;
         });
     });
     if (!isWhole) // and all that is missing is asked for by now

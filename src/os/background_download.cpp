@@ -2,7 +2,6 @@
 
 #include "core/addresses.h"
 #include "core/attempt.h"
-#include "core/file_names.h"
 #include "core/trace.h"
 #include "core/wake.h"
 #include "os/at_exit.h"
@@ -136,7 +135,7 @@ private:
         bool learnFrom(const Download& done)
         {
             const bool isAway = done.obstacle == Obstacle::NoServer, wasKnown = answers;
-            answers = !isAway && done.obstacle != Obstacle::Silence;
+            answers = !isSilence(done.obstacle);
             if (answers)
                 silence.clear();
             else if (!wasKnown) // else this may have been the only call that it has missed

@@ -1,6 +1,5 @@
 #include "os/cached_file.h"
 
-#include "core/addresses.h"
 #include "core/file_names.h"
 #include "core/numbers.h"
 #include "os/cache_limit.h"

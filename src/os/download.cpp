@@ -3,7 +3,6 @@
 #include "core/addresses.h"
 #include "core/attempt.h"
 #include "core/chrono.h"
-#include "core/file_names.h"
 #include "os/cache_limit.h"
 #include "os/cached_file.h"
 #include "os/files.h"

@@ -46,6 +46,12 @@ enum class Obstacle {
     Other
 };
 
+// Whether the server has not answered at all.
+constexpr bool isSilence(Obstacle obstacle)
+{
+    return obstacle == Obstacle::NoServer || obstacle == Obstacle::Silence;
+}
+
 struct Download {
     Str file;    // its name in the cache, which ends like the address's; empty when it cannot be had
     Str place;   // where it lies, with others beside it: a server may have sent us elsewhere for it

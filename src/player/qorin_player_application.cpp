@@ -11,7 +11,6 @@
 #include "core/version.h"
 #include "core/wake.h"
 #include "files/silent_servers.h"
-#include "os/download.h"
 #include "platform/color_dialog.h"
 #include "platform/file_dialog.h"
 #include "platform/input_devices.h"

@@ -33,11 +33,12 @@ bool areAllCurrentInside(QorUniverse& universe)
 QorMultiverse::QorMultiverse(Refresher& universe) : universe_(universe) {}
 QorMultiverse::~QorMultiverse() = default;
 
-QorUniRef& QorMultiverse::add(std::shared_ptr<QorUniverse> universe, std::string_view name, int value)
+QorUniRef& QorMultiverse::add(std::shared_ptr<QorUniverse> universe, std::string_view name, int value,
+                              const std::optional<FileVersion>& file)
 {
     universe_.touch();
-    const FileVersion file = findVersion(universe->getRemoteFileName());
-    return uniRefs_.emplace_back(QorUniRef{std::move(universe), Str(name), value, false, file});
+    FileVersion version = file ? *file : findVersion(universe->getRemoteFileName());
+    return uniRefs_.emplace_back(QorUniRef{std::move(universe), Str(name), value, false, std::move(version)});
 }
 
 const QorUniRef* QorMultiverse::findByName(std::string_view name) const

@@ -5,6 +5,7 @@
 
 #include <list>
 #include <memory>
+#include <optional>
 
 namespace qorin {
 
@@ -29,7 +30,9 @@ public:
     explicit QorMultiverse(Refresher& universe);
     ~QorMultiverse();
 
-    QorUniRef& add(std::shared_ptr<QorUniverse> universe, std::string_view name, int value);
+    // Whoever has read the universe knows what its file was then.
+    QorUniRef& add(std::shared_ptr<QorUniverse> universe, std::string_view name, int value,
+                   const std::optional<FileVersion>& file = {});
 
     // The first one of that name or number, or null. A missing one is not found by its name.
     const QorUniRef* findByName(std::string_view name) const;

@@ -1,5 +1,6 @@
 #include "scene/qor_universe.h"
 
+#include "core/addresses.h"
 #include "core/file_names.h"
 #include "platform/digest.h"
 #include "scene/background.h"
@@ -139,6 +140,8 @@ void QorUniverse::setModified(bool modified)
 }
 
 void QorUniverse::refresh(std::uint32_t) { isModified_ = isModified_ || !OnlyShown::isThere(); }
+
+void QorUniverse::setRemoteFileName(const Str& name) { remoteFileName_ = withoutUser(name); }
 
 bool QorUniverse::hasFile(const Str& path, const QorObject* object) const
 {

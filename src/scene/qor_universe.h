@@ -11,7 +11,6 @@
 // includes that one's own header.
 #pragma once
 
-#include "core/addresses.h"
 #include "core/range.h"
 #include "scene/anim_value.h"
 #include "scene/uni_list.h"
@@ -135,9 +134,9 @@ public:
     // Whether this, as a model inside another one, is from the file or holds one that is.
     bool needs(const Str& file);
 
-    // Where a universe inside another one was loaded from.
+    // Where a universe inside another one was loaded from. An address forgets its user.
     const Str& getRemoteFileName() const { return remoteFileName_; }
-    void setRemoteFileName(const Str& name) { remoteFileName_ = withoutUser(name); }
+    void setRemoteFileName(const Str& name);
 
     // Whether the scene was opened from the file, or saved in it. An object may also have been saved there
     // alone.

@@ -7,7 +7,6 @@
 #include "files/incomplete_files.h"
 #include "files/model_files.h"
 #include "files/model_import.h"
-#include "os/download.h"
 #include "platform/digest.h"
 #include "scene/multiverse.h"
 #include "scene/qor_color.h"
@@ -74,8 +73,8 @@ LoadStatus addModel(IQorinApplication& player, std::string_view path)
 
 QorUniverse* getModelInside(IQorinApplication& player, std::string_view path)
 {
-    const Str address = findModelFile(player, path), place = withoutUser(address);
-    if (const QorUniRef* const known = player.getUniverse()->multiverse.findByFile(place))
+    const Str address = findModelFile(player, path);
+    if (const QorUniRef* const known = player.getUniverse()->multiverse.findByFile(address))
         return known->universe.get();
     FileVersion version;
     auto model = readAndWait(
@@ -90,10 +89,8 @@ QorUniverse* getModelInside(IQorinApplication& player, std::string_view path)
         showIn(player));
     if (!model)
         return nullptr;
-    model->setRemoteFileName(place);
-    QorUniRef& added = player.getUniverse()->multiverse.add(std::move(model), path, 0);
-    added.file = version;
-    return added.universe.get();
+    model->setRemoteFileName(address);
+    return player.getUniverse()->multiverse.add(std::move(model), path, 0, version).universe.get();
 }
 
 std::unique_ptr<QorUniverse> readModelText(IQorinApplication& player, std::string_view text)

@@ -4,6 +4,7 @@
 #include "os/download.h"
 #include "os/download_progress.h"
 #include "os/temporary_file.h"
+#include "tests/os/full_disk.h"
 #include "tests/os/local_server.h"
 
 #include <gmock/gmock.h>
@@ -271,6 +272,22 @@ TEST_F(Downloads, UseTheCacheUnlessTheServerSaysNo)
     makeOld(done.file);
     EXPECT_EQ(downloadToCache(address).obstacle, Obstacle::NoServer);
     EXPECT_EQ(findInCache(address).file, done.file);
+}
+
+TEST_F(Downloads, UseTheCacheWhenTheDiskIsFull)
+{
+    Str answer = Found + "\r\nold";
+    const Server server([&](const Str&) { return answer; });
+    const Str address = server.address() + "/a.jpg", file = downloadToCache(address).file;
+    makeOld(file);
+    answer = Found + "\r\n" + Str(100'000, 'x');
+    {
+        const FullDisk disk(5000);
+        const Download done = downloadToCache(address);
+        EXPECT_EQ(read(done.file), "old");
+        EXPECT_NE(done.failure, "");
+    }
+    EXPECT_EQ(read(downloadToCache(address).file).size(), 100'000u);
 }
 
 TEST_F(Downloads, DoNotWaitLongForWhatTheCacheHas)

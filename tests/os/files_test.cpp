@@ -1,9 +1,9 @@
 #include "os/files.h"
 #include "os/temporary_file.h"
+#include "tests/os/full_disk.h"
 
 #include <gtest/gtest.h>
 #include <sys/ptrace.h>
-#include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -35,21 +35,6 @@ protected:
 
     Str folder_ = testing::TempDir() + "files_XXXXXX";
     Str old_; // a file that is there from the start
-};
-
-// Until it goes, no file of the process can grow beyond so many bytes: a full disk.
-class FullDisk {
-public:
-    explicit FullDisk(rlim_t bytes)
-    {
-        ::getrlimit(RLIMIT_FSIZE, &before_);
-        const rlimit full{bytes, before_.rlim_max};
-        ::setrlimit(RLIMIT_FSIZE, &full);
-    }
-    ~FullDisk() { ::setrlimit(RLIMIT_FSIZE, &before_); }
-
-private:
-    rlimit before_{};
 };
 
 TEST_F(Files, AreReadUpToALimit)
