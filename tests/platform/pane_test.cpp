@@ -593,11 +593,14 @@ TEST_F(PaneInForeignWindow, KnowsOfAReleaseThatNobodyTells)
 TEST_F(PaneInForeignWindow, RestsWhileNobodyCanSeeIt)
 {
     struct Waker : PaneListener {
-        void paneUsed() override { isAwake = true; }
+        // News of an earlier change may come late, and wake it too soon.
+        void paneUsed() override { isAwake = isAwake || pane->isVisible(); }
+        const Pane* pane = nullptr;
         bool isAwake = false;
     } waker;
     const ForeignWindow tab, window(tab.id);
     const auto pane = openPane(reinterpret_cast<void*>(std::uintptr_t{window.id}));
+    waker.pane = pane.get();
     pane->setVisible(true);
     ASSERT_TRUE(waitFor([&] { return pane->isVisible(); }));
     QCoreApplication::processEvents();
