@@ -2,10 +2,15 @@
 
 #include <QGuiApplication>
 
+#include <mutex>
+
 namespace qorin {
 
 xcb_connection_t* xConnection()
 {
+    // Qt may make what it answers at the first call, and the threads that draw a frame ask at the same time.
+    static std::mutex mutex;
+    const std::lock_guard lock(mutex);
     const auto* x11 = qApp ? qApp->nativeInterface<QNativeInterface::QX11Application>() : nullptr;
     return x11 ? x11->connection() : nullptr;
 }
