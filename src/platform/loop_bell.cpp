@@ -21,10 +21,7 @@ public:
         if (hasRung_.exchange(true))
             return;
         const bool isPosted = attempt("Waking the event loop", [this] {
-            auto ring = std::make_unique<Ring>(hasRung_);
-            hasRung_ =
-                true; // passes the event on as the thread sanitizer knows it, which does not see into Qt
-            QCoreApplication::postEvent(this, ring.release());
+            QCoreApplication::postEvent(this, std::make_unique<Ring>(hasRung_).release());
         });
         if (!isPosted)
             hasRung_ = false;
@@ -42,10 +39,21 @@ private:
     // one later. The bell must be heard again there.
     class Ring : public QEvent {
     public:
-        explicit Ring(std::atomic<bool>& flag) : QEvent(QEvent::User), flag_(flag) {}
-        ~Ring() override { flag_ = false; }
+        explicit Ring(std::atomic<bool>& flag) : QEvent(QEvent::User), flag_(flag) { passOn(); }
+        ~Ring() override
+        {
+            passOn();
+            flag_ = false;
+        }
 
     private:
+        // To the loop's thread, as the thread sanitizer knows it, which does not see into Qt.
+        static void passOn()
+        {
+            static std::atomic<bool> hand;
+            hand.exchange(true);
+        }
+
         std::atomic<bool>& flag_;
     };
 
