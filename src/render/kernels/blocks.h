@@ -2,19 +2,9 @@
 #pragma once
 
 #include "render/kernels/kernels.h"
-#include "render/kernels/vectors.h"
+#include "render/kernels/tile.h"
 
 namespace qorin::QORIN_LEVEL {
-
-// The middle of a tile in the picture.
-struct TilePlace {
-    float x, y;
-};
-QORIN_INLINE TilePlace placeTile(const FrameView& view, int left, int bottom)
-{
-    return {static_cast<float>(left + TileSize / 2) - static_cast<float>(view.width) / 2 + view.middleX,
-            static_cast<float>(bottom + TileSize / 2) - static_cast<float>(view.height) / 2};
-}
 
 // The plane of a face tells which way it looks. T is float, or F8 for eight faces.
 template <class T>

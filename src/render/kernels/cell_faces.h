@@ -10,7 +10,7 @@
 // faces nobody has to look for among all that touch the cell.
 #pragma once
 
-#include "render/kernels/tile_visibility.h"
+#include "render/kernels/sample_sets.h"
 
 namespace qorin::QORIN_LEVEL {
 

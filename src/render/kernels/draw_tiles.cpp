@@ -16,6 +16,7 @@
 #include "render/kernels/smooth_facets.h"
 #include "render/kernels/strip_shapes.h"
 #include "render/kernels/tile_shader.h"
+#include "render/kernels/tile_visibility.h"
 #include "render/kernels/write_pixels.h"
 
 namespace qorin::QORIN_LEVEL {
@@ -58,6 +59,7 @@ private:
     void draw(const SampleGrid& samples, const std::uint8_t (&leftOut)[CellsAcross], const TilePixels* wanted)
     {
         TileVisibility<Groups> visibility(frame_.view, samples, memory_, place_.x, place_.y);
+        visibility.begin();
         for (int row = 0; row < CellsAcross; ++row)
             visibility.leaveOut(row, leftOut[row]);
         // What is opaque hides what is transparent, so that comes last.
@@ -70,8 +72,7 @@ private:
         if (!frame_.hasPlainFaces)
             visibility.spreadAllShares();
         if (!frame_.hasPlainFaces || !colorPlainCells(samples, canPaint, haveOpaque, visibility))
-            TileShader<Groups>(frame_, samples, place_, visibility, memory_)
-                .shade(leftOut, haveOpaque, wanted);
+            TileShader<Groups>(frame_, samples, place_, memory_).shade(leftOut, haveOpaque, wanted);
     }
 
     // True when that was all.

@@ -1,5 +1,5 @@
 #include "render/kernels/kernels.h"
-#include "render/kernels/tile_visibility.h"
+#include "render/kernels/tile_faces.h"
 
 namespace qorin::QORIN_LEVEL {
 

@@ -5,12 +5,12 @@
 //
 //     OutlineCoverage outlines(frame, memory);
 //     outlines.addGround(x, y, pixels);         // and addRim, for all that are to be looked at
-//     outlines.find(left, bottom);              // forgets what was seen in the tile
+//     outlines.find(left, bottom);
 //     outlines.forEach([](int x, int y, int samples) { ... });
 #pragma once
 
 #include "render/kernels/blocks.h"
-#include "render/kernels/tile_visibility.h"
+#include "render/kernels/tile_faces.h"
 
 namespace qorin::QORIN_LEVEL {
 
@@ -48,12 +48,13 @@ public:
         anywhere.lowest = 0;
         anywhere.highest = 1;
         const TilePlace place = placeTile(frame_.view, left, bottom);
-        TileVisibility<SampleGrid::PlainGroups> visibility(frame_.view, anywhere, memory_, place.x, place.y);
+        TileFaces faces(frame_.view, anywhere, memory_, place.x, place.y);
         for (std::uint32_t i = 0; i < memory_.opaqueShapes.count; ++i) {
             const StripShape& shape = memory_.opaqueShapes.items[i];
             if (!touchesTile(shape, left) || !isWanted(rectInTile(shape, left, bottom)))
                 continue;
-            visibility.visitFaces(*shape.shape, [&](const float* const(&corners)[4], const TileRect& rect) {
+            faces.place(*shape.shape);
+            faces.visitAll([&](const float* const(&corners)[4], const TileRect& rect) {
                 if (isWanted(rect))
                     cover(corners, rect);
             });

@@ -8,14 +8,15 @@ bool pickSurface(const FrameData& frame, int x, int y, TileMemory& memory, Picke
 {
     const int column = x % TileSize, row = y % TileSize;
     const TilePlace place = placeTile(frame.view, x - column, y - row);
-    using Visibility = TileVisibility<SampleGrid::PlainGroups>;
-    Visibility visibility(frame.view, frame.samples, memory, place.x, place.y);
+    TileVisibility<SampleGrid::PlainGroups> visibility(frame.view, frame.samples, memory, place.x, place.y);
+    visibility.begin();
     const PlacedGroup& shapes = *frame.shapes.groups;
     for (std::uint32_t i = 0; i < shapes.count; ++i)
         visibility.enterShape(shapes.shapes[i], shapes.rectangles[i].nearest, {column, row, column, row});
 
     const int group = row % CellSize, lane = column % CellSize;
-    const std::int32_t face = Visibility::opaqueFaces(memory, row / CellSize, column / CellSize, group)[lane];
+    const std::int32_t face =
+        MixedCells<SampleGrid::PlainGroups>::facesAt(memory, row / CellSize, column / CellSize, group)[lane];
     if (face == TileCells::Empty)
         return false;
     SampleBlock& block = memory.block;

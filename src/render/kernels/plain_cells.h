@@ -10,7 +10,6 @@
 #include "render/kernels/many_faces.h"
 #include "render/kernels/pixels.h"
 #include "render/kernels/plain_faces.h"
-#include "render/kernels/tile_visibility.h"
 
 namespace qorin::QORIN_LEVEL {
 
@@ -647,7 +646,7 @@ private:
 
     F8 depthAt(const FaceRun& run, F8 x, F8 y) const
     {
-        return frame_.view.isParallel ? all(1) : 1.0f / TileVisibility<Groups>::keyAt(run, x, y);
+        return frame_.view.isParallel ? all(1) : 1.0f / keyAt(run, x, y);
     }
 
     void placeExactly(const Seen& seen, const LevelOfAll& level, int first, int last,
@@ -712,7 +711,7 @@ private:
     F8 shineAt(const PlainFace& face, const FaceRun& run, F8 x, F8 y) const
     {
         const auto [nx, ny, nz] = face.normal;
-        const F8 key = TileVisibility<Groups>::keyAt(run, x, y);
+        const F8 key = keyAt(run, x, y);
         return lightAt(frame_.workLights, &run.shape->look->highlights, {all(nx), all(ny), all(nz)},
                        viewFrom(frame_.view, x + place_.x, y + place_.y, key))
             .shine;

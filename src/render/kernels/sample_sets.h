@@ -8,22 +8,9 @@
 //     sets.cut(side, placeCell(row, column), &covered);
 #pragma once
 
-#include "render/kernels/vectors.h"
-#include "render/tile_memory.h"
+#include "render/kernels/tile.h"
 
 namespace qorin::QORIN_LEVEL {
-
-// From the middle of a tile to its sides.
-constexpr float HalfTile = TileSize / 2;
-
-// The lower left corner of a cell, seen from the middle of its tile.
-struct CellPlace {
-    float x, y;
-};
-QORIN_INLINE CellPlace placeCell(int row, int column)
-{
-    return {static_cast<float>(column * CellSize) - HalfTile, static_cast<float>(row * CellSize) - HalfTile};
-}
 
 QORIN_INLINE bool isAny(I8 samples) { return bits(samples != 0); }
 
@@ -92,7 +79,7 @@ public:
                     middleX = place.x + HalfCell, middleY = place.y + HalfCell,
                     lead = x * middleX + (y * middleY + c), reach = (abs(x) + abs(y)) * CellReach,
                     key = face.keyX * middleX + (face.keyY * middleY + face.keyC),
-                    tolerance = abs(key) * view_.keyTolerance + view_.keySlack;
+                    tolerance = toleranceOf(view_, key);
         if (lead - reach > tolerance)
             return;
         if (!(lead + reach < -tolerance))

@@ -3,7 +3,7 @@
 #include "render/kernels/real_light.h"
 #include "render/kernels/shadow_rays.h"
 #include "render/kernels/shadow_shaft.h"
-#include "render/kernels/tile_visibility.h"
+#include "render/kernels/tile_faces.h"
 
 namespace qorin::QORIN_LEVEL {
 

@@ -263,9 +263,8 @@ private:
         F8 nearest = all(view.farthestKey);
         for (int i = 0; i < count; ++i) {
             const CellPlanes& face = planes_[faces[i]];
-            const F8 key = TileVisibility<Groups>::keyAt(face, x, y);
-            I8 wins =
-                (key > nearest + abs(nearest) * view.keyTolerance + view.keySlack) & (key < view.nearestKey);
+            const F8 key = keyAt(face, x, y);
+            I8 wins = (key > nearest + toleranceOf(view, nearest)) & (key < view.nearestKey);
             for (int edge = 0; edge < face.edgeCount; ++edge)
                 wins &= face.edgeX[edge] * x + (face.edgeY[edge] * y + face.edgeC[edge]) >= 0.0f;
             nearest = wins ? key : nearest;

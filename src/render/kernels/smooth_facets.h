@@ -8,6 +8,7 @@
 //         ...                                   // draw all but smoother.doneCells() with all samples
 #pragma once
 
+#include "render/kernels/mixed_cells.h"
 #include "render/kernels/outline_coverage.h"
 #include "render/kernels/pixels.h"
 
@@ -61,8 +62,8 @@ private:
     {
         for (int y = 0; y < height_; ++y) {
             for (int x = 0; x < width_; x += CellSize) {
-                const I8 faces = TileVisibility<SampleGrid::PlainGroups>::opaqueFaces(
-                    memory_, y / CellSize, x / CellSize, y % CellSize);
+                const I8 faces = MixedCells<SampleGrid::PlainGroups>::facesAt(memory_, y / CellSize,
+                                                                              x / CellSize, y % CellSize);
                 store(faces_ + placeOf(x, y), faces);
                 if (const unsigned empty = bits(isEmpty(faces)))
                     outlines_.addGround(x, y, empty);

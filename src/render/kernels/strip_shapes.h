@@ -2,7 +2,7 @@
 // that is placed would keep one processor busy while the others wait.
 #pragma once
 
-#include "render/kernels/tile_visibility.h"
+#include "render/kernels/tile.h"
 
 namespace qorin::QORIN_LEVEL {
 

@@ -5,7 +5,7 @@
 #include "render/kernels/blocks.h"
 #include "render/kernels/color_backdrop.h"
 #include "render/kernels/face_corners.h"
-#include "render/kernels/tile_visibility.h"
+#include "render/kernels/mixed_cells.h"
 
 namespace qorin::QORIN_LEVEL {
 
@@ -15,12 +15,11 @@ public:
     static constexpr int CellSamples = Groups * 8, TileSamples = CellSamples * CellsAcross * CellsAcross;
     static constexpr std::uint32_t MostColors = 8 * TileSamples; // at a time
 
-    TileShader(const FrameData& frame, const SampleGrid& samples, const TilePlace& place,
-               const TileVisibility<Groups>& visibility, TileMemory& memory)
+    TileShader(const FrameData& frame, const SampleGrid& samples, const TilePlace& place, TileMemory& memory)
         : frame_(frame),
           samples_(samples),
           place_(place),
-          visibility_(visibility),
+          cells_(frame.view, samples, memory),
           memory_(memory)
     {
     }
@@ -90,7 +89,7 @@ private:
         for (int group = 0; group < Groups; ++group) {
             if (!isWanted(row, column, group))
                 continue;
-            const I8 faces = TileVisibility<Groups>::opaqueFaces(memory_, row, column, group);
+            const I8 faces = MixedCells<Groups>::facesAt(memory_, row, column, group);
             for (int lane = 0; lane < 8; ++lane) {
                 const int sample = first + 8 * group + lane;
                 if (faces[lane] != TileCells::Empty)
@@ -122,8 +121,7 @@ private:
         const auto place = placeCell(row, column);
         F8 behind[Groups];
         for (int group = 0; group < Groups; ++group)
-            behind[group] =
-                isWanted(row, column, group) ? visibility_.opaqueKeys(row, column, group) : all(1e30f);
+            behind[group] = isWanted(row, column, group) ? cells_.keysAt(row, column, group) : all(1e30f);
         constexpr std::uint32_t LayersPerLook = 16;
         for (bool isAny = true; isAny;) {
             isAny = false;
@@ -140,7 +138,7 @@ private:
                 I8 faces{};
                 for (std::int32_t i = memory_.cells.layer[row][column]; i; i = memory_.layers.items[i].next) {
                     const SampleLayer& layer = memory_.layers.items[i];
-                    const F8 key = TileVisibility<Groups>::keyAt(memory_.runs.items[layer.face], x, y);
+                    const F8 key = keyAt(memory_.runs.items[layer.face], x, y);
                     const I8 isNext = lanesOf(layer.samples[group]) & (key > behind[group]) & (key < nearest);
                     nearest = isNext ? key : nearest;
                     faces = isNext ? allInts(layer.face) : faces;
@@ -264,7 +262,7 @@ private:
     const FrameData& frame_;
     const SampleGrid& samples_;
     const TilePlace place_;
-    const TileVisibility<Groups>& visibility_;
+    const MixedCells<Groups> cells_;
     TileMemory& memory_;
     const TilePixels* wanted_ = nullptr;
 };

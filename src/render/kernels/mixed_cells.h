@@ -1,0 +1,281 @@
+// Cells in which each sample has a key and a face of its own. They take any number of faces, and faces that
+// are cut by the near plane. In moving frames that is where an edge runs through a cell; in refined ones only
+// what finds no place in SharedCells comes here.
+//
+//     MixedCells<Groups> cells(view, samples, memory);
+//     cells.open(row, column);                   // what it showed as a whole, its samples show now
+//     cells.enter(run, number, part, edges);
+#pragma once
+
+#include "render/kernels/tile.h"
+
+namespace qorin::QORIN_LEVEL {
+
+// The samples of a cell within a rectangle, of which a face is to get some.
+struct CellPart {
+    int row, column;
+    TileRect pixels;
+    float highest; // key of the face in the cell
+};
+
+// Of each row of pixels in a cell: where a face begins and ends, and what the row adds to its key.
+struct FaceRows {
+    alignas(32) float first[CellSize], last[CellSize], keys[CellSize];
+
+    FaceRows(F8 from, F8 to, F8 added)
+    {
+        store(first, from);
+        store(last, to);
+        store(keys, added);
+    }
+};
+
+template <int Groups>
+class MixedCells {
+public:
+    MixedCells(const FrameView& view, const SampleGrid& samples, TileMemory& memory)
+        : view_(view),
+          samples_(samples),
+          memory_(memory)
+    {
+    }
+
+    // Who wants to know which faces share the cell may go on asking its shares, until one is entered.
+    void open(int row, int column)
+    {
+        const std::int32_t face = memory_.cells.face[row][column];
+        if (face == TileCells::Mixed)
+            return;
+        if (face == TileCells::Shared)
+            return spread(row, column);
+        memory_.cells.shareCount[row][column] = 0;
+        for (int group = 0; group < Groups; ++group) {
+            store(keysOf(row, column) + 8 * group, keysAt(row, column, group));
+            store(facesOf(row, column) + 8 * group, allInts(face));
+        }
+        memory_.cells.face[row][column] = TileCells::Mixed;
+        memory_.cells.entries[row][column] = 0;
+        memory_.cells.entered[row][column][0] = face;
+    }
+
+    // The samples of a face that its edges and what was there before leave to it. Only the given edges go
+    // through the cell. Answers whether there are any.
+    bool enter(const FaceRun& run, std::int32_t number, const CellPart& cell, unsigned edges)
+    {
+        FacePlanes planes;
+        int count = 0;
+        for (; edges; edges &= edges - 1, ++count) {
+            const int edge = __builtin_ctz(edges);
+            planes.edgeX[count] = run.edgeX[edge];
+            planes.edgeY[count] = run.edgeY[edge];
+            planes.edgeC[count] = run.edgeC[edge];
+        }
+        const auto enter = [&] {
+            switch (count) {
+            case 0:
+                return enterSamples<0>(run, number, cell, planes);
+            case 1:
+                return enterSamples<1>(run, number, cell, planes);
+            case 2:
+                return enterSamples<2>(run, number, cell, planes);
+            case 3:
+                return enterSamples<3>(run, number, cell, planes);
+            default:
+                return enterSamples<4>(run, number, cell, planes);
+            }
+        };
+        return countEntry(enter(), number, cell);
+    }
+
+    // The same where each pixel has one sample, in its middle.
+    bool enter(const FaceRun& run, std::int32_t number, const CellPart& cell, const FaceRows& rows)
+    {
+        const F8 x = LaneNumbers + (placeCell(cell.row, cell.column).x + 0.5f), across = run.keyX * x;
+        float* const keys = keysOf(cell.row, cell.column);
+        std::int32_t* const faces = facesOf(cell.row, cell.column);
+        I8 any{};
+        for (int y = cell.pixels.bottom; y <= cell.pixels.top; ++y) {
+            const I8 inside = (x >= rows.first[y]) & (x <= rows.last[y]);
+            any |= enterGroup(run, number, across + rows.keys[y], cell.highest, inside, keys + 8 * y,
+                              faces + 8 * y);
+        }
+        return countEntry(bits(any), number, cell);
+    }
+
+    // No key in the cell is lower.
+    float findFarthest(int row, int column) const
+    {
+        constexpr int Parts = 4; // at once, as each step waits for the one before
+        const float* const keys = keysOf(row, column);
+        F8 farthest[Parts];
+        for (int part = 0; part < Parts; ++part)
+            farthest[part] = load(keys + 8 * part);
+        for (int group = Parts; group < Groups; ++group)
+            farthest[group % Parts] = min(farthest[group % Parts], load(keys + 8 * group));
+        return smallest(min(min(farthest[0], farthest[1]), min(farthest[2], farthest[3])));
+    }
+
+    // What is seen at eight samples of any cell that is not shared, and how near. Transparent faces do not
+    // count.
+    F8 keysAt(int row, int column, int group) const
+    {
+        const std::int32_t face = memory_.cells.face[row][column];
+        if (face == TileCells::Mixed)
+            return load(keysOf(row, column) + 8 * group);
+        if (face == TileCells::Empty)
+            return all(view_.farthestKey);
+        const CellPlace place = placeCell(row, column);
+        return keyAt(memory_.runs.items[face], load(samples_.x[group]) + place.x,
+                     load(samples_.y[group]) + place.y);
+    }
+    static I8 facesAt(const TileMemory& memory, int row, int column, int group)
+    {
+        const std::int32_t face = memory.cells.face[row][column];
+        const int place = ((row * CellsAcross + column) * Groups + group) * 8;
+        return face == TileCells::Mixed ? load(memory.faces + place) : allInts(face);
+    }
+
+private:
+    float* keysOf(int row, int column) const
+    {
+        return memory_.keys + (row * CellsAcross + column) * Groups * 8;
+    }
+    std::int32_t* facesOf(int row, int column) const
+    {
+        return memory_.faces + (row * CellsAcross + column) * Groups * 8;
+    }
+
+    bool countEntry(bool isSeen, std::int32_t number, const CellPart& cell)
+    {
+        TileCells& cells = memory_.cells;
+        cells.shareCount[cell.row][cell.column] = 0;
+        if (!isSeen)
+            return false;
+        std::uint8_t& entries = cells.entries[cell.row][cell.column];
+        entries = static_cast<std::uint8_t>(entries + (entries < 255));
+        if (entries < TileCells::MostEntered)
+            cells.entered[cell.row][cell.column][entries] = number;
+        return true;
+    }
+
+    void spread(int row, int column)
+    {
+        constexpr int GroupsAcross = Groups / CellSize;
+        // Of the two pixels in the first group of a row.
+        constexpr I8 Bits{1, 1 << 8, 1 << 16, 1 << 24, 2, 2 << 8, 2 << 16, 2 << 24};
+        const CellPlace place = placeCell(row, column);
+        float* const keys = keysOf(row, column);
+        std::int32_t* const faces = facesOf(row, column);
+        TileCells& cells = memory_.cells;
+        const int count = cells.shareCount[row][column];
+        for (int group = 0; group < Groups; ++group) {
+            const F8 x = load(samples_.x[group]) + place.x, y = load(samples_.y[group]) + place.y;
+            F8 key = all(view_.farthestKey);
+            I8 seen = allInts(TileCells::Empty);
+            for (int i = 0; i < count; ++i) {
+                const FaceShare& share = memory_.shares[row][column][i];
+                const I8 isOwn =
+                    (allInts(share.samples[group / GroupsAcross]) & (Bits << group % GroupsAcross * 2)) != 0;
+                key = isOwn ? keyAt(memory_.runs.items[share.face], x, y) : key;
+                seen = isOwn ? allInts(share.face) : seen;
+            }
+            store(keys + 8 * group, key);
+            store(faces + 8 * group, seen);
+        }
+        cells.face[row][column] = TileCells::Mixed;
+        cells.entries[row][column] = static_cast<std::uint8_t>(count);
+        cells.entered[row][column][0] = TileCells::Empty;
+        for (int i = 0; i < count; ++i)
+            cells.entered[row][column][i + 1] = memory_.shares[row][column][i].face;
+    }
+
+    template <int EdgeCount>
+    bool enterSamples(const FaceRun& run, std::int32_t number, const CellPart& cell, const FacePlanes& edges)
+    {
+        return samples_.isRegular ? enterSamples<EdgeCount, true>(run, number, cell, edges)
+                                  : enterSamples<EdgeCount, false>(run, number, cell, edges);
+    }
+
+    template <int EdgeCount, bool IsRegular>
+    bool enterSamples(const FaceRun& run, std::int32_t number, const CellPart& cell, const FacePlanes& edges)
+    {
+        constexpr int GroupsAcross = Groups / CellSize, GroupWidth = CellSize / GroupsAcross,
+                      Key = EdgeCount; // the planes are those of the edges and this one
+        const CellPlace place = placeCell(cell.row, cell.column);
+        const int left = cell.pixels.left / GroupWidth, right = cell.pixels.right / GroupWidth;
+        F8 across[EdgeCount + 1][GroupsAcross], upwards[EdgeCount + 1];
+        const auto findAcross = [&](int column, int group) {
+            const F8 x = load(samples_.x[group]) + place.x;
+            for (int i = 0; i < EdgeCount; ++i)
+                across[i][column] = edges.edgeX[i] * x;
+            across[Key][column] = run.keyX * x;
+        };
+        const auto findUpwards = [&](int group) {
+            const F8 y = load(samples_.y[group]) + place.y;
+            for (int i = 0; i < EdgeCount; ++i)
+                upwards[i] = edges.edgeY[i] * y + edges.edgeC[i];
+            upwards[Key] = run.keyY * y + run.keyC;
+        };
+        if (IsRegular)
+            for (int column = left; column <= right; ++column)
+                findAcross(column, column);
+
+        I8 any{};
+        for (int y = cell.pixels.bottom; y <= cell.pixels.top; ++y) {
+            const int first = y * GroupsAcross;
+            float* const keys = keysOf(cell.row, cell.column) + 8 * first;
+            std::int32_t* const faces = facesOf(cell.row, cell.column) + 8 * first;
+            if (IsRegular)
+                findUpwards(first);
+            for (int column = left; column <= right; ++column) {
+                if (!IsRegular) {
+                    findAcross(column, first + column);
+                    findUpwards(first + column);
+                }
+                I8 inside = allInts(-1);
+                for (int i = 0; i < EdgeCount; ++i)
+                    inside &= across[i][column] + upwards[i] >= 0.0f;
+                any |= enterGroup(run, number, across[Key][column] + upwards[Key], cell.highest, inside,
+                                  keys + 8 * column, faces + 8 * column);
+            }
+        }
+        return bits(any);
+    }
+
+    // Answers which of eight samples inside of a face now show it. Its key is nowhere higher than `highest`.
+    __attribute__((always_inline)) I8 enterGroup(const FaceRun& run, std::int32_t number, F8 key,
+                                                 float highest, I8 inside, float* keys,
+                                                 std::int32_t* faces) const
+    {
+        const float tolerance = toleranceOf(view_, highest);
+        const F8 old = load(keys);
+        inside &= key + tolerance >= old;
+        if (!(highest < view_.nearestKey))
+            inside &= key < view_.nearestKey;
+        I8 wins = inside & (key - tolerance > old);
+        if (const unsigned equal = bits(inside & ~wins))
+            wins |= comesFirst(run, faces, equal);
+        store(keys, wins ? key : old);
+        store(faces, wins ? allInts(number) : load(faces));
+        return wins;
+    }
+
+    // Where two things are equally near, the scene says which one is seen, so that nothing flickers.
+    I8 comesFirst(const FaceRun& run, const std::int32_t* faces, unsigned lanes) const
+    {
+        I8 first{};
+        for (; lanes; lanes &= lanes - 1) {
+            const int lane = __builtin_ctz(lanes);
+            if (faces[lane] != TileCells::Empty &&
+                run.shape->order < memory_.runs.items[faces[lane]].shape->order)
+                first[lane] = -1;
+        }
+        return first;
+    }
+
+    const FrameView& view_;
+    const SampleGrid& samples_;
+    TileMemory& memory_;
+};
+
+} // namespace qorin::QORIN_LEVEL

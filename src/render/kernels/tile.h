@@ -1,0 +1,69 @@
+// What all need who work on a tile: where things lie in it, and room in its lists. Places are pixels from the
+// middle of the tile.
+#pragma once
+
+#include "render/kernels/vectors.h"
+#include "render/tile_memory.h"
+
+namespace qorin::QORIN_LEVEL {
+
+// From the middle of a tile to its sides.
+constexpr float HalfTile = TileSize / 2;
+
+// The middle of a tile in the picture.
+struct TilePlace {
+    float x, y;
+};
+QORIN_INLINE TilePlace placeTile(const FrameView& view, int left, int bottom)
+{
+    return {static_cast<float>(left + TileSize / 2) - static_cast<float>(view.width) / 2 + view.middleX,
+            static_cast<float>(bottom + TileSize / 2) - static_cast<float>(view.height) / 2};
+}
+
+// The lower left corner of a cell.
+struct CellPlace {
+    float x, y;
+};
+QORIN_INLINE CellPlace placeCell(int row, int column)
+{
+    return {static_cast<float>(column * CellSize) - HalfTile, static_cast<float>(row * CellSize) - HalfTile};
+}
+
+// The pixels of a tile that something touches, from its lower left corner, both ends included.
+struct TileRect {
+    int left, bottom, right, top;
+};
+
+// Of a tile that lies there in the picture. The shapes of a strip all touch its rows.
+QORIN_INLINE bool touchesTile(const StripShape& shape, int left)
+{
+    return shape.right >= left && shape.left < left + TileSize;
+}
+QORIN_INLINE TileRect rectInTile(const StripShape& shape, int left, int bottom)
+{
+    const auto inside = [](int place) { return place < 0 ? 0 : place >= TileSize ? TileSize - 1 : place; };
+    return {inside(shape.left - left), inside(shape.bottom - bottom), inside(shape.right - left),
+            inside(shape.top - bottom)};
+}
+
+// The key of a face at eight places.
+QORIN_INLINE F8 keyAt(const FacePlanes& face, F8 x, F8 y)
+{
+    return face.keyX * x + (face.keyY * y + face.keyC);
+}
+
+// Keys that differ by less are the same.
+template <class T>
+QORIN_INLINE T toleranceOf(const FrameView& view, T key)
+{
+    return abs(key) * view.keyTolerance + view.keySlack;
+}
+
+template <class T>
+void makeRoom(TileArray<T>& array, std::uint32_t more)
+{
+    if (array.count + more > array.capacity)
+        growMemory(array, more);
+}
+
+} // namespace qorin::QORIN_LEVEL
