@@ -75,11 +75,23 @@ struct ManyFaces::Lanes {
     }
 };
 
-void ManyFaces::choose(const PlacedShape& shape)
+bool ManyFaces::include(const FaceRun& run) const
 {
+    constexpr std::uint32_t FewFaces = 12;
+    const MeshArrays& mesh = *run.shape->mesh;
+    return isSmooth(frame_, *run.shape) ||
+           (run.isSmall && (mesh.clusterCount > 1 || mesh.clusters->faceCount > FewFaces ||
+                            !showsPicture(frame_, *run.shape)));
+}
+
+void ManyFaces::choose(const FaceRun& run)
+{
+    const PlacedShape& shape = *run.shape;
     if (shape_ == &shape)
         return;
     shape_ = &shape;
+    firstRun_ = memory_.firstRuns.items[run.shapeNumber];
+    endRun_ = memory_.firstRuns.items[run.shapeNumber + 1];
     surface_ = PlainSurface(frame_, shape);
     isSmooth_ = isSmooth(frame_, shape);
     hasPicture_ = showsPicture(frame_, shape);
@@ -181,9 +193,9 @@ inline __attribute__((always_inline)) Vector<F8> ManyFaces::findNormals(const La
 
 // Calls take as long as a part of the work: all of it becomes one function for each kind of surface.
 template <bool IsSmooth, bool HasPicture>
-Vector<F8> ManyFaces::find(const FaceRun* runs, I8 numbers, F8 x, F8 y) const
+Vector<F8> ManyFaces::find(I8 numbers, F8 x, F8 y) const
 {
-    Lanes lanes(runs, numbers, x, y, frame_.view, tile_);
+    Lanes lanes(memory_.runs.items, numbers, x, y, frame_.view, tile_);
     if (IsSmooth || HasPicture)
         lanes.weighCorners(*shape_->mesh, x, y);
     const Vector<F8> normal = IsSmooth ? findNormals(lanes) : lanes.flatNormal;
@@ -202,11 +214,102 @@ Vector<F8> ManyFaces::find(const FaceRun* runs, I8 numbers, F8 x, F8 y) const
     return {channel(0, texels.x), channel(1, texels.y), channel(2, texels.z)};
 }
 
-Vector<F8> ManyFaces::colorAt(const FaceRun* runs, I8 numbers, F8 x, F8 y) const
+Vector<F8> ManyFaces::colorAt(I8 numbers, I8 lanes, F8 x, F8 y) const
 {
+    // The others may show what has no place among the faces of the shape.
+    numbers = lanes ? numbers : allInts(static_cast<std::int32_t>(firstRun_));
     if (hasPicture_)
-        return isSmooth_ ? find<true, true>(runs, numbers, x, y) : find<false, true>(runs, numbers, x, y);
-    return isSmooth_ ? find<true, false>(runs, numbers, x, y) : find<false, false>(runs, numbers, x, y);
+        return isSmooth_ ? find<true, true>(numbers, x, y) : find<false, true>(numbers, x, y);
+    return isSmooth_ ? find<true, false>(numbers, x, y) : find<false, false>(numbers, x, y);
+}
+
+// How many pixels a face of the present surface may measure for that.
+float ManyFaces::findEvenSize() const
+{
+    constexpr float Unseen = 0.004f, Everything = 255;
+    if (!surface_.highlights)
+        return Everything;
+    if (frame_.view.isParallel)
+        return 0;
+    float shine = 0;
+    for (int i = 0; i < 3; ++i)
+        shine = max(shine, surface_.color[i] * surface_.shineOfSurface + surface_.shine[i]);
+    // A highlight moves half as fast as the eye, and no sample is farther from the middle than 0.7 times
+    // the size.
+    const float change = 0.4f * surface_.highlights->steepness * strengthOf(frame_.workLights) * shine /
+                         frame_.view.focalLength;
+    return change * Everything > Unseen ? Unseen / change : Everything;
+}
+
+void ManyFaces::findSmallColors() const
+{
+    const float mostSize = arePlain() ? findEvenSize() : 0;
+    for (std::uint32_t first = firstRun_; first < endRun_; first += 8) {
+        I8 numbers;
+        F8 x, y;
+        for (int lane = 0; lane < 8; ++lane) {
+            const std::uint32_t i = first + static_cast<std::uint32_t>(lane);
+            numbers[lane] = static_cast<std::int32_t>(i < endRun_ ? i : first);
+            const FaceRun& face = memory_.runs.items[numbers[lane]];
+            x[lane] = static_cast<float>(face.middleX);
+            y[lane] = static_cast<float>(face.middleY);
+        }
+        const Vector<F8> light = colorAt(numbers, allInts(-1), x * 0.5f - HalfTile, y * 0.5f - HalfTile);
+        alignas(32) FaceColor colors[8];
+        toRecords({light.x, light.y, light.z, (F8)toPixels(frame_, light)}, colors->light, 4);
+        for (std::uint32_t i = first; i < first + 8 && i < endRun_; ++i) {
+            const FaceRun& face = memory_.runs.items[i];
+            if (!face.isSmall)
+                continue;
+            FaceColor& color = memory_.faceColors.items[i];
+            color = colors[i - first];
+            if (face.size > mostSize)
+                color.pixel = FaceColor::Varies;
+        }
+    }
+}
+
+void ManyFaces::colorRow(int firstGroup, const Columns& samplesX, const Columns& samplesY,
+                         CellPlace place) const
+{
+    I8 numbers[4], left[4];
+    toColumns(memory_.faces + 8 * firstGroup, numbers);
+    for (int i = 0; i < 4; ++i)
+        left[i] = findOwn(numbers[i]);
+    Columns colors[3];
+    for (int i = 0; i < 3; ++i)
+        colors[i] = toColumns(memory_.colors[i].items + 8 * firstGroup);
+    const F8 places[4][2]{{samplesX.x, samplesY.x},
+                          {samplesX.y, samplesY.y},
+                          {samplesX.z, samplesY.z},
+                          {samplesX.w, samplesY.w}};
+    while (bits(left[0] | left[1] | left[2] | left[3])) {
+        I8 next{};
+        for (int i = 0; i < 4; ++i)
+            next = left[i] ? numbers[i] : next;
+        I8 areNext[4];
+        F8 count{}, sumX{}, sumY{};
+        for (int i = 0; i < 4; ++i) {
+            areNext[i] = left[i] & (numbers[i] == next);
+            left[i] &= ~areNext[i];
+            count += areNext[i] ? all(1) : F8{};
+            sumX += areNext[i] ? places[i][0] : F8{};
+            sumY += areNext[i] ? places[i][1] : F8{};
+        }
+        const F8 share = 1.0f / max(count, all(1));
+        const Vector<F8> color = colorAt(next, next != 0, place.x + sumX * share, place.y + sumY * share);
+        for (int i = 0; i < 4; ++i) {
+            const auto take = [&](Columns& channel, F8 light) {
+                F8& sample = i == 0 ? channel.x : i == 1 ? channel.y : i == 2 ? channel.z : channel.w;
+                sample = areNext[i] ? light : sample;
+            };
+            take(colors[0], color.x);
+            take(colors[1], color.y);
+            take(colors[2], color.z);
+        }
+    }
+    for (int i = 0; i < 3; ++i)
+        toRecords(colors[i], memory_.colors[i].items + 8 * firstGroup, 4);
 }
 
 } // namespace qorin::QORIN_LEVEL

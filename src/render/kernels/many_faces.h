@@ -1,10 +1,12 @@
 // Colours samples of one shape eight at a time, when each may show a face of its own. So fine meshes, most of
 // whose faces are seen in a few pixels, cost by the pixel and not by the face.
 //
-//     ManyFaces faces(frame, place);
-//     faces.choose(shape);
-//     if (faces.arePlain())
-//         colour = faces.colorAt(runs, numbers, x, y);
+//     ManyFaces faces(frame, place, memory);
+//     if (faces.include(run)) {                  // the face goes with the others of its shape
+//         faces.choose(run);
+//         if (faces.arePlain())
+//             colour = faces.colorAt(numbers, lanes, x, y);
+//     }
 #pragma once
 
 #include "render/kernels/plain_faces.h"
@@ -13,27 +15,56 @@ namespace qorin::QORIN_LEVEL {
 
 class ManyFaces {
 public:
-    ManyFaces(const FrameData& frame, const TilePlace& tile) : frame_(frame), tile_(tile) {}
+    ManyFaces(const FrameData& frame, const TilePlace& tile, TileMemory& memory)
+        : frame_(frame),
+          tile_(tile),
+          memory_(memory)
+    {
+    }
 
-    void choose(const PlacedShape& shape);
+    // Whether a face is coloured together with the others of its shape, since each has only a few samples, or
+    // since they are round.
+    bool include(const FaceRun& run) const;
+
+    // The shape of this face. All that follows is about its faces.
+    void choose(const FaceRun& run);
     bool arePlain() const { return surface_.isPlain; }
-    const PlainSurface& surface() const { return surface_; }
+    bool areSmooth() const { return isSmooth_; }
 
-    // `numbers` are those of the faces among the runs, and x and y lie in the tile.
-    Vector<F8> colorAt(const FaceRun* runs, I8 numbers, F8 x, F8 y) const;
+    // Which of eight faces are the shape's.
+    I8 findOwn(I8 numbers) const
+    {
+        return (numbers >= static_cast<std::int32_t>(firstRun_)) &
+               (numbers < static_cast<std::int32_t>(endRun_));
+    }
+
+    // Of the shape's faces with these numbers, at places in the tile. Only some lanes count.
+    Vector<F8> colorAt(I8 numbers, I8 lanes, F8 x, F8 y) const;
+
+    // Works out the colours of all small faces at once. Each is so small that a highlight hardly changes on
+    // it.
+    void findSmallColors() const;
+
+    // A row of pixels with four samples each, of flat faces. Every one is coloured once for a pixel, in the
+    // middle of its samples there. `place` is that of the cell, and the samples' places lie in it.
+    void colorRow(int firstGroup, const Columns& samplesX, const Columns& samplesY, CellPlace place) const;
 
 private:
     struct Lanes;
 
     template <bool IsSmooth, bool HasPicture>
-    Vector<F8> find(const FaceRun* runs, I8 numbers, F8 x, F8 y) const;
+    Vector<F8> find(I8 numbers, F8 x, F8 y) const;
     Vector<F8> findNormals(const Lanes& lanes) const;
     Vector<F8> findTexels(const Lanes& lanes) const;
     I8 findLevels(const Lanes& lanes) const;
+    float findEvenSize() const;
 
     const FrameData& frame_;
     const TilePlace tile_;
+    TileMemory& memory_;
+
     const PlacedShape* shape_ = nullptr;
+    std::uint32_t firstRun_ = 0, endRun_ = 0;
     PlainSurface surface_;
     bool isSmooth_ = false, hasPicture_ = false;
     // Turns what is at a right angle to a plane of the mesh into the camera's space. Has the length of an

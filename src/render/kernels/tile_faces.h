@@ -54,8 +54,8 @@ public:
         return rect.left <= rect.right && rect.bottom <= rect.top;
     }
 
-    // Finds the faces of a cluster that look here and have a sample, and answers how many. Most of a fine mesh
-    // have none.
+    // Finds the faces of a cluster that look here and have a sample, and answers how many. Most of a fine
+    // mesh have none.
     int select(const MeshCluster& cluster)
     {
         placePoints(cluster);
@@ -86,8 +86,8 @@ public:
         return {range & 0xFF, range >> 8 & 0xFF, range >> 16 & 0xFF, range >> 24 & 0xFF};
     }
 
-    // Writes up to eight of the candidates behind the runs of the tile, one after the other, and tells `enter`
-    // each of them. Where that answers true, the run is kept.
+    // Writes up to eight of the candidates behind the runs of the tile, one after the other, and tells
+    // `enter` each of them. Where that answers true, the run is kept.
     template <class Enter>
     void describe(const MeshCluster& cluster, int first, int count, const Enter& enter)
     {
