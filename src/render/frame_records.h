@@ -117,6 +117,8 @@ struct FaceRun : FacePlanes {
     std::uint32_t color;       // where the tile keeps how it is coloured; 0 as long as nobody has asked
     bool isBack;               // seen from behind
     bool isSmall;              // at most two cells wide and high
+    bool isLong;               // for a face of a fine mesh
+    bool isNarrow; // and yet so narrow that it may lie between the first samples of a refined frame
     // Of the part in the tile: its size in pixels, and its middle in half pixels from the lower left corner.
     std::uint8_t size, middleX, middleY;
 };

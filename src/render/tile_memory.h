@@ -29,8 +29,9 @@ struct TileCells {
     std::int32_t face[CellsAcross][CellsAcross];          // of the whole cell
     std::uint8_t entries[CellsAcross][CellsAcross];       // how many faces got samples, up to 255
 
-    // An odd number, or the first shares of many cells would compete for the same lines of the cache.
-    static constexpr int MostShares = 15;
+    // An odd number, or the first shares of many cells would compete for the same lines of the cache. Of
+    // short faces there are soon so many that it takes less to look at the samples.
+    static constexpr int MostShares = 31, MostWithShort = 15;
     std::uint8_t shareCount[CellsAcross][CellsAcross]; // 0 where the cell's samples say more than they do
 
     // What a mixed cell showed as a whole before, and then the first faces that got samples.
@@ -47,6 +48,9 @@ struct alignas(32) FaceShare {
     std::int32_t face;
     float keyX, keyY, keyC;
     const PlacedShape* shape;
+
+    // Where a face lies between these samples, and only others show it: the pixels of each row.
+    std::uint8_t between[CellSize];
 };
 
 // A face of the present cluster that may be seen.
@@ -54,6 +58,7 @@ struct FaceCandidate {
     std::uint32_t face;
     std::int32_t range; // the first column and row of pixels, and the last ones, a byte for each
     float highestKey;
+    bool isLong, isNarrow;
 };
 
 // Some pixels of a tile: for each cell, by its row and column, a bit for each pixel of its eight rows.

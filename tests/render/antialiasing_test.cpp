@@ -200,6 +200,49 @@ TEST(AntialiasingTest, SmallBallsKeepTheirOutlines)
     EXPECT_LE(wrong, 8);
 }
 
+// Most faces of a thin round post lie between the first samples of each pixel. It may not become a broken
+// line, nor jump while it moves.
+TEST(AntialiasingTest, ThinPostsAreWhole)
+{
+    constexpr float PixelsPerMetre = 16;
+    for (const bool isRealistic : {false, true}) {
+        for (const int sides : {4, 16, 32}) {
+            for (const float width : {0.5f, 1.0f}) {
+                for (const bool isSmooth : {false, true}) {
+                    SmoothWall wall;
+                    if (isRealistic) {
+                        wall.request.options.shading = Shading::Realistic;
+                        wall.universe.realLighting.addLight();
+                    }
+                    wall.object->setShape(
+                        buildRevolvedShape(wall.universe, {{{0, -2}, {0.5f, -2}, {0.5f, 2}, {0, 2}},
+                                                           sides,
+                                                           TwoPi,
+                                                           isSmooth ? std::optional(1.0f) : std::nullopt}));
+                    wall.instance->setScales({width / PixelsPerMetre, width / PixelsPerMetre, 1});
+                    for (const float angle : {0.0f, 0.47f}) {
+                        wall.instance->setOrientation({0, 0, angle});
+                        for (int i = 0; i < 10; ++i) {
+                            wall.moveBy(0.1f * static_cast<float>(i));
+                            wall.draw();
+                            for (int y = 0; y < 32; ++y) {
+                                float light = 0;
+                                for (int x = 0; x < 32; ++x)
+                                    light += static_cast<float>(wall.picture.getPixel({x, y}).green) / 255;
+                                // Sixteen samples tell no more of half a pixel.
+                                ASSERT_NEAR(light * std::cos(angle) / width, 1, width < 1 ? 0.45f : 0.25f)
+                                    << sides << " sides, " << width << " wide, turned by " << angle
+                                    << ", row " << y << (isRealistic ? ", realistic" : "")
+                                    << (isSmooth ? ", smooth" : "");
+                            }
+                        }
+                    }
+                }
+            }
+        }
+    }
+}
+
 // Many of its faces lie between all samples, and neither a hole nor a rim may show there.
 TEST(AntialiasingTest, ABallOfTinyFacesKeepsItsSize)
 {

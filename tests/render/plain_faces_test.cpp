@@ -153,6 +153,7 @@ struct Look {
     const char* name;
     std::function<void(Heap&)> choose;
     float contrast = 100;
+    int most = 2; // levels between the two ways
 };
 
 void PrintTo(const Look& look, std::ostream* stream) { *stream << look.name; }
@@ -165,11 +166,12 @@ TEST_P(PlainFacesTest, LookAsOnTheGeneralWay)
     GetParam().choose(heap);
     const Picture24 fast = heap.draw(true), general = heap.draw(false);
     int different = 0;
+    const int most = GetParam().most;
     for (int y = 0; y < fast.getSize().height; ++y) {
         for (int x = 0; x < fast.getSize().width; ++x) {
             const Pixel24 a = fast.getPixel({x, y}), b = general.getPixel({x, y});
-            different += std::abs(a.red - b.red) > 2 || std::abs(a.green - b.green) > 2 ||
-                         std::abs(a.blue - b.blue) > 2;
+            different += std::abs(a.red - b.red) > most || std::abs(a.green - b.green) > most ||
+                         std::abs(a.blue - b.blue) > most;
         }
     }
     EXPECT_EQ(different, 0);
@@ -210,7 +212,8 @@ INSTANTIATE_TEST_SUITE_P(
                              // At any other one, the last bit may decide whether a pixel is refined.
                              heap.request.antialiasing.threshold = 0;
                          },
-                         3}));
+                         // What lies between the samples has its colour from a place beside it.
+                         3, 5}));
 
 } // namespace
 } // namespace qorin

@@ -31,6 +31,7 @@ public:
 
     bool choose(int row, int column)
     {
+        std::memset(between_, 0, sizeof between_);
         const FaceShare* const shares = memory_.shares[row][column];
         const int count = memory_.cells.shareCount[row][column];
         place_ = placeCell(row, column);
@@ -40,8 +41,11 @@ public:
         count_ = 0;
         if (isAny(~covered))
             add(TileCells::Empty, ~covered);
-        for (int i = 0; i < count; ++i)
+        for (int i = 0; i < count; ++i) {
             add(shares[i].face, load(shares[i].samples));
+            for (int y = 0; y < CellSize; ++y)
+                between_[y] |= shares[i].between[y];
+        }
         return count > 0;
     }
 
@@ -66,13 +70,13 @@ public:
     // Where it has any: a bit for each row.
     unsigned rows(int i) const { return rows_[i]; }
 
-    // The pixels of a row that no face has alone, a bit for each.
+    // The pixels of a row that no face has alone, a bit for each, and those of which one face knows no more.
     unsigned findShared(int y) const
     {
         F8 largest{};
         for (int i = 0; i < count_; ++i)
             largest = max(largest, part(i, y));
-        return bits(largest < 1.0f);
+        return bits(largest < 1.0f) | between_[y];
     }
 
 private:
@@ -82,17 +86,19 @@ private:
         samples_[count_++][0] = samples;
     }
 
-    // Between fine faces lie others that have none of the first samples, and nobody knows them here. So that
-    // no hole shows in their place, each face is only looked for next to where it was seen.
+    // Between short faces lie others that have none of the first samples, and nobody knows them here. So that
+    // no hole shows in their place, each of these is only looked for next to where it was seen.
     void findMoreSamples()
     {
         constexpr int Passes = Refinement::Passes;
         I8 covered[Passes] = {};
+        bool areAllLong = true;
         const int first = numbers_[0] == TileCells::Empty;
         for (int i = first; i < count_; ++i) {
             const FaceRun& run = memory_.runs.items[numbers_[i]];
             I8* const own = samples_[i] + 1;
-            findWithin(run, findAround(samples_[i][0]), own);
+            findWithin(run, run.isLong ? allInts(-1) : findAround(samples_[i][0]), own);
+            areAllLong &= run.isLong;
             if (haveAny(own, covered))
                 for (int other = first; other < i; ++other)
                     shareWith(run, own, memory_.runs.items[numbers_[other]], samples_[other] + 1);
@@ -105,7 +111,7 @@ private:
                 samples_[0][1 + pass] = ~covered[pass] & open;
             areMissing_ |= isAny(~(covered[pass] | open));
         }
-        if (first && isAny(open))
+        if (isAny(open) && !areAllLong)
             closeGaps();
     }
 
@@ -233,7 +239,7 @@ private:
     int count_ = 0;
     bool areMissing_ = false; // samples that show none of the faces
     std::int32_t numbers_[Most];
-    unsigned rows_[Most];
+    unsigned rows_[Most], between_[CellSize];
     I8 samples_[Most][1 + Refinement::Passes];
     alignas(32) float parts_[Most][CellSize][CellSize];
 };

@@ -58,7 +58,10 @@ private:
     // Or only some pixels in some of the cells, once more.
     void draw(const SampleGrid& samples, const std::uint8_t (&leftOut)[CellsAcross], const TilePixels* wanted)
     {
-        TileVisibility<Groups> visibility(frame_.view, samples, memory_, place_.x, place_.y);
+        const bool isFirst = !wanted,
+                   hasMore = isFirst && frame_.refinement.isOn && Groups == SampleGrid::RefinedGroups;
+        TileVisibility<Groups> visibility(frame_.view, samples, hasMore ? frame_.refinement.samples : nullptr,
+                                          memory_, place_.x, place_.y);
         visibility.begin();
         for (int row = 0; row < CellsAcross; ++row)
             visibility.leaveOut(row, leftOut[row]);
@@ -68,7 +71,7 @@ private:
 
         std::uint8_t haveOpaque[CellsAcross];
         std::memcpy(haveOpaque, leftOut, sizeof haveOpaque);
-        const bool canPaint = !wanted && frame_.eye == Eye::Only && !frame_.filter;
+        const bool canPaint = isFirst && frame_.eye == Eye::Only && !frame_.filter;
         if (!frame_.hasPlainFaces)
             visibility.spreadAllShares();
         if (!frame_.hasPlainFaces || !colorPlainCells(samples, canPaint, haveOpaque, visibility))

@@ -44,18 +44,24 @@ public:
     void open(int row, int column)
     {
         const std::int32_t face = memory_.cells.face[row][column];
-        if (face == TileCells::Mixed)
-            return;
         if (face == TileCells::Shared)
-            return spread(row, column);
-        memory_.cells.shareCount[row][column] = 0;
-        for (int group = 0; group < Groups; ++group) {
-            store(keysOf(row, column) + 8 * group, keysAt(row, column, group));
-            store(facesOf(row, column) + 8 * group, allInts(face));
+            spread(row, column);
+        else if (face != TileCells::Mixed)
+            fill(row, column);
+    }
+
+    // Faces that lie between the samples of a cell that was shared get one in each pixel where they may be
+    // seen, if another one there shows the same as that. So they have colours, too, and whoever smooths the
+    // cell gives back what they take.
+    void showNarrow(int row, int column)
+    {
+        for (int i = 0; i < memory_.cells.shareCount[row][column]; ++i) {
+            const FaceShare& share = memory_.shares[row][column][i];
+            const float nearest = memory_.runs.items[share.face].highestKey;
+            for (int y = 0; y < CellSize; ++y)
+                for (unsigned pixels = share.between[y]; pixels; pixels &= pixels - 1)
+                    showInPixel(row, column, y * CellSize + __builtin_ctz(pixels), share.face, nearest);
         }
-        memory_.cells.face[row][column] = TileCells::Mixed;
-        memory_.cells.entries[row][column] = 0;
-        memory_.cells.entered[row][column][0] = face;
     }
 
     // The samples of a face that its edges and what was there before leave to it. Only the given edges go
@@ -158,6 +164,19 @@ private:
         return true;
     }
 
+    void fill(int row, int column)
+    {
+        const std::int32_t face = memory_.cells.face[row][column];
+        for (int group = 0; group < Groups; ++group) {
+            store(keysOf(row, column) + 8 * group, keysAt(row, column, group));
+            store(facesOf(row, column) + 8 * group, allInts(face));
+        }
+        memory_.cells.face[row][column] = TileCells::Mixed;
+        memory_.cells.shareCount[row][column] = 0;
+        memory_.cells.entries[row][column] = 0;
+        memory_.cells.entered[row][column][0] = face;
+    }
+
     void spread(int row, int column)
     {
         constexpr int GroupsAcross = Groups / CellSize;
@@ -187,6 +206,19 @@ private:
         cells.entered[row][column][0] = TileCells::Empty;
         for (int i = 0; i < count; ++i)
             cells.entered[row][column][i + 1] = memory_.shares[row][column][i].face;
+    }
+
+    void showInPixel(int row, int column, int pixel, std::int32_t face, float nearestKey)
+    {
+        constexpr int Samples = Groups / CellSize;
+        const float* const keys = keysOf(row, column) + Samples * pixel;
+        std::int32_t* const faces = facesOf(row, column) + Samples * pixel;
+        for (int i = 1; i < Samples; ++i) {
+            if (faces[i] == faces[i - 1] && keys[i] < nearestKey) {
+                faces[i] = face;
+                return;
+            }
+        }
     }
 
     template <int EdgeCount>

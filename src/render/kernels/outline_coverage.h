@@ -48,7 +48,7 @@ public:
         anywhere.lowest = 0;
         anywhere.highest = 1;
         const TilePlace place = placeTile(frame_.view, left, bottom);
-        TileFaces faces(frame_.view, anywhere, memory_, place.x, place.y);
+        TileFaces faces(frame_.view, anywhere, false, memory_, place.x, place.y);
         for (std::uint32_t i = 0; i < memory_.opaqueShapes.count; ++i) {
             const StripShape& shape = memory_.opaqueShapes.items[i];
             if (!touchesTile(shape, left) || !isWanted(rectInTile(shape, left, bottom)))

@@ -34,7 +34,8 @@ public:
                    hasLayers = memory_.cells.layer[row][column];
         std::uint8_t(&pixels)[CellSize] = pixels_.rows[row][column];
         // What a single surface shows is smooth enough by itself.
-        if (!(isMixed || hasLayers) || !findSharpPixels(row, column, pixels))
+        if (!(isMixed || hasLayers) ||
+            !(findSharpPixels(row, column, pixels) | (!hasLayers && addNarrowPixels(row, column, pixels))))
             return;
         if (!hasLayers) {
             const bool showsMany = memory_.cells.entries[row][column] > EdgeSmoother::ManyFaces;
@@ -93,6 +94,20 @@ private:
         for (int y = 0; y < CellSize; ++y) {
             pixels[y] = static_cast<std::uint8_t>(found[y]);
             any |= pixels[y];
+        }
+        return any;
+    }
+
+    // Those in which a narrow face has borrowed a sample.
+    bool addNarrowPixels(int row, int column, std::uint8_t (&pixels)[CellSize]) const
+    {
+        unsigned any = 0;
+        for (int i = 0; i < memory_.cells.shareCount[row][column]; ++i) {
+            const FaceShare& share = memory_.shares[row][column][i];
+            for (int y = 0; y < CellSize; ++y) {
+                pixels[y] |= share.between[y];
+                any |= share.between[y];
+            }
         }
         return any;
     }

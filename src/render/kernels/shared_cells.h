@@ -4,8 +4,11 @@
 //     SharedCells cells(view, samples, memory);
 //     const SampleSets<1>::Side side = cells.sets().makeSide(a, b, c);
 //     cells.sets().cut(side, placeCell(row, column), &samples);
-//     if (cells.accept(row, column))
+//     if (cells.accept(row, column) && !cells.isFull(run, row, column))
 //         cells.enter(run, number, row, column, samples);
+//
+// The narrow faces of a post often lie between all of these samples. They are kept as well, since pixels get
+// twelve more where the picture is sharp.
 #pragma once
 
 #include "render/kernels/sample_sets.h"
@@ -14,22 +17,30 @@ namespace qorin::QORIN_LEVEL {
 
 class SharedCells {
 public:
-    SharedCells(const FrameView& view, const SampleGrid& samples, TileMemory& memory)
+    SharedCells(const FrameView& view, const SampleGrid& samples, const SampleGrid* moreSamples,
+                TileMemory& memory)
         : view_(view),
           memory_(memory),
           isRegular_(samples.isRegular),
-          sets_(view, &samples)
+          sets_(view, &samples),
+          moreSets_(view, moreSamples ? moreSamples : &samples)
     {
     }
 
     const SampleSets<1>& sets() const { return sets_; }
 
-    // Whether the cell has room for one more face. Else its samples are looked at one by one.
+    // Whether the cell is, or may become, a shared one.
     bool accept(int row, int column) const
     {
-        const std::int32_t face = memory_.cells.face[row][column];
-        return isRegular_ && face != TileCells::Mixed &&
-               (face != TileCells::Shared || memory_.cells.shareCount[row][column] < TileCells::MostShares);
+        return isRegular_ && memory_.cells.face[row][column] != TileCells::Mixed;
+    }
+
+    // Whether it has no room for the face. Then its samples are looked at one by one.
+    bool isFull(const FaceRun& run, int row, int column) const
+    {
+        return memory_.cells.face[row][column] == TileCells::Shared &&
+               memory_.cells.shareCount[row][column] >=
+                   (run.isLong ? TileCells::MostShares : TileCells::MostWithShort);
     }
 
     // A face that covers these samples. Answers whether it is seen at any of them.
@@ -58,6 +69,33 @@ public:
         setShare(shares[kept], run, number, samples);
         cells.face[row][column] = TileCells::Shared;
         cells.shareCount[row][column] = static_cast<std::uint8_t>(kept + 1);
+        return true;
+    }
+
+    // A face that has none of them. Answers whether it has any of the others. Only the given edges go through
+    // the cell.
+    bool enterBetween(const FaceRun& run, std::int32_t number, int row, int column, unsigned edges)
+    {
+        if (!run.isNarrow)
+            return false;
+        I8 more[Refinement::Passes], pixels = allInts(-1);
+        for (I8& set : more)
+            set = pixels;
+        for (; edges && isAny(pixels); edges &= edges - 1) {
+            const int i = __builtin_ctz(edges);
+            moreSets_.cut(moreSets_.makeSide(run.edgeX[i], run.edgeY[i], run.edgeC[i]),
+                          placeCell(row, column), more);
+            pixels = pixelsWithAny(more[0] | more[1] | more[2]);
+        }
+        if (!isAny(pixels))
+            return false;
+        const int count = openCell(row, column);
+        FaceShare& share = memory_.shares[row][column][count];
+        setShare(share, run, number, I8{});
+        for (int y = 0; y < CellSize; ++y)
+            share.between[y] = static_cast<std::uint8_t>(pixels[y]);
+        memory_.cells.face[row][column] = TileCells::Shared;
+        memory_.cells.shareCount[row][column] = static_cast<std::uint8_t>(count + 1);
         return true;
     }
 
@@ -110,12 +148,14 @@ private:
         share.keyY = run.keyY;
         share.keyC = run.keyC;
         share.shape = run.shape;
+        std::memset(share.between, 0, sizeof share.between);
     }
 
     const FrameView& view_;
     TileMemory& memory_;
     const bool isRegular_;
     const SampleSets<1> sets_;
+    const SampleSets<Refinement::Passes> moreSets_;
 };
 
 } // namespace qorin::QORIN_LEVEL

@@ -294,33 +294,49 @@ private:
             sums[channel] += color[channel];
     }
 
-    // What the face looks like in a pixel or beside it, or anywhere in the cell.
+    // What the face looks like in a pixel or beside it, or anywhere in the cell. A narrow one that has found
+    // no sample to borrow looks like the others of its shape, or like what the pixel shows.
     Vector<float> findColor(int pixel, std::int32_t face) const
+    {
+        Vector<float> color{};
+        if (findNearest(pixel, color, [face](std::int32_t other) { return other == face; }))
+            return color;
+        const std::uint32_t shape = runOf(face).shapeNumber;
+        const auto isOfShape = [&](std::int32_t other) {
+            return other != TileCells::Empty && runOf(other).shapeNumber == shape;
+        };
+        if (face == TileCells::Empty || !findNearest(pixel, color, isOfShape))
+            findColorIn(pixel, color, [](std::int32_t) { return true; });
+        return color;
+    }
+
+    template <class IsWanted>
+    bool findNearest(int pixel, Vector<float>& color, const IsWanted& isWanted) const
     {
         const int column = pixel % CellSize, row = pixel / CellSize;
         constexpr int Ways[][2] = {{0, 0}, {1, 0},  {-1, 0}, {0, 1},  {0, -1},
                                    {1, 1}, {-1, 1}, {1, -1}, {-1, -1}};
-        Vector<float> color{};
         for (const auto& way : Ways) {
             const int x = column + way[0], y = row + way[1];
             if (x >= 0 && x < CellSize && y >= 0 && y < CellSize &&
-                findColorIn(y * CellSize + x, face, color))
-                return color;
+                findColorIn(y * CellSize + x, color, isWanted))
+                return true;
         }
         for (int other = 0; other < CellSize * CellSize; ++other)
-            if (findColorIn(other, face, color))
-                break;
-        return color;
+            if (findColorIn(other, color, isWanted))
+                return true;
+        return false;
     }
 
-    // The mean of the samples that show the face.
-    bool findColorIn(int pixel, std::int32_t face, Vector<float>& color) const
+    // The mean of the samples that show a face that is wanted.
+    template <class IsWanted>
+    bool findColorIn(int pixel, Vector<float>& color, const IsWanted& isWanted) const
     {
         const std::int32_t* const faces = memory_.faces + firstGroup_ * 8 + pixel * 4;
         Vector<float> sum{};
         int count = 0;
         for (int i = 0; i < 4; ++i) {
-            if (faces[i] != face)
+            if (!isWanted(faces[i]))
                 continue;
             const auto channel = [&](int number) {
                 const float light = colorsOf(number, 0)[pixel * 4 + i];

@@ -160,7 +160,8 @@ private:
         const Columns edgeX = planes(&FacePlanes::edgeX), edgeY = planes(&FacePlanes::edgeY),
                       edgeC = planes(&FacePlanes::edgeC);
         I8 blueAndRed{}, greenAndOpacity{};
-        const auto add = [&](int sample, I8 nextFace, I8 next, I8 second) {
+        const auto add = [&](int sample, I8 nextFace, I8 next, I8 second) __attribute__((always_inline))
+        {
             const F8 right = LaneNumbers + (static_cast<float>(x) - HalfTile + frame_.samples.x[0][sample]);
             const float up = static_cast<float>(y) - HalfTile + frame_.samples.y[0][sample];
             const auto isInside = [&](F8 a, F8 b, F8 c) { return a * right + (b * up + c) >= 0.0f; };

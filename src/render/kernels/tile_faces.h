@@ -16,11 +16,16 @@ bool looksAway(const PlacedShape& shape, const MeshCluster& cluster);
 
 class TileFaces {
 public:
-    // `middleX` and `middleY` are where the middle of the tile lies in the picture.
-    TileFaces(const FrameView& view, const SampleGrid& samples, TileMemory& memory, float middleX,
-              float middleY)
+    // In pixels. The faces of fine meshes are shorter, and who smooths these need not know them all.
+    static constexpr float LongFace = 4;
+
+    // `middleX` and `middleY` are where the middle of the tile lies in the picture. Narrow faces may
+    // also be wanted where they have none of the samples.
+    TileFaces(const FrameView& view, const SampleGrid& samples, bool wantsNarrow, TileMemory& memory,
+              float middleX, float middleY)
         : view_(view),
           samples_(samples),
+          widestNarrow_(wantsNarrow ? 1 : 0),
           memory_(memory),
           middleX_(middleX),
           middleY_(middleY)
@@ -47,8 +52,10 @@ public:
     {
         const Vector<F8> corners = findBoxCorners(box);
         const Columns seen = project(toTile(corners.x, corners.y, corners.z));
-        const Reach x = findReach(all(smallest(seen.x)), all(largest(seen.x))),
-                    y = findReach(all(smallest(seen.y)), all(largest(seen.y)));
+        // Some of what it holds may be narrow.
+        const I8 isNarrow = allInts(widestNarrow_ > 0 ? -1 : 0);
+        const Reach x = findReach(all(smallest(seen.x)), all(largest(seen.x)), isNarrow),
+                    y = findReach(all(smallest(seen.y)), all(largest(seen.y)), isNarrow);
         rect = {x.first[0], y.first[0], x.last[0], y.last[0]};
         nearestKey = largest(seen.z);
         return rect.left <= rect.right && rect.bottom <= rect.top;
@@ -153,6 +160,8 @@ public:
             run.color = 0;
             run.isBack = !(looksHereBits >> lane & 1);
             const int width = rect.right - rect.left + 1, height = rect.top - rect.bottom + 1;
+            run.isLong = candidate.isLong;
+            run.isNarrow = candidate.isNarrow;
             run.isSmall = width <= 2 * CellSize && height <= 2 * CellSize;
             run.size = static_cast<std::uint8_t>(width > height ? width : height);
             run.middleX = static_cast<std::uint8_t>(2 * rect.left + width);
@@ -179,16 +188,17 @@ private:
     }
 
     // The first and the last pixel in one direction that have a sample between two places, with a little
-    // slack for the rounding. Without any, the last comes before the first.
+    // slack for the rounding. Without any, the last comes before the first. What is narrow is
+    // looked for anywhere in a pixel.
     struct Reach {
         I8 first, last;
     };
-    Reach findReach(F8 low, F8 high) const
+    Reach findReach(F8 low, F8 high, I8 isNarrow) const
     {
         constexpr float Slack = 0.01f;
         const auto steps = static_cast<float>(1 << samples_.stepBits), most = TileSize * steps;
-        const F8 first = (low + (HalfTile - Slack)) * steps - samples_.highest,
-                 last = (high + (HalfTile + Slack)) * steps - samples_.lowest;
+        const F8 first = (low + (HalfTile - Slack)) * steps - (isNarrow ? all(1) : all(samples_.highest)),
+                 last = (high + (HalfTile + Slack)) * steps - (isNarrow ? F8{} : all(samples_.lowest));
         // Truncating rounds down only what is positive.
         const I8 firstStep = static_cast<std::int32_t>(most) - truncate(most - clamp(first, 0, most)),
                  lastStep = truncate(clamp(last, -1, most - 1) + 1.0f) - 1;
@@ -225,20 +235,22 @@ private:
                           d = cluster.hasQuadrilaterals ? corner(3) : c;
             const F8 left = min(min(a.x, b.x), min(c.x, d.x)), right = max(max(a.x, b.x), max(c.x, d.x)),
                      bottom = min(min(a.y, b.y), min(c.y, d.y)), top = max(max(a.y, b.y), max(c.y, d.y));
-            const Reach x = findReach(left, right), y = findReach(bottom, top);
+            const F8 size = max(right - left, top - bottom),
+                     area = (c.x - a.x) * (d.y - b.y) - (c.y - a.y) * (d.x - b.x); // twice
+            const I8 isLong = size >= LongFace, isNarrow = isLong & (abs(area) < size * (2 * widestNarrow_));
+            const Reach x = findReach(left, right, isNarrow), y = findReach(bottom, top, isNarrow);
             I8 isSeen = (x.first <= x.last) & (y.first <= y.last);
             if (!shape_->isTwoSided) {
                 // Seen from the side, it takes the exact planes to tell.
-                const F8 area = (c.x - a.x) * (d.y - b.y) - (c.y - a.y) * (d.x - b.x),
-                         slack = (right - left + TileSize) * (top - bottom + TileSize) * 1e-6f;
+                const F8 slack = (right - left + TileSize) * (top - bottom + TileSize) * 1e-6f;
                 isSeen &= (shape_->isMirrored ? -area : area) > -slack;
             }
             const I8 ranges = x.first | y.first << 8 | x.last << 16 | y.last << 24;
             const F8 keys = max(max(a.z, b.z), max(c.z, d.z));
             for (unsigned lanes = bits(isSeen); lanes; lanes &= lanes - 1) {
                 const int lane = __builtin_ctz(lanes);
-                memory_.candidates[count++] = {i + static_cast<std::uint32_t>(lane), ranges[lane],
-                                               keys[lane]};
+                memory_.candidates[count++] = {i + static_cast<std::uint32_t>(lane), ranges[lane], keys[lane],
+                                               isLong[lane] != 0, isNarrow[lane] != 0};
             }
         }
         return count;
@@ -249,7 +261,7 @@ private:
     {
         constexpr std::int32_t WholeTile = (TileSize - 1) << 16 | (TileSize - 1) << 24;
         for (std::uint32_t i = 0; i < cluster.faceCount; ++i)
-            memory_.candidates[i] = {i, WholeTile, view_.nearestKey};
+            memory_.candidates[i] = {i, WholeTile, view_.nearestKey, true, true};
         return static_cast<int>(cluster.faceCount);
     }
 
@@ -268,6 +280,7 @@ private:
 
     const FrameView& view_;
     const SampleGrid& samples_;
+    const float widestNarrow_; // in pixels
     TileMemory& memory_;
     const float middleX_, middleY_;
     const PlacedShape* shape_ = nullptr;

@@ -14,15 +14,16 @@ namespace qorin::QORIN_LEVEL {
 template <int Groups>
 class TileVisibility {
 public:
-    // `middleX` and `middleY` are where the middle of the tile lies in the picture.
-    TileVisibility(const FrameView& view, const SampleGrid& samples, TileMemory& memory, float middleX,
-                   float middleY)
+    // `middleX` and `middleY` are where the middle of the tile lies in the picture. Pixels may get more
+    // samples later, and narrow faces that only these show must not be lost; null without any.
+    TileVisibility(const FrameView& view, const SampleGrid& samples, const SampleGrid* moreSamples,
+                   TileMemory& memory, float middleX, float middleY)
         : view_(view),
           samples_(samples),
           memory_(memory),
-          faces_(view, samples, memory, middleX, middleY),
+          faces_(view, samples, moreSamples, memory, middleX, middleY),
           mixed_(view, samples, memory),
-          shared_(view, samples, memory)
+          shared_(view, samples, moreSamples, memory)
     {
     }
 
@@ -83,8 +84,10 @@ public:
     // For those who look at the samples of a cell one by one.
     void spreadShares(int row, int column)
     {
-        if (memory_.cells.face[row][column] == TileCells::Shared)
-            mixed_.open(row, column);
+        if (memory_.cells.face[row][column] != TileCells::Shared)
+            return;
+        mixed_.open(row, column);
+        mixed_.showNarrow(row, column);
     }
     void spreadAllShares()
     {
@@ -305,8 +308,10 @@ private:
             return false;
         if (run.shape->isTransparent)
             return enterLayer(run, number, row, column);
-        // A cell that lies before the near plane in part has to look at its samples.
-        const bool isCut = !(fit.highest < view_.nearestKey), isWhole = !fit.edges && !isCut,
+        // A cell that lies before the near plane in part has to look at its samples. The plane of a face that
+        // is seen from its edge may run there, but not the face.
+        const bool isCut = !(min(fit.highest, run.highestKey) < view_.nearestKey),
+                   isWhole = !fit.edges && !isCut,
                    isShared = HasShares && !isCut && shared_.accept(row, column);
         if (isWhole && enterWholeCell(number, row, column, fit.lowest, fit.highest))
             return true;
@@ -318,7 +323,11 @@ private:
         I8 samples = allInts(-1);
         for (unsigned left = fit.edges; left; left &= left - 1)
             shared_.sets().cut(sides[__builtin_ctz(left)], placeCell(row, column), &samples);
-        if (!shared_.enter(run, number, row, column, samples))
+        const bool isFull = shared_.isFull(run, row, column);
+        if (isFull && isAny(samples))
+            return enterSamples(run, number, partOf(row, column, rect, fit.highest), fit.edges);
+        if (isFull || !(isAny(samples) ? shared_.enter(run, number, row, column, samples)
+                                       : shared_.enterBetween(run, number, row, column, fit.edges)))
             return false;
         markChanged(row, column, fit.highest);
         return true;
@@ -370,7 +379,8 @@ private:
     // What is transparent hides nothing. It lies over the samples that it covers.
     bool enterLayer(const FaceRun& run, std::int32_t number, int row, int column)
     {
-        spreadShares(row, column);
+        if (memory_.cells.face[row][column] == TileCells::Shared)
+            mixed_.open(row, column);
         const CellPlace place = placeCell(row, column);
         makeRoom(memory_.layers, 1);
         SampleLayer& layer = memory_.layers.items[memory_.layers.count];
