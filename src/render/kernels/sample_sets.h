@@ -32,10 +32,11 @@ public:
         bool isLeft;
     };
 
-    // One grid for each set. All pixels have their samples at the same places.
+    // One grid for each set. All pixels have their samples at the same places. Null where nobody will cut
+    // any.
     SampleSets(const FrameView& view, const SampleGrid* grids) : view_(view)
     {
-        if (grids->groups != SampleGrid::RefinedGroups)
+        if (!grids || grids->groups != SampleGrid::RefinedGroups)
             return;
         for (int i = 0; i < Samples; ++i) {
             sampleX_[i] = grids[i / PixelSamples].x[0][i % PixelSamples];

@@ -23,7 +23,7 @@ public:
           memory_(memory),
           isRegular_(samples.isRegular),
           sets_(view, &samples),
-          moreSets_(view, moreSamples ? moreSamples : &samples)
+          moreSets_(view, moreSamples)
     {
     }
 
