@@ -1,5 +1,6 @@
 // What the view puts into its window and into other pictures besides the plain scene.
 #include "platform/picture_files.h"
+#include "scene/background.h"
 #include "scene/qor_animation.h"
 #include "scene/qor_light_source.h"
 #include "tests/api/fake_player.h"
@@ -244,6 +245,18 @@ TEST_F(QorinViewTest, ShowsAPanoramaWhileTheCameraOnlyTurns)
     EXPECT_FALSE(hasPanorama());
     EXPECT_FALSE(hasPanorama());
     camera.setPerspective(true);
+    EXPECT_TRUE(getsPanorama());
+    // What lies behind the scene turns with the camera, or has a panorama of its own.
+    QorBackgroundSettings& background = wall.universe.background;
+    for (const auto& [style, hasPlane] : {std::pair{QorBackgroundSettings::Picture, false},
+                                          {QorBackgroundSettings::CubeMap, false},
+                                          {QorBackgroundSettings::PlainColor, true}}) {
+        background.setStyle(style);
+        background.setBackPlane(hasPlane);
+        EXPECT_FALSE(hasPanorama());
+        EXPECT_FALSE(hasPanorama());
+    }
+    background.setBackPlane(false);
     EXPECT_TRUE(getsPanorama());
     view.setUsePanoramas(false);
     EXPECT_FALSE(hasPanorama());
