@@ -1,6 +1,7 @@
 #include "render/back_plane.h"
 
 #include "scene/background.h"
+#include "scene/camera.h"
 #include "scene/mesh/mesh_shapes.h"
 #include "scene/preparation.h"
 #include "scene/qor_color.h"
@@ -10,6 +11,15 @@
 #include <cmath>
 
 namespace qorin {
+
+std::optional<float> findBackPlane(const QorBackgroundSettings& settings, Shading shading,
+                                   const VisuParamsAttributes& camera)
+{
+    const bool knowsOnlyColors = shading == Shading::Wireframe || shading == Shading::Flat;
+    if (!settings.hasBackPlane() || knowsOnlyColors || settings.getStyle() == QorBackgroundSettings::CubeMap)
+        return std::nullopt;
+    return settings.getBackPlaneDepth() * (camera.hasPerspective() ? 1 : camera.getScale());
+}
 
 BackPlane::BackPlane()
     : color_(universe_.colors.add("Back")),

@@ -2,10 +2,20 @@
 // behind it. It belongs to no scene, so no host sees it there.
 #pragma once
 
+#include "render/frame_data.h"
 #include "render/place_shapes.h"
 #include "scene/qor_universe.h"
 
+#include <optional>
+
 namespace qorin {
+
+class VisuParamsAttributes;
+
+// How deep in the picture's space it stands in frames of that look, for all who ask what can be seen. Nothing
+// where they have none.
+std::optional<float> findBackPlane(const QorBackgroundSettings& settings, Shading shading,
+                                   const VisuParamsAttributes& camera);
 
 class BackPlane {
 public:
@@ -14,7 +24,7 @@ public:
     // What it looks like in the next frame. The rest of the luminosity is left to the lights of the scene.
     void prepare(const QorBackgroundSettings& settings, const Vect3& color, float luminosity);
 
-    // The depth is measured in the camera's space.
+    // See findBackPlane for the depth.
     PlacedRoot place(const FrameView& view, float depth) const;
 
     // The picture belongs to the scene, which must not find it in use.
