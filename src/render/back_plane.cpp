@@ -12,13 +12,21 @@
 
 namespace qorin {
 
-std::optional<float> findBackPlane(const QorBackgroundSettings& settings, Shading shading,
-                                   const VisuParamsAttributes& camera)
+std::optional<float> findBackPlane(const QorBackgroundSettings& settings, Shading shading)
 {
     const bool knowsOnlyColors = shading == Shading::Wireframe || shading == Shading::Flat;
     if (!settings.hasBackPlane() || knowsOnlyColors || settings.getStyle() == QorBackgroundSettings::CubeMap)
         return std::nullopt;
-    return settings.getBackPlaneDepth() * (camera.hasPerspective() ? 1 : camera.getScale());
+    return settings.getBackPlaneDepth();
+}
+
+// Nobody sees it from too near.
+bool isBehindBackPlane(const QorObject& shown, Shading shading, const VisuParamsAttributes& camera,
+                       float depth)
+{
+    const std::optional<float> plane = findBackPlane(shown.getUniverse()->background, shading);
+    const float nearest = camera.nearDistance(length(shown.getBoxWithLights().size()));
+    return plane && nearest < *plane && *plane < depth;
 }
 
 BackPlane::BackPlane()

@@ -12,10 +12,12 @@ namespace qorin {
 
 class VisuParamsAttributes;
 
-// How deep in the picture's space it stands in frames of that look, for all who ask what can be seen. Nothing
-// where they have none.
-std::optional<float> findBackPlane(const QorBackgroundSettings& settings, Shading shading,
-                                   const VisuParamsAttributes& camera);
+// How deep in the camera's space it stands in frames of that look. Nothing where they have none.
+std::optional<float> findBackPlane(const QorBackgroundSettings& settings, Shading shading);
+
+// Whether it hides what is so deep there, for all who ask what can be seen of an object.
+bool isBehindBackPlane(const QorObject& shown, Shading shading, const VisuParamsAttributes& camera,
+                       float depth);
 
 class BackPlane {
 public:
@@ -24,7 +26,7 @@ public:
     // What it looks like in the next frame. The rest of the luminosity is left to the lights of the scene.
     void prepare(const QorBackgroundSettings& settings, const Vect3& color, float luminosity);
 
-    // See findBackPlane for the depth.
+    // The depth is measured in the picture's space.
     PlacedRoot place(const FrameView& view, float depth) const;
 
     // The picture belongs to the scene, which must not find it in use.

@@ -27,9 +27,7 @@ bool hasPanorama(const FrameRequest& request)
 
 std::optional<float> findPlane(const FrameRequest& request)
 {
-    return request.showsPictures
-               ? findBackPlane(settingsOf(request), request.options.shading, *request.camera)
-               : std::nullopt;
+    return request.showsPictures ? findBackPlane(settingsOf(request), request.options.shading) : std::nullopt;
 }
 
 } // namespace
@@ -86,7 +84,7 @@ void FrameBackground::addPlane(const FrameRequest& request, const FrameView& vie
         plane_ = std::make_unique<BackPlane>();
     plane_->prepare(settings, request.background,
                     isRealistic(request) ? settings.getBackPlaneLuminosity() : 1);
-    roots.push_back(plane_->place(view, depth));
+    roots.push_back(plane_->place(view, depth * (view.isParallel ? request.camera->getScale() : 1)));
 }
 
 } // namespace qorin

@@ -4,7 +4,6 @@
 #include "render/back_plane.h"
 #include "render/frame_view.h"
 #include "render/kernels/kernels.h"
-#include "scene/background.h"
 #include "scene/camera.h"
 #include "scene/qor_material.h"
 #include "scene/qor_object.h"
@@ -184,15 +183,6 @@ Mat4 toCameraSpace(const Mat4& toPicture, const FrameView& view)
     return {{linear.x * scales, linear.y * scales, linear.z * scales}, toPicture.origin * scales};
 }
 
-// What the frame shows of the plane hides all that is farther away. Nobody sees it from too near.
-bool isBehindPlane(const PickRequest& request, const FrameView& view, float depth)
-{
-    const std::optional<float> plane =
-        findBackPlane(request.object->getUniverse()->background, request.shading, *request.camera);
-    const float near = view.isParallel ? -view.nearestKey : 1 / view.nearestKey;
-    return plane && *plane > near && *plane < depth;
-}
-
 } // namespace
 
 std::optional<Pick> pickAt(const PickRequest& request)
@@ -220,8 +210,7 @@ std::optional<Pick> pickAt(const PickRequest& request)
     const WorkLimit tileLimit(WorkLimit::AnyTime);
     TileMemory memory(1, tileLimit);
     PickedSurface surface;
-    if (found.empty() || !getKernels().pickSurface(frame, x, y, memory, surface) ||
-        isBehindPlane(request, frame.view, surface.point[2]))
+    if (found.empty() || !getKernels().pickSurface(frame, x, y, memory, surface))
         return {};
     const std::ptrdiff_t hit = surface.shape - shapes.data();
     const Step& mesh = *found[static_cast<std::size_t>(hit)].step;
@@ -238,6 +227,8 @@ std::optional<Pick> pickAt(const PickRequest& request)
         pick.point *= unit;
         pick.toCamera = {pick.toCamera.linear * unit, pick.toCamera.origin * unit};
     }
+    if (isBehindBackPlane(*request.object, request.shading, *request.camera, pick.point.z))
+        return {};
     return pick;
 }
 
