@@ -237,8 +237,8 @@ const CommandClass& toolsPreferencesCommands()
                      "on, or the point `OrbitCenter`."),
             property("PanoramaFixedsize", as::boolean, &S::panoramaFixedSize,
                      "1 makes panoramas as large as `PanoramaSize` says. Else their size suits the window. "
-                     "There are panoramas only after `Player SetUsePanoramas 1`, and with a tool that turns "
-                     "the camera where it is."),
+                     "There are panoramas only after `Player SetUsePanoramas 1`, with a tool that turns the "
+                     "camera where it is, and where nothing but a colour is behind the scene."),
             property("PanoramaMaxQuality", as::boolean, &S::panoramaMaxQuality,
                      "1 smooths panoramas as well as can be, which takes longer."),
             property(

@@ -113,7 +113,10 @@ std::optional<SteppedWork::Time> VideoPlayback::goOn()
         show(std::exchange(next_, {}));
     else if (decoder_)
         return std::nullopt;
-    if (memoryToPlay_ > 0 && !takeMemory())
+    const bool lacksMemory = !hasMemoryToPlay();
+    if (!lacksMemory_.exchange(lacksMemory) && lacksMemory)
+        wakePlayers(); // who tell it
+    if (lacksMemory)
         return std::chrono::steady_clock::now() + 1s;
     if (!decoder_)
         open();
@@ -123,8 +126,8 @@ std::optional<SteppedWork::Time> VideoPlayback::goOn()
             memoryToPlay_ = memory; // later frames may be larger
             memory_.reset();
         }
-        if (!takeMemory())
-            decoder_.reset();
+        if (!hasMemoryToPlay())
+            decoder_.reset(); // and this frame is the last for a while
         keep(std::move(frame));
     }
     return findTime(frame.sinceLast);
@@ -137,13 +140,12 @@ void VideoPlayback::open()
         decoder_->goBehind(shown_.place.time);
 }
 
-bool VideoPlayback::takeMemory()
+// Nobody knows how much it needs before the first frame is read.
+bool VideoPlayback::hasMemoryToPlay()
 {
-    if (!memory_)
+    if (!memory_ && memoryToPlay_ > 0)
         memory_ = VideoMemory::take(memoryToPlay_, VideoMemory::MostToPlay);
-    if (!lacksMemory_.exchange(!memory_) && !memory_)
-        wakePlayers(); // who tell it
-    return memory_ != nullptr;
+    return memory_ || memoryToPlay_ == 0;
 }
 
 void VideoPlayback::keep(VideoFrame frame)

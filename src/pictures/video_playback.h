@@ -52,12 +52,16 @@ public:
     bool hasEnded() const { return hasEnded_; }
     bool lacksMemory() const { return lacksMemory_; }
 
+    // Whether nothing is shown, and nothing is on its way. What says so is set after the last frame, so it is
+    // asked first.
+    bool staysEmpty() const { return (hasEnded_ || lacksMemory_) && !getShown().frame; }
+
     std::optional<Time> step() noexcept override;
 
 private:
     std::optional<Time> goOn();
     void open();
-    bool takeMemory();
+    bool hasMemoryToPlay();
     void keep(VideoFrame frame);
     void show(Shown frame);
     Time findTime(std::chrono::microseconds sinceLast);

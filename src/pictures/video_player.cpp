@@ -40,10 +40,8 @@ bool VideoPlayer::stop(Mode mode)
     return true;
 }
 
-void VideoPlayer::restartIfEnded()
+void VideoPlayer::restart()
 {
-    if (!motion_ || !playback_->hasEnded())
-        return;
     const bool goesOn =
         repeat_ && playback_->getShown().place.frames > 0; // else it would end at once, over and over again
     stop(DoIt);
@@ -56,16 +54,20 @@ std::shared_ptr<PictureMips> VideoPlayer::takeFrame()
     update();
     if (!playback_)
         return nullptr;
+    const bool hasEnded = motion_ && playback_->hasEnded(); // asked first: the last frame may come now
     const auto [frame, place] = playback_->getShown();
-    if (!frame || frame == frame_ || (!motion_ && place != place_))
+    if (!frame || frame == frame_ || (!motion_ && place != place_)) {
+        if (hasEnded)
+            restart();
         return nullptr;
+    }
     place_ = place;
     return frame_ = frame;
 }
 
 bool VideoPlayer::awaitsFrame() const
 {
-    return !frame_ && isSeenPlaying() && !(playback_ && (playback_->hasEnded() || playback_->lacksMemory()));
+    return !frame_ && isSeenPlaying() && !(playback_ && playback_->staysEmpty());
 }
 
 void VideoPlayer::appear() noexcept

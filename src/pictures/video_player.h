@@ -30,11 +30,8 @@ public:
     // Whether the video begins again at its end.
     void setRepeat(bool repeat) { repeat_ = repeat; }
 
-    // To be called now and then, since a video at its end does nothing by itself. Until then it counts as
-    // playing.
-    void restartIfEnded();
-
-    // The newest frame, if it was not taken yet. Those that nobody has taken in time are lost.
+    // The newest frame, if it was not taken yet. Those that nobody has taken in time are lost, but for the
+    // last one. A video at its end counts as playing, and does not begin again, until somebody asks here.
     std::shared_ptr<PictureMips> takeFrame();
 
     // Whether the video stands still since others have taken the memory for all.
@@ -43,7 +40,7 @@ public:
     // What was taken last, or null.
     const std::shared_ptr<PictureMips>& getFrame() const { return frame_; }
 
-    // Whether the first frame is on its way.
+    // Whether there will be a first frame to take, or is one already.
     bool awaitsFrame() const;
 
     // From any thread: the picture is seen. The video begins then, if it is to play.
@@ -58,6 +55,7 @@ private:
 
     bool isSeenPlaying() const { return state_ == State::Playing && hasAppeared_ && hasScreen_; }
     void update();
+    void restart();
 
     const VideoData file_;
     State state_ = State::Stopped;

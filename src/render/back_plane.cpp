@@ -1,6 +1,7 @@
 #include "render/back_plane.h"
 
 #include "scene/background.h"
+#include "scene/camera.h"
 #include "scene/mesh/mesh_shapes.h"
 #include "scene/preparation.h"
 #include "scene/qor_color.h"
@@ -10,6 +11,23 @@
 #include <cmath>
 
 namespace qorin {
+
+std::optional<float> findBackPlane(const QorBackgroundSettings& settings, Shading shading)
+{
+    const bool knowsOnlyColors = shading == Shading::Wireframe || shading == Shading::Flat;
+    if (!settings.hasBackPlane() || knowsOnlyColors || settings.getStyle() == QorBackgroundSettings::CubeMap)
+        return std::nullopt;
+    return settings.getBackPlaneDepth();
+}
+
+// Nobody sees it from too near.
+bool isBehindBackPlane(const QorObject& shown, Shading shading, const VisuParamsAttributes& camera,
+                       float depth)
+{
+    const std::optional<float> plane = findBackPlane(shown.getUniverse()->background, shading);
+    const float nearest = camera.nearDistance(length(shown.getBoxWithLights().size()));
+    return plane && nearest < *plane && *plane < depth;
+}
 
 BackPlane::BackPlane()
     : color_(universe_.colors.add("Back")),

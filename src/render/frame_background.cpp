@@ -25,6 +25,11 @@ bool hasPanorama(const FrameRequest& request)
     return settingsOf(request).getStyle() == QorBackgroundSettings::CubeMap && request.showsPanoramas;
 }
 
+std::optional<float> findPlane(const FrameRequest& request)
+{
+    return request.showsPictures ? findBackPlane(settingsOf(request), request.options.shading) : std::nullopt;
+}
+
 } // namespace
 
 void FrameBackground::prepare(const FrameRequest& request, FrameData& frame, std::vector<PlacedRoot>& roots)
@@ -38,8 +43,8 @@ void FrameBackground::prepare(const FrameRequest& request, FrameData& frame, std
 
     if (request.panorama)
         roots.clear();
-    else if (hasPlane(request))
-        addPlane(request, frame.view, roots);
+    else if (const std::optional<float> depth = findPlane(request))
+        addPlane(request, frame.view, *depth, roots);
     backdrop_ = findBackdrop(request, frame.view, hasFog);
     frame.backdrop = backdrop_.faceCount > 0 ? &backdrop_ : nullptr;
 }
@@ -48,12 +53,6 @@ void FrameBackground::release()
 {
     if (plane_)
         plane_->release();
-}
-
-bool FrameBackground::hasPlane(const FrameRequest& request) const
-{
-    return settingsOf(request).hasBackPlane() && request.showsPictures &&
-           request.options.shading != Shading::Flat && !hasPanorama(request);
 }
 
 // Flat shading knows only colours. Fog hides what is endlessly far away.
@@ -72,12 +71,12 @@ Backdrop FrameBackground::findBackdrop(const FrameRequest& request, const FrameV
         return {};
     if (hasPanorama(request))
         return makeCubeBackdrop(*picture->getPicture(), true, *request.camera, width);
-    if (settings.getStyle() == QorBackgroundSettings::Picture && request.showsPictures && !hasPlane(request))
+    if (settings.getStyle() == QorBackgroundSettings::Picture && request.showsPictures && !findPlane(request))
         return makeFlatBackdrop(*picture, settings.hasPictureInterpolation(), width, height);
     return {};
 }
 
-void FrameBackground::addPlane(const FrameRequest& request, const FrameView& view,
+void FrameBackground::addPlane(const FrameRequest& request, const FrameView& view, float depth,
                                std::vector<PlacedRoot>& roots)
 {
     const QorBackgroundSettings& settings = settingsOf(request);
@@ -85,8 +84,7 @@ void FrameBackground::addPlane(const FrameRequest& request, const FrameView& vie
         plane_ = std::make_unique<BackPlane>();
     plane_->prepare(settings, request.background,
                     isRealistic(request) ? settings.getBackPlaneLuminosity() : 1);
-    const float scale = view.isParallel ? request.camera->getScale() : 1;
-    roots.push_back(plane_->place(view, settings.getBackPlaneDepth() * scale));
+    roots.push_back(plane_->place(view, depth * (view.isParallel ? request.camera->getScale() : 1)));
 }
 
 } // namespace qorin

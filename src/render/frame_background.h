@@ -21,9 +21,9 @@ public:
     void release();
 
 private:
-    bool hasPlane(const FrameRequest& request) const;
     Backdrop findBackdrop(const FrameRequest& request, const FrameView& view, bool hasFog) const;
-    void addPlane(const FrameRequest& request, const FrameView& view, std::vector<PlacedRoot>& roots);
+    void addPlane(const FrameRequest& request, const FrameView& view, float depth,
+                  std::vector<PlacedRoot>& roots);
 
     Backdrop backdrop_;
     std::unique_ptr<BackPlane> plane_; // once one was seen

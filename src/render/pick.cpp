@@ -1,6 +1,7 @@
 #include "render/pick.h"
 
 #include "platform/work_limit.h"
+#include "render/back_plane.h"
 #include "render/frame_view.h"
 #include "render/kernels/kernels.h"
 #include "scene/camera.h"
@@ -226,6 +227,8 @@ std::optional<Pick> pickAt(const PickRequest& request)
         pick.point *= unit;
         pick.toCamera = {pick.toCamera.linear * unit, pick.toCamera.origin * unit};
     }
+    if (isBehindBackPlane(*request.object, request.shading, *request.camera, pick.point.z))
+        return {};
     return pick;
 }
 

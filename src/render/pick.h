@@ -10,6 +10,7 @@
 
 #include "core/vect_math.h"
 #include "pictures/picture_geometry.h"
+#include "render/frame_data.h"
 #include "scene/event_scripts.h"
 
 #include <optional>
@@ -44,6 +45,7 @@ struct PickRequest {
     PicturePoint pixel; // in it; the lowest row is row 0
     PickFilter filter = {};
     bool showsLights = false;
+    Shading shading = Shading::Wireframe; // some looks have a back plane, and find nothing behind it
 };
 
 struct Pick {

@@ -32,21 +32,32 @@ constexpr float LineWeight = 0.6f;
 // What is highlighted, and all the rest: so much brighter, and so much darker.
 constexpr float Emphasis = 1.732f;
 
-// What a line adds to its pixels. One that would look like the background is black instead, unless black
-// would look like it, too.
+float brightnessOf(const Vect3& color) { return dot(color, {0.3f, 0.59f, 0.11f}); }
+
+// What a line adds to its pixels, so that people see it. What they see of thin lines is how bright they are,
+// and hardly their colours. On a dark background lines shine, those of dark things at least a little. Where
+// it is too light for that, a line is drawn with ink, which has the colour of the thing and covers more.
 Vect3 findLight(const float (&color)[3], float emphasis, const Vect3& background)
 {
-    constexpr float Unseen = 0.2f, LeastBright = 0.6f;
+    constexpr float DarkestPaper = 0.5f, InkPerPaper = 0.25f;
+    constexpr Vect3 White{1, 1, 1};
+    const auto seen = [&](const Vect3& light) {
+        return brightnessOf(smallerOfEach((background + light) / (1 + LineWeight), White));
+    };
+    const float behind = brightnessOf(background);
+    const bool isOnPaper = behind >= DarkestPaper;
+    const float leastContrast = isOnPaper ? 0.2f : 0.13f, // in the dark, a little light is seen well
+        wanted = behind + leastContrast * emphasis;
     Vect3 light = Vect3{color[0], color[1], color[2]} * emphasis;
-    const Vect3 seen = smallerOfEach(light / LineWeight, {1, 1, 1});
-    const auto isUnseen = [&](int axis) { return std::abs(seen[axis] - background[axis]) <= Unseen; };
-    if (std::max({background.x, background.y, background.z}) > LeastBright && isUnseen(0) && isUnseen(1) &&
-        isUnseen(2)) {
-        light = {};
-        light.w = LineWeight * emphasis;
-    } else {
-        light.w = LineWeight;
+    const float now = seen(light);
+    if (now < wanted && isOnPaper) {
+        light = light * (InkPerPaper * behind * emphasis / brightnessOf(light));
+        light.w = emphasis;
+        return light;
     }
+    if (now < wanted)
+        light += (White - light) * ((wanted - now) / (seen(White) - now));
+    light.w = LineWeight;
     return light;
 }
 
@@ -360,10 +371,10 @@ std::vector<std::size_t> divide(std::span<const SeenShape> shapes)
 }
 
 // The brighter the lighting wants the lines, the less it counts.
-Vect3 weighBackground(const FrameRequest& request)
+Vect3 weighBackground(const FrameRequest& request, const Vect3& background)
 {
     const float luminosity = request.object->getUniverse()->workLighting.getWireframeLuminosity();
-    Vect3 pixel = request.background;
+    Vect3 pixel = background;
     pixel.w = 1;
     return pixel * (0.501f / (0.001f + luminosity));
 }
@@ -393,6 +404,7 @@ bool WireframeRenderer::draw(const FrameRequest& request, Picture24& target)
     parts_.resize(PartsPerBatch);
     strips_.resize(static_cast<std::size_t>(isOneBatch ? JobQueue::workerCount() : stripCount));
     const LineCutter cutter(view);
+    const Vect3 background = smallerOfEach(request.background, {1, 1, 1}); // none is brighter than paper
     const PixelView pixels = target.pixels();
     const WorkLimit drawingLimit(request.stepTime);
     bool isLast = false;
@@ -403,14 +415,14 @@ bool WireframeRenderer::draw(const FrameRequest& request, Picture24& target)
             const std::size_t* const range = ends.data() + first + i;
             parts_[static_cast<std::size_t>(i)].fill(cutter,
                                                      std::span(shapes).subspan(range[0], range[1] - range[0]),
-                                                     placing.highlighted, request.background);
+                                                     placing.highlighted, background);
         });
         JobQueue::forEach(stripCount, [&](int number, int worker) {
             const int bottom = number * RowsPerStrip;
             Strip strip(strips_[static_cast<std::size_t>(isOneBatch ? worker : number)], view.width, bottom,
                         std::min(RowsPerStrip, view.height - bottom));
             if (first == 0)
-                strip.clear(weighBackground(request));
+                strip.clear(weighBackground(request, background));
             for (int i = 0; i < count; ++i)
                 parts_[static_cast<std::size_t>(i)].draw(strip);
             if (isLast)

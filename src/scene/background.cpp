@@ -27,20 +27,21 @@ void QorBackgroundSettings::showColor(const Vect3& rgb)
         previous->remove();
 }
 
-void QorBackgroundSettings::showPicture(std::string_view fileName)
+bool QorBackgroundSettings::showPicture(std::string_view fileName)
 {
     if (fileName.empty())
-        return;
+        return false;
     QorPicture& picture = getUniverse()->pictures.add("PIC");
     picture.setFileName(fileName);
     picture.load(true, false);
     if (!picture.getPicture() && !picture.isVideoUnseen() && !picture.isOnItsWay())
-        return;
+        return false;
     QorPicture* const previous = picture_;
     setPicture(&picture);
     setStyle(Picture);
     if (previous && previous->getUniverse() == getUniverse()) // another player's is not ours to delete
         previous->remove();
+    return true;
 }
 
 void QorBackgroundSettings::setBackPlane(bool on)

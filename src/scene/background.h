@@ -31,8 +31,8 @@ public:
 
     // The picture in a file. The one that it takes the place of goes when nothing else uses it. A picture
     // that cannot be loaded changes nothing here, and is left in the universe. One from a server shows when
-    // it has come.
-    void showPicture(std::string_view fileName);
+    // it has come. Answers whether it is the picture now.
+    bool showPicture(std::string_view fileName);
 
     // A plane at some depth in front of the camera. Files know a second kind of it; only one is on at a time.
     bool hasBackPlane() const { return backPlane_; }

@@ -118,7 +118,8 @@ bool hasOwnPicture(const QorUniverse& universe, PictureTest isSo)
 bool hasPicture(QorUniverse& universe, PictureTest isSo)
 {
     for (QorUniverse* each : universe.withAllInside()) {
-        if (hasOwnPicture(*each, isSo))
+        const QorPicture* const behind = each->background.getPicture(); // perhaps another player's
+        if (hasOwnPicture(*each, isSo) || (behind && (behind->*isSo)()))
             return true;
         for (const QorMaterial* material : each->getForeignMaterials())
             if (hasOwnPicture(*material->getUniverse(), isSo))

@@ -308,8 +308,6 @@ void QorPicture::takeFrame()
     if (auto frame = player_->takeFrame()) {
         mips_ = std::move(frame);
         touch();
-    } else {
-        player_->restartIfEnded();
     }
     if (player_->lacksMemory() && !std::exchange(hasToldStandstill_, true))
         tell("stands still, since the other videos take all the memory that they may have");

@@ -1,6 +1,7 @@
 #include "tools/object_drop.h"
 
 #include "platform/pane.h"
+#include "render/back_plane.h"
 #include "scene/qor_animation.h"
 #include "scene/qor_universe.h"
 #include "scene/snapping.h"
@@ -147,8 +148,12 @@ private:
                                       toScene.linear);
         if (std::abs(look.z) < 0.01f || eye.z / look.z > 0)
             return std::nullopt;
-        const Vect3 place = eye - look * (eye.z / look.z);
-        return Vect3{place.x, place.y, 0};
+        Vect3 place = eye - look * (eye.z / look.z);
+        place.z = 0;
+        const float depth = (place * camera_.viewTransform()).z;
+        if (isBehindBackPlane(*camera_.getObject(), camera_.getShading(), camera_, depth))
+            return std::nullopt;
+        return place;
     }
 
     // What has moved from one place in the scene to another gets keys, as from other tools. A change of the

@@ -57,7 +57,8 @@ std::optional<Pick> pickUnder(IQorinView& view, PixelPoint point, const PickFilt
                    .size = view.getPlace().size,
                    .pixel = pixelAt(view, point),
                    .filter = filter,
-                   .showsLights = view.getSettings().showsLights});
+                   .showsLights = view.getSettings().showsLights,
+                   .shading = camera.getShading()});
 }
 
 Vect3 toScene(const VisuParamsAttributes& camera, const Pick& pick)

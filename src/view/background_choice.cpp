@@ -38,8 +38,13 @@ void chooseBackgroundPicture(IQorinApplication& player)
     const QorPicture* const shown = player.getUniverse()->background.getPicture();
     const Str now = shown ? shown->findPlace() : Str();
     const Str file = player.askForFile({"Open", PictureFiles, FileDialog::ExistingFile, now});
-    if (!file.empty())
-        changeWithUndo(player, [&] { player.getUniverse()->background.showPicture(file); });
+    if (file.empty())
+        return;
+    changeWithUndo(player, [&] {
+        QorBackgroundSettings& background = player.getUniverse()->background;
+        if (background.showPicture(file))
+            background.setPictureInterpolation(true);
+    });
 }
 
 } // namespace qorin

@@ -2,6 +2,7 @@
 
 #include "core/angles.h"
 #include "core/numbers.h"
+#include "core/trace.h"
 #include "platform/message_box.h"
 #include "render/panorama.h"
 #include "scene/preparation.h"
@@ -256,8 +257,12 @@ std::unique_ptr<Picture24> QorinView::drawPicture(QorUniverse& universe, RenderC
     context.settings.symbols.axes = false; // they help to work on the scene
     ScenePainter painter;
     bool isWhole = painter.draw(context, true, *picture);
-    if (isWhole && awaitsVideos(universe))
-        isWhole = waitForVideos(universe) != PictureWait::Cancelled && painter.draw(context, true, *picture);
+    if (isWhole && awaitsVideos(universe)) {
+        const PictureWait wait = waitForVideos(universe);
+        if (wait == PictureWait::TooLong)
+            traceMessage("A picture was made without videos that take too long to begin");
+        isWhole = wait != PictureWait::Cancelled && painter.draw(context, true, *picture);
+    }
     return isWhole ? std::move(picture) : nullptr;
 }
 

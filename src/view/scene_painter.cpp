@@ -42,7 +42,7 @@ bool ScenePainter::draw(const RenderContext& context, bool isRefined, bool goesO
                         Pixel24::fromFloats({tone(background.x), tone(background.y), tone(background.z)}));
         return false;
     }
-    FrameRequest request = makeRequest(context, context.settings.getShownSymbols());
+    FrameRequest request = makeRequest(context);
     request.panorama = context.panorama;
     request.isRefined = isRefined;
     request.goesOn = goesOn;
@@ -52,9 +52,7 @@ bool ScenePainter::draw(const RenderContext& context, bool isRefined, bool goesO
 
 std::unique_ptr<TruePicture> ScenePainter::drawPanorama(const RenderContext& context, int size, bool isBest)
 {
-    ShownSymbols shown = context.settings.getShownSymbols();
-    shown.axes = false;
-    FrameRequest request = makeRequest(context, shown);
+    FrameRequest request = makeRequest(context);
     request.isRefined = true;
     if (isBest) {
         request.antialiasing.isAdaptive = true;
@@ -63,7 +61,7 @@ std::unique_ptr<TruePicture> ScenePainter::drawPanorama(const RenderContext& con
     return renderPanorama(renderer_, request, size);
 }
 
-FrameRequest ScenePainter::makeRequest(const RenderContext& context, const ShownSymbols& shown)
+FrameRequest ScenePainter::makeRequest(const RenderContext& context)
 {
     const VisuParamsX& camera = context.camera;
     FrameRequest request;
@@ -75,7 +73,7 @@ FrameRequest ScenePainter::makeRequest(const RenderContext& context, const Shown
     request.placing.showsLights = context.settings.showsLights;
     request.selection = context.settings.highlight;
     request.background = context.getBackground();
-    if (shown != ShownSymbols()) {
+    if (const ShownSymbols shown = context.settings.getShownSymbols(); shown != ShownSymbols()) {
         if (!symbols_)
             symbols_.emplace();
         request.symbols = symbols_->place(camera, shown);

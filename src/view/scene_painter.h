@@ -22,8 +22,8 @@ public:
     // next call may go on with them, as long as nothing has changed.
     bool drawInTime(const RenderContext& context, bool isRefined, bool goesOn, Picture24& target);
 
-    // All that lies around the camera of a view that shows an object: see render/panorama.h. The axes are no
-    // part of it. The best one has the most samples everywhere, whatever the view does for its frames.
+    // All that lies around the camera of a view that shows an object, as frames show it: see
+    // render/panorama.h. The best one has the most samples everywhere, whatever the view does for its frames.
     std::unique_ptr<TruePicture> drawPanorama(const RenderContext& context, int size, bool isBest);
 
     // When no frame will be due for a while.
@@ -31,7 +31,7 @@ public:
 
 private:
     bool draw(const RenderContext& context, bool isRefined, bool goesOn, double stepTime, Picture24& target);
-    FrameRequest makeRequest(const RenderContext& context, const ShownSymbols& shown);
+    FrameRequest makeRequest(const RenderContext& context);
 
     Renderer renderer_;
     std::optional<SceneSymbols> symbols_;   // once some were seen

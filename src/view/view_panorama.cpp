@@ -11,14 +11,15 @@ namespace qorin {
 
 namespace {
 
-// A panorama has no depth for two eyes, and no plane at which things are cut away. A scene that brings one of
-// its own as a background would have it twice.
+// A panorama has no depth for two eyes, and no plane at which things are cut away. Pictures and planes behind
+// the scene turn with the camera, and a panorama there would be seen twice.
 bool canHavePanorama(const RenderContext& context)
 {
     const VisuParamsX& camera = context.camera;
+    const QorBackgroundSettings& background = context.universe.background;
     return camera.getObject() && camera.getShading() != Shading::Wireframe && camera.hasPerspective() &&
            !camera.hasFrontClip() && camera.getStereoMode() == VisuParamsX::CenterEye &&
-           context.universe.background.getStyle() != QorBackgroundSettings::CubeMap;
+           background.getStyle() == QorBackgroundSettings::PlainColor && !background.hasBackPlane();
 }
 
 } // namespace

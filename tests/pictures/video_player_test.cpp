@@ -35,7 +35,6 @@ protected:
              std::chrono::steady_clock::now() < end;) {
             if (const auto frame = player.takeFrame())
                 return (frame->picture().pixels().row(0)[0] - brightnessOf(0) + 10) / 20;
-            player.restartIfEnded();
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
         }
         return -1;
@@ -87,7 +86,6 @@ TEST_F(VideoPlayerTest, ShowsFramesInTheirOrderAndKeepsTheLast)
         }
         while (player_.stop(OnlyAsk)) {
             EXPECT_FALSE(player_.takeFrame());
-            player_.restartIfEnded();
             std::this_thread::yield();
         }
         EXPECT_TRUE(player_.getFrame());
@@ -193,6 +191,32 @@ TEST_F(VideoPlayerTest, ManyShareAFewThreadsWhichEndWithThem)
         EXPECT_LE(countThreads(), before + JobQueue::workerCount());
     }
     EXPECT_EQ(countThreads(), before);
+}
+
+// Who waits for the first frame may look away for a while, and the video runs on without him.
+TEST_F(VideoPlayerTest, AwaitsAFrameUntilItIsTaken)
+{
+    const auto running = VideoPlayback::join(file, {});
+    player_.setRepeat(false);
+    player_.appear();
+    player_.play(DoIt);
+    player_.takeFrame();
+    while (!running->hasEnded())
+        std::this_thread::yield();
+    EXPECT_TRUE(player_.awaitsFrame());
+    EXPECT_TRUE(player_.takeFrame());
+    EXPECT_FALSE(player_.awaitsFrame());
+
+    // It has a first frame also when there is no memory for the others.
+    const auto ofOthers = VideoMemory::take(VideoMemory::MostToPlay, VideoMemory::NoLimit);
+    for (int i = 0; i < 100; ++i) {
+        VideoPlayer still(slowFile);
+        still.appear();
+        still.play(DoIt);
+        while (!still.takeFrame() && still.awaitsFrame())
+            ;
+        ASSERT_TRUE(still.getFrame()) << i;
+    }
 }
 
 // A snapshot waits for the first frame.

@@ -23,6 +23,7 @@
 #include "tests/pictures/scratch_folder.h"
 #include "tests/platform/events.h"
 #include "tests/platform/manual_devices.h"
+#include "view/background_choice.h"
 #include "view/qorin_view.h"
 
 #include <gmock/gmock.h>
@@ -454,6 +455,16 @@ TEST_F(PlayerTest, ChangesThePictureBehindTheScene)
         EXPECT_EQ(player->doCommand("Background Picture"), "0");
         EXPECT_EQ(player->doCommand("Picture[0] FileName"), name);
         EXPECT_EQ(player->doCommand("Picture GetCount"), "1");
+    }
+
+    // What the user chooses is smooth, whatever the one before was.
+    player->doCommand("Background PictureInterpolation 0");
+    for (const auto& [name, isSmooth] : {std::pair{"none.png", "0"}, {"day.png", "1"}}) {
+        const FileDialogAnswerer before =
+            replaceFileDialogs([&](const FileDialog&) { return scratch / name; });
+        chooseBackgroundPicture(*player);
+        replaceFileDialogs(before);
+        EXPECT_EQ(player->doCommand("Background PictureInterpolation"), isSmooth) << name;
     }
 }
 

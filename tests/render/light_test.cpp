@@ -347,6 +347,14 @@ const Case quickCases[] = {
          w.material->setTransparency(0.9f);
      },
      102, 102, 255},
+    {"ChosenFlatGlass",
+     [](LitWall& w) {
+         w.request.options.shading = Shading::Flat;
+         w.universe.workLighting.setAmbientIntensity(0.5f);
+         w.material->setTransparency(0.9f);
+         w.request.placing.highlighted = w.instance;
+     },
+     76, 76, 229}, // no less is seen through it than before
 };
 
 MATCHER_P(ShowsColorOf, expected, "")

@@ -1,6 +1,7 @@
 #include "render/gamma_table.h"
 #include "render/pick.h"
 #include "render/render_frame.h"
+#include "scene/background.h"
 #include "scene/camera.h"
 #include "scene/lighting.h"
 #include "scene/preparation.h"
@@ -18,7 +19,12 @@ class PickTest : public SceneTest {
 protected:
     std::optional<Pick> pick(PicturePoint pixel = {100, 75}, const PickFilter& filter = {}) const
     {
-        return pickAt({&scene, &camera, Size, pixel, filter});
+        return pickAt({.object = &scene,
+                       .camera = &camera,
+                       .size = Size,
+                       .pixel = pixel,
+                       .filter = filter,
+                       .shading = Shading::Textured});
     }
     const SO* pickInstance(const PickFilter& filter = {}) const
     {
@@ -40,7 +46,7 @@ protected:
 };
 
 // Boxes in groups, across each other, touching, around the eye, mirrored and flat: whatever is seen is
-// picked.
+// picked, and what the back plane hides is not.
 TEST_F(PickTest, FindsWhatTheFrameShows)
 {
     Dice dice(1);
@@ -69,6 +75,8 @@ TEST_F(PickTest, FindsWhatTheFrameShows)
         camera.setScale(3);
         camera.setPosition(point(view < 4 ? 40 : 10));
         camera.setOrientation(point(3));
+        universe.background.setBackPlane(view % 2);
+        universe.background.setBackPlaneDepth(view == 5 ? 1e-6f : 15); // the first is nearer than one can see
         FrameRequest request;
         request.object = &scene;
         request.camera = &camera;

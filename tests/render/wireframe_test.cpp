@@ -158,8 +158,44 @@ TEST_F(WireframeTest, ColorsLinesByMaterialAndEmphasis)
     expectPixels(Vect3{0.5f, 0.333f, 0.333f} * 1.732f, Vect3{1, 1, 1} / 1.732f);
 }
 
-// On paper, white would not be seen.
-TEST_F(WireframeTest, DrawsLightThingsBlackOnALightBackground)
+// On its own, while it is the highlighted one, and while another one is.
+TEST_F(WireframeTest, ShowsEveryLineOnEveryBackground)
+{
+    QorShape& shape = universe.shapes.add("Line");
+    shape.addFace(std::array{shape.addVertex({0, -1, 0}), shape.addVertex({0, 1, 0})});
+    SO& line = *scene.createSO(&addObject("Line", &shape));
+    SO& other = *scene.createSO(&addObject("Other", &shape));
+    other.setPosition({0, 100, 0});
+    QorColor& color = universe.colors.add("Colour");
+    QorMaterial& paint = universe.materials.add("Paint");
+    paint.setColor(QorMaterial::Diffuse, &color);
+    line.setMaterial(&paint);
+    camera.setPerspective(false);
+    camera.setPosition({10, 0, 0});
+    const auto greyOf = [](const Vect3& rgb) { return 255 * dot(rgb, {0.3f, 0.59f, 0.11f}); };
+    const auto contrast = [&](const SO* highlighted) {
+        request.placing.highlighted = highlighted;
+        return std::abs(greyOf(draw({3, 1}).getPixel({1, 0}).toFloats()) - greyOf(request.background));
+    };
+    const std::pair<const char*, Vect3> colors[] = {
+        {"white", {1, 1, 1}},     {"black", {0, 0, 0}},         {"grey", {0.5f, 0.5f, 0.5f}},
+        {"red", {1, 0, 0}},       {"green", {0, 1, 0}},         {"blue", {0, 0, 1}},
+        {"yellow", {1, 1, 0}},    {"wood", {0.8f, 0.6f, 0.4f}}, {"oak", {0.5f, 0.35f, 0.2f}},
+        {"orange", {1, 0.5f, 0}}, {"cyan", {0, 1, 1}},          {"magenta", {1, 0, 1}}};
+    for (const auto& [background, behind] : colors) {
+        request.background = behind;
+        for (const auto& [material, rgb] : colors) {
+            color.setRGB(rgb);
+            const float usual = contrast(nullptr), chosen = contrast(&line), beside = contrast(&other);
+            EXPECT_GT(usual, 32) << material << " on " << background;
+            EXPECT_GT(beside, 18) << material << " on " << background;
+            EXPECT_GT(chosen, beside + 15) << material << " on " << background;
+        }
+    }
+}
+
+// On paper, light would not be seen.
+TEST_F(WireframeTest, DrawsWithInkOnALightBackground)
 {
     QorShape& shape = universe.shapes.add("Line");
     shape.addFace(std::array{shape.addVertex({0, -1, 0}), shape.addVertex({0, 1, 0})});
@@ -187,7 +223,7 @@ TEST_F(WireframeTest, DrawsLightThingsBlackOnALightBackground)
     EXPECT_LT(look(1).green, 140);
     request.placing.highlighted = nullptr;
     addLine({1, 0, 0}); // which the other one crosses
-    EXPECT_THAT(look(1), IsColor(232, 155, 155));
+    EXPECT_THAT(look(1), IsColor(146, 119, 119));
 }
 
 } // namespace

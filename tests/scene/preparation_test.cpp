@@ -168,6 +168,12 @@ TEST_F(PreparationTest, NobodyWaitsForASilentServerForEver)
     EXPECT_EQ(waitForPictures(universe, 50), PictureWait::TooLong);
     wood.setFileName("");
     EXPECT_EQ(waitForPictures(universe, 50), PictureWait::Finished);
+
+    QorUniverse other;
+    QorPicture& sky = other.pictures.add("Sky");
+    universe.background.setPicture(&sky);
+    sky.setFileName(server.address() + "/sky.png");
+    EXPECT_EQ(waitForPictures(universe, 50), PictureWait::TooLong);
 }
 
 // Reads all that the jobs of a frame may read.

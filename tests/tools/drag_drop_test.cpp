@@ -193,6 +193,16 @@ TEST_F(DragDropTest, PutObjectsWhereTheModeAllows)
         }
         scene.removeSO(added);
     }
+    // Nothing stands where the back plane would hide it.
+    universe.background.setBackPlane(true);
+    player.settings.inquiryOnly = true;
+    for (const auto& [depth, answer] : {std::pair{100.0f, "1"}, {3.0f, "0"}}) {
+        universe.background.setBackPlaneDepth(depth);
+        for (const PixelPoint point : {onWall, onFloor})
+            EXPECT_EQ(player.run("Object['Box'] Drop " + intToText(point.x) + ',' + intToText(point.y)),
+                      answer)
+                << depth;
+    }
     // Nobody can tell where on the horizon.
     camera.setOrientation({});
     EXPECT_EQ(player.run("Object['Box'] Drop 5,149"), "0");

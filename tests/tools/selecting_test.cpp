@@ -1,3 +1,4 @@
+#include "scene/background.h"
 #include "tests/tools/tool_test.h"
 #include "tools/under_pointer.h"
 
@@ -60,6 +61,21 @@ TEST_F(SelectingTest, KeepsAGroupThatIsTakenByOneOfIt)
     instance.setSelected(false);
     clickOn(instance, Group, false);
     expect(&instance, false, false);
+}
+
+TEST_F(SelectingTest, FindsOnlyWhatTheBackPlaneLeavesInSight)
+{
+    universe.background.setBackPlane(true);
+    universe.background.setBackPlaneDepth(5);
+    for (const auto& [shading, hides] : {std::pair{Shading::Wireframe, false},
+                                         {Shading::Flat, false},
+                                         {Shading::Textured, true},
+                                         {Shading::Realistic, true}}) {
+        camera.setShading(shading);
+        EXPECT_EQ(selectUnder(player.view, {200, 150}), hides ? nullptr : &instance);
+    }
+    universe.background.setStyle(QorBackgroundSettings::CubeMap); // which has no such plane
+    EXPECT_EQ(selectUnder(player.view, {200, 150}), &instance);
 }
 
 } // namespace

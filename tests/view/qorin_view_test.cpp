@@ -1,5 +1,6 @@
 // What the view puts into its window and into other pictures besides the plain scene.
 #include "platform/picture_files.h"
+#include "scene/background.h"
 #include "scene/qor_animation.h"
 #include "scene/qor_light_source.h"
 #include "tests/api/fake_player.h"
@@ -245,6 +246,18 @@ TEST_F(QorinViewTest, ShowsAPanoramaWhileTheCameraOnlyTurns)
     EXPECT_FALSE(hasPanorama());
     camera.setPerspective(true);
     EXPECT_TRUE(getsPanorama());
+    // What lies behind the scene turns with the camera, or has a panorama of its own.
+    QorBackgroundSettings& background = wall.universe.background;
+    for (const auto& [style, hasPlane] : {std::pair{QorBackgroundSettings::Picture, false},
+                                          {QorBackgroundSettings::CubeMap, false},
+                                          {QorBackgroundSettings::PlainColor, true}}) {
+        background.setStyle(style);
+        background.setBackPlane(hasPlane);
+        EXPECT_FALSE(hasPanorama());
+        EXPECT_FALSE(hasPanorama());
+    }
+    background.setBackPlane(false);
+    EXPECT_TRUE(getsPanorama());
     view.setUsePanoramas(false);
     EXPECT_FALSE(hasPanorama());
 
@@ -255,6 +268,51 @@ TEST_F(QorinViewTest, ShowsAPanoramaWhileTheCameraOnlyTurns)
     EXPECT_EQ(loadPicture(path)->getSize(), (PictureSize{720, 120}));
     view.dropPanorama();
     EXPECT_FALSE(view.savePanorama(path));
+}
+
+// The panorama is only a faster way to the same picture, but for the edges of things.
+TEST_F(QorinViewTest, LooksTheSameWhileTheCameraTurns)
+{
+    player.screen->size = {200, 150};
+    player.settings.panoramaFixedSize = true;
+    player.settings.panoramaSize = 1000;
+    camera.setPosition({3, 0, 0.3f});
+    view.getInput().setActivity(ToolId::CameraLookAt);
+    QorBackgroundSettings& background = wall.universe.background;
+    background.setPicture(&addPicture(wall.universe, {2, 2}, [](int x, int y) {
+        return Pixel24{static_cast<std::uint8_t>(200 * x), static_cast<std::uint8_t>(200 * y), 0};
+    }));
+    background.setBackPlaneDepth(5);
+    const auto lookAside = [&](float angle) {
+        camera.setOrientation({angle, 0, 0});
+        return look();
+    };
+    const std::pair<const char*, std::function<void(bool)>> cases[] = {
+        {"the scene", [](bool) {}},
+        {"axes", [&](bool on) { settings.symbols.axes = on; }},
+        {"a picture",
+         [&](bool on) {
+             background.setStyle(on ? QorBackgroundSettings::Picture : QorBackgroundSettings::PlainColor);
+         }},
+        {"a plane", [&](bool on) { background.setBackPlane(on); }}};
+    for (const Shading shading : {Shading::Flat, Shading::Textured, Shading::Realistic})
+        for (const auto& [what, change] : cases) {
+            camera.setShading(shading);
+            change(true);
+            view.setUsePanoramas(false);
+            const Picture24 expected = lookAside(0.1f);
+            view.setUsePanoramas(true);
+            for (int frame = 0; frame < 3; ++frame)
+                lookAside(0);
+            const Picture24 turning = lookAside(0.1f);
+            int different = 0;
+            for (int pixel = 0; pixel < 200 * 150; ++pixel) {
+                const PicturePoint point{pixel % 200, pixel / 200};
+                different += std::abs(turning.getPixel(point).red - expected.getPixel(point).red) > 30;
+            }
+            EXPECT_LT(different, 300) << what << " in look " << static_cast<int>(shading);
+            change(false);
+        }
 }
 
 TEST_F(QorinViewTest, FollowsTheKeysOfTheCamera)

@@ -21,14 +21,13 @@ struct Channels {
 void lightFlat(const WorkLights& lights, SampleBlock& block)
 {
     const Channels channels(block);
-    const float share = block.shape->isTransparent ? FlatOpacity : 1;
     for (int i = 0; i < block.laneCount; i += 8) {
         const Vector<F8> normal = load(block.normalX + i, block.normalY + i, block.normalZ + i);
         F8 light = all(lights.ambient);
         for (int number = 0; number < lights.count; ++number)
             light += max(dot(normal, vectorOf(lights.vectors[number])), all(0));
         for (int channel = 0; channel < 3; ++channel)
-            store(channels.items[channel].light + i, light * (block.shape->look->flatColor[channel] * share));
+            store(channels.items[channel].light + i, light * block.shape->look->flatColor[channel]);
     }
 }
 
@@ -84,6 +83,14 @@ void tint(const SelectionTint& selection, SampleBlock& block)
     }
 }
 
+void dim(float share, SampleBlock& block)
+{
+    const Channels channels(block);
+    for (const Channel& channel : channels.items)
+        for (int i = 0; i < block.laneCount; i += 8)
+            store(channel.light + i, load(channel.light + i) * share);
+}
+
 // A transparent surface only loses its light: the fog in front of it is that of what lies behind.
 void addFog(const FrameData& frame, SampleBlock& block)
 {
@@ -116,6 +123,8 @@ void lightBlock(const FrameData& frame, SampleBlock& block)
     }
     if (block.shape->isHighlighted)
         tint(frame.selection, block);
+    if (frame.options.shading == Shading::Flat && block.shape->isTransparent)
+        dim(FlatOpacity, block); // with the colour of the selection, or that would hide what is behind
     if (frame.realLights && frame.fogDensity > 0)
         addFog(frame, block);
 }
