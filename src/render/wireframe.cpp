@@ -51,7 +51,7 @@ Vect3 findLight(const float (&color)[3], float emphasis, const Vect3& background
     Vect3 light = Vect3{color[0], color[1], color[2]} * emphasis;
     const float now = seen(light);
     if (now < wanted && isOnPaper) {
-        light = light * (InkPerPaper * behind * emphasis / brightnessOf(light));
+        light = light * (InkPerPaper * behind * emphasis / std::max(brightnessOf(light), 1e-3f));
         light.w = emphasis;
         return light;
     }
