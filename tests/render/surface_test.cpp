@@ -3,6 +3,7 @@
 #include "scene/qor_color_map.h"
 #include "scene/qor_noise_generator.h"
 #include "scene/qor_solid_texture.h"
+#include "scene/rotation.h"
 #include "tests/render/is_color.h"
 #include "tests/render/stored_pictures.h"
 #include "tests/render/wall.h"
@@ -472,6 +473,51 @@ TEST_F(SculptureTest, BrushedMetalNeedsNoTexCoords)
         QorMaterial::AnisotropyOrientationMap,
         &addPicture(wall.universe, {64, 4}, [](int x, int) { return Pixel24::rgb(x < 32 ? 127 : 0, 0, 0); }));
     EXPECT_FALSE(showsHighlight());
+}
+
+// On a lid or a table top, what goes around an upright axis has no direction but for rounding.
+TEST_F(SculptureTest, LidsHoldStillWhileTheCameraMovesByAHair)
+{
+    struct Case {
+        std::string name;
+        std::function<void()> choose;
+    };
+    std::vector<Case> cases{{"brushed", [this] {
+                                 wall.material->setSpecular(1);
+                                 wall.material->setRoughness(Pi / 12);
+                                 wall.material->setAnisotropy(1);
+                             }}};
+    for (const ProjectionParmizer& projection : textureProjections()) {
+        cases.push_back({"embossed " + std::string(projection.name), [&] { addBumps(projection.name); }});
+        cases.push_back({"printed " + std::string(projection.name), [&] {
+                             wall.material->setPicture(
+                                 Texture, &addPicture(wall.universe, {256, 256}, [](int x, int y) {
+                                     return (x ^ y) & 32 ? Pixel24{255, 255, 255} : Pixel24{};
+                                 }));
+                             wall.material->setProjection(Texture, projection);
+                         }});
+    }
+    wall.object->setShape(
+        buildRevolvedShape(wall.universe, {PointList{{0, -0.8f}, {0.7f, -0.8f}, {0.7f, 0.8f}, {0, 0.8f}}, 24,
+                                           TwoPi, 0.8f, true}));
+    lamp.setSunDirection({-0.8f, -0.2f, 0.8f});
+    wall.camera.setOrientation(directionToEuler(normalised(Vect3{-8, -3, -5})));
+    for (const Case& c : cases) {
+        wall.instance->setMaterial(wall.material = &wall.universe.materials.add("Paint"));
+        c.choose();
+        Picture24 first{{1, 1}};
+        for (int step = 0; step < 8; ++step) {
+            wall.camera.setPosition({8, 3 + 1e-6f * static_cast<float>(step), 5});
+            const Picture24& now = wall.draw();
+            if (step == 0)
+                first = now;
+            int most = 0;
+            for (int i = 0; i < 64 * 64; ++i)
+                most = std::max(most, std::abs(now.getPixel({i % 64, i / 64}).green -
+                                               first.getPixel({i % 64, i / 64}).green));
+            EXPECT_LE(most, 2) << c.name << ", step " << step;
+        }
+    }
 }
 
 // The sky is above, and the sun on the same side as outside.

@@ -7,6 +7,32 @@ namespace qorin::QORIN_LEVEL {
 
 namespace {
 
+// From the axis that the picture goes round, as squares.
+F8 findDistances(const ProjectionParmizer& projection, const Vector<F8>& points)
+{
+    const Vector<float> axis = vectorOf(projection.vAxis);
+    const Vector<F8> away = points - axis * dot(points, axis);
+    return dot(away, away);
+}
+
+// Where a turn ends and the next one begins, a face lies on both sides. Rounding may not decide where, or the
+// picture changes its size whenever the camera moves: a corner on the axis, as the middle of a lid, has no
+// angle of its own, and the one that lies opposite is always half a turn back.
+void joinTurns(F8 distances, Vector<float> (&points)[4])
+{
+    constexpr float NearAxis = 1e-4f, HalfTurn = 0.49f;
+    int first = 0;
+    for (int i = 1; i < 4; ++i)
+        first = distances[i] * NearAxis > distances[first] ? i : first;
+    for (int i = 0; i < 4; ++i) {
+        const float way = points[i].x - points[first].x;
+        if (distances[i] < distances[first] * NearAxis)
+            points[i].x = points[first].x;
+        else if (way > HalfTurn || way < -1 + HalfTurn)
+            points[i].x -= way > 0 ? 1 : -1;
+    }
+}
+
 // Where the corners are on the picture, as x and y.
 void findPicturePoints(const FaceRun& run, const FaceCorners& corners, const DrawnTexture& texture,
                        Vector<float> (&points)[4])
@@ -23,15 +49,12 @@ void findPicturePoints(const FaceRun& run, const FaceCorners& corners, const Dra
         lanes.y[i] = corners.points[i].y;
         lanes.z[i] = corners.points[i].z;
     }
-    const PicturePlace place =
-        projectPoints(*texture.projection, toTextureSpace(*run.shape->textureSpace, lanes));
-    const bool goesRound = texture.projection->kind > 3;
-    for (int i = 0; i < 4; ++i) {
+    const Vector<F8> inTexture = toTextureSpace(*run.shape->textureSpace, lanes);
+    const PicturePlace place = projectPoints(*texture.projection, inTexture);
+    for (int i = 0; i < 4; ++i)
         points[i] = {place.u[i], place.v[i], 0};
-        // Where a turn ends and the next one begins, the face lies on both sides.
-        if (const float way = points[i].x - points[0].x; goesRound && (way > 0.5f || way < -0.5f))
-            points[i].x -= way > 0 ? 1 : -1;
-    }
+    if (texture.projection->kind > 3)
+        joinTurns(findDistances(*texture.projection, inTexture), points);
 }
 
 // The two ways across a face, between the middles of opposite edges.

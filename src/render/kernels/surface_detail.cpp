@@ -19,27 +19,38 @@ struct PictureAxes {
     Vector<F8> right, up;
 };
 
+// The part of a direction that lies along the surface, as long as 1. Of one that stands upright there only
+// rounding is left, which is another one whenever the camera moves: so it fades before. `whole` is the square
+// of the length that it would have if nothing was lost.
+template <class T, class Whole>
+Vector<F8> alongSurface(const Vector<T>& direction, const Vector<F8>& normal, Whole whole)
+{
+    constexpr float Upright = 0.05f;
+    const Vector<F8> along = direction - normal * dot(direction, normal);
+    return along * (1.0f / sqrt(max(dot(along, along), F8{} + (Upright * Upright * whole + 1e-30f))));
+}
+
 PictureAxes findProjectedAxes(const SampleBlock& block, const Vector<F8>& normal, int i)
 {
     const TextureSpace& space = *block.shape->textureSpace;
     const ProjectionParmizer& projection = *block.shape->look->bumpMap.projection;
-    const Vector<float> up{projection.vAxis.x, projection.vAxis.y, projection.vAxis.z};
+    const Vector<float> up = vectorOf(projection.vAxis), seenUp = turned(up, space.toCamera);
     // Flat projections look along an axis, the others outwards from one.
     Vector<F8> outwards = toTextureSpace(space, load(block.x + i, block.y + i, block.z + i));
     if (projection.kind <= 3)
         outwards = {all(projection.kind == 1), all(projection.kind == 2), all(projection.kind == 3)};
-    const auto onSurface = [&](const Vector<F8>& direction) {
-        const Vector<F8> seen = turned(direction, space.toCamera);
-        return normalised(seen - normal * dot(seen, normal));
-    };
-    return {onSurface(cross(up, outwards)), onSurface(Vector<F8>{} + up)};
+    const float whole = dot(seenUp, seenUp);
+    return {
+        alongSurface(turned(cross(up, outwards), space.toCamera), normal, dot(outwards, outwards) * whole),
+        alongSurface(seenUp, normal, whole)};
 }
 
 PictureAxes findMeshAxes(const SampleBlock& block, const Vector<F8>& normal, int i)
 {
     const Vector<F8> right = load(block.tangentX + i, block.tangentY + i, block.tangentZ + i);
-    return {normalised(right - normal * dot(right, normal)),
-            normalised(load(block.upX + i, block.upY + i, block.upZ + i))};
+    const F8 whole = dot(right, right);
+    return {alongSurface(right, normal, whole),
+            alongSurface(load(block.upX + i, block.upY + i, block.upZ + i), normal, whole)};
 }
 
 } // namespace
@@ -82,9 +93,13 @@ void findGrain(const FrameData& frame, SampleBlock& block)
         Vector<F8> along;
         if (followsMesh) {
             along = load(block.tangentX + i, block.tangentY + i, block.tangentZ + i);
-        } else { // around the upright axis of the texture space, as on a turned piece
+        } else {
+            // Around the upright axis of the texture space, as on a turned piece. Lids have no such direction
+            // but for rounding, and this gives them one.
+            constexpr float OnLids = 0.02f;
             const Vector<F8> inSpace = turned(normal, space.fromCamera);
-            along = turned(Vector<F8>{-inSpace.y, inSpace.x, all(0)}, space.toCamera);
+            along =
+                turned(Vector<F8>{-inSpace.y, inSpace.x + abs(inSpace.z) * OnLids, all(0)}, space.toCamera);
         }
         if (isMapped) {
             PictureUse angles;
@@ -98,7 +113,7 @@ void findGrain(const FrameData& frame, SampleBlock& block)
                 cosine[lane] = __builtin_cosf(angle);
             }
         }
-        const Vector<F8> across = normalised(cross(normal, along));
+        const Vector<F8> across = alongSurface(cross(normal, along), normal, dot(along, along));
         store(block.grainX + i, block.grainY + i, block.grainZ + i,
               across * cosine + cross(across, normal) * sine);
     }
