@@ -30,8 +30,8 @@ struct SampleBlock {
     alignas(32) Values upX, upY, upZ;
     bool hasTangents = false;
 
-    // How large texels are seen: see findTextureScale.
-    alignas(32) Values textureScale, bumpScale;
+    // Which level of the texture is seen, and how large the texels of the bump map: see face_corners.h.
+    alignas(32) Values textureLevel, bumpScale;
 
     // The colour of the surface before there is light, and the direction of its grain.
     alignas(32) Values surfaceR, surfaceG, surfaceB;

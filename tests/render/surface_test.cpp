@@ -309,6 +309,40 @@ TEST(SurfaceTest, StripesTurnGreyBeforeTheyFlicker)
     }
 }
 
+// Each row of pixels shows one row of the label, and smaller forms of it come in little by little.
+TEST(SurfaceTest, LabelsAreEquallyCrispOnAllSidesOfACan)
+{
+    TexturedWall wall;
+    wall.object->setShape(buildRevolvedShape(
+        wall.universe, {PointList{{0, -1}, {0.8f, -1}, {0.8f, 1}, {0, 1}}, 24, TwoPi, 0.8f, true}));
+    wall.instance->setOrientation({Pi / 2, 0, 0}); // the seam looks away
+    wall.material->setInterpolation(Texture, true);
+    wall.material->setPicture(Texture, &addPicture(wall.universe, {256, 256}, [](int, int y) {
+                                  return y & 8 ? Pixel24{255, 255, 255} : Pixel24{};
+                              }));
+    wall.camera.setPerspective(false);
+    wall.camera.setScale(64);
+    wall.picture = Picture24({128, 128});
+    for (const bool hasPlainFaces : {true, false}) {
+        wall.request.hasPlainFaces = hasPlainFaces;
+        std::vector<int> last;
+        for (float sharpness = 0.2f; sharpness < 2; sharpness *= 1.01f) {
+            wall.request.options.mipmapsScaling = sharpness;
+            wall.draw();
+            std::vector<int> rows;
+            for (int y = 16; y < 112; ++y) {
+                rows.push_back(wall.picture.getPixel({64, y}).green);
+                for (int x = 18; x < 110; ++x)
+                    ASSERT_NEAR(wall.picture.getPixel({x, y}).green, rows.back(), 2)
+                        << x << ',' << y << " at " << sharpness;
+            }
+            for (std::size_t i = 0; i < last.size(); ++i)
+                ASSERT_NEAR(rows[i], last[i], 24) << "row " << i << " at " << sharpness;
+            last = rows;
+        }
+    }
+}
+
 // A face shows its picture without a bend, and smaller forms of it where it is farther away.
 TEST(SurfaceTest, PicturesFollowTheFaceIntoTheDistance)
 {

@@ -29,7 +29,7 @@ Vector<F8> colorBackdrop(const Backdrop& backdrop, F8 x, F8 y)
         if (!bits(isHere))
             continue;
         const Texels texels =
-            readPicture(backdrop.faces[i].picture, {backdrop.isInterpolated, false, true}, all(1), place);
+            readPicture(backdrop.faces[i].picture, {backdrop.isInterpolated, false, true}, F8{}, place);
         color = {isHere ? texels.r : color.x, isHere ? texels.g : color.y, isHere ? texels.b : color.z};
     }
     return color;

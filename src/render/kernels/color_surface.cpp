@@ -10,7 +10,7 @@ void showPicture(SampleBlock& block)
     const DrawnLook& look = *block.shape->look;
     for (int i = 0; i < block.laneCount; i += 8)
         store(block.surfaceR + i, block.surfaceG + i, block.surfaceB + i,
-              readTexture(look, load(block.textureScale + i), findPlace(block, look.texture, i)));
+              readTexture(look, load(block.textureLevel + i), findPlace(block, look.texture, i)));
 }
 
 bool computeColors(const FrameData& frame, SampleBlock& block)

@@ -25,6 +25,7 @@ public:
           shape_(*block.shape),
           mesh_(*shape_.mesh),
           look_(*shape_.look),
+          upright_(frame.view, shape_),
           isSmooth_(isSmooth(frame, shape_)),
           hasTexture_(look_.texture.picture.levelCount > 0),
           hasBumps_(look_.bumpMap.picture.levelCount > 0 && frame.options.bumpMapping)
@@ -38,6 +39,10 @@ public:
         block.hasTangents = mesh_.tangents && hasBumps_ && (bumpsLieOnMesh || look_.anisotropy > 0);
         hasTexture_ = hasTexture_ && (look_.texture.projection || mesh_.texCoords);
         hasBumps_ = hasBumps_ && (look_.bumpMap.projection || mesh_.texCoords);
+        if (hasTexture_)
+            roundTexture_ = findRoundScale(frame, shape_, upright_, look_.texture);
+        if (hasBumps_)
+            roundBumps_ = findRoundScale(frame, shape_, upright_, look_.bumpMap);
     }
 
     void find()
@@ -58,19 +63,24 @@ private:
         for (int i = 0; i < block_.laneCount; i += 8) {
             store(block_.u + i, all(0));
             store(block_.v + i, all(0));
-            store(block_.textureScale + i, all(1));
+            store(block_.textureLevel + i, F8{});
         }
     }
 
     void findOnFace(const FaceRun& run, int first, int end)
     {
         const FaceCorners corners = findCorners(frame_.view, run);
+        if (hasTexture_) {
+            const DrawnPicture& picture = look_.texture.picture;
+            const RoundScale round = onFace(roundTexture_, run);
+            findScale(run, corners, look_.texture, round, {block_.textureLevel, first, end}, [&](F8 scales) {
+                return round.isThere ? blendLevels(picture, scales) : toFloats(chooseLevels(picture, scales));
+            });
+        }
         // Hollows show less than colours do.
-        constexpr float BumpDetail = 0.66f;
-        if (hasTexture_)
-            findScale(run, corners, look_.texture, 1, {block_.textureScale, first, end});
         if (hasBumps_)
-            findScale(run, corners, look_.bumpMap, BumpDetail, {block_.bumpScale, first, end});
+            findScale(run, corners, look_.bumpMap, onFace(roundBumps_, run), {block_.bumpScale, first, end},
+                      [](F8 scales) { return scales * 0.66f; });
         if (!isSmooth_ && !hasTexCoords_ && !block_.hasTangents)
             return;
 
@@ -108,34 +118,39 @@ private:
         float* values;
         int first, end;
     };
-    void findScale(const FaceRun& run, const FaceCorners& corners, const DrawnTexture& texture, float detail,
-                   const Part& part) const
+    static void fill(const Part& part, F8 value)
     {
-        if (isDeep(frame_.view, corners)) {
-            const TextureScale scale(frame_, run, corners, texture);
-            for (int i = part.first; i < part.end; i += 8)
-                store(part.values + i, scale.at(load(block_.x + i, block_.y + i, block_.z + i)) * detail);
-        } else {
-            const float scale = findTextureScale(frame_, run, corners, texture) * detail;
-            for (int i = part.first; i < part.end; ++i)
-                part.values[i] = scale;
-        }
+        for (int i = part.first; i < part.end; i += 8)
+            store(part.values + i, value);
+    }
+
+    RoundScale onFace(const RoundScale& round, const FaceRun& run) const
+    {
+        return round.isThere && mesh_.areRound[run.face] ? round : RoundScale{};
+    }
+
+    template <class Convert>
+    void findScale(const FaceRun& run, const FaceCorners& corners, const DrawnTexture& texture,
+                   const RoundScale& round, const Part& part, const Convert& convert) const
+    {
+        if (round.share == 1)
+            return fill(part, convert(all(round.scale)));
+        if (!isDeep(frame_.view, corners))
+            return fill(part, convert(round.with(all(findTextureScale(frame_, run, corners, texture)))));
+        const TextureScale scale(frame_, run, corners, texture);
+        for (int i = part.first; i < part.end; i += 8)
+            store(part.values + i,
+                  convert(round.with(scale.at(load(block_.x + i, block_.y + i, block_.z + i)))));
     }
 
     // Towards the eye, also on the inner side of a face and on what is mirrored.
     Corners findNormals(const FaceRun& run) const
     {
-        const auto axis = [&](int i) { return vectorOf(shape_.axes[i]); };
-        const Vector<float> acrossX = cross(axis(1), axis(2)), acrossY = cross(axis(2), axis(0)),
-                            acrossZ = cross(axis(0), axis(1));
-        const float side = shape_.isMirrored != run.isBack ? 1 : -1, across = side * frame_.view.focalLength;
+        const float side = shape_.isMirrored != run.isBack ? 1 : -1;
         Corners normals;
-        for (int i = 0; i < 4; ++i) {
-            const Vect3& normal = mesh_.normals[run.face].corners[i];
-            const Vector<float> placed = acrossX * normal.x + acrossY * normal.y + acrossZ * normal.z;
+        for (int i = 0; i < 4; ++i)
             normals.values[i] =
-                normalised(Vector<float>{placed.x * across, placed.y * across, placed.z * side});
-        }
+                normalised(turned(vectorOf(mesh_.normals[run.face].corners[i]), upright_.axes)) * side;
         return normals;
     }
 
@@ -175,8 +190,10 @@ private:
     const PlacedShape& shape_;
     const MeshArrays& mesh_;
     const DrawnLook& look_;
+    const UprightAxes upright_;
     const bool isSmooth_;
     bool hasTexture_, hasBumps_, hasTexCoords_;
+    RoundScale roundTexture_, roundBumps_;
 };
 
 } // namespace

@@ -1,5 +1,6 @@
 #include "render/kernels/face_corners.h"
 
+#include "render/kernels/blocks.h"
 #include "render/kernels/picture_lookup.h"
 #include "scene/texture_projection.h"
 
@@ -71,6 +72,15 @@ struct Sides {
         }
     }
 };
+
+// The size of texels below which the next level is seen. Each is smaller than the one before by the root
+// of 3.
+constexpr float FirstLevelSize = 0.99f;
+float findNextSize(float size)
+{
+    constexpr float Step = 0.57735026f;
+    return size == FirstLevelSize ? Step : size * Step;
+}
 
 } // namespace
 
@@ -186,17 +196,84 @@ float findTextureScale(const FrameData& frame, const FaceRun& run, const FaceCor
     return TextureScale(frame, run, corners, texture).at(middle);
 }
 
+UprightAxes::UprightAxes(const FrameView& view, const PlacedShape& shape)
+{
+    const auto axis = [&](int i) { return vectorOf(shape.axes[i]); };
+    for (int i = 0; i < 3; ++i) {
+        const Vector<float> across = cross(axis((i + 1) % 3), axis((i + 2) % 3));
+        axes[i][0] = across.x * view.focalLength;
+        axes[i][1] = across.y * view.focalLength;
+        axes[i][2] = across.z;
+    }
+    inverseVolume = 1 / dot(axis(0), cross(axis(1), axis(2)));
+}
+
+RoundScale findRoundScale(const FrameData& frame, const PlacedShape& shape, const UprightAxes& upright,
+                          const DrawnTexture& texture)
+{
+    const FrameView& view = frame.view;
+    if (!shape.mesh->roundForm || texture.projection || !isSmooth(frame, shape))
+        return {};
+    const RoundForm& form = *shape.mesh->roundForm;
+    const auto place = [&](const Vector<F8>& points) {
+        return turned(points, shape.axes) + vectorOf(shape.origin);
+    };
+    RoundScale round{true, 0, 1};
+    if (!view.isParallel) {
+        // So many times as far as the nearest corner of the box is the farthest one.
+        constexpr float Shallow = 2, Deep = 4;
+        const F8 depths = place(findBoxCorners(form.box)).z;
+        float nearest = depths[0], farthest = nearest;
+        for (int i = 1; i < 8; ++i) {
+            nearest = min(nearest, depths[i]);
+            farthest = max(farthest, depths[i]);
+        }
+        if (!(nearest > 0 && farthest < nearest * Deep))
+            return {true, 0, 0};
+        round.share = min((Deep - farthest / nearest) / (Deep - Shallow), 1);
+    }
+    const auto faces = [](const float(&values)[3][RoundForm::Count]) {
+        return load(values[0], values[1], values[2]);
+    };
+    const DrawnPicture::Level& full = texture.picture.levels[0];
+    const float width = static_cast<float>(full.width) * texture.inverseScales[0] * upright.inverseVolume,
+                height = static_cast<float>(full.height) * texture.inverseScales[1] * upright.inverseVolume,
+                across = 1 / view.focalLength;
+    const Vector<F8> middles = place(faces(form.middles));
+    const F8 scales = findTexelSize(view, normalised(turned(faces(form.normals), upright.axes)),
+                                    turned(faces(form.uGrows), upright.axes) * width,
+                                    turned(faces(form.vGrows), upright.axes) * height,
+                                    Vector<F8>{middles.x * across, middles.y * across, middles.z});
+    for (int i = 0; i < 8; ++i)
+        round.scale = max(scales[i] * sharpnessOf(frame), round.scale); // in this order also without a number
+    return round;
+}
+
 I8 chooseLevels(const DrawnPicture& picture, F8 scales)
 {
-    constexpr float Step = 0.57735026f; // each level is smaller than the one before by the root of 3
     I8 levels{};
-    float size = 0.99f;
+    float size = FirstLevelSize;
     for (int next = 1; next < picture.levelCount; ++next) {
         const I8 isSmaller = scales < size;
         if (!bits(isSmaller))
             break;
         levels = isSmaller ? allInts(next) : levels;
-        size = next == 1 ? Step : size * Step;
+        size = findNextSize(size);
+    }
+    return levels;
+}
+
+F8 blendLevels(const DrawnPicture& picture, F8 scales)
+{
+    constexpr float Way = 0.1f; // of the size at which the next one is chosen
+    F8 levels{};
+    float size = FirstLevelSize;
+    for (int next = 1; next < picture.levelCount; ++next) {
+        const F8 share = clamp((size - scales) * (1 / (size * Way)) + 0.5f, 0, 1);
+        if (!bits(share > 0.0f))
+            break;
+        levels += share;
+        size = findNextSize(size);
     }
     return levels;
 }

@@ -89,7 +89,33 @@ float findTextureScale(const FrameData& frame, const FaceRun& run, const FaceCor
                        const DrawnTexture& texture);
 bool isDeep(const FrameView& view, const FaceCorners& corners);
 
+// Turns what is at a right angle to a plane of the mesh into the camera's space. It has the length of an area
+// then, and looks towards the eye only on what is mirrored.
+struct UprightAxes {
+    float axes[3][3];
+    float inverseVolume;
+
+    UprightAxes() = default;
+    UprightAxes(const FrameView& view, const PlacedShape& shape);
+};
+
+// The scale for the round part of a shape, so that a label is equally crisp on all sides of a can: that of
+// the side which shows it largest. Where one part of the shape is much farther away than another, it counts
+// less and less beside the scale that each face has of its own.
+struct RoundScale {
+    bool isThere = false; // not on shapes without a round part, nor under a projection
+    float scale = 0, share = 0;
+
+    F8 with(F8 own) const { return own * (1 - share) + scale * share; }
+};
+RoundScale findRoundScale(const FrameData& frame, const PlacedShape& shape, const UprightAxes& upright,
+                          const DrawnTexture& texture);
+
 // Which of the picture's levels shows texels that are about as large as pixels.
 I8 chooseLevels(const DrawnPicture& picture, F8 scales);
+
+// The same, but around the size at which the next one is chosen it comes in little by little: 1.25 is three
+// parts of level 1 and one of level 2. So nothing jumps while the camera moves.
+F8 blendLevels(const DrawnPicture& picture, F8 scales);
 
 } // namespace qorin::QORIN_LEVEL

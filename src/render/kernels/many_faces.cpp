@@ -97,19 +97,14 @@ void ManyFaces::choose(const FaceRun& run)
     hasPicture_ = showsPicture(frame_, shape);
     if (!isSmooth_ && !hasPicture_)
         return;
-    const auto axis = [&](int i) { return vectorOf(shape.axes[i]); };
-    const float focalLength = frame_.view.focalLength;
-    for (int i = 0; i < 3; ++i) {
-        const Vector<float> across = cross(axis((i + 1) % 3), axis((i + 2) % 3));
-        across_[i][0] = across.x * focalLength;
-        across_[i][1] = across.y * focalLength;
-        across_[i][2] = across.z;
-    }
-    inverseVolume_ = 1 / dot(axis(0), cross(axis(1), axis(2)));
+    upright_ = UprightAxes(frame_.view, shape);
+    const DrawnTexture& texture = shape.look->texture;
+    round_ = hasPicture_ ? findRoundScale(frame_, shape, upright_, texture) : RoundScale{};
+    roundLevel_ = round_.isThere ? blendLevels(texture.picture, all(round_.scale))[0] : 0;
 }
 
-// The levels of the picture that each face would show by itself.
-inline __attribute__((always_inline)) I8 ManyFaces::findLevels(const Lanes& lanes) const
+// How large each face would show the picture by itself.
+inline __attribute__((always_inline)) F8 ManyFaces::findScales(const Lanes& lanes) const
 {
     const DrawnTexture& texture = shape_->look->texture;
     const FaceForm* const forms = shape_->mesh->forms;
@@ -134,13 +129,26 @@ inline __attribute__((always_inline)) I8 ManyFaces::findLevels(const Lanes& lane
         }
     }
     const DrawnPicture::Level& full = texture.picture.levels[0];
-    const float width = static_cast<float>(full.width) * texture.inverseScales[0] * inverseVolume_,
-                height = static_cast<float>(full.height) * texture.inverseScales[1] * inverseVolume_;
-    const F8 scales =
-        findTexelSize(view, lanes.flatNormal, turned(Vector<F8>{u.x, u.y, u.z}, across_) * width,
-                      turned(Vector<F8>{v.x, v.y, v.z}, across_) * height, point) *
-        sharpnessOf(frame_);
-    return chooseLevels(texture.picture, scales);
+    const float width = static_cast<float>(full.width) * texture.inverseScales[0] * upright_.inverseVolume,
+                height = static_cast<float>(full.height) * texture.inverseScales[1] * upright_.inverseVolume;
+    return findTexelSize(view, lanes.flatNormal, turned(Vector<F8>{u.x, u.y, u.z}, upright_.axes) * width,
+                         turned(Vector<F8>{v.x, v.y, v.z}, upright_.axes) * height, point) *
+           sharpnessOf(frame_);
+}
+
+inline __attribute__((always_inline)) F8 ManyFaces::findLevels(const Lanes& lanes) const
+{
+    I8 areRound{};
+    if (round_.isThere)
+        for (int lane = 0; lane < 8; ++lane)
+            areRound[lane] = -shape_->mesh->areRound[lanes.runs[lane]->face];
+    if (round_.share == 1 && bits(areRound) == 0xFF)
+        return all(roundLevel_);
+    const DrawnPicture& picture = shape_->look->texture.picture;
+    const F8 own = findScales(lanes), levels = toFloats(chooseLevels(picture, own));
+    if (!bits(areRound))
+        return levels;
+    return areRound ? blendLevels(picture, round_.with(own)) : levels;
 }
 
 inline __attribute__((always_inline)) Vector<F8> ManyFaces::findTexels(const Lanes& lanes) const
@@ -159,12 +167,19 @@ inline __attribute__((always_inline)) Vector<F8> ManyFaces::findTexels(const Lan
     const F8 u = place(first.x * a + first.z * b + second.x * c + second.z * d, 0),
              v = place(first.y * a + first.w * b + second.y * c + second.w * d, 1);
 
-    const I8 levels = findLevels(lanes);
-    const auto read = [&](const auto& level) {
+    const auto readLevel = [&](const auto& level) {
         return readTexels(level, placeTexels(level, u, v)).channels();
     };
-    return bits(levels != levels[0]) ? read(LevelLanes(texture.picture, levels))
-                                     : read(LevelOfAll(texture.picture.levels[levels[0]]));
+    const auto read = [&](I8 levels) {
+        return bits(levels != levels[0]) ? readLevel(LevelLanes(texture.picture, levels))
+                                         : readLevel(LevelOfAll(texture.picture.levels[levels[0]]));
+    };
+    const F8 levels = findLevels(lanes);
+    const I8 numbers = truncate(levels);
+    const F8 next = levels - toFloats(numbers);
+    const Vector<F8> texels = read(numbers);
+    const I8 areBlended = next > 0.0f;
+    return bits(areBlended) ? texels + (read(numbers - areBlended) - texels) * next : texels;
 }
 
 inline __attribute__((always_inline)) Vector<F8> ManyFaces::findNormals(const Lanes& lanes) const
@@ -172,7 +187,7 @@ inline __attribute__((always_inline)) Vector<F8> ManyFaces::findNormals(const La
     // Stretched meshes have normals of different lengths, and each corner counts the same.
     const auto corner = [&](int number) {
         const Columns own = readColumns(shape_->mesh->normals, lanes.runs, 4 * number);
-        const Vector<F8> placed = turned(Vector<F8>{own.x, own.y, own.z}, across_);
+        const Vector<F8> placed = turned(Vector<F8>{own.x, own.y, own.z}, upright_.axes);
         return placed * (lanes.weights[number] / sqrt(max(dot(placed, placed), all(1e-30f))));
     };
     Vector<F8> sum = corner(0) + corner(1) + corner(2);

@@ -9,6 +9,7 @@
 //     }
 #pragma once
 
+#include "render/kernels/face_corners.h"
 #include "render/kernels/plain_faces.h"
 
 namespace qorin::QORIN_LEVEL {
@@ -56,7 +57,8 @@ private:
     Vector<F8> find(I8 numbers, F8 x, F8 y) const;
     Vector<F8> findNormals(const Lanes& lanes) const;
     Vector<F8> findTexels(const Lanes& lanes) const;
-    I8 findLevels(const Lanes& lanes) const;
+    F8 findScales(const Lanes& lanes) const;
+    F8 findLevels(const Lanes& lanes) const;
     float findEvenSize() const;
 
     const FrameData& frame_;
@@ -67,10 +69,9 @@ private:
     std::uint32_t firstRun_ = 0, endRun_ = 0;
     PlainSurface surface_;
     bool isSmooth_ = false, hasPicture_ = false;
-    // Turns what is at a right angle to a plane of the mesh into the camera's space. Has the length of an
-    // area, and looks towards the eye only on what is mirrored.
-    float across_[3][3];
-    float inverseVolume_ = 0;
+    UprightAxes upright_;
+    RoundScale round_;
+    float roundLevel_ = 0; // where only that scale counts
 };
 
 } // namespace qorin::QORIN_LEVEL

@@ -1,6 +1,5 @@
 #include "render/kernels/picture_lookup.h"
 
-#include "render/kernels/face_corners.h"
 #include "scene/texture_projection.h"
 
 namespace qorin::QORIN_LEVEL {
@@ -12,9 +11,8 @@ struct FoundLevels {
     F8 width, height;
 };
 
-FoundLevels findLevels(const DrawnPicture& picture, F8 scales)
+FoundLevels findLevels(const DrawnPicture& picture, I8 numbers)
 {
-    const I8 numbers = chooseLevels(picture, scales);
     FoundLevels lanes;
     for (int lane = 0; lane < 8; ++lane) {
         const DrawnPicture::Level* const level = picture.levels + numbers[lane];
@@ -54,34 +52,9 @@ struct TexelLanes {
     }
 };
 
-} // namespace
-
-PicturePlace projectPoints(const ProjectionParmizer& projection, const Vector<F8>& points)
+Texels readLevels(const DrawnPicture& picture, const PictureUse& use, I8 numbers, const PicturePlace& place)
 {
-    PointLanes lanes;
-    std::memcpy(&lanes.x, &points.x, sizeof lanes.x);
-    std::memcpy(&lanes.y, &points.y, sizeof lanes.y);
-    std::memcpy(&lanes.z, &points.z, sizeof lanes.z);
-    const PlaneLanes projected = projection.project(lanes);
-    PicturePlace place;
-    std::memcpy(&place.u, &projected.x, sizeof place.u);
-    std::memcpy(&place.v, &projected.y, sizeof place.v);
-    return place;
-}
-
-PicturePlace findPlace(const SampleBlock& block, const DrawnTexture& texture, int firstSample)
-{
-    if (!texture.projection)
-        return placeOnMesh(texture, load(block.u + firstSample), load(block.v + firstSample));
-    const PicturePlace place = projectPoints(*texture.projection, placeInTexture(block, firstSample));
-    // Tiles begin at the origin of the texture space, and a single picture has its middle there.
-    const float middle = texture.isTiled ? 0 : 0.5f;
-    return {place.u * texture.inverseScales[0] + middle, place.v * texture.inverseScales[1] + middle};
-}
-
-Texels readPicture(const DrawnPicture& picture, const PictureUse& use, F8 scales, const PicturePlace& place)
-{
-    const FoundLevels levels = findLevels(picture, scales);
+    const FoundLevels levels = findLevels(picture, numbers);
     // Interpolated pictures go from the middle of the first texel to that of the last one.
     const float border = use.isInterpolated ? 1 : 0;
     const F8 width = levels.width - border, height = levels.height - border;
@@ -125,11 +98,50 @@ Texels readPicture(const DrawnPicture& picture, const PictureUse& use, F8 scales
     return {texels.channel(16), texels.channel(8), texels.channel(0), isInside};
 }
 
-Vector<F8> readTexture(const DrawnLook& look, F8 scales, const PicturePlace& place)
+} // namespace
+
+PicturePlace projectPoints(const ProjectionParmizer& projection, const Vector<F8>& points)
+{
+    PointLanes lanes;
+    std::memcpy(&lanes.x, &points.x, sizeof lanes.x);
+    std::memcpy(&lanes.y, &points.y, sizeof lanes.y);
+    std::memcpy(&lanes.z, &points.z, sizeof lanes.z);
+    const PlaneLanes projected = projection.project(lanes);
+    PicturePlace place;
+    std::memcpy(&place.u, &projected.x, sizeof place.u);
+    std::memcpy(&place.v, &projected.y, sizeof place.v);
+    return place;
+}
+
+PicturePlace findPlace(const SampleBlock& block, const DrawnTexture& texture, int firstSample)
+{
+    if (!texture.projection)
+        return placeOnMesh(texture, load(block.u + firstSample), load(block.v + firstSample));
+    const PicturePlace place = projectPoints(*texture.projection, placeInTexture(block, firstSample));
+    // Tiles begin at the origin of the texture space, and a single picture has its middle there.
+    const float middle = texture.isTiled ? 0 : 0.5f;
+    return {place.u * texture.inverseScales[0] + middle, place.v * texture.inverseScales[1] + middle};
+}
+
+Texels readPicture(const DrawnPicture& picture, const PictureUse& use, F8 levels, const PicturePlace& place)
+{
+    const I8 numbers = truncate(levels);
+    const F8 next = levels - toFloats(numbers);
+    Texels texels = readLevels(picture, use, numbers, place);
+    if (const I8 areBlended = next > 0.0f; bits(areBlended)) {
+        const Texels smaller = readLevels(picture, use, areBlended ? numbers + 1 : numbers, place);
+        texels.r += (smaller.r - texels.r) * next;
+        texels.g += (smaller.g - texels.g) * next;
+        texels.b += (smaller.b - texels.b) * next;
+    }
+    return texels;
+}
+
+Vector<F8> readTexture(const DrawnLook& look, F8 levels, const PicturePlace& place)
 {
     const DrawnTexture& texture = look.texture;
     const Texels texels = readPicture(
-        texture.picture, {texture.isInterpolated, texture.isTiled, texture.isClampedToEdge}, scales, place);
+        texture.picture, {texture.isInterpolated, texture.isTiled, texture.isClampedToEdge}, levels, place);
     const float amount = look.textureAmount;
     const auto blend = [&](F8 texel, float color) {
         return texels.isInside ? color * (1 - amount) + texel * amount : all(color);

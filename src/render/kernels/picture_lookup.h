@@ -50,10 +50,10 @@ struct PictureUse {
     bool showsAngles = false;
 };
 
-// `scales` says how large the full picture's texels are seen: see chooseLevels.
-Texels readPicture(const DrawnPicture& picture, const PictureUse& use, F8 scales, const PicturePlace& place);
+// `levels` are those of the picture, or lie between two that are blended: see chooseLevels.
+Texels readPicture(const DrawnPicture& picture, const PictureUse& use, F8 levels, const PicturePlace& place);
 
 // The colours of a surface with a texture.
-Vector<F8> readTexture(const DrawnLook& look, F8 scales, const PicturePlace& place);
+Vector<F8> readTexture(const DrawnLook& look, F8 levels, const PicturePlace& place);
 
 } // namespace qorin::QORIN_LEVEL

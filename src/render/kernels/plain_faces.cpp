@@ -212,7 +212,7 @@ PlainSurface::PlainSurface(const FrameData& frame, const PlacedShape& shape)
     }
     // A mesh that does not say how its picture lies shows one place of it.
     if (look.texture.picture.levelCount > 0 && !shape.mesh->texCoords) {
-        const Vector<F8> texel = readTexture(look, all(1), placeOnMesh(look.texture, all(0), all(0)));
+        const Vector<F8> texel = readTexture(look, F8{}, placeOnMesh(look.texture, all(0), all(0)));
         color[0] = texel.x[0];
         color[1] = texel.y[0];
         color[2] = texel.z[0];

@@ -1,4 +1,5 @@
 #include "render/kernels/blocks.h"
+#include "render/kernels/face_corners.h"
 #include "render/kernels/picture_lookup.h"
 #include "scene/texture_projection.h"
 
@@ -7,7 +8,7 @@ namespace qorin::QORIN_LEVEL {
 namespace {
 
 constexpr PictureUse Plain{};
-constexpr F8 FullSize{1, 1, 1, 1, 1, 1, 1, 1};
+constexpr F8 FullSize{};
 
 Vector<F8> normalOf(const SampleBlock& block, int i)
 {
@@ -19,15 +20,19 @@ struct PictureAxes {
     Vector<F8> right, up;
 };
 
-// The part of a direction that lies along the surface, as long as 1. Of one that stands upright there only
-// rounding is left, which is another one whenever the camera moves: so it fades before. `whole` is the square
-// of the length that it would have if nothing was lost.
-template <class T, class Whole>
-Vector<F8> alongSurface(const Vector<T>& direction, const Vector<F8>& normal, Whole whole)
+// What is left on the surface of a direction, as long as 1. Of one that stands upright there only rounding is
+// left, which is another one whenever the camera moves: so it fades before. `whole` is the square of the
+// length that it would have if nothing was lost.
+Vector<F8> normaliseRest(const Vector<F8>& rest, F8 whole)
 {
-    constexpr float Upright = 0.05f;
-    const Vector<F8> along = direction - normal * dot(direction, normal);
-    return along * (1.0f / sqrt(max(dot(along, along), F8{} + (Upright * Upright * whole + 1e-30f))));
+    constexpr float Least = 0.05f;
+    return rest * (1.0f / sqrt(max(dot(rest, rest), whole * (Least * Least) + 1e-30f)));
+}
+
+template <class T>
+Vector<F8> alongSurface(const Vector<T>& direction, const Vector<F8>& normal, F8 whole)
+{
+    return normaliseRest(direction - normal * dot(direction, normal), whole);
 }
 
 PictureAxes findProjectedAxes(const SampleBlock& block, const Vector<F8>& normal, int i)
@@ -42,7 +47,7 @@ PictureAxes findProjectedAxes(const SampleBlock& block, const Vector<F8>& normal
     const float whole = dot(seenUp, seenUp);
     return {
         alongSurface(turned(cross(up, outwards), space.toCamera), normal, dot(outwards, outwards) * whole),
-        alongSurface(seenUp, normal, whole)};
+        alongSurface(seenUp, normal, all(whole))};
 }
 
 PictureAxes findMeshAxes(const SampleBlock& block, const Vector<F8>& normal, int i)
@@ -50,7 +55,7 @@ PictureAxes findMeshAxes(const SampleBlock& block, const Vector<F8>& normal, int
     const Vector<F8> right = load(block.tangentX + i, block.tangentY + i, block.tangentZ + i);
     const F8 whole = dot(right, right);
     return {alongSurface(right, normal, whole),
-            alongSurface(load(block.upX + i, block.upY + i, block.upZ + i), normal, whole)};
+            normaliseRest(load(block.upX + i, block.upY + i, block.upZ + i), whole)};
 }
 
 } // namespace
@@ -65,7 +70,8 @@ void bendNormals(const FrameData& frame, SampleBlock& block)
     constexpr float Even = 127 / 255.0f;
     for (int i = 0; i < block.laneCount; i += 8) {
         const F8 scale = load(block.bumpScale + i);
-        const Texels slopes = readPicture(bumpMap.picture, Plain, scale, findPlace(block, bumpMap, i));
+        const Texels slopes = readPicture(bumpMap.picture, Plain, blendLevels(bumpMap.picture, scale),
+                                          findPlace(block, bumpMap, i));
         // What is seen small looks smoother.
         const F8 depth = min(scale + 0.5f, all(1)) * look.bumpDepth;
         const Vector<F8> normal = normalOf(block, i);
@@ -113,7 +119,7 @@ void findGrain(const FrameData& frame, SampleBlock& block)
                 cosine[lane] = __builtin_cosf(angle);
             }
         }
-        const Vector<F8> across = alongSurface(cross(normal, along), normal, dot(along, along));
+        const Vector<F8> across = normaliseRest(cross(normal, along), dot(along, along));
         store(block.grainX + i, block.grainY + i, block.grainZ + i,
               across * cosine + cross(across, normal) * sine);
     }

@@ -2,6 +2,7 @@
 
 #include "scene/mesh/join_faces.h"
 #include "scene/mesh/mesh_lines.h"
+#include "scene/mesh/round_faces.h"
 #include "scene/qor_shape.h"
 
 #include <algorithm>
@@ -304,6 +305,12 @@ DrawnMesh::DrawnMesh(const QorShape& shape)
         arrays_.normals = normals_.data();
     if (!forms_.empty())
         arrays_.forms = forms_.data();
+    if (arrays_.normals && arrays_.texCoords)
+        areRound_ = findRoundFaces(arrays_, roundForm_);
+    if (!areRound_.empty()) {
+        arrays_.areRound = areRound_.data();
+        arrays_.roundForm = &roundForm_;
+    }
 }
 
 DrawnMesh::~DrawnMesh() = default;

@@ -56,6 +56,15 @@ struct FaceForm {
     float isTriangle = 1; // or 0
 };
 
+// How a picture lies on the round part of a mesh: what eight faces say that look to all sides.
+struct RoundForm {
+    static constexpr int Count = 8;
+
+    Box3 box;                                   // of the whole mesh
+    float normals[3][Count], middles[3][Count]; // by axis and face
+    float uGrows[3][Count], vGrows[3][Count];   // as in FaceForm
+};
+
 // All of a drawn mesh, as plain pointers.
 struct MeshArrays {
     const MeshCluster* clusters = nullptr;
@@ -70,6 +79,10 @@ struct MeshArrays {
     const FaceTangents* tangents = nullptr;   // there with them
     const FaceNormals* normals = nullptr;     // null when nothing is smoothed
     const FaceForm* forms = nullptr;          // there with either
+
+    // Whether a face belongs to the round part. Null without one, or without texture coordinates.
+    const std::uint8_t* areRound = nullptr;
+    const RoundForm* roundForm = nullptr;
 };
 
 class DrawnMesh {
@@ -97,6 +110,8 @@ private:
     std::vector<FaceTangents> tangents_;
     AlignedVector<FaceNormals> normals_;
     AlignedVector<FaceForm> forms_;
+    std::vector<std::uint8_t> areRound_;
+    RoundForm roundForm_;
     MeshArrays arrays_;
 
     mutable std::once_flag linesMade_;
