@@ -167,9 +167,14 @@ private:
     void fill(int row, int column)
     {
         const std::int32_t face = memory_.cells.face[row][column];
+        const FaceRun& run = memory_.runs.items[face];
+        const CellPlace place = placeCell(row, column);
+        float* const keys = keysOf(row, column);
+        std::int32_t* const faces = facesOf(row, column);
         for (int group = 0; group < Groups; ++group) {
-            store(keysOf(row, column) + 8 * group, keysAt(row, column, group));
-            store(facesOf(row, column) + 8 * group, allInts(face));
+            const F8 x = load(samples_.x[group]) + place.x, y = load(samples_.y[group]) + place.y;
+            store(keys + 8 * group, face == TileCells::Empty ? all(view_.farthestKey) : keyAt(run, x, y));
+            store(faces + 8 * group, allInts(face));
         }
         memory_.cells.face[row][column] = TileCells::Mixed;
         memory_.cells.shareCount[row][column] = 0;
