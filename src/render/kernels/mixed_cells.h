@@ -141,6 +141,16 @@ public:
         return face == TileCells::Mixed ? load(memory.faces + place) : allInts(face);
     }
 
+    // Which of eight samples inside of a face see it before that.
+    I8 findBefore(const FaceRun& run, F8 key, I8 inside, int row, int column, int group) const
+    {
+        const F8 old = keysAt(row, column, group), tolerance = toleranceOf(view_, key);
+        I8 isBefore = inside & (key - tolerance > old);
+        if (const unsigned equal = bits(inside & ~isBefore & (key + tolerance >= old)))
+            isBefore |= comesFirst(run, facesAt(memory_, row, column, group), equal);
+        return isBefore;
+    }
+
 private:
     float* keysOf(int row, int column) const
     {
@@ -291,14 +301,14 @@ private:
             inside &= key < view_.nearestKey;
         I8 wins = inside & (key - tolerance > old);
         if (const unsigned equal = bits(inside & ~wins))
-            wins |= comesFirst(run, faces, equal);
+            wins |= comesFirst(run, load(faces), equal);
         store(keys, wins ? key : old);
         store(faces, wins ? allInts(number) : load(faces));
         return wins;
     }
 
     // Where two things are equally near, the scene says which one is seen, so that nothing flickers.
-    I8 comesFirst(const FaceRun& run, const std::int32_t* faces, unsigned lanes) const
+    I8 comesFirst(const FaceRun& run, I8 faces, unsigned lanes) const
     {
         I8 first{};
         for (; lanes; lanes &= lanes - 1) {

@@ -19,7 +19,6 @@ public:
         : frame_(frame),
           samples_(samples),
           place_(place),
-          cells_(frame.view, samples, memory),
           memory_(memory)
     {
     }
@@ -118,10 +117,6 @@ private:
     // The farthest layer of each sample first, then the next nearer one, as long as any sample has one.
     void addLayers(int row, int column)
     {
-        const auto place = placeCell(row, column);
-        F8 behind[Groups];
-        for (int group = 0; group < Groups; ++group)
-            behind[group] = isWanted(row, column, group) ? cells_.keysAt(row, column, group) : all(1e30f);
         constexpr std::uint32_t LayersPerLook = 16;
         for (bool isAny = true; isAny;) {
             isAny = false;
@@ -133,19 +128,9 @@ private:
             blended.firstSample = firstSampleOf(row, column);
             blended.firstPlace = static_cast<std::int32_t>(memory_.colors[0].count);
             for (int group = 0; group < Groups; ++group) {
-                const F8 x = load(samples_.x[group]) + place.x, y = load(samples_.y[group]) + place.y;
-                F8 nearest = all(1e30f);
-                I8 faces{};
-                for (std::int32_t i = memory_.cells.layer[row][column]; i; i = memory_.layers.items[i].next) {
-                    const SampleLayer& layer = memory_.layers.items[i];
-                    const F8 key = keyAt(memory_.runs.items[layer.face], x, y);
-                    const I8 isNext = lanesOf(layer.samples[group]) & (key > behind[group]) & (key < nearest);
-                    nearest = isNext ? key : nearest;
-                    faces = isNext ? allInts(layer.face) : faces;
-                }
+                const I8 faces = isWanted(row, column, group) ? takeFarthest(row, column, group) : I8{};
                 const unsigned found = bits(faces != 0);
                 blended.samples[group] = static_cast<std::uint8_t>(found);
-                behind[group] = faces != 0 ? nearest : all(1e30f);
                 for (unsigned left = found; left; left &= left - 1) {
                     const int sample = 8 * group + __builtin_ctz(left);
                     addEntry(blended.firstPlace + sample, blended.firstSample + sample, faces[sample & 7]);
@@ -165,6 +150,46 @@ private:
                 begin();
             }
         }
+    }
+
+    // The farthest face in the layers of eight samples, which no longer have it then; 0 where none is left.
+    I8 takeFarthest(int row, int column, int group)
+    {
+        const auto place = placeCell(row, column);
+        const F8 x = load(samples_.x[group]) + place.x, y = load(samples_.y[group]) + place.y;
+        F8 farthest = all(1e30f);
+        I8 faces{}, layers{};
+        for (std::int32_t i = memory_.cells.layer[row][column]; i; i = memory_.layers.items[i].next) {
+            const SampleLayer& layer = memory_.layers.items[i];
+            if (!layer.samples[group])
+                continue;
+            const F8 key = keyAt(memory_.runs.items[layer.face], x, y),
+                     tolerance = toleranceOf(frame_.view, key);
+            const I8 isOwn = lanesOf(layer.samples[group]);
+            I8 isNext = isOwn & (key + tolerance < farthest);
+            // Panes in one plane keep their order, whatever rounding makes of their distance.
+            for (unsigned equal = bits(isOwn & ~isNext & (key - tolerance <= farthest)); equal;
+                 equal &= equal - 1) {
+                const int lane = __builtin_ctz(equal);
+                isNext[lane] = comesFirst(faces[lane], layer.face) ? -1 : 0;
+            }
+            farthest = isNext ? key : farthest;
+            faces = isNext ? allInts(layer.face) : faces;
+            layers = isNext ? allInts(i) : layers;
+        }
+        for (unsigned left = bits(faces != 0); left; left &= left - 1) {
+            const int lane = __builtin_ctz(left);
+            std::uint8_t& samples = memory_.layers.items[layers[lane]].samples[group];
+            samples = static_cast<std::uint8_t>(samples & ~(1u << lane));
+        }
+        return faces;
+    }
+
+    bool comesFirst(std::int32_t face, std::int32_t other) const
+    {
+        const std::uint64_t order = memory_.runs.items[face].shape->order,
+                            otherOrder = memory_.runs.items[other].shape->order;
+        return order < otherOrder || (order == otherOrder && face < other);
     }
 
     static void setSizeKeeping(TileArray<float>& array)
@@ -262,7 +287,6 @@ private:
     const FrameData& frame_;
     const SampleGrid& samples_;
     const TilePlace place_;
-    const MixedCells<Groups> cells_;
     TileMemory& memory_;
     const TilePixels* wanted_ = nullptr;
 };

@@ -388,9 +388,9 @@ private:
         for (int group = 0; group < Groups; ++group) {
             const F8 x = load(samples_.x[group]) + place.x, y = load(samples_.y[group]) + place.y;
             const F8 key = keyAt(run, x, y);
-            const I8 inside =
-                areInside(run, x, y) & (key > mixed_.keysAt(row, column, group)) & (key < view_.nearestKey);
-            layer.samples[group] = static_cast<std::uint8_t>(bits(inside));
+            const I8 inside = areInside(run, x, y) & (key < view_.nearestKey);
+            layer.samples[group] =
+                static_cast<std::uint8_t>(bits(mixed_.findBefore(run, key, inside, row, column, group)));
             any |= layer.samples[group];
         }
         if (!any)
