@@ -32,15 +32,19 @@ public:
         findFaces();
         const auto corner = placeCell(row, column);
         const float overlap = count_ > ManyFaces ? findOverlap() : 0;
-        for (int i = 0; i < count_; ++i)
+        bool showsSeveral = covered_ < Groups * 8;
+        for (int i = 0; i < count_; ++i) {
             planes_[i] = takeEdges(runOf(faces_[i]), corner.x, corner.y, overlap);
+            planes_[i].shape = shapeOf(faces_[i]);
+            showsSeveral |= planes_[i].shape != planes_[0].shape;
+        }
         std::uint32_t smoothed = 0;
         for (int group = 0; group < Groups; ++group) {
             const unsigned both = pixels[group / GroupsAcross] >> group % GroupsAcross * 2 & 3,
                            found = (both & 1 && isAtEdge(2 * group) ? 0x0F : 0) |
                                    (both & 2 && isAtEdge(2 * group + 1) ? 0xF0 : 0);
             if (found) {
-                smoothGroup(group, lanesOf(found), corner.x, corner.y);
+                smoothGroup(group, lanesOf(found), corner.x, corner.y, showsSeveral);
                 smoothed |= 1u << group;
             }
         }
@@ -136,6 +140,7 @@ private:
     // A face with only those of its edges that go through the cell.
     struct CellPlanes : FacePlanes {
         int edgeCount;
+        std::int32_t shape;
         alignas(16) float reachC[4]; // not below zero in the middle of a group that lies inside in part
     };
     static CellPlanes takeEdges(const FaceRun& run, float left, float bottom, float overlap)
@@ -182,6 +187,10 @@ private:
     }
 
     const FaceRun& runOf(std::int32_t face) const { return memory_.runs.items[face]; }
+    std::int32_t shapeOf(std::int32_t face) const
+    {
+        return face == TileCells::Empty ? 0 : static_cast<std::int32_t>(runOf(face).shapeNumber) + 1;
+    }
 
     // The samples of two pixels, and for each of them the other three of its pixel.
     struct Neighbours {
@@ -209,7 +218,7 @@ private:
         return neighbours;
     }
 
-    void smoothGroup(int group, I8 lanes, float left, float bottom)
+    void smoothGroup(int group, I8 lanes, float left, float bottom, bool showsSeveral)
     {
         constexpr float Share = 1.0f / (1 + Refinement::Passes);
         const Neighbours neighbours = findNeighbours(group);
@@ -220,46 +229,57 @@ private:
         for (int i = 0; i < count_; ++i)
             if (touches(planes_[i], middleX, middleY))
                 near[count++] = i;
-        I8 seen[Refinement::Passes];
+        Seen seen[Refinement::Passes];
         for (int pass = 0; pass < Refinement::Passes; ++pass) {
             const SampleGrid& samples = frame_.refinement.samples[pass];
             seen[pass] =
                 findSeen(near, count, load(samples.x[group]) + left, load(samples.y[group]) + bottom);
         }
-        if (covered_ < Groups * 8)
+        if (showsSeveral)
             closeGaps(neighbours.faces[0], seen);
-        for (const I8& faces : seen)
-            addColors(group, neighbours, faces, sums);
+        for (const Seen& more : seen)
+            addColors(group, neighbours, more.faces, sums);
         for (int channel = 0; channel < 3; ++channel)
             store(memory_.sums[channel] + (firstGroup_ + group) * 8,
                   lanes ? sums[channel] * Share : neighbours.colors[0][channel]);
     }
 
-    // What only seems open in the two pixels of a group, shows what the first samples do.
-    static void closeGaps(I8 first, I8 (&seen)[Refinement::Passes])
+    // What a sample shows: a face, and its shape. The background is a shape of its own.
+    struct Seen {
+        I8 faces, shapes;
+    };
+
+    // A shape that has more of a pixel than any edge would leave it is only seen through a gap between the
+    // faces of another one. There the samples show what the first ones do.
+    void closeGaps(I8 faces, Seen (&seen)[Refinement::Passes]) const
     {
-        constexpr std::int32_t Open = TileCells::Empty;
-        const I8 firstOpen = countInPixels(first == Open);
-        I8 open = firstOpen;
-        for (const I8& faces : seen)
-            open += countInPixels(faces == Open);
-        const I8 isClosed = open > mostOpen(firstOpen);
-        for (I8& faces : seen)
-            faces = (isClosed & (faces == Open)) ? allInts(None) : faces;
-    }
-    static I8 countInPixels(I8 isFound)
-    {
-        I8 turned[4];
-        turn(isFound, turned);
-        return -(turned[0] + turned[1] + turned[2] + turned[3]);
+        I8 shapes;
+        for (int lane = 0; lane < 8; ++lane)
+            shapes[lane] = shapeOf(faces[lane]);
+        I8 first[4], more[Refinement::Passes][4];
+        turn(shapes, first);
+        for (int pass = 0; pass < Refinement::Passes; ++pass)
+            turn(seen[pass].shapes, more[pass]);
+        const auto count = [](I8 shape, const I8(&others)[4]) {
+            return -((others[0] == shape) + (others[1] == shape) + (others[2] == shape) +
+                     (others[3] == shape));
+        };
+        for (Seen& own : seen) {
+            const I8 ofFirst = count(own.shapes, first);
+            I8 ofAll = ofFirst;
+            for (const I8(&others)[4] : more)
+                ofAll += count(own.shapes, others);
+            own.faces = ofAll > mostOpen(ofFirst) ? allInts(None) : own.faces;
+        }
     }
 
     // Which of some faces.
-    I8 findSeen(const int* faces, int count, F8 x, F8 y) const
+    Seen findSeen(const int* faces, int count, F8 x, F8 y) const
     {
         const FrameView& view = frame_.view;
         const bool seesBackground = covered_ < Groups * 8;
-        I8 seen = allInts(seesBackground ? std::int32_t{TileCells::Empty} : None);
+        Seen seen{allInts(seesBackground ? std::int32_t{TileCells::Empty} : None),
+                  allInts(seesBackground ? 0 : None)};
         F8 nearest = all(view.farthestKey);
         for (int i = 0; i < count; ++i) {
             const CellPlanes& face = planes_[faces[i]];
@@ -268,7 +288,8 @@ private:
             for (int edge = 0; edge < face.edgeCount; ++edge)
                 wins &= face.edgeX[edge] * x + (face.edgeY[edge] * y + face.edgeC[edge]) >= 0.0f;
             nearest = wins ? key : nearest;
-            seen = wins ? allInts(faces_[faces[i]]) : seen;
+            seen.faces = wins ? allInts(faces_[faces[i]]) : seen.faces;
+            seen.shapes = wins ? allInts(face.shape) : seen.shapes;
         }
         return seen;
     }
