@@ -45,6 +45,8 @@ struct alignas(32) PlainFace {
     // The place on the picture is (uX * x + uY * y + uC) * depth; depth is 1 over the face's key, or 1 in
     // parallel views. On the face it stays between the two ends.
     DrawnPicture::Level picture = {};
+    const DrawnPicture::Level* nextPicture = nullptr; // shines through that, so much in 32768ths
+    std::int16_t nextPart = 0;
     float u[3] = {}, v[3] = {};
     float lowestU = 0, highestU = 0, lowestV = 0, highestV = 0;
 };

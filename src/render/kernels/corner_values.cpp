@@ -72,10 +72,9 @@ private:
         const FaceCorners corners = findCorners(frame_.view, run);
         if (hasTexture_) {
             const DrawnPicture& picture = look_.texture.picture;
-            const RoundScale round = onFace(roundTexture_, run);
-            findScale(run, corners, look_.texture, round, {block_.textureLevel, first, end}, [&](F8 scales) {
-                return round.isThere ? blendLevels(picture, scales) : toFloats(chooseLevels(picture, scales));
-            });
+            findScale(run, corners, look_.texture, onFace(roundTexture_, run),
+                      {block_.textureLevel, first, end},
+                      [&](F8 scales) { return blendLevels(picture, scales); });
         }
         // Hollows show less than colours do.
         if (hasBumps_)
@@ -135,12 +134,15 @@ private:
     {
         if (round.share == 1)
             return fill(part, convert(all(round.scale)));
-        if (!isDeep(frame_.view, corners))
-            return fill(part, convert(round.with(all(findTextureScale(frame_, run, corners, texture)))));
+        const float inMiddle = findTextureScale(frame_, run, corners, texture),
+                    depth = findDepth(frame_.view, corners);
+        if (depth == 0)
+            return fill(part, convert(round.with(all(inMiddle))));
         const TextureScale scale(frame_, run, corners, texture);
-        for (int i = part.first; i < part.end; i += 8)
-            store(part.values + i,
-                  convert(round.with(scale.at(load(block_.x + i, block_.y + i, block_.z + i)))));
+        for (int i = part.first; i < part.end; i += 8) {
+            const F8 own = scale.at(load(block_.x + i, block_.y + i, block_.z + i));
+            store(part.values + i, convert(round.with(own * depth + inMiddle * (1 - depth))));
+        }
     }
 
     // Towards the eye, also on the inner side of a face and on what is mirrored.

@@ -176,16 +176,19 @@ TextureScale::TextureScale(const FrameData& frame, const FaceRun& run, const Fac
     normal_ = normalised(normal_); // what follows takes its fourth power
 }
 
-bool isDeep(const FrameView& view, const FaceCorners& corners)
+float findDepth(const FrameView& view, const FaceCorners& corners)
 {
     if (view.isParallel)
-        return false;
+        return 0;
     float nearest = corners.points[0].z, farthest = nearest;
     for (const Vector<float>& corner : corners.points) {
-        nearest = corner.z < nearest ? corner.z : nearest;
-        farthest = corner.z > farthest ? corner.z : farthest;
+        nearest = min(corner.z, nearest);
+        farthest = max(corner.z, farthest);
     }
-    return !(nearest * view.nearestKey > 1 && farthest < nearest * 1.5f);
+    constexpr float Flat = 1.5f, Deep = 2; // how many times as far the farthest corner is
+    if (!(nearest * view.nearestKey > 1))
+        return 1;
+    return min(max((farthest / nearest - Flat) / (Deep - Flat), 0), 1);
 }
 
 float findTextureScale(const FrameData& frame, const FaceRun& run, const FaceCorners& corners,
@@ -247,20 +250,6 @@ RoundScale findRoundScale(const FrameData& frame, const PlacedShape& shape, cons
     for (int i = 0; i < 8; ++i)
         round.scale = max(scales[i] * sharpnessOf(frame), round.scale); // in this order also without a number
     return round;
-}
-
-I8 chooseLevels(const DrawnPicture& picture, F8 scales)
-{
-    I8 levels{};
-    float size = FirstLevelSize;
-    for (int next = 1; next < picture.levelCount; ++next) {
-        const I8 isSmaller = scales < size;
-        if (!bits(isSmaller))
-            break;
-        levels = isSmaller ? allInts(next) : levels;
-        size = findNextSize(size);
-    }
-    return levels;
 }
 
 F8 blendLevels(const DrawnPicture& picture, F8 scales)

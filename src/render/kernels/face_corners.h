@@ -3,7 +3,7 @@
 // Whoever colours faces takes the form of a picture from here, so that all ways of drawing show the same one:
 //
 //     const float scale = findTextureScale(frame, run, findCorners(frame.view, run), look.texture);
-//     const I8 levels = chooseLevels(look.texture.picture, all(scale));
+//     const F8 levels = blendLevels(look.texture.picture, all(scale));
 #pragma once
 
 #include "render/frame_data.h"
@@ -83,11 +83,12 @@ private:
     Vector<float> normal_, columns_, rows_; // how the texel changes along the face
 };
 
-// The scale that holds for all of a face. One that is deep, like the floor under the eye, has none: it shows
-// smaller forms of the picture the farther away it is.
+// The scale in the middle of a face, which holds for all of it. A deep one, like the floor under the eye,
+// shows smaller forms of the picture the farther away it is: its samples have scales of their own, and these
+// count so much, from 0 to 1.
 float findTextureScale(const FrameData& frame, const FaceRun& run, const FaceCorners& corners,
                        const DrawnTexture& texture);
-bool isDeep(const FrameView& view, const FaceCorners& corners);
+float findDepth(const FrameView& view, const FaceCorners& corners);
 
 // Turns what is at a right angle to a plane of the mesh into the camera's space. It has the length of an area
 // then, and looks towards the eye only on what is mirrored.
@@ -111,11 +112,9 @@ struct RoundScale {
 RoundScale findRoundScale(const FrameData& frame, const PlacedShape& shape, const UprightAxes& upright,
                           const DrawnTexture& texture);
 
-// Which of the picture's levels shows texels that are about as large as pixels.
-I8 chooseLevels(const DrawnPicture& picture, F8 scales);
-
-// The same, but around the size at which the next one is chosen it comes in little by little: 1.25 is three
-// parts of level 1 and one of level 2. So nothing jumps while the camera moves.
+// Which of the picture's levels shows texels that are about as large as pixels. From one to the next it goes
+// little by little, so that nothing jumps while the camera moves: 1.25 is three parts of level 1 and one of
+// level 2.
 F8 blendLevels(const DrawnPicture& picture, F8 scales);
 
 } // namespace qorin::QORIN_LEVEL

@@ -145,10 +145,8 @@ inline __attribute__((always_inline)) F8 ManyFaces::findLevels(const Lanes& lane
     if (round_.share == 1 && bits(areRound) == 0xFF)
         return all(roundLevel_);
     const DrawnPicture& picture = shape_->look->texture.picture;
-    const F8 own = findScales(lanes), levels = toFloats(chooseLevels(picture, own));
-    if (!bits(areRound))
-        return levels;
-    return areRound ? blendLevels(picture, round_.with(own)) : levels;
+    const F8 own = findScales(lanes);
+    return blendLevels(picture, areRound ? round_.with(own) : own);
 }
 
 inline __attribute__((always_inline)) Vector<F8> ManyFaces::findTexels(const Lanes& lanes) const

@@ -50,7 +50,7 @@ struct PictureUse {
     bool showsAngles = false;
 };
 
-// `levels` are those of the picture, or lie between two that are blended: see chooseLevels.
+// `levels` are those of the picture, or lie between two that are blended: see blendLevels.
 Texels readPicture(const DrawnPicture& picture, const PictureUse& use, F8 levels, const PicturePlace& place);
 
 // The colours of a surface with a texture.

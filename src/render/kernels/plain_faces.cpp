@@ -135,11 +135,16 @@ bool layPicture(const FrameData& frame, const FaceRun& run, PlainFace& face)
         return true;
     }
     const FaceCorners corners = findCorners(frame.view, run);
-    face.isDeep = isDeep(frame.view, corners);
+    face.isDeep = findDepth(frame.view, corners) > 0;
     if (face.isDeep || !isEven(corners, u, v))
         return false;
-    const F8 scale = all(findTextureScale(frame, run, corners, texture));
-    face.picture = texture.picture.levels[chooseLevels(texture.picture, scale)[0]];
+    const float level = blendLevels(texture.picture, all(findTextureScale(frame, run, corners, texture)))[0];
+    const DrawnPicture::Level* const found = texture.picture.levels + static_cast<int>(level);
+    face.picture = *found;
+    if (const float next = level - floor(all(level))[0]; next > 0) {
+        face.nextPicture = found + 1;
+        face.nextPart = static_cast<std::int16_t>(next * 32767);
+    }
     const CornerPlanes planes(frame.view, run, corners.isTriangle);
     planes.find(u, face.u);
     planes.find(v, face.v);

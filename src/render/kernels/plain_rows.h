@@ -93,18 +93,16 @@ public:
     void findColors(const SeenFace& seen, int first, int last, SampleQuads (&colors)[CellSize]) const
     {
         const PlainFace& face = seen.face;
-        const LevelOfAll level(face.picture);
-        // First all places and then all texels: to go from one to the other takes long, and rows need not
-        // wait for each other.
-        TexelPlaces places[CellSize];
-        if (face.hasPicture && !placeEvenly(seen, level, first, last, places))
-            placeExactly(seen, level, first, last, places);
+        if (face.hasPicture)
+            findTexels(seen, face.picture, first, last, colors);
+        if (face.nextPicture)
+            blendNext(seen, first, last, colors);
         const PlainFace::Steps& steps = face.steps;
         const I8 own = repeat(steps.own), ofTexel = repeat(steps.ofTexel), shine = repeat(steps.shine),
                  ofTexelShine = repeat(steps.ofTexelShine);
         for (int y = first; y < last; ++y) {
-            const SampleQuads texels = face.hasPicture ? readTexels(level, places[y]) : SampleQuads{};
             SampleQuads& color = colors[y];
+            const SampleQuads texels = face.hasPicture ? color : SampleQuads{};
             color = texels.changed([&](I8 texel) { return addWithin(own, multiplyParts(texel, ofTexel)); });
             if (!seen.shine.isAny)
                 continue;
@@ -134,6 +132,32 @@ private:
     F8 depthAt(const FaceRun& run, F8 x, F8 y) const
     {
         return frame_.view.isParallel ? all(1) : 1.0f / keyAt(run, x, y);
+    }
+
+    void findTexels(const SeenFace& seen, const DrawnPicture::Level& picture, int first, int last,
+                    SampleQuads (&texels)[CellSize]) const
+    {
+        const LevelOfAll level(picture);
+        // First all places and then all texels: to go from one to the other takes long, and rows need not
+        // wait for each other.
+        TexelPlaces places[CellSize];
+        if (!placeEvenly(seen, level, first, last, places))
+            placeExactly(seen, level, first, last, places);
+        for (int y = first; y < last; ++y)
+            texels[y] = readTexels(level, places[y]);
+    }
+
+    void blendNext(const SeenFace& seen, int first, int last, SampleQuads (&texels)[CellSize]) const
+    {
+        SampleQuads next[CellSize];
+        findTexels(seen, *seen.face.nextPicture, first, last, next);
+        const std::int16_t part = seen.face.nextPart;
+        const I8 parts = repeat({part, part, part, part});
+        const auto blend = [&](I8 from, I8 to) {
+            return addShorts(from, multiplyParts(subtractShorts(to, from), parts));
+        };
+        for (int y = first; y < last; ++y)
+            texels[y] = {blend(texels[y].low, next[y].low), blend(texels[y].high, next[y].high)};
     }
 
     void placeExactly(const SeenFace& seen, const LevelOfAll& level, int first, int last,
