@@ -261,7 +261,7 @@ private:
     {
         constexpr std::int32_t WholeTile = (TileSize - 1) << 16 | (TileSize - 1) << 24;
         for (std::uint32_t i = 0; i < cluster.faceCount; ++i)
-            memory_.candidates[i] = {i, WholeTile, view_.nearestKey, true, true};
+            memory_.candidates[i] = {i, WholeTile, view_.nearestKey, true, widestNarrow_ > 0};
         return static_cast<int>(cluster.faceCount);
     }
 
