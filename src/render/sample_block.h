@@ -24,6 +24,13 @@ struct SampleBlock {
     alignas(32) Values viewX, viewY, viewZ;       // towards the eye, of length 1
     alignas(32) Values distance;                  // from the eye
 
+    // Where there are shadows: a bit for each sample that other faces of its mesh may hide from a light that
+    // it looks to, by group of eight. Smoothed meshes have for these the way to the round surface that their
+    // faces stand for.
+    std::uint8_t isInHollow[Most / 8];
+    bool isCurved = false; // any of the faces, in a hollow or not
+    alignas(32) Values roundX, roundY, roundZ;
+
     // How the picture of the mesh lies, and the directions in which u and v grow, where the look needs them.
     alignas(32) Values u, v;
     alignas(32) Values tangentX, tangentY, tangentZ;

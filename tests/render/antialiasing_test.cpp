@@ -340,5 +340,34 @@ TEST(StereoTest, EachEyeSeesThingsFromItsOwnSide)
     EXPECT_EQ(edgeFor(VisuParamsAttributes::LeftEye), edgeFor(VisuParamsAttributes::RightEye));
 }
 
+// What shines more than white counts in full for the brightness that both eyes get, also in those cells that
+// are drawn again for an edge in them.
+TEST(StereoTest, BrightThingsLookAlikeBesideEdgesOfGlass)
+{
+    SmoothWall wall;
+    wall.request.antialiasing.isAdaptive = true;
+    wall.universe.workLighting.setAmbientIntensity(3);
+    QorColor& red = wall.universe.colors.add("Red");
+    red.setRGB({0.8f, 0, 0});
+    wall.material->setColor(QorMaterial::Diffuse, &red);
+    wall.material->setAmbient(1);
+    wall.material->setEmissive(0);
+    QorMaterial& glass = wall.universe.materials.add("Glass");
+    glass.setTransparency(0.2f);
+    glass.setAmbient(0);
+    SO& pane = *wall.scene->createSO(wall.object);
+    pane.setMaterial(&glass);
+    pane.setPosition({1, 1.2f, 0}); // all but its left edge lies beyond the picture
+    wall.camera.setStereoMode(VisuParamsAttributes::BothEyes);
+    wall.camera.setEyesSeparation(0);
+
+    const Picture24 refined = wall.draw();
+    const std::vector<int> exact = wall.findExactGreens();
+    for (int y = 0; y < 32; ++y)
+        for (int x = 0; x < 32; ++x)
+            EXPECT_NEAR(refined.getPixel({x, y}).green, exact[static_cast<std::size_t>(y * 32 + x)], 8)
+                << x << ' ' << y;
+}
+
 } // namespace
 } // namespace qorin

@@ -1,5 +1,6 @@
 #include "scene/lighting.h"
 #include "scene/mesh/revolved_shape.h"
+#include "scene/mesh/smoothing.h"
 #include "scene/preparation.h"
 #include "scene/qor_light_source.h"
 #include "tests/render/stored_pictures.h"
@@ -433,6 +434,139 @@ TEST(ShadowTest, HasNoGapWhereThingsTouch)
         wall.draw();
         for (int row = 14; row < 18; ++row)
             EXPECT_EQ(wall.picture.getPixel({16, row}).red, 0) << angle << ' ' << row;
+    }
+}
+
+// A thing of one mesh in the light of a sun.
+class SunnyThing {
+public:
+    explicit SunnyThing(QorShape* (*build)(QorUniverse&))
+        : sun_(wall_.universe.realLighting.addLight()),
+          shape_(*build(wall_.universe))
+    {
+        wall_.picture = Picture24({64, 64});
+        wall_.object->setShape(&shape_);
+    }
+
+    void showFromAbove() { wall_.instance->setFrame({{{0, 1, 0}, {0, 0, 1}, {1, 0, 0}}, {}}); }
+
+    Picture24 draw(const Vect3& sun, bool hasShadows)
+    {
+        sun_.setSunDirection(sun);
+        sun_.setCastShadows(hasShadows);
+        return wall_.draw();
+    }
+
+    QorShape& shape() { return shape_; }
+
+private:
+    LitWall wall_;
+    QorRealDirLight& sun_;
+    QorShape& shape_;
+};
+
+// Light does not get into a tin, or between boards, only because some edges of the mesh are smoothed.
+TEST(ShadowTest, FallsIntoSmoothedThings)
+{
+    const struct {
+        const char* name;
+        QorShape* (*build)(QorUniverse&);
+        int reach; // of what is flat, from the middle of the picture
+    } things[] = {
+        {"tin",
+         [](QorUniverse& universe) {
+             const PointList wall{{0, -1}, {0.95f, -1}, {0.95f, 0}, {0.9f, 0}, {0.9f, -0.9f}, {0, -0.9f}};
+             return buildRevolvedShape(universe, {wall, 12});
+         },
+         17},
+        {"shelves",
+         [](QorUniverse& universe) {
+             std::vector<Vect3> points;
+             std::vector<FaceRow> faces;
+             const auto add = [&](const Box3& box) {
+                 const auto first = static_cast<std::uint32_t>(points.size());
+                 for (const auto& [a, b, c, d] : BoxFaces)
+                     faces.push_back({first + a, first + b, first + c, first + d});
+                 for (const Vect3& corner : box.corners())
+                     points.push_back(corner);
+             };
+             for (const float y : {-0.8f, -0.2f, 0.4f, 0.9f})
+                 add({{-0.9f, y, -0.5f}, {0.9f, y + 0.05f, 0}});
+             // The back is what makes the mesh a smoothed one: two faces with no edge between them.
+             const auto first = static_cast<std::uint32_t>(points.size());
+             points.insert(points.end(), {{-1, -1, -0.5f},
+                                          {0, -1, -0.5f},
+                                          {0, 1, -0.5f},
+                                          {-1, 1, -0.5f},
+                                          {1, -1, -0.5f},
+                                          {1, 1, -0.5f}});
+             faces.push_back({first, first + 1, first + 2, first + 3});
+             faces.push_back({first + 1, first + 4, first + 5, first + 2});
+             return &buildMeshShape(universe, "Shelves", {points, faces});
+         },
+         32}};
+    for (const auto& thing : things) {
+        SunnyThing smoothed(thing.build), flat(thing.build);
+        smoothed.showFromAbove();
+        flat.showFromAbove();
+        autoSmooth(smoothed.shape(), toRadians(60));
+        ASSERT_TRUE(smoothed.shape().hasSmoothing());
+        for (const Vect3& sun : {Vect3{1, 0.3f, 1}, {2, 3, 1}, {-0.5f, 1, 2}}) {
+            const Picture24 seen = smoothed.draw(sun, true), expected = flat.draw(sun, true);
+            int different = 0;
+            for (int y = 32 - thing.reach; y < 32 + thing.reach; ++y)
+                for (int x = 32 - thing.reach; x < 32 + thing.reach; ++x)
+                    different += seen.getPixel({x, y}) != expected.getPixel({x, y});
+            EXPECT_EQ(different, 0) << thing.name << ' ' << sun.x;
+        }
+    }
+}
+
+// A funnel without any thickness, in whose wall each face looks a little to the light that comes from
+// outside.
+TEST(ShadowTest, HidesWhatLiesBehindThinWalls)
+{
+    SunnyThing funnel([](QorUniverse& universe) {
+        QorShape* const shape =
+            buildRevolvedShape(universe, {{{0, -1}, {0.9f, 0}, {0, -1}}, 16, TwoPi, 1.0f});
+        shape->setTwoSided(true);
+        return shape;
+    });
+    funnel.showFromAbove();
+    for (int i = 0; i < 12; ++i) {
+        const float angle = 0.1f * static_cast<float>(i);
+        const Picture24 seen = funnel.draw({-0.2f, std::cos(angle), std::sin(angle)}, true);
+        int bright = 0;
+        for (int y = 0; y < 64; ++y)
+            for (int x = 0; x < 64; ++x)
+                bright += seen.getPixel({x, y}).red > 16;
+        EXPECT_EQ(bright, 0) << i;
+    }
+}
+
+// What is drawn as if it were round has flat faces all the same, and where light just passes over it they
+// must not throw shadows like steps on each other.
+TEST(ShadowTest, HasNoStepsOnCurves)
+{
+    SunnyThing dome([](QorUniverse& universe) {
+        const PointList outline{{0, -0.9f},   {0.7f, -0.9f}, {0.7f, 0.3f},
+                                {0.5f, 0.7f}, {0.2f, 0.9f},  {0, 0.92f}};
+        QorShape* const shape = buildRevolvedShape(universe, {outline, 12, TwoPi, toRadians(60)});
+        // Far below, so that this is not known as a body without hollows, on which no shadow is looked for.
+        const std::uint32_t speck[]{shape->addVertex({0, 0, -9}), shape->addVertex({0.01f, 0, -9}),
+                                    shape->addVertex({0, 0.01f, -9})};
+        shape->addFace(speck);
+        return shape;
+    });
+    for (int i = 0; i < 24; ++i) {
+        const float angle = 0.27f * static_cast<float>(i);
+        const Vect3 sun{std::cos(angle), std::sin(angle), 0.3f * static_cast<float>(i % 6)};
+        const Picture24 shaded = dome.draw(sun, true), bright = dome.draw(sun, false);
+        int darker = 0;
+        for (int y = 0; y < 64; ++y)
+            for (int x = 0; x < 64; ++x)
+                darker += shaded.getPixel({x, y}) != bright.getPixel({x, y});
+        EXPECT_EQ(darker, 0) << i;
     }
 }
 

@@ -1,5 +1,6 @@
 #include "render/kernels/blocks.h"
 #include "render/kernels/face_corners.h"
+#include "render/real_lights.h"
 
 namespace qorin::QORIN_LEVEL {
 
@@ -15,6 +16,43 @@ struct Corners {
     }
 };
 
+// How far a face lies below the round surface that it stands for.
+class Bulge {
+public:
+    Bulge() = default;
+    Bulge(const FaceCorners& corners, const Corners& normals) : isTriangle_(corners.isTriangle)
+    {
+        for (int i = 0; i < 4; ++i) {
+            const int next = (i + 1) & 3;
+            const float growth =
+                dot(corners.points[next] - corners.points[i], normals.values[next] - normals.values[i]);
+            if (growth > 0)
+                sides_[i] = growth;
+            else if (growth * InHollows > least_)
+                least_ = growth * InHollows;
+        }
+    }
+
+    // Up to where the planes meet that touch the surface at the corners, and so a little above it.
+    F8 heightAt(const F8 (&weights)[4]) const
+    {
+        const auto& [a, b, c, d] = weights;
+        if (isTriangle_)
+            return least_ + a * b * sides_[0] + b * c * sides_[1] + c * a * sides_[3];
+        return least_ + (a + d) * (b + c) * ((a + b) * sides_[0] + (c + d) * sides_[2]) +
+               (a + b) * (c + d) * ((b + c) * sides_[1] + (a + d) * sides_[3]);
+    }
+
+private:
+    // How much the normals at the ends of a side go apart, times its length. A triangle has no third side.
+    float sides_[4] = {};
+    // In hollows they come together, and the surface lies beyond the face. But samples have to be a little
+    // before it, or it does not hide the light that comes from behind.
+    static constexpr float InHollows = -0.01f;
+    float least_ = 0;
+    bool isTriangle_ = false;
+};
+
 // Goes through the faces of a block, each of which has a few samples in a row.
 class CornerValues {
 public:
@@ -27,6 +65,8 @@ public:
           look_(*shape_.look),
           upright_(frame.view, shape_),
           isSmooth_(isSmooth(frame, shape_)),
+          hasHollows_(!mesh_.isConvex || shape_.isTwoSided),
+          hasShadows_(frame.realLights && frame.realLights->casters.levelCount > 0),
           hasTexture_(look_.texture.picture.levelCount > 0),
           hasBumps_(look_.bumpMap.picture.levelCount > 0 && frame.options.bumpMapping)
     {
@@ -36,6 +76,8 @@ public:
         hasTexCoords_ = needsTexCoords && mesh_.texCoords;
         if (needsTexCoords && !hasTexCoords_)
             showLowerLeftCorner();
+        block.isCurved = false;
+        std::memset(block.isInHollow, hasHollows_ ? 0xFF : 0, sizeof block.isInHollow);
         block.hasTangents = mesh_.tangents && hasBumps_ && (bumpsLieOnMesh || look_.anisotropy > 0);
         hasTexture_ = hasTexture_ && (look_.texture.projection || mesh_.texCoords);
         hasBumps_ = hasBumps_ && (look_.bumpMap.projection || mesh_.texCoords);
@@ -90,15 +132,21 @@ private:
             texCoords = findTexCoords(run);
         if (block_.hasTangents)
             tangents = findTangents(run);
+        const bool isInHollow = isSmooth_ && hasShadows_ && findHollow(run, first, end);
+        const Bulge bulge = isInHollow && mesh_.traits[run.face].isCurved ? Bulge(corners, normals) : Bulge{};
         const float upwards = block_.hasTangents && isSeenMirrored(run) ? -1 : 1;
         const CornerWeights cornerWeights(corners);
         // The last group of a face reaches into the next one, which comes later.
         for (int i = first; i < end; i += 8) {
             F8 weights[4];
             cornerWeights.find(load(block_.x + i, block_.y + i, block_.z + i), weights);
-            if (isSmooth_)
-                store(block_.normalX + i, block_.normalY + i, block_.normalZ + i,
-                      normalised(normals.at(weights)));
+            if (isSmooth_) {
+                const Vector<F8> normal = normals.at(weights);
+                store(block_.normalX + i, block_.normalY + i, block_.normalZ + i, normalised(normal));
+                if (isInHollow)
+                    store(block_.roundX + i, block_.roundY + i, block_.roundZ + i,
+                          normal * bulge.heightAt(weights));
+            }
             if (hasTexCoords_) {
                 const Vector<F8> place = texCoords.at(weights);
                 store(block_.u + i, place.x);
@@ -111,6 +159,24 @@ private:
                 store(block_.upX + i, block_.upY + i, block_.upZ + i, cross(tangent, normal) * upwards);
             }
         }
+    }
+
+    // Whether other faces of the mesh may throw a shadow on this one, which has these samples.
+    bool findHollow(const FaceRun& run, int first, int end)
+    {
+        const FaceTraits& traits = mesh_.traits[run.face];
+        block_.isCurved |= traits.isCurved;
+        if (!hasHollows_)
+            return false;
+        if (!traits.isOuter || run.isBack)
+            return true;
+        for (int group = first / 8; group * 8 < end; ++group) {
+            const int from = first - group * 8, to = end - group * 8;
+            const unsigned before = from > 0 ? (1u << from) - 1 : 0, behind = to < 8 ? 0xFFu << to : 0;
+            block_.isInHollow[group] =
+                static_cast<std::uint8_t>(block_.isInHollow[group] & (before | behind));
+        }
+        return false;
     }
 
     struct Part {
@@ -193,7 +259,7 @@ private:
     const MeshArrays& mesh_;
     const DrawnLook& look_;
     const UprightAxes upright_;
-    const bool isSmooth_;
+    const bool isSmooth_, hasHollows_, hasShadows_;
     bool hasTexture_, hasBumps_, hasTexCoords_;
     RoundScale roundTexture_, roundBumps_;
 };

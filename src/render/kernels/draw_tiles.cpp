@@ -76,6 +76,10 @@ private:
             visibility.spreadAllShares();
         if (!frame_.hasPlainFaces || !colorPlainCells(samples, canPaint, haveOpaque, visibility))
             TileShader<Groups>(frame_, samples, place_, memory_).shade(leftOut, haveOpaque, wanted);
+        for (int row = 0; row < CellsAcross; ++row)
+            for (int column = 0; column < CellsAcross; ++column)
+                if (!((leftOut[row] | arePainted_[row]) >> column & 1))
+                    writer_.limitLight(row, column);
     }
 
     // True when that was all.
@@ -122,6 +126,7 @@ private:
     // Only for cells without layers, which are never drawn again.
     void finishCell(int row, int column)
     {
+        writer_.limitLight(row, column);
         if constexpr (Groups == SampleGrid::RefinedGroups)
             if (frame_.refinement.isOn)
                 refiner_.smooth(row, column);

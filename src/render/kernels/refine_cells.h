@@ -84,7 +84,7 @@ private:
             for (int y = 0; y < CellSize; ++y, colors += 4 * CellSize) {
                 const Range8 range = findRange(colors);
                 const Range8 both = y ? joined(below, range) : range;
-                const unsigned sharp = bits(min(both.highest, all(1)) - both.lowest >= threshold);
+                const unsigned sharp = bits(both.highest - both.lowest >= threshold);
                 found[y ? y - 1 : 0] |= sharp | sharp << 1;
                 found[y] |= sharp | sharp << 1;
                 below = range;
@@ -175,7 +175,7 @@ private:
                 float* const sums = memory_.sums[channel] + place;
                 const bool isWanted = pixels_.rows[row][column][group / 4] >> group % 4 * 2 & 3;
                 if (isWanted || passes_ == 0)
-                    store(sums, sum(min(load(colors), all(1)), load(sums)) * share);
+                    store(sums, sum(load(colors), load(sums)) * share);
                 store(colors, load(sums));
             }
         }

@@ -15,6 +15,7 @@ public:
                  const SampleSet& asked, Visibility& visibility)
         : frame_(frame),
           own_(*block.shape),
+          isCurved_(block.isCurved),
           light_(light),
           lightPlace_(vectorOf(light.position)),
           groupCount_(block.laneCount / 8),
@@ -25,7 +26,8 @@ public:
             store(visibility.r + i, visibility.g + i, visibility.b + i, {all(1), all(1), all(1)});
             const int group = i / 8;
             const Vector<F8> normal = load(block.normalX + i, block.normalY + i, block.normalZ + i);
-            averted_[group] = rays_.lit(group) & bits(dot(normal, rays_.ray(group)) > 0.0f);
+            averted_[group] =
+                static_cast<std::uint8_t>(rays_.lit(group) & bits(dot(normal, rays_.ray(group)) > 0.0f));
             isAnyAverted_ |= averted_[group] != 0;
         }
     }
@@ -76,9 +78,10 @@ private:
             const float across = axis < 2 ? frame_.view.focalLength : 1;
             isOwn_ &= abs(shape.origin[axis] - own_.origin[axis] / across) <= rays_.slack();
         }
-        if (isOwn_ && shape.mesh->isConvex && !shape.isTwoSided && !isAnyAverted_)
+        if (!isOwn_)
+            rays_.chooseAll();
+        else if (!rays_.chooseOwn(averted_))
             return true;
-        isOwnCurve_ = isOwn_ && isSmooth(frame_, shape);
         const MeshCluster* const clusters = shape.mesh->clusters + shape.firstCluster;
         if (shape.clusterCount == 1) {
             enterCluster(shape, *clusters);
@@ -133,17 +136,6 @@ private:
             enterFaces(shape, cluster.firstFace + face);
     }
 
-    // A curve is drawn as if it were round, and is made of flat faces. Where the light just passes over it,
-    // these would throw shadows like steps on each other, so what lies only a little below a face is not in
-    // its shadow. The depth comes multiplied by the length of the normal, as the distances of planes do here.
-    static F8 depthOfCurve(const Vector<F8> (&corners)[4], const Vector<F8>& normal)
-    {
-        const Vector<F8> first = corners[2] - corners[0], second = corners[3] - corners[1];
-        constexpr float PartOfWidth = 0.5f;
-        return PartOfWidth * dot(normal, normal) /
-               sqrt(max(max(dot(first, first), dot(second, second)), all(1e-30f)));
-    }
-
     // Only faces that the light sees cast a shadow, as the camera would see them from there.
     void enterFaces(const PlacedShape& shape, std::uint32_t firstFace)
     {
@@ -159,10 +151,9 @@ private:
         const F8 sign = distance > 0.0f ? all(1) : all(-1);
 
         const Vector<F8> away = normal * sign;
-        F8 least = distance * sign + reach(away) * rays_.slack();
-        if (isOwnCurve_)
-            least += depthOfCurve(corners, normal);
+        const F8 least = distance * sign + reach(away) * rays_.slack();
         seen &= rays_.most(away) > least;
+        const F8 widths = isOwn_ && isCurved_ && isAnyAverted_ ? findWidths(corners, normal) : all(0);
         Vector<F8> edges[4];
         F8 slacks[4];
         for (int i = 0; i < 4 && bits(seen); ++i) {
@@ -179,8 +170,11 @@ private:
             for (int i = 0; i < 4; ++i)
                 face.edges[i] = {{edges[i].x[lane], edges[i].y[lane], edges[i].z[lane]}, slacks[i][lane]};
             face.plane = {{away.x[lane], away.y[lane], away.z[lane]}, least[lane]};
+            face.width = widths[lane];
             if (!shape.isTransparent) {
-                rays_.visitCrossed(face, [&](int group, unsigned samples) { rays_.darken(group, samples); });
+                rays_.visitCrossed(face, [&](int group, unsigned samples) {
+                    rays_.darken(group, findHidden(face, group, samples));
+                });
                 continue;
             }
             FaceRun run{};
@@ -191,6 +185,25 @@ private:
         }
     }
 
+    // Of faces, and multiplied by the length of the normal, as the distances of planes are here.
+    static F8 findWidths(const Vector<F8> (&corners)[4], const Vector<F8>& normal)
+    {
+        const Vector<F8> first = corners[2] - corners[0], second = corners[3] - corners[1];
+        return dot(normal, normal) / sqrt(max(max(dot(first, first), dot(second, second)), all(1e-30f)));
+    }
+
+    // Those of the samples behind a face that it hides from the light. Where a thing is round and looks away
+    // from that, highlights fade, and do not end at the next face.
+    unsigned findHidden(const ShadowFace& face, int group, unsigned behind) const
+    {
+        const unsigned fading = isOwn_ && isCurved_ ? behind & averted_[group] : 0;
+        if (!fading)
+            return behind;
+        constexpr float PartOfWidth = 0.5f;
+        const ShadowPlane farther{face.plane.normal, face.plane.least + PartOfWidth * face.width};
+        return behind & (~fading | bits(farther.isBeyond(rays_.ray(group))));
+    }
+
     // Glass colours light as it colours what the eye sees through it, only that the light looks at it.
     void passGlass(const ShadowFace& face, const FaceRun& run)
     {
@@ -199,7 +212,10 @@ private:
         glass.laneCount = 0;
         int groups[SampleBlock::Most / 8];
         SampleSet samples;
-        rays_.visitCrossed(face, [&](int group, unsigned through) {
+        rays_.visitCrossed(face, [&](int group, unsigned crossing) {
+            const unsigned through = findHidden(face, group, crossing);
+            if (!through)
+                return;
             const int i = glass.laneCount;
             groups[i / 8] = group;
             samples[i / 8] = static_cast<std::uint8_t>(through);
@@ -249,6 +265,7 @@ private:
 
     const FrameData& frame_;
     const PlacedShape& own_;
+    const bool isCurved_;
     const RealLight& light_;
     const Vector<float> lightPlace_;
     const int groupCount_;
@@ -256,14 +273,14 @@ private:
     Visibility& visibility_;
 
     // The samples that look away from the light, and get some all the same: highlights reach round edges.
-    unsigned averted_[ShadowRays::GroupCount];
+    SampleSet averted_ = {};
     bool isAnyAverted_ = false;
 
     SampleBlock glass_; // where rays go through a face
 
     // Of the shape that is looked at.
     float origin_[3];
-    bool isOwn_, isOwnCurve_; // it is the one that the samples lie on
+    bool isOwn_; // it is the one that the samples lie on
     alignas(32) float points_[3][TileMemory::MostPoints];
 };
 

@@ -211,7 +211,7 @@ private:
         turn(facesOf(group), neighbours.faces);
         for (int channel = 0; channel < 3; ++channel) {
             F8 turned[4];
-            turn(min(load(colorsOf(channel, group)), all(1)), turned);
+            turn(load(colorsOf(channel, group)), turned);
             for (int i = 0; i < 4; ++i)
                 neighbours.colors[i][channel] = turned[i];
         }
@@ -359,10 +359,7 @@ private:
         for (int i = 0; i < 4; ++i) {
             if (!isWanted(faces[i]))
                 continue;
-            const auto channel = [&](int number) {
-                const float light = colorsOf(number, 0)[pixel * 4 + i];
-                return light < 1 ? light : 1;
-            };
+            const auto channel = [&](int number) { return colorsOf(number, 0)[pixel * 4 + i]; };
             sum = sum + Vector<float>{channel(0), channel(1), channel(2)};
             ++count;
         }

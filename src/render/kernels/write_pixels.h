@@ -1,4 +1,4 @@
-// From the colours of a tile's samples to the pixels of the picture. No sample counts as more than white.
+// From the colours of a tile's samples to the pixels of the picture.
 #pragma once
 
 #include "render/kernels/pixels.h"
@@ -30,11 +30,29 @@ public:
                 __builtin_prefetch(pixelAt(frame_, x, y), 1);
     }
 
+    // Makes of the light from the scene what the eye gets of it, which is never more than white. It comes
+    // once a cell has all its light, and before anybody compares or mixes samples: glass may dim what is too
+    // bright, and glasses for both eyes add up the channels.
+    void limitLight(int row, int column) const
+    {
+        if (PixelSamples == 1 && frame_.eye == Eye::Only)
+            return; // pixels have the same limit
+        const int first = (row * CellsAcross + column) * Groups * 8;
+        float* const red = memory_.colors[0].items + first;
+        float* const green = memory_.colors[1].items + first;
+        float* const blue = memory_.colors[2].items + first;
+        for (int i = 0; i < Groups * 8; i += 8) {
+            Vector<F8> light = load(red + i, green + i, blue + i);
+            if (frame_.eye != Eye::Only)
+                light = mixChannels(light);
+            store(red + i, green + i, blue + i,
+                  {min(light.x, all(1)), min(light.y, all(1)), min(light.z, all(1))});
+        }
+    }
+
     // Some cells are in the picture already: a bit for each of a row.
     void write(const std::uint8_t (&areDone)[CellsAcross]) const
     {
-        if (frame_.eye != Eye::Only)
-            mixChannels();
         if (PixelSamples == 4 && frame_.filter)
             return writeFiltered();
         for (int row = 0; row < CellsAcross; ++row)
@@ -57,9 +75,7 @@ public:
                 if constexpr (PixelSamples == 1)
                     return load(samples);
                 const Columns four = toColumns(samples);
-                return (min(four.x, all(1)) + min(four.y, all(1)) + min(four.z, all(1)) +
-                        min(four.w, all(1))) *
-                       0.25f;
+                return (four.x + four.y + four.z + four.w) * 0.25f;
             };
             const I8 pixels = toPixels(frame_, {light(0), light(1), light(2)});
             if (width == CellSize && frame_.eye == Eye::Only) {
@@ -76,18 +92,11 @@ private:
 
     // For glasses that show each eye its own colours: both get the brightness. The right one sees green less
     // well through its filter than blue.
-    void mixChannels() const
+    static Vector<F8> mixChannels(const Vector<F8>& light)
     {
         constexpr float GreenShare = 0.85f;
-        float* const red = memory_.colors[0].items;
-        float* const green = memory_.colors[1].items;
-        float* const blue = memory_.colors[2].items;
-        for (int i = 0; i < Groups * 8 * CellsAcross * CellsAcross; i += 8) {
-            const F8 light = load(red + i) * 0.3f + (load(green + i) * 0.59f + load(blue + i) * 0.11f);
-            store(red + i, light);
-            store(green + i, light * GreenShare);
-            store(blue + i, light);
-        }
+        const F8 brightness = light.x * 0.3f + (light.y * 0.59f + light.z * 0.11f);
+        return {brightness, brightness * GreenShare, brightness};
     }
 
     // A pixel is the weighted sum of its own four samples and the twelve around them.
@@ -115,10 +124,8 @@ private:
                                 rows[inside(2 * y - 1 + i / 4, bottom_, frame_.view.height)];
                 float light[3]{};
                 for (int channel = 0; channel < 3; ++channel) {
-                    for (int i = 0; i < 16; ++i) {
-                        const float sample = memory_.colors[channel].items[places[i]];
-                        light[channel] += (sample < 1 ? sample : 1) * frame_.filter[i];
-                    }
+                    for (int i = 0; i < 16; ++i)
+                        light[channel] += memory_.colors[channel].items[places[i]] * frame_.filter[i];
                 }
                 put(left_ + x, bottom_ + y, toPixel(frame_, light[0], light[1], light[2]));
             }

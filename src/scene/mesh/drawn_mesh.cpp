@@ -72,19 +72,26 @@ public:
             split(faces_);
     }
 
-    // Whether no point lies in front of a face, but for a thousandth of the diagonal.
-    bool isConvex() const
+    // Answers whether all faces are outer ones. Only those of smoothed meshes are told one by one.
+    bool findOuterFaces()
     {
         constexpr std::size_t MostTested = 4096;
         if (faces_.size() > MostTested)
             return false;
         const float tolerance = 0.001f * length(shape_.getBox().size());
-        return std::all_of(faces_.begin(), faces_.end(), [&](const DrawnFace& face) {
-            const float limit = dot(face.normal, face.center) + tolerance;
-            return std::none_of(
-                mesh_.clusters_.begin(), mesh_.clusters_.end(),
-                [&](const MeshCluster& cluster) { return reachesBeyond(cluster, face.normal, limit); });
-        });
+        bool areAll = true;
+        auto face = faces_.begin();
+        for (const MeshCluster& cluster : mesh_.clusters_) {
+            for (std::uint32_t i = 0; i < cluster.faceCount; ++i, ++face) {
+                const bool isOuter = !isAnythingBefore(*face, tolerance);
+                areAll &= isOuter;
+                if (corners_.haveNormals())
+                    mesh_.traits_[cluster.firstFace + i].isOuter = isOuter;
+                else if (!areAll)
+                    return false;
+            }
+        }
+        return areAll;
     }
 
 private:
@@ -211,8 +218,12 @@ private:
         }
         if (corners_.haveNormals()) {
             FaceNormals& normals = mesh_.normals_.emplace_back();
-            for (std::size_t corner = 0; corner < 4; ++corner)
+            FaceTraits& traits = mesh_.traits_.emplace_back();
+            for (std::size_t corner = 0; corner < 4; ++corner) {
                 normals.corners[corner] = corners_.normalOf(face.corners[corner]);
+                constexpr float Rounding = 1e-5f;
+                traits.isCurved |= length(normals.corners[corner] - normals.corners[0]) > Rounding;
+            }
         }
         if (corners_.haveTexCoords() || corners_.haveNormals())
             mesh_.forms_.push_back(findForm(positionsOf(face), face.isTriangle(),
@@ -246,6 +257,14 @@ private:
             cluster.spread = std::sqrt(std::max(0.0f, 1 - cosine * cosine)) + 0.001f;
     }
 
+    bool isAnythingBefore(const DrawnFace& face, float tolerance) const
+    {
+        const float limit = dot(face.normal, face.center) + tolerance;
+        return std::any_of(mesh_.clusters_.begin(), mesh_.clusters_.end(), [&](const MeshCluster& cluster) {
+            return reachesBeyond(cluster, face.normal, limit);
+        });
+    }
+
     // The box tells it for nearly all clusters.
     bool reachesBeyond(const MeshCluster& cluster, const Vect3& normal, float limit) const
     {
@@ -274,8 +293,10 @@ private:
                 mesh_.texCoords_.emplace_back();
                 mesh_.tangents_.emplace_back();
             }
-            if (corners_.haveNormals())
+            if (corners_.haveNormals()) {
                 mesh_.normals_.emplace_back();
+                mesh_.traits_.emplace_back();
+            }
             if (corners_.haveTexCoords() || corners_.haveNormals())
                 mesh_.forms_.emplace_back();
         }
@@ -292,17 +313,22 @@ DrawnMesh::DrawnMesh(const QorShape& shape)
 {
     Builder builder(*this, shape);
     builder.build();
-    arrays_ = {clusters_.data(),   static_cast<std::uint32_t>(clusters_.size()),
-               builder.isConvex(), x_.data(),
-               y_.data(),          z_.data()};
+    arrays_ = {clusters_.data(),
+               static_cast<std::uint32_t>(clusters_.size()),
+               builder.findOuterFaces(),
+               x_.data(),
+               y_.data(),
+               z_.data()};
     for (int corner = 0; corner < 4; ++corner)
         arrays_.corners[corner] = corners_[corner].data();
     if (!texCoords_.empty()) {
         arrays_.texCoords = texCoords_.data();
         arrays_.tangents = tangents_.data();
     }
-    if (!normals_.empty())
+    if (!normals_.empty()) {
         arrays_.normals = normals_.data();
+        arrays_.traits = traits_.data();
+    }
     if (!forms_.empty())
         arrays_.forms = forms_.data();
     if (arrays_.normals && arrays_.texCoords)

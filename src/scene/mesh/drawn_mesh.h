@@ -65,6 +65,13 @@ struct RoundForm {
     float uGrows[3][Count], vGrows[3][Count];   // as in FaceForm
 };
 
+// What a face of a smoothed mesh has to do with the shadows that the mesh throws on itself.
+struct FaceTraits {
+    bool isCurved = false; // its corners look different ways
+    // Nothing of the mesh lies before it, so it gets no such shadow. Not found out for large meshes.
+    bool isOuter = false;
+};
+
 // All of a drawn mesh, as plain pointers.
 struct MeshArrays {
     const MeshCluster* clusters = nullptr;
@@ -78,7 +85,8 @@ struct MeshArrays {
     const FaceTexCoords* texCoords = nullptr; // null when the mesh has none
     const FaceTangents* tangents = nullptr;   // there with them
     const FaceNormals* normals = nullptr;     // null when nothing is smoothed
-    const FaceForm* forms = nullptr;          // there with either
+    const FaceTraits* traits = nullptr;       // there with them
+    const FaceForm* forms = nullptr;          // there with normals or texture coordinates
 
     // Whether a face belongs to the round part. Null without one, or without texture coordinates.
     const std::uint8_t* areRound = nullptr;
@@ -109,6 +117,7 @@ private:
     AlignedVector<FaceTexCoords> texCoords_;
     std::vector<FaceTangents> tangents_;
     AlignedVector<FaceNormals> normals_;
+    std::vector<FaceTraits> traits_;
     AlignedVector<FaceForm> forms_;
     std::vector<std::uint8_t> areRound_;
     RoundForm roundForm_;
