@@ -93,28 +93,17 @@ public:
     void findColors(const SeenFace& seen, int first, int last, SampleQuads (&colors)[CellSize]) const
     {
         const PlainFace& face = seen.face;
-        if (face.hasPicture)
-            findTexels(seen, face.picture, first, last, colors);
-        if (face.nextPicture)
-            blendNext(seen, first, last, colors);
-        const PlainFace::Steps& steps = face.steps;
-        const I8 own = repeat(steps.own), ofTexel = repeat(steps.ofTexel), shine = repeat(steps.shine),
-                 ofTexelShine = repeat(steps.ofTexelShine);
-        for (int y = first; y < last; ++y) {
-            SampleQuads& color = colors[y];
-            const SampleQuads texels = face.hasPicture ? color : SampleQuads{};
-            color = texels.changed([&](I8 texel) { return addWithin(own, multiplyParts(texel, ofTexel)); });
-            if (!seen.shine.isAny)
-                continue;
-            const F8 strength =
-                seen.shine.isEven ? seen.shine.rows.at(y) : shineAt(face, seen.run, seen.x(), seen.y(y));
-            const SampleQuads shown = SampleQuads::spread(truncate(strength * float{PlainFace::LightSteps}));
-            const auto add = [&](I8 light, I8 texel, I8 part) {
-                const I8 answer = addWithin(shine, multiplyParts(texel, ofTexelShine));
-                return addWithin(light, multiplyParts(answer, part));
-            };
-            color = {add(color.low, texels.low, shown.low), add(color.high, texels.high, shown.high)};
-        }
+        findColors(seen, face.picture, first, last, colors);
+        if (!face.nextPicture)
+            return;
+        SampleQuads next[CellSize];
+        findColors(seen, *face.nextPicture, first, last, next);
+        const I8 part = repeat({face.nextPart, face.nextPart, face.nextPart, face.nextPart});
+        const auto blend = [&](I8 from, I8 to) {
+            return addShorts(from, multiplyParts(subtractShorts(to, from), part));
+        };
+        for (int y = first; y < last; ++y)
+            colors[y] = {blend(colors[y].low, next[y].low), blend(colors[y].high, next[y].high)};
     }
 
     // All of the tile, if no highlight is small enough to hide between the places that are looked at.
@@ -129,35 +118,39 @@ public:
     }
 
 private:
-    F8 depthAt(const FaceRun& run, F8 x, F8 y) const
+    void findColors(const SeenFace& seen, const DrawnPicture::Level& picture, int first, int last,
+                    SampleQuads (&colors)[CellSize]) const
     {
-        return frame_.view.isParallel ? all(1) : 1.0f / keyAt(run, x, y);
-    }
-
-    void findTexels(const SeenFace& seen, const DrawnPicture::Level& picture, int first, int last,
-                    SampleQuads (&texels)[CellSize]) const
-    {
+        const PlainFace& face = seen.face;
         const LevelOfAll level(picture);
         // First all places and then all texels: to go from one to the other takes long, and rows need not
         // wait for each other.
         TexelPlaces places[CellSize];
-        if (!placeEvenly(seen, level, first, last, places))
+        if (face.hasPicture && !placeEvenly(seen, level, first, last, places))
             placeExactly(seen, level, first, last, places);
-        for (int y = first; y < last; ++y)
-            texels[y] = readTexels(level, places[y]);
+        const PlainFace::Steps& steps = face.steps;
+        const I8 own = repeat(steps.own), ofTexel = repeat(steps.ofTexel), shine = repeat(steps.shine),
+                 ofTexelShine = repeat(steps.ofTexelShine);
+        for (int y = first; y < last; ++y) {
+            const SampleQuads texels = face.hasPicture ? readTexels(level, places[y]) : SampleQuads{};
+            SampleQuads& color = colors[y];
+            color = texels.changed([&](I8 texel) { return addWithin(own, multiplyParts(texel, ofTexel)); });
+            if (!seen.shine.isAny)
+                continue;
+            const F8 strength =
+                seen.shine.isEven ? seen.shine.rows.at(y) : shineAt(face, seen.run, seen.x(), seen.y(y));
+            const SampleQuads shown = SampleQuads::spread(truncate(strength * float{PlainFace::LightSteps}));
+            const auto add = [&](I8 light, I8 texel, I8 part) {
+                const I8 answer = addWithin(shine, multiplyParts(texel, ofTexelShine));
+                return addWithin(light, multiplyParts(answer, part));
+            };
+            color = {add(color.low, texels.low, shown.low), add(color.high, texels.high, shown.high)};
+        }
     }
 
-    void blendNext(const SeenFace& seen, int first, int last, SampleQuads (&texels)[CellSize]) const
+    F8 depthAt(const FaceRun& run, F8 x, F8 y) const
     {
-        SampleQuads next[CellSize];
-        findTexels(seen, *seen.face.nextPicture, first, last, next);
-        const std::int16_t part = seen.face.nextPart;
-        const I8 parts = repeat({part, part, part, part});
-        const auto blend = [&](I8 from, I8 to) {
-            return addShorts(from, multiplyParts(subtractShorts(to, from), parts));
-        };
-        for (int y = first; y < last; ++y)
-            texels[y] = {blend(texels[y].low, next[y].low), blend(texels[y].high, next[y].high)};
+        return frame_.view.isParallel ? all(1) : 1.0f / keyAt(run, x, y);
     }
 
     void placeExactly(const SeenFace& seen, const LevelOfAll& level, int first, int last,
