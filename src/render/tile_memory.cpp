@@ -27,6 +27,7 @@ void growMemory(TileArray<FaceRun>& array, std::uint32_t more) { grow(array, mor
 void growMemory(TileArray<PlainFace>& array, std::uint32_t more) { grow(array, more); }
 void growMemory(TileArray<FaceColor>& array, std::uint32_t more) { grow(array, more); }
 void growMemory(TileArray<SampleLayer>& array, std::uint32_t more) { grow(array, more); }
+void growMemory(TileArray<NarrowFace>& array, std::uint32_t more) { grow(array, more); }
 void growMemory(TileArray<std::uint32_t>& array, std::uint32_t more) { grow(array, more); }
 void growMemory(TileArray<SampleEntry>& array, std::uint32_t more) { grow(array, more); }
 void growMemory(TileArray<BlendedLayer>& array, std::uint32_t more) { grow(array, more); }

@@ -32,13 +32,15 @@ struct TileCells {
     // An odd number, or the first shares of many cells would compete for the same lines of the cache. Of
     // short faces there are soon so many that it takes less to look at the samples.
     static constexpr int MostShares = 31, MostWithShort = 15;
-    std::uint8_t shareCount[CellsAcross][CellsAcross]; // 0 where the cell's samples say more than they do
+    static constexpr std::uint8_t NoShares = 0xFF; // where the cell's samples say more than they do
+    std::uint8_t shareCount[CellsAcross][CellsAcross];
 
     // What a mixed cell showed as a whole before, and then the first faces that got samples.
     static constexpr int MostEntered = 64;
     std::int32_t entered[CellsAcross][CellsAcross][MostEntered];
-    std::uint8_t isStale[CellsAcross];            // a bit for each cell whose farthest key may have risen
-    std::int32_t layer[CellsAcross][CellsAcross]; // the last of what one sees through, from 1 on
+    std::uint8_t isStale[CellsAcross];             // a bit for each cell whose farthest key may have risen
+    std::int32_t layer[CellsAcross][CellsAcross];  // the last of what one sees through, from 1 on
+    std::int32_t narrow[CellsAcross][CellsAcross]; // and of the narrow faces
 };
 
 // A face that is seen in a part of a cell. Each row of pixels has a byte for each of a pixel's four samples,
@@ -48,9 +50,13 @@ struct alignas(32) FaceShare {
     std::int32_t face;
     float keyX, keyY, keyC;
     const PlacedShape* shape;
+};
 
-    // Where a face lies between these samples, and only others show it: the pixels of each row.
-    std::uint8_t between[CellSize];
+// A face that lies between the samples of a cell. Only those that sharp pixels get later will show it.
+struct NarrowFace {
+    std::int32_t next; // in the same cell; 0 at the end
+    std::int32_t face;
+    std::uint8_t pixels[CellSize]; // where, a bit for each of a row
 };
 
 // A face of the present cluster that may be seen.
@@ -144,8 +150,9 @@ struct TileMemory {
     alignas(32) float points[MostPoints][4], places[MostPoints][4];
     FaceCandidate candidates[DrawnMesh::MostFaces];
 
-    TileArray<FaceRun> runs{budget};       // number 0 stands for no face
-    TileArray<SampleLayer> layers{budget}; // number 0 stands for none
+    TileArray<FaceRun> runs{budget};           // number 0 stands for no face
+    TileArray<SampleLayer> layers{budget};     // number 0 stands for none
+    TileArray<NarrowFace> narrowFaces{budget}; // and here
     std::uint32_t shapeCount = 0;
     TileArray<std::uint32_t> firstRuns{budget}; // of each shape, and behind the last one
     TileArray<PlainFace> plainFaces{budget};    // number 0 stands for none, and 1 for the background
@@ -168,6 +175,7 @@ void growMemory(TileArray<FaceRun>& array, std::uint32_t more);
 void growMemory(TileArray<PlainFace>& array, std::uint32_t more);
 void growMemory(TileArray<FaceColor>& array, std::uint32_t more);
 void growMemory(TileArray<SampleLayer>& array, std::uint32_t more);
+void growMemory(TileArray<NarrowFace>& array, std::uint32_t more);
 void growMemory(TileArray<std::uint32_t>& array, std::uint32_t more);
 void growMemory(TileArray<SampleEntry>& array, std::uint32_t more);
 void growMemory(TileArray<BlendedLayer>& array, std::uint32_t more);

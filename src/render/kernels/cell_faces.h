@@ -31,9 +31,10 @@ public:
 
     bool choose(int row, int column)
     {
-        std::memset(between_, 0, sizeof between_);
         const FaceShare* const shares = memory_.shares[row][column];
         const int count = memory_.cells.shareCount[row][column];
+        if (count == TileCells::NoShares)
+            return false;
         place_ = placeCell(row, column);
         I8 covered{};
         for (int i = 0; i < count; ++i)
@@ -41,12 +42,12 @@ public:
         count_ = 0;
         if (isAny(~covered))
             add(TileCells::Empty, ~covered);
-        for (int i = 0; i < count; ++i) {
+        for (int i = 0; i < count; ++i)
             add(shares[i].face, load(shares[i].samples));
-            for (int y = 0; y < CellSize; ++y)
-                between_[y] |= shares[i].between[y];
-        }
-        return count > 0;
+        std::int32_t narrow = memory_.cells.narrow[row][column];
+        for (; narrow && count_ < Most; narrow = memory_.narrowFaces.items[narrow].next)
+            add(memory_.narrowFaces.items[narrow].face, I8{});
+        return true;
     }
 
     int count() const { return count_; }
@@ -70,13 +71,13 @@ public:
     // Where it has any: a bit for each row.
     unsigned rows(int i) const { return rows_[i]; }
 
-    // The pixels of a row that no face has alone, a bit for each, and those of which one face knows no more.
+    // The pixels of a row that no face has alone, a bit for each.
     unsigned findShared(int y) const
     {
         F8 largest{};
         for (int i = 0; i < count_; ++i)
             largest = max(largest, part(i, y));
-        return bits(largest < 1.0f) | between_[y];
+        return bits(largest < 1.0f);
     }
 
 private:
@@ -239,7 +240,7 @@ private:
     int count_ = 0;
     bool areMissing_ = false; // samples that show none of the faces
     std::int32_t numbers_[Most];
-    unsigned rows_[Most], between_[CellSize];
+    unsigned rows_[Most];
     I8 samples_[Most][1 + Refinement::Passes];
     alignas(32) float parts_[Most][CellSize][CellSize];
 };

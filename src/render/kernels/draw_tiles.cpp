@@ -73,7 +73,7 @@ private:
         std::memcpy(haveOpaque, leftOut, sizeof haveOpaque);
         const bool canPaint = isFirst && frame_.eye == Eye::Only && !frame_.filter;
         if (!frame_.hasPlainFaces)
-            visibility.spreadAllShares();
+            visibility.openAll();
         if (!frame_.hasPlainFaces || !colorPlainCells(samples, canPaint, haveOpaque, visibility))
             TileShader<Groups>(frame_, samples, place_, memory_).shade(leftOut, haveOpaque, wanted);
         for (int row = 0; row < CellsAcross; ++row)
@@ -102,7 +102,7 @@ private:
                 const bool hasLayers = memory_.cells.layer[row][column], isOpen = canPaint && !hasLayers;
                 const bool isPainted = isOpen && cells.paint(row, column, partOf(row, column, 1));
                 if (!isPainted)
-                    visibility.spreadShares(row, column);
+                    visibility.openForColors(row, column);
                 const bool isDone = isPainted || cells.color(row, column);
                 // As long as its colours are at hand.
                 if (isOpen && isDone && !isPainted)

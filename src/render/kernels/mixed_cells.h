@@ -50,17 +50,15 @@ public:
             fill(row, column);
     }
 
-    // Faces that lie between the samples of a cell that was shared get one in each pixel where they may be
-    // seen, if another one there shows the same as that. So they have colours, too, and whoever smooths the
-    // cell gives back what they take.
-    void showNarrow(int row, int column)
+    // Narrow faces get a sample in each pixel where they may be seen, if another one there shows the same as
+    // that. So they have colours, too, and whoever smooths the cell gives back what they take.
+    void lendSamples(int row, int column)
     {
-        for (int i = 0; i < memory_.cells.shareCount[row][column]; ++i) {
-            const FaceShare& share = memory_.shares[row][column][i];
-            const float nearest = memory_.runs.items[share.face].highestKey;
+        for (std::int32_t i = memory_.cells.narrow[row][column]; i; i = memory_.narrowFaces.items[i].next) {
+            const NarrowFace& narrow = memory_.narrowFaces.items[i];
             for (int y = 0; y < CellSize; ++y)
-                for (unsigned pixels = share.between[y]; pixels; pixels &= pixels - 1)
-                    showInPixel(row, column, y * CellSize + __builtin_ctz(pixels), share.face, nearest);
+                for (unsigned pixels = narrow.pixels[y]; pixels; pixels &= pixels - 1)
+                    lendSample(row, column, y * CellSize + __builtin_ctz(pixels), narrow.face);
         }
     }
 
@@ -163,10 +161,10 @@ private:
 
     bool countEntry(bool isSeen, std::int32_t number, const CellPart& cell)
     {
-        TileCells& cells = memory_.cells;
-        cells.shareCount[cell.row][cell.column] = 0;
         if (!isSeen)
             return false;
+        TileCells& cells = memory_.cells;
+        cells.shareCount[cell.row][cell.column] = TileCells::NoShares;
         std::uint8_t& entries = cells.entries[cell.row][cell.column];
         entries = static_cast<std::uint8_t>(entries + (entries < 255));
         if (entries < TileCells::MostEntered)
@@ -187,7 +185,7 @@ private:
             store(faces + 8 * group, allInts(face));
         }
         memory_.cells.face[row][column] = TileCells::Mixed;
-        memory_.cells.shareCount[row][column] = 0;
+        memory_.cells.shareCount[row][column] = TileCells::NoShares;
         memory_.cells.entries[row][column] = 0;
         memory_.cells.entered[row][column][0] = face;
     }
@@ -223,9 +221,10 @@ private:
             cells.entered[row][column][i + 1] = memory_.shares[row][column][i].face;
     }
 
-    void showInPixel(int row, int column, int pixel, std::int32_t face, float nearestKey)
+    void lendSample(int row, int column, int pixel, std::int32_t face)
     {
         constexpr int Samples = Groups / CellSize;
+        const float nearestKey = memory_.runs.items[face].highestKey;
         const float* const keys = keysOf(row, column) + Samples * pixel;
         std::int32_t* const faces = facesOf(row, column) + Samples * pixel;
         for (int i = 1; i < Samples; ++i) {

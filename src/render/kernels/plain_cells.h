@@ -169,7 +169,8 @@ private:
         if constexpr (GroupsAcross == 1)
             return paintSamples(faces, row, column, part);
         else
-            return showsMany(row, column) && paintMeans(faces, row, column, part);
+            return !memory_.cells.narrow[row][column] && showsMany(row, column) &&
+                   paintMeans(faces, row, column, part);
     }
 
     struct SharingFace {

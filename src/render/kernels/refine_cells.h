@@ -34,15 +34,16 @@ public:
                    hasLayers = memory_.cells.layer[row][column];
         std::uint8_t(&pixels)[CellSize] = pixels_.rows[row][column];
         // What a single surface shows is smooth enough by itself.
-        if (!(isMixed || hasLayers) ||
-            !(findSharpPixels(row, column, pixels) | (!hasLayers && addNarrowPixels(row, column, pixels))))
-            return;
+        bool isSharp = (isMixed || hasLayers) && findSharpPixels(row, column, pixels);
         if (!hasLayers) {
-            const bool showsMany = memory_.cells.entries[row][column] > EdgeSmoother::ManyFaces;
-            if (!showsMany || findOutlines(row, column, pixels))
+            if (isSharp && showsFineMesh(row, column))
+                isSharp = findOutlines(row, column, pixels);
+            if (isSharp || (isMixed && memory_.cells.narrow[row][column]))
                 smoother_.smooth(row, column, pixels);
             return;
         }
+        if (!isSharp)
+            return;
         changeColors(row, column, 1, [](F8 color, F8) { return color; });
         leftOut_[row] = static_cast<std::uint8_t>(leftOut_[row] & ~(1u << column));
         isAnyLeft_ = true;
@@ -98,22 +99,21 @@ private:
         return any;
     }
 
-    // Those in which a narrow face has borrowed a sample.
-    bool addNarrowPixels(int row, int column, std::uint8_t (&pixels)[CellSize]) const
+    // Whether most faces of the cell are those of fine meshes, and there are many.
+    bool showsFineMesh(int row, int column) const
     {
-        unsigned any = 0;
-        for (int i = 0; i < memory_.cells.shareCount[row][column]; ++i) {
-            const FaceShare& share = memory_.shares[row][column][i];
-            for (int y = 0; y < CellSize; ++y) {
-                pixels[y] |= share.between[y];
-                any |= share.between[y];
-            }
-        }
-        return any;
+        const int entries = memory_.cells.entries[row][column];
+        if (entries <= EdgeSmoother::ManyFaces)
+            return false;
+        const int known = entries < TileCells::MostEntered ? entries : TileCells::MostEntered - 1;
+        int shortCount = 0;
+        for (int i = 1; i <= known; ++i)
+            shortCount += !memory_.runs.items[memory_.cells.entered[row][column][i]].isLong;
+        return 2 * shortCount > known;
     }
 
-    // Where many small faces are seen, only the outlines of their shapes count. Leaves out all other pixels,
-    // and answers whether any is left.
+    // On fine meshes, only the outlines of their shapes count. Leaves out all other pixels, and answers
+    // whether any is left.
     bool findOutlines(int row, int column, std::uint8_t (&pixels)[CellSize]) const
     {
         constexpr int Several = -1, Samples = Groups / CellSize;

@@ -7,8 +7,8 @@
 //     if (cells.accept(row, column) && !cells.isFull(run, row, column))
 //         cells.enter(run, number, row, column, samples);
 //
-// The narrow faces of a post often lie between all of these samples. They are kept as well, since pixels get
-// twelve more where the picture is sharp.
+// The narrow faces of a post often lie between all of these samples. Cells keep a list of them, since pixels
+// get twelve more samples where the picture is sharp.
 #pragma once
 
 #include "render/kernels/sample_sets.h"
@@ -43,12 +43,14 @@ public:
                    (run.isLong ? TileCells::MostShares : TileCells::MostWithShort);
     }
 
+    // Makes a cell a shared one, with no other face than it has.
+    void open(int row, int column) { setCount(row, column, findShares(row, column)); }
+
     // A face that covers these samples. Answers whether it is seen at any of them.
     bool enter(const FaceRun& run, std::int32_t number, int row, int column, I8 samples)
     {
-        TileCells& cells = memory_.cells;
         FaceShare* const shares = memory_.shares[row][column];
-        const int count = openCell(row, column);
+        const int count = findShares(row, column);
         int kept = 0;
         for (int i = 0; i < count; ++i) {
             const I8 own = load(shares[i].samples), both = own & samples;
@@ -67,17 +69,14 @@ public:
         if (!isAny(samples))
             return false;
         setShare(shares[kept], run, number, samples);
-        cells.face[row][column] = TileCells::Shared;
-        cells.shareCount[row][column] = static_cast<std::uint8_t>(kept + 1);
+        setCount(row, column, kept + 1);
         return true;
     }
 
-    // A face that has none of them. Answers whether it has any of the others. Only the given edges go through
-    // the cell.
-    bool enterBetween(const FaceRun& run, std::int32_t number, int row, int column, unsigned edges)
+    // The pixels in which a narrow face has any of the samples that come later. Only the given edges go
+    // through the cell.
+    I8 findMorePixels(const FaceRun& run, int row, int column, unsigned edges) const
     {
-        if (!run.isNarrow)
-            return false;
         I8 more[Refinement::Passes], pixels = allInts(-1);
         for (I8& set : more)
             set = pixels;
@@ -87,16 +86,7 @@ public:
                           placeCell(row, column), more);
             pixels = pixelsWithAny(more[0] | more[1] | more[2]);
         }
-        if (!isAny(pixels))
-            return false;
-        const int count = openCell(row, column);
-        FaceShare& share = memory_.shares[row][column][count];
-        setShare(share, run, number, I8{});
-        for (int y = 0; y < CellSize; ++y)
-            share.between[y] = static_cast<std::uint8_t>(pixels[y]);
-        memory_.cells.face[row][column] = TileCells::Shared;
-        memory_.cells.shareCount[row][column] = static_cast<std::uint8_t>(count + 1);
-        return true;
+        return pixels;
     }
 
     // No key in a shared cell is lower.
@@ -128,8 +118,8 @@ private:
         return pixels != 0 ? share.keyX * x + (share.keyY * y + share.keyC) : all(1e30f);
     }
 
-    // Answers how many faces the cell has.
-    int openCell(int row, int column) const
+    // Answers how many there are. What the cell shows as a whole is its only one.
+    int findShares(int row, int column) const
     {
         const TileCells& cells = memory_.cells;
         const std::int32_t face = cells.face[row][column];
@@ -140,6 +130,11 @@ private:
         setShare(memory_.shares[row][column][0], memory_.runs.items[face], face, allInts(-1));
         return 1;
     }
+    void setCount(int row, int column, int count)
+    {
+        memory_.cells.face[row][column] = TileCells::Shared;
+        memory_.cells.shareCount[row][column] = static_cast<std::uint8_t>(count);
+    }
     static void setShare(FaceShare& share, const FaceRun& run, std::int32_t number, I8 samples)
     {
         store(share.samples, samples);
@@ -148,7 +143,6 @@ private:
         share.keyY = run.keyY;
         share.keyC = run.keyC;
         share.shape = run.shape;
-        std::memset(share.between, 0, sizeof share.between);
     }
 
     const FrameView& view_;

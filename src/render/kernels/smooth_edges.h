@@ -20,10 +20,11 @@ public:
     {
     }
 
-    // `pixels` has a bit for each pixel of a row of the cell.
-    void smooth(int row, int column, const std::uint8_t (&pixels)[CellSize])
+    // `pixels` has a bit for each pixel of a row of the cell. Those with narrow faces are smoothed anyway.
+    void smooth(int row, int column, std::uint8_t (&pixels)[CellSize])
     {
         firstGroup_ = (row * CellsAcross + column) * Groups;
+        findNarrow(memory_.cells.narrow[row][column], pixels);
         // A filter wants to know where in the pixel each face is.
         if (!frame_.filter && cellFaces_.choose(row, column)) {
             cellFaces_.findParts(true);
@@ -31,7 +32,11 @@ public:
         }
         findFaces();
         const auto corner = placeCell(row, column);
-        const float overlap = count_ > ManyFaces ? findOverlap() : 0;
+        // Only among short faces there are others that nobody has seen.
+        bool areAllLong = true;
+        for (int i = 0; i < count_; ++i)
+            areAllLong &= runOf(faces_[i]).isLong;
+        const float overlap = count_ > ManyFaces && !areAllLong ? findOverlap() : 0;
         bool showsSeveral = covered_ < Groups * 8;
         for (int i = 0; i < count_; ++i) {
             planes_[i] = takeEdges(runOf(faces_[i]), corner.x, corner.y, overlap);
@@ -42,9 +47,9 @@ public:
         for (int group = 0; group < Groups; ++group) {
             const unsigned both = pixels[group / GroupsAcross] >> group % GroupsAcross * 2 & 3,
                            found = (both & 1 && isAtEdge(2 * group) ? 0x0F : 0) |
-                                   (both & 2 && isAtEdge(2 * group + 1) ? 0xF0 : 0);
+                                   (both & 2 && isAtEdge(2 * group + 1) ? 0xF0 : 0) | findLent(group);
             if (found) {
-                smoothGroup(group, lanesOf(found), corner.x, corner.y, showsSeveral);
+                smoothGroup(group, lanesOf(found), corner.x, corner.y, showsSeveral && !areAllLong);
                 smoothed |= 1u << group;
             }
         }
@@ -72,7 +77,7 @@ private:
         unsigned shared[CellSize];
         Vector<float> blended[CellSize][CellSize];
         for (int y = 0; y < CellSize; ++y) {
-            shared[y] = pixels[y] & cellFaces_.findShared(y);
+            shared[y] = pixels[y] & (cellFaces_.findShared(y) | lent_[y]);
             for (unsigned left = shared[y]; left; left &= left - 1)
                 blended[y][__builtin_ctz(left)] = blendPixel(__builtin_ctz(left), y);
         }
@@ -94,6 +99,23 @@ private:
             if (const float part = cellFaces_.part(i, y)[x]; part > 0)
                 sum = sum + findColor(y * CellSize + x, cellFaces_.number(i)) * part;
         return sum;
+    }
+
+    // Where some of the first samples may show a narrow face that was only lent one.
+    void findNarrow(std::int32_t narrow, std::uint8_t (&pixels)[CellSize])
+    {
+        std::memset(lent_, 0, sizeof lent_);
+        for (; narrow; narrow = memory_.narrowFaces.items[narrow].next)
+            for (int y = 0; y < CellSize; ++y)
+                lent_[y] |= memory_.narrowFaces.items[narrow].pixels[y];
+        for (int y = 0; y < CellSize; ++y)
+            pixels[y] |= lent_[y];
+    }
+    // A bit for each sample of a group.
+    unsigned findLent(int group) const
+    {
+        const unsigned pixels = lent_[group / GroupsAcross] >> group % GroupsAcross * 2;
+        return (pixels & 1 ? 0x0F : 0) | (pixels & 2 ? 0xF0 : 0);
     }
 
     // In the order of the scene, which decides where two are equally near.
@@ -222,21 +244,26 @@ private:
     {
         constexpr float Share = 1.0f / (1 + Refinement::Passes);
         const Neighbours neighbours = findNeighbours(group);
-        F8 sums[3]{neighbours.colors[0][0], neighbours.colors[0][1], neighbours.colors[0][2]};
         const float middleX = left + static_cast<float>(group % GroupsAcross * 2 + 1),
                     middleY = bottom + static_cast<float>(group / GroupsAcross) + 0.5f;
         int near[MostFaces], count = 0;
         for (int i = 0; i < count_; ++i)
             if (touches(planes_[i], middleX, middleY))
                 near[count++] = i;
+        const auto findIn = [&](const SampleGrid& samples) {
+            return findSeen(near, count, load(samples.x[group]) + left, load(samples.y[group]) + bottom);
+        };
         Seen seen[Refinement::Passes];
-        for (int pass = 0; pass < Refinement::Passes; ++pass) {
-            const SampleGrid& samples = frame_.refinement.samples[pass];
-            seen[pass] =
-                findSeen(near, count, load(samples.x[group]) + left, load(samples.y[group]) + bottom);
-        }
+        for (int pass = 0; pass < Refinement::Passes; ++pass)
+            seen[pass] = findIn(frame_.refinement.samples[pass]);
         if (showsSeveral)
             closeGaps(neighbours.faces[0], seen);
+        F8 sums[3]{};
+        const I8 areLent = lanesOf(findLent(group));
+        if (bits(areLent))
+            addColors(group, neighbours, findIn(frame_.samples).faces, sums);
+        for (int channel = 0; channel < 3; ++channel)
+            sums[channel] = areLent ? sums[channel] : neighbours.colors[0][channel];
         for (const Seen& more : seen)
             addColors(group, neighbours, more.faces, sums);
         for (int channel = 0; channel < 3; ++channel)
@@ -375,6 +402,7 @@ private:
     std::int32_t faces_[MostFaces];
     CellPlanes planes_[MostFaces];
     int count_ = 0, covered_ = 0; // faces, and samples that show one
+    std::uint8_t lent_[CellSize];
 };
 
 } // namespace qorin::QORIN_LEVEL

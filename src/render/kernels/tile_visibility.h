@@ -38,8 +38,11 @@ public:
         memory_.shapeCount = 0;
         makeRoom(memory_.layers, 1);
         memory_.layers.count = 1;
+        makeRoom(memory_.narrowFaces, 1);
+        memory_.narrowFaces.count = 1;
         for (int row = 0; row < CellsAcross; ++row) {
             store(memory_.cells.layer[row], allInts(0));
+            store(memory_.cells.narrow[row], allInts(0));
             store(memory_.cells.farthest[row], all(view_.farthestKey));
             store(memory_.cells.nearest[row], all(view_.farthestKey));
             store(memory_.cells.face[row], allInts(TileCells::Empty));
@@ -81,19 +84,18 @@ public:
         memory_.firstRuns.items[++memory_.firstRuns.count] = memory_.runs.count;
     }
 
-    // For those who look at the samples of a cell one by one.
-    void spreadShares(int row, int column)
+    // For those who colour the samples of a cell one by one. Nothing can be entered any more.
+    void openForColors(int row, int column)
     {
-        if (memory_.cells.face[row][column] != TileCells::Shared)
-            return;
-        mixed_.open(row, column);
-        mixed_.showNarrow(row, column);
+        spreadShares(row, column);
+        if (memory_.cells.narrow[row][column] && !memory_.cells.layer[row][column])
+            mixed_.lendSamples(row, column);
     }
-    void spreadAllShares()
+    void openAll()
     {
         for (int row = 0; row < CellsAcross; ++row)
             for (int column = 0; column < CellsAcross; ++column)
-                spreadShares(row, column);
+                openForColors(row, column);
     }
 
 private:
@@ -318,18 +320,41 @@ private:
         // What covers a cell is mostly behind all that is in it, and to ask a shared cell costs little.
         if ((isWhole || isShared) && isStale(row, column) && !(limit >= findFarthest(row, column)))
             return false;
+        const CellPart part = partOf(row, column, rect, fit.highest);
         if (!isShared)
-            return enterSamples(run, number, partOf(row, column, rect, fit.highest), fit.edges);
+            return enterSamples(run, number, part, fit.edges) || enterNarrow(run, number, part, fit.edges);
         I8 samples = allInts(-1);
         for (unsigned left = fit.edges; left; left &= left - 1)
             shared_.sets().cut(sides[__builtin_ctz(left)], placeCell(row, column), &samples);
-        const bool isFull = shared_.isFull(run, row, column);
-        if (isFull && isAny(samples))
-            return enterSamples(run, number, partOf(row, column, rect, fit.highest), fit.edges);
-        if (isFull || !(isAny(samples) ? shared_.enter(run, number, row, column, samples)
-                                       : shared_.enterBetween(run, number, row, column, fit.edges)))
+        if (!isAny(samples))
+            return enterNarrow(run, number, part, fit.edges);
+        if (shared_.isFull(run, row, column))
+            return enterSamples(run, number, part, fit.edges);
+        if (!shared_.enter(run, number, row, column, samples))
             return false;
         markChanged(row, column, fit.highest);
+        return true;
+    }
+
+    // A face that has none of the samples, but may have some of those that come later.
+    bool enterNarrow(const FaceRun& run, std::int32_t number, const CellPart& cell, unsigned edges)
+    {
+        if (!run.isNarrow)
+            return false;
+        const I8 pixels = shared_.findMorePixels(run, cell.row, cell.column, edges);
+        if (!isAny(pixels))
+            return false;
+        TileCells& cells = memory_.cells;
+        if (cells.face[cell.row][cell.column] != TileCells::Mixed)
+            shared_.open(cell.row, cell.column);
+        makeRoom(memory_.narrowFaces, 1);
+        NarrowFace& face = memory_.narrowFaces.items[memory_.narrowFaces.count];
+        face.next = cells.narrow[cell.row][cell.column];
+        face.face = number;
+        for (int y = 0; y < CellSize; ++y)
+            face.pixels[y] = static_cast<std::uint8_t>(pixels[y]);
+        cells.narrow[cell.row][cell.column] = static_cast<std::int32_t>(memory_.narrowFaces.count++);
+        markChanged(cell.row, cell.column, cell.highest);
         return true;
     }
 
@@ -341,6 +366,7 @@ private:
         if (!(lowest > nearest + toleranceOf(view_, nearest)))
             return false;
         cells.face[row][column] = number;
+        cells.narrow[row][column] = 0;
         cells.farthest[row][column] = lowest;
         nearest = highest;
         cells.isStale[row] = static_cast<std::uint8_t>(cells.isStale[row] & ~(1u << column));
@@ -376,11 +402,16 @@ private:
         memory_.cells.isStale[row] = static_cast<std::uint8_t>(memory_.cells.isStale[row] | 1u << column);
     }
 
-    // What is transparent hides nothing. It lies over the samples that it covers.
-    bool enterLayer(const FaceRun& run, std::int32_t number, int row, int column)
+    void spreadShares(int row, int column)
     {
         if (memory_.cells.face[row][column] == TileCells::Shared)
             mixed_.open(row, column);
+    }
+
+    // What is transparent hides nothing. It lies over the samples that it covers.
+    bool enterLayer(const FaceRun& run, std::int32_t number, int row, int column)
+    {
+        spreadShares(row, column);
         const CellPlace place = placeCell(row, column);
         makeRoom(memory_.layers, 1);
         SampleLayer& layer = memory_.layers.items[memory_.layers.count];
