@@ -73,14 +73,23 @@ struct Sides {
     }
 };
 
-// The size of texels below which the next level is seen. Each is smaller than the one before by the root
-// of 3.
-constexpr float FirstLevelSize = 0.99f;
-float findNextSize(float size)
-{
-    constexpr float Step = 0.57735026f;
-    return size == FirstLevelSize ? Step : size * Step;
-}
+// From which size of texels each level comes in, little by little, and until when.
+struct LevelSteps {
+    float first[DrawnPicture::MostLevels] = {}, inverseWay[DrawnPicture::MostLevels] = {};
+
+    constexpr LevelSteps()
+    {
+        constexpr float Way = 0.1f,
+                        Step = 0.57735026f; // each level is smaller than the one before by the root of 3
+        float size = 0.99f;
+        for (int i = 1; i < DrawnPicture::MostLevels; ++i) {
+            first[i] = size * (1 + Way / 2);
+            inverseWay[i] = 1 / (size * Way);
+            size = i == 1 ? Step : size * Step;
+        }
+    }
+};
+constexpr LevelSteps Steps;
 
 } // namespace
 
@@ -254,15 +263,12 @@ RoundScale findRoundScale(const FrameData& frame, const PlacedShape& shape, cons
 
 F8 blendLevels(const DrawnPicture& picture, F8 scales)
 {
-    constexpr float Way = 0.1f; // of the size at which the next one is chosen
     F8 levels{};
-    float size = FirstLevelSize;
-    for (int next = 1; next < picture.levelCount; ++next) {
-        const F8 share = clamp((size - scales) * (1 / (size * Way)) + 0.5f, 0, 1);
-        if (!bits(share > 0.0f))
+    for (int i = 1; i < picture.levelCount; ++i) {
+        const F8 way = Steps.first[i] - scales;
+        if (!bits(way > 0.0f))
             break;
-        levels += share;
-        size = findNextSize(size);
+        levels += clamp(way * Steps.inverseWay[i], 0, 1);
     }
     return levels;
 }
