@@ -243,6 +243,20 @@ TEST(AntialiasingTest, ThinPostsAreWhole)
     }
 }
 
+// One mesh, so that its far side is known first.
+TEST(AntialiasingTest, ShowsNothingBeforeTheFrontClip)
+{
+    SmoothWall wall;
+    constexpr Vect3 Points[] = {{0, -0.3f, -0.3f}, {0, 0.3f, -0.3f}, {0, 0.3f, 0.3f}, {0, -0.3f, 0.3f},
+                                {5, -0.3f, -0.3f}, {5, 0.3f, -0.3f}, {5, 0.3f, 0.3f}, {5, -0.3f, 0.3f}};
+    constexpr FaceRow Faces[] = {{0, 1, 2, 3}, {4, 5, 6, 7}};
+    wall.object->setShape(buildMeshObject(wall.universe, "Sides", {Points, Faces}).getShape());
+    wall.camera.setClipDistance(8);
+    wall.camera.setFrontClip(true);
+    EXPECT_THAT(wall.look({9, 16}), IsColor(0, 0, 0)); // where only the near side is
+    EXPECT_THAT(wall.look(), IsColor(255, 255, 255));
+}
+
 // Many of its faces lie between all samples, and neither a hole nor a rim may show there.
 TEST(AntialiasingTest, ABallOfTinyFacesKeepsItsSize)
 {

@@ -322,7 +322,8 @@ private:
             return false;
         const CellPart part = partOf(row, column, rect, fit.highest);
         if (!isShared)
-            return enterSamples(run, number, part, fit.edges) || enterNarrow(run, number, part, fit.edges);
+            return enterSamples(run, number, part, fit.edges) ||
+                   (!isCut && enterNarrow(run, number, part, fit.edges));
         I8 samples = allInts(-1);
         for (unsigned left = fit.edges; left; left &= left - 1)
             shared_.sets().cut(sides[__builtin_ctz(left)], placeCell(row, column), &samples);
