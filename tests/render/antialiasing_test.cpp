@@ -243,6 +243,45 @@ TEST(AntialiasingTest, ThinPostsAreWhole)
     }
 }
 
+// Most rows of a wire have none of the first samples. It has no gaps all the same, whoever colours it, and
+// wherever a pane of glass ends.
+TEST(AntialiasingTest, WiresHaveNoGaps)
+{
+    constexpr float Pixel = 1.0f / 16, Width = 0.2f * Pixel, NoSample = 0.1f * Pixel;
+    constexpr float Panes[] = {9, 0, 1 + 0.9f * (8 * Pixel - NoSample)}; // away, before the wire, beside it
+    for (const bool isRealistic : {false, true}) {
+        for (const float pane : Panes) {
+            for (int i = 0; i < 10; ++i) {
+                SmoothWall wall;
+                if (isRealistic) {
+                    wall.request.options.shading = Shading::Realistic;
+                    wall.universe.realLighting.addLight();
+                }
+                QorObject& wire = wall.universe.objects.add("Wire");
+                wire.setShape(buildRevolvedShape(wall.universe,
+                                                 {{{0, -2}, {Width / 2, -2}, {Width / 2, 2}, {0, 2}}, 4}));
+                SO& placed = *wall.scene->createSO(&wire);
+                placed.setMaterial(wall.material);
+                placed.setPosition({0, (4 + 0.1f * static_cast<float>(i)) * Pixel, 0});
+                placed.setOrientation({0, 0, 0.02f * static_cast<float>(i % 2)});
+                QorMaterial& glass = wall.universe.materials.add("Glass");
+                glass.setTransparency(0.8f);
+                wall.instance->setMaterial(&glass);
+                wall.instance->setPosition({1, pane, 0});
+                wall.instance->setOrientation({0, 0, 0.01f});
+                wall.draw();
+                for (int y = 0; y < 32; ++y) {
+                    int light = 0;
+                    for (int x = 16; x < 24; ++x)
+                        light = std::max<int>(light, wall.picture.getPixel({x, y}).green);
+                    ASSERT_GT(light, 8) << "row " << y << ", step " << i << ", pane at " << pane
+                                        << (isRealistic ? ", realistic" : "");
+                }
+            }
+        }
+    }
+}
+
 // One mesh, so that its far side is known first.
 TEST(AntialiasingTest, ShowsNothingBeforeTheFrontClip)
 {

@@ -35,15 +35,18 @@ public:
         std::uint8_t(&pixels)[CellSize] = pixels_.rows[row][column];
         // What a single surface shows is smooth enough by itself.
         bool isSharp = (isMixed || hasLayers) && findSharpPixels(row, column, pixels);
-        if (!hasLayers) {
-            if (isSharp && showsFineMesh(row, column))
-                isSharp = findOutlines(row, column, pixels);
-            if (isSharp || (isMixed && memory_.cells.narrow[row][column]))
-                smoother_.smooth(row, column, pixels);
-            return;
+        if (!hasLayers && isSharp && showsFineMesh(row, column))
+            isSharp = findOutlines(row, column, pixels);
+        // EdgeSmoother knows where those lie that have none of the samples.
+        const bool hasNarrow = isMixed && memory_.cells.narrow[row][column];
+        if ((hasNarrow && hasLayers) || (isMixed && sharesNarrow(row, column))) {
+            std::memset(pixels, 0xFF, sizeof pixels);
+            isSharp = true;
         }
-        if (!isSharp)
+        if (!isSharp && !hasNarrow)
             return;
+        if (!hasLayers)
+            return smoother_.smooth(row, column, pixels);
         changeColors(row, column, 1, [](F8 color, F8) { return color; });
         leftOut_[row] = static_cast<std::uint8_t>(leftOut_[row] & ~(1u << column));
         isAnyLeft_ = true;
@@ -97,6 +100,18 @@ private:
             any |= pixels[y];
         }
         return any;
+    }
+
+    // Whether a narrow face has some of the samples. It may lie between those of other pixels.
+    bool sharesNarrow(int row, int column) const
+    {
+        const int count = memory_.cells.shareCount[row][column];
+        if (count == TileCells::NoShares)
+            return false;
+        for (int i = 0; i < count; ++i)
+            if (memory_.runs.items[memory_.shares[row][column][i].face].isNarrow)
+                return true;
+        return false;
     }
 
     // Whether most faces of the cell are those of fine meshes, and there are many.
