@@ -32,8 +32,8 @@ struct TileCells {
     // An odd number, or the first shares of many cells would compete for the same lines of the cache. Of
     // short faces there are soon so many that it takes less to look at the samples.
     static constexpr int MostShares = 31, MostWithShort = 15;
-    static constexpr std::uint8_t NoShares = 0xFF; // where the cell's samples say more than they do
-    std::uint8_t shareCount[CellsAcross][CellsAcross];
+    static constexpr std::uint8_t NoShares = 0xFF;     // where the cell's samples say more than they do
+    std::uint8_t shareCount[CellsAcross][CellsAcross]; // not set where one face is seen, or none
 
     // What a mixed cell showed as a whole before, and then the first faces that got samples.
     static constexpr int MostEntered = 64;

@@ -105,7 +105,7 @@ private:
         for (int i = 0; i < block_.laneCount; i += 8) {
             store(block_.u + i, all(0));
             store(block_.v + i, all(0));
-            store(block_.textureLevel + i, F8{});
+            store(block_.textureLevel + i, all(0));
         }
     }
 

@@ -61,7 +61,7 @@ private:
         const bool isFirst = !wanted,
                    hasMore = isFirst && frame_.refinement.isOn && Groups == SampleGrid::RefinedGroups;
         TileVisibility<Groups> visibility(frame_.view, samples, hasMore ? frame_.refinement.samples : nullptr,
-                                          memory_, place_.x, place_.y);
+                                          memory_, place_);
         visibility.begin();
         for (int row = 0; row < CellsAcross; ++row)
             visibility.leaveOut(row, leftOut[row]);

@@ -11,8 +11,8 @@
 //     selection, fog        light_block.cpp
 //     stereo                write_pixels.h
 //
-// What plain faces have of these, which is pictures, quick light, highlights and selection, plain_faces.cpp
-// and many_faces.cpp do once more, and faster.
+// What plain faces have of these, which is pictures, quick light, highlights and selection, plain_faces.cpp,
+// plain_rows.h and many_faces.cpp do once more, and faster.
 #pragma once
 
 #include "render/frame_data.h"

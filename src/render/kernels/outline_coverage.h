@@ -47,8 +47,7 @@ public:
         SampleGrid anywhere; // in a pixel
         anywhere.lowest = 0;
         anywhere.highest = 1;
-        const TilePlace place = placeTile(frame_.view, left, bottom);
-        TileFaces faces(frame_.view, anywhere, false, memory_, place.x, place.y);
+        TileFaces faces(frame_.view, anywhere, false, memory_, placeTile(frame_.view, left, bottom));
         for (std::uint32_t i = 0; i < memory_.opaqueShapes.count; ++i) {
             const StripShape& shape = memory_.opaqueShapes.items[i];
             if (!touchesTile(shape, left) || !isWanted(rectInTile(shape, left, bottom)))

@@ -8,8 +8,7 @@ bool pickSurface(const FrameData& frame, int x, int y, TileMemory& memory, Picke
 {
     const int column = x % TileSize, row = y % TileSize;
     const TilePlace place = placeTile(frame.view, x - column, y - row);
-    TileVisibility<SampleGrid::PlainGroups> visibility(frame.view, frame.samples, nullptr, memory, place.x,
-                                                       place.y);
+    TileVisibility<SampleGrid::PlainGroups> visibility(frame.view, frame.samples, nullptr, memory, place);
     visibility.begin();
     const PlacedGroup& shapes = *frame.shapes.groups;
     for (std::uint32_t i = 0; i < shapes.count; ++i)

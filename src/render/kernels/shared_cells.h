@@ -1,7 +1,7 @@
 // Cells of a refined frame that few faces share, as most do through which an edge runs. A face is kept there
 // as the set of samples that show it: so nobody has to look at 256 samples one by one.
 //
-//     SharedCells cells(view, samples, memory);
+//     SharedCells cells(view, samples, moreSamples, memory);
 //     const SampleSets<1>::Side side = cells.sets().makeSide(a, b, c);
 //     cells.sets().cut(side, placeCell(row, column), &samples);
 //     if (cells.accept(row, column) && !cells.isFull(run, row, column))

@@ -1,6 +1,6 @@
 // The faces of a shape that may be seen in a tile. What is seen of them there, others find out.
 //
-//     TileFaces faces(view, samples, memory, middleX, middleY);
+//     TileFaces faces(view, samples, false, memory, place);
 //     faces.place(shape);
 //     int count = faces.select(cluster);         // candidates, in memory.candidates
 //     faces.describe(cluster, first, 8, [](FaceRun& run, const TileRect& rect) { ... });
@@ -19,16 +19,14 @@ public:
     // In pixels. The faces of fine meshes are shorter, and who smooths these need not know them all.
     static constexpr float LongFace = 4;
 
-    // `middleX` and `middleY` are where the middle of the tile lies in the picture. Narrow faces may
-    // also be wanted where they have none of the samples.
+    // Narrow faces may also be wanted where they have none of the samples.
     TileFaces(const FrameView& view, const SampleGrid& samples, bool wantsNarrow, TileMemory& memory,
-              float middleX, float middleY)
+              const TilePlace& tile)
         : view_(view),
           samples_(samples),
           widestNarrow_(wantsNarrow ? 1 : 0),
           memory_(memory),
-          middleX_(middleX),
-          middleY_(middleY)
+          tile_(tile)
     {
     }
 
@@ -37,8 +35,8 @@ public:
     {
         shape_ = &shape;
         const auto place = [&](const float(&row)[3], float w, float(&placed)[4]) {
-            placed[0] = row[0] - middleX_ * w;
-            placed[1] = row[1] - middleY_ * w;
+            placed[0] = row[0] - tile_.x * w;
+            placed[1] = row[1] - tile_.y * w;
             placed[2] = row[2];
             placed[3] = w;
         };
@@ -282,7 +280,7 @@ private:
     const SampleGrid& samples_;
     const float widestNarrow_; // in pixels
     TileMemory& memory_;
-    const float middleX_, middleY_;
+    const TilePlace tile_;
     const PlacedShape* shape_ = nullptr;
     float axes_[3][4], origin_[4]; // x, y, z and w of the tile's own space
 };

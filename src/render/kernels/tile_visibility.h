@@ -14,14 +14,14 @@ namespace qorin::QORIN_LEVEL {
 template <int Groups>
 class TileVisibility {
 public:
-    // `middleX` and `middleY` are where the middle of the tile lies in the picture. Pixels may get more
-    // samples later, and narrow faces that only these show must not be lost; null without any.
+    // Pixels may get more samples later, and narrow faces that only these show must not be lost; null without
+    // any.
     TileVisibility(const FrameView& view, const SampleGrid& samples, const SampleGrid* moreSamples,
-                   TileMemory& memory, float middleX, float middleY)
+                   TileMemory& memory, const TilePlace& tile)
         : view_(view),
           samples_(samples),
           memory_(memory),
-          faces_(view, samples, moreSamples, memory, middleX, middleY),
+          faces_(view, samples, moreSamples, memory, tile),
           mixed_(view, samples, memory),
           shared_(view, samples, moreSamples, memory)
     {
