@@ -7,8 +7,7 @@
 #pragma once
 
 #include "render/kernels/cell_faces.h"
-#include "render/kernels/many_faces.h"
-#include "render/kernels/plain_rows.h"
+#include "render/kernels/tile_colors.h"
 
 namespace qorin::QORIN_LEVEL {
 
@@ -45,22 +44,10 @@ public:
     PlainCells(const FrameData& frame, const SampleGrid& samples, const TilePlace& place, TileMemory& memory)
         : frame_(frame),
           samples_(samples),
-          place_(place),
           memory_(memory),
-          manyFaces_(frame, place, memory),
-          plainRows_(frame, place),
+          colors_(frame, place, memory),
           cellFaces_(frame, memory)
     {
-        memory.plainFaces.count = 0;
-        makeRoom(memory.plainFaces, FirstFace);
-        memory.plainFaces.items[1] = describeBackground(frame);
-        memory.plainFaces.items[OneOfMany] = {};
-        memory.plainFaces.items[OneOfMany].isOneOfMany = true;
-        memory.plainFaces.count = FirstFace;
-        memory.runs.items[TileCells::Empty].color = 1;
-        memory.faceColors.count = 0;
-        makeRoom(memory.faceColors, memory.runs.count);
-        std::memset(memory.faceColors.items, 0, sizeof(FaceColor) * memory.runs.count);
         for (TileArray<float>& colors : memory.colors) {
             colors.count = 0;
             makeRoom(colors, CellsAcross * CellsAcross * Groups * 8);
@@ -87,7 +74,7 @@ public:
         if (number < 0 || bits(load(memory_.cells.face[row]) != number) ||
             bits(load(memory_.cells.layer[row]) != 0))
             return false;
-        const std::uint32_t pixel = colorOf(number).pixel;
+        const std::uint32_t pixel = colors_.colorOf(number).pixel;
         if (pixel == FaceColor::Varies)
             return false;
         for (int y = 0; y < part.height; ++y) {
@@ -112,7 +99,7 @@ public:
                 store(faces + 8 * group, allInts(face));
             if (!looksUp)
                 continue;
-            const Columns colors = colorsOf(faces + 8 * group);
+            const Columns colors = colors_.colorsOf(faces + 8 * group);
             left[group] = ~bits((I8)colors.w) & 0xFF;
             put(firstGroup + group, allInts(-1), {colors.x, colors.y, colors.z});
         }
@@ -122,9 +109,9 @@ public:
             const bool isOneOfMany = seen.face.isOneOfMany || (seen.face.isCutOff && needsAllLight);
             SampleQuads colors[CellSize];
             if (isOneOfMany)
-                manyFaces_.choose(seen.run);
+                colors_.manyFaces().choose(seen.run);
             else
-                plainRows_.findColors(seen, rows.first, rows.last, colors);
+                colors_.plainRows().findColors(seen, rows.first, rows.last, colors);
             for (int y = rows.first; y < rows.last; ++y) {
                 const int first = firstGroup + y * GroupsAcross;
                 if (isOneOfMany)
@@ -136,8 +123,7 @@ public:
     }
 
 private:
-    static constexpr int GroupsAcross = Groups / CellSize;       // of samples, in a row of pixels
-    static constexpr std::uint32_t OneOfMany = 2, FirstFace = 3; // among the plain faces
+    static constexpr int GroupsAcross = Groups / CellSize; // of samples, in a row of pixels
 
     void write(const PicturePart& part, int row, I8 pixels) const
     {
@@ -146,18 +132,19 @@ private:
 
     bool paintFace(std::int32_t number, int row, int column, const PicturePart& part)
     {
-        const PlainFace& face = faceOf(number);
+        const PlainFace& face = colors_.faceOf(number);
         const FaceRun& run = memory_.runs.items[number];
         // What is round changes within a pixel, and needs the colours of all samples.
-        if (!isPlain(face, run) || (GroupsAcross > 1 && face.isOneOfMany && isSmooth(frame_, *run.shape)))
+        if (!colors_.isPlain(face, run) ||
+            (GroupsAcross > 1 && face.isOneOfMany && isSmooth(frame_, *run.shape)))
             return false;
-        const SeenFace seen = plainRows_.see(run, face, row, column);
+        const SeenFace seen = colors_.plainRows().see(run, face, row, column);
         I8 pixels[CellSize];
         if (face.isOneOfMany)
             for (int y = 0; y < part.height; ++y)
                 pixels[y] = pixelsOfMany(seen, y, allInts(number), allInts(-1));
         else
-            plainRows_.findPixels(seen, 0, CellSize, pixels);
+            colors_.plainRows().findPixels(seen, 0, CellSize, pixels);
         for (int y = 0; y < part.height; ++y)
             write(part, y, pixels[y]);
         return true;
@@ -187,9 +174,9 @@ private:
             return false;
         for (int i = 0; i < cellFaces_.count(); ++i) {
             const std::int32_t number = cellFaces_.number(i);
-            const PlainFace& face = faceOf(number);
+            const PlainFace& face = colors_.faceOf(number);
             const FaceRun& run = memory_.runs.items[number];
-            if (!isPlain(face, run) || (face.isOneOfMany && isSmooth(frame_, *run.shape)))
+            if (!colors_.isPlain(face, run) || (face.isOneOfMany && isSmooth(frame_, *run.shape)))
                 return false;
         }
         // Only now, since describing a face may move the others.
@@ -245,7 +232,7 @@ private:
         for (unsigned left = faces; left; left &= left - 1)
             if (const int i = __builtin_ctz(left); sharing_[i].run->shapeNumber == run.shapeNumber)
                 own |= 1u << i;
-        manyFaces_.choose(run);
+        colors_.manyFaces().choose(run);
         const F8 x = LaneNumbers + (place.x + 0.5f);
         for (int y = 0; y < CellSize; ++y) {
             F8 parts[CellFaces::Most];
@@ -264,8 +251,8 @@ private:
                 if (!bits(numbers != 0))
                     break;
                 const F8 middle = all(place.y + 0.5f + static_cast<float>(y));
-                pixels[y] =
-                    pixels[y] + withinWhite(manyFaces_.colorAt(numbers, numbers != 0, x, middle)) * part;
+                pixels[y] = pixels[y] +
+                            withinWhite(colors_.manyFaces().colorAt(numbers, numbers != 0, x, middle)) * part;
             }
         }
         return faces & ~own;
@@ -274,14 +261,14 @@ private:
     void describeSharing(std::int32_t number, int row, int column, SharingFace& sharing)
     {
         const FaceRun& run = memory_.runs.items[number];
-        const PlainFace& face = faceOf(number);
-        const FaceColor& color = colorOf(number);
+        const PlainFace& face = colors_.faceOf(number);
+        const FaceColor& color = colors_.colorOf(number);
         sharing.run = &run;
         sharing.face = &face;
         sharing.even = &color;
         if (color.pixel != FaceColor::Varies)
             return;
-        sharing.shine = plainRows_.see(run, face, row, column).shine;
+        sharing.shine = colors_.plainRows().see(run, face, row, column).shine;
         if (face.isOneOfMany || face.hasPicture || sharing.shine.isAny)
             sharing.even = nullptr;
     }
@@ -309,7 +296,7 @@ private:
         // The whole cell first: to read eight pixels that were just written one by one takes long.
         alignas(32) std::int32_t found[CellSize * CellSize];
         for (int i = 0; looksUp && i < CellSize * CellSize; ++i)
-            found[i] = static_cast<std::int32_t>(colorOf(faces[i]).pixel);
+            found[i] = static_cast<std::int32_t>(colors_.colorOf(faces[i]).pixel);
         for (int y = 0; y < CellSize; ++y) {
             left[y] = 0xFF;
             if (looksUp) {
@@ -321,7 +308,7 @@ private:
             visitFaces(faces, left, row, column, [&](const SeenFace& seen, const SeenRows& rows) {
                 I8 own[CellSize];
                 if (!seen.face.isOneOfMany)
-                    plainRows_.findPixels(seen, rows.first, rows.last, own);
+                    colors_.plainRows().findPixels(seen, rows.first, rows.last, own);
                 for (int y = rows.first; y < rows.last; ++y) {
                     const I8 lanes = rows.lanes[y][0];
                     if (seen.face.isOneOfMany && bits(lanes))
@@ -371,7 +358,7 @@ private:
             showsFirst |= load(faces + 8 * group) == entered[0];
         LightRange range;
         for (int i = bits(showsFirst) ? 0 : 1; i <= entries; ++i) {
-            const FaceColor& color = colorOf(entered[i]);
+            const FaceColor& color = colors_.colorOf(entered[i]);
             if (color.pixel == FaceColor::Varies)
                 return false;
             range.add(color);
@@ -385,40 +372,7 @@ private:
         constexpr int Few = 4;
         const std::int32_t* const faces = memory_.faces + (row * CellsAcross + column) * Groups * 8;
         return memory_.cells.entries[row][column] > Few &&
-               colorOf(faces[Groups * 4 + 4]).pixel != FaceColor::Varies;
-    }
-
-    // Of eight samples, by their faces: the light, and as the fourth the pixels, which are negative only
-    // where the colour does not vary.
-    Columns colorsOf(const std::int32_t* faces)
-    {
-        const float* colors[8];
-        for (int lane = 0; lane < 8; ++lane)
-            colors[lane] = colorOf(faces[lane]).light;
-        return toColumns(colors);
-    }
-
-    const FaceColor& colorOf(std::int32_t number)
-    {
-        const FaceColor& color = memory_.faceColors.items[number];
-        if (color.pixel == FaceColor::Unknown)
-            findColor(number);
-        return color;
-    }
-
-    void findColor(std::int32_t number)
-    {
-        const FaceRun& run = memory_.runs.items[number];
-        const PlainFace& face = faceOf(number);
-        if (face.isOneOfMany && run.isSmall && !isSmooth(frame_, *run.shape) &&
-            !showsPicture(frame_, *run.shape)) {
-            manyFaces_.choose(run);
-            return manyFaces_.findSmallColors();
-        }
-        const bool varies = !face.isPlain || face.isOneOfMany || face.hasPicture || face.mayShine;
-        const auto& [red, green, blue] = face.channels;
-        memory_.faceColors.items[number] = {{red.own, green.own, blue.own},
-                                            varies ? std::uint32_t{FaceColor::Varies} : face.pixel};
+               colors_.colorOf(faces[Groups * 4 + 4]).pixel != FaceColor::Varies;
     }
 
     // The rows of pixels from the first one that shows a face to the last, and which samples do.
@@ -437,8 +391,8 @@ private:
             while (left[first]) {
                 const std::int32_t number = faces[8 * first + __builtin_ctz(left[first])];
                 const FaceRun& run = memory_.runs.items[number];
-                const PlainFace& face = faceOf(number);
-                if (!isPlain(face, run))
+                const PlainFace& face = colors_.faceOf(number);
+                if (!colors_.isPlain(face, run))
                     return false;
                 SeenRows rows;
                 rows.first = rows.last = first / GroupsAcross;
@@ -446,7 +400,8 @@ private:
                     unsigned any = 0;
                     for (int i = 0; i < GroupsAcross; ++i) {
                         const I8 numbers = load(faces + 8 * (y * GroupsAcross + i));
-                        rows.lanes[y][i] = face.isOneOfMany ? manyFaces_.findOwn(numbers) : numbers == number;
+                        rows.lanes[y][i] =
+                            face.isOneOfMany ? colors_.manyFaces().findOwn(numbers) : numbers == number;
                         const unsigned found = bits(rows.lanes[y][i]);
                         left[y * GroupsAcross + i] &= ~found;
                         any |= found;
@@ -454,7 +409,7 @@ private:
                     if (any)
                         rows.last = y + 1;
                 }
-                visit(plainRows_.see(run, face, row, column), rows);
+                visit(colors_.plainRows().see(run, face, row, column), rows);
             }
         }
         return true;
@@ -463,21 +418,21 @@ private:
     void colorRowOfMany(const SeenFace& seen, int row, int firstGroup, const I8 (&lanes)[GroupsAcross]) const
     {
         if constexpr (GroupsAcross > 1)
-            if (!manyFaces_.areSmooth())
-                return manyFaces_.colorRow(firstGroup, toColumns(samples_.x[row * GroupsAcross]),
-                                           toColumns(samples_.y[row * GroupsAcross]),
-                                           {seen.left, seen.bottom});
+            if (!colors_.manyFaces().areSmooth())
+                return colors_.manyFaces().colorRow(firstGroup, toColumns(samples_.x[row * GroupsAcross]),
+                                                    toColumns(samples_.y[row * GroupsAcross]),
+                                                    {seen.left, seen.bottom});
         for (int i = 0; i < GroupsAcross; ++i)
             if (bits(lanes[i]))
                 put(firstGroup + i, lanes[i],
-                    manyFaces_.colorAt(load(memory_.faces + 8 * (firstGroup + i)), lanes[i],
-                                       load(samples_.x[row * GroupsAcross + i]) + seen.left,
-                                       load(samples_.y[row * GroupsAcross + i]) + seen.bottom));
+                    colors_.manyFaces().colorAt(load(memory_.faces + 8 * (firstGroup + i)), lanes[i],
+                                                load(samples_.x[row * GroupsAcross + i]) + seen.left,
+                                                load(samples_.y[row * GroupsAcross + i]) + seen.bottom));
     }
 
     I8 pixelsOfMany(const SeenFace& seen, int row, I8 numbers, I8 lanes) const
     {
-        return toPixels(frame_, manyFaces_.colorAt(numbers, lanes, seen.x(), seen.y(row)));
+        return toPixels(frame_, colors_.manyFaces().colorAt(numbers, lanes, seen.x(), seen.y(row)));
     }
 
     // The light of a face in rows of pixels in which others may be seen, too.
@@ -485,41 +440,15 @@ private:
                    Vector<F8> (&colors)[CellSize])
     {
         if (seen.face.isOneOfMany) {
-            manyFaces_.choose(seen.run);
+            colors_.manyFaces().choose(seen.run);
             for (int y = first; y < last; ++y)
-                colors[y] = manyFaces_.colorAt(allInts(number), allInts(-1), seen.x(), seen.y(y));
+                colors[y] = colors_.manyFaces().colorAt(allInts(number), allInts(-1), seen.x(), seen.y(y));
             return;
         }
         SampleQuads quads[CellSize];
-        plainRows_.findColors(seen, first, last, quads);
+        colors_.plainRows().findColors(seen, first, last, quads);
         for (int y = first; y < last; ++y)
             colors[y] = toLight(quads[y]);
-    }
-
-    const PlainFace& faceOf(std::int32_t number)
-    {
-        FaceRun& run = memory_.runs.items[number];
-        if (!run.color && manyFaces_.include(run))
-            run.color = OneOfMany;
-        if (!run.color) {
-            makeRoom(memory_.plainFaces, 1);
-            run.color = memory_.plainFaces.count++;
-            PlainFace face = describeFace(frame_, place_, run);
-            plainRows_.findTileShine(run, face);
-            memory_.plainFaces.items[run.color] = face;
-            // Its colours do not follow from a few planes.
-            if (!face.isPlain && !face.isDeep)
-                run.color = OneOfMany;
-        }
-        return memory_.plainFaces.items[run.color];
-    }
-
-    bool isPlain(const PlainFace& face, const FaceRun& run)
-    {
-        if (!face.isOneOfMany)
-            return face.isPlain;
-        manyFaces_.choose(run);
-        return manyFaces_.arePlain();
     }
 
     void put(int group, I8 lanes, const Vector<F8>& color) const
@@ -556,10 +485,8 @@ private:
 
     const FrameData& frame_;
     const SampleGrid& samples_;
-    const TilePlace place_;
     TileMemory& memory_;
-    ManyFaces manyFaces_; // of the shape that was looked at last
-    const PlainRows plainRows_;
+    TileColors colors_;
     CellFaces cellFaces_;
     SharingFace sharing_[CellFaces::Most];
 };

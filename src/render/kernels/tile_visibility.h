@@ -323,7 +323,7 @@ private:
         const CellPart part = partOf(row, column, rect, fit.highest);
         if (!isShared)
             return enterSamples(run, number, part, fit.edges) ||
-                   (!isCut && enterNarrow(run, number, part, fit.edges));
+                   (HasShares && !isCut && enterNarrow(run, number, part, fit.edges));
         I8 samples = allInts(-1);
         for (unsigned left = fit.edges; left; left &= left - 1)
             shared_.sets().cut(sides[__builtin_ctz(left)], placeCell(row, column), &samples);
