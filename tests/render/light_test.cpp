@@ -404,6 +404,17 @@ TEST(ShadowTest, EndsWhereTheRaysPassTheEdge)
         EXPECT_EQ(wall.look(dark).red, 0) << dark.x << ' ' << dark.y;
 }
 
+// A ceiling reaches from just below the lamp to far behind the wall, and beside it.
+TEST(ShadowTest, FallsFromWhatIsLargeAndNearTheLamp)
+{
+    LitWall wall;
+    wall.addLamp({{}, {4, 0, 1.6f}}).setCastShadows(true);
+    EXPECT_GT(wall.look().red, 100);
+    wall.scene->createSOAt({-15.5f, 15, 1.5f}, {0, Pi / 2, 0}, {1, 1, 1}, 20, wall.object);
+    for (const PicturePoint dark : {PicturePoint{2, 2}, {29, 2}, {16, 16}, {2, 29}, {29, 29}})
+        EXPECT_EQ(wall.look(dark).red, 0) << dark.x << ' ' << dark.y;
+}
+
 TEST(ShadowTest, FallsOnTheMeshThatThrowsIt)
 {
     LitWall wall;
@@ -434,6 +445,38 @@ TEST(ShadowTest, HasNoGapWhereThingsTouch)
         wall.draw();
         for (int row = 14; row < 18; ++row)
             EXPECT_EQ(wall.picture.getPixel({16, row}).red, 0) << angle << ' ' << row;
+    }
+}
+
+// Some faces of a thin peg are seen from the side by the sun, which throws no more than its shadow.
+TEST(ShadowTest, EndsWithThinThings)
+{
+    constexpr int Size = 512;
+    constexpr float Length = 0.5f, Radius = 0.002f;
+    for (int i = 0; i < 20; ++i) {
+        LitWall wall;
+        wall.picture = Picture24({Size, Size});
+        QorObject& peg = wall.universe.objects.add("Peg");
+        peg.setShape(buildRevolvedShape(wall.universe, {{{0, 0}, {Radius, 0}, {0, Length}}, 10}));
+        wall.scene->createSOWithFrame({{{0, 1, 0}, {0, 0, 1}, {1, 0, 0}}, {}}, &peg);
+        wall.scene->createSOAt({-20, 0, 0}, {}, {1, 1, 1}, 1, &peg); // so that the sun is far away
+        const float angle = 0.08f * static_cast<float>(i);
+        const Vect3 sun{1, std::cos(angle), std::sin(angle)}; // so the shadow is as long as the peg
+        QorRealDirLight& light = wall.universe.realLighting.addLight();
+        light.setSunDirection(sun);
+        light.setDistance(1);
+        light.setCastShadows(true);
+        wall.draw();
+        int dark = 0;
+        for (int row = 0; row < Size; ++row) {
+            for (int column = 0; column < Size; ++column) {
+                const float y = (2 * static_cast<float>(column) + 1) / Size - 1,
+                            z = (2 * static_cast<float>(row) + 1) / Size - 1;
+                if (y * sun.y + z * sun.z < -Length - 0.02f)
+                    dark += wall.picture.getPixel({column, row}).red < 16;
+            }
+        }
+        EXPECT_EQ(dark, 0) << i;
     }
 }
 

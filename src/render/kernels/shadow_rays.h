@@ -18,7 +18,7 @@ struct ShadowPlane {
 
 // What a ray has to pass to be in the shadow of a face.
 struct ShadowFace {
-    ShadowPlane edges[4], plane;
+    ShadowPlane edges[4], ends[2], plane;
     float width; // on the thing that the samples lie on, if it is round
 };
 
@@ -53,7 +53,6 @@ public:
     // So much a ray starts off its surface: samples are where they should be but for the rounding.
     float slack() const { return slack_; }
     // So much wider faces are than they should be, for no light to shine through between things that touch.
-    // More would give faces that are seen from the side long thorns.
     float gap() const { return gap_; }
 
     // The box around the ends of the rays, wherever these are.
@@ -193,6 +192,7 @@ private:
         const Vector<F8> rays = ray(group);
         const unsigned between = bits(face.edges[0].isBeyond(rays) & face.edges[2].isBeyond(rays)) & samples;
         return between ? between & bits(face.edges[1].isBeyond(rays) & face.edges[3].isBeyond(rays) &
+                                        face.ends[0].isBeyond(rays) & face.ends[1].isBeyond(rays) &
                                         face.plane.isBeyond(rays))
                        : 0;
     }

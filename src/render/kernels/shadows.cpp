@@ -164,11 +164,17 @@ private:
             slacks[i] = isOwn_ ? all(0) : reach(edges[i]) * -rays_.gap();
             seen &= rays_.most(edges[i]) >= slacks[i];
         }
+        if (!bits(seen))
+            return;
+        const Ends ends = findEnds(corners);
         for (unsigned left = bits(seen); left; left &= left - 1) {
             const int lane = __builtin_ctz(left);
             ShadowFace face;
             for (int i = 0; i < 4; ++i)
                 face.edges[i] = {{edges[i].x[lane], edges[i].y[lane], edges[i].z[lane]}, slacks[i][lane]};
+            for (int i = 0; i < 2; ++i)
+                face.ends[i] = {{ends.normals[i].x[lane], ends.normals[i].y[lane], ends.normals[i].z[lane]},
+                                ends.least[lane]};
             face.plane = {{away.x[lane], away.y[lane], away.z[lane]}, least[lane]};
             face.width = widths[lane];
             if (!shape.isTransparent) {
@@ -183,6 +189,34 @@ private:
             run.isBack = !looksHere[lane];
             passGlass(face, run);
         }
+    }
+
+    struct Ends {
+        Vector<F8> normals[2];
+        F8 least;
+    };
+
+    // Where faces end along their longer diagonal, as the light sees it. The edges of one that is narrow from
+    // there nearly lie on one line, and with the gap they meet far beyond it: its shadow would have a thorn.
+    Ends findEnds(const Vector<F8> (&corners)[4]) const
+    {
+        const Vector<F8> towards = normalised(corners[0] + corners[2]);
+        const auto across = [&](const Vector<F8>& way) { return way - towards * dot(way, towards); };
+        const Vector<F8> first = across(corners[2] - corners[0]), second = across(corners[3] - corners[1]);
+        const I8 isFirst = dot(first, first) > dot(second, second);
+        const Vector<F8> along{isFirst ? first.x : second.x, isFirst ? first.y : second.y,
+                               isFirst ? first.z : second.z};
+        F8 low = all(1e30f), high = all(-1e30f);
+        I8 areAhead = allInts(-1); // of a large face beside the light, some corners may not be
+        for (const Vector<F8>& corner : corners) {
+            const F8 ahead = dot(corner, towards), place = dot(corner, along) / ahead;
+            areAhead &= ahead > 0.0f;
+            low = min(place, low);
+            high = max(place, high);
+        }
+        constexpr float Rounding = 8; // gaps
+        return {{along - towards * low, towards * high - along},
+                areAhead ? reach(along) * (-Rounding * rays_.gap()) : all(-1e38f)};
     }
 
     // Of faces, and multiplied by the length of the normal, as the distances of planes are here.
