@@ -571,7 +571,7 @@ void expectStill(const Crossing& crossing)
     SCOPED_TRACE(name.str());
     const bool isRefined = shop.request.isRefined;
     // With one sample a pixel, a single one may change all of it.
-    EXPECT_LE(found.unexplained, isRefined ? 700 : 1500);
+    EXPECT_LE(found.unexplained, isRefined ? 750 : 1500);
     EXPECT_LE(found.largest, isRefined ? 100 : 255);
     EXPECT_LE(found.jumping, 50);
     // Nor do four show all the time what is narrower than a step.

@@ -21,7 +21,8 @@ QORIN_INLINE I8 mostOpen(I8 firstOpen) { return firstOpen * 4 + 3 + ((firstOpen 
 
 class CellFaces {
 public:
-    static constexpr int Most = TileCells::MostShares + 1; // with the background
+    // With the background, and with narrow ones, of which baskets have many.
+    static constexpr int Most = 64;
 
     CellFaces(const FrameData& frame, const TileMemory& memory)
         : memory_(memory),
@@ -47,7 +48,7 @@ public:
         std::int32_t narrow = memory_.cells.narrow[row][column];
         for (; narrow && count_ < Most; narrow = memory_.narrowFaces.items[narrow].next)
             add(memory_.narrowFaces.items[narrow].face, I8{});
-        return true;
+        return !narrow;
     }
 
     int count() const { return count_; }

@@ -167,6 +167,9 @@ private:
         CellShine shine;
     };
 
+    using FaceSet = std::uint64_t; // a bit for each of those that share the cell
+    static_assert(CellFaces::Most <= 64);
+
     // Each face is coloured once for a pixel, and counts by its part of it.
     bool paintShared(int row, int column, const PicturePart& part)
     {
@@ -184,10 +187,10 @@ private:
             describeSharing(cellFaces_.number(i), row, column, sharing_[i]);
         cellFaces_.findParts(areSharp());
         Vector<F8> pixels[CellSize] = {};
-        unsigned many = 0;
+        FaceSet many = 0;
         for (int i = 0; i < cellFaces_.count(); ++i) {
             if (!sharing_[i].even && sharing_[i].face->isOneOfMany)
-                many |= 1u << i;
+                many |= FaceSet{1} << i;
             else if (cellFaces_.rows(i))
                 addPart(i, placeCell(row, column), pixels);
         }
@@ -225,24 +228,24 @@ private:
 
     // Small faces of one shape, a bit for each that is left. Most pixels have only one or two of them, so
     // those of a whole row get their colours together. Answers which faces are of other shapes.
-    unsigned addMany(unsigned faces, CellPlace place, Vector<F8> (&pixels)[CellSize])
+    FaceSet addMany(FaceSet faces, CellPlace place, Vector<F8> (&pixels)[CellSize])
     {
-        const FaceRun& run = *sharing_[__builtin_ctz(faces)].run;
-        unsigned own = 0;
-        for (unsigned left = faces; left; left &= left - 1)
-            if (const int i = __builtin_ctz(left); sharing_[i].run->shapeNumber == run.shapeNumber)
-                own |= 1u << i;
+        const FaceRun& run = *sharing_[__builtin_ctzll(faces)].run;
+        FaceSet own = 0;
+        for (FaceSet left = faces; left; left &= left - 1)
+            if (const int i = __builtin_ctzll(left); sharing_[i].run->shapeNumber == run.shapeNumber)
+                own |= FaceSet{1} << i;
         colors_.manyFaces().choose(run);
         const F8 x = LaneNumbers + (place.x + 0.5f);
         for (int y = 0; y < CellSize; ++y) {
             F8 parts[CellFaces::Most];
-            for (unsigned left = own; left; left &= left - 1)
-                parts[__builtin_ctz(left)] = cellFaces_.part(__builtin_ctz(left), y);
+            for (FaceSet left = own; left; left &= left - 1)
+                parts[__builtin_ctzll(left)] = cellFaces_.part(__builtin_ctzll(left), y);
             for (;;) {
                 I8 numbers{};
                 F8 part{};
-                for (unsigned left = own; left; left &= left - 1) {
-                    const int i = __builtin_ctz(left);
+                for (FaceSet left = own; left; left &= left - 1) {
+                    const int i = __builtin_ctzll(left);
                     const I8 isNext = (parts[i] > 0.0f) & (numbers == 0);
                     numbers = isNext ? allInts(cellFaces_.number(i)) : numbers;
                     part = isNext ? parts[i] : part;

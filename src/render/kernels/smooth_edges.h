@@ -30,7 +30,7 @@ public:
             cellFaces_.findParts(true);
             return blendParts(pixels);
         }
-        findFaces();
+        findFaces(memory_.cells.narrow[row][column]);
         const auto corner = placeCell(row, column);
         // Only among short faces there are others that nobody has seen.
         bool areAllLong = true;
@@ -119,7 +119,7 @@ private:
     }
 
     // In the order of the scene, which decides where two are equally near.
-    void findFaces()
+    void findFaces(std::int32_t narrow)
     {
         constexpr std::int32_t Done = TileCells::Empty;
         I8 left[Groups];
@@ -137,18 +137,29 @@ private:
                 const std::int32_t face = left[first][__builtin_ctz(lanes)];
                 for (int group = first; group < Groups; ++group)
                     left[group] &= left[group] != face;
-                int place = count_++;
-                for (; place > 0 && isBefore(face, faces_[place - 1]); --place)
-                    faces_[place] = faces_[place - 1];
-                faces_[place] = face;
+                addFace(face);
             }
         }
+        // Some have found no sample to borrow.
+        for (; narrow && count_ < MostFaces; narrow = memory_.narrowFaces.items[narrow].next)
+            if (const std::int32_t face = memory_.narrowFaces.items[narrow].face; !isKnown(face))
+                addFace(face);
     }
 
-    bool isBefore(std::int32_t face, std::int32_t other) const
+    bool isKnown(std::int32_t face) const
     {
-        const std::uint64_t order = runOf(face).shape->order, otherOrder = runOf(other).shape->order;
-        return order < otherOrder || (order == otherOrder && face < other);
+        for (int i = 0; i < count_; ++i)
+            if (faces_[i] == face)
+                return true;
+        return false;
+    }
+
+    void addFace(std::int32_t face)
+    {
+        int place = count_++;
+        for (; place > 0 && comesFirst(memory_, face, faces_[place - 1]); --place)
+            faces_[place] = faces_[place - 1];
+        faces_[place] = face;
     }
 
     // Among many faces some lie between all samples. Those beside them reach into their place: the farther

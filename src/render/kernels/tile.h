@@ -59,6 +59,14 @@ QORIN_INLINE T toleranceOf(const FrameView& view, T key)
     return abs(key) * view.keyTolerance + view.keySlack;
 }
 
+// Where two faces are equally near, the scene says which one is seen, so that nothing flickers.
+QORIN_INLINE bool comesFirst(const TileMemory& memory, std::int32_t face, std::int32_t other)
+{
+    const std::uint64_t order = memory.runs.items[face].shape->order,
+                        otherOrder = memory.runs.items[other].shape->order;
+    return order < otherOrder || (order == otherOrder && face < other);
+}
+
 template <class T>
 void makeRoom(TileArray<T>& array, std::uint32_t more)
 {

@@ -171,7 +171,7 @@ private:
             for (unsigned equal = bits(isOwn & ~isNext & (key - tolerance <= farthest)); equal;
                  equal &= equal - 1) {
                 const int lane = __builtin_ctz(equal);
-                isNext[lane] = comesFirst(faces[lane], layer.face) ? -1 : 0;
+                isNext[lane] = comesFirst(memory_, faces[lane], layer.face) ? -1 : 0;
             }
             farthest = isNext ? key : farthest;
             faces = isNext ? allInts(layer.face) : faces;
@@ -183,13 +183,6 @@ private:
             samples = static_cast<std::uint8_t>(samples & ~(1u << lane));
         }
         return faces;
-    }
-
-    bool comesFirst(std::int32_t face, std::int32_t other) const
-    {
-        const std::uint64_t order = memory_.runs.items[face].shape->order,
-                            otherOrder = memory_.runs.items[other].shape->order;
-        return order < otherOrder || (order == otherOrder && face < other);
     }
 
     static void setSizeKeeping(TileArray<float>& array)
