@@ -100,8 +100,8 @@ public:
         I8 any{};
         for (int y = cell.pixels.bottom; y <= cell.pixels.top; ++y) {
             const I8 inside = (x >= rows.first[y]) & (x <= rows.last[y]);
-            any |= enterGroup(run, number, across + rows.keys[y], cell.highest, inside, keys + 8 * y,
-                              faces + 8 * y);
+            any |=
+                enterGroup(number, across + rows.keys[y], cell.highest, inside, keys + 8 * y, faces + 8 * y);
         }
         return countEntry(bits(any), number, cell);
     }
@@ -140,12 +140,12 @@ public:
     }
 
     // Which of eight samples inside of a face see it before that.
-    I8 findBefore(const FaceRun& run, F8 key, I8 inside, int row, int column, int group) const
+    I8 findBefore(std::int32_t number, F8 key, I8 inside, int row, int column, int group) const
     {
         const F8 old = keysAt(row, column, group), tolerance = toleranceOf(view_, key);
         I8 isBefore = inside & (key - tolerance > old);
         if (const unsigned equal = bits(inside & ~isBefore & (key + tolerance >= old)))
-            isBefore |= comesFirst(run, facesAt(memory_, row, column, group), equal);
+            isBefore |= findFirst(number, facesAt(memory_, row, column, group), equal);
         return isBefore;
     }
 
@@ -281,7 +281,7 @@ private:
                 I8 inside = allInts(-1);
                 for (int i = 0; i < EdgeCount; ++i)
                     inside &= across[i][column] + upwards[i] >= 0.0f;
-                any |= enterGroup(run, number, across[Key][column] + upwards[Key], cell.highest, inside,
+                any |= enterGroup(number, across[Key][column] + upwards[Key], cell.highest, inside,
                                   keys + 8 * column, faces + 8 * column);
             }
         }
@@ -289,9 +289,8 @@ private:
     }
 
     // Answers which of eight samples inside of a face now show it. Its key is nowhere higher than `highest`.
-    __attribute__((always_inline)) I8 enterGroup(const FaceRun& run, std::int32_t number, F8 key,
-                                                 float highest, I8 inside, float* keys,
-                                                 std::int32_t* faces) const
+    __attribute__((always_inline)) I8 enterGroup(std::int32_t number, F8 key, float highest, I8 inside,
+                                                 float* keys, std::int32_t* faces) const
     {
         const float tolerance = toleranceOf(view_, highest);
         const F8 old = load(keys);
@@ -300,20 +299,19 @@ private:
             inside &= key < view_.nearestKey;
         I8 wins = inside & (key - tolerance > old);
         if (const unsigned equal = bits(inside & ~wins))
-            wins |= comesFirst(run, load(faces), equal);
+            wins |= findFirst(number, load(faces), equal);
         store(keys, wins ? key : old);
         store(faces, wins ? allInts(number) : load(faces));
         return wins;
     }
 
-    // Where two things are equally near, the scene says which one is seen, so that nothing flickers.
-    I8 comesFirst(const FaceRun& run, I8 faces, unsigned lanes) const
+    // In which of these lanes, where both are equally near, a face is seen and not the other one.
+    I8 findFirst(std::int32_t number, I8 faces, unsigned lanes) const
     {
         I8 first{};
         for (; lanes; lanes &= lanes - 1) {
             const int lane = __builtin_ctz(lanes);
-            if (faces[lane] != TileCells::Empty &&
-                run.shape->order < memory_.runs.items[faces[lane]].shape->order)
+            if (faces[lane] != TileCells::Empty && comesFirst(memory_, number, faces[lane]))
                 first[lane] = -1;
         }
         return first;

@@ -136,13 +136,9 @@ private:
         const std::int32_t* faces = memory_.faces + firstGroupOf(row, column) * 8;
         for (int y = 0; y < CellSize; ++y) {
             for (int x = 0; x < CellSize; ++x, faces += Samples) {
-                const auto shapeOf = [&](int i) {
-                    const bool isEmpty = faces[i] == TileCells::Empty;
-                    return isEmpty ? 0 : static_cast<int>(memory_.runs.items[faces[i]].shapeNumber) + 1;
-                };
-                shapes[y][x] = shapeOf(0);
+                shapes[y][x] = shapeOf(memory_, faces[0]);
                 for (int i = 1; i < Samples; ++i)
-                    if (shapeOf(i) != shapes[y][x])
+                    if (shapeOf(memory_, faces[i]) != shapes[y][x])
                         shapes[y][x] = Several;
             }
         }

@@ -40,7 +40,7 @@ public:
         bool showsSeveral = covered_ < Groups * 8;
         for (int i = 0; i < count_; ++i) {
             planes_[i] = takeEdges(runOf(faces_[i]), corner.x, corner.y, overlap);
-            planes_[i].shape = shapeOf(faces_[i]);
+            planes_[i].shape = shapeOf(memory_, faces_[i]);
             showsSeveral |= planes_[i].shape != planes_[0].shape;
         }
         std::uint32_t smoothed = 0;
@@ -220,10 +220,6 @@ private:
     }
 
     const FaceRun& runOf(std::int32_t face) const { return memory_.runs.items[face]; }
-    std::int32_t shapeOf(std::int32_t face) const
-    {
-        return face == TileCells::Empty ? 0 : static_cast<std::int32_t>(runOf(face).shapeNumber) + 1;
-    }
 
     // The samples of two pixels, and for each of them the other three of its pixel.
     struct Neighbours {
@@ -282,7 +278,7 @@ private:
                   lanes ? sums[channel] * Share : neighbours.colors[0][channel]);
     }
 
-    // What a sample shows: a face, and its shape. The background is a shape of its own.
+    // What a sample shows: a face, and its shape.
     struct Seen {
         I8 faces, shapes;
     };
@@ -293,7 +289,7 @@ private:
     {
         I8 shapes;
         for (int lane = 0; lane < 8; ++lane)
-            shapes[lane] = shapeOf(faces[lane]);
+            shapes[lane] = shapeOf(memory_, faces[lane]);
         I8 first[4], more[Refinement::Passes][4];
         turn(shapes, first);
         for (int pass = 0; pass < Refinement::Passes; ++pass)
@@ -360,11 +356,9 @@ private:
         Vector<float> color{};
         if (findNearest(pixel, color, [face](std::int32_t other) { return other == face; }))
             return color;
-        const std::uint32_t shape = runOf(face).shapeNumber;
-        const auto isOfShape = [&](std::int32_t other) {
-            return other != TileCells::Empty && runOf(other).shapeNumber == shape;
-        };
-        if (face == TileCells::Empty || !findNearest(pixel, color, isOfShape))
+        const std::int32_t shape = shapeOf(memory_, face);
+        const auto isOfShape = [&](std::int32_t other) { return shapeOf(memory_, other) == shape; };
+        if (!findNearest(pixel, color, isOfShape))
             findColorIn(pixel, color, [](std::int32_t) { return true; });
         return color;
     }

@@ -67,6 +67,12 @@ QORIN_INLINE bool comesFirst(const TileMemory& memory, std::int32_t face, std::i
     return order < otherOrder || (order == otherOrder && face < other);
 }
 
+// The shape of what a sample shows, from 1 on. The background is a shape of its own.
+QORIN_INLINE std::int32_t shapeOf(const TileMemory& memory, std::int32_t face)
+{
+    return face == TileCells::Empty ? 0 : static_cast<std::int32_t>(memory.runs.items[face].shapeNumber) + 1;
+}
+
 template <class T>
 void makeRoom(TileArray<T>& array, std::uint32_t more)
 {

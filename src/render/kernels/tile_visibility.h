@@ -422,7 +422,7 @@ private:
             const F8 key = keyAt(run, x, y);
             const I8 inside = areInside(run, x, y) & (key < view_.nearestKey);
             layer.samples[group] =
-                static_cast<std::uint8_t>(bits(mixed_.findBefore(run, key, inside, row, column, group)));
+                static_cast<std::uint8_t>(bits(mixed_.findBefore(number, key, inside, row, column, group)));
             any |= layer.samples[group];
         }
         if (!any)

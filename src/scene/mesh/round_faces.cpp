@@ -16,13 +16,6 @@ float densityOf(const FaceForm& form)
     return std::sqrt(dot(u, u) + dot(v, v));
 }
 
-bool isBent(const FaceNormals& normals)
-{
-    constexpr float Least = 1e-3f; // an angle
-    return std::any_of(normals.corners + 1, normals.corners + 4,
-                       [&](const Vect3& normal) { return length(normal - normals.corners[0]) > Least; });
-}
-
 // As long as the face is large, twice.
 Vect3 normalOf(const MeshArrays& mesh, const MeshCluster& cluster, std::uint32_t face)
 {
@@ -65,7 +58,7 @@ std::vector<std::uint8_t> findRoundFaces(const MeshArrays& mesh, RoundForm& form
         count = cluster.firstFace + cluster.faceCount;
         for (std::uint32_t face = cluster.firstFace; face < count; ++face)
             if (const float density = densityOf(mesh.forms[face]);
-                density > 0 && density < 1e15f && isBent(mesh.normals[face])) {
+                density > 0 && density < 1e15f && mesh.traits[face].isCurved) {
                 const Vect3 normal = normalOf(mesh, cluster, face);
                 faces.push_back({face, density, length(normal), normalised(normal)});
             }
