@@ -18,9 +18,6 @@ struct Box3 {
     constexpr bool valid() const { return min.x <= max.x && min.y <= max.y && min.z <= max.z; }
 
     constexpr Vect3 size() const { return valid() ? max - min : Vect3{}; }
-    constexpr float width() const { return size().x; }
-    constexpr float height() const { return size().y; }
-    constexpr float depth() const { return size().z; }
     constexpr float largestExtent() const { return largestOf(size()); }
     constexpr Vect3 center() const { return valid() ? (min + max) * 0.5f : Vect3{}; }
 

@@ -30,7 +30,7 @@ std::optional<float> depthBehind(const SO& item)
     for (const SO* holder = item.getHookParent(); holder; holder = holder->getHookParent()) {
         const QorObject* const object = holder->getObject();
         if (object && isShelf(*object))
-            return object->getBox().width() - frontOffset(*holder);
+            return object->getBox().size().x - frontOffset(*holder);
         if (object && hasType(*object, "BayBack"))
             return getPegsDepth(*holder);
     }
@@ -44,7 +44,7 @@ int countFor(const QorObject& column, const QorObject& product)
     float depth = std::numeric_limits<float>::max();
     for (const SO* const item : column.getSOsShowingThis())
         depth = std::min(depth, depthBehind(*item).value_or(depth));
-    const float fitting = std::floor(depth / (product.getBox().width() + ProductGap));
+    const float fitting = std::floor(depth / (product.getBox().size().x + ProductGap));
     const int most = static_cast<int>(Range{1, Most}.clamp(fitting));
     const int wanted = getNumber(column, "prodCount");
     return wanted > 0 ? std::min(wanted, most) : most;
@@ -56,7 +56,7 @@ void labelColumn(QorObject& column, const QorObject& product, const LabelStyle& 
     const Str label = product.getUserDataValue("label");
     const Str text = label.empty() ? product.getUserDataValue("name") : label;
     const Str key = text + ':' + style.fontName + ':' + floatToText(style.fontSize) + ':' +
-                    floatToText(column.getSOs().getFirst()->getBox().height());
+                    floatToText(column.getSOs().getFirst()->getBox().size().y);
     if (SO* const before = labelOf(column)) {
         if (before->getObject()->getProperties().has("look", key) && hasText(*before->getObject()))
             return;
@@ -64,7 +64,7 @@ void labelColumn(QorObject& column, const QorObject& product, const LabelStyle& 
     }
     const Box3 front = column.getBox();
     QorObject& plate = makeSchematicBox(*product.getUniverse(),
-                                        labelFor(front.height(), text, style.fontName, style.fontSize));
+                                        labelFor(front.size().y, text, style.fontName, style.fontSize));
     plate.setUserData("type=label,look=" + toPropertyValue(key));
     column.createSO(&plate)->setPosition({0.01f, 0, front.max.z - 5 - 0.75f * style.fontSize});
 }
@@ -87,7 +87,7 @@ void updateTesterHook(QorObject& stub, float frontMargin)
     const Box3& box = stub.getBox();
     if (ChildHookReference* const hook = stub.findChildHook(plano_hook::Product))
         hook->setPosition(
-            {box.min.x - std::max(1.0f, frontMargin - 10 - box.width()), box.center().y, box.min.z});
+            {box.min.x - std::max(1.0f, frontMargin - 10 - box.size().x), box.center().y, box.min.z});
 }
 
 void updateShelfItems(SO& shelf, const LabelStyle& style, const std::unordered_set<const SO*>* only)
@@ -121,7 +121,7 @@ void lineUpBays(QorObject& planogram)
         const Box3 box = computeBayBox(*bay); // a shelf may reach over one side
         const Vect3 place = bay->getPosition();
         bay->setPosition({0, end + place.y - box.min.y, place.z});
-        end += box.height();
+        end += box.size().y;
     }
 }
 

@@ -162,7 +162,7 @@ QorObject& makeProductColumn(QorObject& item, QorUniverse& universe, const ToolC
 
 void layOutProducts(QorObject& column, QorObject& product, int count)
 {
-    const float depth = product.getBox().width() + ProductGap;
+    const float depth = product.getBox().size().x + ProductGap;
     const Vect3 turn{0, 0, rollOf(column)};
     for (int i = 0; i < count; ++i)
         column.createSOAt(frontPlace(product) - Vect3{static_cast<float>(i) * depth, 0, 0}, turn, {1, 1, 1},

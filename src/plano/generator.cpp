@@ -41,7 +41,7 @@ void addChildHook(QorObject& object, int hookClass, const Vect3& position)
 // The hooks are at most 100 apart, and three at least.
 void addProductHooks(QorObject& shelf, const Box3& box, float frontMargin)
 {
-    const float length = box.height();
+    const float length = box.size().y;
     if (length <= 0)
         return;
     const float step = std::min(length / 3, 100.0f);
@@ -64,7 +64,7 @@ QorObject& makeShelf(QorUniverse& universe, const ShelfDesign& design)
 
     const Box3 box = shelf.getBox();
     const Vect3 middle = box.center();
-    const float quarter = box.height() / 4, top = box.max.z;
+    const float quarter = box.size().y / 4, top = box.max.z;
     addChildHook(shelf, plano_hook::Shelf,
                  {box.min.x - design.distanceFromBack, middle.y - design.lateralOffset, box.min.z});
     addProductHooks(shelf, box, design.frontMargin);
@@ -191,7 +191,7 @@ private:
         back.setFlag(QorObject::Hidden, !design_.backPanel);
 
         const Box3& others = planogram_.getBox();
-        const float end = others.height() > 0.001f ? others.max.y : 0;
+        const float end = others.size().y > 0.001f ? others.max.y : 0;
         SO& instance = *planogram_.createSO(&back);
         instance.setPosition({0, end + design_.totalWidth() / 2, height_ / 2});
         instance.setMaterial(&structure_);

@@ -72,7 +72,7 @@ bool hangOnShelf(SO& shelf, QorObject& column, float middle)
 
 bool hangBehindOthers(SO& shelf, QorObject& column)
 {
-    const float width = column.getBox().height();
+    const float width = column.getBox().size().y;
     const Room room = freeRoomOn(shelf);
     return room.holds(width) && hangOnShelf(shelf, column, room.start + width / 2);
 }
@@ -203,7 +203,7 @@ void PlacementJob::takeShelves()
 
 bool PlacementJob::place(QorObject& column)
 {
-    const float width = column.getBox().height();
+    const float width = column.getBox().size().y;
     if (getMount(column) != Mount::OnShelf || !hasShelfFor(width))
         return false;
     // What is too tall for all of them stands in the shelf above. The planner sees it, and can move that.

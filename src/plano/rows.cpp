@@ -43,7 +43,7 @@ Range Rows::roomFor(const Pile& pile) const
     const Shelf* const shelf = findShelf(pile.lowest().getHookParent());
     if (!shelf || !holdsProducts(*pile.lowest().getObject())) {
         const Range all = lengthOfShelves();
-        return box.height() > all.high - all.low ? Range{box.min.y, box.max.y} : all;
+        return box.size().y > all.high - all.low ? Range{box.min.y, box.max.y} : all;
     }
     Range room = rowOf(*shelf);
     for (const Box3& product : fixed_) {

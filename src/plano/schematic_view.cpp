@@ -97,7 +97,7 @@ private:
 
 SchematicBox bayLabelOf(const SO& bay, int number, const SchematicStyle& style)
 {
-    return labelFor(bay.getObject()->getBox().height(), getBayName(bay, number), style.fontName,
+    return labelFor(bay.getObject()->getBox().size().y, getBayName(bay, number), style.fontName,
                     2 * style.fontSize);
 }
 

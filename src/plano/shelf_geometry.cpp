@@ -60,8 +60,8 @@ bool fitWidthToShelf(SO& instance)
     if (!parent || !instance.getObject())
         return false;
     // Along the shelf, wherever that goes.
-    const float room = computeBayBox(*parent, inverse(parent->getMatrix())).height(),
-                width = instance.getObject()->getBox().height();
+    const float room = computeBayBox(*parent, inverse(parent->getMatrix())).size().y,
+                width = instance.getObject()->getBox().size().y;
     if (width > 0)
         instance.setScales({1, room / width, 1});
     return true;

@@ -173,7 +173,7 @@ TEST_F(ShopTest, ProductsStayOnAShelfThatChanges)
 
     change.width = 150;
     EXPECT_FALSE(rebuildShelf(board, change));
-    EXPECT_EQ(board.getBox().height(), 600);
+    EXPECT_EQ(board.getBox().size().y, 600);
     EXPECT_NEAR(middle(left), 250, 0.1f);
     expectSound();
 
@@ -270,8 +270,8 @@ TEST_F(ShopTest, AModelOfABayBringsItsShelves)
     const SO &low = shelf(bay, 0), &high = shelf(bay, 1);
     EXPECT_NEAR(low.getBox().max.z, 199.9f, 0.01f);
     EXPECT_NEAR(high.getBox().max.z, 599.9f, 0.01f);
-    EXPECT_EQ(low.getBox().width(), 400);
-    EXPECT_EQ(high.getBox().height(), 700);
+    EXPECT_EQ(low.getBox().size().x, 400);
+    EXPECT_EQ(high.getBox().size().y, 700);
     EXPECT_NEAR(mountBackOffset(low), 50, 0.01f);
     EXPECT_TRUE(low.getObject()->hasFlag(QorObject::Hidden));
 }

@@ -51,7 +51,7 @@ TEST_F(PreparationTest, LightsThatShowNothingShareAMarker)
     EXPECT_EQ(shown.getObject()->getName(), "light");
     EXPECT_EQ(shown.getObject(), second.getSOs().getFirst()->getObject());
     EXPECT_EQ(shown.getMaterial()->getColor(QorMaterial::Diffuse), lamp.getColor());
-    EXPECT_NEAR(first.getBox().height(), 1, 0.02f);
+    EXPECT_NEAR(first.getBox().size().y, 1, 0.02f);
     EXPECT_TRUE(box.getSOs().isEmpty());
 }
 

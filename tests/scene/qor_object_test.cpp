@@ -57,7 +57,7 @@ TEST_F(ObjectTest, ABoxIsFiniteHoweverFarSizesMultiply)
         holder.createSOAt({1, 2, 3}, {1, 1, 1}, {10000, 10000, 10000}, 1e9f, object);
         object = &holder;
     }
-    EXPECT_GT(object->getBox().width(), 1e20f);
+    EXPECT_GT(object->getBox().size().x, 1e20f);
     EXPECT_TRUE(std::isfinite(object->computeBox(false).largestExtent()));
 }
 

@@ -73,7 +73,7 @@ TEST_F(SnappingTest, ASmallProductRestsLower)
         const float gap = product.getBox().min.z -
                           (product.getAssociation()->parentHook->getPosition() * shelf.getMatrix()).z;
         EXPECT_GT(gap, 1e-4f);
-        EXPECT_LT(gap, 0.01f * product.getBox().depth());
+        EXPECT_LT(gap, 0.01f * product.getBox().size().z);
     }
 }
 
