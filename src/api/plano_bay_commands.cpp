@@ -2,8 +2,7 @@
 #include "api/plano_values.h"
 #include "api/viewed_items.h"
 #include "plano/append_project.h"
-#include "plano/bays.h"
-#include "plano/free_room.h"
+#include "plano/planogram_change.h"
 #include "scene/background.h"
 #include "scene/lighting.h"
 #include "workspace/model_opening.h"
@@ -107,7 +106,7 @@ Str addBayOfOther(Call& call)
 Str lineUp(Call& call)
 {
     if (QorObject* const planogram = viewedHolder(call))
-        lineUpWithProducts(*planogram);
+        PlanogramChange::lineUp(*planogram);
     return {};
 }
 
@@ -119,9 +118,9 @@ float totalHeight(Call& call) { return prefsOf(call).getBayDesign().totalHeight(
 void addBayToRow(Call& call, QorObject& planogram, const BayDesign& design, QorObject* model)
 {
     changeWithUndo(call.player, [&] {
-        const BaysBefore before(planogram);
+        PlanogramChange change(planogram);
         makeBay(planogram, design, model);
-        lineUpNewBays(planogram, before);
+        change.settle();
         initViewPoint(call);
     });
 }
@@ -136,8 +135,7 @@ std::vector<CommandWord> planoBayWords()
                  "Puts the bays of another planogram, in Base64, behind those of this one."),
         function("AddBay", addBay,
                  "Adds a bay that is built as the functions and properties here say, at the end of the row. "
-                 "Others stay as they are. Where one stands free there, the new one comes behind it and "
-                 "stands free, too."),
+                 "Others stay as they are. Where one stands free there, the new one comes behind it."),
         function(
             "AddBayExternalConfig player", addBayOfOther,
             "Adds a bay by the choices of another player, whom `Player GetUID` numbers. The camera stays."),

@@ -34,7 +34,8 @@ void changeShelf(Call& call, const ShelfChange& change)
 
 void moveSelectedShelf(Call& call, SO& shelf, const Vect3& position, const Vect3& orientation)
 {
-    changeWithUndo(call.player, [&] { explainUnless(moveShelf(shelf, position, orientation), call); });
+    const auto move = [&] { return moveShelf(shelf, position, orientation); };
+    explainUnless(tryWithUndo(call.player, move), call);
 }
 
 // One of the measures that a shelf is built anew with.

@@ -1,7 +1,8 @@
 #include "plano/alignment.h"
 
 #include "plano/elements.h"
-#include "plano/item_places.h"
+#include "plano/pile.h"
+#include "plano/planogram_change.h"
 
 #include <algorithm>
 
@@ -9,20 +10,96 @@ namespace qorin {
 
 namespace {
 
-std::vector<SO*> selectedIn(const QorObject& planogram)
+using Items = std::vector<SO*>;
+
+// What stands on another selected one comes along with that.
+Items selectedIn(const QorObject& planogram)
 {
-    std::vector<SO*> selected;
-    for (SO& instance : planogram.getSOs())
-        if (instance.isSelected() && instance.getObject() && isPlanoItem(*instance.getObject()))
+    Items selected;
+    for (SO& instance : planogram.getSOs()) {
+        const SO* below = instance.getHookParent();
+        while (below && !below->isSelected())
+            below = below->getHookParent();
+        if (instance.isSelected() && !instance.isFrozen() && !below && instance.getObject() &&
+            isPlanoItem(*instance.getObject()))
             selected.push_back(&instance);
+    }
     return selected;
 }
 
+// Those on bays that are turned otherwise have a left and a right of their own.
+std::vector<Items> sortByOutlook(const Items& items)
+{
+    std::vector<Items> groups;
+    for (SO* const item : items) {
+        const auto group = std::find_if(groups.begin(), groups.end(), [&](const Items& others) {
+            return Outlook(*others.front()).isSharedBy(*item);
+        });
+        if (group == groups.end())
+            groups.push_back({item});
+        else
+            group->push_back(item);
+    }
+    return groups;
+}
+
 // Takes the item off its hook, which would not let it go to another height.
-void shift(SO& item, int axis, float way)
+void shift(SO& item, const Vect3& way)
 {
     item.takeOffHook();
-    item.setPosition(item.getPosition() + withComponent({}, axis, way));
+    item.setPosition(item.getPosition() + way);
+}
+
+// From the outermost one on. Who would stand in others stands beside them, in the order in which they were.
+void alignAlongShelf(const Items& items, Side end)
+{
+    const Outlook outlook(*items.front());
+    std::vector<Pile> piles;
+    for (SO* const item : items) {
+        item->takeOffHook();
+        piles.emplace_back(*item, outlook);
+    }
+    const auto edgeOf = [end](const Pile& pile) {
+        return end == ToLeft ? pile.lowestBox().min.y : -pile.lowestBox().max.y;
+    };
+    std::stable_sort(piles.begin(), piles.end(),
+                     [&](const Pile& a, const Pile& b) { return edgeOf(a) < edgeOf(b); });
+    const float edge = edgeOf(piles.front());
+    for (auto pile = piles.begin(); pile != piles.end(); ++pile) {
+        pile->move(static_cast<float>(end) * (edgeOf(*pile) - edge));
+        for (auto before = piles.begin(); before != pile; ++before)
+            pile->moveBeside(*before, end == ToLeft ? ToRight : ToLeft);
+    }
+}
+
+void alignInHeight(const Items& items, Edge edge)
+{
+    Box3 all;
+    for (const SO* const item : items)
+        all.merge(item->getBox());
+    for (SO* const item : items) {
+        const Box3 box = item->getBox();
+        shift(*item, {0, 0, edge == Edge::Top ? all.max.z - box.max.z : all.min.z - box.min.z});
+    }
+}
+
+// Puts equal gaps between them along an axis of the outlook.
+void space(Items items, int axis)
+{
+    const Outlook outlook(*items.front());
+    const Vect3 direction = axis == 1 ? outlook.toRight() : Vect3{0, 0, 1};
+    const auto boxOf = [&](const SO* item) { return outlook.boxOf(*item); };
+    std::stable_sort(items.begin(), items.end(),
+                     [&](const SO* a, const SO* b) { return boxOf(a).min[axis] < boxOf(b).min[axis]; });
+    float start = boxOf(items.front()).min[axis], free = boxOf(items.back()).max[axis] - start;
+    for (const SO* const item : items)
+        free -= boxOf(item).size()[axis];
+    const float gap = free / static_cast<float>(items.size() - 1);
+    for (SO* const item : items) {
+        const Box3 box = boxOf(item);
+        shift(*item, direction * (start - box.min[axis]));
+        start += box.size()[axis] + gap;
+    }
 }
 
 } // namespace
@@ -31,42 +108,32 @@ int countSelectedItems(const QorObject& planogram) { return static_cast<int>(sel
 
 bool alignSelected(QorObject& planogram, Edge edge)
 {
-    const int axis = edge == Edge::Left || edge == Edge::Right ? 1 : 2;
-    const bool isHighEnd = edge == Edge::Right || edge == Edge::Top;
-    const std::vector<SO*> items = selectedIn(planogram);
-    const ItemPlaces places(planogram);
-    const Growths growths = growthsOf(planogram, items);
-    Box3 all;
-    for (const SO* const item : items)
-        all.merge(item->getBox());
-    for (SO* const item : items) {
-        const Box3 box = item->getBox();
-        shift(*item, axis, isHighEnd ? all.max[axis] - box.max[axis] : all.min[axis] - box.min[axis]);
-    }
-    return places.seat(items, growths);
+    const Items items = selectedIn(planogram);
+    if (items.empty())
+        return false;
+    PlanogramChange change(items);
+    if (edge == Edge::Top || edge == Edge::Bottom)
+        alignInHeight(items, edge);
+    else
+        for (const Items& group : sortByOutlook(items))
+            alignAlongShelf(group, edge == Edge::Left ? ToLeft : ToRight);
+    return change.settle();
 }
 
 bool spaceSelected(QorObject& planogram, Along along)
 {
-    const int axis = along == Along::Shelf ? 1 : 2;
-    std::vector<SO*> items = selectedIn(planogram);
-    if (items.size() < 3)
+    constexpr std::size_t Fewest = 3;
+    const Items items = selectedIn(planogram);
+    if (items.size() < Fewest)
         return false;
-    const ItemPlaces places(planogram);
-    const Growths growths = growthsOf(planogram, items);
-    std::stable_sort(items.begin(), items.end(), [axis](const SO* a, const SO* b) {
-        return a->getBox().min[axis] < b->getBox().min[axis];
-    });
-    float start = items.front()->getBox().min[axis], free = items.back()->getBox().max[axis] - start;
-    for (const SO* const item : items)
-        free -= item->getBox().size()[axis];
-    const float gap = free / static_cast<float>(items.size() - 1);
-    for (SO* const item : items) {
-        const Box3 box = item->getBox();
-        shift(*item, axis, start - box.min[axis]);
-        start += box.size()[axis] + gap;
-    }
-    return places.seat(items, growths);
+    PlanogramChange change(items);
+    if (along == Along::Height)
+        space(items, 2);
+    else
+        for (const Items& group : sortByOutlook(items))
+            if (group.size() >= Fewest)
+                space(group, 1);
+    return change.settle();
 }
 
 } // namespace qorin

@@ -1,7 +1,7 @@
 #include "plano/append_project.h"
 
 #include "plano/elements.h"
-#include "plano/free_room.h"
+#include "plano/planogram_change.h"
 #include "plano/working_sets.h"
 #include "scene/qor_object.h"
 #include "scene/qor_universe.h"
@@ -13,17 +13,19 @@ bool appendProject(QorObject& planogram, QorUniverse& other)
     QorObject* const added = other.firstTopObject();
     if (!added || baysOf(*added).empty()) // the end of its text may be missing
         return false;
-    const BaysBefore before(planogram);
+    PlanogramChange change(planogram);
     const float end = planogram.getBox().max.y;
     planogram.getUniverse()->mergeFrom(other);
     const float start = added->getBox().min.y;
     for (SO& instance : added->getSOs())
-        if (instance.getObject() && hasType(*instance.getObject(), "BayBack"))
+        if (instance.getObject() && hasType(*instance.getObject(), "BayBack")) {
+            const SO::Thaw thaw(instance);
             instance.setPosition(instance.getPosition() +
                                  Vect3{0, planogram.getBox().valid() ? end - start : 0, 0});
+        }
     planogram.duplicateSOsOf(*added);
     deleteObjectAlone(*added);
-    lineUpNewBays(planogram, before);
+    change.settle();
     return true;
 }
 

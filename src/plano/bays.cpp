@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <utility>
 
 namespace qorin {
 
@@ -82,6 +83,24 @@ void updateColumn(QorObject& column, const LabelStyle& style)
         setColumnHotSpots(column);
 }
 
+// Moves a bay to the right, until it stands in none of the others. Answers how far.
+float standBehind(SO& bay, const WorkSOs& others, const Clashes& before)
+{
+    float way = 0;
+    for (bool isClear = false; !std::exchange(isClear, true);) {
+        for (SO* const instance : others) {
+            const StandingBay own(bay), other(*instance);
+            if (areKnown(findClashes(own, other), before))
+                continue;
+            const float step = other.whole().max.y - own.whole().min.y;
+            bay.setPosition(bay.getPosition() + Vect3{0, step, 0});
+            way += step;
+            isClear = false;
+        }
+    }
+    return way;
+}
+
 void updateTesterHook(QorObject& stub, float frontMargin)
 {
     const Box3& box = stub.getBox();
@@ -113,15 +132,24 @@ Str getBayName(const SO& bay, int number)
     return name.empty() ? "Bay " + intToText(number) : name;
 }
 
-void lineUpBays(QorObject& planogram)
+void lineUpBays(QorObject& planogram, const Clashes& before, const SO* inHand)
 {
+    WorkSOs all, free; // so far
     float end = 0;
-    for (SO* const bay : baysOf(planogram, Bays::InRow)) {
-        bay->setOrientation({});
-        const Box3 box = computeBayBox(*bay); // a shelf may reach over one side
-        const Vect3 place = bay->getPosition();
-        bay->setPosition({0, end + place.y - box.min.y, place.z});
-        end += box.size().y;
+    for (SO* const bay : baysOf(planogram)) {
+        const SO::Thaw thaw(*bay);
+        if (standsFree(*bay)) {
+            if (bay == inHand)
+                standBehind(*bay, all, before);
+            free.push_back(bay);
+        } else {
+            bay->setOrientation({});
+            const Box3 box = computeBayBox(*bay); // a shelf may reach over one side
+            const Vect3 place = bay->getPosition();
+            bay->setPosition({0, end + place.y - box.min.y, place.z});
+            end += standBehind(*bay, free, before) + box.size().y;
+        }
+        all.push_back(bay);
     }
 }
 

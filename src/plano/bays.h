@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/str.h"
+#include "plano/clashes.h"
 
 #include <unordered_set>
 
@@ -13,8 +14,10 @@ class SO;
 // For people. A bay without a name is called by its number.
 Str getBayName(const SO& bay, int number);
 
-// Puts the bays side by side, in the order in which they stand. Those that stand free stay where they are.
-void lineUpBays(QorObject& planogram);
+// Puts the bays side by side, in the order in which they stand. Those that stand free stay where they are,
+// and the row goes on behind one that is in its way. The one that the user has in hand stands behind those
+// before it, free or not. What stood in each other before may do so.
+void lineUpBays(QorObject& planogram, const Clashes& before = {}, const SO* inHand = nullptr);
 
 // Puts as many products into a column as have room behind each other where it stands. Its label goes when
 // that changes anything, and comes again with the next update.

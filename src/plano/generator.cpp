@@ -2,12 +2,10 @@
 
 #include "core/numbers.h"
 #include "core/property_map.h"
-#include "plano/bays.h"
 #include "plano/elements.h"
-#include "plano/free_room.h"
-#include "plano/item_places.h"
 #include "plano/mounting.h"
 #include "plano/plano_materials.h"
+#include "plano/planogram_change.h"
 #include "plano/shelf_geometry.h"
 #include "scene/mesh/mesh_shapes.h"
 #include "scene/qor_object.h"
@@ -260,15 +258,6 @@ bool isAlike(const ShelfDesign& a, const ShelfDesign& b)
            a.maxFacings.value_or(-1) == b.maxFacings.value_or(-1);
 }
 
-void takeBack(SO& shelf, const std::vector<SO*>& items)
-{
-    for (SO* const item : items) {
-        hookTo(*item, shelf);
-        if (item->getObject() && hasType(*item->getObject(), "ProductColumn"))
-            fillColumn(*item->getObject());
-    }
-}
-
 } // namespace
 
 float BayDesign::totalWidth() const
@@ -315,26 +304,26 @@ bool rebuildShelf(SO& shelf, const ShelfChange& change)
     if (isAlike(designWith(change, shelf), designWith({}, shelf)) &&
         change.position.value_or(shelf.getPosition()) == shelf.getPosition())
         return true;
-    const ItemPlaces places(shelf.getHolder());
+    PlanogramChange room(shelf);
     const Vect3 position = change.position.value_or(shelf.getPosition()),
                 orientation = shelf.getOrientation();
-    const std::vector<SO*> items = shelf.getHookedInstances();
-    const ShelfBefore before(shelf);
     QorObject& anew = makeShelf(*shelf.getUniverse(), designWith(change, shelf));
     anew.setFlag(QorObject::Hidden, old->hasFlag(QorObject::Hidden));
-    shelf.setObject(&anew); // which lets go of the bay and of all items
-    hangByHook(*bay, shelf, plano_hook::Shelf);
-    shelf.setPosition(position);
-    shelf.setOrientation(orientation); // within the bay, which may be turned itself
-    takeBack(shelf, items);
-    if (before.settle(shelf)) {
-        deleteLeftover(*old, shelf.getUniverse());
-        return true;
+    room.onTakeBack([&] {
+        shelf.setObject(old);
+        deleteObject(anew);
+    });
+    {
+        const SO::Thaw thaw(shelf);
+        shelf.setObject(&anew); // which lets go of the bay and of all items
+        hangByHook(*bay, shelf, plano_hook::Shelf);
+        shelf.setPosition(position);
+        shelf.setOrientation(orientation); // within the bay, which may be turned itself
     }
-    shelf.setObject(old);
-    deleteObject(anew);
-    places.putBack();
-    return false;
+    if (!room.settle())
+        return false;
+    deleteLeftover(*old, shelf.getUniverse());
+    return true;
 }
 
 } // namespace qorin

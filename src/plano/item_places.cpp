@@ -4,18 +4,14 @@
 #include "plano/elements.h"
 #include "plano/mounting.h"
 
-#include <algorithm>
-#include <cmath>
-
 namespace qorin {
 
-ItemPlaces::ItemPlaces(QorObject& planogram) : ItemPlaces(planogram, planogram.getSOsFromHighest()) {}
-
-ItemPlaces::ItemPlaces(QorObject& planogram, const std::vector<SO*>& only) : planogram_(&planogram)
+void ItemPlaces::note(const std::vector<SO*>& items)
 {
-    places_.reserve(only.size()); // to move them all again and again would take longer than all else
-    for (SO* const instance : only)
-        places_.emplace_back(*instance);
+    places_.reserve(places_.size() + items.size()); // to move them all again and again would take longer
+    for (SO* const item : items)
+        if (known_.insert(item).second)
+            places_.emplace_back(*item);
 }
 
 ItemPlaces::Place::Place(SO& item)
@@ -23,6 +19,7 @@ ItemPlaces::Place::Place(SO& item)
       position(item.getPosition()),
       orientation(item.getOrientation()),
       scales(item.getScales()),
+      size(item.getSize()),
       frame(item.getMatrix()),
       hangs(item.getHookParent())
 {
@@ -44,7 +41,7 @@ bool ItemPlaces::Place::hangsAsBefore() const
 bool ItemPlaces::Place::isKept() const
 {
     return instance->getPosition() == position && instance->getOrientation() == orientation &&
-           instance->getScales() == scales && hangsAsBefore();
+           instance->getScales() == scales && instance->getSize() == size && hangsAsBefore();
 }
 
 bool ItemPlaces::Place::looksKept() const
@@ -59,6 +56,7 @@ bool ItemPlaces::Place::looksKept() const
 
 void ItemPlaces::Place::hangAgain() const
 {
+    const SO::Thaw thaw(*instance);
     // Hooks may have been made anew meanwhile, or have gone with the parent.
     ParentHookReference* const above = parentHook || !parent || !parent->getObject()
                                            ? parentHook
@@ -73,19 +71,23 @@ void ItemPlaces::Place::hangAgain() const
     }
     if (hangs)
         instance->attachAsStored(*parent, *above, *own);
+    takeNumbers();
+}
+
+void ItemPlaces::Place::takeNumbers() const
+{
+    const SO::Thaw thaw(*instance);
     instance->setPosition(position);
     instance->setOrientation(orientation);
     instance->setScales(scales);
+    instance->setSize(size);
 }
 
 void ItemPlaces::tidy() const
 {
     for (const Place& place : places_)
-        if (place.instance && !place.isKept() && place.looksKept()) {
-            place.instance->setPosition(place.position);
-            place.instance->setOrientation(place.orientation);
-            place.instance->setScales(place.scales);
-        }
+        if (place.instance && !place.isKept() && place.looksKept())
+            place.takeNumbers();
 }
 
 void ItemPlaces::putBack() const
@@ -103,55 +105,6 @@ void ItemPlaces::putBack() const
         if (QorObject* const object = place->instance->getObject();
             object && hasType(*object, "ProductColumn"))
             fillColumn(*object);
-}
-
-namespace {
-
-// Those that stand at one height are one row.
-std::vector<std::vector<SO*>> sortIntoRows(const std::vector<SO*>& items)
-{
-    constexpr float LargestStep = 1;
-    std::vector<std::vector<SO*>> rows;
-    for (SO* const item : items) {
-        const auto row = std::find_if(rows.begin(), rows.end(), [&](const std::vector<SO*>& others) {
-            return std::abs(others.front()->getAbsolutePosition().z - item->getAbsolutePosition().z) <
-                   LargestStep;
-        });
-        if (row == rows.end())
-            rows.push_back({item});
-        else
-            row->push_back(item);
-    }
-    return rows;
-}
-
-// Side by side as they are or, where nobody has so much room, each for himself.
-bool seatRow(QorObject& planogram, const std::vector<SO*>& row, const Growths& before)
-{
-    const ItemPlaces places(planogram);
-    if (seatTogether(planogram, row, Seating::MoveItem, before))
-        return true;
-    places.putBack();
-    return row.size() > 1 && std::all_of(row.begin(), row.end(), [&](SO* item) {
-               return seatOnShelf(planogram, *item, Seating::MoveItem, before);
-           });
-}
-
-} // namespace
-
-bool ItemPlaces::seat(const std::vector<SO*>& items, const Growths& before) const
-{
-    // All hang before the first ones make others move.
-    if (std::all_of(items.begin(), items.end(), [](SO* item) { return hookToNearest(*item); })) {
-        const auto rows = sortIntoRows(items);
-        if (std::all_of(rows.begin(), rows.end(),
-                        [&](const std::vector<SO*>& row) { return seatRow(*planogram_, row, before); })) {
-            tidy();
-            return true;
-        }
-    }
-    putBack();
-    return false;
 }
 
 } // namespace qorin

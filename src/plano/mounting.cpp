@@ -2,8 +2,8 @@
 
 #include "core/numbers.h"
 #include "plano/elements.h"
-#include "plano/item_places.h"
 #include "plano/outlook.h"
+#include "plano/planogram_change.h"
 #include "plano/working_sets.h"
 
 #include <algorithm>
@@ -58,25 +58,22 @@ bool setProductColumnMount(const std::vector<SO*>& instances, Mount mount)
 
     // All instances of a column share its hooks. Who comes first gets the better place, so they come in the
     // order of the scene, each after the one that it stands on.
-    QorObject& planogram = instances.front()->getHolder();
-    std::vector<SO*> unhooked = planogram.getSOsFromHighest();
+    std::vector<SO*> unhooked = instances.front()->getHolder().getSOsFromHighest();
     std::erase_if(unhooked, [&](const SO* item) {
         const SO* const parent = item->getHookParent();
         return !columns.contains(item->getObject()) && !(parent && columns.contains(parent->getObject()));
     });
-
-    const ItemPlaces places(planogram);
+    PlanogramChange change(unhooked);
+    change.onTakeBack([&] {
+        for (const auto& [column, former] : columns) {
+            setProductColumnMount(*column, former.mount);
+            if (former.isStackable)
+                addStackHooks(*column);
+        }
+    });
     for (const auto& [column, former] : columns)
         setProductColumnMount(*column, mount);
-    if (places.seat(unhooked))
-        return true;
-    for (const auto& [column, former] : columns) {
-        setProductColumnMount(*column, former.mount);
-        if (former.isStackable)
-            addStackHooks(*column);
-    }
-    places.putBack();
-    return false;
+    return change.settle();
 }
 
 std::optional<int> maxFacings(const SO& shelf)

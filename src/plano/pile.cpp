@@ -9,6 +9,12 @@
 
 namespace qorin {
 
+bool isBeside(const Box3& a, const Box3& b)
+{
+    return a.max.x > b.min.x + TouchTolerance && b.max.x > a.min.x + TouchTolerance &&
+           a.max.z > b.min.z + TouchTolerance && b.max.z > a.min.z + TouchTolerance;
+}
+
 Pile::Pile(SO& lowest, const Outlook& outlook, std::span<SO* const> companions)
     : lowest_(&lowest),
       companions_(companions),
@@ -50,6 +56,12 @@ bool Pile::overlaps(const Box3& box, float tolerance) const
 bool Pile::overlaps(const Pile& other) const
 {
     return std::any_of(boxes_.begin(), boxes_.end(), [&](const Box3& own) { return other.overlaps(own); });
+}
+
+bool Pile::isBeside(const Box3& box) const
+{
+    return std::any_of(boxes_.begin(), boxes_.end(),
+                       [&](const Box3& own) { return qorin::isBeside(own, box); });
 }
 
 float Pile::growthThrough(const Box3& board) const

@@ -17,6 +17,9 @@ constexpr Range merged(const Range& a, const Range& b)
     return {std::min(a.low, b.low), std::max(a.high, b.high)};
 }
 
+// Whether one of them, pushed along the shelf, would come into the other.
+bool isBeside(const Box3& a, const Box3& b);
+
 class Pile {
 public:
     Pile(SO& lowest, const Outlook& outlook, std::span<SO* const> companions = {});
@@ -29,6 +32,7 @@ public:
 
     bool overlaps(const Box3& box, float tolerance = TouchTolerance) const;
     bool overlaps(const Pile& other) const;
+    bool isBeside(const Box3& box) const;
     // How far it grows through a board. A tall product may reach through the next one, but nobody stands on
     // others there.
     float growthThrough(const Box3& board) const;

@@ -12,12 +12,6 @@ namespace {
 
 constexpr float LargestStep = 0.5f; // hardly seen
 
-bool isBeside(const Box3& a, const Box3& b)
-{
-    return a.max.x > b.min.x + TouchTolerance && b.max.x > a.min.x + TouchTolerance &&
-           a.max.z > b.min.z + TouchTolerance && b.max.z > a.min.z + TouchTolerance;
-}
-
 } // namespace
 
 bool Rows::Shelf::joins(const Shelf& other) const
@@ -37,23 +31,42 @@ void Rows::add(SO& instance, bool isLimited)
     shelves_.push_back({&instance, outlook_.boxOf(instance), up, height, isLimited});
 }
 
+Range Rows::rowOf(const Pile& pile) const
+{
+    const Shelf* const shelf = findShelf(pile.lowest().getHookParent());
+    if (shelf && holdsProducts(*pile.lowest().getObject()))
+        return rowOf(*shelf);
+    const Box3& box = pile.lowestBox();
+    const Range all = lengthOfShelves();
+    return box.size().y > all.high - all.low ? Range{box.min.y, box.max.y} : all;
+}
+
+void Rows::endBefore(Range& room, const Box3& obstacle, const Pile& pile)
+{
+    if (obstacle.center().y > pile.middle())
+        room.high = std::min(room.high, obstacle.min.y);
+    else
+        room.low = std::max(room.low, obstacle.max.y);
+}
+
 Range Rows::roomFor(const Pile& pile) const
 {
-    const Box3& box = pile.lowestBox();
-    const Shelf* const shelf = findShelf(pile.lowest().getHookParent());
-    if (!shelf || !holdsProducts(*pile.lowest().getObject())) {
-        const Range all = lengthOfShelves();
-        return box.size().y > all.high - all.low ? Range{box.min.y, box.max.y} : all;
-    }
-    Range room = rowOf(*shelf);
-    for (const Box3& product : fixed_) {
-        if (!isBeside(product, box))
-            continue;
-        if (product.center().y > pile.middle())
-            room.high = std::min(room.high, product.min.y);
-        else
-            room.low = std::max(room.low, product.max.y);
-    }
+    Range room = rowOf(pile);
+    if (holdsProducts(*pile.lowest().getObject()) && findShelf(pile.lowest().getHookParent()))
+        for (const Box3& product : fixed_)
+            if (isBeside(product, pile.lowestBox()))
+                endBefore(room, product, pile);
+    return room;
+}
+
+Range Rows::roomToGive(const Pile& pile) const
+{
+    Range room = roomFor(pile);
+    const Shelf* const below = findShelf(pile.lowest().getHookParent());
+    for (const Shelf& shelf : shelves_)
+        if (below && &shelf != below && !shelf.joins(*below) && pile.isBeside(shelf.box) &&
+            !pile.overlaps(shelf.box))
+            endBefore(room, shelf.box, pile);
     return room;
 }
 

@@ -16,7 +16,10 @@ public:
     void addBack(SO& bay) { add(bay, false); }
     void addFixedProduct(const SO& product) { fixed_.push_back(outlook_.boxOf(product)); }
 
+    Range rowOf(const Pile& pile) const; // from end to end
     Range roomFor(const Pile& pile) const;
+    // For one who makes room for others: nobody pushes him into a board, though the user may put him there.
+    Range roomToGive(const Pile& pile) const;
 
     // Whoever was pushed over the end of his shelf stands on the next one of the row.
     void hangOnShelfBelow(const Pile& pile) const;
@@ -42,6 +45,7 @@ private:
     const Shelf* findShelf(const SO* instance) const;
     Range rowOf(const Shelf& shelf) const;
     Range lengthOfShelves() const;
+    static void endBefore(Range& room, const Box3& obstacle, const Pile& pile);
 
     const QorObject& planogram_;
     const Outlook& outlook_;

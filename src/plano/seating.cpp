@@ -14,11 +14,19 @@ namespace qorin {
 
 namespace {
 
-bool isFixed(const QorObject& object) { return getNumber(object, "flags") & 1; }
-bool isMovable(const SO* instance)
+bool isFixed(const SO& item) { return item.isFrozen() || getNumber(*item.getObject(), "flags") & 1; }
+bool isItem(const SO* instance)
 {
-    const QorObject* const object = instance ? instance->getObject() : nullptr;
-    return object && isPlanoItem(*object) && !isFixed(*object);
+    return instance && instance->getObject() && isPlanoItem(*instance->getObject());
+}
+
+// By itself, or by what it stands on.
+bool isHeld(const SO& item)
+{
+    const SO* part = &item;
+    while (isItem(part) && !isFixed(*part))
+        part = part->getHookParent();
+    return isItem(part);
 }
 
 // What is selected is in the user's hand, with all that hangs on it.
@@ -33,7 +41,7 @@ bool isInHand(const SO& instance)
 SO& lowestBelow(SO& item)
 {
     SO* lowest = &item;
-    while (isMovable(lowest->getHookParent()))
+    while (isItem(lowest->getHookParent()) && !isFixed(*lowest->getHookParent()))
         lowest = lowest->getHookParent();
     return *lowest;
 }
@@ -128,13 +136,17 @@ private:
         // Where a row is too full, those who come back from its end go too far.
         bool isInRoom() const
         {
+            return !room || (excessTo(ToLeft) < TouchTolerance && excessTo(ToRight) < TouchTolerance);
+        }
+        float excessTo(Side end) const
+        {
             const Box3& box = pile.lowestBox();
-            return !room ||
-                   (box.min.y > room->low - TouchTolerance && box.max.y < room->high + TouchTolerance);
+            return end == ToRight ? box.max.y - room->high : room->low - box.min.y;
         }
         Pile pile;
-        Side side;                 // of where the user wants the item
-        std::optional<Range> room; // known once it is in somebody's way
+        Side side;                      // of where the user wants the item
+        std::optional<Range> row, room; // known once it is in somebody's way
+        float excess = 0;               // how far it was pushed over its room
         bool isInTheWay = false, isPushed = false, hasMoved = false;
         float growthBefore = 0; // through boards
     };
@@ -165,7 +177,7 @@ private:
             rows_.addBack(instance);
         else if (isTester_ && kind != ElementKind::Tester)
             return nullptr; // they stand in front of the products
-        else if (!isFixed(*instance.getObject()))
+        else if (!isHeld(instance))
             return takeNeighbour(instance);
         else if (holdsProducts(*instance.getObject()))
             rows_.addFixedProduct(instance);
@@ -203,6 +215,8 @@ private:
             next->pile.moveBeside(item_, side);
             for (const Neighbour* const before : pushed)
                 next->pile.moveBeside(before->pile, side);
+            next->excess = std::max(0.0f, next->excessTo(side));
+            next->pile.move(-static_cast<float>(side) * next->excess);
             next->isPushed = next->hasMoved = true;
             pushed.push_back(next);
             findThoseInTheWayOf(next->pile, next->room);
@@ -216,30 +230,27 @@ private:
         for (Neighbour& neighbour : neighbours_) {
             if (neighbour.isInTheWay || !neighbour.pile.overlaps(pile))
                 continue;
-            if (!neighbour.room)
-                neighbour.room = rows_.roomFor(neighbour.pile);
+            if (!neighbour.room) {
+                neighbour.row = rows_.rowOf(neighbour.pile);
+                neighbour.room = rows_.roomToGive(neighbour.pile);
+            }
             neighbour.isInTheWay =
                 !room || (neighbour.room->low < room->high && neighbour.room->high > room->low);
         }
     }
 
+    // Those in between come back with whoever had no room at the end.
     float keepInRows(const std::vector<Neighbour*>& pushed, Side side)
     {
         std::map<std::pair<float, float>, float> excesses; // of each row
-        const auto excessOf = [&](const Neighbour& neighbour) -> float& {
-            return excesses[{neighbour.room->low, neighbour.room->high}];
-        };
         float most = 0;
-        for (const Neighbour* const neighbour : pushed) {
-            const Box3& box = neighbour->pile.lowestBox();
-            const float excess =
-                side == ToRight ? box.max.y - neighbour->room->high : neighbour->room->low - box.min.y;
-            excessOf(*neighbour) = std::max(excessOf(*neighbour), excess);
+        for (auto next = pushed.rbegin(); next != pushed.rend(); ++next) {
+            Neighbour& neighbour = **next;
+            float& excess = excesses[{neighbour.row->low, neighbour.row->high}];
+            excess = std::max(excess, neighbour.excess);
             most = std::max(most, excess);
-        }
-        for (Neighbour* const neighbour : pushed) {
-            neighbour->pile.move(-static_cast<float>(side) * excessOf(*neighbour));
-            rows_.hangOnShelfBelow(neighbour->pile);
+            neighbour.pile.move(static_cast<float>(side) * (neighbour.excess - excess));
+            rows_.hangOnShelfBelow(neighbour.pile);
         }
         return most;
     }
@@ -314,7 +325,7 @@ bool standsFreely(const QorObject& planogram, SO& item)
                 return false;
             const ElementKind kind = kindOf(*other.object);
             return kind != ElementKind::Other && kind != ElementKind::Bay &&
-                   (isFixed(*other.object) || pile.overlaps(box));
+                   (isFixed(*other.instance) || pile.overlaps(box));
         });
     });
     return isFree;
@@ -376,7 +387,7 @@ bool seatTogether(QorObject& planogram, const std::vector<SO*>& items, Seating s
 {
     std::vector<SO*> lowest;
     for (SO* item : items) {
-        if (!item->getObject() || isFixed(*item->getObject()))
+        if (!item->getObject() || isFixed(*item))
             continue;
         applyWidthFlag(*item);
         if (seating != Seating::KeepItem) {

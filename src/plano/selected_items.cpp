@@ -1,12 +1,11 @@
 #include "plano/selected_items.h"
 
 #include "core/numbers.h"
-#include "plano/item_places.h"
 #include "plano/measure_bay.h"
 #include "plano/plano_materials.h"
 #include "plano/planogram.h"
+#include "plano/planogram_change.h"
 #include "plano/schematic_view.h"
-#include "plano/seating.h"
 #include "plano/shelf_geometry.h"
 #include "scene/qor_color.h"
 #include "scene/qor_material.h"
@@ -87,44 +86,30 @@ void resizeParts(QorObject& product, const Vect3& size)
 template <class Change, class TakeBack>
 bool reshape(IQorinApplication& player, const QorObject& column, Change change, TakeBack takeBack)
 {
-    const std::vector<SO*> items = column.getSOsShowingThis();
-    QorObject& planogram = items.front()->getHolder();
-    const Growths growths = growthsOf(planogram, items);
-    const auto seat = [&](Seating seating) {
-        return std::all_of(items.begin(), items.end(),
-                           [&](SO* item) { return seatOnShelf(item->getHolder(), *item, seating, growths); });
-    };
+    PlanogramChange room(column.getSOsShowingThis());
+    room.onTakeBack([&] {
+        takeBack();
+        updatePlanogram(player, PlanogramUpdate::Anew);
+    });
     change();
     updatePlanogram(player, PlanogramUpdate::Anew);
-    // Mostly nobody has to move, and nobody else's place need be known.
-    const ItemPlaces own(planogram, items);
-    if (seat(Seating::MoveNobody))
-        return true;
-    own.putBack();
-    const ItemPlaces places(planogram);
-    if (seat(Seating::MoveItem))
-        return true;
-    takeBack();
-    updatePlanogram(player, PlanogramUpdate::Anew);
-    places.putBack();
-    return false;
+    return room.settle();
 }
 
 // Changes its properties, from which it is laid out.
 template <class Change>
+bool changeColumn(IQorinApplication& player, QorObject& column, Change change)
+{
+    const Str properties = column.getUserData();
+    return reshape(
+        player, column, [&] { change(column); }, [&] { column.setUserData(properties); });
+}
+
+template <class Change>
 bool changeSelectedColumn(IQorinApplication& player, Change change)
 {
-    const SO* const item = columnToChange(player);
-    if (!item)
-        return false;
-    QorObject& column = *item->getObject();
-    const Str properties = column.getUserData();
-    auto before = takeSnapshot(player);
-    if (!reshape(
-            player, column, [&] { change(column); }, [&] { column.setUserData(properties); }))
-        return false;
-    pushUndo(player, std::move(before), column.getUserData() != properties);
-    return true;
+    SO* const item = columnToChange(player);
+    return item && tryWithUndo(player, [&] { return changeColumn(player, *item->getObject(), change); });
 }
 
 } // namespace
@@ -164,25 +149,24 @@ bool rebuildSelectedProduct(IQorinApplication& player, const ProductBox& wanted)
                                                       now->color == wanted.color &&
                                                       vectorsNear(now->size, wantedSize, 0.001f))
         return true;
-    auto before = takeSnapshot(player);
     QorObject& column = *selectedProductColumn(player)->getObject();
-    const Str type = old->getUserDataValue("type");
-    removeSchematicViews(*old);
-    QorObject& product = takeForChange(column, *old);
-    const auto become = [&](const Vect3& size, std::string_view properties) {
-        removeSchematicViews(product);
-        resizeParts(product, size);
-        product.setUserData(properties);
-    };
-    const Vect3 size = old->getBox().size();
-    const Str properties = old->getUserData();
-    if (!reshape(
+    const auto rebuild = [&] {
+        const Str type = old->getUserDataValue("type");
+        removeSchematicViews(*old);
+        QorObject& product = takeForChange(column, *old);
+        const auto become = [&](const Vect3& size, std::string_view properties) {
+            removeSchematicViews(product);
+            resizeParts(product, size);
+            product.setUserData(properties);
+        };
+        const Vect3 size = old->getBox().size();
+        const Str properties = old->getUserData();
+        return reshape(
             player, column,
             [&] { become(wantedSize, makeProductProperties(type, wanted.texts, wanted.color)); },
-            [&] { become(size, properties); }))
-        return false;
-    pushUndo(player, std::move(before));
-    return true;
+            [&] { become(size, properties); });
+    };
+    return tryWithUndo(player, rebuild, true);
 }
 
 bool rotateSelectedColumn(IQorinApplication& player, float angle)
@@ -198,10 +182,7 @@ bool setSelectedProductCount(IQorinApplication& player, int count)
     SO* const item = selectedProductColumn(player);
     if (!item || !takeAdded(player, *item))
         return changeSelectedColumn(player, setCount);
-    QorObject& column = *item->getObject();
-    const Str properties = column.getUserData();
-    if (reshape(
-            player, column, [&] { setCount(column); }, [&] { column.setUserData(properties); }))
+    if (changeColumn(player, *item->getObject(), setCount))
         return true;
     removeAdded(player, *item);
     return false;
@@ -217,9 +198,7 @@ std::set<Mount> selectedMounts(IQorinApplication& player)
 
 void mountSelectedColumns(IQorinApplication& player, Mount mount)
 {
-    auto before = takeSnapshot(player);
-    if (setProductColumnMount(selectedColumns(player), mount))
-        pushUndo(player, std::move(before));
+    tryWithUndo(player, [&] { return setProductColumnMount(selectedColumns(player), mount); });
 }
 
 bool canFitBayWidth(IQorinApplication& player)
@@ -232,10 +211,8 @@ bool canFitBayWidth(IQorinApplication& player)
 
 void fitBayWidth(IQorinApplication& player)
 {
-    SO* const current = currentItem(player);
-    auto before = takeSnapshot(player);
-    if (current && fitToBayWidth(current->getHolder(), *current))
-        pushUndo(player, std::move(before));
+    if (SO* const current = currentItem(player))
+        tryWithUndo(player, [&] { return fitToBayWidth(*current); });
 }
 
 void useForNewBays(IQorinApplication& player)
@@ -248,11 +225,7 @@ void useForNewBays(IQorinApplication& player)
 bool changeSelectedShelf(IQorinApplication& player, const ShelfChange& change)
 {
     SO* const shelf = selectedShelf(player);
-    auto before = takeSnapshot(player);
-    if (!shelf || !rebuildShelf(*shelf, change))
-        return false;
-    pushUndo(player, std::move(before));
-    return true;
+    return shelf && tryWithUndo(player, [&] { return rebuildShelf(*shelf, change); });
 }
 
 bool isSelectedShelfTransparent(IQorinApplication& player)

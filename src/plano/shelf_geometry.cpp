@@ -2,8 +2,7 @@
 
 #include "core/numbers.h"
 #include "plano/elements.h"
-#include "plano/item_places.h"
-#include "plano/seating.h"
+#include "plano/planogram_change.h"
 #include "plano/working_sets.h"
 
 #include <algorithm>
@@ -76,13 +75,10 @@ void applyWidthFlag(SO& instance)
         fitWidthToShelf(instance);
 }
 
-bool fitToBayWidth(QorObject& planogram, SO& instance)
+bool fitToBayWidth(SO& instance)
 {
-    const ItemPlaces places(planogram);
-    if (fitWidthToShelf(instance) && seatOnShelf(planogram, instance, Seating::MoveItem))
-        return true;
-    places.putBack();
-    return false;
+    PlanogramChange change(instance);
+    return fitWidthToShelf(instance) && change.settle();
 }
 
 } // namespace qorin

@@ -23,6 +23,6 @@ bool fitWidthToShelf(SO& instance);
 void applyWidthFlag(SO& instance);
 // Makes an instance as wide as what it hangs on, on the user's wish. Nothing happens, and the answer is
 // false, when there is no room.
-bool fitToBayWidth(QorObject& planogram, SO& instance);
+bool fitToBayWidth(SO& instance);
 
 } // namespace qorin

@@ -44,12 +44,13 @@ WorkSOs baysOf(const QorObject& planogram, Bays which)
     SortedByKey bays;
     for (SO& instance : planogram.getSOs()) {
         const QorObject* const object = instance.getObject();
-        if (object && hasType(*object, "BayBack") &&
-            (which == Bays::All || object->getUserDataValue("free") != "1"))
+        if (object && hasType(*object, "BayBack") && (which == Bays::All || !standsFree(instance)))
             bays.add(instance, instance.getAbsolutePosition().y);
     }
     return bays.take();
 }
+
+bool standsFree(const SO& bay) { return bay.getObject()->getUserDataValue("free") == "1"; }
 
 WorkSOs shelvesOf(const SO& bay) { return hookedFromTop(bay, isShelf); }
 WorkSOs toolsOf(const SO& bay) { return hookedOfType(bay, "tool"); }

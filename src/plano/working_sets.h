@@ -14,6 +14,7 @@ using WorkSOs = std::vector<SO*>;
 // From left to right. Those that stand free, outside the row, can be left out.
 enum class Bays { All, InRow };
 WorkSOs baysOf(const QorObject& planogram, Bays which = Bays::All);
+bool standsFree(const SO& bay);
 
 // What hangs on a bay, the highest first; its base is the last of the shelves.
 WorkSOs shelvesOf(const SO& bay);

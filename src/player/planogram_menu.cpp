@@ -88,9 +88,8 @@ private:
     {
         const auto run = [change = std::move(change)](IQorinApplication& player) {
             QorObject* const object = player.getView().getVisuParams().getObject();
-            auto before = takeSnapshot(player);
-            if (object && showsOwnScene(player.getView()) && change(*object))
-                pushUndo(player, std::move(before));
+            if (object && showsOwnScene(player.getView()))
+                tryWithUndo(player, [&] { return change(*object); });
         };
         addCall(std::move(text), run, state);
     }

@@ -16,6 +16,7 @@
 
 #include <memory>
 #include <optional>
+#include <utility>
 #include <vector>
 
 namespace qorin {
@@ -95,6 +96,22 @@ public:
     void setSize(float size);
     void setAnchor(const Vect3& anchor);
     void setFrozen(bool frozen) { set(frozen_, frozen); }
+
+    // While there is one, the instance is not frozen, and nobody hears of that: what holds it may have to
+    // take it along, as a shelf does.
+    class Thaw {
+    public:
+        explicit Thaw(SO& instance) : instance_(instance), wasFrozen_(std::exchange(instance.frozen_, false))
+        {
+        }
+        ~Thaw() { instance_.frozen_ = wasFrozen_; }
+        Thaw(const Thaw&) = delete;
+        Thaw& operator=(const Thaw&) = delete;
+
+    private:
+        SO& instance_;
+        const bool wasFrozen_;
+    };
 
     // Stands where the matrix says, whatever its anchor; its size stays, its scales follow. A matrix without
     // extent gives size 0, and keeps the orientation.

@@ -1,8 +1,7 @@
 #include "tools/instance_tool.h"
 
 #include "plano/elements.h"
-#include "plano/item_places.h"
-#include "plano/seating.h"
+#include "plano/planogram_change.h"
 #include "scene/qor_object.h"
 #include "scene/qor_universe.h"
 #include "tools/under_pointer.h"
@@ -38,10 +37,8 @@ void InstancePlace::keepChange(SO& instance) const
 
 void InstancePlace::putBack(SO& instance) const
 {
-    const bool isFrozen = instance.isFrozen(); // by a script, since the press
-    instance.setFrozen(false);
+    const SO::Thaw thaw(instance); // a script may have frozen it since the press
     applyTo(instance);
-    instance.setFrozen(isFrozen);
 }
 
 InstanceDrag::InstanceDrag(IQorinView& view, PixelPoint press, TravelUnit unit, SO& instance)
@@ -111,6 +108,8 @@ public:
         : InstanceDrag(view, press, unit, instance),
           change_(how)
     {
+        if (view.getApplication().getPlanogram() && isPlanoItem(*instance.getObject()))
+            room_.emplace(instance);
     }
 
 private:
@@ -118,21 +117,21 @@ private:
     {
         change_(instance, start, way);
     }
-
-    // On the shelves of a planogram, what has become larger needs more room.
-    bool settle(IQorinView& view, SO& instance) override
-    {
-        if (!view.getApplication().getPlanogram() || !isPlanoItem(*instance.getObject()))
-            return true;
-        const ItemPlaces places(instance.getHolder());
-        const bool hasRoom = seatOnShelf(instance.getHolder(), instance, Seating::MoveItem);
-        if (!hasRoom)
-            places.putBack();
-        return hasRoom;
-    }
+    bool settle(IQorinView&, SO&) override { return !room_ || room_->settle(); }
 
     const InstanceChange change_;
+    std::optional<PlanogramChange> room_; // on the shelves, what has become larger needs more
 };
+
+} // namespace
+
+std::unique_ptr<InstanceDrag> makeInstanceDrag(IQorinView& view, PixelPoint press, TravelUnit unit,
+                                               SO& instance, InstanceChange change)
+{
+    return std::make_unique<PlainInstanceDrag>(view, press, unit, instance, change);
+}
+
+namespace {
 
 class PlainInstanceTool final : public InstanceTool {
 public:
@@ -141,7 +140,7 @@ public:
 private:
     std::unique_ptr<InstanceDrag> beginDragOf(IQorinView& view, PixelPoint press, SO& instance) override
     {
-        return std::make_unique<PlainInstanceDrag>(view, press, unit_, instance, change_);
+        return makeInstanceDrag(view, press, unit_, instance, change_);
     }
 
     const TravelUnit unit_;

@@ -80,6 +80,8 @@ private:
 
 using InstanceChange = void (*)(SO& instance, const InstancePlace& start, Vect2 way);
 
+std::unique_ptr<InstanceDrag> makeInstanceDrag(IQorinView& view, PixelPoint press, TravelUnit unit,
+                                               SO& instance, InstanceChange change);
 std::unique_ptr<Activity> makeInstanceTool(TravelUnit unit, InstanceChange change);
 
 template <TravelUnit unit, InstanceChange change>

@@ -1,11 +1,11 @@
 #include "tools/item_tool.h"
 
 #include "plano/elements.h"
-#include "plano/item_places.h"
 #include "plano/mounting.h"
 #include "plano/outlook.h"
-#include "plano/seating.h"
+#include "plano/planogram_change.h"
 #include "scene/qor_universe.h"
+#include "tools/instance_changes.h"
 #include "tools/instance_move.h"
 #include "tools/snap_current_so.h"
 #include "tools/under_pointer.h"
@@ -21,8 +21,6 @@ namespace qorin {
 
 namespace {
 
-using Items = std::vector<NodeWatch<SO>>;
-
 SO* findItem(IQorinView& view, PixelPoint point)
 {
     const std::optional<Pick> pick = pickUnder(view, point);
@@ -36,13 +34,13 @@ SO* selectItem(IQorinView& view, PixelPoint point, Selecting how)
 }
 
 // The items in the user's hand, the current one first.
-Items takeSelected(SO& current)
+std::vector<SO*> takeSelected(SO& current)
 {
-    Items items{NodeWatch<SO>(&current)};
+    std::vector<SO*> items{&current};
     for (SO& instance : current.getHolder().getSOs())
         if (instance.isSelected() && &instance != &current && !instance.isFrozen() && instance.getObject() &&
             isPlanoItem(*instance.getObject()))
-            items.emplace_back(&instance);
+            items.push_back(&instance);
     return items;
 }
 
@@ -51,13 +49,14 @@ public:
     ItemDrag(IQorinView& view, PixelPoint press, SO& current, const SeenMove& move)
         : TravelDrag(view, press, TravelUnit::Pixels),
           planogram_(&current.getHolder()),
-          places_(current.getHolder()),
-          items_(takeSelected(current)),
-          growths_(growthsOf(current.getHolder(), present(items_))),
           move_(move)
     {
-        for (const SO* const item : items_)
+        const std::vector<SO*> items = takeSelected(current);
+        change_.emplace(items);
+        for (SO* const item : items) {
+            items_.emplace_back(item);
             starts_.push_back(item->getAbsolutePosition());
+        }
     }
 
 private:
@@ -73,13 +72,13 @@ private:
         step_ = move_.stepFor(way);
         carry();
         if (view.getSettings().antiCollision && copies_.empty() && step_ != Vect3())
-            seatTogether(*planogram_, present(items_), Seating::KeepItem);
+            change_->makeRoom();
     }
 
     // Begins with the planogram as it was, so that those who made room come back.
     void carry()
     {
-        places_.putBack();
+        change_->takeBack();
         for (std::size_t i = 0; i < items_.size(); ++i) {
             if (!items_[i])
                 continue;
@@ -91,12 +90,11 @@ private:
     bool drop(IQorinView& view) override
     {
         carry();
-        if (!std::all_of(copies_.begin(), copies_.end(), hangCopy) ||
-            !places_.seat(present(items_), growths_))
+        if (!std::all_of(copies_.begin(), copies_.end(), hangCopy) || !change_->settle())
             return false;
         if (view.getApplication().getSettings().snapMoves && items_.front())
-            snap(view, present(items_));
-        places_.tidy();
+            snap(view, present());
+        change_->tidy();
         return true;
     }
 
@@ -105,21 +103,21 @@ private:
         for (const Copy& copy : copies_)
             if (copy.item)
                 destroySOTree(*copy.item);
-        places_.putBack();
+        change_->takeBack();
     }
 
     // Without those that the host has deleted meanwhile.
-    static std::vector<SO*> present(const Items& items)
+    std::vector<SO*> present() const
     {
         std::vector<SO*> found;
-        std::copy_if(items.begin(), items.end(), std::back_inserter(found), [](SO* item) { return item; });
+        std::copy_if(items_.begin(), items_.end(), std::back_inserter(found), [](SO* item) { return item; });
         return found;
     }
 
     // To a neighbour or the end of the shelf, but not where somebody stands, and not away from each other.
     void snap(IQorinView& view, const std::vector<SO*>& items) const
     {
-        const ItemPlaces seated(*planogram_);
+        PlanogramChange snapped(items);
         const auto distances = [&] {
             std::vector<Vect3> ways;
             for (const SO* const item : items)
@@ -127,12 +125,12 @@ private:
             return ways;
         };
         const std::vector<Vect3> before = distances();
-        if (!snapTogether(view, items) || !seated.seat(items, growths_))
+        if (!snapTogether(view, items) || !snapped.settle())
             return;
         const std::vector<Vect3> after = distances();
         if (!std::equal(before.begin(), before.end(), after.begin(),
                         [](const Vect3& a, const Vect3& b) { return vectorsNear(a, b, TouchTolerance); }))
-            seated.putBack();
+            snapped.takeBack();
     }
 
     // Columns of their own, which can be filled and turned apart from these.
@@ -174,9 +172,8 @@ private:
     }
 
     const NodeWatch<QorObject> planogram_;
-    const ItemPlaces places_;
-    const Items items_;
-    const Growths growths_;
+    std::optional<PlanogramChange> change_;
+    std::vector<NodeWatch<SO>> items_;
     SeenMove move_;
     std::vector<Vect3> starts_;
     Vect3 step_;
@@ -220,8 +217,24 @@ private:
     }
 };
 
+// A planogram has items only that can grow: its shelves and bays are built in other sizes.
+class SizingTool final : public InstanceTool {
+private:
+    SO* select(IQorinView& view, PixelPoint point) override
+    {
+        return view.getApplication().getPlanogram() ? selectItem(view, point, Selecting::One)
+                                                    : selectUnder(view, point);
+    }
+
+    std::unique_ptr<InstanceDrag> beginDragOf(IQorinView& view, PixelPoint press, SO& instance) override
+    {
+        return makeInstanceDrag(view, press, TravelUnit::Exponents, instance, resizeInstance);
+    }
+};
+
 } // namespace
 
 std::unique_ptr<Activity> makeItemTool() { return std::make_unique<ItemTool>(); }
+std::unique_ptr<Activity> makeSizing() { return std::make_unique<SizingTool>(); }
 
 } // namespace qorin

@@ -7,5 +7,7 @@
 namespace qorin {
 
 std::unique_ptr<Activity> makeItemTool();
+// Changes the size of an instance. In planogram mode it takes items only.
+std::unique_ptr<Activity> makeSizing();
 
 } // namespace qorin

@@ -2,11 +2,10 @@
 
 #include "core/numbers.h"
 #include "core/sql_text.h"
-#include "plano/item_places.h"
 #include "plano/mounting.h"
 #include "plano/planogram.h"
+#include "plano/planogram_change.h"
 #include "plano/schematic_view.h"
-#include "plano/seating.h"
 #include "plano/selected_items.h"
 #include "scene/qor_color.h"
 #include "scene/qor_material.h"
@@ -87,18 +86,17 @@ bool dropPlanoItem(IQorinView& view, const PlanoItemDAD& payload, PixelPoint poi
     if (mode == DropMode::Check)
         return findNearestShelf(*shown, sample, place).has_value();
 
-    const ItemPlaces places(*shown);
     const NodeWatch<SO> previous(camera.getCurrentSO());
     SO& item = *shown->createSO(&makeElement(payload, *shown->getUniverse(), planogram->tools));
+    PlanogramChange change(item);
     if (hookAt(item, place)) {
         camera.setCurrentSO(&item, VisuParamsX::ClearSelection);
         if (player.getSettings().snapDragDrop)
             snapCurrentSO(view);
-        if (seatOnShelf(*shown, item, Seating::MoveItem))
+        if (change.settle())
             return true;
     }
     destroySOTree(item);
-    places.putBack();
     camera.setCurrentSO(previous);
     return false;
 }

@@ -2,8 +2,9 @@
 
 #include "plano/elements.h"
 #include "plano/free_room.h"
-#include "plano/item_places.h"
+#include "plano/planogram_change.h"
 #include "plano/shelf_geometry.h"
+#include "plano/working_sets.h"
 #include "tools/instance_move.h"
 #include "tools/picture_of.h"
 #include "tools/selection_box_tool.h"
@@ -64,7 +65,13 @@ private:
 // The products stand on their shelves again in the end, or nothing has moved.
 class PartDrag : public InstanceDrag {
 protected:
-    using InstanceDrag::InstanceDrag;
+    PartDrag(IQorinView& view, PixelPoint press, TravelUnit unit, SO& part)
+        : InstanceDrag(view, press, unit, part),
+          room_(part)
+    {
+    }
+
+    PlanogramChange room_;
 
 private:
     bool settle(IQorinView& view, SO& part) final
@@ -72,17 +79,10 @@ private:
         // Behind the eye is where nobody has dropped it.
         if (!PictureOf(view, part.getBox().center()).isThere())
             return false;
-        const ItemPlaces places(part.getHolder());
-        if (arrange(part))
-            return true;
-        takeBack(part);
-        places.putBack();
-        return false;
+        beforeSettling(part);
+        return room_.settle();
     }
-
-    // Whoever else has to stand otherwise now. False when that cannot be.
-    virtual bool arrange(SO& part) = 0;
-    virtual void takeBack(SO& /*part*/) {} // but for the places
+    virtual void beforeSettling(SO& /*part*/) {}
 };
 
 class ShelfDrag final : public PartDrag {
@@ -90,8 +90,7 @@ public:
     ShelfDrag(IQorinView& view, PixelPoint press, SO& shelf, const SeenMove& move)
         : PartDrag(view, press, TravelUnit::Pixels, shelf),
           move_(move),
-          way_(freeWayOf(shelf)),
-          before_(shelf)
+          way_(freeWayOf(shelf))
     {
     }
 
@@ -101,11 +100,9 @@ private:
         const Vect3 step{0, 0, way_.clamp(move_.stepFor(way).z)};
         shelf.setPosition(clampShelfZ(shelf, start.position + step));
     }
-    bool arrange(SO& shelf) override { return before_.settle(shelf); }
 
     SeenMove move_;
     const Range way_;
-    const ShelfBefore before_;
 };
 
 class ShelfTool final : public PartTool {
@@ -128,24 +125,22 @@ protected:
     BayDrag(IQorinView& view, PixelPoint press, TravelUnit unit, SO& bay, Place place)
         : PartDrag(view, press, unit, bay),
           place_(place),
-          bays_(bay.getHolder())
+          start_(bay.getMatrix())
     {
     }
 
 private:
-    bool arrange(SO& bay) final
+    void beforeSettling(SO& bay) final
     {
-        properties_ = bay.getObject()->getUserData();
-        const bool isFree = bay.getObject()->getUserDataValue("free") == "1";
-        if (isFree != (place_ == Place::Free))
-            bay.getObject()->setUserDataValue("free", isFree ? "0" : "1");
-        return lineUpWithProducts(bay.getHolder(), bays_);
+        QorObject& object = *bay.getObject();
+        if (standsFree(bay) == (place_ == Place::Free) || bay.getMatrix() == start_)
+            return;
+        room_.onTakeBack([&object, properties = object.getUserData()] { object.setUserData(properties); });
+        object.setUserDataValue("free", place_ == Place::Free ? "1" : "0");
     }
-    void takeBack(SO& bay) final { bay.getObject()->setUserData(properties_); }
 
     const Place place_;
-    Str properties_;
-    const BaysBefore bays_;
+    const Mat4 start_;
 };
 
 class BayMoveDrag final : public BayDrag {

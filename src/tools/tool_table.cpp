@@ -101,7 +101,7 @@ constexpr ToolEntry Tools[] = {
     {InstanceRotateSingleAxis, "InstanceRotateSingleAxis", "", InstanceOrientation,
         axisTurn<ChosenAxis>, Any, OnInstance},
     {InstanceSizing, "InstanceSizing", "PlanoItemSize", InstanceSize,
-        instanceTool<Unit::Exponents, resizeInstance>, Any, OnInstance},
+        makeSizing, Any, OnInstance},
     {InstanceAimAt, "InstanceAimAt", "", InstanceOrientation, makeAim, Any, OnInstance},
     {ParentHookCreate, "ParentHookCreate", "", 0, makeHookTool},
     {WorkLightingSaturation, "WorkLightingSaturation", "LightingIntensity", 0, makeWorkBrightness},

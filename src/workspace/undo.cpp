@@ -44,6 +44,20 @@ void pushUndo(IQorinApplication& player, std::shared_ptr<QorUniMemento> before, 
         history->push(std::move(before));
 }
 
+bool tryWithUndo(IQorinApplication& player, const std::function<bool()>& change, bool hasChanged)
+{
+    const auto universe = player.getUniverse()->shared_from_this();
+    const bool wasModified = universe->isModified();
+    auto before = takeSnapshot(player);
+    if (!change()) {
+        if (!wasModified)
+            universe->setModified(false);
+        return false;
+    }
+    pushUndo(player, std::move(before), hasChanged);
+    return true;
+}
+
 void beginUndoStep(IQorinApplication& player)
 {
     if (auto before = takeSnapshot(player))

@@ -8,6 +8,7 @@
 // IQorinApplication::undo takes the latest one back.
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <utility>
 
@@ -29,6 +30,10 @@ void beginUndoStep(IQorinApplication& player);
 
 // The latest change has come to nothing after all, such as a thing that found no place.
 void dropEmptyStep(IQorinApplication& player);
+
+// For a change that can be refused, and has left all as it was then: there is no step, and nobody has to save
+// the scene for it. Answers what `change` does.
+bool tryWithUndo(IQorinApplication& player, const std::function<bool()>& change, bool hasChanged = false);
 
 template <class Change>
 void changeWithUndo(IQorinApplication& player, Change change)

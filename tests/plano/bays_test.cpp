@@ -3,6 +3,7 @@
 #include "plano/free_room.h"
 #include "plano/measure_bay.h"
 #include "plano/plano_prefs.h"
+#include "plano/planogram_change.h"
 #include "plano/shelf_geometry.h"
 #include "tests/plano/shop.h"
 
@@ -63,7 +64,7 @@ TEST_F(ShopTest, BaysMakeRoomForABoardThatReachesOver)
         SO& last = put(board, board.getBox().max.y - 50, 100);
         SO& next = put(shelf(second, 1), second.getBox().min.y + 50, 100);
         ASSERT_TRUE(seat(last) && seat(next));
-        ASSERT_TRUE(lineUpWithProducts(planogram));
+        ASSERT_TRUE(PlanogramChange::lineUp(planogram));
         expectSound();
         destroySOTree(last);
         destroySOTree(next);
@@ -129,7 +130,7 @@ TEST_F(ShopTest, WhatIsInEachOtherAlreadyHoldsNoBay)
     put(shelf(first, 1), 800, 100);
     put(shelf(free, 1), 800, makeColumn(100, 100, 800));
     ASSERT_EQ(findBaysInEachOther(planogram).size(), 1u);
-    EXPECT_TRUE(lineUpWithProducts(planogram));
+    EXPECT_TRUE(PlanogramChange::lineUp(planogram));
 }
 
 TEST_F(ShopTest, WhatHasStoodOnABayThatGoesFindsRoom)
@@ -138,7 +139,7 @@ TEST_F(ShopTest, WhatHasStoodOnABayThatGoesFindsRoom)
     SO& second = addBay();
     ASSERT_TRUE(seat(put(shelf(first, 1), 990, 100)));
     destroySOTree(second);
-    EXPECT_TRUE(lineUpWithProducts(planogram));
+    EXPECT_TRUE(PlanogramChange::lineUp(planogram));
     expectSound();
 }
 
@@ -152,7 +153,7 @@ TEST_F(ShopTest, AnOverfullShelfHoldsNoOther)
     put(shelf(second, 1), 1990, 100); // between two bays
     EXPECT_TRUE(moveShelf(board, board.getPosition() + Vect3{0, 0, 20}, {}));
     EXPECT_TRUE(rebuildShelf(board, {.width = 1300}));
-    EXPECT_TRUE(lineUpWithProducts(planogram));
+    EXPECT_TRUE(PlanogramChange::lineUp(planogram));
 }
 
 TEST_F(ShopTest, ProductsStayOnAShelfThatChanges)

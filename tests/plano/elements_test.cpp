@@ -130,7 +130,7 @@ TEST_F(ElementsTest, StripsBecomeAsWideAsTheirShelf)
     bay.getObject()->setUserDataValue("free", "1");
     for (const float turn : {0.0f, Pi / 2}) {
         bay.setOrientation({turn, 0, 0});
-        EXPECT_TRUE(fitToBayWidth(planogram, strip));
+        EXPECT_TRUE(fitToBayWidth(strip));
         EXPECT_TRUE(vectorsNear(strip.getScales(), {1, 10, 1}, 1e-4f));
     }
     applyWidthFlag(sticker); // which has none

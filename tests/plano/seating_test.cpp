@@ -1,5 +1,5 @@
 #include "core/angles.h"
-#include "plano/item_places.h"
+#include "plano/planogram_change.h"
 #include "tests/dice.h"
 #include "tests/plano/shop.h"
 
@@ -112,11 +112,11 @@ TEST_F(ShopTest, AColumnIsAsDeepAsBeforeWhereItIsPutBack)
     SO& item = put(deep, 500, 100);
     ASSERT_TRUE(seat(item));
     const Vect3 size = item.getBox().size();
-    const ItemPlaces places(planogram);
+    PlanogramChange move(item);
     ASSERT_TRUE(hookTo(item, shallow));
     fillColumn(*item.getObject());
     ASSERT_LT(item.getBox().size().x, size.x);
-    places.putBack();
+    move.takeBack();
     EXPECT_TRUE(vectorsNear(item.getBox().size(), size, 0.01f));
 }
 
@@ -151,7 +151,11 @@ TEST_F(ShopTest, WhatIsDroppedTogetherStandsApartAtTheTopToo)
     SO &left = put(board, 300, makeTin(100)), &right = put(board, 400, makeTin(100));
     SO &onLeft = stack(left, makeTin(140)), &onRight = stack(right, makeTin(100));
     ASSERT_TRUE(standInEachOther(onLeft, onRight));
-    EXPECT_TRUE(ItemPlaces(planogram).seat({&left, &right, &onLeft, &onRight}, {}));
+    const std::vector<SO*> tins{&left, &right, &onLeft, &onRight};
+    PlanogramChange change(tins);
+    for (SO* const tin : tins)
+        tin->takeOffHook();
+    EXPECT_TRUE(change.settle());
     EXPECT_EQ(onLeft.getHookParent(), &left);
     EXPECT_EQ(onRight.getHookParent(), &right);
     expectSound();
@@ -165,11 +169,10 @@ TEST_F(ShopTest, APileThatGrowsThroughABoardCanBeMoved)
     SO &old = put(board, 300, makeTin()), &other = put(board, 800, makeTin());
     SO& top = stack(old, makeTin());
     const auto move = [&](SO& item, const Vect3& way) {
-        const ItemPlaces places(planogram);
-        const Growths before = growthsOf(planogram, {&item});
+        PlanogramChange change(item);
         item.detachFromParent();
         item.setPosition(item.getPosition() + way);
-        return places.seat({&item}, before);
+        return change.settle();
     };
     EXPECT_TRUE(move(old, {0, 200, 0}));
     EXPECT_NEAR(middle(top), 500, 0.1f);
@@ -309,7 +312,6 @@ TEST_F(ShopTest, StaysSoundWhateverIsDroppedWhere)
     std::vector<SO*> items;
     int seated = 0;
     for (int i = 0; i < 600; ++i) {
-        const ItemPlaces before(planogram);
         SO* item = items.empty() || dice.below(3) == 0
                        ? nullptr
                        : items[dice.below(static_cast<std::uint32_t>(items.size()))];
@@ -319,16 +321,15 @@ TEST_F(ShopTest, StaysSoundWhateverIsDroppedWhere)
                                            dice.below(2) ? ",stackable=1" : "");
             item = planogram.createSO(&column);
         }
+        PlanogramChange change(*item);
         item->detachFromParent();
         item->setPosition({400, dice.between(-50, 3150), dice.between(0, 900)});
-        if (hookToNearest(*item) && seat(*item)) {
+        if (change.settle()) {
             ++seated;
             if (isNew)
                 items.push_back(item);
-        } else {
-            if (isNew)
-                destroySOTree(*item);
-            before.putBack();
+        } else if (isNew) {
+            destroySOTree(*item);
         }
         expectSound();
         if (HasFailure())

@@ -1,0 +1,117 @@
+#include "plano/clashes.h"
+
+#include "plano/elements.h"
+#include "plano/outlook.h"
+#include "plano/working_sets.h"
+
+#include <algorithm>
+#include <functional>
+
+namespace qorin {
+
+namespace {
+
+void addClash(Clashes& clashes, const SO& a, const SO& b)
+{
+    clashes.insert(std::less<>()(&a, &b) ? std::pair(&a, &b) : std::pair(&b, &a));
+}
+
+void addClashes(Clashes& clashes, const Group& group, const Group& other)
+{
+    if (!group.around.overlaps(other.around, TouchTolerance))
+        return;
+    for (const SO* const part : group.parts)
+        if (part->getBox().overlaps(other.around, TouchTolerance))
+            for (const SO* const next : other.parts)
+                if (collide(*part, *next))
+                    addClash(clashes, *part, *next);
+}
+
+// Strips, labels and the like are not in anybody's way.
+bool isSolid(const QorObject& object)
+{
+    return isShelf(object) || holdsProducts(object) || hasType(object, "BayBack") ||
+           hasType(object, "BaySide");
+}
+
+// Nothing stands on it, and it stands on a shelf.
+bool standsAlone(const SO& item)
+{
+    const SO* const parent = item.getHookParent();
+    return item.getHookedInstances().empty() && parent && isShelf(*parent->getObject());
+}
+
+bool mayBeTiltedInto(const SO& a, const SO& b)
+{
+    const auto isProduct = [](const SO& part) { return holdsProducts(*part.getObject()); };
+    if (isProduct(a) && isProduct(b))
+        return false;
+    return (!isProduct(a) || standsAlone(a)) && (!isProduct(b) || standsAlone(b));
+}
+
+} // namespace
+
+bool areKnown(const Clashes& clashes, const Clashes& before)
+{
+    return std::includes(before.begin(), before.end(), clashes.begin(), clashes.end());
+}
+
+void Group::add(const SO& part)
+{
+    parts.push_back(&part);
+    around.merge(part.getBox());
+}
+
+Clashes findClashes(const SO& shelf)
+{
+    Group own, others;
+    for (const SO& part : shelf.getHolder().getSOs())
+        if (part.getObject() && isSolid(*part.getObject()) && &part != shelf.getHookParent())
+            (part.hangsOn(shelf) ? own : others).add(part);
+    Clashes clashes;
+    addClashes(clashes, others, own);
+    return clashes;
+}
+
+void forgiveTilt(Clashes& clashes)
+{
+    std::erase_if(clashes, [](const auto& clash) { return mayBeTiltedInto(*clash.first, *clash.second); });
+}
+
+StandingBay::StandingBay(SO& standing) : bay(&standing), box(computeBayBox(standing))
+{
+    for (const SO* const item : withHookedItems(standing))
+        if (item->getObject() && holdsProducts(*item->getObject()))
+            products.add(*item);
+}
+
+Box3 StandingBay::whole() const
+{
+    Box3 all = box;
+    all.merge(products.around);
+    return all;
+}
+
+Clashes findClashes(const StandingBay& bay, const StandingBay& other)
+{
+    Clashes clashes;
+    if (bay.box.overlaps(other.box, TouchTolerance) && collide(*bay.bay, *other.bay, computeBayBox))
+        addClash(clashes, *bay.bay, *other.bay);
+    addClashes(clashes, bay.products, other.products);
+    return clashes;
+}
+
+Clashes findBaysInEachOther(const QorObject& planogram)
+{
+    std::vector<StandingBay> bays;
+    Clashes clashes;
+    for (SO* const instance : baysOf(planogram)) {
+        const StandingBay bay(*instance);
+        for (const StandingBay& other : bays)
+            clashes.merge(findClashes(bay, other));
+        bays.push_back(bay);
+    }
+    return clashes;
+}
+
+} // namespace qorin

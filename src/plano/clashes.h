@@ -1,0 +1,45 @@
+// Which parts of a planogram stand in each other, as no shop can have them. Files can, and what is so may stay.
+#pragma once
+
+#include "core/box3.h"
+
+#include <set>
+#include <utility>
+#include <vector>
+
+namespace qorin {
+
+class QorObject;
+class SO;
+
+using Clashes = std::set<std::pair<const SO*, const SO*>>;
+
+bool areKnown(const Clashes& clashes, const Clashes& before);
+
+// Of a shelf with all that stands on it. A bay does not count as in the way of its own one.
+Clashes findClashes(const SO& shelf);
+// A board that is tilted goes into others and into tall products, as one would drop that there.
+void forgiveTilt(Clashes& clashes);
+
+// Things, and the box around them all.
+struct Group {
+    void add(const SO& part);
+
+    std::vector<const SO*> parts;
+    Box3 around;
+};
+
+// A bay as it is turned, and its products.
+struct StandingBay {
+    explicit StandingBay(SO& bay);
+    Box3 whole() const;
+
+    SO* bay;
+    Box3 box; // without the products
+    Group products;
+};
+
+Clashes findClashes(const StandingBay& bay, const StandingBay& other);
+Clashes findBaysInEachOther(const QorObject& planogram);
+
+} // namespace qorin

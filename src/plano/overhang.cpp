@@ -1,0 +1,87 @@
+#include "plano/overhang.h"
+
+#include "plano/elements.h"
+#include "plano/outlook.h"
+
+#include <algorithm>
+
+namespace qorin {
+
+namespace {
+
+// The product, or who stands on it.
+bool passesShelf(SO& product)
+{
+    const SO* const shelf = product.getHookParent();
+    const ElementKind kind = shelf ? kindOf(*shelf->getObject()) : ElementKind::Other;
+    if (kind != ElementKind::Shelf && kind != ElementKind::Bay)
+        return false;
+    const Mat4 toShelf = inverse(shelf->getMatrix());
+    const Box3& board = shelf->getObject()->getBox();
+    const WorkSOs pile = withHookedItems(product);
+    return std::any_of(pile.begin(), pile.end(), [&](const SO* item) {
+        if (!item->getObject())
+            return false;
+        const Box3 box = item->getObject()->getBox().transformed(item->getMatrix() * toShelf);
+        return box.min.y < board.min.y - TouchTolerance || box.max.y > board.max.y + TouchTolerance;
+    });
+}
+
+WorkSOs findOverhanging(const QorObject& planogram)
+{
+    WorkSOs products = productColumnsOf(planogram);
+    std::erase_if(products, [](SO* product) { return !passesShelf(*product); });
+    return products;
+}
+
+} // namespace
+
+Overhang::Overhang(const QorObject& planogram, Footings footings)
+{
+    const WorkSOs products = findOverhanging(planogram);
+    if (footings == Footings::Kept)
+        footings_ = findFootings(planogram, products);
+    growths_ = growthsOf(planogram, products);
+}
+
+bool Overhang::settle(QorObject& planogram) const
+{
+    const WorkSOs products = findOverhanging(planogram);
+    const FootingByProduct footings = findFootings(planogram, products);
+    return std::all_of(products.begin(), products.end(), [&](SO* product) {
+        const auto now = footings.find(product), before = footings_.find(product);
+        return (now != footings.end() && before != footings_.end() && isSame(now->second, before->second)) ||
+               seatOnShelf(planogram, *product, Seating::MoveItem, growths_);
+    });
+}
+
+Overhang::FootingByProduct Overhang::findFootings(const QorObject& planogram, const WorkSOs& products)
+{
+    WorkSOs carriers;
+    if (!products.empty())
+        for (SO& part : planogram.getSOs())
+            if (part.getObject() && (isShelf(*part.getObject()) || hasType(*part.getObject(), "BayBack")))
+                carriers.push_back(&part);
+    FootingByProduct footings;
+    for (SO* const product : products) {
+        Box3 pile;
+        for (const SO* const item : withHookedItems(*product))
+            pile.merge(item->getBox());
+        const Mat4 toProduct = inverse(product->getMatrix());
+        for (const SO* const carrier : carriers)
+            if (carrier->getBox().overlaps(pile, -TouchTolerance))
+                footings[product][carrier] =
+                    carrier->getObject()->getBox().transformed(carrier->getMatrix() * toProduct);
+    }
+    return footings;
+}
+
+bool Overhang::isSame(const Footing& now, const Footing& before)
+{
+    return std::equal(now.begin(), now.end(), before.begin(), before.end(), [](const auto& a, const auto& b) {
+        return a.first == b.first && vectorsNear(a.second.min, b.second.min, TouchTolerance) &&
+               vectorsNear(a.second.max, b.second.max, TouchTolerance);
+    });
+}
+
+} // namespace qorin

@@ -1,0 +1,35 @@
+// Products that reach over an end of their shelf onto the next one, or hang on two backs. When these come
+// apart, such a product has to find room again.
+#pragma once
+
+#include "core/box3.h"
+#include "plano/seating.h"
+#include "plano/working_sets.h"
+
+#include <map>
+
+namespace qorin {
+
+// Lost when something has changed already.
+enum class Footings { Kept, Lost };
+
+// Before a change.
+class Overhang {
+public:
+    explicit Overhang(const QorObject& planogram, Footings footings = Footings::Kept);
+
+    // Afterwards. False when somebody has no room.
+    bool settle(QorObject& planogram) const;
+
+private:
+    // The shelves and backs that a product touches, as they are seen from there.
+    using Footing = std::map<const SO*, Box3>;
+    using FootingByProduct = std::map<const SO*, Footing>;
+    static FootingByProduct findFootings(const QorObject& planogram, const WorkSOs& products);
+    static bool isSame(const Footing& now, const Footing& before);
+
+    FootingByProduct footings_;
+    Growths growths_;
+};
+
+} // namespace qorin

@@ -1,0 +1,306 @@
+#include "plano/planogram_change.h"
+
+#include "plano/bays.h"
+#include "plano/clashes.h"
+#include "plano/elements.h"
+#include "plano/mounting.h"
+#include "plano/outlook.h"
+#include "plano/overhang.h"
+#include "plano/seating.h"
+#include "plano/working_sets.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <deque>
+#include <unordered_set>
+
+namespace qorin {
+
+namespace {
+
+std::vector<SO*> present(const std::vector<NodeWatch<SO>>& parts)
+{
+    std::vector<SO*> found;
+    std::copy_if(parts.begin(), parts.end(), std::back_inserter(found), [](SO* part) { return part; });
+    return found;
+}
+
+// Each once, after the one that it hangs on.
+WorkSOs withAllOn(const std::vector<SO*>& parts)
+{
+    const std::unordered_set<const SO*> known(parts.begin(), parts.end());
+    WorkSOs all;
+    for (SO* const part : parts) {
+        const SO* below = part->getHookParent();
+        while (below && !known.contains(below))
+            below = below->getHookParent();
+        if (!below)
+            for (SO* const item : withHookedItems(*part))
+                all.push_back(item);
+    }
+    return all;
+}
+
+// Frozen means for the user's hand, and not for the shelf on which something stands.
+class ThawAll {
+public:
+    explicit ThawAll(const std::vector<SO*>& instances)
+    {
+        for (SO* const instance : instances)
+            if (instance->isFrozen())
+                thawed_.emplace_back(*instance);
+    }
+
+private:
+    std::deque<SO::Thaw> thawed_;
+};
+
+} // namespace
+
+class PlanogramChange::Rule {
+public:
+    virtual ~Rule() = default;
+    virtual bool settle(ItemPlaces& places) = 0;
+    virtual void makeRoom(ItemPlaces&) {}
+};
+
+class PlanogramChange::ItemRule final : public Rule {
+public:
+    explicit ItemRule(const std::vector<SO*>& items)
+        : items_(items.begin(), items.end()),
+          growths_(growthsOf(items.front()->getHolder(), items))
+    {
+    }
+
+    bool settle(ItemPlaces& places) override
+    {
+        const std::vector<SO*> items = present(items_);
+        const ThawAll thaw(withAllOn(items));
+        if (std::all_of(items.begin(), items.end(),
+                        [&](SO* item) { return seat(*item, Seating::MoveNobody); }))
+            return true;
+        noteOthers(places);
+        // All hang before the first ones make others move.
+        if (!std::all_of(items.begin(), items.end(),
+                         [](SO* item) { return item->getHookParent() || hookToNearest(*item); }))
+            return false;
+        const auto rows = sortIntoRows(items);
+        return std::all_of(rows.begin(), rows.end(),
+                           [&](const std::vector<SO*>& row) { return seatRow(row); });
+    }
+
+    void makeRoom(ItemPlaces& places) override
+    {
+        const std::vector<SO*> items = present(items_);
+        if (items.empty())
+            return;
+        noteOthers(places);
+        seatTogether(items.front()->getHolder(), items, Seating::KeepItem);
+    }
+
+private:
+    // A column may stand in several planograms.
+    void noteOthers(ItemPlaces& places) const
+    {
+        const QorObject* last = nullptr;
+        for (const SO* const item : present(items_))
+            if (const QorObject* const planogram = &item->getHolder(); std::exchange(last, planogram) != planogram)
+                places.note(planogram->getSOsFromHighest());
+    }
+
+    bool seat(SO& item, Seating seating) const
+    {
+        return seatOnShelf(item.getHolder(), item, seating, growths_);
+    }
+
+    // Those that stand at one height are one row.
+    static std::vector<std::vector<SO*>> sortIntoRows(const std::vector<SO*>& items)
+    {
+        constexpr float LargestStep = 1;
+        std::vector<std::vector<SO*>> rows;
+        for (SO* const item : items) {
+            const auto row = std::find_if(rows.begin(), rows.end(), [&](const std::vector<SO*>& others) {
+                const SO& other = *others.front();
+                return &other.getHolder() == &item->getHolder() &&
+                       std::abs(other.getAbsolutePosition().z - item->getAbsolutePosition().z) < LargestStep;
+            });
+            if (row == rows.end())
+                rows.push_back({item});
+            else
+                row->push_back(item);
+        }
+        return rows;
+    }
+
+    // Side by side as they are or, where nobody has so much room, each for himself.
+    bool seatRow(const std::vector<SO*>& row) const
+    {
+        QorObject& planogram = row.front()->getHolder();
+        if (row.size() > 1) {
+            ItemPlaces before;
+            before.note(planogram.getSOsFromHighest());
+            if (seatTogether(planogram, row, Seating::MoveItem, growths_))
+                return true;
+            before.putBack();
+        }
+        return std::all_of(row.begin(), row.end(), [&](SO* item) { return seat(*item, Seating::MoveItem); });
+    }
+
+    const std::vector<NodeWatch<SO>> items_;
+    const Growths growths_;
+};
+
+class PlanogramChange::BayRule final : public Rule {
+public:
+    explicit BayRule(QorObject& planogram, SO* inHand = nullptr, Footings footings = Footings::Kept)
+        : planogram_(&planogram),
+          inHand_(inHand),
+          inEachOther_(findBaysInEachOther(planogram)),
+          overhang_(planogram, footings)
+    {
+    }
+
+    bool settle(ItemPlaces& places) override
+    {
+        const std::vector<SO*> all = planogram_->getSOsFromHighest();
+        places.note(all);
+        const ThawAll thaw(all);
+        return lineUp();
+    }
+
+    bool lineUp() const
+    {
+        lineUpBays(*planogram_, inEachOther_, inHand_);
+        return keepsAllOnShelves() && areKnown(findBaysInEachOther(*planogram_), inEachOther_);
+    }
+
+    bool keepsAllOnShelves() const { return overhang_.settle(*planogram_); }
+
+private:
+    const NodeWatch<QorObject> planogram_;
+    const NodeWatch<SO> inHand_;
+    const Clashes inEachOther_;
+    const Overhang overhang_;
+};
+
+class PlanogramChange::ShelfRule final : public Rule {
+public:
+    explicit ShelfRule(SO& shelf)
+        : shelf_(&shelf),
+          width_(widthOfBay(shelf)),
+          orientation_(shelf.getOrientation()),
+          bays_(shelf.getHolder())
+    {
+        // A new one has no place yet.
+        if (shelf.getHookParent())
+            clashes_ = findClashes(shelf);
+        for (SO* const item : shelf.getHookedInstances())
+            items_.emplace_back(item);
+    }
+
+    bool settle(ItemPlaces& places) override
+    {
+        const std::vector<SO*> all = shelf_->getHolder().getSOsFromHighest();
+        places.note(all);
+        const ThawAll thaw(all);
+        takeItemsAgain();
+        if (!(isAsWide() ? bays_.keepsAllOnShelves() : bays_.lineUp()))
+            return false;
+        Clashes clashes = findClashes(*shelf_);
+        if (shelf_->getOrientation() != orientation_)
+            forgiveTilt(clashes);
+        return areKnown(clashes, clashes_);
+    }
+
+private:
+    static Range widthOfBay(const SO& shelf)
+    {
+        const SO* const bay = shelf.getHookParent();
+        if (!bay)
+            return {0, 0};
+        const Box3 box = computeBayBox(*bay, inverse(bay->getMatrix()));
+        return {box.min.y, box.max.y};
+    }
+
+    // The next bays make room for a shelf that reaches over the side of its own one, and come back.
+    bool isAsWide() const
+    {
+        const Range width = widthOfBay(*shelf_);
+        return std::abs(width.low - width_.low) + std::abs(width.high - width_.high) < TouchTolerance;
+    }
+
+    // A shelf that was built anew has let go of them.
+    void takeItemsAgain()
+    {
+        for (SO* const item : present(items_)) {
+            if (item->getHookParent() || !hookTo(*item, *shelf_))
+                continue;
+            if (item->getObject() && hasType(*item->getObject(), "ProductColumn"))
+                fillColumn(*item->getObject());
+        }
+    }
+
+    const NodeWatch<SO> shelf_;
+    const Range width_;
+    const Vect3 orientation_;
+    const BayRule bays_;
+    Clashes clashes_;
+    std::vector<NodeWatch<SO>> items_;
+};
+
+std::unique_ptr<PlanogramChange::Rule> PlanogramChange::makeRule(SO& part)
+{
+    switch (part.getObject() ? kindOf(*part.getObject()) : ElementKind::Other) {
+    case ElementKind::Shelf: return std::make_unique<ShelfRule>(part);
+    case ElementKind::Bay: return std::make_unique<BayRule>(part.getHolder(), &part);
+    default: return std::make_unique<ItemRule>(std::vector{&part});
+    }
+}
+
+PlanogramChange::PlanogramChange(std::unique_ptr<Rule> rule, const std::vector<SO*>& parts)
+    : rule_(std::move(rule))
+{
+    places_.note(withAllOn(parts));
+}
+
+PlanogramChange::PlanogramChange(SO& part) : PlanogramChange(makeRule(part), {&part}) {}
+PlanogramChange::PlanogramChange(const std::vector<SO*>& items)
+    : PlanogramChange(std::make_unique<ItemRule>(items), items)
+{
+}
+PlanogramChange::PlanogramChange(QorObject& planogram)
+    : PlanogramChange(std::make_unique<BayRule>(planogram), {})
+{
+}
+PlanogramChange::~PlanogramChange() = default;
+
+void PlanogramChange::onTakeBack(std::function<void()> takeBack) { takeBack_ = std::move(takeBack); }
+
+bool PlanogramChange::settle()
+{
+    if (rule_->settle(places_)) {
+        tidy();
+        return true;
+    }
+    takeBack();
+    return false;
+}
+
+void PlanogramChange::makeRoom() { rule_->makeRoom(places_); }
+
+void PlanogramChange::takeBack()
+{
+    if (takeBack_)
+        takeBack_();
+    places_.putBack();
+}
+
+bool PlanogramChange::lineUp(QorObject& planogram)
+{
+    return std::ranges::any_of(std::array{Footings::Lost, Footings::Kept}, [&](Footings footings) {
+        return PlanogramChange(std::make_unique<BayRule>(planogram, nullptr, footings), {}).settle();
+    });
+}
+
+} // namespace qorin
