@@ -1,4 +1,5 @@
-// Which parts of a planogram stand in each other, as no shop can have them. Files can, and what is so may stay.
+// Which parts of a planogram stand in each other, as no shop can have them. Files can, and what is so may
+// stay.
 #pragma once
 
 #include "core/box3.h"

@@ -105,7 +105,8 @@ private:
     {
         const QorObject* last = nullptr;
         for (const SO* const item : present(items_))
-            if (const QorObject* const planogram = &item->getHolder(); std::exchange(last, planogram) != planogram)
+            if (const QorObject* const planogram = &item->getHolder();
+                std::exchange(last, planogram) != planogram)
                 places.note(planogram->getSOsFromHighest());
     }
 
@@ -252,9 +253,12 @@ private:
 std::unique_ptr<PlanogramChange::Rule> PlanogramChange::makeRule(SO& part)
 {
     switch (part.getObject() ? kindOf(*part.getObject()) : ElementKind::Other) {
-    case ElementKind::Shelf: return std::make_unique<ShelfRule>(part);
-    case ElementKind::Bay: return std::make_unique<BayRule>(part.getHolder(), &part);
-    default: return std::make_unique<ItemRule>(std::vector{&part});
+    case ElementKind::Shelf:
+        return std::make_unique<ShelfRule>(part);
+    case ElementKind::Bay:
+        return std::make_unique<BayRule>(part.getHolder(), &part);
+    default:
+        return std::make_unique<ItemRule>(std::vector{&part});
     }
 }
 

@@ -541,6 +541,46 @@ TEST_F(PlannerTest, AlignsAndSpacesWhatIsSelected)
     expectSound();
 }
 
+TEST_F(PlannerTest, NeedNotSaveWhatWasRefused)
+{
+    for (const float place : {400.0f, 1200.0f})
+        put(shelf(0, 1), place, 800);
+    const SO& item = put(shelf(0, 1), 1800, 300);
+    put(shelf(1, 2), 1500, 500);
+    const auto isModifiedBy = [&](const SO& part, std::string_view statement) {
+        user->camera().setCurrentSO(const_cast<SO*>(&part), VisuParamsX::ClearSelection);
+        tick();
+        user->run("Model SetModified 0");
+        const std::size_t steps = user->player->getUndoHistory()->count();
+        user->run(statement);
+        const bool isModified = user->scene().isModified();
+        EXPECT_EQ(user->player->getUndoHistory()->count(), steps + (isModified ? 1 : 0)) << statement;
+        return isModified;
+    };
+    EXPECT_FALSE(isModifiedBy(item, "Plano SetProdWidth 50"));
+    EXPECT_FALSE(isModifiedBy(shelf(1, 2), "Plano SetShelfWidth 40"));
+    EXPECT_TRUE(isModifiedBy(item, "Plano SetProdWidth 35"));
+}
+
+TEST_F(PlannerTest, MakesOnlyItemsLargerOrSmaller)
+{
+    const std::array<SO*, 2> tins = putTins(shelf(0, 1), 300);
+    SO& item = put(*tins[1], 300, 80, 80, ",stackable=1"); // higher than its place
+    ASSERT_EQ(item.getHookParent(), tins[1]);
+    const auto grow = [&](const SO& instance, int pixels) {
+        const PixelPoint point = seen(instance.getBox().center());
+        user->press(point);
+        user->move({point.x + pixels, point.y});
+        user->release({point.x + pixels, point.y});
+        return instance.getSize();
+    };
+    choose(ToolId::InstanceSizing);
+    EXPECT_EQ(grow(bay(1), 50), 1);
+    EXPECT_EQ(grow(shelf(1, 2), 50), 1);
+    EXPECT_EQ(grow(item, 20), 1);
+    EXPECT_LT(grow(item, -20), 1);
+}
+
 TEST_F(PlannerTest, HangsProductsOnPegsAndBack)
 {
     const SO& item = put(shelf(0, 3), 300);

@@ -1,0 +1,168 @@
+#include "core/angles.h"
+#include "plano/alignment.h"
+#include "plano/append_project.h"
+#include "plano/free_room.h"
+#include "plano/planogram_change.h"
+#include "tests/plano/shop.h"
+
+namespace qorin {
+namespace {
+
+// Where the middles of items are along their own shelf.
+std::vector<float> placesOf(const std::vector<SO*>& items)
+{
+    std::vector<float> places;
+    for (const SO* const item : items)
+        places.push_back(std::round((item->getBox().center() * inverse(item->getHookParent()->getMatrix())).y));
+    return places;
+}
+
+TEST_F(ShopTest, AlignedProductsStandSideBySideInTheirOrder)
+{
+    SO& bay = addBay(2);
+    const SO& board = shelf(bay, 1);
+    for (const float angle : {0.0f, Pi / 2}) {
+        SCOPED_TRACE(angle);
+        bay.getObject()->setUserDataValue("free", angle == 0 ? "0" : "1");
+        bay.setOrientation({angle, 0, 0});
+        std::vector<SO*> items;
+        for (const auto& [place, width] : {std::pair{-350, 120.0f}, {-50, 160.0f}, {250, 80.0f}}) {
+            SO& item = *planogram.createSO(&makeColumn(width, 50, 100, ",stackable=1"));
+            item.setPosition(Vect3{200, static_cast<float>(place), 5} * board.getMatrix());
+            ASSERT_TRUE(hookToNearest(item));
+            item.setSelected(true);
+            items.push_back(&item);
+        }
+        ASSERT_TRUE(alignSelected(planogram, Edge::Left));
+        EXPECT_EQ(placesOf(items), (std::vector<float>{-350, -210, -90}));
+        expectSound();
+        ASSERT_TRUE(alignSelected(planogram, Edge::Right));
+        EXPECT_EQ(placesOf(items), (std::vector<float>{-350, -210, -90}));
+        items.back()->setSelected(false);
+        items.front()->setFrozen(true);
+        EXPECT_EQ(countSelectedItems(planogram), 1);
+        for (SO* const item : items)
+            destroySOTree(*item);
+    }
+}
+
+// Frozen means for the user's hand, not for the shelf on which something stands.
+TEST_F(ShopTest, WhatIsFrozenGoesWithItsShelfAndMakesNoRoom)
+{
+    SO &bay = addBay(), &board = shelf(bay, 1);
+    SO &frozen = put(board, 500, 100), &other = put(board, 700, 100);
+    frozen.setFrozen(true);
+    ASSERT_TRUE(rebuildShelf(board, {.depth = 300, .thickness = 30}));
+    expectSound();
+    EXPECT_EQ(frozen.getHookParent(), &board);
+    EXPECT_NEAR(middle(frozen), 500, 0.1f);
+    EXPECT_NEAR(frozen.getBox().min.z, board.getBox().max.z, 0.1f);
+
+    PlanogramChange drag(other);
+    other.setPosition(other.getPosition() + Vect3{0, -150, 0});
+    ASSERT_TRUE(drag.settle());
+    EXPECT_NEAR(middle(frozen), 500, 0.1f);
+    EXPECT_NEAR(middle(other), 600, 0.1f);
+
+    for (const Mount mount : {Mount::OnPegs, Mount::OnShelf}) {
+        ASSERT_TRUE(setProductColumnMount({&frozen}, mount));
+        expectSound();
+    }
+    EXPECT_TRUE(frozen.isFrozen());
+
+    board.setFrozen(true);
+    ASSERT_TRUE(rebuildShelf(board, {.thickness = 20}));
+    EXPECT_EQ(board.getHookParent(), &bay);
+    expectSound();
+}
+
+TEST_F(ShopTest, AFrozenBayThatIsAppendedStandsBehindTheOthers)
+{
+    addBay();
+    QorUniverse project;
+    QorObject& added = project.objects.add("scene");
+    makeBay(added, {});
+    makeBay(added, {});
+    for (SO* const bay : baysOf(added))
+        bay->setFrozen(true);
+    ASSERT_TRUE(appendProject(planogram, project));
+    EXPECT_EQ(baysOf(planogram).size(), 3u);
+    EXPECT_TRUE(findBaysInEachOther(planogram).empty());
+    EXPECT_NEAR(planogram.getBox().max.y, 3000, 0.1f);
+}
+
+TEST_F(ShopTest, EachBayOfARowCanLeaveIt)
+{
+    struct Case {
+        const char* name;
+        std::size_t bay;
+        Vect3 way;
+        float angle;
+        float rowEnd; // where the others end then
+    };
+    const Case cases[] = {
+        {"the first one, pulled forward", 0, {200, 0, 0}, 0, 3000},
+        {"and a little to the right", 0, {200, 30, 0}, 0, 3030},
+        {"the middle one, pulled forward", 1, {200, 0, 0}, 0, 3000},
+        {"and a little to the left", 1, {200, -30, 0}, 0, 3000},
+        {"far away", 1, {3000, 0, 0}, 0, 2000},
+        {"turned to the left", 1, {}, 0.5f, 3132},
+        {"turned to the right", 1, {}, -0.5f, 3070},
+        {"turned across", 1, {}, Pi / 2, 2905},
+        {"the last one, turned", 2, {}, 0.5f, 2000},
+    };
+    for (int i = 0; i < 3; ++i) {
+        const SO& bay = addBay();
+        put(shelf(bay, 1), middle(bay), 100);
+        put(shelf(bay, 2), middle(bay) + 400, 100);
+    }
+    const WorkSOs bays = baysOf(planogram);
+    for (const Case& test : cases) {
+        SCOPED_TRACE(test.name);
+        SO& bay = *bays[test.bay];
+        PlanogramChange change(bay);
+        bay.getObject()->setUserDataValue("free", "1");
+        bay.setPosition(bay.getPosition() + test.way);
+        bay.setOrientation({test.angle, 0, 0});
+        ASSERT_TRUE(change.settle());
+        for (int i = 0; i < 2; ++i) {
+            EXPECT_TRUE(findBaysInEachOther(planogram).empty());
+            expectSound();
+            float rowEnd = 0;
+            for (const SO* const other : baysOf(planogram, Bays::InRow))
+                rowEnd = std::max(rowEnd, computeBayBox(*other).max.y);
+            EXPECT_NEAR(rowEnd, test.rowEnd, 3);
+            ASSERT_TRUE(PlanogramChange::lineUp(planogram));
+        }
+        bay.getObject()->setUserDataValue("free", "0");
+        bay.setPosition({0, 1000 * static_cast<float>(test.bay) + 499, bay.getPosition().z});
+        lineUpBays(planogram);
+        ASSERT_EQ(baysOf(planogram), bays);
+    }
+}
+
+// The user may put it there.
+TEST_F(ShopTest, NobodyPushesATallProductIntoABoard)
+{
+    SO &first = addBay(3), &second = addBay();
+    ASSERT_TRUE(moveShelf(shelf(first, 1), {0, 0, 600}, {}));
+    const SO& base = shelf(first, 0);
+    SO &tall = put(base, 940, makeColumn(100, 400)), &low = put(base, 840, 100);
+    SO& item = put(base, 600, 100);
+    ASSERT_LT(shelf(second, 1).getBox().min.z, tall.getBox().max.z);
+    PlanogramChange drag(item);
+    item.setPosition(item.getPosition() + Vect3{0, 200, 0});
+    ASSERT_TRUE(drag.settle());
+    EXPECT_FALSE(standInEachOther(tall, shelf(second, 1)));
+    expectSound();
+    EXPECT_NEAR(middle(tall), 950, 0.3f);
+    EXPECT_NEAR(middle(low), 850, 0.3f);
+
+    PlanogramChange byHand(tall);
+    tall.setPosition(tall.getPosition() + Vect3{0, 300, 0});
+    EXPECT_TRUE(byHand.settle());
+    EXPECT_TRUE(standInEachOther(tall, shelf(second, 1)));
+}
+
+} // namespace
+} // namespace qorin
