@@ -13,7 +13,8 @@ std::vector<float> placesOf(const std::vector<SO*>& items)
 {
     std::vector<float> places;
     for (const SO* const item : items)
-        places.push_back(std::round((item->getBox().center() * inverse(item->getHookParent()->getMatrix())).y));
+        places.push_back(
+            std::round((item->getBox().center() * inverse(item->getHookParent()->getMatrix())).y));
     return places;
 }
 
