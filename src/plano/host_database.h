@@ -12,8 +12,8 @@ struct HostDatabase {
     DBDialogues dialogues;
 };
 
-// Statements for the host's database. They wait while planogram mode is off. False for one that the host would
-// take apart wrongly, which the error log then tells.
+// Statements for the host's database. They wait while planogram mode is off. False for one that the host
+// would take apart wrongly, which the error log then tells.
 bool queueDBCommand(IQorinApplication& player, std::string_view statement, std::string_view status = {});
 bool queueGenCommand(IQorinApplication& player, std::string_view name, std::string_view arguments,
                      std::string_view status = {});
