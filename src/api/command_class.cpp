@@ -128,12 +128,13 @@ void CommandClass::run(const CommandWord& command, Call& call, void* element) co
 
 void CommandClass::run(Call& call) const
 {
-    if (exists_ && !exists_(call))
+    const CommandWord* const command = find(call.function);
+    if (exists_ && !exists_(call) && !(command && command->entry.isAlwaysThere))
         return call.reportUnknownClass(word_);
     if (isHeard_ && !isHeard_(call))
         return;
     call.list = &list_;
-    if (const CommandWord* const command = find(call.function)) {
+    if (command) {
         call.mayMeanCurrent = !call.hasSelector || !command->entry.deletes;
         run(*command, call, select_(call));
     } else if (!ignoresUnknownWords_) {

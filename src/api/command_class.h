@@ -19,6 +19,7 @@ struct CommandEntry {
     std::string_view type = {}; // of a property; empty for a function
     const char* sentence = "";  // what it is, for the reference
     bool isDeprecated = false;
+    bool isAlwaysThere = false; // also while its class does not exist
 
     // What it asks for. Where that is missing there is a report, and `failure` is the result.
     bool needsElement = false;

@@ -2,6 +2,7 @@
 #include "api/plano_values.h"
 #include "plano/alias_reference_update.h"
 #include "plano/database_files.h"
+#include "plano/host_database.h"
 #include "platform/file_dialog.h"
 
 #include <algorithm>
@@ -50,15 +51,23 @@ Str createDB(Call& call)
 
 Str takeQueryAnswer(Call& call)
 {
-    planogramOf(call).dialogues.takeAnswer(restOfStatement(call));
+    call.player.getDatabase().dialogues.takeAnswer(restOfStatement(call));
     return {};
 }
 
 Str acknowledge(Call& call)
 {
-    planogramOf(call).dbCommands.acknowledge();
+    call.player.getDatabase().commands.acknowledge();
     call.player.requestTick();
     return {};
+}
+
+// A host may have left its planograms before its database is done.
+template <class Entry>
+Entry atAnyTime(Entry answer)
+{
+    answer.entry.isAlwaysThere = true;
+    return answer;
 }
 
 } // namespace
@@ -83,14 +92,16 @@ std::vector<CommandWord> planoDatabaseWords()
             },
             "Gives the codes in the host's table ALIAS the references of the products that they stand "
             "for."),
-        function("DBQueryCommandOK answer", takeQueryAnswer, "Answers the event `ExecuteDBQueryCommand`."),
-        function(
-            "DBCommandOK", acknowledge,
-            "Answers the event `ExecuteDBNonQueryCommandsUpdateMaster`. Only then does the next one come."),
+        atAnyTime(function("DBQueryCommandOK answer", takeQueryAnswer,
+                           "Answers the event `ExecuteDBQueryCommand`.")),
+        atAnyTime(
+            function("DBCommandOK", acknowledge,
+                     "Answers the event `ExecuteDBNonQueryCommandsUpdateMaster`. Only then does the next "
+                     "one come.")),
         function("GetPendingDBCommands",
-                 [](Call& call) { return formatCount(planogramOf(call).dbCommands.countWaiting()); }),
+                 [](Call& call) { return formatCount(call.player.getDatabase().commands.countWaiting()); }),
         function(
-            "GetStatusMsg", [](Call& call) { return planogramOf(call).dbCommands.getStatus(); },
+            "GetStatusMsg", [](Call& call) { return call.player.getDatabase().commands.getStatus(); },
             "What the host's database is told at the moment."),
     });
 }

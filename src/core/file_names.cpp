@@ -131,8 +131,6 @@ bool hasExtension(std::string_view path, std::string_view extension)
     return equalsIgnoringCase(extensionOf(path), extension);
 }
 
-bool hasPathSeparator(std::string_view text) { return text.find_first_of(":/\\") != std::string_view::npos; }
-
 bool isAbsolutePath(std::string_view path)
 {
     return path.starts_with('/') || beginsWithDrive(path) || isAddress(path);

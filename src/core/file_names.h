@@ -27,8 +27,6 @@ std::string_view extensionOf(std::string_view path);
 // The extension is given without its dot; letter case does not count.
 bool hasExtension(std::string_view path, std::string_view extension);
 
-bool hasPathSeparator(std::string_view text);
-
 // Whether the path needs no folder to start from: it begins with "/" or names a drive, or is an address.
 bool isAbsolutePath(std::string_view path);
 

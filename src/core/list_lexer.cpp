@@ -51,24 +51,4 @@ Token ListLexer::quotedText()
     }
 }
 
-std::string_view ListLexer::tokenName(TokenKind kind)
-{
-    switch (kind) {
-    case TokWord:
-        return "any";
-    case TokString:
-        return "string";
-    case TokComma:
-        return "comma";
-    case TokOpenBracket:
-        return "open bracket";
-    case TokCloseBracket:
-        return "close bracket";
-    case TokEnd:
-    case TokOpenString:
-        break;
-    }
-    return "unknown";
-}
-
 } // namespace qorin

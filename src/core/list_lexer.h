@@ -34,9 +34,6 @@ public:
     // Moves on to the next character that is no blank, and answers all that is left from there.
     std::string_view skipSpaces();
 
-    // What messages to hosts call the kind.
-    static std::string_view tokenName(TokenKind kind);
-
 private:
     Token quotedText();
 

@@ -34,6 +34,20 @@ bool QorUniHistory::shows(const Str& file) const
     return std::ranges::any_of(memos_, [&](const auto& memento) { return memento->shows(file); });
 }
 
+void QorUniHistory::addReply(std::function<void()> reply)
+{
+    replies_.push_back({QorUniMemento::countTaken(), std::move(reply)});
+}
+
+void QorUniHistory::replyAfter(const QorUniMemento& restored)
+{
+    while (!replies_.empty() && restored.isTakenBefore(replies_.back().mementos)) {
+        const Reply reply = std::move(replies_.back());
+        replies_.pop_back();
+        reply.call();
+    }
+}
+
 std::shared_ptr<QorUniMemento> QorUniHistory::pop()
 {
     std::shared_ptr<QorUniMemento> last = latest();

@@ -4,6 +4,8 @@
 
 #include "files/qor_uni_memento.h"
 
+#include <functional>
+
 namespace qorin {
 
 class QorUniHistory {
@@ -19,17 +21,32 @@ public:
     std::shared_ptr<QorUniMemento> latest() const { return memos_.empty() ? nullptr : memos_.back(); }
     std::shared_ptr<QorUniMemento> pop();
 
+    // For those who hear of a change, and not of its undo: a reply that is added while the scene changes is
+    // called once that has gone back.
+    void addReply(std::function<void()> reply);
+    void replyAfter(const QorUniMemento& restored);
+
     // Whether one of them shows something out of the file.
     bool shows(const Str& file) const;
 
     std::size_t count() const { return memos_.size(); }
-    void clear() { memos_.clear(); }
+    void clear()
+    {
+        memos_.clear();
+        replies_.clear();
+    }
 
 private:
     void trim();
 
+    struct Reply {
+        std::uint64_t mementos; // that had been taken by then
+        std::function<void()> call;
+    };
+
     const std::size_t budget_;
     std::deque<std::shared_ptr<QorUniMemento>> memos_; // the latest one last
+    std::vector<Reply> replies_;                       // so, too
 };
 
 } // namespace qorin

@@ -42,6 +42,9 @@ public:
     float fontScale = 1;
 
     bool isLaterThan(const QorUniMemento& other) const { return number_ > other.number_; }
+    // How many there were by now, so that one knows later which of them were taken before.
+    static std::uint64_t countTaken() { return count_; }
+    bool isTakenBefore(std::uint64_t count) const { return number_ <= count; }
 
     // There is a later snapshot. What that one does not have, the scene has left to this one, and to those
     // before it: all of them use what is packed.

@@ -1,7 +1,7 @@
 #include "plano/alias_reference_update.h"
 
 #include "core/sql_text.h"
-#include "plano/planogram.h"
+#include "plano/host_database.h"
 #include "workspace/i_qorin_application.h"
 
 #include <algorithm>
@@ -59,8 +59,8 @@ private:
 
 void startAliasReferenceUpdate(IQorinApplication& player)
 {
-    player.getPlanogram()->dialogues.start(DBDialogues::AliasUpdate,
-                                           std::make_unique<AliasReferenceUpdate>(player));
+    player.getDatabase().dialogues.start(DBDialogues::AliasUpdate,
+                                         std::make_unique<AliasReferenceUpdate>(player));
 }
 
 } // namespace qorin

@@ -4,7 +4,7 @@
 #include "core/encoding.h"
 #include "core/numbers.h"
 #include "os/files.h"
-#include "plano/planogram.h"
+#include "plano/host_database.h"
 #include "plano/product_list.h"
 #include "platform/cursor.h"
 #include "platform/file_dialog.h"

@@ -42,11 +42,19 @@ struct Fit {
     Corners corners;
 };
 
+// The angles of the camera that sees them. They may be a little askew, which no camera is.
+Vect3 orientationFor(const Corners& corners)
+{
+    // The axes of the scene as the camera has them.
+    const Vect3 y = normalised(corners[1] - corners[0]), z = normalised(corners[3] - corners[0]);
+    return cameraMatrixToEuler({normalised(cross(z, y)), y, z});
+}
+
 // Looks for the distance and the focal length at which the corners of the back lie on the lines of sight.
 class Search {
 public:
     Search(const Vect3& back, const SelectionBox& seen, PictureSize view)
-        : distances_{0, back.y, length(Vect2{back.y, back.z}), back.z}
+        : back_{{{}, {0, back.y, 0}, {0, back.y, back.z}, {0, 0, back.z}}}
     {
         for (int i = 0; i < 4; ++i)
             seen_[static_cast<std::size_t>(i)] = {
@@ -61,9 +69,22 @@ public:
             sights[i].direction = normalised(Vect3{seen_[i].x, seen_[i].y, focalLength});
         // Where each diagonal would have its true length.
         const float shortest = std::min(length(seen_[2] - seen_[0]), length(seen_[3] - seen_[1]));
-        const Range distances{0, 2 * focalLength * distances_[2] / std::max(shortest, 1e-6f)};
+        const Range distances{0, 2 * focalLength * length(back_[2]) / std::max(shortest, 1e-6f)};
         const auto misfitAt = [&](float distance) { return bestCorners(sights, distance).misfit; };
         return bestCorners(sights, minimizeFunction(misfitAt, distances, 15, 6).argument);
+    }
+
+    // How many pixels the picture of such a back lies beside the corners, at most.
+    float missAt(float focalLength) const
+    {
+        const Corners corners = at(focalLength).corners;
+        const Mat3 axes = cameraEulerToMatrix(orientationFor(corners));
+        float miss = 0;
+        for (std::size_t i = 0; i < 4; ++i) {
+            const Vect3 corner = corners[0] + back_[i] * axes;
+            miss = std::max(miss, length(Vect2{corner.x, corner.y} * (focalLength / corner.z) - seen_[i]));
+        }
+        return miss;
     }
 
 private:
@@ -74,7 +95,7 @@ private:
         const Vect3 first = sights[0].pointAt(distance);
         std::array<std::array<std::optional<Vect3>, 2>, 4> places{{{first}}};
         for (std::size_t i = 1; i < 4; ++i)
-            if (const auto crossing = sights[i].intersectSphere(first, distances_[i]))
+            if (const auto crossing = sights[i].intersectSphere(first, length(back_[i])))
                 places[i] = {crossing->far, crossing->near};
         Fit best;
         for (unsigned choice = 0; choice < 8; ++choice) {
@@ -89,8 +110,8 @@ private:
         return best;
     }
 
-    const std::array<float, 4> distances_; // of the corners from the first one
-    std::array<Vect2, 4> seen_;            // in pixels from the middle of the view
+    const Corners back_;        // as the scene has it, from its first corner on
+    std::array<Vect2, 4> seen_; // in pixels from the middle of the view
 };
 
 struct MatchedCamera {
@@ -98,24 +119,39 @@ struct MatchedCamera {
     float focalLength;
 };
 
-std::optional<MatchedCamera> findCamera(const SO& bay, const SelectionBox& seen, PictureSize view)
+// Whoever stands straight before a bay sees it alike through any lens. So of all that fit as well as the best
+// one, as far as a hand can tell, the nearest to the camera's own is taken.
+float chooseLens(const Search& search, float best, float own)
+{
+    constexpr float SteadyHand = 1; // pixels: half of one at each of two corners
+    const float mostMiss = search.missAt(best) + SteadyHand;
+    if (search.missAt(own) <= mostMiss)
+        return own;
+    for (int i = 0; i < 20; ++i) {
+        const float middle = (best + own) / 2;
+        (search.missAt(middle) <= mostMiss ? best : own) = middle;
+    }
+    return best;
+}
+
+std::optional<MatchedCamera> findCamera(const SO& bay, const SelectionBox& seen, PictureSize view,
+                                        float ownLens)
 {
     constexpr float LargestMisfit = 0.1f;
     const Box3 back = bay.getObject()->getBox();
     const Search search(back.size(), seen, view);
     const auto misfitAt = [&](float focalLength) { return search.at(focalLength).misfit; };
     const Range focalLengths = camera_limits::focalLengthRange(static_cast<float>(view.width));
-    const float focalLength = minimizeFunction(misfitAt, focalLengths, 10, 8).argument;
-    const Fit fit = search.at(focalLength);
-    if (fit.misfit > LargestMisfit)
+    const Minimum best = minimizeFunction(misfitAt, focalLengths, 10, 8);
+    if (best.value > LargestMisfit)
         return std::nullopt;
-    // The axes of the scene as the camera has them.
-    const Vect3& corner = fit.corners[0];
-    const Vect3 y = normalised(fit.corners[1] - corner), z = normalised(fit.corners[3] - corner);
-    // The two may be a little askew, which no camera is.
-    const Vect3 orientation = cameraMatrixToEuler({normalised(cross(z, y)), y, z});
-    return MatchedCamera{back.min * bay.getMatrix() - corner * transposed(cameraEulerToMatrix(orientation)),
-                         orientation, focalLength * camera_limits::FocalLength.high / focalLengths.high};
+    const float scale = camera_limits::imageFactor(static_cast<float>(view.width));
+    const float focalLength = chooseLens(search, best.argument, ownLens * scale);
+    const Corners corners = search.at(focalLength).corners;
+    const Vect3 orientation = orientationFor(corners);
+    return MatchedCamera{back.min * bay.getMatrix() -
+                             corners[0] * transposed(cameraEulerToMatrix(orientation)),
+                         orientation, focalLength / scale};
 }
 
 } // namespace
@@ -130,8 +166,9 @@ void matchPerspective(IQorinApplication& player)
 {
     if (!canMatchPerspective(player))
         return;
-    const auto match = findCamera(*selectedBay(player), *player.getUniverse()->getSelectionBox(),
-                                  player.getView().getPlace().size);
+    const auto match =
+        findCamera(*selectedBay(player), *player.getUniverse()->getSelectionBox(),
+                   player.getView().getPlace().size, player.getView().getVisuParams().getFocalLength());
     if (!match) {
         player.showMessageBox({MessageBox::Warning, "Gondolux", "No good match found."});
         return;

@@ -2,6 +2,7 @@
 
 #include "core/numbers.h"
 #include "core/sql_text.h"
+#include "plano/host_database.h"
 #include "plano/mounting.h"
 #include "plano/planogram.h"
 #include "plano/seating.h"
@@ -243,9 +244,9 @@ QorObject* PlacementJob::findModel() const
 
 void startPlacement(IQorinApplication& player, ProductBoxes products)
 {
-    if (Planogram* const planogram = player.getPlanogram())
-        planogram->dialogues.start(DBDialogues::Placement,
-                                   std::make_unique<PlacementJob>(player, std::move(products)));
+    if (player.getPlanogram())
+        player.getDatabase().dialogues.start(DBDialogues::Placement,
+                                             std::make_unique<PlacementJob>(player, std::move(products)));
 }
 
 } // namespace qorin

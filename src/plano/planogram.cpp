@@ -1,6 +1,7 @@
 #include "plano/planogram.h"
 
 #include "os/files.h"
+#include "plano/host_database.h"
 #include "scene/qor_universe.h"
 #include "workspace/host_events.h"
 #include "workspace/i_qorin_application.h"
@@ -10,24 +11,6 @@
 #include "workspace/visu_params_x.h"
 
 namespace qorin {
-
-namespace {
-
-template <class Append>
-bool queue(IQorinApplication& player, std::string_view shown, Append append)
-{
-    Planogram* const planogram = player.getPlanogram();
-    if (!planogram)
-        return false;
-    if (!append(planogram->dbCommands)) {
-        player.log("Prohibited database statement \"" + Str(shown) + '"');
-        return false;
-    }
-    player.requestTick();
-    return true;
-}
-
-} // namespace
 
 bool takeAdded(IQorinApplication& player, const SO& part)
 {
@@ -55,10 +38,9 @@ std::unique_ptr<Planogram> makePlanogram(const IQorinApplication& player)
 
 void updatePlanogram(IQorinApplication& player, PlanogramUpdate mode)
 {
-    Planogram* const planogram = player.getPlanogram();
-    if (!planogram)
+    if (!player.getPlanogram())
         return;
-    if (const std::optional<Str> batch = planogram->dbCommands.takeBatch())
+    if (const std::optional<Str> batch = player.getDatabase().commands.takeBatch())
         player.fireEvent(Str(host_event::ExecuteDBNonQueryCommandsUpdateMaster) + ' ' + *batch,
                          IQorinApplication::Queued);
     updateSchematicView(player, mode);
@@ -101,20 +83,6 @@ void updateSchematicView(IQorinApplication& player, PlanogramUpdate mode)
     const QorUniverse::OnlyShown onlyShown;
     planogram.schematicView.update(*object, chooseSchematicStyle(player));
     planogram.shown = look();
-}
-
-bool queueDBCommand(IQorinApplication& player, std::string_view statement, std::string_view status)
-{
-    return queue(player, statement,
-                 [&](DBCommandSequence& commands) { return commands.append(statement, status); });
-}
-
-bool queueGenCommand(IQorinApplication& player, std::string_view name, std::string_view arguments,
-                     std::string_view status)
-{
-    return queue(player, name, [&](DBCommandSequence& commands) {
-        return commands.appendGenCommand(name, arguments, status);
-    });
 }
 
 } // namespace qorin

@@ -1,9 +1,7 @@
-// What a player has in planogram mode besides its scene: what the planner has chosen, what the host has said
-// for its menu and its database, and what goes on by itself.
+// What a player has in planogram mode besides its scene: what the planner has chosen, and what the host has
+// said for its menu.
 #pragma once
 
-#include "plano/db_command_sequence.h"
-#include "plano/db_dialogues.h"
 #include "plano/plano_prefs.h"
 #include "plano/schematic_view.h"
 #include "plano/tool_catalogue.h"
@@ -30,9 +28,6 @@ struct Planogram {
         float fontScale = 0;
         bool operator==(const Shown&) const = default;
     } shown;
-
-    DBCommandSequence dbCommands;
-    DBDialogues dialogues;
 
     NodeWatch<SO> added; // by a statement, until another one puts it into its place
 
@@ -68,11 +63,5 @@ void updatePlanogram(IQorinApplication& player, PlanogramUpdate mode);
 SchematicStyle chooseSchematicStyle(IQorinApplication& player);
 // Brings what a player in planogram mode shows in line with its settings.
 void updateSchematicView(IQorinApplication& player, PlanogramUpdate mode);
-
-// Statements for the host's database. False outside planogram mode, and for one that the host would take
-// apart wrongly, which the error log then tells.
-bool queueDBCommand(IQorinApplication& player, std::string_view statement, std::string_view status = {});
-bool queueGenCommand(IQorinApplication& player, std::string_view name, std::string_view arguments,
-                     std::string_view status = {});
 
 } // namespace qorin

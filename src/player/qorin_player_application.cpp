@@ -136,8 +136,7 @@ void QorinPlayerApplication::close()
     timer_.stop();
     asyncLoad_.reset();
     waitCursor_.reset();
-    if (planogram_)
-        planogram_->dialogues.cancel();
+    database_.dialogues.cancel();
     events_.clear();
     universe_->leaveOutsiders();
     view_->close();
@@ -351,7 +350,7 @@ void QorinPlayerApplication::refreshStep()
     finishAsyncLoad();
     // Not with the rest of the planogram, which statements bring up to date while they work on it.
     if (getPlanogram())
-        planogram_->dialogues.step();
+        database_.dialogues.step();
     updatePlanogram(*this, PlanogramUpdate::WhenChanged);
     tickView();
     fireRefresh();
@@ -398,7 +397,7 @@ void QorinPlayerApplication::fireEvent(std::string_view text, EventMode mode)
 void QorinPlayerApplication::keyEvent(int key, bool isDown)
 {
     // The user no longer wants to wait for the host's database.
-    if (key == key::Escape && isDown && planogram_ && planogram_->dialogues.cancel())
+    if (key == key::Escape && isDown && database_.dialogues.cancel())
         return;
     fireEvent(Str(isDown ? host_event::KeyDown : host_event::KeyUp) + ' ' + intToText(key), Synchronous);
 }
@@ -514,6 +513,7 @@ void QorinPlayerApplication::undo()
     const bool isThere = before->restoreIn(*universe_);
     view_->getSettings().fontScale = before->fontScale;
     undoHistory_->pop(); // only now: when memory ends on the way, the next undo does the rest
+    undoHistory_->replyAfter(*before);
     if (isThere)
         view_->getVisuParams().goOnIn(*universe_);
     else if (auto universe = before->restore(*universe_))
@@ -537,8 +537,8 @@ void QorinPlayerApplication::setPlanoEnabled(bool enabled)
 {
     if (enabled && !planogram_)
         planogram_ = makePlanogram(*this);
-    if (!enabled && planogram_)
-        planogram_->dialogues.cancel();
+    if (!enabled)
+        database_.dialogues.cancel();
     settings_.planogram = enabled;
 }
 

@@ -17,6 +17,7 @@
 
 #include "core/chrono.h"
 #include "files/qor_uni_history.h"
+#include "plano/host_database.h"
 #include "plano/planogram.h"
 #include "platform/cursor.h"
 #include "platform/one_shot_timer.h"
@@ -84,6 +85,7 @@ public:
     std::optional<QorUniHistory>& getUndoHistory() override { return undoHistory_; }
     void setPlanoEnabled(bool enabled) override;
     Planogram* getPlanogram() override { return settings_.planogram ? planogram_.get() : nullptr; }
+    HostDatabase& getDatabase() override { return database_; }
 
     const Log& getLog() const { return log_; }
 
@@ -138,6 +140,7 @@ private:
     bool isClosed_ = false;
 
     std::unique_ptr<Planogram> planogram_; // from the first time that the host wants one
+    HostDatabase database_;
 
     OneShotTimer timer_;
 

@@ -2,6 +2,7 @@
 
 #include "core/new_file_names.h"
 #include "pictures/picture24.h"
+#include "plano/host_database.h"
 #include "plano/planogram.h"
 #include "platform/picture_files.h"
 #include "reports/projects_tour.h"
@@ -55,9 +56,10 @@ private:
 
 void startBatchExport(IQorinApplication& player)
 {
-    Planogram* const planogram = player.getPlanogram();
+    const Planogram* const planogram = player.getPlanogram();
     if (planogram && !planogram->prefs->defaultFolder.empty())
-        planogram->dialogues.start(DBDialogues::PicturesExport, std::make_unique<BatchExport>(player));
+        player.getDatabase().dialogues.start(DBDialogues::PicturesExport,
+                                             std::make_unique<BatchExport>(player));
 }
 
 } // namespace qorin

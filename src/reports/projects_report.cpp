@@ -1,6 +1,7 @@
 #include "reports/projects_report.h"
 
 #include "plano/elements.h"
+#include "plano/host_database.h"
 #include "plano/planogram.h"
 #include "plano/working_sets.h"
 #include "reports/products_across_projects.h"
@@ -52,9 +53,9 @@ private:
 
 void startProjectsReport(IQorinApplication& player, ProjectsSubject subject)
 {
-    if (Planogram* const planogram = player.getPlanogram())
-        planogram->dialogues.start(DBDialogues::ProductsReport,
-                                   std::make_unique<ProjectsReport>(player, subject));
+    if (player.getPlanogram())
+        player.getDatabase().dialogues.start(DBDialogues::ProductsReport,
+                                             std::make_unique<ProjectsReport>(player, subject));
 }
 
 } // namespace qorin

@@ -108,16 +108,6 @@ bool QorShape::hasSmoothing() const
                        [](const ShapeFace& face) { return !face.neighbours.empty(); });
 }
 
-std::optional<std::uint32_t> QorShape::findVertexNear(const Vect3& point, float distance) const
-{
-    const auto found = std::find_if(vertices_->begin(), vertices_->end(), [&](const ShapeVertex& vertex) {
-        return length(vertex.position - point) <= distance;
-    });
-    if (found == vertices_->end())
-        return {};
-    return static_cast<std::uint32_t>(found - vertices_->begin());
-}
-
 const Box3& QorShape::getBox() const
 {
     if (!box_) {

@@ -103,9 +103,6 @@ public:
     bool hasTexCoords() const;
     bool hasSmoothing() const;
 
-    // The first vertex that is no farther from the point than this.
-    std::optional<std::uint32_t> findVertexNear(const Vect3& point, float distance) const;
-
     const Box3& getBox() const;
     Box3 getTransformedBox(const Mat4& placement) const;
 

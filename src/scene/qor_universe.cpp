@@ -105,14 +105,6 @@ void QorUniverse::numberObjects()
             object.setNumber(nextObjectNumber());
 }
 
-QorColor* QorUniverse::findColorByRGB(const Vect3& rgb, float tolerance) const
-{
-    for (QorColor& color : colors)
-        if (vectorsNear(color.getRGB(), rgb, tolerance))
-            return &color;
-    return nullptr;
-}
-
 QorPicture* QorUniverse::findPictureByFile(std::string_view fileName) const
 {
     for (QorPicture& picture : pictures)

@@ -151,7 +151,6 @@ public:
     // After somebody else has given the objects their numbers: those that have none, which is 0, get one.
     void numberObjects();
 
-    QorColor* findColorByRGB(const Vect3& rgb, float tolerance) const;
     QorPicture* findPictureByFile(std::string_view fileName) const;
 
     // The first object that no instance in this universe shows: where a scene begins.

@@ -2,6 +2,7 @@
 
 #include "core/numbers.h"
 #include "core/sql_text.h"
+#include "plano/host_database.h"
 #include "plano/mounting.h"
 #include "plano/planogram.h"
 #include "plano/planogram_change.h"
@@ -16,6 +17,7 @@
 #include "workspace/i_qorin_view.h"
 #include "workspace/own_scene.h"
 #include "workspace/player_settings.h"
+#include "workspace/undo.h"
 #include "workspace/visu_params_x.h"
 
 namespace qorin {
@@ -55,15 +57,18 @@ QorMaterial* findMaterial(const SO& instance)
     return material;
 }
 
-void tellDatabase(IQorinApplication& player, const QorObject& product, Color24 color)
+// Tells the host's database of a colour, now or later.
+auto tellerOf(IQorinApplication& player, const QorObject& product)
 {
-    const Str reference = product.getUserDataValue("reference");
-    if (reference.empty())
-        return;
-    queueDBCommand(player, Str("UPDATE ") + (hasType(product, "tool") ? "PROP" : "PRODUCT") +
-                               " SET SIDE_COLOR_TOP = " + intToText(color.toColorRef()) +
-                               " WHERE REFERENCE = " + sqlQuote(reference));
-    queueGenCommand(player, "BuildProduct", reference);
+    return [&player, reference = product.getUserDataValue("reference"),
+            table = hasType(product, "tool") ? "PROP" : "PRODUCT"](Color24 color) {
+        if (reference.empty())
+            return;
+        queueDBCommand(player, Str("UPDATE ") + table +
+                                   " SET SIDE_COLOR_TOP = " + intToText(color.toColorRef()) +
+                                   " WHERE REFERENCE = " + sqlQuote(reference));
+        queueGenCommand(player, "BuildProduct", reference);
+    };
 }
 
 } // namespace
@@ -123,7 +128,12 @@ bool dropPlanoColor(IQorinView& view, Color24 color, PixelPoint point, DropMode 
     if (mode == DropMode::Check)
         return true;
 
-    tellDatabase(player, *product, color);
+    const auto tell = tellerOf(player, *product);
+    tell(color);
+    const Color24 before = isBox ? getProductColor(*product) : Color24::fromFloats(paint->getRGB());
+    if (color == before) // nobody would see what an undo takes back
+        return true;
+    tellWhenUndone(player, [tell, before] { tell(before); });
     if (!isBox) {
         paint->setRGB(color.toFloats());
         instance->touch(); // the planogram does not hear of changes inside a model

@@ -41,6 +41,7 @@ public:
     }
 
     bool step() override { return playback_->step(); }
+    bool isFilm() const override { return true; }
 
 private:
     VisuParamsX& camera_;

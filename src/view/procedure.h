@@ -9,6 +9,10 @@ public:
 
     // False when that was the last one.
     virtual bool step() = 0;
+
+    // The user only watches: the mouse moves nothing until it ends, which it also does when he presses
+    // Escape.
+    virtual bool isFilm() const { return false; }
 };
 
 } // namespace qorin

@@ -350,9 +350,10 @@ void QorinView::setFigures(std::vector<Figure> figures)
 // The host may destroy the player in any of these, and this with it.
 void QorinView::buttonPressed(Button button, PixelPoint point)
 {
-    if (button == Button::Left)
-        input_.buttonPressed(point);
-    else if (!dragAndDrop().isDragging() && !inputDevices().isDown(Button::Left)) { // else a drag has it
+    if (button == Button::Left) {
+        if (!showsFilm())
+            input_.buttonPressed(point);
+    } else if (!dragAndDrop().isDragging() && !inputDevices().isDown(Button::Left)) { // else a drag has it
         input_.pointerLeft(); // for the menu: a tooltip would lie over it
         setTooltip({});
         leavesMenuToHost_ = !application_.getSettings().contextMenu;
@@ -383,6 +384,8 @@ void QorinView::keyPressed(int key)
 {
     if (input_.keyPressed(key))
         return;
+    if (key == key::Escape && showsFilm())
+        return setRunningCommand(nullptr);
     if (key == key::Escape && isFullScreen())
         return leaveFullScreenWithin(0);
     if (observer_.isFlyby())

@@ -85,6 +85,7 @@ private:
     void updateFullScreen();
 
     void goOn();
+    bool showsFilm() const { return runningCommand_ && runningCommand_->isFilm(); }
     Color24 getBackground() const;
 
     // For a picture of some size.

@@ -17,6 +17,7 @@ class QorUniHistory;
 class QorUniverse;
 enum class Answer;
 struct FileDialog;
+struct HostDatabase;
 struct MessageBox;
 struct PixelPoint;
 struct Planogram;
@@ -123,6 +124,8 @@ public:
     virtual void setPlanoEnabled(bool enabled) = 0;
     // Null while they are off.
     virtual Planogram* getPlanogram() = 0;
+    // Always there: an answer may come when they are off.
+    virtual HostDatabase& getDatabase() = 0;
 
 protected:
     // For a player that is destroyed while its own functions still run: nobody finds it any more.

@@ -64,6 +64,12 @@ void beginUndoStep(IQorinApplication& player)
         player.getUndoHistory()->push(std::move(before));
 }
 
+void tellWhenUndone(IQorinApplication& player, std::function<void()> tell)
+{
+    if (std::optional<QorUniHistory>& history = player.getUndoHistory())
+        history->addReply(std::move(tell));
+}
+
 void dropEmptyStep(IQorinApplication& player)
 {
     std::optional<QorUniHistory>& history = player.getUndoHistory();

@@ -35,6 +35,10 @@ void dropEmptyStep(IQorinApplication& player);
 // the scene for it. Answers what `change` does.
 bool tryWithUndo(IQorinApplication& player, const std::function<bool()>& change, bool hasChanged = false);
 
+// Others have heard of what changes now, as the host's database does. An undo that takes the change back
+// calls this, for them to hear what there is again.
+void tellWhenUndone(IQorinApplication& player, std::function<void()> tell);
+
 template <class Change>
 void changeWithUndo(IQorinApplication& player, Change change)
 {

@@ -3,6 +3,7 @@
 
 #include "api/statement.h"
 #include "files/qor_uni_history.h"
+#include "plano/host_database.h"
 #include "platform/message_box.h"
 #include "scene/qor_universe.h"
 #include "view/qorin_view.h"
@@ -68,10 +69,12 @@ public:
     std::optional<QorUniHistory>& getUndoHistory() override { return undoHistory_; }
     void setPlanoEnabled(bool) override {}
     Planogram* getPlanogram() override { return nullptr; }
+    HostDatabase& getDatabase() override { return database_; }
 
 private:
     QorinView view_{nullptr, *this};
     std::vector<Str> log_;
+    HostDatabase database_;
     std::optional<QorUniHistory> undoHistory_;
 };
 

@@ -88,15 +88,16 @@ TEST(FileFormat, BeginsWithItsHeaderAndTheSizesOfValues)
                             "514D4F32 000000000000000000000000")); // QMO2
     EXPECT_EQ(numberAt<std::uint32_t>(file, 64), body.size());
 
-    // A digit for each id: 4 bytes, 1, 8, or C for 12.
+    // A digit for each id: 4 bytes, 1, 8, or C for 12. Files that exist have these, and new fields come
+    // behind them.
     EXPECT_EQ(numberAt<std::uint32_t>(body, 0), ValueSizes.size());
     std::string sizes;
     for (const std::uint8_t size : Bytes(body).subspan(4, ValueSizes.size()))
         sizes += "0123456789ABC"[size];
-    EXPECT_EQ(sizes, "4CCC4444444444444444444444444448CC811184C441444444"
-                     "44411444111144444411444CC1144444444CCCCCC44411CC88"
-                     "88444414C4444414418111CC44414C4C44C444444144144444"
-                     "4441141411411814144418141144414844444444");
+    EXPECT_THAT(sizes, testing::StartsWith("4CCC4444444444444444444444444448CC811184C441444444"
+                                           "44411444111144444411444CC1144444444CCCCCC44411CC88"
+                                           "88444414C4444414418111CC44414C4C44C444444144144444"
+                                           "4441141411411814144418141144414844444444"));
 }
 
 TEST(FileFormat, HasItsRecordsInOrder)

@@ -116,10 +116,13 @@ TEST(JobQueue, SharesTheWorkersAmongLoops)
 {
     LongLoop other;
     const int count = std::min(2, JobQueue::workerCount());
-    std::latch allUnderWay(count); // so the caller alone cannot get two done
+    std::atomic<int> begun = 0;
+    Flag allUnderWay; // which the caller alone cannot achieve
     EXPECT_TRUE(JobQueue::forEach(count, [&](int, int) {
         other.go.raise();
-        allUnderWay.arrive_and_wait();
+        if (++begun == count)
+            allUnderWay.raise();
+        EXPECT_TRUE(allUnderWay.waitFor(std::chrono::seconds(10)));
     }));
 }
 

@@ -27,11 +27,11 @@ protected:
         user.run("Plano UpdateAliasReferences");
         constexpr const char* WithCode = " WHERE (PRODUCT_CODE IS NOT NULL) AND (PRODUCT_CODE <> '')";
         answer(Str("FROM PRODUCT") + WithCode, products);
-        const DBDialogues& dialogues = user.player->getPlanogram()->dialogues;
+        const DBDialogues& dialogues = user.player->getDatabase().dialogues;
         if (dialogues.isUnderWay(DBDialogues::AliasUpdate))
             answer(Str("FROM ALIAS") + WithCode, aliases);
         EXPECT_FALSE(dialogues.isUnderWay(DBDialogues::AliasUpdate));
-        const auto batch = user.player->getPlanogram()->dbCommands.takeBatch();
+        const auto batch = user.player->getDatabase().commands.takeBatch();
         return batch.value_or("");
     }
 };

@@ -44,7 +44,7 @@ protected:
     }
 
     void place(const ProductBoxes& products) { startPlacement(*user->player, products); }
-    bool isPlacing() { return user->player->getPlanogram()->dialogues.isUnderWay(DBDialogues::Placement); }
+    bool isPlacing() { return user->player->getDatabase().dialogues.isUnderWay(DBDialogues::Placement); }
     void placeAll(const ProductBoxes& products)
     {
         place(products);

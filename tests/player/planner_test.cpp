@@ -161,6 +161,23 @@ protected:
                           [](int a, int b) { return std::abs(a - b) <= 1; });
     }
 
+    void dropColor(Color24 color, PixelPoint point)
+    {
+        dragAndDrop().startDrag(view(), PlanoColorDAD{color});
+        EXPECT_TRUE(dragAndDrop().endDrag({70 + point.x, 50 + point.y}));
+    }
+    // Whether the host's database hears next that products have the colour, and are to be made with it.
+    bool isTold(Color24 color)
+    {
+        const Str statement = " SET SIDE_COLOR_TOP = " + intToText(color.toColorRef()) + ' ';
+        const auto isBatch = [](const Str& event) { return event.starts_with("ExecuteDB"); };
+        EXPECT_TRUE(waitFor([&] { return std::ranges::any_of(user->events, isBatch); }));
+        const Str batch = *std::ranges::find_if(user->events, isBatch);
+        user->events.clear();
+        user->run("Plano DBCommandOK");
+        return batch.find(statement) != Str::npos && batch.find("'BuildProduct'") > batch.find(statement);
+    }
+
     PixelPoint last;
     std::optional<User> user;
 };
@@ -485,6 +502,24 @@ TEST_F(PlannerTest, ColorsAProductAndTellsTheDatabase)
     EXPECT_FALSE(drop(view(), PlanoColorDAD{}, {3, 3}, DropMode::Check));
 }
 
+TEST_F(PlannerTest, TellsTheDatabaseWhichColorsComeBack)
+{
+    const PixelPoint point = seen(put(shelf(0, 1), 300).getBox().center());
+    const auto shown = [&] {
+        return getProductColor(*productInside(*productColumnsOf(planogram()).front()->getObject()));
+    };
+    const Color24 first = shown(), second = Color24::rgb(1, 2, 3), third = Color24::rgb(4, 5, 6);
+    for (const Color24 color : {second, third}) {
+        dropColor(color, point);
+        EXPECT_TRUE(isTold(color));
+    }
+    for (const Color24 color : {second, first}) {
+        user->player->undo();
+        EXPECT_EQ(shown(), color);
+        EXPECT_TRUE(isTold(color));
+    }
+}
+
 TEST_F(PlannerTest, ColorsModelsInsideAndTakesThatBack)
 {
     const Vect3 before{0.1f, 0.2f, 0.3f};
@@ -506,12 +541,13 @@ TEST_F(PlannerTest, ColorsModelsInsideAndTakesThatBack)
 
     const std::uint32_t shown = user->scene().getChangeId();
     const PixelPoint point = seen(item.getBox().center());
-    dragAndDrop().startDrag(view(), PlanoColorDAD{});
-    EXPECT_TRUE(dragAndDrop().endDrag({70 + point.x, 50 + point.y}));
+    dropColor({}, point);
+    EXPECT_TRUE(isTold({}));
     EXPECT_NE(color.getRGB(), before);
     EXPECT_NE(user->scene().getChangeId(), shown) << "the pane would go on showing the old colour";
     user->player->undo();
     EXPECT_EQ(color.getRGB(), before);
+    EXPECT_TRUE(isTold(Color24::fromFloats(before)));
     EXPECT_EQ(productColumnsOf(planogram()).size(), 1u);
 
     product.setUserData("type=product"); // of which no database makes a new model
@@ -596,30 +632,36 @@ TEST_F(PlannerTest, SeesAPhotographBehindTheBay)
 {
     user->run("Plano NewProject");
     user->run("Plano AddBay");
-    user->camera().setOrientation({0.3f, 0.1f, 0});
-    user->camera().setPosition({3000, 1500, 800});
     const Box3 back = bay(0).getBox();
     SelectionBox& box = user->scene().makeSelectionBox();
     const Vect3 corners[] = {{back.min.x, back.min.y, back.min.z},
                              {back.min.x, back.max.y, back.min.z},
                              {back.min.x, back.max.y, back.max.z},
                              {back.min.x, back.min.y, back.max.z}};
-    std::vector<Vect2> places;
-    for (int i = 0; i < 4; ++i) {
-        places.push_back(PictureOf(view(), corners[i]).place());
-        box.setCorner(i, {places.back().x / 1600 + 0.5f, places.back().y / 1000 + 0.5f}, false);
-    }
     choose(ToolId::PlanoMoveBay);
     click(bay(0));
     tick();
     EXPECT_FALSE(user->pane->figures.empty());
-    user->camera().setPosition({9000, 0, 0});
-    user->camera().setOrientation({});
-    pick("Perspective Match");
-    for (std::size_t i = 0; i < 4; ++i) {
-        const Vect2 place = PictureOf(view(), corners[i]).place();
-        EXPECT_NEAR(place.x, places[i].x, 16);
-        EXPECT_NEAR(place.y, places[i].y, 16);
+    const float lens = user->camera().getFocalLength();
+    for (const Vect3 way : {Vect3{0.3f, 0.1f, 0}, Vect3{}}) {
+        user->camera().setOrientation(way);
+        view().fitToScene(IQorinView::FitExactly);
+        std::vector<Vect2> places;
+        for (int i = 0; i < 4; ++i) {
+            const Vect2 place = PictureOf(view(), corners[i]).place();
+            places.push_back({std::round(place.x), std::round(place.y)}); // as a hand does
+            box.setCorner(i, {places.back().x / 1600 + 0.5f, places.back().y / 1000 + 0.5f}, false);
+        }
+        user->camera().setPosition({9000, 0, 0});
+        user->camera().setOrientation({});
+        pick("Perspective Match");
+        for (std::size_t i = 0; i < 4; ++i) {
+            const Vect2 place = PictureOf(view(), corners[i]).place();
+            EXPECT_NEAR(place.x, places[i].x, 4);
+            EXPECT_NEAR(place.y, places[i].y, 4);
+        }
+        // Seen from straight ahead, the bay looks alike through any other.
+        EXPECT_NEAR(user->camera().getFocalLength(), lens, 1);
     }
 
     // No bay looks quite like the box that is there before he moves its corners. One of them is met.
@@ -674,12 +716,12 @@ TEST_F(PlannerTest, MakesAClipAndLosesNothingByIt)
     user->run("Animation LastFrame 2");
     user->run("Camera Position 5000,900,450");
     user->run("Camera FieldOfView 40");
-    user->run("Model Modified 0");
+    user->run("Model SetModified 0");
 
     const auto ask = [&] {
         Str answers;
         for (const char* const property : {"Camera Position", "Camera FieldOfView", "Camera EyesSeparation",
-                                           "Snapshot Dimensions", "Animation Recording", "Model Modified"})
+                                           "Snapshot Dimensions", "Animation Recording", "Model GetModified"})
             answers += Str(property) + ' ' + user->run(property) + '\n';
         return answers;
     };
@@ -696,6 +738,20 @@ TEST_F(PlannerTest, MakesAClipAndLosesNothingByIt)
         EXPECT_EQ(ask(), before) << entry;
     }
     EXPECT_EQ(loadPicture(folder / "pic0003.jpg")->getSize(), (PictureSize{8, 6}));
+
+    // Who has seen enough, or would rather look around, changes no frame by that.
+    user->run("Animation Recording 1");
+    user->run("Model SetModified 0");
+    choose(ToolId::CameraOrbit);
+    const Str recording = ask();
+    for (const char* const entry : {"Preview Clip", "Generate Clip"}) {
+        pick(entry);
+        view().runFrame();
+        user->drag({100, 50});
+        user->pane->listener->keyPressed(key::Escape);
+        EXPECT_FALSE(view().getRunningCommand());
+        EXPECT_EQ(ask(), recording) << entry;
+    }
 }
 
 TEST_F(PlannerTest, ReadsReports)

@@ -240,7 +240,7 @@ TEST_F(PlanogramStatementsTest, MayBeOvertakenWhileTheUserThinks)
         EXPECT_EQ(run("Instance GetCount"), "0") << statement;
     }
     run("Player SetPlanoEnabled 1");
-    EXPECT_EQ(run("Plano GetPendingDBCommands"), "0");
+    EXPECT_EQ(run("Plano GetPendingDBCommands"), "2") << "the database is still there, unlike the planogram";
     EXPECT_EQ(run("Plano GetUserPrefsVersion"), "0");
 }
 

@@ -679,9 +679,8 @@ TEST_F(PlayerTest, NamesImportedModelsAfterTheirAddress)
 TEST_F(PlayerTest, SendsDatabaseStatementsWhenTheHostIsReady)
 {
     const Str event = "ExecuteDBNonQueryCommandsUpdateMaster ";
-    queueDBCommand(*player, "nobody listens yet");
-    player->doCommand("Player SetPlanoEnabled 1");
     queueDBCommand(*player, "a");
+    player->doCommand("Player SetPlanoEnabled 1");
     queueDBCommand(*player, "b@@DROP TABLE c");
     queueDBCommand(*player, "b@");
     queueGenCommand(*player, "Move", "a'b", "moved");
@@ -692,6 +691,16 @@ TEST_F(PlayerTest, SendsDatabaseStatementsWhenTheHostIsReady)
     EXPECT_THAT(events, testing::Each("Refresh"));
     player->doCommand("Plano DBCommandOK");
     EXPECT_TRUE(hears(event + "c@@"));
+
+    // The host has left its planograms when its database is done.
+    queueDBCommand(*player, "d");
+    player->doCommand("Player SetPlanoEnabled 0");
+    player->doCommand("Plano DBCommandOK");
+    events.clear();
+    ASSERT_TRUE(hears("Refresh"));
+    EXPECT_THAT(events, testing::Each("Refresh"));
+    player->doCommand("Player SetPlanoEnabled 1");
+    EXPECT_TRUE(hears(event + "d@@"));
     EXPECT_EQ(player->getLog().text(), "Prohibited database statement \"b@@DROP TABLE c\"\n"
                                        "Prohibited database statement \"b@\"\n");
 }

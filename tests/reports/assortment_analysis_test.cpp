@@ -93,7 +93,7 @@ TEST_F(AssortmentAnalysisTest, LeavesOutWhatThePlannerCancels)
     analyse({"sales.txt", nullptr, "summary.txt"});
     EXPECT_EQ(asked.size(), 3u);
     EXPECT_THAT(filesThere(), UnorderedElementsAre("sales.txt", "summary.txt"));
-    EXPECT_TRUE(user->player->getPlanogram()->dialogues.isUnderWay(DBDialogues::Placement));
+    EXPECT_TRUE(user->player->getDatabase().dialogues.isUnderWay(DBDialogues::Placement));
 }
 
 TEST_F(AssortmentAnalysisTest, ReplacesFilesOnlyWhenThePlannerWantsThat)
@@ -162,7 +162,7 @@ TEST_F(AssortmentAnalysisTest, TellsThatAFileHasNoSales)
         analyse({"wrong.txt", "out.html", "summary.txt"});
         EXPECT_THAT(told, ElementsAre(HasSubstr(missing)));
         EXPECT_EQ(asked.size(), 1u) << "for no file to write";
-        EXPECT_FALSE(user->player->getPlanogram()->dialogues.isUnderWay(DBDialogues::Placement));
+        EXPECT_FALSE(user->player->getDatabase().dialogues.isUnderWay(DBDialogues::Placement));
     }
     replaceMessageBoxes(boxes);
 }

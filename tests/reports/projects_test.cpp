@@ -65,7 +65,7 @@ struct Planner : User {
 
     bool isBusy()
     {
-        const DBDialogues& dialogues = player->getPlanogram()->dialogues;
+        const DBDialogues& dialogues = player->getDatabase().dialogues;
         return dialogues.isUnderWay(DBDialogues::ProductsReport) ||
                dialogues.isUnderWay(DBDialogues::PicturesExport);
     }
@@ -295,6 +295,14 @@ TEST_F(ProjectsTest, StartAnewWhereTheHostIsSlow)
     planner->answer("9/late");
     planner->answer("T1,T2");
     expectRest([] {});
+    // So it is for somebody who has left his planograms.
+    ask();
+    planner->run("Player SetPlanoEnabled 0");
+    planner->answer("late");
+    planner->run("Player SetPlanoEnabled 1");
+    ask();
+    planner->answer("T1,T2");
+    expectRest([] {});
 }
 
 TEST_F(ProjectsTest, GoOnBesideEachOther)
@@ -305,7 +313,7 @@ TEST_F(ProjectsTest, GoOnBesideEachOther)
     whileDialogIsOpen = [&] {
         whileDialogIsOpen = nullptr;
         planner->choose("EOL Products List");
-        planner->player->getPlanogram()->dialogues.step();
+        planner->player->getDatabase().dialogues.step();
     };
     planner->choose("Assigned Products Report");
     other.choose("EOL Products List");

@@ -78,5 +78,24 @@ TEST_F(DrawnMeshTest, FacesInOnePlaneAreOne)
     }
 }
 
+// Two squares side by side. All that changes from the middle of the one to the middle of the other would fit
+// a single face, but for the picture on the edge between them.
+TEST_F(DrawnMeshTest, PicturesThatDoNotMeetKeepTheirEdge)
+{
+    QorShape& shape = universe.shapes.add("Posters");
+    const auto addSquare = [&](float left, std::array<float, 4> picture) {
+        const auto first = static_cast<std::uint32_t>(shape.getVertices().size());
+        const Vect2 corners[]{{0, 0}, {1, 0}, {1, 1}, {0, 1}};
+        for (std::size_t i = 0; i < 4; ++i) {
+            shape.addVertex({left + corners[i].x, 0, corners[i].y});
+            shape.editVertices().back().texCoord = Vect2{picture[i], corners[i].y};
+        }
+        shape.addFace(std::array{first, first + 1, first + 2, first + 3});
+    };
+    addSquare(0, {0, 0.1f, 0.1f, 0});
+    addSquare(1, {0, 0.2f, 0.4f, 0.2f});
+    EXPECT_EQ(shape.getDrawnMesh().getArrays().clusters[0].faceCount, 2u);
+}
+
 } // namespace
 } // namespace qorin

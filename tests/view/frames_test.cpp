@@ -180,23 +180,33 @@ TEST_F(FramesTest, AreCompletedByTheNextOnes)
             all.push_back(screen.picture->getPixel({pixel % 640, pixel / 640}).green);
         return all;
     };
+    std::vector<int> quick;
+    bool wasQuickOneWhole = false;
     const auto finish = [&] {
         int count = 0;
-        for (update(); wait; update(), ++count)
+        for (update(); wait; update(), ++count) {
             devices.time += *wait;
+            wasQuickOneWhole = wasQuickOneWhole || greens() == quick;
+        }
         return count;
     };
     screen.size = {640, 480};
     wall.material->setEmissive(0.5f); // the background is white
+    camera.setOrientation({0, 0, 0.1f});
+    update();
+    quick = greens();
     finish();
     const std::vector<int> expected = greens();
+    ASSERT_NE(quick, expected);
 
     camera.setPosition({5, 50, 0}); // sees nothing
     finish();
     ASSERT_NE(greens(), expected);
     camera.setPosition({5, 0, 0});
     devices.timePerLook = 20;
+    wasQuickOneWhole = false;
     EXPECT_GT(finish(), 4);
+    EXPECT_TRUE(wasQuickOneWhole) << "what is missing comes before what is there gets better";
     EXPECT_EQ(greens(), expected);
 }
 

@@ -4,11 +4,9 @@
 #include "scene/mesh/mesh_normals.h"
 #include "scene/mesh/point_cells.h"
 #include "scene/mesh/quads.h"
-#include "scene/qor_object.h"
 #include "scene/qor_universe.h"
 
 #include <algorithm>
-#include <unordered_set>
 
 namespace qorin {
 
@@ -20,16 +18,6 @@ bool dropNeighbours(QorShape& shape)
     for (ShapeFace& face : shape.editFaces())
         face.neighbours.clear();
     return wasSmoothed;
-}
-
-// Several objects may show one mesh.
-std::unordered_set<QorShape*> meshesIn(const QorObject& object)
-{
-    std::unordered_set<QorShape*> shapes;
-    for (const QorObject* held : object.withContents())
-        if (held->getShape())
-            shapes.insert(held->getShape());
-    return shapes;
 }
 
 } // namespace
@@ -70,18 +58,6 @@ void clearSmoothing(QorShape& shape)
 {
     if (dropNeighbours(shape))
         shape.touch();
-}
-
-void autoSmoothDeep(QorObject& object, float angle)
-{
-    for (QorShape* shape : meshesIn(object))
-        autoSmooth(*shape, angle);
-}
-
-void clearSmoothingDeep(QorObject& object)
-{
-    for (QorShape* shape : meshesIn(object))
-        clearSmoothing(*shape);
 }
 
 void smoothUniverseShapes(QorUniverse& universe, float angle, bool mergeFirst)

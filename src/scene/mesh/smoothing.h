@@ -5,7 +5,6 @@
 
 namespace qorin {
 
-class QorObject;
 class QorUniverse;
 
 // Smooths the faces that meet at a point together when they bend there by less than the angle, in radians,
@@ -14,10 +13,6 @@ void autoSmooth(QorShape& shape, float angle);
 
 // Gives every face its edges back.
 void clearSmoothing(QorShape& shape);
-
-// These change the meshes of an object and of all that it holds.
-void autoSmoothDeep(QorObject& object, float angle);
-void clearSmoothingDeep(QorObject& object);
 
 // Smooths all meshes of a universe, which can have their triangles merged before.
 void smoothUniverseShapes(QorUniverse& universe, float angle, bool mergeFirst);
