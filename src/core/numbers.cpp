@@ -139,8 +139,10 @@ Str decimalsToText(double value, int decimals)
         value = std::isnan(value) ? 0 : std::copysign(std::numeric_limits<double>::max(), value);
     char buffer[std::numeric_limits<double>::max_exponent10 + 64];
     decimals = std::clamp(decimals, 0, 32);
-    return Str(buffer,
-               std::to_chars(buffer, std::end(buffer), value, std::chars_format::fixed, decimals).ptr);
+    const std::string_view text(
+        buffer, std::to_chars(buffer, std::end(buffer), value, std::chars_format::fixed, decimals).ptr);
+    const bool isMinusZero = text.starts_with('-') && text.find_first_not_of("-0.") == std::string_view::npos;
+    return Str(text.substr(isMinusZero ? 1 : 0));
 }
 
 Str formatFixed(float value, int decimals)

@@ -27,7 +27,7 @@ Str intToHexText(std::uint32_t value);
 Str floatToText(float value);
 Str doubleToText(double value);
 
-// A fixed number of digits behind the point: 3.000, -0.250.
+// A fixed number of digits behind the point: 3.000, -0.250. Never "-0.000".
 Str decimalsToText(double value, int decimals);
 
 // A fixed number of digits behind the point, up to 8, for the texts of panels and planograms. They are
