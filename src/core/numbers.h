@@ -16,6 +16,10 @@ int textToInt(std::string_view text);
 float textToFloat(std::string_view text);
 double textToDouble(std::string_view text);
 
+// Takes the exponent off a text that begins with one, as spreadsheets write large numbers: the "E+06" of
+// "1.5E+06". Empty when there is none.
+std::string_view cutExponent(std::string_view& text);
+
 // Hexadecimal digits of either case, with or without "0x" in front.
 std::uint32_t hexTextToInt(std::string_view text);
 
