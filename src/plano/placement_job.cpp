@@ -137,7 +137,7 @@ void PlacementJob::askForAliases()
         "SELECT EAN + '=' + PRODUCT_REFERENCE AS mapping FROM ALIAS WHERE ", "EAN",
         [this](const Str& reference) { return !modelFiles_.contains(reference); },
         [this](std::string_view answer) {
-            const std::map<Str, Str> references = readPairs(answer);
+            const DBPairs references = readPairs(answer);
             for (ProductBox& product : products_)
                 if (const auto found = references.find(product.texts.reference);
                     found != references.end() && !found->second.empty())
