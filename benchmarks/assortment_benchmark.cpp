@@ -12,12 +12,12 @@ namespace {
 
 const PlanoValues Choices = [] {
     PlanoValues choices;
-    choices.referenceColumnIndex = 1;
-    choices.brandColumnIndex = 2;
-    choices.categoryColumnIndex = 3;
-    choices.descriptionColumnIndex = 4;
-    choices.quantityColumnIndex = 5;
-    choices.valueColumnIndex = 6;
+    choices.salesReferenceColumn = 1;
+    choices.salesBrandColumn = 2;
+    choices.salesCategoryColumn = 3;
+    choices.salesDescriptionColumn = 4;
+    choices.salesQuantityColumn = 5;
+    choices.salesRevenueColumn = 6;
     return choices;
 }();
 

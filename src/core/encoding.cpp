@@ -221,6 +221,14 @@ Str toUpperEverywhere(std::string_view text)
     return result;
 }
 
+bool LessIgnoringCase::operator()(std::string_view a, std::string_view b) const
+{
+    // Nearly all are ASCII to where they differ.
+    const auto isSameLetter = [](char x, char y) { return !(x & 0x80) && toUpper(x) == toUpper(y); };
+    const auto [inA, inB] = std::mismatch(a.begin(), a.end(), b.begin(), b.end(), isSameLetter);
+    return toUpperEverywhere({inA, a.end()}) < toUpperEverywhere({inB, b.end()});
+}
+
 std::string_view cutToLength(std::string_view text, std::size_t bytes)
 {
     if (text.size() <= bytes)

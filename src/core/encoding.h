@@ -34,6 +34,13 @@ std::size_t toUtf16(std::string_view text, char16_t* result);
 // knows need no more than toUpper().
 Str toUpperEverywhere(std::string_view text);
 
+// The order of such texts, for maps and sets that take all spellings of one for the same, and keep the first.
+// References of products are compared so everywhere, since databases and spreadsheets do it, too.
+struct LessIgnoringCase {
+    using is_transparent = void;
+    bool operator()(std::string_view a, std::string_view b) const;
+};
+
 // The longest beginning of at most `bytes` bytes that does not end inside a character.
 std::string_view cutToLength(std::string_view text, std::size_t bytes);
 

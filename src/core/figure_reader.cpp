@@ -62,6 +62,7 @@ bool cutCurrency(std::string_view& text)
 
 struct WrittenNumber {
     Str digits;
+    std::string_view exponent;
     int points = 0, commas = 0;
     char lastMark = 0; // a point or a comma
     std::size_t digitsBeforeMark = 0;
@@ -71,8 +72,8 @@ struct WrittenNumber {
 
     bool isOpen() const
     {
-        return marks() == 1 && !hasOtherMarks && digitsBeforeMark >= 1 && digitsBeforeMark <= 3 &&
-               digits.front() != '0' && digits.size() == digitsBeforeMark + 3;
+        return marks() == 1 && !hasOtherMarks && exponent.empty() && digitsBeforeMark >= 1 &&
+               digitsBeforeMark <= 3 && digits.front() != '0' && digits.size() == digitsBeforeMark + 3;
     }
 
     // That it proves, also where it has no decimals; 0 when it proves none.
@@ -90,7 +91,7 @@ struct WrittenNumber {
         if (lastMark && lastMark == decimalSign)
             text.insert(digitsBeforeMark, 1, '.');
         constexpr double Most = 1e20;
-        const double magnitude = textToDouble(text);
+        const double magnitude = textToDouble(text.append(exponent));
         return magnitude > Most ? 0 : isNegative ? -magnitude : magnitude;
     }
 };
@@ -132,6 +133,7 @@ std::optional<WrittenNumber> findNumber(std::string_view text)
     }
     if (number.digits.empty())
         return std::nullopt;
+    number.exponent = cutExponent(text);
     while (cut(text, Blanks)) {
     }
     number.isNegative = number.isNegative || lengthOf(Minuses, text);

@@ -1,5 +1,5 @@
 // Reads the figures of a spreadsheet's text as people of all countries write them: "CHF 1'234.50",
-// "1.234,50-", "(12,34,567.00)".
+// "1.234,50-", "(12,34,567.00)", "1,5E+06".
 //
 //     const FigureReader figures(table, {3, 4});
 //     const double price = figures.read(line, 3);

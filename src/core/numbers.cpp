@@ -39,7 +39,7 @@ std::size_t countDigits(std::string_view text)
 // one too small, which std::from_chars reports alike.
 long long magnitude(std::string_view digits, std::string_view fraction, std::string_view exponent)
 {
-    const long long power = textToInt(exponent);
+    const long long power = exponent.empty() ? 0 : textToInt(exponent.substr(1));
     if (const auto first = digits.find_first_not_of('0'); first != std::string_view::npos)
         return power + static_cast<long long>(digits.size() - first);
     return power - static_cast<long long>(std::min(fraction.find_first_not_of('0'), fraction.size()));
@@ -79,27 +79,35 @@ double textToDouble(std::string_view text)
 
     const std::string_view digits = text.substr(0, countDigits(text));
     std::size_t length = digits.size();
-    std::string_view fraction, exponent;
+    std::string_view fraction;
     if (text.substr(length).starts_with('.')) {
         fraction = text.substr(length + 1, countDigits(text.substr(length + 1)));
         length += 1 + fraction.size();
     }
     if (digits.empty() && fraction.empty())
         return 0;
-    if (length < text.size() && toLower(text[length]) == 'e') {
-        std::string_view rest = text.substr(length + 1);
-        cutSign(rest);
-        if (const std::size_t count = countDigits(rest)) {
-            const auto start = length + 1;
-            length = static_cast<std::size_t>(rest.data() - text.data()) + count;
-            exponent = text.substr(start, length - start);
-        }
-    }
+    std::string_view rest = text.substr(length);
+    const std::string_view exponent = cutExponent(rest);
+    length += exponent.size();
 
     double value = 0;
     if (std::from_chars(text.data(), text.data() + length, value).ec == std::errc::result_out_of_range)
         value = magnitude(digits, fraction, exponent) > 0 ? std::numeric_limits<double>::max() : 0;
     return negative && value != 0 ? -value : value;
+}
+
+std::string_view cutExponent(std::string_view& text)
+{
+    if (text.empty() || toLower(text.front()) != 'e')
+        return {};
+    std::string_view rest = text.substr(1);
+    cutSign(rest);
+    const std::size_t count = countDigits(rest);
+    if (count == 0)
+        return {};
+    const std::string_view exponent = text.substr(0, text.size() - rest.size() + count);
+    text.remove_prefix(exponent.size());
+    return exponent;
 }
 
 float textToFloat(std::string_view text)
@@ -139,8 +147,10 @@ Str decimalsToText(double value, int decimals)
         value = std::isnan(value) ? 0 : std::copysign(std::numeric_limits<double>::max(), value);
     char buffer[std::numeric_limits<double>::max_exponent10 + 64];
     decimals = std::clamp(decimals, 0, 32);
-    return Str(buffer,
-               std::to_chars(buffer, std::end(buffer), value, std::chars_format::fixed, decimals).ptr);
+    const std::string_view text(
+        buffer, std::to_chars(buffer, std::end(buffer), value, std::chars_format::fixed, decimals).ptr);
+    const bool isMinusZero = text.starts_with('-') && text.find_first_not_of("-0.") == std::string_view::npos;
+    return Str(text.substr(isMinusZero ? 1 : 0));
 }
 
 Str formatFixed(float value, int decimals)

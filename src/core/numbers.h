@@ -16,6 +16,10 @@ int textToInt(std::string_view text);
 float textToFloat(std::string_view text);
 double textToDouble(std::string_view text);
 
+// Takes the exponent off a text that begins with one, as spreadsheets write large numbers: the "E+06" of
+// "1.5E+06". Empty when there is none.
+std::string_view cutExponent(std::string_view& text);
+
 // Hexadecimal digits of either case, with or without "0x" in front.
 std::uint32_t hexTextToInt(std::string_view text);
 
@@ -27,7 +31,7 @@ Str intToHexText(std::uint32_t value);
 Str floatToText(float value);
 Str doubleToText(double value);
 
-// A fixed number of digits behind the point: 3.000, -0.250.
+// A fixed number of digits behind the point: 3.000, -0.250. Never "-0.000".
 Str decimalsToText(double value, int decimals);
 
 // A fixed number of digits behind the point, up to 8, for the texts of panels and planograms. They are

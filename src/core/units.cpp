@@ -150,7 +150,12 @@ std::optional<float> parseRatio(std::string_view text)
     return sign * finite(1 / divisor);
 }
 
-Str formatPercent(float fraction) { return formatFixed(fraction * 100, 3) + " %"; }
+Str formatPercent(float fraction)
+{
+    constexpr float LeastShown = 0.0005f;
+    const float percentage = fraction * 100;
+    return formatFixed(std::abs(percentage) < LeastShown ? 0 : percentage, 3) + " %";
+}
 
 float parsePercent(std::string_view text) { return textToFloat(text) / 100; }
 

@@ -39,7 +39,7 @@ float parseDegrees(std::string_view text);
 Str formatRatio(float ratio);
 std::optional<float> parseRatio(std::string_view text);
 
-// Fractions: 0.5 is '50.000 %'.
+// Fractions: 0.5 is '50.000 %'. Never '-0.000 %'.
 Str formatPercent(float fraction);
 float parsePercent(std::string_view text);
 

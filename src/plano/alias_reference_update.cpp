@@ -36,9 +36,9 @@ private:
 
     void queueReferenceUpdates(std::string_view answer)
     {
-        std::set<std::string_view> known; // only the first code of an EAN counts
+        std::set<std::string_view, LessIgnoringCase> known; // only the first code of an EAN counts
         while (!answer.empty()) {
-            std::string_view code = cutAt(answer, ',');
+            std::string_view code = cutValue(answer);
             const std::string_view ean = cutAt(code, '=');
             if (!known.insert(ean).second)
                 continue;
@@ -52,7 +52,7 @@ private:
         }
     }
 
-    std::map<Str, Str> codeToReference_;
+    DBPairs codeToReference_;
 };
 
 } // namespace

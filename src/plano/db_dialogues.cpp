@@ -15,11 +15,18 @@ void DBDialogue::ask(Str query, Reader read)
     read_ = std::move(read);
 }
 
-std::map<Str, Str> readPairs(std::string_view answer)
+std::string_view cutValue(std::string_view& answer)
 {
-    std::map<Str, Str> pairs;
+    const std::string_view value = cutAt(answer, ',');
+    answer.remove_prefix(std::min(answer.find_first_not_of(' '), answer.size()));
+    return value;
+}
+
+DBPairs readPairs(std::string_view answer)
+{
+    DBPairs pairs;
     while (!answer.empty()) {
-        std::string_view value = cutAt(answer, ',');
+        std::string_view value = cutValue(answer);
         const Str key(cutAt(value, '='));
         pairs.try_emplace(key, value);
     }

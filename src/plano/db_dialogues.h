@@ -9,6 +9,7 @@
 //     };
 #pragma once
 
+#include "core/encoding.h"
 #include "files/silent_servers.h"
 
 #include <array>
@@ -54,8 +55,12 @@ private:
     SilentServers silent_;
 };
 
+// Takes the first value off an answer. Some hosts put blanks behind the commas.
+std::string_view cutValue(std::string_view& answer);
+
 // An answer whose values are "key=value". Of several with one key the first counts.
-std::map<Str, Str> readPairs(std::string_view answer);
+using DBPairs = std::map<Str, Str, LessIgnoringCase>;
+DBPairs readPairs(std::string_view answer);
 
 // The dialogues of one player, at most one of each kind.
 class DBDialogues {

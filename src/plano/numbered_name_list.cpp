@@ -9,9 +9,10 @@ namespace qorin {
 
 namespace {
 
-// Whether the text begins like "12/".
+// Whether the text begins like "12/". Some hosts put blanks behind the commas.
 bool beginsWithNumber(std::string_view text)
 {
+    text.remove_prefix(std::min(text.find_first_not_of(' '), text.size()));
     const std::size_t digits = std::min(text.find_first_not_of("0123456789"), text.size());
     return digits > 0 && text.substr(digits).starts_with('/');
 }
@@ -27,8 +28,7 @@ void NumberedNameList::addMatching(std::string_view text, std::string_view patte
         while (!text.empty() && !beginsWithNumber(text)) // a comma in the name
             cutAt(text, ',');
         entry.remove_suffix(text.size());
-        while (entry.ends_with(','))
-            entry.remove_suffix(1);
+        entry = entry.substr(0, entry.find_last_not_of(", ") + 1);
         const int number = textToInt(cutAt(entry, '/'));
         if (hasNumber)
             addIfMatches(number, entry, pattern);

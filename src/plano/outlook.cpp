@@ -27,7 +27,8 @@ bool Outlook::isSharedBy(const SO& other) const { return vectorsNear(forwardOf(o
 
 Box3 Outlook::boxOf(const SO& instance) const
 {
-    return instance.getObject()->getBox().transformed(instance.getMatrix() * fromScene_);
+    const QorObject* const object = instance.getObject();
+    return object ? object->getBox().transformed(instance.getMatrix() * fromScene_) : Box3();
 }
 
 bool collide(const SO& a, const SO& b)

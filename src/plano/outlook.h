@@ -15,6 +15,7 @@ public:
     bool isStraight() const { return forward_ == Vect3{1, 0, 0}; } // as the scene is seen
     bool isSharedBy(const SO& other) const;
     Box3 boxOf(const SO& instance) const;
+    const Mat4& fromScene() const { return fromScene_; }
     Vect3 toRight() const { return {-forward_.y, forward_.x, 0}; }
 
 private:

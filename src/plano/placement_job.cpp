@@ -4,6 +4,7 @@
 #include "core/sql_text.h"
 #include "plano/host_database.h"
 #include "plano/mounting.h"
+#include "plano/outlook.h"
 #include "plano/planogram.h"
 #include "plano/seating.h"
 #include "plano/working_sets.h"
@@ -23,7 +24,7 @@ namespace qorin {
 
 namespace {
 
-// Free room along a shelf.
+// Free room along a shelf, as somebody measures it who stands before that.
 struct Room {
     float start, end;
     bool holds(float width) const { return start + width <= end; }
@@ -32,14 +33,15 @@ struct Room {
 Room wholeRoomOn(const SO& shelf)
 {
     constexpr float Before = 5, Behind = 10;
-    const Box3 box = shelf.getBox(), bay = computeBayBox(*shelf.getHookParent());
+    const Outlook outlook(shelf);
+    const Box3 box = outlook.boxOf(shelf), bay = computeBayBox(*shelf.getHookParent(), outlook.fromScene());
     return {std::max(bay.min.y + Before, box.min.y), std::min(bay.max.y - Behind, box.max.y)};
 }
 
 Room freeRoomOn(const SO& shelf)
 {
     const Room whole = wholeRoomOn(shelf);
-    const Box3 items = hookedItemsBox(shelf);
+    const Box3 items = hookedItemsBox(shelf, Outlook(shelf).fromScene());
     return {items.valid() ? items.max.y : whole.start, whole.end};
 }
 
@@ -62,7 +64,7 @@ bool hangOnShelf(SO& shelf, QorObject& column, float middle)
     if (!item)
         return false;
     if (item->attachTo(shelf, *hooks->parentHook, *hooks->childHook)) {
-        layOnHook(*item, {0, middle, 0}, true);
+        layOnHook(*item, Outlook(shelf).toRight() * middle, true);
         // Something tall may stand there on the shelf below.
         if (seatOnShelf(shelf.getHolder(), *item, Seating::MoveItem))
             return true;
@@ -138,7 +140,7 @@ void PlacementJob::askForAliases()
         "SELECT EAN + '=' + PRODUCT_REFERENCE AS mapping FROM ALIAS WHERE ", "EAN",
         [this](const Str& reference) { return !modelFiles_.contains(reference); },
         [this](std::string_view answer) {
-            const std::map<Str, Str> references = readPairs(answer);
+            const DBPairs references = readPairs(answer);
             for (ProductBox& product : products_)
                 if (const auto found = references.find(product.texts.reference);
                     found != references.end() && !found->second.empty())

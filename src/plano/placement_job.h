@@ -9,8 +9,6 @@
 #include "plano/db_dialogues.h"
 #include "plano/product_boxes.h"
 
-#include <map>
-
 namespace qorin {
 
 class PlacementJob final : public DBDialogue {
@@ -34,8 +32,8 @@ private:
     QorObject* findModel() const;
 
     ProductBoxes products_;
-    std::size_t homeless_ = 0;      // no shelf could ever carry these
-    std::map<Str, Str> modelFiles_; // by reference
+    std::size_t homeless_ = 0; // no shelf could ever carry these
+    DBPairs modelFiles_;       // by reference
     NodeWatch<QorObject> planogram_;
     // With room left. One that was full is left for good, so that the products keep their order.
     std::deque<NodeWatch<SO>> shelves_;

@@ -70,34 +70,34 @@ constexpr Preference Preferences[] = {
     {"lateralSides", &V::lateralSides},
     {"showcase", &V::showcase},
     {"inchUnit", &V::inchUnit},
-    salesColumn("referenceColumnIndex", &V::referenceColumnIndex),
-    salesColumn("brandColumnIndex", &V::brandColumnIndex),
-    salesColumn("categoryColumnIndex", &V::categoryColumnIndex),
-    salesColumn("descriptionColumnIndex", &V::descriptionColumnIndex),
-    salesColumn("valueColumnIndex", &V::valueColumnIndex),
-    salesColumn("quantityColumnIndex", &V::quantityColumnIndex),
-    salesColumn("unitPriceColumnIndex", &V::unitPriceColumnIndex),
-    salesColumn("widthColInd", &V::widthColInd),
-    salesColumn("heightColInd", &V::heightColInd),
-    salesColumn("depthColInd", &V::depthColInd),
-    priceColumn("plReferenceColInd", &V::plReferenceColInd),
-    priceColumn("plWholesalePriceColInd", &V::plWholesalePriceColInd),
-    priceColumn("plRetailPriceColInd", &V::plRetailPriceColInd),
-    priceColumn("plQuantityColInd", &V::plQuantityColInd),
-    {"assortmentAnalysisSourceType", &V::assortmentAnalysisSourceType},
-    {"assortmentAnalysisAggregateType", &V::assortmentAnalysisAggregateType},
-    {"assortmentAnalysisRanking", &V::assortmentAnalysisRanking},
-    {"assortAnalysisCreatePlanogram", &V::assortAnalysisCreatePlanogram},
-    {"assortAnalysisSaveFile", &V::assortAnalysisSaveFile},
-    {"aaSaveSummaryReport", &V::aaSaveSummaryReport},
+    salesColumn("referenceColumnIndex", &V::salesReferenceColumn),
+    salesColumn("brandColumnIndex", &V::salesBrandColumn),
+    salesColumn("categoryColumnIndex", &V::salesCategoryColumn),
+    salesColumn("descriptionColumnIndex", &V::salesDescriptionColumn),
+    salesColumn("valueColumnIndex", &V::salesRevenueColumn),
+    salesColumn("quantityColumnIndex", &V::salesQuantityColumn),
+    salesColumn("unitPriceColumnIndex", &V::salesUnitPriceColumn),
+    salesColumn("widthColInd", &V::salesWidthColumn),
+    salesColumn("heightColInd", &V::salesHeightColumn),
+    salesColumn("depthColInd", &V::salesDepthColumn),
+    priceColumn("plReferenceColInd", &V::priceListReferenceColumn),
+    priceColumn("plWholesalePriceColInd", &V::priceListWholesalePriceColumn),
+    priceColumn("plRetailPriceColInd", &V::priceListRetailPriceColumn),
+    priceColumn("plQuantityColInd", &V::priceListQuantityColumn),
+    {"assortmentAnalysisSourceType", &V::analysisRevenueSource},
+    {"assortmentAnalysisAggregateType", &V::analysisSubject},
+    {"assortmentAnalysisRanking", &V::analysisRanking},
+    {"assortAnalysisCreatePlanogram", &V::analysisPlacesBestSellers},
+    {"assortAnalysisSaveFile", &V::analysisSavesTables},
+    {"aaSaveSummaryReport", &V::analysisSavesSummary},
     {"displayPerformanceData", &V::displayPerformanceData},
-    {"assortAnalysisBestSellers", &V::assortAnalysisBestSellers, {0, 1}},
-    {"aaBrandsConfig", &V::aaBrandsConfig},
-    {"aaCategoriesConfig", &V::aaCategoriesConfig},
+    {"assortAnalysisBestSellers", &V::bestSellerShare, {0, 1}},
+    {"aaBrandsConfig", &V::brandColorsFile},
+    {"aaCategoriesConfig", &V::categorySizesFile},
     {"priceListFilename", &V::priceListFilename},
     {"priceListCurrency", &V::priceListCurrency},
     {"bayName", &V::bayName},
-    {"filenamesPattern", &V::filenamesPattern},
+    {"filenamesPattern", &V::projectNamePattern},
     {"defaultFolder", &V::defaultFolder},
 };
 
@@ -282,10 +282,10 @@ const ProductsMarketData* PlanoPrefs::productsMarketData(std::string_view folder
     if (!marketData_) {
         constexpr std::size_t LargestList = std::size_t{1} << 30;
         const auto list = readWholeFile(resolveStoredPath(values_.priceListFilename, folder), LargestList);
-        marketData_.emplace(
-            readSpreadsheet(list.value_or("")),
-            ProductsMarketData::Columns{values_.plReferenceColInd, values_.plWholesalePriceColInd,
-                                        values_.plRetailPriceColInd, values_.plQuantityColInd});
+        marketData_.emplace(readSpreadsheet(list.value_or("")),
+                            ProductsMarketData::Columns{
+                                values_.priceListReferenceColumn, values_.priceListWholesalePriceColumn,
+                                values_.priceListRetailPriceColumn, values_.priceListQuantityColumn});
     }
     return marketData_->isEmpty() ? nullptr : &*marketData_;
 }

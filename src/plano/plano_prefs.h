@@ -33,17 +33,18 @@ struct PlanoValues {
     bool inchUnit = false; // in texts; the values stay what they are
 
     // Of the sales file and of the price list, from 1; 0 for none.
-    int referenceColumnIndex = 0, brandColumnIndex = 0, categoryColumnIndex = 0, descriptionColumnIndex = 0,
-        valueColumnIndex = 0, quantityColumnIndex = 0, unitPriceColumnIndex = 0, widthColInd = 0,
-        heightColInd = 0, depthColInd = 0;
-    int plReferenceColInd = 0, plWholesalePriceColInd = 0, plRetailPriceColInd = 0, plQuantityColInd = 0;
+    int salesReferenceColumn = 0, salesBrandColumn = 0, salesCategoryColumn = 0, salesDescriptionColumn = 0,
+        salesRevenueColumn = 0, salesQuantityColumn = 0, salesUnitPriceColumn = 0, salesWidthColumn = 0,
+        salesHeightColumn = 0, salesDepthColumn = 0;
+    int priceListReferenceColumn = 0, priceListWholesalePriceColumn = 0, priceListRetailPriceColumn = 0,
+        priceListQuantityColumn = 0;
 
-    int assortmentAnalysisSourceType = 0, assortmentAnalysisAggregateType = 0, assortmentAnalysisRanking = 0;
-    bool assortAnalysisCreatePlanogram = true, assortAnalysisSaveFile = false, aaSaveSummaryReport = false,
+    int analysisRevenueSource = 0, analysisSubject = 0, analysisRanking = 0;
+    bool analysisPlacesBestSellers = true, analysisSavesTables = false, analysisSavesSummary = false,
          displayPerformanceData = false;
-    float assortAnalysisBestSellers = 0.8f;
-    Str aaBrandsConfig, aaCategoriesConfig, priceListFilename, priceListCurrency, bayName,
-        filenamesPattern = "*", defaultFolder;
+    float bestSellerShare = 0.8f;
+    Str brandColorsFile, categorySizesFile, priceListFilename, priceListCurrency, bayName,
+        projectNamePattern = "*", defaultFolder;
 };
 
 class PlanoPrefs {

@@ -1,5 +1,6 @@
 #include "plano/product_list.h"
 
+#include "core/numbers.h"
 #include "core/sql_text.h"
 #include "core/tab_fields.h"
 
@@ -57,9 +58,11 @@ std::optional<Str> decimalNumber(std::optional<std::string_view> field)
     digits.remove_prefix(std::min(digits.find_first_not_of(' '), digits.size()));
     if (digits.starts_with('-') || digits.starts_with('+'))
         digits.remove_prefix(1);
-    const auto points = std::count(digits.begin(), digits.end(), '.');
-    const bool isNumber = points <= 1 && digits.size() > static_cast<std::size_t>(points) &&
-                          digits.find_first_not_of(".0123456789") == std::string_view::npos;
+    const std::string_view mantissa = digits.substr(0, digits.find_first_not_of(".0123456789"));
+    digits.remove_prefix(mantissa.size());
+    cutExponent(digits);
+    const auto points = std::count(mantissa.begin(), mantissa.end(), '.');
+    const bool isNumber = points <= 1 && mantissa.size() > static_cast<std::size_t>(points) && digits.empty();
     return isNumber ? std::optional(number) : std::nullopt;
 }
 

@@ -15,15 +15,15 @@ ProductsMarketData::ProductsMarketData(std::string_view priceList, const Columns
         if (reference && !reference->empty() &&
             (tabField(line, columns.wholesalePrice) || tabField(line, columns.retailPrice) ||
              tabField(line, columns.quantity)))
-            products_.try_emplace(toUpper(*reference), Product{figures.read(line, columns.wholesalePrice),
-                                                               figures.read(line, columns.retailPrice),
-                                                               figures.read(line, columns.quantity)});
+            products_.try_emplace(Str(*reference), Product{figures.read(line, columns.wholesalePrice),
+                                                           figures.read(line, columns.retailPrice),
+                                                           figures.read(line, columns.quantity)});
     }
 }
 
 std::optional<ProductsMarketData::Product> ProductsMarketData::lookup(std::string_view reference) const
 {
-    const auto found = products_.find(toUpper(reference));
+    const auto found = products_.find(reference);
     return found == products_.end() ? std::nullopt : std::optional(found->second);
 }
 

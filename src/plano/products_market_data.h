@@ -2,10 +2,10 @@
 // its columns and their names in the first line.
 #pragma once
 
-#include "core/str.h"
+#include "core/encoding.h"
 
+#include <map>
 #include <optional>
-#include <unordered_map>
 
 namespace qorin {
 
@@ -29,7 +29,7 @@ public:
     bool isEmpty() const { return products_.empty(); }
 
 private:
-    std::unordered_map<Str, Product> products_; // by reference in capitals
+    std::map<Str, Product, LessIgnoringCase> products_; // by reference
 };
 
 } // namespace qorin

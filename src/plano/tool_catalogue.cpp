@@ -103,7 +103,7 @@ ToolCatalogue::ToolCatalogue(std::string_view text)
         const bool isParent = field(3) == "parent";
         if (!isParent && field(3) != "child")
             continue;
-        ToolKind& kind = kinds_[toUpper(field(1))];
+        ToolKind& kind = kinds_[Str(field(1))];
         kind.isFixed = field(2) == "1";
         kind.hooks.push_back({isParent ? ToolHook::Parent : ToolHook::Child, textToInt(field(4)),
                               parseCoordinate(field(5)), parseCoordinate(field(6)), parseCoordinate(field(7)),
@@ -114,7 +114,7 @@ ToolCatalogue::ToolCatalogue(std::string_view text)
 std::optional<ToolKind> ToolCatalogue::findKind(const QorObject& tool) const
 {
     const auto listed = [&](std::string_view key) -> const ToolKind* {
-        const auto found = kinds_.find(toUpper(tool.getUserDataValue(key)));
+        const auto found = kinds_.find(tool.getUserDataValue(key));
         return found == kinds_.end() ? nullptr : &found->second;
     };
     if (isDisplay(tool))

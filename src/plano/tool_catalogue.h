@@ -12,7 +12,7 @@
 #pragma once
 
 #include "core/box3.h"
-#include "core/str.h"
+#include "core/encoding.h"
 
 #include <map>
 #include <optional>
@@ -53,7 +53,7 @@ public:
     std::optional<ToolKind> findKind(const QorObject& tool) const;
 
 private:
-    std::map<Str, ToolKind, std::less<>> kinds_; // by name in capitals
+    std::map<Str, ToolKind, LessIgnoringCase> kinds_; // by name
 };
 
 } // namespace qorin

@@ -1,6 +1,7 @@
 #include "plano/working_sets.h"
 
 #include "plano/elements.h"
+#include "plano/outlook.h"
 
 #include <algorithm>
 
@@ -65,8 +66,9 @@ WorkSOs hookedItemsOf(const SO& parent)
 {
     SortedByKey items;
     std::vector<std::pair<SO*, float>> rest;
+    const Outlook outlook(parent);
     for (SO* const hooked : parent.getHookedInstances())
-        rest.emplace_back(hooked, hooked->getBox().min.y);
+        rest.emplace_back(hooked, outlook.boxOf(*hooked).min.y);
     while (!rest.empty()) {
         const auto [item, key] = rest.back();
         rest.pop_back();
@@ -121,11 +123,12 @@ Box3 computeBayBox(const SO& bay, const Mat4& toFrame)
     return box;
 }
 
-Box3 hookedItemsBox(const SO& parent)
+Box3 hookedItemsBox(const SO& parent, const Mat4& toFrame)
 {
     Box3 box;
     for (const SO* const hooked : parent.getHookedInstances())
-        box.merge(hooked->getBox());
+        if (const QorObject* const object = hooked->getObject())
+            box.merge(object->getBox().transformed(hooked->getMatrix() * toFrame));
     return box;
 }
 

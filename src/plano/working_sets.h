@@ -22,7 +22,8 @@ WorkSOs toolsOf(const SO& bay);
 WorkSOs hookedColumnsOf(const SO& bay);
 WorkSOs hookedOfType(const SO& parent, std::string_view type);
 
-// All that hangs on something, from left to right, and behind each what hangs on that in turn.
+// All that hangs on something, from left to right as one sees it who stands before that, and behind each what
+// hangs on that in turn.
 WorkSOs hookedItemsOf(const SO& parent);
 // The products, testers and columns of these among all that hangs on something.
 WorkSOs hookedProductsOf(const SO& parent);
@@ -34,7 +35,7 @@ WorkSOs productColumnsOf(const QorObject& planogram);
 
 // A bay with its shelves, base and sides, in the scene or in a frame to which a matrix leads from there.
 Box3 computeBayBox(const SO& bay, const Mat4& toFrame = {});
-// What hangs on it directly.
-Box3 hookedItemsBox(const SO& parent);
+// What hangs on it directly, in the same way.
+Box3 hookedItemsBox(const SO& parent, const Mat4& toFrame = {});
 
 } // namespace qorin

@@ -59,7 +59,17 @@ void saveSummary(IQorinApplication& player, const AssortmentStats& stats, const 
 {
     const Str path = player.askForFile({"Save Summary Report As", {{"Text", "txt"}}});
     if (!path.empty())
-        saveReport(player, path, writeSummary(stats, choices.assortAnalysisBestSellers));
+        saveReport(player, path, writeSummary(stats, choices.bestSellerShare));
+}
+
+// The columns that the planner has to choose before his best sellers are known.
+std::string_view missingColumns(const PlanoValues& choices)
+{
+    if (!choices.analysisPlacesBestSellers)
+        return "";
+    if (!choices.salesReferenceColumn && !choices.salesDescriptionColumn)
+        return "references or descriptions";
+    return missingRankingColumn(choices);
 }
 
 // False when the user had to be told what is missing in the file, or in his choices.
@@ -74,9 +84,8 @@ bool isUsable(IQorinApplication& player, const AssortmentStats& stats, const Pla
         fault +=
             "\n\nThe file must be a text with tabs between its columns and their names in the first line. "
             "Spreadsheets save it as \"Text (tab delimited)\".";
-    } else if (choices.assortAnalysisCreatePlanogram && !choices.referenceColumnIndex &&
-               !choices.descriptionColumnIndex)
-        fault = "Choose first which column has the references or descriptions of the products.";
+    } else if (const std::string_view columns = missingColumns(choices); !columns.empty())
+        fault = "Choose first which column has the " + Str(columns) + " of the products.";
     if (!fault.empty())
         player.showMessageBox({MessageBox::Warning, "Gondolux", fault});
     return fault.empty();
@@ -89,8 +98,8 @@ void placeBestSellers(IQorinApplication& player, const AssortmentStats& stats, c
     const auto readDefinitions = [&](const Str& path) {
         return path.empty() ? Str() : readText(player, player.resolvePath(path)).value_or("");
     };
-    ProductBoxes boxes = makeProductBoxes(stats, choices, readDefinitions(choices.aaBrandsConfig),
-                                          readDefinitions(choices.aaCategoriesConfig));
+    ProductBoxes boxes = makeProductBoxes(stats, choices, readDefinitions(choices.brandColorsFile),
+                                          readDefinitions(choices.categorySizesFile));
     // They come to their shelves one after the other, later. All of them are one step back.
     beginUndoStep(player);
     startPlacement(player, std::move(boxes));
@@ -114,11 +123,11 @@ void runAssortmentAnalysis(IQorinApplication& player)
     const AssortmentStats stats = readSalesFile(std::move(*sales), choices);
     if (!isUsable(player, stats, choices, path))
         return;
-    if (choices.assortAnalysisSaveFile)
+    if (choices.analysisSavesTables)
         saveTables(player, stats, choices);
-    if (choices.aaSaveSummaryReport)
+    if (choices.analysisSavesSummary)
         saveSummary(player, stats, choices);
-    if (choices.assortAnalysisCreatePlanogram)
+    if (choices.analysisPlacesBestSellers)
         placeBestSellers(player, stats, choices);
 }
 

@@ -57,13 +57,13 @@ std::vector<Column> columnsFor(const CategoryStats& category, const ItemList& it
     };
     const bool areProducts = &items == &category.products;
     const bool areOfAll = areProducts && category.name.empty();
-    addTexts("Reference", &ItemStats::reference, areProducts && choices.referenceColumnIndex);
-    addTexts("Brand", &ItemStats::brand, choices.brandColumnIndex);
-    addTexts("Category", &ItemStats::category, areOfAll && choices.categoryColumnIndex);
-    addTexts("Description", &ItemStats::description, areProducts && choices.descriptionColumnIndex);
+    addTexts("Reference", &ItemStats::reference, areProducts && choices.salesReferenceColumn);
+    addTexts("Brand", &ItemStats::brand, choices.salesBrandColumn);
+    addTexts("Category", &ItemStats::category, areOfAll && choices.salesCategoryColumn);
+    addTexts("Description", &ItemStats::description, areProducts && choices.salesDescriptionColumn);
 
     const Measure ranking = rankingMeasure(choices);
-    if (choices.quantityColumnIndex)
+    if (choices.salesQuantityColumn)
         addFigures(columns, "Quantity", &ItemStats::quantity, formatQuantity, items, ranking);
     if (hasRevenue(choices))
         addFigures(columns, "Revenue", &ItemStats::value, formatAmount, items, ranking);
@@ -96,7 +96,7 @@ Str writeAnalysis(const CategoryStats& category, const PlanoValues& choices, WSS
 {
     WSSheet sheet(form);
     enum AggregateType { Products = 0, Brands = 1 };
-    const int type = choices.assortmentAnalysisAggregateType;
+    const int type = choices.analysisSubject;
     if (type != Products && type != Brands)
         return sheet.takeText();
 
@@ -107,7 +107,7 @@ Str writeAnalysis(const CategoryStats& category, const PlanoValues& choices, WSS
         cells.emplace_back(column.head);
     sheet.addLine(cells);
 
-    rankItems(items, choices.assortAnalysisBestSellers);
+    rankItems(items, choices.bestSellerShare);
     const Measure ranking = rankingMeasure(choices);
     double sum = 0;
     for (const ItemStats* const item : bestFirst(items, ranking)) {

@@ -8,14 +8,31 @@
 
 namespace qorin {
 
+namespace {
+
+enum Ranking { ByValue = 0, ByQuantity = 1 };
+
+} // namespace
+
 Measure rankingMeasure(const PlanoValues& choices)
 {
-    enum Ranking { ByValue = 0, ByQuantity = 1 };
-    if (choices.assortmentAnalysisRanking == ByValue && hasRevenue(choices))
+    if (choices.analysisRanking == ByValue && hasRevenue(choices))
         return &ItemStats::value;
-    if (choices.assortmentAnalysisRanking == ByQuantity && choices.quantityColumnIndex != 0)
+    if (choices.analysisRanking == ByQuantity && choices.salesQuantityColumn != 0)
         return &ItemStats::quantity;
     return nullptr;
+}
+
+std::string_view missingRankingColumn(const PlanoValues& choices)
+{
+    switch (choices.analysisRanking) {
+    case ByValue:
+        return missingRevenueColumn(choices);
+    case ByQuantity:
+        return choices.salesQuantityColumn ? "" : "quantity";
+    default:
+        return "";
+    }
 }
 
 double totalOf(const ItemList& items, Measure measure)

@@ -48,6 +48,9 @@ struct AssortmentStats {
 // By which items are compared. Null, where the sales file does not tell, leaves them in their order.
 using Measure = SoldFigure ItemStats::*;
 Measure rankingMeasure(const PlanoValues& choices);
+// What the planner has to choose a column for before anybody can rank as he wants: "quantity". Empty when
+// nothing is missing.
+std::string_view missingRankingColumn(const PlanoValues& choices);
 
 // All that was sold. What came back makes it no smaller, or the best sellers alone could be more than all.
 double totalOf(const ItemList& items, Measure measure);

@@ -78,7 +78,7 @@ ProductBoxes makeProductBoxes(const AssortmentStats& stats, const PlanoValues& c
     const auto colors = readDefinitions(brandColors, readColor);
     const auto sizes = readSizes(categorySizes);
     const Measure ranking = rankingMeasure(choices);
-    rankItems(stats.all.products, choices.assortAnalysisBestSellers);
+    rankItems(stats.all.products, choices.bestSellerShare);
     ProductBoxes boxes;
     for (const ItemStats* const item : bestFirst(stats.all.products, ranking)) {
         if (ranking && !(item->*ranking).isBestSeller)
@@ -88,7 +88,7 @@ ProductBoxes makeProductBoxes(const AssortmentStats& stats, const PlanoValues& c
             {.texts = {Str(item->reference), Str(item->brand), Str(item->category), Str(item->description)},
              .size = size * Millimetres,
              .color = find(colors, item->brand, Color24::rgb(255, 255, 255)),
-             .fromDatabase = choices.referenceColumnIndex != 0});
+             .fromDatabase = choices.salesReferenceColumn != 0});
     }
     return boxes;
 }

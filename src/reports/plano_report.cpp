@@ -10,6 +10,7 @@
 #include "workspace/i_qorin_view.h"
 #include "workspace/visu_params_x.h"
 
+#include <algorithm>
 #include <span>
 
 namespace qorin {
@@ -31,10 +32,35 @@ constexpr Column StoreUnitsColumns[] = {{"Manufacturer", "manufacturer"},
                                         {"TRE", "units_tre"},
                                         {"OUL", "units_oul"}};
 
-void addRows(ReportPage& page, const SO& shelf, const std::vector<Str>& place,
+// What hangs on the bay itself, and carries an item or is it.
+const SO& partUnder(const SO& item, const SO& bay)
+{
+    const SO* part = &item;
+    while (part->getHookParent() != &bay)
+        part = part->getHookParent();
+    return *part;
+}
+
+// From the highest row of pegs down, and each from left to right.
+WorkSOs peggedProductsOf(const SO& bay)
+{
+    WorkSOs products = hookedProductsOf(bay);
+    std::erase_if(products, [&](const SO* item) {
+        const QorObject* const part = partUnder(*item, bay).getObject();
+        return part && isShelf(*part);
+    });
+    const auto height = [&](const SO* item) {
+        return partUnder(*item, bay).getAssociation()->parentHook->getPosition().z;
+    };
+    std::stable_sort(products.begin(), products.end(),
+                     [&](const SO* a, const SO* b) { return height(a) > height(b); });
+    return products;
+}
+
+void addRows(ReportPage& page, const WorkSOs& items, const std::vector<Str>& place,
              std::span<const Column> columns)
 {
-    for (const SO* const item : hookedProductsOf(shelf)) {
+    for (const SO* const item : items) {
         const QorObject& product = *productInside(*item->getObject());
         std::vector<Str> row = place;
         for (const Column& column : columns)
@@ -58,7 +84,9 @@ Str writeTable(const QorObject* planogram, std::span<const Column> columns)
         const Str bayName = getBayName(*bay, ++bayNumber);
         int shelfNumber = 0;
         for (const SO* const shelf : shelvesOf(*bay))
-            addRows(page, *shelf, place(bayName, "Shelf " + intToText(++shelfNumber)), columns);
+            addRows(page, hookedProductsOf(*shelf), place(bayName, "Shelf " + intToText(++shelfNumber)),
+                    columns);
+        addRows(page, peggedProductsOf(*bay), place(bayName, "Pegs"), columns);
     }
     return page.text();
 }

@@ -1,5 +1,5 @@
-// The report of what stands on which shelf: a row for each product, bay after bay and from the highest shelf
-// down. Products that hang on no shelf are not in it.
+// The report of what stands on which shelf: a row for each product, bay after bay, from the highest shelf
+// down and then what hangs on pegs. Products that hang on no bay are not in it.
 //
 // Each is a whole page. Without a planogram it has only the names of its columns.
 #pragma once

@@ -1,5 +1,6 @@
 #include "reports/planogram_stats.h"
 
+#include "core/encoding.h"
 #include "core/numbers.h"
 #include "plano/elements.h"
 #include "plano/working_sets.h"
@@ -8,7 +9,7 @@
 #include "workspace/i_qorin_view.h"
 #include "workspace/visu_params_x.h"
 
-#include <unordered_map>
+#include <map>
 #include <unordered_set>
 
 namespace qorin {
@@ -72,7 +73,7 @@ private:
     }
 
     std::vector<ProductPlanoStats> products_; // in the order of the report
-    std::unordered_map<Str, std::size_t> places_;
+    std::map<Str, std::size_t, LessIgnoringCase> places_;
     std::unordered_set<const SO*> counted_;
     double totalLinear_ = 0;
 };

@@ -2,7 +2,7 @@
 // not know any more.
 #pragma once
 
-#include "core/str.h"
+#include "core/encoding.h"
 
 #include <map>
 #include <set>
@@ -27,8 +27,8 @@ public:
     Str writeEolProductsReport() const;
 
 private:
-    std::map<Str, int> knownReferences_;
-    std::map<Str, UnknownProduct> unknownProducts_;
+    std::map<Str, int, LessIgnoringCase> knownReferences_;
+    std::map<Str, UnknownProduct, LessIgnoringCase> unknownProducts_;
 };
 
 } // namespace qorin

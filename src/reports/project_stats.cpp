@@ -1,12 +1,13 @@
 #include "reports/project_stats.h"
 
+#include "core/encoding.h"
 #include "core/numbers.h"
 #include "core/units.h"
 #include "plano/elements.h"
 #include "plano/products_market_data.h"
 #include "plano/working_sets.h"
 
-#include <unordered_set>
+#include <set>
 
 namespace qorin {
 
@@ -25,9 +26,9 @@ struct Turnover {
 Turnover computeTurnover(const QorObject& planogram, const ProductsMarketData& prices)
 {
     Turnover sums;
-    std::unordered_set<Str> seen;
+    std::set<Str, LessIgnoringCase> seen;
     for (const SO* const column : productColumnsOf(planogram)) {
-        const Str reference = toUpper(referenceIn(*column));
+        const Str reference = referenceIn(*column);
         const auto product = prices.lookup(reference);
         if (!product)
             continue;
@@ -45,7 +46,7 @@ Turnover computeTurnover(const QorObject& planogram, const ProductsMarketData& p
 Str projectStatsText(const QorObject& planogram)
 {
     Str text;
-    std::unordered_set<Str> seen;
+    std::set<Str, LessIgnoringCase> seen;
     for (const SO* const column : productColumnsOf(planogram)) {
         const Str reference = referenceIn(*column);
         if (!reference.empty() && seen.insert(reference).second)

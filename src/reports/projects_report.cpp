@@ -22,7 +22,7 @@ public:
     {
         ask("SELECT REFERENCE FROM PRODUCT WHERE REFERENCE IS NOT NULL", [this](std::string_view answer) {
             while (!answer.empty())
-                data_.addKnownReference(cutAt(answer, ','));
+                data_.addKnownReference(cutValue(answer));
             begin();
         });
     }

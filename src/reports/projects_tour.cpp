@@ -18,7 +18,7 @@ void ProjectsTour::begin()
     ask("SELECT CAST(ID AS varchar(10)) + '/' + COALESCE(NAME, '') AS PROJREF FROM PROJECT WHERE "
         "OWNER_NAME=" +
             sqlQuote(planogram.userName),
-        [this, pattern = planogram.prefs->filenamesPattern](std::string_view answer) {
+        [this, pattern = planogram.prefs->projectNamePattern](std::string_view answer) {
             NumberedNameList projects;
             projects.addMatching(answer, pattern);
             projects_ = projects.getEntries();

@@ -24,11 +24,11 @@ enum RevenueSource { FromValue = 0, FromUnitPrice = 1 };
 double readRevenue(std::string_view line, const PlanoValues& columns, const FigureReader& figures)
 {
     const auto figure = [&](int column) { return figures.read(line, column); };
-    switch (columns.assortmentAnalysisSourceType) {
+    switch (columns.analysisRevenueSource) {
     case FromValue:
-        return figure(columns.valueColumnIndex);
+        return figure(columns.salesRevenueColumn);
     case FromUnitPrice:
-        return figure(columns.quantityColumnIndex) * figure(columns.unitPriceColumnIndex);
+        return figure(columns.salesQuantityColumn) * figure(columns.salesUnitPriceColumn);
     default:
         return 0;
     }
@@ -37,13 +37,13 @@ double readRevenue(std::string_view line, const PlanoValues& columns, const Figu
 // Nothing when the line says nothing about a product.
 std::optional<Sale> readSale(std::string_view line, const PlanoValues& columns, const FigureReader& figures)
 {
-    const auto reference = tabField(line, columns.referenceColumnIndex),
-               brand = tabField(line, columns.brandColumnIndex),
-               category = tabField(line, columns.categoryColumnIndex),
-               description = tabField(line, columns.descriptionColumnIndex),
-               quantity = tabField(line, columns.quantityColumnIndex);
-    std::optional<Vect3> size =
-        readSize(line, {columns.depthColInd, columns.widthColInd, columns.heightColInd}, figures);
+    const auto reference = tabField(line, columns.salesReferenceColumn),
+               brand = tabField(line, columns.salesBrandColumn),
+               category = tabField(line, columns.salesCategoryColumn),
+               description = tabField(line, columns.salesDescriptionColumn),
+               quantity = tabField(line, columns.salesQuantityColumn);
+    std::optional<Vect3> size = readSize(
+        line, {columns.salesDepthColumn, columns.salesWidthColumn, columns.salesHeightColumn}, figures);
     if (!reference && !brand && !category && !description && !quantity && !size)
         return std::nullopt;
     constexpr Range Lengths{1, 1e20f}; // nobody would see less
@@ -54,7 +54,7 @@ std::optional<Sale> readSale(std::string_view line, const PlanoValues& columns, 
               category.value_or(""),
               description.value_or(""),
               size,
-              figures.read(line, columns.quantityColumnIndex),
+              figures.read(line, columns.salesQuantityColumn),
               readRevenue(line, columns, figures)};
     if (sale.reference.empty())
         sale.reference = sale.description;
@@ -62,12 +62,9 @@ std::optional<Sale> readSale(std::string_view line, const PlanoValues& columns, 
 }
 
 constexpr std::pair<int PlanoValues::*, std::string_view> FigureColumns[] = {
-    {&PlanoValues::quantityColumnIndex, "quantity"},
-    {&PlanoValues::valueColumnIndex, "revenue"},
-    {&PlanoValues::unitPriceColumnIndex, "unit price"},
-    {&PlanoValues::widthColInd, "width"},
-    {&PlanoValues::heightColInd, "height"},
-    {&PlanoValues::depthColInd, "depth"}};
+    {&PlanoValues::salesQuantityColumn, "quantity"},    {&PlanoValues::salesRevenueColumn, "revenue"},
+    {&PlanoValues::salesUnitPriceColumn, "unit price"}, {&PlanoValues::salesWidthColumn, "width"},
+    {&PlanoValues::salesHeightColumn, "height"},        {&PlanoValues::salesDepthColumn, "depth"}};
 
 FigureReader readFigures(std::string_view file, const PlanoValues& choices)
 {
@@ -97,10 +94,10 @@ std::vector<Str> findMissing(const AssortmentStats& stats, const PlanoValues& ch
     const ItemList& products = stats.all.products;
     const bool areNamed = std::any_of(products.begin(), products.end(),
                                       [](const ItemStats* product) { return !product->reference.empty(); });
-    require("reference", choices.referenceColumnIndex, areNamed);
-    require("description", choices.descriptionColumnIndex, areNamed);
-    require("brand", choices.brandColumnIndex, true);
-    require("category", choices.categoryColumnIndex, true);
+    require("reference", choices.salesReferenceColumn, areNamed);
+    require("description", choices.salesDescriptionColumn, areNamed);
+    require("brand", choices.salesBrandColumn, true);
+    require("category", choices.salesCategoryColumn, true);
     for (const auto& [column, name] : FigureColumns)
         require(name, choices.*column, figures.hasFigures(choices.*column));
     return missing;
@@ -158,7 +155,7 @@ private:
     // Nobody knows whether two sales without a reference are of one product.
     ItemStats& productOf(const Sale& sale, CategoryStats* category)
     {
-        ItemStats*& known = products_[sale.reference];
+        ItemStats*& known = products_[toUpperEverywhere(sale.reference)];
         if (known && !sale.reference.empty())
             return *known;
         known = &stats_.items.emplace_back(
@@ -181,18 +178,18 @@ private:
     }
 
     AssortmentStats stats_;
-    std::unordered_map<std::string_view, ItemStats*> products_;
+    std::unordered_map<Str, ItemStats*> products_; // by reference in capitals
     std::unordered_map<std::string_view, CategoryStats*> categories_;
     std::unordered_map<BrandKey, ItemStats*, BrandHash> brands_;
 };
 
 } // namespace
 
-bool hasRevenue(const PlanoValues& choices)
+std::string_view missingRevenueColumn(const PlanoValues& choices)
 {
-    return choices.assortmentAnalysisSourceType == FromValue
-               ? choices.valueColumnIndex != 0
-               : choices.quantityColumnIndex != 0 && choices.unitPriceColumnIndex != 0;
+    if (choices.analysisRevenueSource == FromValue)
+        return choices.salesRevenueColumn ? "" : "revenue";
+    return !choices.salesQuantityColumn ? "quantity" : !choices.salesUnitPriceColumn ? "unit price" : "";
 }
 
 std::optional<Vect3> readSize(std::string_view line, const SizeColumns& columns, const FigureReader& figures)

@@ -9,11 +9,12 @@ namespace qorin {
 class FigureReader;
 struct PlanoValues;
 
-// Whether the file tells what was earned.
-bool hasRevenue(const PlanoValues& choices);
+// Of which figure a column is missing for the file to tell what was earned: "unit price". Empty for none.
+std::string_view missingRevenueColumn(const PlanoValues& choices);
+inline bool hasRevenue(const PlanoValues& choices) { return missingRevenueColumn(choices).empty(); }
 
-// Lines with one reference are one product; without a reference the description takes its place. What is
-// missing, or no number, counts as 0.
+// Lines with one reference, in any letter case, are one product; without a reference the description takes
+// its place. What is missing, or no number, counts as 0.
 AssortmentStats readSalesFile(Str file, const PlanoValues& choices);
 
 // Depth, width and height in centimetres, from the columns of these numbers. Nothing when one of them is

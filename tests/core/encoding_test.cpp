@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+
 namespace qorin {
 namespace {
 
@@ -49,6 +51,12 @@ TEST(Encoding, ReadsFilesByTheirMarks)
 TEST(Encoding, MakesCapitalsOfAllLetters)
 {
     EXPECT_EQ(toUpperEverywhere("müller žito чай τσάι 1\xFF"), "MÜLLER ŽITO ЧАЙ ΤΣΆΙ 1\xFF");
+}
+
+TEST(Encoding, KnowsAllSpellingsOfOneReference)
+{
+    const std::set<Str, LessIgnoringCase> references{"t2", "T1", "t1", "ÉT-1a", "ét-1A", "ET-1a", "t", "T12"};
+    EXPECT_EQ(references, (std::set<Str, LessIgnoringCase>{"ET-1a", "t", "T1", "T12", "t2", "ÉT-1a"}));
 }
 
 TEST(Encoding, MakesUtf16)

@@ -41,7 +41,12 @@ TEST(FigureReader, ReadsWhatPeopleWrite)
         {"\u221212,5 \u20AC", -12.5},
         {"12,5-", -12.5},
         {"(12,5)", -12.5},
-        {"1e5", 1},
+        // Large ones, as spreadsheets write them.
+        {"1.5E+06", 1.5e6},
+        {"1,23E+05 \u20AC", 123000},
+        {"-1.234e5", -123400},
+        {"25E-2", 0.25},
+        {"12 each", 12},
         // No numbers.
         {"about 5", 0},
         {"#5", 0},

@@ -76,6 +76,8 @@ TEST(Numbers, AreWrittenWithSixSignificantDigits)
 TEST(Numbers, KeepFixedDecimalsAndWidths)
 {
     EXPECT_EQ(decimalsToText(999.9996, 3), "1000.000");
+    EXPECT_EQ(decimalsToText(-0.004, 2), "0.00");
+    EXPECT_EQ(decimalsToText(-0.006, 2), "-0.01");
     EXPECT_EQ(decimalsToText(2e4, 0), "20000");
     EXPECT_EQ(intToPaddedText(7, 3), "007");
     EXPECT_EQ(intToPaddedText(-5, 4), "00-5");

@@ -121,6 +121,8 @@ TEST(Units, ShowAndReadAnglesAndPercentages)
     EXPECT_EQ(formatDegrees(parseDegrees("-22.5\u00B0"), 1), "-22.5 \u00B0");
     EXPECT_EQ(formatDegrees(1.5707964f, 3), "90.000 \u00B0");
     EXPECT_EQ(formatPercent(parsePercent("12.5 %")), "12.500 %");
+    EXPECT_EQ(formatPercent(-0.000004f), "0.000 %");
+    EXPECT_EQ(formatPercent(-0.000006f), "-0.001 %");
     EXPECT_EQ(formatPixels(640), "640.000 pels");
 }
 

@@ -41,7 +41,7 @@ TEST_F(AliasReferenceUpdateTest, GivesCodesTheReferencesOfTheirProducts)
     const auto set = [](const Str& reference, const Str& ean) {
         return "UPDATE ALIAS SET PRODUCT_REFERENCE = '" + reference + "' WHERE EAN = '" + ean + "'@@";
     };
-    EXPECT_EQ(update("A/1=R1,A/1=R2,B/2=R'3,E/5=", "9=A/1,9=B/2,O'K=B/2,5=E/5,6=,7=C/3,"),
+    EXPECT_EQ(update("A/1=R1, a/1=R2,B/2=R'3,E/5=", "9=A/1,9=B/2, O'K=b/2,5=E/5,6=,7=C/3, "),
               set("R1", "9") + set("R''3", "O''K") + set("", "7"));
     EXPECT_EQ(update("", "9=A/1"), "") << "the database has failed";
 }

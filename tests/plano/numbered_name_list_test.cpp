@@ -15,7 +15,8 @@ TEST(NumberedNameList, TakesUpTheNamesThatMatch)
         {"1/Alpha,2/Beta,3/Gamma,4/beta,5/Betas", "B?ta", {{2, "Beta"}}},
         {"7/a/b,", "*", {{7, "a/b"}}},
         {",1/x,,2/y", "*", {{1, "x"}, {2, "y"}}}, // a row without a value
-        {"7/Shop, Berlin,12/3, 4/5,13/", "*", {{7, "Shop, Berlin"}, {12, "3, 4/5"}, {13, ""}}},
+        {"7/Shop, Berlin,12/3, 4 to 5,13/", "*", {{7, "Shop, Berlin"}, {12, "3, 4 to 5"}, {13, ""}}},
+        {"1/North, 2/South, ", "*", {{1, "North"}, {2, "South"}}},
         {"", "*", {}},
     };
     for (const auto& [text, pattern, entries] : cases) {

@@ -113,6 +113,31 @@ TEST_F(PlacementTest, KeepsTallProductsFromTheShelfAbove)
     EXPECT_EQ(productColumnsOf(planogram()).size(), 6u) << "the last one has no such place, but is there";
 }
 
+TEST_F(PlacementTest, FillsBaysThatAreTurned)
+{
+    user->run("Plano AddBay");
+    float angle = 0;
+    for (SO* const bay : baysOf(planogram())) {
+        bay->getObject()->setUserDataValue("free", "1");
+        bay->setOrientation({angle += 1, 0, 0});
+        bay->setPosition({3000, 5000 * angle, 0});
+    }
+    ProductBoxes products;
+    for (char name = 'a'; name <= 'x'; ++name)
+        products.push_back(product(Str(1, name).c_str(), 200));
+    placeAll(products);
+    std::vector<Str> rows;
+    for (const SO* const bay : baysOf(planogram()))
+        for (const SO* const shelf : shelvesOf(*bay)) {
+            rows.emplace_back();
+            for (const SO* const item : hookedItemsOf(*shelf))
+                rows.back() += itemNameInside(*item->getObject());
+        }
+    EXPECT_THAT(rows, ElementsAre("abcd", "efgh", "ijkl", "mnop", "qrst", "uvwx", "", ""));
+    EXPECT_EQ(findFault(planogram()), "");
+    EXPECT_THAT(warnings, ElementsAre());
+}
+
 TEST_F(PlacementTest, TellsHowManyFoundNoPlace)
 {
     const Str names = "abcdefghij";
@@ -144,9 +169,9 @@ TEST_F(PlacementTest, AsksTheHostForModels)
     EXPECT_EQ(hearQuestion(),
               "EAN + '=' + PRODUCT_REFERENCE AS mapping FROM ALIAS WHERE EAN = '4001' OR EAN = "
               "'unknown'");
-    user->run("Plano DBQueryCommandOK 4001=T2,,=,unknown=,nonsense");
+    user->run("Plano DBQueryCommandOK 4001=T2,,=, unknown=,nonsense");
     EXPECT_EQ(hearQuestion(), models + "'T2' OR REFERENCE = 'unknown'");
-    user->run("Plano DBQueryCommandOK T'1=tea.qmo,T2=tea.qmo,T2=other.qmo,unknown=missing.qmo");
+    user->run("Plano DBQueryCommandOK t'1=tea.qmo, T2=tea.qmo,T2=other.qmo,unknown=missing.qmo");
     EXPECT_TRUE(waitFor([&] { return !isPlacing(); }));
     EXPECT_THAT(seeShelves(), ElementsAre("Tea 5 Tea 205 plain 405 unknown 505 @@DROP 605 ", "", "", ""));
 }

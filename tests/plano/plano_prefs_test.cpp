@@ -50,7 +50,7 @@ TEST(PlanoPrefs, BringBackEachValue)
     prefs.set(&V::bayBackHorizMargins, -2.25f);
     prefs.set(&V::schematicViewStyle, -7);
     prefs.set(&V::inchUnit, true);
-    prefs.set(&V::plQuantityColInd, 26);
+    prefs.set(&V::priceListQuantityColumn, 26);
     prefs.setPicDims({640, 480});
     const Str text = prefs.writePreferenceString();
     EXPECT_TRUE(again.readPreferenceString(text));
@@ -148,10 +148,10 @@ TEST(PlanoPrefs, ReadThePriceListOnceForEachSettingOfIt)
     write("Ref\tBuy\tSell\tStock\r\nab12\t1,5\t\t1."
           "007\r\nAB12\t9\t9\t9\r\nnone\t\t\t\r\n\"caf\xE9\"\t\"2\"\r\n");
     prefs.set(&V::priceListFilename, "prices.txt");
-    prefs.set(&V::plReferenceColInd, 1);
-    prefs.set(&V::plWholesalePriceColInd, 2);
-    prefs.set(&V::plRetailPriceColInd, 3);
-    prefs.set(&V::plQuantityColInd, 4);
+    prefs.set(&V::priceListReferenceColumn, 1);
+    prefs.set(&V::priceListWholesalePriceColumn, 2);
+    prefs.set(&V::priceListRetailPriceColumn, 3);
+    prefs.set(&V::priceListQuantityColumn, 4);
     const ProductsMarketData* const prices = prefs.productsMarketData(start);
     ASSERT_TRUE(prices);
     const auto product = prices->lookup("Ab12");
@@ -163,9 +163,9 @@ TEST(PlanoPrefs, ReadThePriceListOnceForEachSettingOfIt)
     EXPECT_TRUE(prices->lookup("caf\xC3\xA9"));
 
     write("Ref\tBuy\nnew\t1\n");
-    prefs.set(&V::plQuantityColInd, 4); // as it was
+    prefs.set(&V::priceListQuantityColumn, 4); // as it was
     EXPECT_TRUE(prefs.productsMarketData(start)->lookup("ab12"));
-    prefs.set(&V::plQuantityColInd, 5);
+    prefs.set(&V::priceListQuantityColumn, 5);
     EXPECT_TRUE(prefs.productsMarketData(start)->lookup("new"));
     write("Ref\tBuy\nnewer\t1\n");
     prefs.set(&V::priceListFilename, "prices.txt");

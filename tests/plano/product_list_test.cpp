@@ -30,11 +30,12 @@ TEST(ProductList, BecomesStatementsForTheHostsDatabase)
          "(reference,brand,productline,name,width,depth,height,primitive,texture_front,stackable,category) "
          "VALUES('7','Acme','Soups','Tin',1,2,3,'can','a.jpg','1','2')"},
         {"REFERENCE\tBRAND\tCATEGORY\tNAME\tWIDTH\tDEPTH\tHEIGHT\tPRIMITIVE\tWEIGHT",
-         "7\tAcme\tDrinks\tCola\t6\t6\t12\tdrink can tall\t0,33",
+         "7\tAcme\tDrinks\tCola\t6\t6\t1,2E+01\tdrink can tall\t0,33",
          "INSERT INTO PRODUCT "
          "(reference,brand,brand_category,productline,name,width,depth,height,primitive,readymade_primitive,"
          "texture_front,side_color_top,weight) "
-         "VALUES('7','Acme','Drinks','','Cola',6,6,12,'drink can tall','1','zProducts\\',16777215,0.33)"},
+         "VALUES('7','Acme','Drinks','','Cola',6,6,1.2E+01,'drink can "
+         "tall','1','zProducts\\',16777215,0.33)"},
         {"REFERENCE\tBRAND\tCATEGORY\tSUBCATEGORY\tNAME\tWIDTH\tDEPTH\tHEIGHT\tIMAGE",
          "7\tAcme\tDrinks\tCola\tTin\t6\t6\t12\tpack",
          "INSERT INTO PRODUCT (reference,brand,productline,name,width,depth,height,primitive,texture_front) "
@@ -57,7 +58,7 @@ TEST(ProductList, TellsTheLinesThatItCannotRead)
                         "\r\n"
                         "2\ta\tb\t\t1\t2\t3\r\n"      // no name
                         "3\ta\tb\tc\t1.2.3\t2\t3\r\n" // no number, as the next ones
-                        "4\ta\tb\tc\t1\t1e3\t3\r\n"
+                        "4\ta\tb\tc\t1\t1e\t3\r\n"
                         "5\ta\tb\tc\t1\t2\t1);DROP TABLE PRODUCT\r\n"
                         "6\ta\tb\t" +
                         longName + "\t1\t2\t3");

@@ -149,6 +149,10 @@ TEST_F(AssortmentAnalysisTest, TellsThatAFileHasNoSales)
          "referenceColumnIndex=6,descriptionColumnIndex=1,brandColumnIndex=7"},
         {"Reference\tCategory\tRevenue\nA\tTea\t50\n", "Choose first which column",
          "referenceColumnIndex=0,descriptionColumnIndex=0,brandColumnIndex=0"},
+        {"Reference\tCategory\tRevenue\nA\tTea\t50\n", "Choose first which column has the revenue of",
+         "referenceColumnIndex=1,valueColumnIndex=0"},
+        {"Reference\tCategory\tPieces\nA\tTea\t50\n", "Choose first which column has the unit price of",
+         "assortmentAnalysisSourceType=1,quantityColumnIndex=3"},
     };
     std::vector<Str> told;
     const MessageBoxAnswerer boxes = replaceMessageBoxes([&](const MessageBox& box) {
@@ -179,7 +183,7 @@ TEST_F(AssortmentAnalysisTest, GoesOnWhateverTheHostDoesMeanwhile)
     EXPECT_TRUE(fileExists(folder / "summary.txt"));
 
     user->run("Player SetPlanoEnabled 1");
-    user->run("Plano SetUserPreferences aaSaveSummaryReport=True");
+    user->run("Plano SetUserPreferences referenceColumnIndex=1,valueColumnIndex=3,aaSaveSummaryReport=True");
     meanwhile = [&] {
         if (asked.size() == 2)
             user->player->close();

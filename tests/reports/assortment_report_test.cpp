@@ -186,6 +186,8 @@ TEST(AssortmentReport, ReadsEachLineOfTheSalesFile)
         {"A\t\t\t\t1'000\t2'000.5\t1'000.25", "assortmentAnalysisSourceType=1", "A 1000 1.00025e+06"},
         {"A\t\t\t\t2\t2\t2", "assortmentAnalysisSourceType=2", "A 2 0"},
         {"A\t\t\t\t1.200\t12.000,00", "", "A 1200 12000"},
+        {"A\t\t\t\t1E+03\t1,23E+05", "", "A 1000 123000"},
+        {"A\t\t\t\t1\t5\na\t\t\t\t2\t6", "", "A 3 11"},
         {"\t\t\t\t   \t5", "", " 0 5"},
         {"\t\t\t\t\t5", "", "nothing"},
         {"\t\t\t" + longName + "\t1", "", "long 1 0"},
@@ -221,7 +223,7 @@ TEST(AssortmentReport, MakesBoxesOfTheBestSellers)
          "<b>Butter</b> 44,255,0 30,10,25\n"
          "Milk again 255,255,255 100,100,100\n"
          "Bread 255,128,0 100,100,100\n"},
-        {"valueColumnIndex=0,brandColumnIndex=0,categoryColumnIndex=0", // nothing tells which are the best
+        {"assortmentAnalysisRanking=2,brandColumnIndex=0,categoryColumnIndex=0", // none is the best
          "A1 255,255,255 100,100,100 model\n"
          "B1 255,255,255 100,100,100 model\n"
          "A2 255,255,255 100,100,100 model\n"

@@ -133,10 +133,10 @@ TEST_F(PlanogramReportsTest, TellWhatStandsWhere)
                                    "Bay 1|Shelf 2||Green tea||A-1||||",
                                    "Coffee, tea|Shelf 2|M &amp; Co|Mint|400|12,5|1||3|"}));
     savePlanogramStatsReport(*user->player);
-    EXPECT_EQ(read(answer), makePage({"Description|Facings|Capacity|Linear %|",
-                                      "&lt;i>Green&lt;/i> tea|2|6|33.3333|", "Try it|1|1|8.33333|",
-                                      "Green tea|1|3|25|", "Mint|1|3|16.6667|", "Samples|1|1|16.6667|"}));
-    EXPECT_EQ(run("Plano GetProjectStats"), "a-1,A-1,12,5");
+    EXPECT_EQ(read(answer),
+              makePage({"Description|Facings|Capacity|Linear %|", "&lt;i>Green&lt;/i> tea|3|9|58.3333|",
+                        "Try it|1|1|8.33333|", "Mint|1|3|16.6667|", "Samples|1|1|16.6667|"}));
+    EXPECT_EQ(run("Plano GetProjectStats"), "a-1,12,5");
 }
 
 TEST_F(PlanogramReportsTest, TellWhatAPlanogramIsWorth)
@@ -172,6 +172,26 @@ TEST_F(PlanogramReportsTest, NameNoBayThatIsTheOnlyOne)
 {
     put(shelf(addBay(2), 0), 500, makeItem("type=product,name=Tea", 100));
     EXPECT_EQ(writeBrandTable(&planogram), makePage({"Shelf|Brand|Brandline|Name|EAN|", "Shelf 2|||Tea|#|"}));
+}
+
+TEST_F(PlanogramReportsTest, TellWhatHangsOnPegs)
+{
+    const SO& bay = addBay(2);
+    put(shelf(bay, 0), 500, makeItem("type=product,name=Tea", 100));
+    const struct {
+        const char* properties;
+        float place, height;
+    } brushes[] = {{"type=product,target=2,name=Low", 100, 180},
+                   {"type=product,target=2,name=Right", 700, 380},
+                   {"type=product,target=2,name=Left", 300, 380}};
+    for (const auto& [properties, place, height] : brushes) {
+        SO& brush = *planogram.createSO(&makeItem(properties, 100));
+        brush.setPosition({0, place, height});
+        ASSERT_TRUE(hookToNearest(brush));
+        ASSERT_EQ(brush.getHookParent(), &bay);
+    }
+    EXPECT_EQ(writeBrandTable(&planogram), makePage({"Shelf|Brand|Brandline|Name|EAN|", "Shelf 2|||Tea|#|",
+                                                     "Pegs|||Left|#|", "Pegs|||Right|#|", "Pegs|||Low|#|"}));
 }
 
 // A model may be missing.

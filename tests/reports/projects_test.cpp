@@ -104,7 +104,7 @@ protected:
         return text + "</tr>\n";
     }
 
-    const Str shopA = base64Planogram({{"T1", "", "", "Tea"}, {"T1", "", "", "Tea"}, {"Old", "", "", "Oil"}});
+    const Str shopA = base64Planogram({{"T1", "", "", "Tea"}, {"t1", "", "", "Tea"}, {"OLD", "", "", "Oil"}});
     const Str shopB =
         base64Planogram({{"Old", "", "", "Olive oil"}, {"", "", "", "Nameless"}, {"C,1", "", "", ""}});
     const ScratchFolder folder;
@@ -125,9 +125,9 @@ TEST_F(ProjectsTest, CountProductsWhileThePlannerWorks)
            row({"C,1", "", "Project 7", "1"}) + row({"Old", "Olive oil", "A,Project 7", "2"})}}) {
         planner->choose(item);
         EXPECT_EQ(planner->hearQuestion(), References);
-        planner->answer("T1,T2,T1,");
+        planner->answer("T1, T2,t1, ");
         EXPECT_EQ(planner->hearQuestion(), Projects);
-        planner->answer("7/,12/A,3/broken");
+        planner->answer("7/,12/A, 3/broken");
         EXPECT_EQ(planner->hearQuestion(), Model + Str("7"));
         planner->answer(shopB);
         planner->answer(shopB); // twice
@@ -168,7 +168,7 @@ TEST_F(ProjectsTest, SavePicturesInTheirFolder)
     EXPECT_FALSE(planner->isBusy());
     PlanoPrefs& prefs = planner->player->getPlanogram()->prefs;
     prefs.set(&PlanoValues::defaultFolder, folder.path());
-    prefs.set(&PlanoValues::filenamesPattern, "*A*");
+    prefs.set(&PlanoValues::projectNamePattern, "*A*");
     prefs.setPicDims({90, 40});
     planner->camera().setShading(Shading::Wireframe);
     planner->choose("Batch Export");
