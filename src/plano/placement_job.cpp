@@ -6,7 +6,7 @@
 #include "plano/mounting.h"
 #include "plano/outlook.h"
 #include "plano/planogram.h"
-#include "plano/seating.h"
+#include "plano/planogram_change.h"
 #include "plano/working_sets.h"
 #include "platform/message_box.h"
 #include "scene/qor_universe.h"
@@ -63,10 +63,11 @@ bool hangOnShelf(SO& shelf, QorObject& column, float middle)
     SO* const item = hooks ? shelf.getHolder().createSO(&column) : nullptr;
     if (!item)
         return false;
+    PlanogramChange change(*item);
     if (item->attachTo(shelf, *hooks->parentHook, *hooks->childHook)) {
         layOnHook(*item, Outlook(shelf).toRight() * middle, true);
         // Something tall may stand there on the shelf below.
-        if (seatOnShelf(shelf.getHolder(), *item, Seating::MoveItem))
+        if (change.settle())
             return true;
     }
     item->releaseHookAssociations();
