@@ -141,6 +141,19 @@ TEST_F(ShopTest, WhatStandsOnAProductMovesWithIt)
     expectSound();
 }
 
+// Below, there is room beside it.
+TEST_F(ShopTest, WhatStandsOnAProductStandsInNoFixedOne)
+{
+    SO& board = shelf(addBay(2), 1);
+    put(board, 700, makeColumn(100, 180)).getObject()->setUserDataValue("flags", "1");
+    const auto makeTin = [&](float width) -> QorObject& {
+        return makeColumn(width, 100, 100, ",stackable=1");
+    };
+    SO& tin = put(board, 595, makeTin(100));
+    stack(tin, makeTin(140));
+    EXPECT_FALSE(seat(tin));
+}
+
 // From several shelves to one, where what has stood below others comes to stand on them.
 TEST_F(ShopTest, WhatIsDroppedTogetherStandsApartAtTheTopToo)
 {
