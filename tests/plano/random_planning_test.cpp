@@ -1,8 +1,9 @@
 // A planner who never tires: whatever he does, the products stand side by side on their shelves, none is
-// lost, and what he takes back is as it was. He goes on for longer, or does other things, with
+// lost, what he takes back is as it was, and what is refused changes nothing. He goes on for longer, or does
+// other things, with
 //     QORIN_PLANNING_STEPS=100000 QORIN_PLANNING_SEED=7 plano_tests --gtest_filter=RandomPlanning*
-#include "files/qor_uni_memento.h"
-#include "plano/alignment.h"
+#include "core/angles.h"
+#include "files/qor_uni_history.h"
 #include "plano/planogram.h"
 #include "tests/dice.h"
 #include "tests/pictures/scratch_folder.h"
@@ -10,7 +11,8 @@
 #include "tests/platform/events.h"
 #include "tests/player/user.h"
 #include "tools/tool_table.h"
-#include "workspace/undo.h"
+
+#include <numeric>
 
 namespace qorin {
 namespace {
@@ -22,13 +24,12 @@ protected:
         ASSERT_NO_FATAL_FAILURE(DesktopTest::SetUp());
         planner.emplace();
         planner->pane->size = {900, 400};
-        for (const char* statement :
-             {"Player SetPlanoEnabled 1", "Plano NewProject", "Plano AddBay", "Plano AddBay",
-              "Plano SetShelvesWidth 60", "Plano SetLateralSides 1", "Plano AddBay"})
-            planner->run(statement);
+        project = makeProject();
+        run({"Plano NewProject", "Plano AddBay", "Plano AddBay", "Plano SetShelvesWidth 60",
+             "Plano SetLateralSides 1", "Plano AddBay", "Plano AddBay"});
+        standAcrossCorner(*baysOf(planogram()).back());
         for (const SO* const bay : baysOf(planogram()))
-            for (const float place : {-90.0f, 0.0f, 90.0f})
-                addTins(*shelvesOf(*bay)[1], place);
+            fill(*bay);
         planner->run("Player SetUndoEnabled 1");
         camera().setPosition({4000, 1300, 450});
         view().fitToScene(IQorinView::FitExactly);
@@ -36,19 +37,51 @@ protected:
         tick();
     }
 
-    // One on the other, so far from the middle of the shelf.
-    void addTins(const SO& shelf, float place)
+    void run(const std::vector<Str>& statements)
     {
-        constexpr float Size = 80;
+        for (const Str& statement : statements)
+            planner->run(statement);
+    }
+
+    // To be appended.
+    Str makeProject()
+    {
+        run({"Player SetPlanoEnabled 1", "Plano NewProject", "Plano AddBay"});
+        fill(*baysOf(planogram()).front());
+        return planner->run("Model SaveToString");
+    }
+
+    // At the end of the row of which it has been the last one.
+    static void standAcrossCorner(SO& bay)
+    {
+        const float end = computeBayBox(bay).min.y;
+        bay.getObject()->setUserDataValue("free", "1");
+        bay.setOrientation({-Pi / 2, 0, 0});
+        const Box3 box = computeBayBox(bay);
+        bay.setPosition(bay.getPosition() + Vect3{-box.min.x, end - box.min.y, 0});
+    }
+
+    // Pairs of tins, one on the other, and boxes on the shelf below.
+    void fill(const SO& bay)
+    {
+        const WorkSOs shelves = shelvesOf(bay);
+        for (const float place : {-90.0f, 0.0f, 90.0f})
+            put(put(*shelves[1], place, 80), 0, 80);
+        for (const auto& [place, width] : {std::pair(-190.0f, 120.0f), {30.0f, 160.0f}, {230.0f, 80.0f}})
+            put(*shelves[2], place, width);
+    }
+
+    // So far from the middle of a shelf, or of another product.
+    SO& put(SO& below, float place, float width)
+    {
         QorUniverse& universe = planner->scene();
-        const Box3 board = shelf.getBox();
-        for (const float height : {0.0f, Size}) {
-            QorObject& tin = makeProductObject(universe, {.texts = {}, .size = {Size, Size, Size}});
-            tin.setUserData(tin.getUserData() + ",stackable=1");
-            SO& item = *planogram().createSO(&makeProductColumn(tin, universe, {}));
-            item.setPosition({board.max.x, board.center().y + place, board.max.z + height});
-            ASSERT_TRUE(hookToNearest(item));
-        }
+        QorObject& product = makeProductObject(universe, {.texts = {}, .size = {80, width, 80}});
+        product.setUserData(product.getUserData() + ",stackable=1");
+        SO& item = *planogram().createSO(&makeProductColumn(product, universe, {}));
+        const Box3 box = below.getObject()->getBox();
+        item.setPosition(Vect3{box.max.x, box.center().y + place, box.max.z} * below.getMatrix());
+        EXPECT_TRUE(hookTo(item, below));
+        return item;
     }
 
     IQorinView& view() { return planner->player->getView(); }
@@ -78,6 +111,11 @@ protected:
     {
         return instances.empty() ? nullptr
                                  : instances[dice.below(static_cast<std::uint32_t>(instances.size()))];
+    }
+
+    const Str& anyOf(const std::vector<Str>& texts)
+    {
+        return texts[dice.below(static_cast<std::uint32_t>(texts.size()))];
     }
 
     void moveTo(PixelPoint point)
@@ -134,12 +172,9 @@ protected:
     void arrange()
     {
         selectSeveral();
-        changeWithUndo(*planner->player, [&] {
-            if (dice.below(2) == 0)
-                alignSelected(planogram(), static_cast<Edge>(dice.below(4)));
-            else
-                spaceSelected(planogram(), static_cast<Along>(dice.below(2)));
-        });
+        said = anyOf({"Align Left", "Align Right", "Align Top", "Align Bottom", "Space Horizontally",
+                      "Space Vertically"});
+        planner->choose(said);
     }
 
     void addProduct()
@@ -157,7 +192,7 @@ protected:
     void change(const WorkSOs& candidates, const std::vector<Str>& statements)
     {
         select(anyOf(candidates));
-        said = statements[dice.below(static_cast<std::uint32_t>(statements.size()))];
+        said = anyOf(statements);
         planner->run(said);
     }
 
@@ -207,25 +242,34 @@ protected:
         planner->choose(dice.below(2) == 0 ? "Hanging on Pegs" : "Resting on Shelves");
     }
 
-    void remove()
+    // With all that stands on it.
+    void remove(SO* instance)
     {
-        select(anyOf(productColumnsOf(planogram())));
+        select(instance);
         planner->player->runScript("SO Destroy; Plano EnforceConstraints");
     }
-
-    // With all that stands on it.
+    void removeProduct() { remove(anyOf(productColumnsOf(planogram()))); }
     void removeShelf()
     {
-        if (shelves().size() < 10)
-            return;
-        select(anyOf(shelves()));
-        planner->player->runScript("SO Destroy; Plano EnforceConstraints");
+        if (shelves().size() >= 10)
+            remove(anyOf(shelves()));
+    }
+    void removeBay()
+    {
+        if (countBays() >= 4)
+            remove(anyOf(baysOf(planogram())));
     }
 
+    std::size_t countBays() { return baysOf(planogram()).size(); }
     void addBay()
     {
-        if (shelves().size() < 12)
+        if (countBays() < 5)
             planner->run("Plano AddBay");
+    }
+    void appendProject()
+    {
+        if (countBays() < 5)
+            planner->run("Plano AppendProjectFromString " + project);
     }
 
     // By statements, one thing like another.
@@ -259,7 +303,7 @@ protected:
         const ScratchFolder folder;
         const Str file = folder / "planning.qmo";
         planner->run("Model Save '" + file + "'");
-        const std::vector<Product> before = look();
+        const std::vector<Part> before = look();
         planner->run("Model Open '" + file + "'");
         EXPECT_TRUE(areSame(look(), before)) << "is not as it was saved";
         chooseTool(ToolId::PlanoSODragWorldYZ);
@@ -267,27 +311,35 @@ protected:
 
     void toggleView() { planner->run("Plano ToggleSchematicView"); }
 
-    struct Product {
+    struct Part {
         Str name;
         Box3 box;
     };
-    std::vector<Product> look()
+    std::vector<Part> look() { return look(productColumnsOf(planogram())); }
+    static std::vector<Part> look(const WorkSOs& instances)
     {
-        std::vector<Product> products;
-        for (const SO* const item : productColumnsOf(planogram()))
-            products.push_back({item->getObject()->getName(), item->getBox()});
-        std::sort(products.begin(), products.end(),
-                  [](const Product& a, const Product& b) { return a.name < b.name; });
-        return products;
+        std::vector<Part> parts;
+        for (const SO* const instance : instances)
+            parts.push_back({instance->getObject()->getName(), instance->getBox()});
+        std::sort(parts.begin(), parts.end(), [](const Part& a, const Part& b) { return a.name < b.name; });
+        return parts;
+    }
+    // With the furniture.
+    std::vector<Part> lookAtAll()
+    {
+        WorkSOs all;
+        for (SO& instance : planogram().getSOs())
+            if (instance.getObject() && kindOf(*instance.getObject()) != ElementKind::Other)
+                all.push_back(&instance);
+        return look(all);
     }
     // Bays may be half a kilometre away, where places are rounded to a thirtieth of a millimetre.
-    static bool areSame(const std::vector<Product>& a, const std::vector<Product>& b)
+    static bool areSame(const std::vector<Part>& a, const std::vector<Part>& b)
     {
-        return std::equal(
-            a.begin(), a.end(), b.begin(), b.end(), [](const Product& one, const Product& other) {
-                return one.name == other.name && vectorsNear(one.box.min, other.box.min, 0.1f) &&
-                       vectorsNear(one.box.max, other.box.max, 0.1f);
-            });
+        return std::equal(a.begin(), a.end(), b.begin(), b.end(), [](const Part& one, const Part& other) {
+            return one.name == other.name && vectorsNear(one.box.min, other.box.min, 0.1f) &&
+                   vectorsNear(one.box.max, other.box.max, 0.1f);
+        });
     }
 
     // Of all instances. A scene that has gone back must remember nothing that is older.
@@ -301,10 +353,12 @@ protected:
         return corners;
     }
 
+    std::shared_ptr<QorUniMemento> latestStep() { return planner->player->getUndoHistory()->latest(); }
+
     struct Deed {
         const char* name;
         void (RandomPlanning::*act)();
-        std::uint32_t share; // of a hundred
+        std::uint32_t share; // of all that he does
         std::size_t mostAdded = 0, mostLost = 0;
         bool isStep = true; // of undo
     };
@@ -320,23 +374,29 @@ protected:
                                          {"changeShelf", &R::changeShelf, 8},
                                          {"dragShelf", &R::dragShelf, 8},
                                          {"dragBay", &R::dragBay, 3},
-                                         {"freeBay", &R::freeBay, 1},
+                                         {"freeBay", &R::freeBay, 3},
                                          {"hangElsewhere", &R::hangElsewhere, 4},
-                                         {"toggleView", &R::toggleView, 1},
-                                         {"remove", &R::remove, 2, 0, 100},
+                                         {"toggleView", &R::toggleView, 1, 0, 0, false},
+                                         {"removeProduct", &R::removeProduct, 2, 0, 100},
                                          {"removeShelf", &R::removeShelf, 1, 0, 100},
+                                         {"removeBay", &R::removeBay, 1, 0, 100},
                                          {"addBay", &R::addBay, 2},
+                                         {"appendProject", &R::appendProject, 1, 9},
                                          {"addFacing", &R::addFacing, 5, 1},
                                          {"addShelf", &R::addShelf, 2},
                                          {"reopen", &R::reopen, 1, 0, 0, false},
                                          {"addProduct", &R::addProduct, 7, 1}};
+        static constexpr std::uint32_t All =
+            std::accumulate(std::begin(Deeds), std::end(Deeds), 0u,
+                            [](std::uint32_t sum, const Deed& deed) { return sum + deed.share; });
         const Deed* deed = Deeds;
-        for (std::uint32_t lot = dice.below(100); lot >= deed->share; ++deed)
+        for (std::uint32_t lot = dice.below(All); lot >= deed->share; ++deed)
             lot -= deed->share;
         return *deed;
     }
 
-    Str said; // the last statement that changed something
+    Str said;    // the last statement that changed something, or entry of the menu
+    Str project; // another planogram
     const std::uint32_t seed = numberFromOutside("QORIN_PLANNING_SEED", 1);
     Dice dice{seed};
     std::optional<User> planner;
@@ -347,15 +407,23 @@ TEST_F(RandomPlanning, KeepsEveryProductInAPlaceOfItsOwn)
     const std::uint32_t steps = numberFromOutside("QORIN_PLANNING_STEPS", 400);
     std::uint32_t changes = 0;
     for (std::uint32_t step = 0; step < steps; ++step) {
-        const std::vector<Product> before = look();
+        const std::vector<Part> before = look();
+        const std::vector<Part> allBefore = lookAtAll();
+        const auto stepBefore = latestStep();
+        planner->scene().setModified(false);
         const Deed& deed = anyDeed();
         (this->*deed.act)();
         tick();
-        const std::vector<Product> after = look();
+        const std::vector<Part> after = look();
         changes += !areSame(before, after);
         SCOPED_TRACE(Str(deed.name) + " in step " + intToText(step) + " with seed " + intToText(seed) +
                      ", after " + said);
         ASSERT_EQ(findFault(planogram()), "");
+        if (deed.isStep && latestStep() == stepBefore) {
+            ASSERT_TRUE(areSame(lookAtAll(), allBefore)) << "was refused, and has changed something";
+        } else if (deed.isStep) {
+            ASSERT_TRUE(planner->scene().isModified());
+        }
         ASSERT_LE(after.size(), before.size() + deed.mostAdded);
         ASSERT_GE(after.size() + deed.mostLost, before.size());
         if (deed.isStep && !areSame(before, after) && dice.below(3) == 0) {
