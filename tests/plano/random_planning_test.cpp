@@ -43,11 +43,13 @@ protected:
             planner->run(statement);
     }
 
-    // To be appended.
+    // To be appended, though nobody may move its bay by hand.
     Str makeProject()
     {
         run({"Player SetPlanoEnabled 1", "Plano NewProject", "Plano AddBay"});
-        fill(*baysOf(planogram()).front());
+        SO& bay = *baysOf(planogram()).front();
+        fill(bay);
+        bay.setFrozen(true);
         return planner->run("Model SaveToString");
     }
 
@@ -235,6 +237,25 @@ protected:
     void dragBay() { dragWith(ToolId::PlanoMoveBay); }
     void freeBay() { dragWith(dice.below(2) == 0 ? ToolId::PlanoPlaneMoveBay : ToolId::PlanoRotateBay); }
 
+    // Larger, and smaller again. At times he hits a board beside it, or a back.
+    void resize()
+    {
+        const SO* const item = anyOf(productColumnsOf(planogram()));
+        const PixelPoint press = item && dice.below(4) > 0 ? pointOn(*item) : anyPoint();
+        const int way = static_cast<int>(dice.below(150)) - 50;
+        chooseTool(ToolId::InstanceSizing);
+        planner->press(press);
+        planner->release({press.x + (item && item->getSize() > 1 ? -way : way), press.y});
+        chooseTool(ToolId::PlanoSODragWorldYZ);
+    }
+
+    // A product, a shelf or a bay. Now and then it may move again.
+    void freeze()
+    {
+        const WorkSOs candidates[] = {productColumnsOf(planogram()), shelves(), baysOf(planogram())};
+        change(candidates[dice.below(3)], {"Instance Frozen 1", "Instance Frozen 0", "Instance Frozen 0"});
+    }
+
     // From a shelf to the pegs, and back.
     void hangElsewhere()
     {
@@ -266,10 +287,14 @@ protected:
         if (countBays() < 5)
             planner->run("Plano AddBay");
     }
+    // Behind the row that is there.
     void appendProject()
     {
-        if (countBays() < 5)
-            planner->run("Plano AppendProjectFromString " + project);
+        if (countBays() >= 5)
+            return;
+        const WorkSOs row = baysOf(planogram(), Bays::InRow);
+        planner->run("Plano AppendProjectFromString " + project);
+        EXPECT_TRUE(row.empty() || baysOf(planogram(), Bays::InRow).front() == row.front());
     }
 
     // By statements, one thing like another.
@@ -324,6 +349,15 @@ protected:
         std::sort(parts.begin(), parts.end(), [](const Part& a, const Part& b) { return a.name < b.name; });
         return parts;
     }
+    // Those on products may go along with them.
+    std::vector<Part> lookAtFrozen()
+    {
+        WorkSOs items = productColumnsOf(planogram());
+        std::erase_if(items, [](const SO* item) {
+            return !item->isFrozen() || hasType(*item->getHookParent()->getObject(), "ProductColumn");
+        });
+        return look(items);
+    }
     // With the furniture.
     std::vector<Part> lookAtAll()
     {
@@ -358,34 +392,38 @@ protected:
     struct Deed {
         const char* name;
         void (RandomPlanning::*act)();
-        std::uint32_t share; // of all that he does
+        std::uint32_t share;                // of all that he does
+        enum { Place, Size, Shop } changed; // of products, or what is around them
         std::size_t mostAdded = 0, mostLost = 0;
         bool isStep = true; // of undo
     };
     const Deed& anyDeed()
     {
         using R = RandomPlanning;
-        static constexpr Deed Deeds[] = {{"drag", &R::drag, 23},
-                                         {"dragSeveral", &R::dragSeveral, 10},
-                                         {"dragCopies", &R::dragCopies, 2, 100},
-                                         {"arrange", &R::arrange, 3},
-                                         {"undoWhileDragging", &R::undoWhileDragging, 2, 100, 100, false},
-                                         {"changeProduct", &R::changeProduct, 15},
-                                         {"changeShelf", &R::changeShelf, 8},
-                                         {"dragShelf", &R::dragShelf, 8},
-                                         {"dragBay", &R::dragBay, 3},
-                                         {"freeBay", &R::freeBay, 3},
-                                         {"hangElsewhere", &R::hangElsewhere, 4},
-                                         {"toggleView", &R::toggleView, 1, 0, 0, false},
-                                         {"removeProduct", &R::removeProduct, 2, 0, 100},
-                                         {"removeShelf", &R::removeShelf, 1, 0, 100},
-                                         {"removeBay", &R::removeBay, 1, 0, 100},
-                                         {"addBay", &R::addBay, 2},
-                                         {"appendProject", &R::appendProject, 1, 9},
-                                         {"addFacing", &R::addFacing, 5, 1},
-                                         {"addShelf", &R::addShelf, 2},
-                                         {"reopen", &R::reopen, 1, 0, 0, false},
-                                         {"addProduct", &R::addProduct, 7, 1}};
+        static constexpr Deed Deeds[] = {
+            {"drag", &R::drag, 23, Deed::Place},
+            {"dragSeveral", &R::dragSeveral, 10, Deed::Place},
+            {"dragCopies", &R::dragCopies, 2, Deed::Place, 100},
+            {"arrange", &R::arrange, 3, Deed::Place},
+            {"undoWhileDragging", &R::undoWhileDragging, 2, Deed::Place, 100, 100, false},
+            {"changeProduct", &R::changeProduct, 15, Deed::Size},
+            {"resize", &R::resize, 4, Deed::Size},
+            {"changeShelf", &R::changeShelf, 8, Deed::Shop},
+            {"dragShelf", &R::dragShelf, 8, Deed::Shop},
+            {"dragBay", &R::dragBay, 3, Deed::Shop},
+            {"freeBay", &R::freeBay, 3, Deed::Shop},
+            {"freeze", &R::freeze, 3, Deed::Shop, 0, 0, false},
+            {"hangElsewhere", &R::hangElsewhere, 4, Deed::Shop},
+            {"toggleView", &R::toggleView, 1, Deed::Shop, 0, 0, false},
+            {"removeProduct", &R::removeProduct, 2, Deed::Shop, 0, 100},
+            {"removeShelf", &R::removeShelf, 1, Deed::Shop, 0, 100},
+            {"removeBay", &R::removeBay, 1, Deed::Shop, 0, 100},
+            {"addBay", &R::addBay, 2, Deed::Shop},
+            {"appendProject", &R::appendProject, 1, Deed::Shop, 9},
+            {"addFacing", &R::addFacing, 5, Deed::Shop, 1},
+            {"addShelf", &R::addShelf, 2, Deed::Shop},
+            {"reopen", &R::reopen, 1, Deed::Shop, 0, 0, false},
+            {"addProduct", &R::addProduct, 7, Deed::Shop, 1}};
         static constexpr std::uint32_t All =
             std::accumulate(std::begin(Deeds), std::end(Deeds), 0u,
                             [](std::uint32_t sum, const Deed& deed) { return sum + deed.share; });
@@ -408,7 +446,7 @@ TEST_F(RandomPlanning, KeepsEveryProductInAPlaceOfItsOwn)
     std::uint32_t changes = 0;
     for (std::uint32_t step = 0; step < steps; ++step) {
         const std::vector<Part> before = look();
-        const std::vector<Part> allBefore = lookAtAll();
+        const std::vector<Part> allBefore = lookAtAll(), frozen = lookAtFrozen();
         const auto stepBefore = latestStep();
         planner->scene().setModified(false);
         const Deed& deed = anyDeed();
@@ -418,11 +456,16 @@ TEST_F(RandomPlanning, KeepsEveryProductInAPlaceOfItsOwn)
         changes += !areSame(before, after);
         SCOPED_TRACE(Str(deed.name) + " in step " + intToText(step) + " with seed " + intToText(seed) +
                      ", after " + said);
+        ASSERT_FALSE(HasFailure());
         ASSERT_EQ(findFault(planogram()), "");
-        if (deed.isStep && latestStep() == stepBefore) {
-            ASSERT_TRUE(areSame(lookAtAll(), allBefore)) << "was refused, and has changed something";
-        } else if (deed.isStep) {
-            ASSERT_TRUE(planner->scene().isModified());
+        if (deed.isStep && deed.changed == Deed::Place) {
+            ASSERT_TRUE(areSame(lookAtFrozen(), frozen)) << "what is frozen has moved";
+        }
+        if (deed.isStep) {
+            const bool isRefused = latestStep() == stepBefore;
+            ASSERT_TRUE(!isRefused || areSame(lookAtAll(), allBefore))
+                << "was refused, and has changed something";
+            ASSERT_TRUE(isRefused || planner->scene().isModified());
         }
         ASSERT_LE(after.size(), before.size() + deed.mostAdded);
         ASSERT_GE(after.size() + deed.mostLost, before.size());

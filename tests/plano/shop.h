@@ -24,10 +24,14 @@ inline Str describe(const SO& item)
            " at " + floatToText(box.min.z);
 }
 
-// As somebody sees it who stands before an item, whose bay may be turned.
+// As somebody sees it who stands before an item, whose bay may be turned. In millimetres, however small the
+// item has been made.
 inline Box3 seenFrom(const SO& item, const SO& other)
 {
-    return other.getObject()->getBox().transformed(other.getMatrix() * inverse(item.getMatrix()));
+    Mat4 place = item.getMatrix();
+    for (int axis = 0; axis < 3; ++axis)
+        place.linear[axis] = normalised(place.linear[axis]);
+    return other.getObject()->getBox().transformed(other.getMatrix() * inverse(place));
 }
 
 inline bool standInEachOther(const SO& a, const SO& b)
@@ -37,12 +41,23 @@ inline bool standInEachOther(const SO& a, const SO& b)
            seenFrom(b, b).overlaps(seenFrom(b, a), Tolerance);
 }
 
+// As high as its peg, somewhere along the back.
+inline bool hangsOnPeg(const SO& item)
+{
+    const HooksAssociation& hooks = *item.getAssociation();
+    const SO& back = *hooks.parent.get();
+    const Vect3 hook = hooks.childHook.get()->getPosition() * item.getMatrix() * inverse(back.getMatrix());
+    const Box3& box = back.getObject()->getBox();
+    return std::abs(hook.z - hooks.parentHook.get()->getPosition().z) < 0.5f && box.min.y < hook.y &&
+           hook.y < box.max.y;
+}
+
 // On shelves from end to end, or on another product. Or it hangs on a peg.
 inline bool standsOnSomething(const QorObject& planogram, const SO& item)
 {
     const SO* const parent = item.getHookParent();
     if (!parent || getMount(*item.getObject()) == Mount::OnPegs)
-        return parent;
+        return parent && hangsOnPeg(item);
     const Box3 box = seenFrom(item, item);
     const auto carries = [&](float end) {
         for (const SO& other : planogram.getSOs()) {
@@ -100,10 +115,22 @@ inline bool hangsInBoard(const QorObject& planogram, const SO& item)
            });
 }
 
-// What a planner would see at once: a product or a shelf inside another one, or a product that stands on
-// nothing. Empty when all is well.
+// Boards and backs are built as large as they are to be.
+inline Str findBlownUp(const QorObject& planogram)
+{
+    for (const SO& part : planogram.getSOs())
+        if (part.getObject() && (isShelf(*part.getObject()) || hasType(*part.getObject(), "BayBack")) &&
+            (part.getSize() != 1 || part.getScales() != Vect3{1, 1, 1}))
+            return describe(part) + " has been blown up";
+    return {};
+}
+
+// What a planner would see at once: a product or a shelf inside another one, a product that stands on
+// nothing, or furniture that has changed with a product. Empty when all is well.
 inline Str findFault(const QorObject& planogram)
 {
+    if (const Str blownUp = findBlownUp(planogram); !blownUp.empty())
+        return blownUp;
     if (const Str crossed = findCrossedShelves(planogram); !crossed.empty())
         return crossed;
     const WorkSOs products = productColumnsOf(planogram);
