@@ -179,6 +179,41 @@ protected:
         planner->choose(said);
     }
 
+    // Products of one shelf come to stand next to each other in their order: from the left edge of the first
+    // one on, or up to the right edge of the last. Or there is no room, and nothing changes.
+    void alignOnShelf()
+    {
+        const SO& shelf = *anyOf(shelves());
+        WorkSOs row = hookedOfType(shelf, "ProductColumn");
+        std::erase_if(row, [this](const SO* item) {
+            return !item->getHookedInstances().empty() || item->isFrozen() || dice.below(4) == 0;
+        });
+        std::sort(row.begin(), row.end(), [&](const SO* a, const SO* b) {
+            return seenFrom(shelf, *a).min.y < seenFrom(shelf, *b).min.y;
+        });
+        const auto edges = [&] {
+            std::vector<float> places;
+            for (const SO* const item : row)
+                for (const Vect3& corner : {seenFrom(shelf, *item).min, seenFrom(shelf, *item).max})
+                    places.push_back(corner.y);
+            return places;
+        };
+        select(nullptr);
+        for (SO* const item : row)
+            item->setSelected(true);
+        const std::vector<float> before = edges();
+        const auto latest = latestStep();
+        const bool isLeft = dice.below(2) == 0;
+        said = isLeft ? "Align Left" : "Align Right";
+        planner->choose(said);
+        if (latestStep() == latest)
+            return;
+        const std::vector<float> after = edges();
+        EXPECT_NEAR(isLeft ? after.front() : after.back(), isLeft ? before.front() : before.back(), 0.3f);
+        for (std::size_t gap = 1; gap + 1 < after.size(); gap += 2)
+            EXPECT_NEAR(after[gap], after[gap + 1], 0.3f);
+    }
+
     void addProduct()
     {
         planner->devices.buttons.insert(Button::Left);
@@ -405,6 +440,7 @@ protected:
             {"dragSeveral", &R::dragSeveral, 10, Deed::Place},
             {"dragCopies", &R::dragCopies, 2, Deed::Place, 100},
             {"arrange", &R::arrange, 3, Deed::Place},
+            {"alignOnShelf", &R::alignOnShelf, 3, Deed::Place},
             {"undoWhileDragging", &R::undoWhileDragging, 2, Deed::Place, 100, 100, false},
             {"changeProduct", &R::changeProduct, 15, Deed::Size},
             {"resize", &R::resize, 4, Deed::Size},
