@@ -374,13 +374,15 @@ protected:
     struct Part {
         Str name;
         Box3 box;
+        Vect3 front; // its size there, wherever it faces
     };
     std::vector<Part> look() { return look(productColumnsOf(planogram())); }
     static std::vector<Part> look(const WorkSOs& instances)
     {
         std::vector<Part> parts;
         for (const SO* const instance : instances)
-            parts.push_back({instance->getObject()->getName(), instance->getBox()});
+            parts.push_back({instance->getObject()->getName(), instance->getBox(),
+                             withComponent(seenFrom(*instance, *instance).size(), 0, 0)});
         std::sort(parts.begin(), parts.end(), [](const Part& a, const Part& b) { return a.name < b.name; });
         return parts;
     }
@@ -408,6 +410,16 @@ protected:
         return std::equal(a.begin(), a.end(), b.begin(), b.end(), [](const Part& one, const Part& other) {
             return one.name == other.name && vectorsNear(one.box.min, other.box.min, 0.1f) &&
                    vectorsNear(one.box.max, other.box.max, 0.1f);
+        });
+    }
+
+    // As far as they are in both. How many stand behind each other depends on their shelf.
+    static bool areAsLarge(const std::vector<Part>& a, const std::vector<Part>& b)
+    {
+        return std::all_of(a.begin(), a.end(), [&](const Part& one) {
+            return std::all_of(b.begin(), b.end(), [&](const Part& other) {
+                return one.name != other.name || vectorsNear(one.front, other.front, 0.1f);
+            });
         });
     }
 
@@ -494,6 +506,9 @@ TEST_F(RandomPlanning, KeepsEveryProductInAPlaceOfItsOwn)
                      ", after " + said);
         ASSERT_FALSE(HasFailure());
         ASSERT_EQ(findFault(planogram()), "");
+        if (deed.isStep && deed.changed != Deed::Size) {
+            ASSERT_TRUE(areAsLarge(before, after)) << "a product is larger where it stands now";
+        }
         if (deed.isStep && deed.changed == Deed::Place) {
             ASSERT_TRUE(areSame(lookAtFrozen(), frozen)) << "what is frozen has moved";
         }
