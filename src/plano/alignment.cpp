@@ -43,11 +43,21 @@ std::vector<Items> sortByOutlook(const Items& items)
     return groups;
 }
 
-// Takes the item off its hook, which would not let it go to another height.
-void shift(SO& item, const Vect3& way)
+// Who has come to the end of his shelf looks for another one.
+void leaveShelfAtItsEnd(SO& item, const Outlook& outlook)
+{
+    const SO* const shelf = item.getHookParent();
+    const Box3 board = shelf ? outlook.boxOf(*shelf) : Box3();
+    const float middle = outlook.boxOf(item).center().y;
+    if (middle < board.min.y || middle > board.max.y)
+        item.takeOffHook();
+}
+
+// Their hooks would not let them go to another height.
+void moveInHeight(SO& item, float way)
 {
     item.takeOffHook();
-    item.setPosition(item.getPosition() + way);
+    item.setPosition(item.getPosition() + Vect3{0, 0, way});
 }
 
 // From the outermost one on. Who would stand in others stands beside them, in the order in which they were.
@@ -55,10 +65,8 @@ void alignAlongShelf(const Items& items, Side end)
 {
     const Outlook outlook(*items.front());
     std::vector<Pile> piles;
-    for (SO* const item : items) {
-        item->takeOffHook();
+    for (SO* const item : items)
         piles.emplace_back(*item, outlook);
-    }
     const auto edgeOf = [end](const Pile& pile) {
         return end == ToLeft ? pile.lowestBox().min.y : -pile.lowestBox().max.y;
     };
@@ -69,6 +77,7 @@ void alignAlongShelf(const Items& items, Side end)
         pile->move(static_cast<float>(end) * (edgeOf(*pile) - edge));
         for (auto before = piles.begin(); before != pile; ++before)
             pile->moveBeside(*before, end == ToLeft ? ToRight : ToLeft);
+        leaveShelfAtItsEnd(pile->lowest(), outlook);
     }
 }
 
@@ -79,15 +88,16 @@ void alignInHeight(const Items& items, Edge edge)
         all.merge(item->getBox());
     for (SO* const item : items) {
         const Box3 box = item->getBox();
-        shift(*item, {0, 0, edge == Edge::Top ? all.max.z - box.max.z : all.min.z - box.min.z});
+        moveInHeight(*item, edge == Edge::Top ? all.max.z - box.max.z : all.min.z - box.min.z);
     }
 }
 
-// Puts equal gaps between them along an axis of the outlook.
-void space(Items items, int axis)
+enum Axis { Width = 1, Height = 2 }; // as the outlook has them
+
+// Puts equal gaps between them.
+void space(Items items, Axis axis)
 {
     const Outlook outlook(*items.front());
-    const Vect3 direction = axis == 1 ? outlook.toRight() : Vect3{0, 0, 1};
     const auto boxOf = [&](const SO* item) { return outlook.boxOf(*item); };
     std::stable_sort(items.begin(), items.end(),
                      [&](const SO* a, const SO* b) { return boxOf(a).min[axis] < boxOf(b).min[axis]; });
@@ -97,7 +107,13 @@ void space(Items items, int axis)
     const float gap = free / static_cast<float>(items.size() - 1);
     for (SO* const item : items) {
         const Box3 box = boxOf(item);
-        shift(*item, direction * (start - box.min[axis]));
+        const float way = start - box.min[axis];
+        if (axis == Height)
+            moveInHeight(*item, way);
+        else {
+            Pile(*item, outlook).move(way);
+            leaveShelfAtItsEnd(*item, outlook);
+        }
         start += box.size()[axis] + gap;
     }
 }
@@ -112,12 +128,13 @@ bool alignSelected(QorObject& planogram, Edge edge)
     if (items.empty())
         return false;
     PlanogramChange change(items);
-    if (edge == Edge::Top || edge == Edge::Bottom)
+    if (edge == Edge::Top || edge == Edge::Bottom) {
         alignInHeight(items, edge);
-    else
-        for (const Items& group : sortByOutlook(items))
-            alignAlongShelf(group, edge == Edge::Left ? ToLeft : ToRight);
-    return change.settle();
+        return change.settle();
+    }
+    for (const Items& group : sortByOutlook(items))
+        alignAlongShelf(group, edge == Edge::Left ? ToLeft : ToRight);
+    return change.settleInPlace();
 }
 
 bool spaceSelected(QorObject& planogram, Along along)
@@ -127,13 +144,14 @@ bool spaceSelected(QorObject& planogram, Along along)
     if (items.size() < Fewest)
         return false;
     PlanogramChange change(items);
-    if (along == Along::Height)
-        space(items, 2);
-    else
-        for (const Items& group : sortByOutlook(items))
-            if (group.size() >= Fewest)
-                space(group, 1);
-    return change.settle();
+    if (along == Along::Height) {
+        space(items, Height);
+        return change.settle();
+    }
+    for (const Items& group : sortByOutlook(items))
+        if (group.size() >= Fewest)
+            space(group, Width);
+    return change.settleInPlace();
 }
 
 } // namespace qorin

@@ -104,6 +104,26 @@ namespace {
 
 constexpr Vect3 HookWeights{0.001f, 1, 1};
 
+// An item that hangs on one whose size the user has changed keeps its own.
+class KeepSize {
+public:
+    explicit KeepSize(SO& item) : item_(item), height_(heightOfUnit()) {}
+    ~KeepSize()
+    {
+        constexpr float Tolerance = 1e-4f;
+        if (const float now = heightOfUnit(); now > 0 && std::abs(now - height_) > Tolerance * height_)
+            item_.setSize(item_.getSize() * height_ / now);
+    }
+    KeepSize(const KeepSize&) = delete;
+    KeepSize& operator=(const KeepSize&) = delete;
+
+private:
+    float heightOfUnit() const { return length(item_.getMatrix().linear.z); }
+
+    SO& item_;
+    const float height_;
+};
+
 // Who stands on others stands over them, or he would hang in the air beside them.
 LinkCondition canCarryAt(const Vect3& middle)
 {
@@ -165,6 +185,7 @@ std::optional<NearestParent> findNearestShelf(const QorObject& planogram, const 
 
 bool hookAt(SO& item, const Vect3& point)
 {
+    const KeepSize keepSize(item);
     const auto nearest = findNearestShelf(item.getHolder(), *item.getObject(), point);
     if (!nearest || !item.attachTo(*nearest->parent, *nearest->hooks.parentHook, *nearest->hooks.childHook))
         return false;
@@ -177,6 +198,7 @@ bool hookToNearest(SO& item)
 {
     if (!item.getObject())
         return false;
+    const KeepSize keepSize(item);
     const float height = item.getAbsolutePosition().z;
     if (!snapToNearestParent(item, HookWeights, canCarryAt(item.getBox().center())))
         return false;
@@ -187,6 +209,7 @@ bool hookToNearest(SO& item)
 
 bool hookTo(SO& item, SO& shelf)
 {
+    const KeepSize keepSize(item);
     item.takeOffHook();
     const Vect3 place = item.getPosition();
     const auto hooks = findSnapHooks(shelf, item, HookWeights);

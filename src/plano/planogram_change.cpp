@@ -61,7 +61,7 @@ private:
 class PlanogramChange::Rule {
 public:
     virtual ~Rule() = default;
-    virtual bool settle(ItemPlaces& places) = 0;
+    virtual bool settle(ItemPlaces& places, Who mayMove) = 0;
     virtual void makeRoom(ItemPlaces&) {}
 };
 
@@ -73,7 +73,7 @@ public:
     {
     }
 
-    bool settle(ItemPlaces& places) override
+    bool settle(ItemPlaces& places, Who mayMove) override
     {
         const std::vector<SO*> items = present(items_);
         const ThawAll thaw(withAllOn(items));
@@ -85,9 +85,11 @@ public:
         if (!std::all_of(items.begin(), items.end(),
                          [](SO* item) { return item->getHookParent() || hookToNearest(*item); }))
             return false;
+        const std::vector<Vect3> wanted = placesOf(items);
         const auto rows = sortIntoRows(items);
         return std::all_of(rows.begin(), rows.end(),
-                           [&](const std::vector<SO*>& row) { return seatRow(row); });
+                           [&](const std::vector<SO*>& row) { return seatRow(row); }) &&
+               (mayMove == Who::All || areSame(wanted, placesOf(items)));
     }
 
     void makeRoom(ItemPlaces& places) override
@@ -115,7 +117,13 @@ private:
         return seatOnShelf(item.getHolder(), item, seating, growths_);
     }
 
-    // Those that stand at one height are one row.
+    static float heightOfHook(const SO& item)
+    {
+        const HooksAssociation& hooks = *item.getAssociation();
+        return (hooks.parentHook->getPosition() * hooks.parent->getMatrix()).z;
+    }
+
+    // Those that stand or hang at one height are one row.
     static std::vector<std::vector<SO*>> sortIntoRows(const std::vector<SO*>& items)
     {
         constexpr float LargestStep = 1;
@@ -124,7 +132,7 @@ private:
             const auto row = std::find_if(rows.begin(), rows.end(), [&](const std::vector<SO*>& others) {
                 const SO& other = *others.front();
                 return &other.getHolder() == &item->getHolder() &&
-                       std::abs(other.getAbsolutePosition().z - item->getAbsolutePosition().z) < LargestStep;
+                       std::abs(heightOfHook(other) - heightOfHook(*item)) < LargestStep;
             });
             if (row == rows.end())
                 rows.push_back({item});
@@ -134,18 +142,38 @@ private:
         return rows;
     }
 
+    static std::vector<Vect3> placesOf(const std::vector<SO*>& row)
+    {
+        std::vector<Vect3> places;
+        for (const SO* const item : row)
+            places.push_back(item->getAbsolutePosition());
+        return places;
+    }
+
+    static bool areSame(const std::vector<Vect3>& before, const std::vector<Vect3>& after)
+    {
+        return std::equal(before.begin(), before.end(), after.begin(),
+                          [](const Vect3& a, const Vect3& b) { return vectorsNear(a, b, TouchTolerance); });
+    }
+
     // Side by side as they are or, where nobody has so much room, each for himself.
     bool seatRow(const std::vector<SO*>& row) const
     {
+        return seatSideBySide(row) ||
+               std::all_of(row.begin(), row.end(), [&](SO* item) { return seat(*item, Seating::MoveItem); });
+    }
+
+    bool seatSideBySide(const std::vector<SO*>& row) const
+    {
+        if (row.size() == 1)
+            return false;
         QorObject& planogram = row.front()->getHolder();
-        if (row.size() > 1) {
-            ItemPlaces before;
-            before.note(planogram.getSOsFromHighest());
-            if (seatTogether(planogram, row, Seating::MoveItem, growths_))
-                return true;
+        ItemPlaces before;
+        before.note(planogram.getSOsFromHighest());
+        const bool hasRoom = seatTogether(planogram, row, Seating::MoveItem, growths_);
+        if (!hasRoom)
             before.putBack();
-        }
-        return std::all_of(row.begin(), row.end(), [&](SO* item) { return seat(*item, Seating::MoveItem); });
+        return hasRoom;
     }
 
     const std::vector<NodeWatch<SO>> items_;
@@ -158,11 +186,16 @@ public:
         : planogram_(&planogram),
           inHand_(inHand),
           inEachOther_(findBaysInEachOther(planogram)),
+          othersInEachOther_(inEachOther_),
           overhang_(planogram, footings)
     {
+        if (inHand)
+            std::erase_if(othersInEachOther_, [&](const auto& clash) {
+                return clash.first->hangsOn(*inHand) || clash.second->hangsOn(*inHand);
+            });
     }
 
-    bool settle(ItemPlaces& places) override
+    bool settle(ItemPlaces& places, Who) override
     {
         const std::vector<SO*> all = planogram_->getSOsFromHighest();
         places.note(all);
@@ -172,8 +205,10 @@ public:
 
     bool lineUp() const
     {
-        lineUpBays(*planogram_, inEachOther_, inHand_);
-        return keepsAllOnShelves() && areKnown(findBaysInEachOther(*planogram_), inEachOther_);
+        // One that touched its neighbour may be turned right into that. In the row, it stands as before.
+        const Clashes& known = inHand_ && standsFree(*inHand_) ? othersInEachOther_ : inEachOther_;
+        lineUpBays(*planogram_, known, inHand_);
+        return keepsAllOnShelves() && areKnown(findBaysInEachOther(*planogram_), known);
     }
 
     bool keepsAllOnShelves() const { return overhang_.settle(*planogram_); }
@@ -182,6 +217,7 @@ private:
     const NodeWatch<QorObject> planogram_;
     const NodeWatch<SO> inHand_;
     const Clashes inEachOther_;
+    Clashes othersInEachOther_;
     const Overhang overhang_;
 };
 
@@ -200,7 +236,7 @@ public:
             items_.emplace_back(item);
     }
 
-    bool settle(ItemPlaces& places) override
+    bool settle(ItemPlaces& places, Who) override
     {
         const std::vector<SO*> all = shelf_->getHolder().getSOsFromHighest();
         places.note(all);
@@ -281,9 +317,12 @@ PlanogramChange::~PlanogramChange() = default;
 
 void PlanogramChange::onTakeBack(std::function<void()> takeBack) { takeBack_ = std::move(takeBack); }
 
-bool PlanogramChange::settle()
+bool PlanogramChange::settle() { return settle(Who::All); }
+bool PlanogramChange::settleInPlace() { return settle(Who::Neighbours); }
+
+bool PlanogramChange::settle(Who mayMove)
 {
-    if (rule_->settle(places_)) {
+    if (rule_->settle(places_, mayMove)) {
         tidy();
         return true;
     }

@@ -38,6 +38,8 @@ public:
 
     // False when somebody has no room. Then all is as it was.
     bool settle();
+    // The same for items that the caller has put into line: their neighbours make room, and they do not.
+    bool settleInPlace();
 
     // While the user still has the items in his hand, only their neighbours give way.
     void makeRoom();
@@ -49,6 +51,9 @@ public:
     void tidy() { places_.tidy(); }
 
 private:
+    enum class Who { All, Neighbours };
+    bool settle(Who mayMove);
+
     class Rule;
     class ItemRule;
     class ShelfRule;

@@ -118,19 +118,8 @@ private:
     void snap(IQorinView& view, const std::vector<SO*>& items) const
     {
         PlanogramChange snapped(items);
-        const auto distances = [&] {
-            std::vector<Vect3> ways;
-            for (const SO* const item : items)
-                ways.push_back(item->getAbsolutePosition() - items.front()->getAbsolutePosition());
-            return ways;
-        };
-        const std::vector<Vect3> before = distances();
-        if (!snapTogether(view, items) || !snapped.settle())
-            return;
-        const std::vector<Vect3> after = distances();
-        if (!std::equal(before.begin(), before.end(), after.begin(),
-                        [](const Vect3& a, const Vect3& b) { return vectorsNear(a, b, TouchTolerance); }))
-            snapped.takeBack();
+        if (snapTogether(view, items))
+            snapped.settleInPlace();
     }
 
     // Columns of their own, which can be filled and turned apart from these.
@@ -217,6 +206,15 @@ private:
     }
 };
 
+// What stands on an item keeps its own size.
+void resizeItem(SO& item, const InstancePlace& start, Vect2 way)
+{
+    const float before = item.getSize();
+    resizeInstance(item, start, way);
+    for (SO* const hooked : item.getHookedInstances())
+        hooked->setSize(hooked->getSize() * before / item.getSize());
+}
+
 // A planogram has items only that can grow: its shelves and bays are built in other sizes.
 class SizingTool final : public InstanceTool {
 private:
@@ -228,7 +226,8 @@ private:
 
     std::unique_ptr<InstanceDrag> beginDragOf(IQorinView& view, PixelPoint press, SO& instance) override
     {
-        return makeInstanceDrag(view, press, TravelUnit::Exponents, instance, resizeInstance);
+        const auto resize = view.getApplication().getPlanogram() ? resizeItem : resizeInstance;
+        return makeInstanceDrag(view, press, TravelUnit::Exponents, instance, resize);
     }
 };
 
