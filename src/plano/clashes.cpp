@@ -11,9 +11,10 @@ namespace qorin {
 
 namespace {
 
-void addClash(Clashes& clashes, const SO& a, const SO& b)
+void addClash(Clashes& clashes, const SO& a, const SO& b, float overlap)
 {
-    clashes.insert(std::less<>()(&a, &b) ? std::pair(&a, &b) : std::pair(&b, &a));
+    if (overlap > 0)
+        clashes[std::less<>()(&a, &b) ? std::pair(&a, &b) : std::pair(&b, &a)] = overlap;
 }
 
 void addClashes(Clashes& clashes, const Group& group, const Group& other)
@@ -23,8 +24,7 @@ void addClashes(Clashes& clashes, const Group& group, const Group& other)
     for (const SO* const part : group.parts)
         if (part->getBox().overlaps(other.around, TouchTolerance))
             for (const SO* const next : other.parts)
-                if (collide(*part, *next))
-                    addClash(clashes, *part, *next);
+                addClash(clashes, *part, *next, overlapOf(*part, *next));
 }
 
 // Strips, labels and the like are not in anybody's way.
@@ -53,7 +53,10 @@ bool mayBeTiltedInto(const SO& a, const SO& b)
 
 bool areKnown(const Clashes& clashes, const Clashes& before)
 {
-    return std::includes(before.begin(), before.end(), clashes.begin(), clashes.end());
+    return std::all_of(clashes.begin(), clashes.end(), [&](const auto& clash) {
+        const auto known = before.find(clash.first);
+        return known != before.end() && clash.second < known->second + TouchTolerance;
+    });
 }
 
 void Group::add(const SO& part)
@@ -75,7 +78,8 @@ Clashes findClashes(const SO& shelf)
 
 void forgiveTilt(Clashes& clashes)
 {
-    std::erase_if(clashes, [](const auto& clash) { return mayBeTiltedInto(*clash.first, *clash.second); });
+    std::erase_if(clashes,
+                  [](const auto& clash) { return mayBeTiltedInto(*clash.first.first, *clash.first.second); });
 }
 
 StandingBay::StandingBay(SO& standing) : bay(&standing), box(computeBayBox(standing))
@@ -95,8 +99,8 @@ Box3 StandingBay::whole() const
 Clashes findClashes(const StandingBay& bay, const StandingBay& other)
 {
     Clashes clashes;
-    if (bay.box.overlaps(other.box, TouchTolerance) && collide(*bay.bay, *other.bay, computeBayBox))
-        addClash(clashes, *bay.bay, *other.bay);
+    if (bay.box.overlaps(other.box, TouchTolerance))
+        addClash(clashes, *bay.bay, *other.bay, overlapOf(*bay.bay, *other.bay, computeBayBox));
     addClashes(clashes, bay.products, other.products);
     return clashes;
 }

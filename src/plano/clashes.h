@@ -1,10 +1,10 @@
 // Which parts of a planogram stand in each other, as no shop can have them. Files can, and what is so may
-// stay.
+// stay: as deep as before, and no deeper.
 #pragma once
 
 #include "core/box3.h"
 
-#include <set>
+#include <map>
 #include <utility>
 #include <vector>
 
@@ -13,7 +13,7 @@ namespace qorin {
 class QorObject;
 class SO;
 
-using Clashes = std::set<std::pair<const SO*, const SO*>>;
+using Clashes = std::map<std::pair<const SO*, const SO*>, float>; // how deep
 
 bool areKnown(const Clashes& clashes, const Clashes& before);
 

@@ -1,5 +1,6 @@
 #include "plano/outlook.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace qorin {
@@ -31,24 +32,29 @@ Box3 Outlook::boxOf(const SO& instance) const
     return object ? object->getBox().transformed(instance.getMatrix() * fromScene_) : Box3();
 }
 
-bool collide(const SO& a, const SO& b)
+float overlapOf(const SO& a, const SO& b)
 {
-    return a.getBox().overlaps(b.getBox(), TouchTolerance) &&
-           collide(a, b, [](const SO& instance, const Mat4& toFrame) {
-               return instance.getObject()->getBox().transformed(instance.getMatrix() * toFrame);
-           });
+    if (!a.getBox().overlaps(b.getBox(), TouchTolerance))
+        return 0;
+    return overlapOf(a, b, [](const SO& instance, const Mat4& toFrame) {
+        return instance.getObject()->getBox().transformed(instance.getMatrix() * toFrame);
+    });
 }
 
-bool collide(const SO& a, const SO& b, Box3 (*boxOf)(const SO& thing, const Mat4& toFrame))
+float overlapOf(const SO& a, const SO& b, Box3 (*boxOf)(const SO& thing, const Mat4& toFrame))
 {
     // Two boxes are apart when they are so along the axes of one of them.
     const auto overlapAlong = [&](const SO& axes) {
         const Mat3& linear = axes.getMatrix().linear;
         Mat4 toAxes;
         toAxes.linear = transposed({normalised(linear.x), normalised(linear.y), normalised(linear.z)});
-        return boxOf(a, toAxes).overlaps(boxOf(b, toAxes), TouchTolerance);
+        const Box3 one = boxOf(a, toAxes), other = boxOf(b, toAxes);
+        if (!one.overlaps(other, TouchTolerance))
+            return 0.0f;
+        const Vect3 shared = smallerOfEach(one.max, other.max) - largerOfEach(one.min, other.min);
+        return std::min({shared.x, shared.y, shared.z});
     };
-    return overlapAlong(a) && overlapAlong(b);
+    return std::min(overlapAlong(a), overlapAlong(b));
 }
 
 } // namespace qorin

@@ -23,9 +23,11 @@ private:
     Mat4 fromScene_;
 };
 
-// Whether two things stand in each other: as they are turned, and not as their boxes in the scene do.
-bool collide(const SO& a, const SO& b);
+// How deep two things stand in each other: as they are turned, and not as their boxes in the scene do. 0 when
+// they don't.
+float overlapOf(const SO& a, const SO& b);
 // The same for things of several parts. `boxOf` answers the box of one in a frame to which a matrix leads.
-bool collide(const SO& a, const SO& b, Box3 (*boxOf)(const SO& thing, const Mat4& toFrame));
+float overlapOf(const SO& a, const SO& b, Box3 (*boxOf)(const SO& thing, const Mat4& toFrame));
+inline bool collide(const SO& a, const SO& b) { return overlapOf(a, b) > 0; }
 
 } // namespace qorin

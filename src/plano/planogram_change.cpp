@@ -186,13 +186,8 @@ public:
         : planogram_(&planogram),
           inHand_(inHand),
           inEachOther_(findBaysInEachOther(planogram)),
-          othersInEachOther_(inEachOther_),
           overhang_(planogram, footings)
     {
-        if (inHand)
-            std::erase_if(othersInEachOther_, [&](const auto& clash) {
-                return clash.first->hangsOn(*inHand) || clash.second->hangsOn(*inHand);
-            });
     }
 
     bool settle(ItemPlaces& places, Who) override
@@ -205,10 +200,8 @@ public:
 
     bool lineUp() const
     {
-        // One that touched its neighbour may be turned right into that. In the row, it stands as before.
-        const Clashes& known = inHand_ && standsFree(*inHand_) ? othersInEachOther_ : inEachOther_;
-        lineUpBays(*planogram_, known, inHand_);
-        return keepsAllOnShelves() && areKnown(findBaysInEachOther(*planogram_), known);
+        lineUpBays(*planogram_, inEachOther_, inHand_);
+        return keepsAllOnShelves() && areKnown(findBaysInEachOther(*planogram_), inEachOther_);
     }
 
     bool keepsAllOnShelves() const { return overhang_.settle(*planogram_); }
@@ -217,7 +210,6 @@ private:
     const NodeWatch<QorObject> planogram_;
     const NodeWatch<SO> inHand_;
     const Clashes inEachOther_;
-    Clashes othersInEachOther_;
     const Overhang overhang_;
 };
 
