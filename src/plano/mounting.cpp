@@ -51,7 +51,7 @@ bool setProductColumnMount(const std::vector<SO*>& instances, Mount mount)
     };
     std::unordered_map<QorObject*, Former> columns;
     for (const SO* const instance : instances)
-        if (QorObject* const column = instance->getObject())
+        if (QorObject* const column = instance->getObject(); column && getMount(*column) != mount)
             columns[column] = {getMount(*column), column->findParentHook(plano_hook::Stacked) != nullptr};
     if (columns.empty())
         return true;

@@ -628,6 +628,16 @@ TEST_F(PlannerTest, HangsProductsOnPegsAndBack)
     expectSound();
 }
 
+TEST_F(PlannerTest, ChangesNothingWhereProductsHangSoAlready)
+{
+    const auto [low, high] = putTins(shelf(0, 1), 300);
+    click(*low);
+    const std::size_t steps = user->player->getUndoHistory()->count();
+    pick("Resting on Shelves");
+    EXPECT_EQ(user->player->getUndoHistory()->count(), steps);
+    EXPECT_EQ(high->getHookParent(), low);
+}
+
 TEST_F(PlannerTest, SeesAPhotographBehindTheBay)
 {
     user->run("Plano NewProject");
