@@ -44,11 +44,20 @@ bool ItemPlaces::Place::isKept() const
            instance->getScales() == scales && instance->getSize() == size && hangsAsBefore();
 }
 
+// By the same hooks, or by others of the same shelf, which has many. Unless one of the two was built anew.
+bool ItemPlaces::Place::canHangAsBefore() const
+{
+    return hangsAsBefore() || (parent && parentHook && childHook && instance->getHookParent() == parent &&
+                               &parentHook->getObject() == parent->getObject() &&
+                               &childHook->getObject() == instance->getObject() &&
+                               instance->canAttachTo(*parent, *parentHook, *childHook));
+}
+
 bool ItemPlaces::Place::looksKept() const
 {
     constexpr float Tolerance = 0.01f, AxisTolerance = 1e-5f;
     const Mat4& now = instance->getMatrix();
-    return hangsAsBefore() && vectorsNear(now.origin, frame.origin, Tolerance) &&
+    return canHangAsBefore() && vectorsNear(now.origin, frame.origin, Tolerance) &&
            vectorsNear(now.linear.x, frame.linear.x, AxisTolerance) &&
            vectorsNear(now.linear.y, frame.linear.y, AxisTolerance) &&
            vectorsNear(now.linear.z, frame.linear.z, AxisTolerance);
@@ -87,7 +96,7 @@ void ItemPlaces::tidy() const
 {
     for (const Place& place : places_)
         if (place.instance && !place.isKept() && place.looksKept())
-            place.takeNumbers();
+            place.hangAgain();
 }
 
 void ItemPlaces::putBack() const

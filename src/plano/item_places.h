@@ -26,6 +26,7 @@ private:
         explicit Place(SO& item);
         bool isKept() const;
         bool hangsAsBefore() const;
+        bool canHangAsBefore() const;
         bool looksKept() const;
         void hangAgain() const;
         void takeNumbers() const;

@@ -142,6 +142,21 @@ TEST_F(ShopTest, EachBayOfARowCanLeaveIt)
     }
 }
 
+// A shelf has many hooks, and the nearest one may be another.
+TEST_F(ShopTest, WhoComesBackHangsAsBefore)
+{
+    SO& item = put(shelf(addBay(), 1), 500, 100);
+    item.setPosition(item.getPosition() + Vect3{0, 160, 0});
+    const Vect3 position = item.getPosition(), place = item.getAbsolutePosition();
+    const ParentHookReference* const hook = item.getAssociation()->parentHook.get();
+    PlanogramChange change(item);
+    item.takeOffHook();
+    item.setPosition(place);
+    ASSERT_TRUE(change.settle());
+    EXPECT_EQ(item.getAssociation()->parentHook.get(), hook);
+    EXPECT_EQ(item.getPosition(), position);
+}
+
 // The user may put it there.
 TEST_F(ShopTest, NobodyPushesATallProductIntoABoard)
 {
