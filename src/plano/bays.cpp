@@ -4,6 +4,7 @@
 #include "core/property_map.h"
 #include "plano/elements.h"
 #include "plano/mounting.h"
+#include "plano/outlook.h"
 #include "plano/schematic_box.h"
 #include "plano/shelf_geometry.h"
 #include "plano/working_sets.h"
@@ -83,6 +84,18 @@ void updateColumn(QorObject& column, const LabelStyle& style)
         setColumnHotSpots(column);
 }
 
+// A product may reach over to the next bay as long as both are turned alike, and finds room there or
+// elsewhere. The bay would leave a gap for it.
+float wayBehind(const StandingBay& bay, const StandingBay& other)
+{
+    if (!bay.box.overlaps(other.box, TouchTolerance))
+        return other.products.around.max.y - bay.products.around.min.y;
+    Box3 occupied = other.box;
+    if (!Outlook(*bay.bay).isSharedBy(*other.bay))
+        occupied.merge(other.products.around);
+    return occupied.max.y - bay.box.min.y;
+}
+
 // Moves a bay to the right, until it stands in none of the others. Answers how far.
 float standBehind(SO& bay, const WorkSOs& others, const Clashes& before)
 {
@@ -92,7 +105,7 @@ float standBehind(SO& bay, const WorkSOs& others, const Clashes& before)
             const StandingBay own(bay), other(*instance);
             if (areKnown(findClashes(own, other), before))
                 continue;
-            const float step = other.whole().max.y - own.whole().min.y;
+            const float step = wayBehind(own, other);
             bay.setPosition(bay.getPosition() + Vect3{0, step, 0});
             way += step;
             isClear = false;

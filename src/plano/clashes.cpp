@@ -89,13 +89,6 @@ StandingBay::StandingBay(SO& standing) : bay(&standing), box(computeBayBox(stand
             products.add(*item);
 }
 
-Box3 StandingBay::whole() const
-{
-    Box3 all = box;
-    all.merge(products.around);
-    return all;
-}
-
 Clashes findClashes(const StandingBay& bay, const StandingBay& other)
 {
     Clashes clashes;

@@ -33,7 +33,6 @@ struct Group {
 // A bay as it is turned, and its products.
 struct StandingBay {
     explicit StandingBay(SO& bay);
-    Box3 whole() const;
 
     SO* bay;
     Box3 box; // without the products

@@ -142,6 +142,26 @@ TEST_F(ShopTest, EachBayOfARowCanLeaveIt)
     }
 }
 
+// A product that reaches over from the row to a free bay leaves no gap behind that.
+TEST_F(ShopTest, WhatReachesOverToAFreeBayMovesNoOther)
+{
+    addBay();
+    SO &free = addBay(), &last = addBay();
+    free.getObject()->setUserDataValue("free", "1");
+    free.setPosition(free.getPosition() + Vect3{100, 0, 0});
+    const SO& item = put(shelf(last, 1), 2040, 100);
+    ASSERT_TRUE(PlanogramChange::lineUp(planogram));
+    EXPECT_NEAR(item.getBox().min.y, 1990, 0.1f);
+    EXPECT_NEAR(computeBayBox(last).min.y, 2000, 0.1f);
+
+    const SO& deep = put(shelf(free, 1), 1940, makeColumn(100, 100, 700, ",target=2"));
+    PlanogramChange turn(free);
+    free.setOrientation({0.2f, 0, 0});
+    ASSERT_TRUE(turn.settle());
+    ASSERT_GT(deep.getBox().max.y, computeBayBox(free).max.y);
+    EXPECT_NEAR(computeBayBox(last).min.y, deep.getBox().max.y, 0.3f);
+}
+
 // A shelf has many hooks, and the nearest one may be another.
 TEST_F(ShopTest, WhoComesBackHangsAsBefore)
 {
