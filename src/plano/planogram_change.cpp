@@ -217,7 +217,7 @@ class PlanogramChange::ShelfRule final : public Rule {
 public:
     explicit ShelfRule(SO& shelf)
         : shelf_(&shelf),
-          width_(widthOfBay(shelf)),
+          room_(roomOfBay(shelf)),
           orientation_(shelf.getOrientation()),
           bays_(shelf.getHolder())
     {
@@ -234,7 +234,7 @@ public:
         places.note(all);
         const ThawAll thaw(all);
         takeItemsAgain();
-        if (!(isAsWide() ? bays_.keepsAllOnShelves() : bays_.lineUp()))
+        if (!(takesSameRoom() ? bays_.keepsAllOnShelves() : bays_.lineUp()))
             return false;
         Clashes clashes = findClashes(*shelf_);
         if (shelf_->getOrientation() != orientation_)
@@ -243,20 +243,25 @@ public:
     }
 
 private:
-    static Range widthOfBay(const SO& shelf)
+    // Along the row for a bay that stands there, and all around for one that stands free.
+    static Box3 roomOfBay(const SO& shelf)
     {
         const SO* const bay = shelf.getHookParent();
         if (!bay)
-            return {0, 0};
-        const Box3 box = computeBayBox(*bay, inverse(bay->getMatrix()));
-        return {box.min.y, box.max.y};
+            return {{}, {}};
+        Box3 room = computeBayBox(*bay);
+        room.min.z = room.max.z = 0;
+        if (!standsFree(*bay))
+            room.min.x = room.max.x = 0;
+        return room;
     }
 
-    // The next bays make room for a shelf that reaches over the side of its own one, and come back.
-    bool isAsWide() const
+    // The next bays make room for a shelf that reaches farther than its own one, and come back.
+    bool takesSameRoom() const
     {
-        const Range width = widthOfBay(*shelf_);
-        return std::abs(width.low - width_.low) + std::abs(width.high - width_.high) < TouchTolerance;
+        const Box3 room = roomOfBay(*shelf_);
+        return vectorsNear(room.min, room_.min, TouchTolerance) &&
+               vectorsNear(room.max, room_.max, TouchTolerance);
     }
 
     // A shelf that was built anew has let go of them.
@@ -271,7 +276,7 @@ private:
     }
 
     const NodeWatch<SO> shelf_;
-    const Range width_;
+    const Box3 room_;
     const Vect3 orientation_;
     const BayRule bays_;
     Clashes clashes_;

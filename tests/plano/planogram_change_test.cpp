@@ -162,6 +162,21 @@ TEST_F(ShopTest, WhatReachesOverToAFreeBayMovesNoOther)
     EXPECT_NEAR(computeBayBox(last).min.y, deep.getBox().max.y, 0.3f);
 }
 
+TEST_F(ShopTest, TheRowMakesRoomForADeeperShelfOfATurnedBay)
+{
+    addBay();
+    SO &turned = addBay(), &last = addBay();
+    PlanogramChange turn(turned);
+    turned.getObject()->setUserDataValue("free", "1");
+    turned.setOrientation({Pi / 2, 0, 0});
+    ASSERT_TRUE(turn.settle());
+    for (const float depth : {600.0f, 300.0f, 400.0f}) {
+        ASSERT_TRUE(rebuildShelf(shelf(turned, 1), {.depth = depth}));
+        EXPECT_TRUE(findBaysInEachOther(planogram).empty());
+        EXPECT_NEAR(computeBayBox(last).min.y, computeBayBox(turned).max.y, 0.3f);
+    }
+}
+
 // A shelf has many hooks, and the nearest one may be another.
 TEST_F(ShopTest, WhoComesBackHangsAsBefore)
 {
