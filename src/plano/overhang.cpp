@@ -1,9 +1,12 @@
 #include "plano/overhang.h"
 
 #include "plano/elements.h"
+#include "plano/item_places.h"
+#include "plano/mounting.h"
 #include "plano/outlook.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace qorin {
 
@@ -36,7 +39,7 @@ WorkSOs findOverhanging(const QorObject& planogram)
 
 } // namespace
 
-Overhang::Overhang(const QorObject& planogram, Footings footings)
+Overhang::Overhang(const QorObject& planogram, Footings footings) : kind_(footings)
 {
     const WorkSOs products = findOverhanging(planogram);
     if (footings == Footings::Kept)
@@ -51,7 +54,31 @@ bool Overhang::settle(QorObject& planogram) const
     return std::all_of(products.begin(), products.end(), [&](SO* product) {
         const auto now = footings.find(product), before = footings_.find(product);
         return (now != footings.end() && before != footings_.end() && isSame(now->second, before->second)) ||
-               seatOnShelf(planogram, *product, Seating::MoveItem, growths_);
+               findRoom(planogram, *product);
+    });
+}
+
+// Along its own shelf or, where that is full, on another one of its bay.
+bool Overhang::findRoom(QorObject& planogram, SO& product) const
+{
+    const SO* const shelf = product.getHookParent();
+    const SO* const bay = kind_ == Footings::ChosenAnew && shelf ? shelf->getHookParent() : nullptr;
+    ItemPlaces before;
+    if (bay)
+        before.note(planogram.getSOsFromHighest());
+    if (seatOnShelf(planogram, product, Seating::MoveItem, growths_))
+        return true;
+    if (!bay)
+        return false;
+    WorkSOs others = shelvesOf(*bay);
+    const auto distanceTo = [height = product.getAbsolutePosition().z](const SO* other) {
+        return std::abs(other->getBox().max.z - height);
+    };
+    std::ranges::stable_sort(others, {}, distanceTo);
+    return std::ranges::any_of(others, [&](SO* other) {
+        before.putBack();
+        return other != shelf && canTakeProduct(*other, *product.getObject()) && hookTo(product, *other) &&
+               seatOnShelf(planogram, product, Seating::MoveItem);
     });
 }
 

@@ -10,8 +10,9 @@
 
 namespace qorin {
 
-// Lost when something has changed already.
-enum class Footings { Kept, Lost };
+// Lost when something has changed already. Chosen anew where some find no room on their shelves then: they
+// may go to others, which takes longer.
+enum class Footings { Kept, Lost, ChosenAnew };
 
 // Before a change.
 class Overhang {
@@ -27,7 +28,9 @@ private:
     using FootingByProduct = std::map<const SO*, Footing>;
     static FootingByProduct findFootings(const QorObject& planogram, const WorkSOs& products);
     static bool isSame(const Footing& now, const Footing& before);
+    bool findRoom(QorObject& planogram, SO& product) const;
 
+    const Footings kind_;
     FootingByProduct footings_;
     Growths growths_;
 };

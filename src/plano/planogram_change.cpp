@@ -338,7 +338,8 @@ void PlanogramChange::takeBack()
 
 bool PlanogramChange::lineUp(QorObject& planogram)
 {
-    return std::ranges::any_of(std::array{Footings::Lost, Footings::Kept}, [&](Footings footings) {
+    constexpr std::array Ways{Footings::Lost, Footings::ChosenAnew, Footings::Kept};
+    return std::ranges::any_of(Ways, [&](Footings footings) {
         return PlanogramChange(std::make_unique<BayRule>(planogram, nullptr, footings), {}).settle();
     });
 }

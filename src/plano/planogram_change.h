@@ -29,7 +29,7 @@ public:
     ~PlanogramChange();
 
     // Puts the bays side by side after changes that nobody has settled. Who has lost what he stood on finds
-    // other room. Where there is none he stays, and holds no bay.
+    // other room, if need be on another shelf of his bay. Where there is none he stays.
     static bool lineUp(QorObject& planogram);
 
     // For what the caller changes besides places, such as what a part looks like: it goes back by this, and

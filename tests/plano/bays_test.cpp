@@ -143,6 +143,23 @@ TEST_F(ShopTest, WhatHasStoodOnABayThatGoesFindsRoom)
     expectSound();
 }
 
+TEST_F(ShopTest, WhoHasNoRoomOnHisShelfHoldsNoBay)
+{
+    SO &first = addBay(), &second = addBay(), &board = shelf(first, 1);
+    BayDesign withSides;
+    withSides.lateralSides = true;
+    const SO& third = addBay(withSides);
+    for (int i = 0; i < 9; ++i)
+        put(board, 50 + 100 * static_cast<float>(i), 100);
+    const SO& last = put(board, 975, 150);
+    put(shelf(third, 1), 2100, 100);
+    destroySOTree(second);
+    EXPECT_TRUE(PlanogramChange::lineUp(planogram));
+    EXPECT_NEAR(computeBayBox(third).min.y, 1000, 0.1f);
+    EXPECT_EQ(last.getHookParent()->getHookParent(), &first);
+    expectSound();
+}
+
 // Products may have become larger in their own files.
 TEST_F(ShopTest, AnOverfullShelfHoldsNoOther)
 {
