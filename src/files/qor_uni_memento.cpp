@@ -11,7 +11,8 @@
 namespace qorin {
 
 QorUniMemento::QorUniMemento(QorUniverse& universe)
-    : folder_(universe.getName()),
+    : wasModified(universe.isModified()),
+      folder_(universe.getName()),
       defaultColor_(&universe.getDefaultColor()),
       changeId_(universe.getChangeId())
 {
@@ -98,9 +99,14 @@ bool QorUniMemento::shows(const Str& file) const
     });
 }
 
+bool QorUniMemento::isOf(const QorUniverse& universe) const
+{
+    return defaultColor_ == &universe.getDefaultColor();
+}
+
 bool QorUniMemento::isOutdated(QorUniverse& universe) const
 {
-    if (defaultColor_ != &universe.getDefaultColor() || universe.getChangeId() == changeId_)
+    if (!isOf(universe) || universe.getChangeId() == changeId_)
         return false;
     return !hasSameNodes(universe) || !isSameAs(QorUniMemento(universe));
 }

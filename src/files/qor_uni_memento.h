@@ -24,6 +24,8 @@ public:
     // remembered of it. Answers false where that cannot be done; the scene is good for nothing then.
     bool restoreIn(QorUniverse& universe);
 
+    bool isOf(const QorUniverse& universe) const;
+
     // Whether the scene that it was taken of is this one, and looks different by now. What has changed and
     // come back does not.
     bool isOutdated(QorUniverse& universe) const;
@@ -40,6 +42,9 @@ public:
     // How large the view showed the letters in the scene, which is nothing of the scene itself. Who takes
     // back that they are larger now gets this, too.
     float fontScale = 1;
+
+    // Whether somebody had to save the scene.
+    const bool wasModified;
 
     bool isLaterThan(const QorUniMemento& other) const { return number_ > other.number_; }
     // How many there were by now, so that one knows later which of them were taken before.

@@ -183,7 +183,7 @@ void ViewInput::endDrag(Gesture& gesture, Drag::Ending ending)
         ending = Drag::Interrupted;
     attempt("The end of a drag", [&] { gesture.drag->end(view_, ending); });
     if (ending == Drag::Cancelled)
-        return;
+        return forgetChange(application, gesture.before.get());
     attempt("A step of undo", [&] { pushUndo(application, std::move(gesture.before)); });
     application.fireEvent(host_event::ToolActionFinished, IQorinApplication::Synchronous);
 }

@@ -42,6 +42,15 @@ void pushUndo(IQorinApplication& player, std::shared_ptr<QorUniMemento> before, 
     std::optional<QorUniHistory>& history = player.getUndoHistory();
     if (history && before && (hasChanged || before->isOutdated(*player.getUniverse())))
         history->push(std::move(before));
+    else
+        forgetChange(player, before.get());
+}
+
+void forgetChange(IQorinApplication& player, const QorUniMemento* before)
+{
+    QorUniverse& universe = *player.getUniverse();
+    if (before && !before->wasModified && before->isOf(universe))
+        universe.setModified(false);
 }
 
 bool tryWithUndo(IQorinApplication& player, const std::function<bool()>& change, bool hasChanged)

@@ -25,6 +25,9 @@ std::shared_ptr<QorUniMemento> takeSnapshot(IQorinApplication& player); // null 
 // Kept if there was a change. To find that out takes as long as a snapshot, where the caller does not know.
 void pushUndo(IQorinApplication& player, std::shared_ptr<QorUniMemento> before, bool hasChanged = false);
 
+// Nothing has come of a change: nobody has to save the scene for it.
+void forgetChange(IQorinApplication& player, const QorUniMemento* before);
+
 // For a change that begins now and takes many ticks.
 void beginUndoStep(IQorinApplication& player);
 

@@ -598,6 +598,31 @@ TEST_F(PlannerTest, NeedNotSaveWhatWasRefused)
     EXPECT_TRUE(isModifiedBy(item, "Plano SetProdWidth 35"));
 }
 
+TEST_F(PlannerTest, NeedNotSaveADragThatHasChangedNothing)
+{
+    const SO& item = put(shelf(0, 1), 300);
+    const auto isModifiedBy = [&](Vect2 way, bool isCancelled) {
+        user->run("Model SetModified 0");
+        begin(item, way);
+        if (isCancelled)
+            user->pane->listener->keyPressed(key::Escape);
+        user->release(last);
+        tick();
+        return user->run("Model GetModified");
+    };
+    EXPECT_EQ(isModifiedBy({200, 0}, true), "0");
+    EXPECT_EQ(isModifiedBy({200, 0}, false), "1");
+    user->run("Model SetModified 1");
+    begin(item, {200, 0});
+    user->pane->listener->keyPressed(key::Escape);
+    user->release(last);
+    EXPECT_EQ(user->run("Model GetModified"), "1");
+    for (const float place : {900.0f, 1900.0f}) // nobody has room on the shelf above
+        put(shelf(place < 1000 ? 0 : 1, 2), place - 400, 990);
+    tick();
+    EXPECT_EQ(isModifiedBy({0, shelf(0, 2).getBox().max.z - item.getBox().min.z}, false), "0");
+}
+
 TEST_F(PlannerTest, MakesOnlyItemsLargerOrSmaller)
 {
     const std::array<SO*, 2> tins = putTins(shelf(0, 1), 300);
