@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace qorin {
 
@@ -42,9 +43,30 @@ WorkSOs findOverhanging(const QorObject& planogram)
 Overhang::Overhang(const QorObject& planogram, Footings footings) : kind_(footings)
 {
     const WorkSOs products = findOverhanging(planogram);
-    if (footings == Footings::Kept)
-        footings_ = findFootings(planogram, products);
+    footings_ = findFootings(planogram, products);
+    if (footings != Footings::Kept)
+        std::erase_if(footings_, [](const auto& entry) { return !isCarried(*entry.first, entry.second); });
     growths_ = growthsOf(planogram, products);
+}
+
+// From end to end. The backs of two bays leave a slit between them.
+bool Overhang::isCarried(const SO& product, const Footing& footing)
+{
+    constexpr float LargestStep = 1;
+    const Box3& box = product.getObject()->getBox();
+    const bool hangs = getMount(*product.getObject()) == Mount::OnPegs;
+    const float slit = hangs ? 15 : TouchTolerance;
+    float end = box.min.y;
+    for (bool hasGrown = true; std::exchange(hasGrown, false);) {
+        for (const auto& [carrier, place] : footing) {
+            const bool isBelow = std::abs(place.max.z - box.min.z) < LargestStep;
+            if (isBelow == hangs || place.min.y > end + slit || place.max.y <= end)
+                continue;
+            end = place.max.y;
+            hasGrown = true;
+        }
+    }
+    return end > box.max.y - slit;
 }
 
 bool Overhang::settle(QorObject& planogram) const

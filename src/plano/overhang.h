@@ -10,8 +10,8 @@
 
 namespace qorin {
 
-// Lost when something has changed already. Chosen anew where some find no room on their shelves then: they
-// may go to others, which takes longer.
+// Lost when something has changed already: whoever stands in the air since then has to find room. Chosen anew
+// where some find none on their shelves: they may go to others, which takes longer.
 enum class Footings { Kept, Lost, ChosenAnew };
 
 // Before a change.
@@ -27,6 +27,7 @@ private:
     using Footing = std::map<const SO*, Box3>;
     using FootingByProduct = std::map<const SO*, Footing>;
     static FootingByProduct findFootings(const QorObject& planogram, const WorkSOs& products);
+    static bool isCarried(const SO& product, const Footing& footing);
     static bool isSame(const Footing& now, const Footing& before);
     bool findRoom(QorObject& planogram, SO& product) const;
 
