@@ -182,9 +182,14 @@ void ViewInput::endDrag(Gesture& gesture, Drag::Ending ending)
     if (hasLostItsView(gesture))
         ending = Drag::Interrupted;
     attempt("The end of a drag", [&] { gesture.drag->end(view_, ending); });
+    attempt("A step of undo", [&] {
+        if (ending != Drag::Cancelled)
+            pushUndo(application, std::move(gesture.before));
+        else if (gesture.before)
+            dropUndo(application, *gesture.before);
+    });
     if (ending == Drag::Cancelled)
-        return forgetChange(application, gesture.before.get());
-    attempt("A step of undo", [&] { pushUndo(application, std::move(gesture.before)); });
+        return;
     application.fireEvent(host_event::ToolActionFinished, IQorinApplication::Synchronous);
 }
 

@@ -37,23 +37,36 @@ std::shared_ptr<QorUniMemento> takeSnapshot(IQorinApplication& player)
     return snapshot;
 }
 
-void pushUndo(IQorinApplication& player, std::shared_ptr<QorUniMemento> before, bool hasChanged)
-{
-    std::optional<QorUniHistory>& history = player.getUndoHistory();
-    if (history && before && (hasChanged || before->isOutdated(*player.getUniverse())))
-        history->push(std::move(before));
-    else
-        forgetChange(player, before.get());
-}
+namespace {
 
-void forgetChange(IQorinApplication& player, const QorUniMemento* before)
+// Nothing has come of a change: nobody has to save the scene for it.
+void forgetChange(QorUniverse& universe, const QorUniMemento& before)
 {
-    QorUniverse& universe = *player.getUniverse();
-    if (before && !before->wasModified && before->isOf(universe))
+    if (!before.wasModified && before.isOf(universe))
         universe.setModified(false);
 }
 
-bool tryWithUndo(IQorinApplication& player, const std::function<bool()>& change, bool hasChanged)
+} // namespace
+
+void pushUndo(IQorinApplication& player, std::shared_ptr<QorUniMemento> before, bool isChanged)
+{
+    std::optional<QorUniHistory>& history = player.getUndoHistory();
+    if (!history || !before)
+        return;
+    if (isChanged || before->isOutdated(*player.getUniverse()))
+        history->push(std::move(before));
+    else
+        forgetChange(*player.getUniverse(), *before);
+}
+
+void dropUndo(IQorinApplication& player, const QorUniMemento& before)
+{
+    // The host may have changed something else meanwhile.
+    if (!before.isOutdated(*player.getUniverse()))
+        forgetChange(*player.getUniverse(), before);
+}
+
+bool tryWithUndo(IQorinApplication& player, const std::function<bool()>& change, bool isChanged)
 {
     const auto universe = player.getUniverse()->shared_from_this();
     const bool wasModified = universe->isModified();
@@ -63,7 +76,7 @@ bool tryWithUndo(IQorinApplication& player, const std::function<bool()>& change,
             universe->setModified(false);
         return false;
     }
-    pushUndo(player, std::move(before), hasChanged);
+    pushUndo(player, std::move(before), isChanged);
     return true;
 }
 

@@ -23,10 +23,10 @@ bool canUndo(IQorinApplication& player);
 
 std::shared_ptr<QorUniMemento> takeSnapshot(IQorinApplication& player); // null while none are kept
 // Kept if there was a change. To find that out takes as long as a snapshot, where the caller does not know.
-void pushUndo(IQorinApplication& player, std::shared_ptr<QorUniMemento> before, bool hasChanged = false);
+void pushUndo(IQorinApplication& player, std::shared_ptr<QorUniMemento> before, bool isChanged = false);
 
-// Nothing has come of a change: nobody has to save the scene for it.
-void forgetChange(IQorinApplication& player, const QorUniMemento* before);
+// For a change that the user has taken back himself.
+void dropUndo(IQorinApplication& player, const QorUniMemento& before);
 
 // For a change that begins now and takes many ticks.
 void beginUndoStep(IQorinApplication& player);
@@ -36,7 +36,7 @@ void dropEmptyStep(IQorinApplication& player);
 
 // For a change that can be refused, and has left all as it was then: there is no step, and nobody has to save
 // the scene for it. Answers what `change` does.
-bool tryWithUndo(IQorinApplication& player, const std::function<bool()>& change, bool hasChanged = false);
+bool tryWithUndo(IQorinApplication& player, const std::function<bool()>& change, bool isChanged = false);
 
 // Others have heard of what changes now, as the host's database does. An undo that takes the change back
 // calls this, for them to hear what there is again.
