@@ -60,6 +60,8 @@ public:
           isTester_(kindOf(*items.front()->getObject()) == ElementKind::Tester),
           isInHand_(seating == Seating::KeepItem)
     {
+        if (!isInHand_) // on a tilted shelf, those behind stand higher or lower
+            item_.fillColumns();
         constexpr float Margin = 2; // shelves of one row may differ by less
         std::vector<std::pair<SO*, Range>> others;
         for (const PlacedInstance& placed : planogram.getPlacedInstances())
@@ -96,7 +98,6 @@ public:
 
     bool takePlace()
     {
-        item_.fillColumns();
         const Range room = rows_.roomFor(item_);
         const Box3& box = item_.lowestBox();
         if (holdsProducts(*item_.lowest().getObject()) &&

@@ -269,6 +269,20 @@ TEST_F(ShopTest, NobodySharesARowWithATurnedBay)
     }
 }
 
+// The last ones of a column reach down to products that are far below the first one.
+TEST_F(ShopTest, ProductsStandApartBehindEachOtherOnATiltedShelf)
+{
+    SO &bay = addBay(2), &board = shelf(bay, 1);
+    bay.getObject()->setUserDataValue("free", "1");
+    bay.setOrientation({Pi, 0, 0});
+    board.setOrientation({0, 0.3f, 0});
+    SO& tall = put(shelf(bay, 0), 500, makeColumn(100, board.getBox().center().z - 100, 300));
+    SO& item = put(board, 500, 100);
+    ASSERT_GT(item.getBox().min.z, tall.getBox().max.z);
+    ASSERT_TRUE(seat(item));
+    expectSound();
+}
+
 // Boards lie between the pegs, or before them.
 TEST_F(ShopTest, PeggedProductsHangClearOfTheBoards)
 {
