@@ -21,7 +21,13 @@ bool Rows::Shelf::joins(const Shelf& other) const
            other.box.max.x > box.min.x + LargestStep;
 }
 
-void Rows::addShelf(SO& shelf) { add(shelf, maxFacings(shelf).has_value()); }
+void Rows::addShelf(SO& shelf)
+{
+    if (outlook_.isSharedBy(shelf))
+        add(shelf, maxFacings(shelf).has_value());
+    else
+        turnedShelves_.push_back(&shelf);
+}
 
 void Rows::add(SO& instance, bool isLimited)
 {
@@ -94,13 +100,18 @@ float Rows::growthOf(const Pile& pile) const
     const Shelf* const below = findShelf(lowest.getHookParent());
     const bool isPegged = getMount(*lowest.getObject()) == Mount::OnPegs;
     float growth = 0;
+    const auto growInto = [&](const SO& board) {
+        if (isPegged && isShelf(*board.getObject()) && collide(lowest, board))
+            growth = std::max(growth, pile.lowestBox().max.x - outlook_.boxOf(board).min.x);
+    };
     for (const Shelf& shelf : shelves_) {
         if (&shelf == below || (below && shelf.joins(*below)))
             continue;
         growth = std::max(growth, pile.growthThrough(shelf.box));
-        if (isPegged && isShelf(*shelf.instance->getObject()) && collide(lowest, *shelf.instance))
-            growth = std::max(growth, pile.lowestBox().max.x - shelf.box.min.x);
+        growInto(*shelf.instance);
     }
+    for (const SO* const shelf : turnedShelves_)
+        growInto(*shelf);
     return growth;
 }
 

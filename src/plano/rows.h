@@ -50,6 +50,7 @@ private:
     const QorObject& planogram_;
     const Outlook& outlook_;
     std::vector<Shelf> shelves_;
+    std::vector<const SO*> turnedShelves_; // of bays turned otherwise, in no row of these
     std::vector<Box3> fixed_;
 };
 

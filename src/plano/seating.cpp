@@ -167,7 +167,7 @@ private:
         const ElementKind kind = kindOf(*instance.getObject());
         if (kind == ElementKind::Other)
             return nullptr;
-        if (!outlook_.isSharedBy(instance)) {
+        if (kind != ElementKind::Shelf && !outlook_.isSharedBy(instance)) {
             if (kind == ElementKind::Column && !isSeated(instance))
                 strangers_.push_back(&instance);
             return nullptr;
@@ -372,8 +372,7 @@ Growths growthsOf(const QorObject& planogram, const std::vector<SO*>& items)
         const Outlook outlook(*lowest);
         Rows rows(planogram, outlook);
         for (SO* const shelf : shelves)
-            if (outlook.isSharedBy(*shelf))
-                rows.addShelf(*shelf);
+            rows.addShelf(*shelf);
         growths[lowest] = rows.growthOf(Pile(*lowest, outlook));
     }
     return growths;

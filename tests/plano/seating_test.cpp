@@ -316,6 +316,25 @@ TEST_F(ShopTest, APeggedColumnGrowsIntoNoBoard)
     EXPECT_FALSE(seat(item));
 }
 
+TEST_F(ShopTest, APeggedProductReachesIntoNoBoardOfATurnedBay)
+{
+    SO &bay = addBay(), &turned = addBay(), &board = shelf(turned, 1);
+    turned.getObject()->setUserDataValue("free", "1");
+    turned.setOrientation({Pi / 2, 0, 0});
+    turned.setPosition(turned.getPosition() + Vect3{450, 500, 0} - turned.getBox().min);
+    board.setPosition(board.getPosition() + Vect3{0, 0, 60}); // no other board lies so high
+    const Box3 box = board.getBox();
+    QorObject& column = makeColumn(100, 100, box.min.x + 50);
+    setProductColumnMount(column, Mount::OnPegs);
+    SO& item = *planogram.createSO(&column);
+    item.setPosition({0, 700, box.center().z - 50});
+    ASSERT_TRUE(hookTo(item, bay));
+    ASSERT_TRUE(standInEachOther(item, board));
+    EXPECT_FALSE(seat(item));
+    item.setPosition(item.getPosition() + Vect3{0, -400, 0});
+    EXPECT_TRUE(seat(item));
+}
+
 // Where it hangs on nothing yet, it has no right to stay in a board.
 TEST_F(ShopTest, AProductThatIsTooTallForThePegsIsNotAdded)
 {
