@@ -88,8 +88,15 @@ void updateColumn(QorObject& column, const LabelStyle& style)
 // elsewhere. The bay would leave a gap for it.
 float wayBehind(const StandingBay& bay, const StandingBay& other)
 {
-    if (!bay.box.overlaps(other.box, TouchTolerance))
-        return other.products.around.max.y - bay.products.around.min.y;
+    if (!bay.box.overlaps(other.box, TouchTolerance)) {
+        float way = std::numeric_limits<float>::max();
+        for (const auto& [own, next] : {std::pair(&bay.products, &other.products),
+                                        {&bay.boards, &other.onPegs},
+                                        {&bay.onPegs, &other.boards}})
+            if (own->around.overlaps(next->around, TouchTolerance))
+                way = std::min(way, next->around.max.y - own->around.min.y);
+        return way;
+    }
     Box3 occupied = other.box;
     if (!Outlook(*bay.bay).isSharedBy(*other.bay))
         occupied.merge(other.products.around);

@@ -84,9 +84,16 @@ void forgiveTilt(Clashes& clashes)
 
 StandingBay::StandingBay(SO& standing) : bay(&standing), box(computeBayBox(standing))
 {
-    for (const SO* const item : withHookedItems(standing))
-        if (item->getObject() && holdsProducts(*item->getObject()))
-            products.add(*item);
+    for (const SO* const item : withHookedItems(standing)) {
+        const ElementKind kind = item->getObject() ? kindOf(*item->getObject()) : ElementKind::Other;
+        if (kind == ElementKind::Shelf)
+            boards.add(*item);
+        if (kind != ElementKind::Column && kind != ElementKind::Tester)
+            continue;
+        products.add(*item);
+        if (item->getHookParent() == bay)
+            onPegs.add(*item);
+    }
 }
 
 Clashes findClashes(const StandingBay& bay, const StandingBay& other)
@@ -95,6 +102,8 @@ Clashes findClashes(const StandingBay& bay, const StandingBay& other)
     if (bay.box.overlaps(other.box, TouchTolerance))
         addClash(clashes, *bay.bay, *other.bay, overlapOf(*bay.bay, *other.bay, computeBayBox));
     addClashes(clashes, bay.products, other.products);
+    addClashes(clashes, bay.onPegs, other.boards);
+    addClashes(clashes, bay.boards, other.onPegs);
     return clashes;
 }
 

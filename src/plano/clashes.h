@@ -36,7 +36,8 @@ struct StandingBay {
 
     SO* bay;
     Box3 box; // without the products
-    Group products;
+    Group products, boards;
+    Group onPegs; // of the products: they reach into no board, as tall ones on shelves may
 };
 
 Clashes findClashes(const StandingBay& bay, const StandingBay& other);

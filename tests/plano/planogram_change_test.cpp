@@ -192,6 +192,26 @@ TEST_F(ShopTest, WhoComesBackHangsAsBefore)
     EXPECT_EQ(item.getPosition(), position);
 }
 
+TEST_F(ShopTest, ABayStandsWhereItsPegsReachIntoNoBoard)
+{
+    SO &bay = addBay(), &moved = addBay(), &board = shelf(bay, 1);
+    board.setPosition(board.getPosition() + Vect3{0, 0, 60}); // no board of the other one lies so high
+    moved.getObject()->setUserDataValue("free", "1");
+    moved.setOrientation({Pi, 0, 0});
+    moved.setPosition({2000, 500, moved.getPosition().z});
+    QorObject& column = makeColumn(100, 100, 700);
+    setProductColumnMount(column, Mount::OnPegs);
+    SO& item = *planogram.createSO(&column);
+    item.setPosition({1500, 500, board.getBox().center().z - 50});
+    ASSERT_TRUE(hookTo(item, moved));
+    ASSERT_TRUE(seat(item));
+    PlanogramChange change(moved);
+    moved.setPosition(moved.getPosition() + Vect3{-1050, 0, 0});
+    ASSERT_TRUE(standInEachOther(item, board));
+    ASSERT_TRUE(change.settle());
+    expectSound();
+}
+
 // The user may put it there.
 TEST_F(ShopTest, NobodyPushesATallProductIntoABoard)
 {
