@@ -6,6 +6,18 @@
 
 namespace qorin {
 
+namespace {
+
+bool areNear(const Mat4& a, const Mat4& b)
+{
+    constexpr float Tolerance = 0.01f, AxisTolerance = 1e-5f;
+    return vectorsNear(a.origin, b.origin, Tolerance) && vectorsNear(a.linear.x, b.linear.x, AxisTolerance) &&
+           vectorsNear(a.linear.y, b.linear.y, AxisTolerance) &&
+           vectorsNear(a.linear.z, b.linear.z, AxisTolerance);
+}
+
+} // namespace
+
 void ItemPlaces::note(const std::vector<SO*>& items)
 {
     places_.reserve(places_.size() + items.size()); // to move them all again and again would take longer
@@ -25,6 +37,7 @@ ItemPlaces::Place::Place(SO& item)
 {
     if (const HooksAssociation* const hooks = item.getAssociation()) {
         parent = hooks->parent.get();
+        parentFrame = parent->getMatrix();
         parentHook = hooks->parentHook.get();
         childHook = hooks->childHook.get();
         hookClass = parentHook->getClass();
@@ -55,12 +68,8 @@ bool ItemPlaces::Place::canHangAsBefore() const
 
 bool ItemPlaces::Place::looksKept() const
 {
-    constexpr float Tolerance = 0.01f, AxisTolerance = 1e-5f;
-    const Mat4& now = instance->getMatrix();
-    return canHangAsBefore() && vectorsNear(now.origin, frame.origin, Tolerance) &&
-           vectorsNear(now.linear.x, frame.linear.x, AxisTolerance) &&
-           vectorsNear(now.linear.y, frame.linear.y, AxisTolerance) &&
-           vectorsNear(now.linear.z, frame.linear.z, AxisTolerance);
+    return canHangAsBefore() && areNear(instance->getMatrix(), frame) &&
+           (!parent || areNear(parent->getMatrix(), parentFrame));
 }
 
 void ItemPlaces::Place::hangAgain() const

@@ -37,7 +37,8 @@ private:
         int hookClass = 0;
         Vect3 position, orientation, scales;
         float size;
-        Mat4 frame; // whatever it hangs on
+        Mat4 frame;       // whatever it hangs on
+        Mat4 parentFrame; // in which the numbers count
         bool hangs;
     };
     std::vector<Place> places_;

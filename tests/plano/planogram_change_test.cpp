@@ -192,6 +192,16 @@ TEST_F(ShopTest, WhoComesBackHangsAsBefore)
     EXPECT_EQ(item.getPosition(), position);
 }
 
+TEST_F(ShopTest, AProductThatStaysWhileItsBayMovesIsNotTakenAlong)
+{
+    SO &bay = addBay(), &item = put(shelf(bay, 1), 500, 100);
+    PlanogramChange change(item);
+    bay.setPosition(bay.getPosition() + Vect3{0, 200, 0});
+    item.setPosition(item.getPosition() - Vect3{0, 200, 0});
+    change.tidy();
+    EXPECT_NEAR(middle(item), 500, 0.1f);
+}
+
 TEST_F(ShopTest, ABayStandsWhereItsPegsReachIntoNoBoard)
 {
     SO &bay = addBay(), &moved = addBay(), &board = shelf(bay, 1);
