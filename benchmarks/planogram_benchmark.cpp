@@ -54,7 +54,8 @@ struct FilledBays {
 void seatProduct(benchmark::State& state)
 {
     FilledBays bays(state.range(0));
-    const ItemPlaces places(bays.planogram);
+    ItemPlaces places;
+    places.note(bays.planogram.getSOsFromHighest());
     for (auto _ : state) {
         bays.last->setPosition(bays.last->getPosition() + Vect3{0, -100, 0});
         benchmark::DoNotOptimize(seatOnShelf(bays.planogram, *bays.last, Seating::MoveItem));
@@ -68,7 +69,8 @@ void seatProduct(benchmark::State& state)
 void dragProduct(benchmark::State& state)
 {
     FilledBays bays(state.range(0));
-    const ItemPlaces places(bays.planogram);
+    ItemPlaces places;
+    places.note(bays.planogram.getSOsFromHighest());
     const Vect3 start = bays.last->getAbsolutePosition();
     float way = 0;
     for (auto _ : state) {
