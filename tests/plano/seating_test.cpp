@@ -335,6 +335,23 @@ TEST_F(ShopTest, APeggedProductReachesIntoNoBoardOfATurnedBay)
     EXPECT_TRUE(seat(item));
 }
 
+// Also one that is so flat that it hangs above the back.
+TEST_F(ShopTest, PeggedProductsStayOnTheirBack)
+{
+    SO &bay = addBay(), &next = addBay();
+    next.getObject()->setUserDataValue("free", "1");
+    next.setPosition(next.getPosition() + Vect3{0, 1000, 0});
+    for (const float height : {5.0f, 100.0f}) {
+        QorObject& column = makeColumn(100, height);
+        setProductColumnMount(column, Mount::OnPegs);
+        SO& item = *planogram.createSO(&column);
+        item.setPosition({0, 1500, bay.getBox().max.z});
+        ASSERT_TRUE(hookTo(item, bay));
+        ASSERT_TRUE(seat(item));
+        expectSound();
+    }
+}
+
 // Where it hangs on nothing yet, it has no right to stay in a board.
 TEST_F(ShopTest, AProductThatIsTooTallForThePegsIsNotAdded)
 {
