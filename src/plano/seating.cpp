@@ -119,7 +119,7 @@ public:
         for (Neighbour& neighbour : neighbours_)
             if (neighbour.hasMoved)
                 neighbour.pile.fillColumns();
-        return isFree(item_) &&
+        return isFree(item_) && keepsOrder() &&
                std::all_of(items_.begin(), items_.end(), [&](SO* item) { return growsNoFurther(*item); }) &&
                std::all_of(neighbours_.begin(), neighbours_.end(), [&](const Neighbour& other) {
                    return !other.hasMoved || (other.isInRoom() && isFree(other.pile) &&
@@ -131,7 +131,8 @@ private:
     struct Neighbour {
         Neighbour(SO& lowest, const Outlook& outlook, float item)
             : pile(lowest, outlook),
-              side(pile.middle() < item ? ToLeft : ToRight)
+              start(pile.middle()),
+              side(start < item ? ToLeft : ToRight)
         {
         }
         // Where a row is too full, those who come back from its end go too far.
@@ -145,6 +146,7 @@ private:
             return end == ToRight ? box.max.y - room->high : room->low - box.min.y;
         }
         Pile pile;
+        float start;
         Side side;                      // of where the user wants the item
         std::optional<Range> row, room; // known once it is in somebody's way
         float excess = 0;               // how far it was pushed over its room
@@ -278,6 +280,18 @@ private:
     {
         const auto before = growthsBefore_.find(&item);
         return growsNoFurther(Pile(item, outlook_), before == growthsBefore_.end() ? 0 : before->second);
+    }
+
+    // Several items leave gaps between them, into which their neighbours could jump over each other.
+    bool keepsOrder() const
+    {
+        return std::all_of(neighbours_.begin(), neighbours_.end(), [&](const Neighbour& moved) {
+            return !moved.hasMoved ||
+                   std::all_of(neighbours_.begin(), neighbours_.end(), [&](const Neighbour& other) {
+                       return (moved.start < other.start) == (moved.pile.middle() < other.pile.middle()) ||
+                              !moved.pile.isBeside(other.pile.lowestBox());
+                   });
+        });
     }
 
     bool isFree(const Pile& pile) const

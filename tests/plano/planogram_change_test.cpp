@@ -47,6 +47,21 @@ TEST_F(ShopTest, AlignedProductsStandSideBySideInTheirOrder)
     }
 }
 
+TEST_F(ShopTest, WhoMakesRoomForSeveralKeepsHisPlaceAmongTheOthers)
+{
+    const SO& board = shelf(addBay(2), 1);
+    std::vector<SO*> items;
+    for (const auto& [place, width] :
+         {std::pair{105, 50.0f}, {215, 44.0f}, {491, 123.0f}, {292, 60.0f}, {366, 82.0f}})
+        items.push_back(&put(board, static_cast<float>(place), width));
+    PlanogramChange change(std::vector(items.begin(), items.begin() + 3));
+    for (const auto& [item, way] : {std::pair{0u, 100.0f}, {1u, 108.0f}, {2u, 25.0f}})
+        items[item]->setPosition(items[item]->getPosition() + Vect3{0, way, 0});
+    change.settle();
+    EXPECT_LT(middle(*items[3]), middle(*items[4]));
+    expectSound();
+}
+
 // Frozen means for the user's hand, not for the shelf on which something stands.
 TEST_F(ShopTest, WhatIsFrozenGoesWithItsShelfAndMakesNoRoom)
 {
