@@ -113,9 +113,10 @@ float standBehind(SO& bay, const WorkSOs& others, const Clashes& before)
             if (areKnown(findClashes(own, other), before))
                 continue;
             const float step = wayBehind(own, other);
-            bay.setPosition(bay.getPosition() + Vect3{0, step, 0});
+            const Vect3 place = bay.getPosition();
+            bay.setPosition(place + Vect3{0, step, 0});
             way += step;
-            isClear = false;
+            isClear = isClear && bay.getPosition() == place; // so far away that a step makes no difference
         }
     }
     return way;
