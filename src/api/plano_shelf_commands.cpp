@@ -35,7 +35,8 @@ void changeShelf(Call& call, const ShelfChange& change)
 void moveSelectedShelf(Call& call, SO& shelf, const Vect3& position, const Vect3& orientation)
 {
     const auto move = [&] { return moveShelf(shelf, position, orientation); };
-    explainUnless(tryWithUndo(call.player, move), call);
+    const auto isMoved = [&shelf, before = shelf.getMatrix()] { return shelf.getMatrix() != before; };
+    explainUnless(tryWithUndo(call.player, move, isMoved), call);
 }
 
 // One of the measures that a shelf is built anew with.

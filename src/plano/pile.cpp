@@ -44,7 +44,8 @@ Range Pile::heights() const
     Range heights{lowestBox().min.z, lowestBox().max.z};
     for (const Box3& box : boxes_)
         heights = merged(heights, {box.min.z, box.max.z});
-    if (const HooksAssociation* const hooks = lowest_->getAssociation()) {
+    if (const HooksAssociation* const hooks = lowest_->getAssociation();
+        hooks && hooks->parentHook->getClass() == plano_hook::Peg) {
         const float hook = (hooks->parentHook->getPosition() * hooks->parent->getMatrix()).z;
         heights = merged(heights, {hook, hook});
     }

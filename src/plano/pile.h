@@ -28,7 +28,7 @@ public:
     const Box3& lowestBox() const { return lowestBox_; } // with those of the companions
     float middle() const { return lowestBox().center().y; }
     float middleOf(const SO& item) const { return outlook_->boxOf(item).center().y; }
-    Range heights() const; // with the hook that it hangs on: a flat product is above its peg
+    Range heights() const; // with the peg that it hangs on, which a flat product is above
 
     bool overlaps(const Box3& box, float tolerance = TouchTolerance) const;
     bool overlaps(const Pile& other) const;

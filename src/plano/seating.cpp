@@ -20,13 +20,16 @@ bool isItem(const SO* instance)
     return instance && instance->getObject() && isPlanoItem(*instance->getObject());
 }
 
-// By itself, or by what it stands on.
-bool isHeld(const SO& item)
+// Who carries them all. Null when he is fixed, or one of those between.
+SO* lowestOfMovable(SO& item)
 {
-    const SO* part = &item;
-    while (isItem(part) && !isFixed(*part))
-        part = part->getHookParent();
-    return isItem(part);
+    SO* lowest = &item;
+    for (SO* part = &item; isItem(part); part = part->getHookParent()) {
+        if (isFixed(*part))
+            return nullptr;
+        lowest = part;
+    }
+    return lowest;
 }
 
 // What is selected is in the user's hand, with all that hangs on it.
@@ -180,8 +183,8 @@ private:
             rows_.addBack(instance);
         else if (isTester_ && kind != ElementKind::Tester)
             return nullptr; // they stand in front of the products
-        else if (!isHeld(instance))
-            return takeNeighbour(instance);
+        else if (SO* const lowest = lowestOfMovable(instance))
+            return takeNeighbour(instance, *lowest);
         else if (holdsProducts(*instance.getObject()))
             rows_.addFixedProduct(instance);
         return nullptr;
@@ -193,14 +196,13 @@ private:
                            [&](const SO* own) { return instance.hangsOn(*own); });
     }
 
-    const Pile* takeNeighbour(SO& instance)
+    const Pile* takeNeighbour(SO& instance, SO& lowest)
     {
-        SO* const lowest = &lowestBelow(instance);
-        const bool isAlone = lowest == &instance && instance.getHookedInstances().empty();
-        if (isSeated(instance) || isSeated(*lowest) || (isInHand_ && isInHand(*lowest)) ||
-            (!isAlone && !takenPiles_.insert(lowest).second))
+        const bool isAlone = &lowest == &instance && instance.getHookedInstances().empty();
+        if (isSeated(instance) || isSeated(lowest) || (isInHand_ && isInHand(lowest)) ||
+            (!isAlone && !takenPiles_.insert(&lowest).second))
             return nullptr;
-        neighbours_.emplace_back(*lowest, outlook_, item_.middle());
+        neighbours_.emplace_back(lowest, outlook_, item_.middle());
         return &neighbours_.back().pile;
     }
 

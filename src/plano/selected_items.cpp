@@ -108,8 +108,13 @@ bool changeColumn(IQorinApplication& player, QorObject& column, Change change)
 template <class Change>
 bool changeSelectedColumn(IQorinApplication& player, Change change)
 {
-    SO* const item = columnToChange(player);
-    return item && tryWithUndo(player, [&] { return changeColumn(player, *item->getObject(), change); });
+    const SO* const item = columnToChange(player);
+    if (!item)
+        return false;
+    QorObject& column = *item->getObject();
+    return tryWithUndo(
+        player, [&] { return changeColumn(player, column, change); },
+        [&column, before = column.getUserData()] { return column.getUserData() != before; });
 }
 
 } // namespace
@@ -166,7 +171,7 @@ bool rebuildSelectedProduct(IQorinApplication& player, const ProductBox& wanted)
             [&] { become(wantedSize, makeProductProperties(type, wanted.texts, wanted.color)); },
             [&] { become(size, properties); });
     };
-    return tryWithUndo(player, rebuild, true);
+    return tryWithUndo(player, rebuild, [] { return true; });
 }
 
 bool rotateSelectedColumn(IQorinApplication& player, float angle)
@@ -225,7 +230,9 @@ void useForNewBays(IQorinApplication& player)
 bool changeSelectedShelf(IQorinApplication& player, const ShelfChange& change)
 {
     SO* const shelf = selectedShelf(player);
-    return shelf && tryWithUndo(player, [&] { return rebuildShelf(*shelf, change); });
+    return shelf && tryWithUndo(
+                        player, [&] { return rebuildShelf(*shelf, change); },
+                        [shelf, before = shelf->getObject()] { return shelf->getObject() != before; });
 }
 
 bool isSelectedShelfTransparent(IQorinApplication& player)

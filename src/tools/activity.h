@@ -33,6 +33,9 @@ public:
     // do not.
     virtual bool changesScene() const { return true; }
 
+    // Whether it certainly has, once it is over. To compare the scenes takes as long as to remember one.
+    virtual bool hasChangedScene() const { return false; }
+
     // The first change. What the tool does before that is not undone.
     virtual void begin(IQorinView& /*view*/) {}
 

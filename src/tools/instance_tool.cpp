@@ -35,6 +35,12 @@ void InstancePlace::keepChange(SO& instance) const
     end.applyTo(instance, &instance.getUniverse()->animation);
 }
 
+bool InstancePlace::isKept(const SO& instance) const
+{
+    return instance.getPosition() == position && instance.getOrientation() == orientation &&
+           instance.getSize() == size;
+}
+
 void InstancePlace::putBack(SO& instance) const
 {
     const SO::Thaw thaw(instance); // a script may have frozen it since the press

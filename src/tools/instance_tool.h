@@ -24,6 +24,7 @@ struct InstancePlace {
     // An animation that records gets its keys now: one for a whole drag, and none for a drag that is taken
     // back.
     void keepChange(SO& instance) const;
+    bool isKept(const SO& instance) const;
     void putBack(SO& instance) const;
 
     Vect3 position, orientation;
@@ -35,6 +36,9 @@ private:
 
 // Every step starts from the place at the press. The drag ends by itself when the instance goes.
 class InstanceDrag : public TravelDrag {
+public:
+    bool hasChangedScene() const final { return instance_ && !start_.isKept(*instance_); }
+
 protected:
     InstanceDrag(IQorinView& view, PixelPoint press, TravelUnit unit, SO& instance);
 

@@ -59,6 +59,13 @@ public:
         }
     }
 
+    bool hasChangedScene() const override
+    {
+        constexpr float Tolerance = 1; // by which it may have come back
+        return items_.front() &&
+               !vectorsNear(items_.front()->getAbsolutePosition(), starts_.front(), Tolerance);
+    }
+
 private:
     void begin(IQorinView&) override
     {

@@ -184,7 +184,7 @@ void ViewInput::endDrag(Gesture& gesture, Drag::Ending ending)
     attempt("The end of a drag", [&] { gesture.drag->end(view_, ending); });
     attempt("A step of undo", [&] {
         if (ending != Drag::Cancelled)
-            pushUndo(application, std::move(gesture.before));
+            pushUndo(application, std::move(gesture.before), gesture.drag->hasChangedScene());
         else if (gesture.before)
             dropUndo(application, *gesture.before);
     });

@@ -66,7 +66,8 @@ void dropUndo(IQorinApplication& player, const QorUniMemento& before)
         forgetChange(*player.getUniverse(), before);
 }
 
-bool tryWithUndo(IQorinApplication& player, const std::function<bool()>& change, bool isChanged)
+bool tryWithUndo(IQorinApplication& player, const std::function<bool()>& change,
+                 const std::function<bool()>& isChanged)
 {
     const auto universe = player.getUniverse()->shared_from_this();
     const bool wasModified = universe->isModified();
@@ -76,7 +77,7 @@ bool tryWithUndo(IQorinApplication& player, const std::function<bool()>& change,
             universe->setModified(false);
         return false;
     }
-    pushUndo(player, std::move(before), isChanged);
+    pushUndo(player, std::move(before), isChanged && isChanged());
     return true;
 }
 

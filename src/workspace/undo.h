@@ -35,8 +35,10 @@ void beginUndoStep(IQorinApplication& player);
 void dropEmptyStep(IQorinApplication& player);
 
 // For a change that can be refused, and has left all as it was then: there is no step, and nobody has to save
-// the scene for it. Answers what `change` does.
-bool tryWithUndo(IQorinApplication& player, const std::function<bool()>& change, bool isChanged = false);
+// the scene for it. Answers what `change` does. Who sees by a look whether anything has changed says so by
+// `isChanged`, and saves half the time.
+bool tryWithUndo(IQorinApplication& player, const std::function<bool()>& change,
+                 const std::function<bool()>& isChanged = {});
 
 // Others have heard of what changes now, as the host's database does. An undo that takes the change back
 // calls this, for them to hear what there is again.
