@@ -2,6 +2,7 @@
 
 #include "plano/elements.h"
 #include "plano/mounting.h"
+#include "plano/shelf_geometry.h"
 
 #include <cmath>
 #include <utility>
@@ -17,8 +18,8 @@ constexpr float LargestStep = 0.5f; // hardly seen
 bool Rows::Shelf::joins(const Shelf& other) const
 {
     return !isLimited && !other.isLimited && vectorsNear(up, other.up, 0.001f) &&
-           std::abs(height - other.height) < LargestStep && box.max.x > other.box.min.x + LargestStep &&
-           other.box.max.x > box.min.x + LargestStep;
+           std::abs(height - other.height) < LargestStep && frontLine < other.box.max.x + LargestStep &&
+           other.frontLine < box.max.x + LargestStep;
 }
 
 void Rows::addShelf(SO& shelf)
@@ -34,7 +35,8 @@ void Rows::add(SO& instance, bool isLimited)
     const Mat4& place = instance.getMatrix();
     const Vect3 up = normalised(place.linear.z);
     const float height = dot(instance.getObject()->getBox().max * place, up);
-    shelves_.push_back({&instance, outlook_.boxOf(instance), up, height, isLimited});
+    const Box3 box = outlook_.boxOf(instance);
+    shelves_.push_back({&instance, box, up, height, box.max.x - frontOffset(instance), isLimited});
 }
 
 Range Rows::rowOf(const Pile& pile) const

@@ -34,11 +34,13 @@ private:
         Box3 box;
         Vect3 up;                              // away from its upper side
         float height;                          // of that, along `up`
+        float frontLine;                       // on which products stand
         bool isLimited;                        // in how many products it takes
         mutable std::optional<Range> row = {}; // once somebody has asked for it
 
         bool holds(float place) const { return box.min.y <= place && place <= box.max.y; }
-        bool joins(const Shelf& other) const; // so that they can be parts of one row
+        // So that they can be parts of one row: nobody who stands on one hangs in the air before the other.
+        bool joins(const Shelf& other) const;
     };
 
     void add(SO& instance, bool isLimited);

@@ -92,6 +92,17 @@ TEST_F(ShopTest, ProductsArePushedAlongTheRowOfTheirShelf)
     EXPECT_EQ(productColumnCount(right), 2);
 }
 
+// He would hang in the air before it.
+TEST_F(ShopTest, NobodyIsPushedOntoAShelfThatIsMuchShallower)
+{
+    const SO& board = shelf(addBay(2), 1);
+    ASSERT_TRUE(rebuildShelf(shelf(addBay(2), 1), {.depth = 150}));
+    const SO& last = put(board, 950, 100);
+    ASSERT_TRUE(seat(put(board, 930, 100)));
+    EXPECT_LT(last.getBox().max.y, 1000.3f);
+    expectSound();
+}
+
 // As several do that come at once: the first one finds the others in each other.
 TEST_F(ShopTest, NobodyIsPushedOffAShelfThatIsTooFull)
 {
