@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 namespace qorin {
 namespace {
@@ -95,6 +96,27 @@ TEST_F(DrawnMeshTest, PicturesThatDoNotMeetKeepTheirEdge)
     addSquare(0, {0, 0.1f, 0.1f, 0});
     addSquare(1, {0, 0.2f, 0.4f, 0.2f});
     EXPECT_EQ(shape.getDrawnMesh().getArrays().clusters[0].faceCount, 2u);
+}
+
+// What lies outside would throw no shadow.
+TEST_F(DrawnMeshTest, FacesLieInTheirBoxes)
+{
+    const MeshArrays& mesh = buildSphereShape(universe, 1, 21)->getDrawnMesh().getArrays();
+    ASSERT_GT(mesh.clusterCount, 1u);
+    for (const MeshCluster& cluster : std::span(mesh.clusters, mesh.clusterCount)) {
+        for (std::uint32_t face = 0; face < cluster.faceCount; ++face) {
+            const FaceBoxes& boxes = mesh.boxes[cluster.firstBoxes + face / 64];
+            const std::uint32_t box = face / 8 % 8;
+            for (const std::uint16_t* const corners : mesh.corners) {
+                const std::uint32_t point = cluster.firstPoint + corners[cluster.firstFace + face];
+                const Vect3 place{mesh.x[point], mesh.y[point], mesh.z[point]};
+                for (int axis = 0; axis < 3; ++axis) {
+                    EXPECT_GE(place[axis], boxes.low[axis][box]) << face;
+                    EXPECT_LE(place[axis], boxes.high[axis][box]) << face;
+                }
+            }
+        }
+    }
 }
 
 } // namespace

@@ -84,13 +84,12 @@ private:
             return true;
         const MeshCluster* const clusters = shape.mesh->clusters + shape.firstCluster;
         if (shape.clusterCount == 1) {
-            enterCluster(shape, *clusters);
+            enterCluster(shape, *clusters, shaft);
         } else {
             const Vector<float> light = findLightInMesh(shape);
             for (std::uint32_t i = 0; i < shape.clusterCount; ++i)
-                if ((shape.isTwoSided || !looksAway(clusters[i], light, false)) &&
-                    shaft.touched(boxOf(shape, clusters[i].box)))
-                    enterCluster(shape, clusters[i]);
+                if (shape.isTwoSided || !looksAway(clusters[i], light, false))
+                    enterCluster(shape, clusters[i], shaft);
         }
         return rays_.isAnyLit();
     }
@@ -103,26 +102,42 @@ private:
         return {dot(light, x), dot(light, y), dot(light, z)};
     }
 
-    // The same box eight times.
-    Boxes boxOf(const PlacedShape& shape, const Box3& box) const
+    // The sums run in the order in which a point's do, so that no rounding carries a face out of its box.
+    Boxes place(const PlacedShape& shape, const FaceBoxes& boxes) const
     {
-        const float low[3]{box.min.x, box.min.y, box.min.z}, high[3]{box.max.x, box.max.y, box.max.z};
-        Boxes boxes;
+        Boxes placed;
         for (int part = 0; part < 3; ++part) {
-            float least = origin_[part], most = least;
-            for (int axis = 0; axis < 3; ++axis) {
-                const float a = low[axis] * shape.axes[axis][part], b = high[axis] * shape.axes[axis][part];
-                least += a < b ? a : b;
-                most += a < b ? b : a;
+            F8 least = all(origin_[part]), most = least;
+            for (int axis = 2; axis >= 0; --axis) {
+                const F8 a = load(boxes.low[axis]) * shape.axes[axis][part],
+                         b = load(boxes.high[axis]) * shape.axes[axis][part];
+                least += min(a, b);
+                most += max(a, b);
             }
-            boxes.low[part] = all(least);
-            boxes.high[part] = all(most);
+            placed.low[part] = least;
+            placed.high[part] = most;
         }
-        return boxes;
+        return placed;
     }
 
-    void enterCluster(const PlacedShape& shape, const MeshCluster& cluster)
+    // A bit for each eight faces. To form them takes much longer than a look at their box.
+    unsigned findTouched(const PlacedShape& shape, const MeshCluster& cluster, const Shaft& shaft) const
     {
+        const std::uint32_t count = (cluster.faceCount + 7) / 8;
+        if (count == 1)
+            return 1;
+        unsigned touched = 0;
+        const FaceBoxes* boxes = shape.mesh->boxes + cluster.firstBoxes;
+        for (std::uint32_t first = 0; first < count; first += FaceBoxes::Count)
+            touched |= shaft.touched(place(shape, *boxes++)) << first;
+        return touched & ((1u << count) - 1);
+    }
+
+    void enterCluster(const PlacedShape& shape, const MeshCluster& cluster, const Shaft& shaft)
+    {
+        unsigned left = findTouched(shape, cluster, shaft);
+        if (!left)
+            return;
         const MeshArrays& mesh = *shape.mesh;
         for (std::uint32_t i = 0; i < cluster.pointCount; i += 8) {
             const F8 x = load(mesh.x + cluster.firstPoint + i), y = load(mesh.y + cluster.firstPoint + i),
@@ -132,8 +147,8 @@ private:
                       x * shape.axes[0][part] +
                           (y * shape.axes[1][part] + (z * shape.axes[2][part] + origin_[part])));
         }
-        for (std::uint32_t face = 0; face < cluster.faceCount; face += 8)
-            enterFaces(shape, cluster.firstFace + face);
+        for (; left; left &= left - 1)
+            enterFaces(shape, cluster.firstFace + 8 * static_cast<std::uint32_t>(__builtin_ctz(left)));
     }
 
     // Only faces that the light sees cast a shadow, as the camera would see them from there.

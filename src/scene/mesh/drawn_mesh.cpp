@@ -185,8 +185,28 @@ private:
             localPoints_[place] = NoPoint;
         usedPlaces_.clear();
         findCone(faces, cluster);
+        cluster.firstBoxes = static_cast<std::uint32_t>(mesh_.boxes_.size());
+        if (faces.size() > LaneCount)
+            addBoxes(faces);
         fillUp(cluster);
         mesh_.clusters_.push_back(cluster);
+    }
+
+    void addBoxes(std::span<const DrawnFace> faces)
+    {
+        std::array<Box3, MostFaces / LaneCount> boxes;
+        for (std::size_t i = 0; i < faces.size(); ++i)
+            for (const Vect3& corner : positionsOf(faces[i]))
+                boxes[i / LaneCount].extend(corner);
+        for (std::size_t first = 0; first * LaneCount < faces.size(); first += FaceBoxes::Count) {
+            FaceBoxes& eight = mesh_.boxes_.emplace_back();
+            for (std::size_t i = 0; i < FaceBoxes::Count; ++i) {
+                for (int axis = 0; axis < 3; ++axis) {
+                    eight.low[axis][i] = boxes[first + i].min[axis];
+                    eight.high[axis][i] = boxes[first + i].max[axis];
+                }
+            }
+        }
     }
 
     std::uint16_t pointOf(const ShapeCorner& corner, MeshCluster& cluster)
@@ -318,7 +338,8 @@ DrawnMesh::DrawnMesh(const QorShape& shape)
                builder.findOuterFaces(),
                x_.data(),
                y_.data(),
-               z_.data()};
+               z_.data(),
+               boxes_.data()};
     for (int corner = 0; corner < 4; ++corner)
         arrays_.corners[corner] = corners_[corner].data();
     if (!texCoords_.empty()) {

@@ -30,7 +30,15 @@ struct MeshCluster {
     float spread = 2;
     std::uint32_t firstPoint = 0, pointCount = 0;
     std::uint32_t firstFace = 0, faceCount = 0; // without those that only fill up
+    std::uint32_t firstBoxes = 0;               // none for up to eight faces: `box` says as much
     bool hasQuadrilaterals = false;
+};
+
+// The boxes around 64 faces of a cluster, one for each eight. These are formed together, or left out.
+struct FaceBoxes {
+    static constexpr int Count = 8;
+
+    float low[3][Count], high[3][Count]; // by axis and box
 };
 
 // What a face has at its corners. A triangle names its last corner twice.
@@ -79,6 +87,7 @@ struct MeshArrays {
     bool isConvex = false; // no face can throw a shadow on another. Not found out for large meshes
 
     const float *x = nullptr, *y = nullptr, *z = nullptr; // of the points
+    const FaceBoxes* boxes = nullptr;
 
     // By face. At each of its corners it has a point, counted within the cluster.
     const std::uint16_t* corners[4] = {};
@@ -114,6 +123,7 @@ private:
     std::vector<MeshCluster> clusters_;
     AlignedVector<float> x_, y_, z_;
     AlignedVector<std::uint16_t> corners_[4];
+    AlignedVector<FaceBoxes> boxes_;
     AlignedVector<FaceTexCoords> texCoords_;
     std::vector<FaceTangents> tangents_;
     AlignedVector<FaceNormals> normals_;
