@@ -196,16 +196,21 @@ TEST_F(VideoPlayerTest, ManyShareAFewThreadsWhichEndWithThem)
 // Who waits for the first frame may look away for a while, and the video runs on without him.
 TEST_F(VideoPlayerTest, AwaitsAFrameUntilItIsTaken)
 {
-    const auto running = VideoPlayback::join(file, {});
-    player_.setRepeat(false);
-    player_.appear();
-    player_.play(DoIt);
-    player_.takeFrame();
-    while (!running->hasEnded())
-        std::this_thread::yield();
-    EXPECT_TRUE(player_.awaitsFrame());
-    EXPECT_TRUE(player_.takeFrame());
-    EXPECT_FALSE(player_.awaitsFrame());
+    for (bool isEarly = false; !isEarly;) {
+        const auto running = VideoPlayback::join(file, {});
+        VideoPlayer player(file);
+        player.setRepeat(false);
+        player.appear();
+        player.play(DoIt);
+        isEarly = !player.takeFrame(); // where other work goes on, the frame may be there first
+        if (!isEarly)
+            continue;
+        while (!running->hasEnded())
+            std::this_thread::yield();
+        EXPECT_TRUE(player.awaitsFrame());
+        EXPECT_TRUE(player.takeFrame());
+        EXPECT_FALSE(player.awaitsFrame());
+    }
 
     // It has a first frame also when there is no memory for the others.
     const auto ofOthers = VideoMemory::take(VideoMemory::MostToPlay, VideoMemory::NoLimit);
