@@ -3,6 +3,7 @@
 #include "plano/elements.h"
 #include "plano/pile.h"
 #include "plano/planogram_change.h"
+#include "plano/working_sets.h"
 
 #include <algorithm>
 
@@ -17,11 +18,9 @@ Items selectedIn(const QorObject& planogram)
 {
     Items selected;
     for (SO& instance : planogram.getSOs()) {
-        const SO* below = instance.getHookParent();
-        while (below && !below->isSelected())
-            below = below->getHookParent();
-        if (instance.isSelected() && !instance.isFrozen() && !below && instance.getObject() &&
-            isPlanoItem(*instance.getObject()))
+        const SO* const below = instance.getHookParent();
+        if (instance.isSelected() && !instance.isFrozen() && !(below && isInHand(*below)) &&
+            instance.getObject() && isPlanoItem(*instance.getObject()))
             selected.push_back(&instance);
     }
     return selected;

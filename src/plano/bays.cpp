@@ -104,20 +104,22 @@ float wayBehind(const StandingBay& bay, const StandingBay& other)
 }
 
 // Moves a bay to the right, until it stands in none of the others. Answers how far.
-float standBehind(SO& bay, const WorkSOs& others, const Clashes& before)
+float standBehind(SO& bay, const std::vector<StandingBay>& others, const Clashes& before)
 {
     float way = 0;
-    for (bool isClear = false; !std::exchange(isClear, true);) {
-        for (SO* const instance : others) {
-            const StandingBay own(bay), other(*instance);
-            if (areKnown(findClashes(own, other), before))
-                continue;
-            const float step = wayBehind(own, other);
-            const Vect3 place = bay.getPosition();
-            bay.setPosition(place + Vect3{0, step, 0});
-            way += step;
-            isClear = isClear && bay.getPosition() == place; // so far away that a step makes no difference
-        }
+    while (!others.empty()) {
+        const StandingBay own(bay);
+        const auto obstacle = std::find_if(others.begin(), others.end(), [&](const StandingBay& other) {
+            return !areKnown(findClashes(own, other), before);
+        });
+        if (obstacle == others.end())
+            break;
+        const float step = wayBehind(own, *obstacle);
+        const Vect3 place = bay.getPosition();
+        bay.setPosition(place + Vect3{0, step, 0});
+        if (bay.getPosition() == place) // so far away that a step makes no difference
+            break;
+        way += step;
     }
     return way;
 }
@@ -155,22 +157,26 @@ Str getBayName(const SO& bay, int number)
 
 void lineUpBays(QorObject& planogram, const Clashes& before, const SO* inHand)
 {
-    WorkSOs all, free; // so far
+    std::vector<StandingBay> free; // so far
+    WorkSOs row;
     float end = 0;
     for (SO* const bay : baysOf(planogram)) {
-        const SO::Thaw thaw(*bay);
         if (standsFree(*bay)) {
-            if (bay == inHand)
+            if (bay == inHand) {
+                std::vector<StandingBay> all = free;
+                for (SO* const other : row)
+                    all.emplace_back(*other);
                 standBehind(*bay, all, before);
-            free.push_back(bay);
+            }
+            free.emplace_back(*bay);
         } else {
             bay->setOrientation({});
             const Box3 box = computeBayBox(*bay); // a shelf may reach over one side
             const Vect3 place = bay->getPosition();
             bay->setPosition({0, end + place.y - box.min.y, place.z});
             end += standBehind(*bay, free, before) + box.size().y;
+            row.push_back(bay);
         }
-        all.push_back(bay);
     }
 }
 

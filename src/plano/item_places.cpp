@@ -89,12 +89,6 @@ void ItemPlaces::Place::hangAgain() const
     }
     if (hangs)
         instance->attachAsStored(*parent, *above, *own);
-    takeNumbers();
-}
-
-void ItemPlaces::Place::takeNumbers() const
-{
-    const SO::Thaw thaw(*instance);
     instance->setPosition(position);
     instance->setOrientation(orientation);
     instance->setScales(scales);

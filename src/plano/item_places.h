@@ -29,7 +29,6 @@ private:
         bool canHangAsBefore() const;
         bool looksKept() const;
         void hangAgain() const;
-        void takeNumbers() const;
 
         NodeWatch<SO> instance, parent;
         NodeWatch<ParentHookReference> parentHook;

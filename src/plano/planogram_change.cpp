@@ -19,13 +19,6 @@ namespace qorin {
 
 namespace {
 
-std::vector<SO*> present(const std::vector<NodeWatch<SO>>& parts)
-{
-    std::vector<SO*> found;
-    std::copy_if(parts.begin(), parts.end(), std::back_inserter(found), [](SO* part) { return part; });
-    return found;
-}
-
 // Each once, after the one that it hangs on.
 WorkSOs withAllOn(const std::vector<SO*>& parts)
 {
@@ -103,8 +96,10 @@ public:
 
 private:
     // A column may stand in several planograms.
-    void noteOthers(ItemPlaces& places) const
+    void noteOthers(ItemPlaces& places)
     {
+        if (std::exchange(areOthersNoted_, true)) // each step of a drag asks
+            return;
         const QorObject* last = nullptr;
         for (const SO* const item : present(items_))
             if (const QorObject* const planogram = &item->getHolder();
@@ -178,6 +173,7 @@ private:
 
     const std::vector<NodeWatch<SO>> items_;
     const Growths growths_;
+    bool areOthersNoted_ = false;
 };
 
 class PlanogramChange::BayRule final : public Rule {

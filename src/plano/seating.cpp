@@ -32,15 +32,6 @@ SO* lowestOfMovable(SO& item)
     return lowest;
 }
 
-// What is selected is in the user's hand, with all that hangs on it.
-bool isInHand(const SO& instance)
-{
-    const SO* holder = &instance;
-    while (holder && !holder->isSelected())
-        holder = holder->getHookParent();
-    return holder;
-}
-
 SO& lowestBelow(SO& item)
 {
     SO* lowest = &item;

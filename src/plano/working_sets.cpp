@@ -97,6 +97,14 @@ WorkSOs withHookedItems(SO& parent)
     return items;
 }
 
+bool isInHand(const SO& instance)
+{
+    const SO* holder = &instance;
+    while (holder && !holder->isSelected())
+        holder = holder->getHookParent();
+    return holder;
+}
+
 WorkSOs productColumnsOf(const QorObject& planogram)
 {
     SortedByKey columns;

@@ -30,6 +30,9 @@ WorkSOs hookedProductsOf(const SO& parent);
 // Something with all that hangs on it: itself first, and the rest in no order, which costs less than to sort.
 WorkSOs withHookedItems(SO& parent);
 
+// What is selected is in the user's hand, with all that hangs on it.
+bool isInHand(const SO& instance);
+
 // The product columns of a planogram, from left to right.
 WorkSOs productColumnsOf(const QorObject& planogram);
 

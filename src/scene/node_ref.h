@@ -134,4 +134,15 @@ public:
     T* operator->() const { return get(); }
 };
 
+// Those that are still there.
+template <class T>
+std::vector<T*> present(const std::vector<NodeWatch<T>>& watches)
+{
+    std::vector<T*> found;
+    for (T* const item : watches)
+        if (item)
+            found.push_back(item);
+    return found;
+}
+
 } // namespace qorin

@@ -46,17 +46,15 @@ std::vector<SO*> takeSelected(SO& current)
 
 class ItemDrag final : public TravelDrag {
 public:
-    ItemDrag(IQorinView& view, PixelPoint press, SO& current, const SeenMove& move)
+    ItemDrag(IQorinView& view, PixelPoint press, const std::vector<SO*>& items, const SeenMove& move)
         : TravelDrag(view, press, TravelUnit::Pixels),
-          planogram_(&current.getHolder()),
+          planogram_(&items.front()->getHolder()),
+          change_(items),
+          items_(items.begin(), items.end()),
           move_(move)
     {
-        const std::vector<SO*> items = takeSelected(current);
-        change_.emplace(items);
-        for (SO* const item : items) {
-            items_.emplace_back(item);
+        for (const SO* const item : items)
             starts_.push_back(item->getAbsolutePosition());
-        }
     }
 
     bool hasChangedScene() const override
@@ -79,13 +77,13 @@ private:
         step_ = move_.stepFor(way);
         carry();
         if (view.getSettings().antiCollision && copies_.empty() && step_ != Vect3())
-            change_->makeRoom();
+            change_.makeRoom();
     }
 
     // Begins with the planogram as it was, so that those who made room come back.
     void carry()
     {
-        change_->takeBack();
+        change_.takeBack();
         for (std::size_t i = 0; i < items_.size(); ++i) {
             if (!items_[i])
                 continue;
@@ -97,11 +95,11 @@ private:
     bool drop(IQorinView& view) override
     {
         carry();
-        if (!std::all_of(copies_.begin(), copies_.end(), hangCopy) || !change_->settle())
+        if (!std::all_of(copies_.begin(), copies_.end(), hangCopy) || !change_.settle())
             return false;
         if (view.getApplication().getSettings().snapMoves && items_.front())
-            snap(view, present());
-        change_->tidy();
+            snap(view, present(items_));
+        change_.tidy();
         return true;
     }
 
@@ -110,15 +108,7 @@ private:
         for (const Copy& copy : copies_)
             if (copy.item)
                 destroySOTree(*copy.item);
-        change_->takeBack();
-    }
-
-    // Without those that the host has deleted meanwhile.
-    std::vector<SO*> present() const
-    {
-        std::vector<SO*> found;
-        std::copy_if(items_.begin(), items_.end(), std::back_inserter(found), [](SO* item) { return item; });
-        return found;
+        change_.takeBack();
     }
 
     // To a neighbour or the end of the shelf, but not where somebody stands, and not away from each other.
@@ -168,8 +158,8 @@ private:
     }
 
     const NodeWatch<QorObject> planogram_;
-    std::optional<PlanogramChange> change_;
-    std::vector<NodeWatch<SO>> items_;
+    PlanogramChange change_;
+    const std::vector<NodeWatch<SO>> items_; // but for those that the host has deleted
     SeenMove move_;
     std::vector<Vect3> starts_;
     Vect3 step_;
@@ -203,7 +193,7 @@ public:
         // Its bay may be turned.
         const Vect3 alongShelf = normalised(item->getMatrix().linear.y);
         const auto move = SeenMove::inScene(view, press, *item, alongShelf, {0, 0, 1});
-        return move ? std::make_unique<ItemDrag>(view, press, *item, *move) : nullptr;
+        return move ? std::make_unique<ItemDrag>(view, press, takeSelected(*item), *move) : nullptr;
     }
 
 private:

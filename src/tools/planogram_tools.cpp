@@ -124,8 +124,7 @@ class BayDrag : public PartDrag {
 protected:
     BayDrag(IQorinView& view, PixelPoint press, TravelUnit unit, SO& bay, Place place)
         : PartDrag(view, press, unit, bay),
-          place_(place),
-          start_(bay.getMatrix())
+          place_(place)
     {
     }
 
@@ -133,14 +132,13 @@ private:
     void beforeSettling(SO& bay) final
     {
         QorObject& object = *bay.getObject();
-        if (standsFree(bay) == (place_ == Place::Free) || bay.getMatrix() == start_)
+        if (standsFree(bay) == (place_ == Place::Free) || !hasChangedScene())
             return;
         room_.onTakeBack([&object, properties = object.getUserData()] { object.setUserData(properties); });
         object.setUserDataValue("free", place_ == Place::Free ? "1" : "0");
     }
 
     const Place place_;
-    const Mat4 start_;
 };
 
 class BayMoveDrag final : public BayDrag {

@@ -183,10 +183,10 @@ void ViewInput::endDrag(Gesture& gesture, Drag::Ending ending)
         ending = Drag::Interrupted;
     attempt("The end of a drag", [&] { gesture.drag->end(view_, ending); });
     attempt("A step of undo", [&] {
-        if (ending != Drag::Cancelled)
+        if (ending == Drag::Cancelled)
+            dropUndo(application, gesture.before);
+        else
             pushUndo(application, std::move(gesture.before), gesture.drag->hasChangedScene());
-        else if (gesture.before)
-            dropUndo(application, *gesture.before);
     });
     if (ending == Drag::Cancelled)
         return;

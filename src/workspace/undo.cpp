@@ -42,7 +42,7 @@ namespace {
 // Nothing has come of a change: nobody has to save the scene for it.
 void forgetChange(QorUniverse& universe, const QorUniMemento& before)
 {
-    if (!before.wasModified && before.isOf(universe))
+    if (!before.wasModified)
         universe.setModified(false);
 }
 
@@ -51,19 +51,21 @@ void forgetChange(QorUniverse& universe, const QorUniMemento& before)
 void pushUndo(IQorinApplication& player, std::shared_ptr<QorUniMemento> before, bool isChanged)
 {
     std::optional<QorUniHistory>& history = player.getUndoHistory();
-    if (!history || !before)
+    QorUniverse& universe = *player.getUniverse();
+    if (!history || !before || !before->isOf(universe)) // the host may have opened another scene
         return;
-    if (isChanged || before->isOutdated(*player.getUniverse()))
+    if (isChanged || before->isOutdated(universe))
         history->push(std::move(before));
     else
-        forgetChange(*player.getUniverse(), *before);
+        forgetChange(universe, *before);
 }
 
-void dropUndo(IQorinApplication& player, const QorUniMemento& before)
+void dropUndo(IQorinApplication& player, const std::shared_ptr<QorUniMemento>& before)
 {
     // The host may have changed something else meanwhile.
-    if (!before.isOutdated(*player.getUniverse()))
-        forgetChange(*player.getUniverse(), before);
+    QorUniverse& universe = *player.getUniverse();
+    if (before && before->isOf(universe) && !before->isOutdated(universe))
+        forgetChange(universe, *before);
 }
 
 bool tryWithUndo(IQorinApplication& player, const std::function<bool()>& change,

@@ -26,7 +26,7 @@ std::shared_ptr<QorUniMemento> takeSnapshot(IQorinApplication& player); // null 
 void pushUndo(IQorinApplication& player, std::shared_ptr<QorUniMemento> before, bool isChanged = false);
 
 // For a change that the user has taken back himself.
-void dropUndo(IQorinApplication& player, const QorUniMemento& before);
+void dropUndo(IQorinApplication& player, const std::shared_ptr<QorUniMemento>& before);
 
 // For a change that begins now and takes many ticks.
 void beginUndoStep(IQorinApplication& player);
