@@ -72,6 +72,7 @@ void RealLightCollector::collect(const QorObject& root, const Mat4& toCamera, co
     const float radius = root.computeBox(false).cornerRadius();
     for (const QorRealDirLight& sun : lighting.getLights())
         addSun(sun, radius);
+    const std::size_t sunCount = lights_.size();
     addLamps(root, {}, {});
     finish();
 
@@ -84,6 +85,8 @@ void RealLightCollector::collect(const QorObject& root, const Mat4& toCamera, co
     if (std::any_of(lights_.begin(), lights_.end(),
                     [](const RealLight& light) { return light.castsShadows; }))
         found_.casters = casters_.build(root, toCamera, limit);
+    found_.arePlain = lights_.size() == sunCount && sunCount <= RealLights::FewSuns && !lighting.hasFog() &&
+                      found_.casters.levelCount == 0;
     frame.realLights = &found_;
 }
 

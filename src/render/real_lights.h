@@ -41,7 +41,11 @@ struct ShadowCasters {
 
 struct RealLights {
     std::uint32_t count = 0;
-    const RealLight* lights = nullptr;
+    const RealLight* lights = nullptr; // the suns come first
+
+    // There is nothing but a few suns, so the quick way of colouring knows all light.
+    static constexpr std::uint32_t FewSuns = 7;
+    bool arePlain = false;
 
     // Where the lights are, and how far they reach, to find out for eight at a time which reach a place.
     // Filled up with some that reach none.

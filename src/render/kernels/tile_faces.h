@@ -156,6 +156,7 @@ public:
             run.shape = shape_;
             run.shapeNumber = memory_.shapeCount - 1;
             run.color = 0;
+            run.shadows = 0;
             run.isBack = !(looksHereBits >> lane & 1);
             const int width = rect.right - rect.left + 1, height = rect.top - rect.bottom + 1;
             run.isLong = candidate.isLong;
