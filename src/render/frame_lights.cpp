@@ -84,7 +84,7 @@ void RealLightCollector::collect(const QorObject& root, const Mat4& toCamera, co
     }
     if (std::any_of(lights_.begin(), lights_.end(),
                     [](const RealLight& light) { return light.castsShadows; }))
-        found_.casters = casters_.build(root, toCamera, limit);
+        found_.casters = casters_.build(root, toCamera.linear, limit);
     found_.arePlain = lights_.size() == sunCount && sunCount <= RealLights::FewSuns && !lighting.hasFog() &&
                       found_.casters.levelCount == 0;
     frame.realLights = &found_;
@@ -165,6 +165,7 @@ void RealLightCollector::add(RealLight light, const Vect3& position, const Vect3
     if (!(light.range > 0))
         return;
     copy(light.position, position * toCamera_);
+    copy(light.scenePosition, position);
     copy(light.color, color * brightness_);
     if (limit_->take(sizeof(RealLight)))
         lights_.push_back(light);

@@ -278,10 +278,9 @@ PlacedList ShapePlacer::place(const FrameView& view, std::span<const PlacedRoot>
     return {groups_.data(), static_cast<std::uint32_t>(parts_.size())};
 }
 
-std::span<const PlacedShape* const> ShapePlacer::placeCasters(const QorObject& root, const Mat4& toCamera,
-                                                              const WorkLimit& limit)
+std::span<const PlacedShape* const> ShapePlacer::placeCasters(const QorObject& root, const WorkLimit& limit)
 {
-    const PlacedRoot roots[]{{&root, toCamera}};
+    const PlacedRoot roots[]{{&root, {}}};
     find(roots, {nullptr, {.limit = &limit}});
     casters_.clear();
     for (std::size_t part = 0; part < parts_.size(); ++part)

@@ -42,10 +42,9 @@ public:
     // The list holds until the next call.
     PlacedList place(const FrameView& view, std::span<const PlacedRoot> roots, const PlacingOptions& options);
 
-    // All that casts shadows, in the order of the scene, wherever a camera looks. Also holds until the next
-    // call.
-    std::span<const PlacedShape* const> placeCasters(const QorObject& root, const Mat4& toCamera,
-                                                     const WorkLimit& limit);
+    // All that casts shadows, in the order and the space of the scene, wherever a camera looks. Also holds
+    // until the next call.
+    std::span<const PlacedShape* const> placeCasters(const QorObject& root, const WorkLimit& limit);
 
 private:
     struct Branch;

@@ -7,7 +7,7 @@
 namespace qorin {
 
 struct RealLight {
-    float position[3];
+    float position[3], scenePosition[3];
     float color[3];
 
     // The light ends at the range, and fades on the last part of the way there. The three factors are shares
@@ -27,6 +27,7 @@ struct RealLight {
 
 // All that may cast a shadow, in a tree: a node's box holds those of eight nodes of the level below it, and
 // the lowest level has one box for each shape. Levels are filled up to eight with boxes that nothing touches.
+// They lie in the scene's space, so that they need not be found anew for each place of the camera.
 struct ShadowCasters {
     static constexpr int MostLevels = 12;
     struct Level {
@@ -35,8 +36,9 @@ struct ShadowCasters {
 
     int levelCount = 0; // none when no light casts shadows. The highest has up to eight nodes
     Level levels[MostLevels];
-    const PlacedShape* const* shapes = nullptr; // from the mesh to the camera's space
+    const PlacedShape* const* shapes = nullptr; // from the mesh to the scene's space
     const FrameData* glassView = nullptr;       // how the colours of glass are found on the way of a light
+    float fromCamera[3][3] = {};                // for directions
 };
 
 struct RealLights {

@@ -34,9 +34,9 @@ ShadowCasterTree::ShadowCasterTree()
     glassView_.options.bumpMapping = glassView_.options.specularLighting = false;
 }
 
-ShadowCasters ShadowCasterTree::build(const QorObject& root, const Mat4& toCamera, const WorkLimit& limit)
+ShadowCasters ShadowCasterTree::build(const QorObject& root, const Mat3& toCamera, const WorkLimit& limit)
 {
-    const std::span<const PlacedShape* const> shapes = placer_.placeCasters(root, toCamera, limit);
+    const std::span<const PlacedShape* const> shapes = placer_.placeCasters(root, limit);
     ShadowCasters casters;
     if (shapes.empty())
         return casters;
@@ -55,6 +55,9 @@ ShadowCasters ShadowCasterTree::build(const QorObject& root, const Mat4& toCamer
                 casters.levels[i].sides[end][axis] = levels_[i].sides[end][axis].data();
     casters.shapes = shapes.data();
     casters.glassView = &glassView_;
+    const Mat3 fromCamera = inverse(toCamera);
+    for (int axis = 0; axis < 3; ++axis)
+        std::copy_n(&fromCamera[axis].x, 3, casters.fromCamera[axis]);
     return casters;
 }
 

@@ -13,7 +13,7 @@ public:
     ShadowCasterTree();
 
     // Holds until the next call.
-    ShadowCasters build(const QorObject& root, const Mat4& toCamera, const WorkLimit& limit);
+    ShadowCasters build(const QorObject& root, const Mat3& toCamera, const WorkLimit& limit);
 
 private:
     struct Level {

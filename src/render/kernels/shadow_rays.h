@@ -1,43 +1,30 @@
-// The rays from a light to the samples of a block. The light is the origin, so an edge of a face spans a
-// plane with it, and a ray passes on one side of that or the other.
+// The rays from a light to the samples of a block, in the scene's own directions: see caster_search.h.
 #pragma once
 
-#include "render/kernels/vectors.h"
-#include "render/real_lights.h"
+#include "render/kernels/caster_search.h"
 #include "render/sample_block.h"
 
 namespace qorin::QORIN_LEVEL {
-
-// Beyond is where the product with the normal comes to no less than `least`.
-struct ShadowPlane {
-    Vector<float> normal;
-    float least;
-
-    I8 isBeyond(const Vector<F8>& ray) const { return dot(ray, normal) >= least; }
-};
-
-// What a ray has to pass to be in the shadow of a face.
-struct ShadowFace {
-    ShadowPlane edges[4], ends[2], plane;
-    float width; // on the thing that the samples lie on, if it is round
-};
-
-QORIN_INLINE F8 reach(const Vector<F8>& v) { return abs(v.x) + abs(v.y) + abs(v.z); }
 
 class ShadowRays {
 public:
     static constexpr int GroupCount = SampleBlock::Most / 8;
 
     // `asked` has a bit for each sample, by group of eight.
-    ShadowRays(const Vector<float>& light, const SampleBlock& block, const std::uint8_t (&asked)[GroupCount])
-        : block_(block)
+    ShadowRays(const ShadowCasters& casters, const RealLight& light, const SampleBlock& block,
+               const std::uint8_t (&asked)[GroupCount])
+        : casters_(casters),
+          block_(block)
     {
+        const Vector<float> inScene = vectorOf(light.scenePosition), inView = vectorOf(light.position);
         F8 farthest{}, highest{}; // the rays and their samples; the round surface above these
         for (int group = 0; group < GroupCount; ++group)
             lit_[group] = 8 * group < block.laneCount ? asked[group] : 0;
         onFaces_.place(lit_, [&](int i, I8 counts) {
-            const Vector<F8> place = load(block.x + i, block.y + i, block.z + i), ray = place - light;
-            farthest = counts ? max(reach(place) + reach(ray), farthest) : farthest;
+            const Vector<F8> place = load(block.x + i, block.y + i, block.z + i),
+                             ray = turned(place - inView, casters.fromCamera);
+            const F8 own = reach(turned(place, casters.fromCamera)) + reach(ray + inScene) + reach(ray);
+            farthest = counts ? max(own, farthest) : farthest;
             if (block.isCurved && block.isInHollow[i / 8])
                 highest = max(reach(findWayToRound(i)), highest);
             return ray;
@@ -201,9 +188,11 @@ private:
     {
         const I8 isInHollow = lanesOf(block_.isInHollow[i / 8]);
         const auto part = [&](const float* values) { return isInHollow ? load(values + i) : all(0); };
-        return {part(block_.roundX), part(block_.roundY), part(block_.roundZ)};
+        return turned(Vector<F8>{part(block_.roundX), part(block_.roundY), part(block_.roundZ)},
+                      casters_.fromCamera);
     }
 
+    const ShadowCasters& casters_;
     const SampleBlock& block_;
     std::uint8_t lit_[GroupCount];
     Ends onFaces_, onOwnMesh_;
