@@ -45,8 +45,10 @@ struct RealLights {
     std::uint32_t count = 0;
     const RealLight* lights = nullptr; // the suns come first
 
-    // There is nothing but a few suns, so the quick way of colouring knows all light.
+    // Tiles know of each face which of the first suns reach it. Where there is nothing but these, the quick
+    // way of colouring knows all light.
     static constexpr std::uint32_t FewSuns = 7;
+    std::uint32_t knownSuns = 0;
     bool arePlain = false;
 
     // Where the lights are, and how far they reach, to find out for eight at a time which reach a place.

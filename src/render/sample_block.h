@@ -15,6 +15,10 @@ struct SampleBlock {
     int count = 0, laneCount = 0; // the latter rounded up to a multiple of eight
     const PlacedShape* shape = nullptr;
 
+    // Whether it is known which of the first suns do not reach the samples, as in FaceRun::shadows.
+    bool hasShadows = false;
+    std::uint8_t shadows = 0;
+
     std::int32_t faces[Most];        // which face of the tile each sample shows
     alignas(32) Values tileX, tileY; // where it lies in the tile
 

@@ -29,6 +29,9 @@ void growMemory(TileArray<FaceColor>& array, std::uint32_t more) { grow(array, m
 void growMemory(TileArray<SampleLayer>& array, std::uint32_t more) { grow(array, more); }
 void growMemory(TileArray<NarrowFace>& array, std::uint32_t more) { grow(array, more); }
 void growMemory(TileArray<std::uint32_t>& array, std::uint32_t more) { grow(array, more); }
+void growMemory(TileArray<ShadedShape>& array, std::uint32_t more) { grow(array, more); }
+void growMemory(TileArray<FaceShadows>& array, std::uint32_t more) { grow(array, more); }
+void growMemory(TileArray<ShadowOutline>& array, std::uint32_t more) { grow(array, more); }
 void growMemory(TileArray<SampleEntry>& array, std::uint32_t more) { grow(array, more); }
 void growMemory(TileArray<BlendedLayer>& array, std::uint32_t more) { grow(array, more); }
 void growMemory(TileArray<float>& array, std::uint32_t more) { grow(array, more); }

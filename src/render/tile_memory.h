@@ -59,6 +59,29 @@ struct NarrowFace {
     std::uint8_t pixels[CellSize]; // where, a bit for each of a row
 };
 
+// A part of a face that lies in the shadow of another one, as the screen shows it: the inner side of all
+// these lines, where x * x' + y * y' + c >= 0. Where there are fewer, some have everything on it.
+struct alignas(32) ShadowOutline {
+    static constexpr int Lines = 8;
+    float x[Lines], y[Lines], c[Lines];
+    std::int32_t next; // of the same face; 0 at the end
+    std::uint8_t sun;  // as in FaceRun::shadows
+};
+
+// What is known of the shadows on a face. There are outlines where only some of it lies in the shadow of a
+// sun. Where it is unclear, as behind glass, each sample has to ask for itself.
+enum class FaceShade : std::uint8_t { Unknown, Lit, Dark, Divided, Unclear };
+struct FaceShadows {
+    std::int32_t outlines; // the first one; 0 for none
+    FaceShade shade;       // of the sun that is looked at
+};
+
+// Faces of a shape that lie in shadows, and are a shape of their own for the tile.
+struct ShadedShape {
+    std::uint32_t shape; // that they belong to
+    std::int32_t step;   // from the number of a face there to that of the same one here
+};
+
 // A face of the present cluster that may be seen.
 struct FaceCandidate {
     std::uint32_t face;
@@ -155,8 +178,18 @@ struct TileMemory {
     TileArray<NarrowFace> narrowFaces{budget}; // and here
     std::uint32_t shapeCount = 0;
     TileArray<std::uint32_t> firstRuns{budget}; // of each shape, and behind the last one
-    TileArray<PlainFace> plainFaces{budget};    // number 0 stands for none, and 1 for the background
-    TileArray<FaceColor> faceColors{budget};    // for each run
+
+    // The shadows of suns, once a tile has looked for them. Shaded shapes come behind all others.
+    bool hasShadows = false;
+    std::uint32_t ownShapeCount = 0; // without shaded ones
+    TileArray<ShadedShape> shadedShapes{budget};
+    // Of each shape, the first of its faces in the present shadow, and of those that are unclear; 0 for none.
+    TileArray<std::uint32_t> firstDark{budget}, firstUnclear{budget};
+    TileArray<FaceShadows> faceShadows{budget};      // without those of shaded shapes
+    TileArray<ShadowOutline> shadowOutlines{budget}; // number 0 stands for none
+
+    TileArray<PlainFace> plainFaces{budget}; // number 0 stands for none, and 1 for the background
+    TileArray<FaceColor> faceColors{budget}; // for each run
 
     // Samples by face. The colours are those of the tile's samples, then those of its layers, which also
     // have what they let through.
@@ -177,6 +210,9 @@ void growMemory(TileArray<FaceColor>& array, std::uint32_t more);
 void growMemory(TileArray<SampleLayer>& array, std::uint32_t more);
 void growMemory(TileArray<NarrowFace>& array, std::uint32_t more);
 void growMemory(TileArray<std::uint32_t>& array, std::uint32_t more);
+void growMemory(TileArray<ShadedShape>& array, std::uint32_t more);
+void growMemory(TileArray<FaceShadows>& array, std::uint32_t more);
+void growMemory(TileArray<ShadowOutline>& array, std::uint32_t more);
 void growMemory(TileArray<SampleEntry>& array, std::uint32_t more);
 void growMemory(TileArray<BlendedLayer>& array, std::uint32_t more);
 void growMemory(TileArray<float>& array, std::uint32_t more);

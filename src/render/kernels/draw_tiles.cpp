@@ -16,6 +16,7 @@
 #include "render/kernels/smooth_facets.h"
 #include "render/kernels/strip_shapes.h"
 #include "render/kernels/tile_shader.h"
+#include "render/kernels/tile_shadows.h"
 #include "render/kernels/tile_visibility.h"
 #include "render/kernels/write_pixels.h"
 
@@ -68,6 +69,9 @@ private:
         // What is opaque hides what is transparent, so that comes last.
         enterAll(visibility, memory_.opaqueShapes);
         enterAll(visibility, memory_.transparentShapes);
+
+        if (frame_.hasPlainFaces && frame_.realLights && frame_.realLights->casters.levelCount > 0)
+            TileShadows<Groups>(frame_, samples, place_, memory_).divide(leftOut);
 
         std::uint8_t haveOpaque[CellsAcross];
         std::memcpy(haveOpaque, leftOut, sizeof haveOpaque);

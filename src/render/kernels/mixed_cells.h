@@ -106,6 +106,15 @@ public:
         return countEntry(bits(any), number, cell);
     }
 
+    // Gives a face the samples that another one has in its place.
+    void replace(int row, int column, const I8 (&samples)[Groups], std::int32_t number)
+    {
+        std::int32_t* const faces = facesOf(row, column);
+        for (int group = 0; group < Groups; ++group)
+            store(faces + 8 * group, samples[group] ? allInts(number) : load(faces + 8 * group));
+        countEntry(row, column, number);
+    }
+
     // No key in the cell is lower.
     float findFarthest(int row, int column) const
     {
@@ -161,15 +170,18 @@ private:
 
     bool countEntry(bool isSeen, std::int32_t number, const CellPart& cell)
     {
-        if (!isSeen)
-            return false;
+        if (isSeen)
+            countEntry(cell.row, cell.column, number);
+        return isSeen;
+    }
+    void countEntry(int row, int column, std::int32_t number)
+    {
         TileCells& cells = memory_.cells;
-        cells.shareCount[cell.row][cell.column] = TileCells::NoShares;
-        std::uint8_t& entries = cells.entries[cell.row][cell.column];
+        cells.shareCount[row][column] = TileCells::NoShares;
+        std::uint8_t& entries = cells.entries[row][column];
         entries = static_cast<std::uint8_t>(entries + (entries < 255));
         if (entries < TileCells::MostEntered)
-            cells.entered[cell.row][cell.column][entries] = number;
-        return true;
+            cells.entered[row][column][entries] = number;
     }
 
     void fill(int row, int column)

@@ -16,17 +16,30 @@ public:
     {
     }
 
-    void add(const RealLight& light)
+    void add(std::uint32_t number)
     {
-        if (light.castsShadows && light.softness < 1 && lights_.casters.levelCount > 0)
+        const RealLight& light = lights_.lights[number];
+        const bool isKnown = block_.hasShadows && number < lights_.knownSuns;
+        if (!isKnown && light.castsShadows && light.softness < 1 && lights_.casters.levelCount > 0)
             return addWithShadows(light);
+        const bool isDark = isKnown && block_.shadows >> number & 1;
         for (int i = 0; i < block_.laneCount; i += 8) {
+            const Vector<F8> color = lightOn(light, i);
             store(block_.r + i, block_.g + i, block_.b + i,
-                  load(block_.r + i, block_.g + i, block_.b + i) + lightOn(light, i));
+                  load(block_.r + i, block_.g + i, block_.b + i) +
+                      (isDark ? color * softnessOf(light, i) : color));
         }
     }
 
 private:
+    // Soft light reaches into shadows, but not round the edges of things.
+    F8 softnessOf(const RealLight& light, int i) const
+    {
+        const Vector<F8> way = vectorOf(light.position) - load(block_.x + i, block_.y + i, block_.z + i),
+                         normal = load(block_.normalX + i, block_.normalY + i, block_.normalZ + i);
+        return dot(normal, way) < 0.0f ? all(0) : all(light.softness);
+    }
+
     void addWithShadows(const RealLight& light)
     {
         Visibility brought, visibility;
@@ -122,7 +135,7 @@ void addRealLights(const FrameData& frame, SampleBlock& block)
         const Vector<F8> way{x.distanceTo(load(lights.x + first)), y.distanceTo(load(lights.y + first)),
                              z.distanceTo(load(lights.z + first))};
         for (unsigned near = bits(dot(way, way) <= load(lights.squaredRange + first)); near; near &= near - 1)
-            shader.add(lights.lights[first + static_cast<unsigned>(__builtin_ctz(near))]);
+            shader.add(first + static_cast<unsigned>(__builtin_ctz(near)));
     }
 }
 

@@ -73,6 +73,19 @@ public:
         return true;
     }
 
+    // Gives some samples of one of the faces to another one in its place.
+    void divide(int row, int column, int share, I8 samples, std::int32_t number)
+    {
+        FaceShare* const shares = memory_.shares[row][column];
+        const I8 left = load(shares[share].samples) & ~samples;
+        std::uint8_t& count = memory_.cells.shareCount[row][column];
+        FaceShare& taken = isAny(left) ? shares[count++] : shares[share];
+        taken = shares[share];
+        store(shares[share].samples, left);
+        store(taken.samples, samples);
+        taken.face = number;
+    }
+
     // The pixels in which a narrow face has any of the samples that come later. Only the given edges go
     // through the cell.
     I8 findMorePixels(const FaceRun& run, int row, int column, unsigned edges) const

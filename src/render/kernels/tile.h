@@ -67,10 +67,22 @@ QORIN_INLINE bool comesFirst(const TileMemory& memory, std::int32_t face, std::i
     return order < otherOrder || (order == otherOrder && face < other);
 }
 
-// The shape of what a sample shows, from 1 on. The background is a shape of its own.
+// Null for what lies in no shadow, or where nobody has looked for any.
+QORIN_INLINE const ShadedShape* findShaded(const TileMemory& memory, std::int32_t face)
+{
+    const std::uint32_t shape = memory.runs.items[face].shapeNumber;
+    return shape < memory.ownShapeCount ? nullptr
+                                        : memory.shadedShapes.items + (shape - memory.ownShapeCount);
+}
+
+// The shape of what a sample shows, from 1 on, whatever shadows it lies in. The background is a shape of its
+// own.
 QORIN_INLINE std::int32_t shapeOf(const TileMemory& memory, std::int32_t face)
 {
-    return face == TileCells::Empty ? 0 : static_cast<std::int32_t>(memory.runs.items[face].shapeNumber) + 1;
+    if (face == TileCells::Empty)
+        return 0;
+    const ShadedShape* const shaded = findShaded(memory, face);
+    return static_cast<std::int32_t>(shaded ? shaded->shape : memory.runs.items[face].shapeNumber) + 1;
 }
 
 template <class T>

@@ -226,7 +226,11 @@ private:
         SampleBlock& block = memory_.block;
         block.count = end - entries < SampleBlock::Most ? static_cast<int>(end - entries) : SampleBlock::Most;
         block.laneCount = (block.count + 7) & ~7;
-        block.shape = memory_.runs.items[entries->face].shape;
+        const FaceRun& first = memory_.runs.items[entries->face];
+        block.shape = first.shape;
+        block.shadows = first.shadows;
+        block.hasShadows =
+            memory_.hasShadows && !first.shape->isTransparent && !(first.shadows & FaceRun::AsksForRays);
         for (int i = 0; i < block.laneCount; ++i) {
             const SampleEntry& entry = entries[i < block.count ? i : block.count - 1];
             const int cell = entry.sample / CellSamples, sample = entry.sample % CellSamples;

@@ -36,6 +36,8 @@ public:
         makeRoom(memory_.firstRuns, 1);
         memory_.firstRuns.items[0] = 1;
         memory_.shapeCount = 0;
+        memory_.hasShadows = false;
+        memory_.ownShapeCount = ~0u;
         makeRoom(memory_.layers, 1);
         memory_.layers.count = 1;
         makeRoom(memory_.narrowFaces, 1);

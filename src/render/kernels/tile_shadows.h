@@ -1,0 +1,329 @@
+// Divides what is seen in a tile into what the suns shine on and what lies in shadows. The dark part of a face is
+// a face of its own from then on, in the same place: so who colours faces need not look for shadows, and their
+// edges are smoothed like any others.
+//
+//     TileShadows<Groups>(frame, samples, place, memory).divide(leftOut);
+#pragma once
+
+#include "render/kernels/mixed_cells.h"
+#include "render/kernels/shadow_outlines.h"
+#include "render/kernels/shared_cells.h"
+#include "render/real_lights.h"
+
+namespace qorin::QORIN_LEVEL {
+
+template <int Groups>
+class TileShadows {
+public:
+    TileShadows(const FrameData& frame, const SampleGrid& samples, const TilePlace& place, TileMemory& memory)
+        : frame_(frame),
+          samples_(samples),
+          place_(place),
+          memory_(memory),
+          mixed_(frame.view, samples, memory),
+          shared_(frame.view, samples, nullptr, memory)
+    {
+    }
+
+    // All but some cells, a bit for each of a row.
+    void divide(const std::uint8_t (&leftOut)[CellsAcross])
+    {
+        begin();
+        const RealLights& lights = *frame_.realLights;
+        for (sun_ = 0; sun_ < lights.knownSuns; ++sun_) {
+            if (!lights.lights[sun_].castsShadows || lights.lights[sun_].softness >= 1)
+                continue;
+            forget();
+            for (int row = 0; row < CellsAcross; ++row)
+                for (int column = 0; column < CellsAcross; ++column)
+                    if (!(leftOut[row] >> column & 1))
+                        divideCell(row, column);
+        }
+    }
+
+private:
+    void begin()
+    {
+        memory_.hasShadows = true;
+        memory_.ownShapeCount = memory_.shapeCount;
+        memory_.shadedShapes.count = 0;
+        fill(memory_.shadowOutlines, 1);
+        fill(memory_.faceShadows, memory_.runs.count);
+        fill(memory_.firstUnclear, memory_.shapeCount);
+    }
+
+    // What was found out for the sun before.
+    void forget()
+    {
+        fill(memory_.firstDark, memory_.shapeCount);
+        for (std::uint32_t i = 0; i < memory_.faceShadows.count; ++i)
+            memory_.faceShadows.items[i].shade = FaceShade::Unknown;
+    }
+
+    template <class T>
+    static void fill(TileArray<T>& array, std::uint32_t count)
+    {
+        array.count = 0;
+        makeRoom(array, count);
+        array.count = count;
+        std::memset(array.items, 0, count * sizeof(T));
+    }
+
+    void divideCell(int row, int column)
+    {
+        const std::int32_t face = memory_.cells.face[row][column];
+        for (std::int32_t i = memory_.cells.narrow[row][column]; i; i = memory_.narrowFaces.items[i].next)
+            shadeNarrow(memory_.narrowFaces.items[i], row, column);
+        if (face == TileCells::Mixed)
+            return divideSamples(row, column);
+        if (face == TileCells::Shared)
+            return divideShares(row, column);
+        if (face == TileCells::Empty)
+            return;
+        const CellShade shade = findShade(face, placeCell(row, column));
+        if (!shade.isDivided) {
+            memory_.cells.face[row][column] = shade.face;
+        } else if (Groups == SampleGrid::RefinedGroups && shared_.accept(row, column)) {
+            shared_.open(row, column);
+            divideShares(row, column);
+        } else {
+            mixed_.open(row, column);
+            divideSamples(row, column);
+        }
+    }
+
+    // What a face is in a cell: dark, or as it was, or both.
+    struct CellShade {
+        std::int32_t face; // that takes its place, in part where it is divided
+        bool isDivided = false;
+    };
+    CellShade findShade(std::int32_t face, CellPlace place)
+    {
+        if (memory_.runs.items[face].shadows & (FaceRun::AsksForRays | 1u << sun_))
+            return {face};
+        const std::int32_t own = findOwn(face);
+        FaceShade& shade = memory_.faceShadows.items[own].shade;
+        if (shade == FaceShade::Unknown)
+            shade = asksForRays(own) ? FaceShade::Unclear
+                                     : QORIN_LEVEL::findShade(frame_, place_, sun_, own, memory_);
+        switch (shade) {
+        case FaceShade::Dark:
+            return {findDark(face)};
+        case FaceShade::Unclear:
+            return {findCopy(face, memory_.firstUnclear, FaceRun::AsksForRays)};
+        case FaceShade::Divided:
+            return findInCell(face, place);
+        default:
+            return {face};
+        }
+    }
+
+    // The same face as it came into the tile.
+    std::int32_t findOwn(std::int32_t face) const
+    {
+        const ShadedShape* const shaded = findShaded(memory_, face);
+        return shaded ? face - shaded->step : face;
+    }
+
+    // What is round, or has many small faces, would have a shadow on each of them.
+    bool asksForRays(std::int32_t face) const
+    {
+        constexpr std::uint32_t FewFaces = 12;
+        const FaceRun& run = memory_.runs.items[face];
+        const MeshArrays& mesh = *run.shape->mesh;
+        return isSmooth(frame_, *run.shape) ||
+               (run.isSmall && (mesh.clusterCount > 1 || mesh.clusters->faceCount > FewFaces));
+    }
+
+    CellShade findInCell(std::int32_t face, CellPlace place)
+    {
+        bool isDivided = false;
+        for (std::int32_t i = firstOutline(face); i; i = nextOutline(i)) {
+            const OutlineFit fit(memory_.shadowOutlines.items[i], place);
+            if (fit.isOutside)
+                continue;
+            if (!fit.edges)
+                return {findDark(face)};
+            isDivided = true;
+        }
+        return {isDivided ? findDark(face) : face, isDivided};
+    }
+
+    // The outlines of the present sun come first.
+    std::int32_t firstOutline(std::int32_t face) const
+    {
+        return ofSun(memory_.faceShadows.items[findOwn(face)].outlines);
+    }
+    std::int32_t nextOutline(std::int32_t outline) const
+    {
+        return ofSun(memory_.shadowOutlines.items[outline].next);
+    }
+    std::int32_t ofSun(std::int32_t outline) const
+    {
+        return memory_.shadowOutlines.items[outline].sun == 1u << sun_ ? outline : 0;
+    }
+
+    std::int32_t findDark(std::int32_t face)
+    {
+        return findCopy(face, memory_.firstDark, static_cast<std::uint8_t>(1u << sun_));
+    }
+    // The same face in other shadows. All of its shape get one together.
+    std::int32_t findCopy(std::int32_t face, const TileArray<std::uint32_t>& firstCopies, std::uint8_t shadows)
+    {
+        const std::uint32_t shape = memory_.runs.items[face].shapeNumber;
+        if (!firstCopies.items[shape])
+            copyShape(shape, shadows, firstCopies);
+        return static_cast<std::int32_t>(firstCopies.items[shape] - memory_.firstRuns.items[shape]) + face;
+    }
+
+    void copyShape(std::uint32_t shape, std::uint8_t shadows, const TileArray<std::uint32_t>& firstCopies)
+    {
+        const std::uint32_t first = memory_.firstRuns.items[shape],
+                            count = memory_.firstRuns.items[shape + 1] - first, copy = memory_.runs.count;
+        makeRoom(memory_.runs, count);
+        makeRoom(memory_.firstRuns, 2);
+        makeRoom(memory_.shadedShapes, 1);
+        makeRoom(memory_.firstDark, 1);
+        makeRoom(memory_.firstUnclear, 1);
+        for (std::uint32_t i = 0; i < count; ++i) {
+            FaceRun& run = memory_.runs.items[copy + i] = memory_.runs.items[first + i];
+            run.shapeNumber = memory_.shapeCount;
+            run.shadows |= shadows;
+        }
+        firstCopies.items[shape] = copy;
+        memory_.runs.count = copy + count;
+        const ShadedShape* const from = findShaded(memory_, static_cast<std::int32_t>(first));
+        const auto step = static_cast<std::int32_t>(copy - first);
+        memory_.shadedShapes.items[memory_.shadedShapes.count++] = {from ? from->shape : shape,
+                                                                    from ? from->step + step : step};
+        memory_.firstDark.items[memory_.firstDark.count++] = 0;
+        memory_.firstUnclear.items[memory_.firstUnclear.count++] = 0;
+        ++memory_.shapeCount;
+        memory_.firstRuns.items[++memory_.firstRuns.count] = memory_.runs.count;
+    }
+
+    void divideShares(int row, int column)
+    {
+        const int count = memory_.cells.shareCount[row][column];
+        if (2 * count > TileCells::MostShares) {
+            mixed_.open(row, column);
+            return divideSamples(row, column);
+        }
+        const CellPlace place = placeCell(row, column);
+        for (int i = 0; i < count; ++i) {
+            FaceShare& share = memory_.shares[row][column][i];
+            const CellShade shade = findShade(share.face, place);
+            const std::int32_t face = share.face;
+            if (!shade.isDivided)
+                share.face = shade.face;
+            else if (const I8 dark = load(share.samples) & findDarkSet(face, place); isAny(dark))
+                shared_.divide(row, column, i, dark, shade.face);
+        }
+    }
+
+    I8 findDarkSet(std::int32_t face, CellPlace place) const
+    {
+        I8 dark{};
+        for (std::int32_t i = firstOutline(face); i; i = nextOutline(i)) {
+            const ShadowOutline& outline = memory_.shadowOutlines.items[i];
+            const OutlineFit fit(outline, place);
+            if (fit.isOutside)
+                continue;
+            I8 own = allInts(-1);
+            for (unsigned left = fit.edges; left; left &= left - 1) {
+                const int edge = __builtin_ctz(left);
+                shared_.sets().cut(shared_.sets().makeSide(outline.x[edge], outline.y[edge], outline.c[edge]),
+                                   place, &own);
+            }
+            dark |= own;
+        }
+        return dark;
+    }
+
+    void divideSamples(int row, int column)
+    {
+        const CellPlace place = placeCell(row, column);
+        const std::int32_t* const faces = memory_.faces + (row * CellsAcross + column) * Groups * 8;
+        I8 left[Groups];
+        for (int group = 0; group < Groups; ++group)
+            left[group] = load(faces + 8 * group) != std::int32_t{TileCells::Empty};
+        for (int first = 0; first < Groups; ++first) {
+            while (const unsigned lanes = bits(left[first])) {
+                const std::int32_t face = faces[8 * first + __builtin_ctz(lanes)];
+                I8 own[Groups];
+                for (int group = 0; group < Groups; ++group) {
+                    own[group] = group < first ? I8{} : left[group] & (load(faces + 8 * group) == face);
+                    left[group] &= ~own[group];
+                }
+                const CellShade shade = findShade(face, place);
+                if (shade.face == face || (shade.isDivided && !keepDark(face, place, own)))
+                    continue;
+                mixed_.replace(row, column, own, shade.face);
+            }
+        }
+    }
+
+    // Leaves those of a face's samples that lie in its shadows. False when there are none.
+    bool keepDark(std::int32_t face, CellPlace place, I8 (&samples)[Groups]) const
+    {
+        I8 dark[Groups] = {};
+        for (std::int32_t i = firstOutline(face); i; i = nextOutline(i)) {
+            const ShadowOutline& outline = memory_.shadowOutlines.items[i];
+            const OutlineFit fit(outline, place);
+            if (fit.isOutside)
+                continue;
+            for (int group = 0; group < Groups; ++group) {
+                const F8 x = load(samples_.x[group]) + place.x, y = load(samples_.y[group]) + place.y;
+                I8 own = samples[group];
+                for (unsigned left = bits(own) ? fit.edges : 0; left; left &= left - 1) {
+                    const int edge = __builtin_ctz(left);
+                    own &= outline.x[edge] * x + (outline.y[edge] * y + outline.c[edge]) >= 0.0f;
+                }
+                dark[group] |= own;
+            }
+        }
+        I8 any{};
+        for (int group = 0; group < Groups; ++group) {
+            samples[group] = dark[group];
+            any |= dark[group];
+        }
+        return bits(any);
+    }
+
+    // It has one colour in the cell, that of the first pixel in which it may be seen.
+    void shadeNarrow(NarrowFace& narrow, int row, int column)
+    {
+        const CellPlace place = placeCell(row, column);
+        const CellShade shade = findShade(narrow.face, place);
+        if (shade.isDivided) {
+            int y = 0;
+            while (y < CellSize - 1 && !narrow.pixels[y])
+                ++y;
+            const float middleX = place.x + 0.5f + static_cast<float>(__builtin_ctz(narrow.pixels[y] | 0x80u)),
+                        middleY = place.y + 0.5f + static_cast<float>(y);
+            if (!isDarkAt(narrow.face, middleX, middleY))
+                return;
+        }
+        narrow.face = shade.face;
+    }
+
+    bool isDarkAt(std::int32_t face, float x, float y) const
+    {
+        for (std::int32_t i = firstOutline(face); i; i = nextOutline(i)) {
+            const ShadowOutline& outline = memory_.shadowOutlines.items[i];
+            if (bits(load(outline.x) * x + (load(outline.y) * y + load(outline.c)) >= 0.0f) == 0xFF)
+                return true;
+        }
+        return false;
+    }
+
+    const FrameData& frame_;
+    const SampleGrid& samples_;
+    const TilePlace place_;
+    TileMemory& memory_;
+    MixedCells<Groups> mixed_;
+    SharedCells shared_;
+    std::uint32_t sun_ = 0;
+};
+
+} // namespace qorin::QORIN_LEVEL
