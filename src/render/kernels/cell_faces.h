@@ -10,7 +10,7 @@
 // faces nobody has to look for among all that touch the cell.
 #pragma once
 
-#include "render/kernels/sample_sets.h"
+#include "render/kernels/shadow_outlines.h"
 
 namespace qorin::QORIN_LEVEL {
 
@@ -100,6 +100,8 @@ private:
             const FaceRun& run = memory_.runs.items[numbers_[i]];
             I8* const own = samples_[i] + 1;
             findWithin(run, run.isLong ? allInts(-1) : findAround(samples_[i][0]), own);
+            if (memory_.hasShadows)
+                leaveToShadows(i, own);
             areAllLong &= run.isLong;
             if (haveAny(own, covered))
                 for (int other = first; other < i; ++other)
@@ -115,6 +117,26 @@ private:
         }
         if (isAny(open) && !areAllLong)
             closeGaps();
+    }
+
+    // Where some of a face lies in a shadow, both parts have the same edges, and share what is between them.
+    void leaveToShadows(int number, I8* own) const
+    {
+        const std::int32_t face = withoutShadows(memory_, numbers_[number]);
+        if (!memory_.faceShadows.items[face].outlines)
+            return;
+        const unsigned shadows = memory_.runs.items[numbers_[number]].shadows;
+        unsigned divided = 0; // by these suns
+        for (int i = 0; i < count_; ++i)
+            if (withoutShadows(memory_, numbers_[i]) == face)
+                divided |= shadows ^ memory_.runs.items[numbers_[i]].shadows;
+        for (; divided; divided &= divided - 1) {
+            const unsigned sun = divided & -divided;
+            I8 dark[Refinement::Passes];
+            findDark(memory_, face, static_cast<std::uint8_t>(sun), sets_, place_, dark);
+            for (int pass = 0; pass < Refinement::Passes; ++pass)
+                own[pass] &= shadows & sun ? dark[pass] : ~dark[pass];
+        }
     }
 
     void closeGaps()

@@ -132,12 +132,13 @@ private:
         size_ = 0;
         for (int i = 0; i < count_; ++i) {
             const auto [x, y] = corners_[i];
-            const float key = run_.keyX * x + (run_.keyY * y + run_.keyC), z = view.isParallel ? -key : 1 / key,
-                        wide = view.isParallel ? 1 : z * across;
+            const float key = run_.keyX * x + (run_.keyY * y + run_.keyC),
+                        z = view.isParallel ? -key : 1 / key, wide = view.isParallel ? 1 : z * across;
             const Vector<float> place{(x + tile_.x) * wide, (y + tile_.y) * wide, z};
             const Vector<float> ray = rays_[i] = turned(place - inView, casters_.fromCamera);
             const auto reachOf = [](const Vector<float>& v) { return abs(v.x) + abs(v.y) + abs(v.z); };
-            size_ = max(reachOf(turned(place, casters_.fromCamera)) + reachOf(ray + inScene) + reachOf(ray), size_);
+            size_ = max(reachOf(turned(place, casters_.fromCamera)) + reachOf(ray + inScene) + reachOf(ray),
+                        size_);
             low_ = i ? Vector<float>{min(ray.x, low_.x), min(ray.y, low_.y), min(ray.z, low_.z)} : ray;
             high_ = i ? Vector<float>{max(ray.x, high_.x), max(ray.y, high_.y), max(ray.z, high_.z)} : ray;
             way_ = inView - place;
@@ -162,8 +163,8 @@ private:
     // Where the face's part in the tile lies in the shadow of another one. False when it does not.
     bool project(const ShadowFace& face, ShadowOutline& outline)
     {
-        const ShadowPlane* const planes[]{face.edges,     face.edges + 1, face.edges + 2, face.edges + 3,
-                                          face.ends,      face.ends + 1,  &face.plane,    &face.plane};
+        const ShadowPlane* const planes[]{face.edges, face.edges + 1, face.edges + 2, face.edges + 3,
+                                          face.ends,  face.ends + 1,  &face.plane,    &face.plane};
         const Columns columns = toColumns({&planes[0]->normal.x, &planes[1]->normal.x, &planes[2]->normal.x,
                                            &planes[3]->normal.x, &planes[4]->normal.x, &planes[5]->normal.x,
                                            &planes[6]->normal.x, &planes[7]->normal.x});

@@ -1,14 +1,14 @@
-// The shadows on one face of a tile. What throws them is looked for once for all of the face, and what each of
-// those faces throws has straight edges on the screen.
+// The shadows on one face of a tile. What throws them is looked for once for all of the face, and what each
+// of those faces throws has straight edges on the screen.
 #pragma once
 
 #include "render/frame_data.h"
-#include "render/kernels/tile.h"
+#include "render/kernels/sample_sets.h"
 
 namespace qorin::QORIN_LEVEL {
 
-// Whether a sun reaches the part of a face that lies in the tile. Where only some of it is dark, the face gets
-// the outlines of the shadows.
+// Whether a sun reaches the part of a face that lies in the tile. Where only some of it is dark, the face
+// gets the outlines of the shadows.
 FaceShade findShade(const FrameData& frame, const TilePlace& tile, std::uint32_t sun, std::int32_t number,
                     TileMemory& memory);
 
@@ -26,5 +26,33 @@ struct OutlineFit {
         edges = bits(middle < reach);
     }
 };
+
+// Which samples of a cell lie in the shadows on a face, as it came into the tile, that a sun leaves there.
+template <int Count>
+void findDark(const TileMemory& memory, std::int32_t face, std::uint8_t sun, const SampleSets<Count>& sets,
+              CellPlace cell, I8 (&dark)[Count])
+{
+    for (I8& set : dark)
+        set = I8{};
+    std::int32_t next = memory.faceShadows.items[face].outlines;
+    while (next) {
+        const ShadowOutline& outline = memory.shadowOutlines.items[next];
+        next = outline.next;
+        if (outline.sun != sun)
+            continue;
+        const OutlineFit fit(outline, cell);
+        if (fit.isOutside)
+            continue;
+        I8 own[Count];
+        for (I8& set : own)
+            set = allInts(-1);
+        for (unsigned left = fit.edges; left; left &= left - 1) {
+            const int edge = __builtin_ctz(left);
+            sets.cut(sets.makeSide(outline.x[edge], outline.y[edge], outline.c[edge]), cell, own);
+        }
+        for (int i = 0; i < Count; ++i)
+            dark[i] |= own[i];
+    }
+}
 
 } // namespace qorin::QORIN_LEVEL

@@ -30,6 +30,8 @@ public:
             cellFaces_.findParts(true);
             return blendParts(pixels);
         }
+        if (memory_.hasShadows)
+            forgetShadows(memory_.cells.narrow[row][column]);
         findFaces(memory_.cells.narrow[row][column]);
         const auto corner = placeCell(row, column);
         // Only among short faces there are others that nobody has seen.
@@ -71,6 +73,22 @@ private:
         return memory_.colors[channel].items + (firstGroup_ + group) * 8;
     }
     I8 facesOf(int group) const { return load(memory_.faces + (firstGroup_ + group) * 8); }
+
+    // The parts of a face on both sides of the edge of a shadow lie in the same place, and are one again.
+    void forgetShadows(std::int32_t narrow)
+    {
+        const auto first = static_cast<std::int32_t>(memory_.firstRuns.items[memory_.ownShapeCount]);
+        std::int32_t* const faces = memory_.faces + firstGroup_ * 8;
+        for (int group = 0; group < Groups; ++group)
+            for (unsigned shaded = bits(facesOf(group) >= first); shaded; shaded &= shaded - 1) {
+                std::int32_t& face = faces[8 * group + __builtin_ctz(shaded)];
+                face = withoutShadows(memory_, face);
+            }
+        for (; narrow; narrow = memory_.narrowFaces.items[narrow].next) {
+            std::int32_t& face = memory_.narrowFaces.items[narrow].face;
+            face = withoutShadows(memory_, face);
+        }
+    }
 
     void blendParts(const std::uint8_t (&pixels)[CellSize])
     {

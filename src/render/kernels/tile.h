@@ -75,6 +75,13 @@ QORIN_INLINE const ShadedShape* findShaded(const TileMemory& memory, std::int32_
                                         : memory.shadedShapes.items + (shape - memory.ownShapeCount);
 }
 
+// The number of a face as it came into the tile, before there were shadows on it.
+QORIN_INLINE std::int32_t withoutShadows(const TileMemory& memory, std::int32_t face)
+{
+    const ShadedShape* const shaded = findShaded(memory, face);
+    return shaded ? face - shaded->step : face;
+}
+
 // The shape of what a sample shows, from 1 on, whatever shadows it lies in. The background is a shape of its
 // own.
 QORIN_INLINE std::int32_t shapeOf(const TileMemory& memory, std::int32_t face)

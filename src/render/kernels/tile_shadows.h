@@ -1,6 +1,6 @@
-// Divides what is seen in a tile into what the suns shine on and what lies in shadows. The dark part of a face is
-// a face of its own from then on, in the same place: so who colours faces need not look for shadows, and their
-// edges are smoothed like any others.
+// Divides what is seen in a tile into what the suns shine on and what lies in shadows. The dark part of a
+// face is a face of its own from then on, in the same place: so who colours faces need not look for shadows,
+// and their edges are smoothed like any others.
 //
 //     TileShadows<Groups>(frame, samples, place, memory).divide(leftOut);
 #pragma once
@@ -101,7 +101,7 @@ private:
     {
         if (memory_.runs.items[face].shadows & (FaceRun::AsksForRays | 1u << sun_))
             return {face};
-        const std::int32_t own = findOwn(face);
+        const std::int32_t own = withoutShadows(memory_, face);
         FaceShade& shade = memory_.faceShadows.items[own].shade;
         if (shade == FaceShade::Unknown)
             shade = asksForRays(own) ? FaceShade::Unclear
@@ -116,13 +116,6 @@ private:
         default:
             return {face};
         }
-    }
-
-    // The same face as it came into the tile.
-    std::int32_t findOwn(std::int32_t face) const
-    {
-        const ShadedShape* const shaded = findShaded(memory_, face);
-        return shaded ? face - shaded->step : face;
     }
 
     // What is round, or has many small faces, would have a shadow on each of them.
@@ -152,7 +145,7 @@ private:
     // The outlines of the present sun come first.
     std::int32_t firstOutline(std::int32_t face) const
     {
-        return ofSun(memory_.faceShadows.items[findOwn(face)].outlines);
+        return ofSun(memory_.faceShadows.items[withoutShadows(memory_, face)].outlines);
     }
     std::int32_t nextOutline(std::int32_t outline) const
     {
@@ -168,7 +161,8 @@ private:
         return findCopy(face, memory_.firstDark, static_cast<std::uint8_t>(1u << sun_));
     }
     // The same face in other shadows. All of its shape get one together.
-    std::int32_t findCopy(std::int32_t face, const TileArray<std::uint32_t>& firstCopies, std::uint8_t shadows)
+    std::int32_t findCopy(std::int32_t face, const TileArray<std::uint32_t>& firstCopies,
+                          std::uint8_t shadows)
     {
         const std::uint32_t shape = memory_.runs.items[face].shapeNumber;
         if (!firstCopies.items[shape])
@@ -213,31 +207,22 @@ private:
         for (int i = 0; i < count; ++i) {
             FaceShare& share = memory_.shares[row][column][i];
             const CellShade shade = findShade(share.face, place);
-            const std::int32_t face = share.face;
             if (!shade.isDivided)
                 share.face = shade.face;
-            else if (const I8 dark = load(share.samples) & findDarkSet(face, place); isAny(dark))
-                shared_.divide(row, column, i, dark, shade.face);
+            else
+                divideShare(row, column, i, shade.face);
         }
     }
 
-    I8 findDarkSet(std::int32_t face, CellPlace place) const
+    void divideShare(int row, int column, int number, std::int32_t darkFace)
     {
-        I8 dark{};
-        for (std::int32_t i = firstOutline(face); i; i = nextOutline(i)) {
-            const ShadowOutline& outline = memory_.shadowOutlines.items[i];
-            const OutlineFit fit(outline, place);
-            if (fit.isOutside)
-                continue;
-            I8 own = allInts(-1);
-            for (unsigned left = fit.edges; left; left &= left - 1) {
-                const int edge = __builtin_ctz(left);
-                shared_.sets().cut(shared_.sets().makeSide(outline.x[edge], outline.y[edge], outline.c[edge]),
-                                   place, &own);
-            }
-            dark |= own;
-        }
-        return dark;
+        const FaceShare& share = memory_.shares[row][column][number];
+        I8 dark[1];
+        QORIN_LEVEL::findDark(memory_, withoutShadows(memory_, share.face),
+                              static_cast<std::uint8_t>(1u << sun_), shared_.sets(), placeCell(row, column),
+                              dark);
+        if (const I8 own = dark[0] & load(share.samples); isAny(own))
+            shared_.divide(row, column, number, own, darkFace);
     }
 
     void divideSamples(int row, int column)
@@ -299,7 +284,8 @@ private:
             int y = 0;
             while (y < CellSize - 1 && !narrow.pixels[y])
                 ++y;
-            const float middleX = place.x + 0.5f + static_cast<float>(__builtin_ctz(narrow.pixels[y] | 0x80u)),
+            const float middleX =
+                            place.x + 0.5f + static_cast<float>(__builtin_ctz(narrow.pixels[y] | 0x80u)),
                         middleY = place.y + 0.5f + static_cast<float>(y);
             if (!isDarkAt(narrow.face, middleX, middleY))
                 return;
