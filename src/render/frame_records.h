@@ -117,8 +117,9 @@ struct FaceRun : FacePlanes {
     std::uint32_t color;       // where the tile keeps how it is coloured; 0 as long as nobody has asked
     bool isBack;               // seen from behind
     bool isSmall;              // at most two cells wide and high
-    bool isLong;               // for a face of a fine mesh
-    bool isNarrow; // and yet so narrow that it may lie between the first samples of a refined frame
+    bool isLong : 1;           // for a face of a fine mesh
+    bool isNarrow : 1; // and yet so narrow that it may lie between the first samples of a refined frame
+    bool isSlim : 1;   // at most two cells wide, or high
     // Of the part in the tile: its size in pixels, and its middle in half pixels from the lower left corner.
     std::uint8_t size, middleX, middleY;
     // A bit for each of the first suns that does not reach it. Behind glass and in other places where that is

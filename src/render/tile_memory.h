@@ -41,6 +41,9 @@ struct TileCells {
     std::uint8_t isStale[CellsAcross];             // a bit for each cell whose farthest key may have risen
     std::int32_t layer[CellsAcross][CellsAcross];  // the last of what one sees through, from 1 on
     std::int32_t narrow[CellsAcross][CellsAcross]; // and of the narrow faces
+    // A bit for each cell where samples have asked for themselves whether they are dark. Its shares know
+    // nothing of that.
+    std::uint8_t hasAsked[CellsAcross];
 };
 
 // A face that is seen in a part of a cell. Each row of pixels has a byte for each of a pixel's four samples,
@@ -80,6 +83,14 @@ struct FaceShadows {
 struct ShadedShape {
     std::uint32_t shape; // that they belong to
     std::int32_t step;   // from the number of a face there to that of the same one here
+};
+
+// Up to eight samples of one shape that ask for themselves whether a sun reaches them.
+struct AskingSamples {
+    std::uint32_t next;  // of the same shape; 0 at the end
+    std::uint32_t shape; // by number in the tile
+    std::int16_t cell, group;
+    std::uint8_t samples, dark; // a bit for each
 };
 
 // A face of the present cluster that may be seen.
@@ -187,6 +198,8 @@ struct TileMemory {
     TileArray<std::uint32_t> firstDark{budget}, firstUnclear{budget};
     TileArray<FaceShadows> faceShadows{budget};      // without those of shaded shapes
     TileArray<ShadowOutline> shadowOutlines{budget}; // number 0 stands for none
+    TileArray<AskingSamples> askingSamples{budget};  // and here
+    TileArray<std::uint32_t> firstAsking{budget};    // of each shape
 
     TileArray<PlainFace> plainFaces{budget}; // number 0 stands for none, and 1 for the background
     TileArray<FaceColor> faceColors{budget}; // for each run
@@ -213,6 +226,7 @@ void growMemory(TileArray<std::uint32_t>& array, std::uint32_t more);
 void growMemory(TileArray<ShadedShape>& array, std::uint32_t more);
 void growMemory(TileArray<FaceShadows>& array, std::uint32_t more);
 void growMemory(TileArray<ShadowOutline>& array, std::uint32_t more);
+void growMemory(TileArray<AskingSamples>& array, std::uint32_t more);
 void growMemory(TileArray<SampleEntry>& array, std::uint32_t more);
 void growMemory(TileArray<BlendedLayer>& array, std::uint32_t more);
 void growMemory(TileArray<float>& array, std::uint32_t more);

@@ -106,6 +106,17 @@ public:
         return countEntry(bits(any), number, cell);
     }
 
+    // Writes down what the samples of a shared cell show, which it goes on being.
+    void writeShares(int row, int column)
+    {
+        for (int group = 0; group < Groups; ++group) {
+            I8 seen = allInts(TileCells::Empty);
+            visitShares(row, column, group,
+                        [&](std::int32_t face, I8 isOwn) { seen = isOwn ? allInts(face) : seen; });
+            store(facesOf(row, column) + 8 * group, seen);
+        }
+    }
+
     // Gives a face the samples that another one has in its place.
     void replace(int row, int column, const I8 (&samples)[Groups], std::int32_t number)
     {
@@ -113,6 +124,20 @@ public:
         for (int group = 0; group < Groups; ++group)
             store(faces + 8 * group, samples[group] ? allInts(number) : load(faces + 8 * group));
         countEntry(row, column, number);
+    }
+
+    // Gives some samples to the same faces in other shadows, which are so many numbers farther on. What the
+    // cell says of its shares is still true without these shadows.
+    void darken(int row, int column, int group, I8 samples, std::int32_t step)
+    {
+        std::uint8_t& count = memory_.cells.shareCount[row][column];
+        const std::uint8_t shares = count;
+        std::int32_t* const faces = facesOf(row, column) + 8 * group;
+        const I8 old = load(faces);
+        store(faces, samples ? old + step : old);
+        countEntry(row, column, faces[__builtin_ctz(bits(samples))]);
+        count = shares;
+        memory_.cells.hasAsked[row] = static_cast<std::uint8_t>(memory_.cells.hasAsked[row] | 1u << column);
     }
 
     // No key in the cell is lower.
@@ -202,11 +227,23 @@ private:
         memory_.cells.entered[row][column][0] = face;
     }
 
-    void spread(int row, int column)
+    // Tells which of eight samples each of the faces has that share a cell.
+    template <class Visit>
+    void visitShares(int row, int column, int group, const Visit& visit) const
     {
         constexpr int GroupsAcross = Groups / CellSize;
         // Of the two pixels in the first group of a row.
         constexpr I8 Bits{1, 1 << 8, 1 << 16, 1 << 24, 2, 2 << 8, 2 << 16, 2 << 24};
+        const int count = memory_.cells.shareCount[row][column];
+        for (int i = 0; i < count; ++i) {
+            const FaceShare& share = memory_.shares[row][column][i];
+            visit(share.face,
+                  (allInts(share.samples[group / GroupsAcross]) & (Bits << group % GroupsAcross * 2)) != 0);
+        }
+    }
+
+    void spread(int row, int column)
+    {
         const CellPlace place = placeCell(row, column);
         float* const keys = keysOf(row, column);
         std::int32_t* const faces = facesOf(row, column);
@@ -216,13 +253,10 @@ private:
             const F8 x = load(samples_.x[group]) + place.x, y = load(samples_.y[group]) + place.y;
             F8 key = all(view_.farthestKey);
             I8 seen = allInts(TileCells::Empty);
-            for (int i = 0; i < count; ++i) {
-                const FaceShare& share = memory_.shares[row][column][i];
-                const I8 isOwn =
-                    (allInts(share.samples[group / GroupsAcross]) & (Bits << group % GroupsAcross * 2)) != 0;
-                key = isOwn ? keyAt(memory_.runs.items[share.face], x, y) : key;
-                seen = isOwn ? allInts(share.face) : seen;
-            }
+            visitShares(row, column, group, [&](std::int32_t face, I8 isOwn) {
+                key = isOwn ? keyAt(memory_.runs.items[face], x, y) : key;
+                seen = isOwn ? allInts(face) : seen;
+            });
             store(keys + 8 * group, key);
             store(faces + 8 * group, seen);
         }

@@ -38,6 +38,14 @@ public:
         finish();
     }
 
+    bool findDark(const SampleSet& asked, SampleSet& dark)
+    {
+        CasterSearch<ShadowFinder>(casters_, light_, *this).search();
+        for (int group = 0; group < groupCount_; ++group)
+            dark[group] = static_cast<std::uint8_t>(asked[group] & ~rays_.lit(group));
+        return !hasPassedGlass_;
+    }
+
     // What the search asks.
     const Vector<float>& low() const { return rays_.low(); }
     const Vector<float>& high() const { return rays_.high(); }
@@ -117,6 +125,7 @@ private:
         });
         if (glass.laneCount == 0)
             return;
+        hasPassedGlass_ = true;
         glass.count = glass.laneCount;
         const FrameData& glassView = *casters_.glassView;
         findCornerValues(glassView, &run, glass);
@@ -161,6 +170,7 @@ private:
     bool isAnyAverted_ = false;
 
     SampleBlock glass_; // where rays go through a face
+    bool hasPassedGlass_ = false;
 
     const PlacedShape* caster_; // that is looked at
     bool isOwn_;                // it is the one that the samples lie on
@@ -172,6 +182,13 @@ void findShadows(const FrameData& frame, const RealLight& light, const SampleBlo
                  const SampleSet& asked, Visibility& visibility)
 {
     ShadowFinder(frame, light, block, asked, visibility).find();
+}
+
+bool findDark(const FrameData& frame, const RealLight& light, const SampleBlock& block,
+              const SampleSet& asked, SampleSet& dark)
+{
+    Visibility ofGlass;
+    return ShadowFinder(frame, light, block, asked, ofGlass).findDark(asked, dark);
 }
 
 } // namespace qorin::QORIN_LEVEL

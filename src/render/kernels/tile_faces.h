@@ -162,6 +162,7 @@ public:
             run.isLong = candidate.isLong;
             run.isNarrow = candidate.isNarrow;
             run.isSmall = width <= 2 * CellSize && height <= 2 * CellSize;
+            run.isSlim = width <= 2 * CellSize || height <= 2 * CellSize;
             run.size = static_cast<std::uint8_t>(width > height ? width : height);
             run.middleX = static_cast<std::uint8_t>(2 * rect.left + width);
             run.middleY = static_cast<std::uint8_t>(2 * rect.bottom + height);

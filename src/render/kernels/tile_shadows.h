@@ -6,6 +6,7 @@
 #pragma once
 
 #include "render/kernels/mixed_cells.h"
+#include "render/kernels/sample_shadows.h"
 #include "render/kernels/shadow_outlines.h"
 #include "render/kernels/shared_cells.h"
 #include "render/real_lights.h"
@@ -21,7 +22,8 @@ public:
           place_(place),
           memory_(memory),
           mixed_(frame.view, samples, memory),
-          shared_(frame.view, samples, nullptr, memory)
+          shared_(frame.view, samples, nullptr, memory),
+          asking_(frame, samples, place, memory)
     {
     }
 
@@ -38,6 +40,8 @@ public:
                 for (int column = 0; column < CellsAcross; ++column)
                     if (!(leftOut[row] >> column & 1))
                         divideCell(row, column);
+            asking_.find(lights.lights[sun_]);
+            darkenAsking();
         }
     }
 
@@ -45,6 +49,7 @@ private:
     void begin()
     {
         memory_.hasShadows = true;
+        std::memset(memory_.cells.hasAsked, 0, sizeof memory_.cells.hasAsked);
         memory_.ownShapeCount = memory_.shapeCount;
         memory_.shadedShapes.count = 0;
         fill(memory_.shadowOutlines, 1);
@@ -58,6 +63,7 @@ private:
         fill(memory_.firstDark, memory_.shapeCount);
         for (std::uint32_t i = 0; i < memory_.faceShadows.count; ++i)
             memory_.faceShadows.items[i].shade = FaceShade::Unknown;
+        asking_.begin();
     }
 
     template <class T>
@@ -80,6 +86,11 @@ private:
             return divideShares(row, column);
         if (face == TileCells::Empty)
             return;
+        if (asks(face)) {
+            for (int group = 0; group < Groups; ++group)
+                asking_.add(memory_.runs.items[face].shapeNumber, row, column, group, 0xFF);
+            return;
+        }
         const CellShade shade = findShade(face, placeCell(row, column));
         if (!shade.isDivided) {
             memory_.cells.face[row][column] = shade.face;
@@ -104,8 +115,7 @@ private:
         const std::int32_t own = withoutShadows(memory_, face);
         FaceShade& shade = memory_.faceShadows.items[own].shade;
         if (shade == FaceShade::Unknown)
-            shade = asksForRays(own) ? FaceShade::Unclear
-                                     : QORIN_LEVEL::findShade(frame_, place_, sun_, own, memory_);
+            shade = QORIN_LEVEL::findShade(frame_, place_, sun_, own, memory_);
         switch (shade) {
         case FaceShade::Dark:
             return {findDark(face)};
@@ -118,14 +128,14 @@ private:
         }
     }
 
-    // What is round, or has many small faces, would have a shadow on each of them.
-    bool asksForRays(std::int32_t face) const
+    // What is round, or has many small faces, would have the same shadow on each of them.
+    bool asks(std::int32_t face) const
     {
         constexpr std::uint32_t FewFaces = 12;
         const FaceRun& run = memory_.runs.items[face];
         const MeshArrays& mesh = *run.shape->mesh;
         return isSmooth(frame_, *run.shape) ||
-               (run.isSmall && (mesh.clusterCount > 1 || mesh.clusters->faceCount > FewFaces));
+               (run.isSlim && (mesh.clusterCount > 1 || mesh.clusters->faceCount > FewFaces));
     }
 
     CellShade findInCell(std::int32_t face, CellPlace place)
@@ -204,14 +214,108 @@ private:
             return divideSamples(row, column);
         }
         const CellPlace place = placeCell(row, column);
+        bool isAnyAsking = false;
         for (int i = 0; i < count; ++i) {
             FaceShare& share = memory_.shares[row][column][i];
+            if (asks(share.face)) {
+                isAnyAsking = true;
+                continue;
+            }
             const CellShade shade = findShade(share.face, place);
             if (!shade.isDivided)
                 share.face = shade.face;
             else
                 divideShare(row, column, i, shade.face);
         }
+        if (isAnyAsking)
+            addAskingShares(row, column);
+    }
+
+    void addAskingShares(int row, int column)
+    {
+        mixed_.writeShares(row, column);
+        const int count = memory_.cells.shareCount[row][column];
+        for (int i = 0; i < count; ++i) {
+            const std::int32_t face = memory_.shares[row][column][i].face;
+            const std::uint32_t shape = memory_.runs.items[face].shapeNumber;
+            bool isKnown = !asks(face);
+            for (int other = 0; other < i && !isKnown; ++other) {
+                const std::int32_t otherFace = memory_.shares[row][column][other].face;
+                isKnown = memory_.runs.items[otherFace].shapeNumber == shape && asks(otherFace);
+            }
+            if (!isKnown)
+                addShape(shape, row, column);
+        }
+    }
+
+    // What a cell whose samples are known shows of a shape.
+    void addShape(std::uint32_t shape, int row, int column)
+    {
+        for (int group = 0; group < Groups; ++group)
+            if (const unsigned own = bits(findOwn(shape, facesAt(row, column, group))))
+                asking_.add(shape, row, column, group, own);
+    }
+    I8 findOwn(std::uint32_t shape, I8 faces) const
+    {
+        return (faces >= static_cast<std::int32_t>(memory_.firstRuns.items[shape])) &
+               (faces < static_cast<std::int32_t>(memory_.firstRuns.items[shape + 1]));
+    }
+    I8 facesAt(int row, int column, int group) const
+    {
+        return load(memory_.faces + ((row * CellsAcross + column) * Groups + group) * 8);
+    }
+
+    // The samples of each cell follow one another.
+    void darkenAsking()
+    {
+        const auto end = memory_.askingSamples.count;
+        for (std::uint32_t first = 1, next = 1; first < end; first = next) {
+            const int cell = memory_.askingSamples.items[first].cell;
+            unsigned dark = 0, left = 0;
+            for (; next < end && memory_.askingSamples.items[next].cell == cell; ++next) {
+                const AskingSamples& samples = memory_.askingSamples.items[next];
+                dark |= samples.dark;
+                left |= samples.samples & ~samples.dark;
+            }
+            if (dark)
+                darkenCell(cell / CellsAcross, cell % CellsAcross, first, next, !left);
+        }
+    }
+
+    void darkenCell(int row, int column, std::uint32_t first, std::uint32_t end, bool isAll)
+    {
+        std::int32_t& face = memory_.cells.face[row][column];
+        if (face >= 0 && isAll) {
+            face = findAnswered(face);
+            return;
+        }
+        if (face == TileCells::Shared && isAll) {
+            for (int i = 0; i < memory_.cells.shareCount[row][column]; ++i)
+                if (std::int32_t& own = memory_.shares[row][column][i].face; asks(own))
+                    own = findAnswered(own);
+            return;
+        }
+        mixed_.open(row, column);
+        for (std::uint32_t i = first; i < end; ++i) {
+            const AskingSamples& samples = memory_.askingSamples.items[i];
+            if (samples.dark)
+                darkenSamples(row, column, samples);
+        }
+    }
+
+    void darkenSamples(int row, int column, const AskingSamples& samples)
+    {
+        const auto first = static_cast<std::int32_t>(memory_.firstRuns.items[samples.shape]);
+        const std::int32_t step = findAnswered(first) - first;
+        mixed_.darken(row, column, samples.group, lanesOf(samples.dark), step);
+    }
+
+    // The dark one in place of a face that has asked, or the one that asks for each sample again.
+    std::int32_t findAnswered(std::int32_t face)
+    {
+        const bool isUnclear =
+            memory_.firstAsking.items[memory_.runs.items[face].shapeNumber] == SampleShadows<Groups>::Unclear;
+        return isUnclear ? findCopy(face, memory_.firstUnclear, FaceRun::AsksForRays) : findDark(face);
     }
 
     void divideShare(int row, int column, int number, std::int32_t darkFace)
@@ -235,6 +339,13 @@ private:
         for (int first = 0; first < Groups; ++first) {
             while (const unsigned lanes = bits(left[first])) {
                 const std::int32_t face = faces[8 * first + __builtin_ctz(lanes)];
+                if (asks(face)) {
+                    const std::uint32_t shape = memory_.runs.items[face].shapeNumber;
+                    addShape(shape, row, column);
+                    for (int group = first; group < Groups; ++group)
+                        left[group] &= ~findOwn(shape, load(faces + 8 * group));
+                    continue;
+                }
                 I8 own[Groups];
                 for (int group = 0; group < Groups; ++group) {
                     own[group] = group < first ? I8{} : left[group] & (load(faces + 8 * group) == face);
@@ -309,6 +420,7 @@ private:
     TileMemory& memory_;
     MixedCells<Groups> mixed_;
     SharedCells shared_;
+    SampleShadows<Groups> asking_;
     std::uint32_t sun_ = 0;
 };
 
