@@ -1,5 +1,5 @@
-// The shadows of a sun on what is round or has many small faces. There each sample of a tile asks for itself, but
-// together with others of its shape:
+// The shadows of a sun on what is round or has many small faces. There each sample of a tile asks for itself,
+// but together with others of its shape:
 //
 //     SampleShadows<Groups> asking(frame, samples, place, memory);
 //     asking.begin();
@@ -16,7 +16,8 @@ namespace qorin::QORIN_LEVEL {
 template <int Groups>
 class SampleShadows {
 public:
-    SampleShadows(const FrameData& frame, const SampleGrid& samples, const TilePlace& place, TileMemory& memory)
+    SampleShadows(const FrameData& frame, const SampleGrid& samples, const TilePlace& place,
+                  TileMemory& memory)
         : frame_(frame),
           samples_(samples),
           place_(place),

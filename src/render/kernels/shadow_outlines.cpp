@@ -36,8 +36,8 @@ public:
     // What the search asks.
     const Vector<float>& low() const { return low_; }
     const Vector<float>& high() const { return high_; }
-    float slack() const { return size_ * 2e-6f; }
-    float gap() const { return size_ * 1e-7f; }
+    float slack() const { return size_ * SlackShare; }
+    float gap() const { return size_ * GapShare; }
     bool isOwn() const { return isOwn_; }
     bool wantsWidths() const { return false; }
     bool isDark() const { return shade_ == FaceShade::Dark || shade_ == FaceShade::Unclear; }
@@ -77,6 +77,9 @@ public:
     }
 
 private:
+    // As in ShadowRays, where the ends of faces have a slack of eight gaps.
+    static constexpr float SlackShare = 2e-6f, GapShare = 1e-7f;
+
     struct Corner {
         float x, y; // in the tile
     };
@@ -129,16 +132,19 @@ private:
         const FrameView& view = frame_.view;
         const float across = 1 / view.focalLength;
         const Vector<float> inView = vectorOf(light_.position), inScene = vectorOf(light_.scenePosition);
-        size_ = 0;
+        const auto reachOf = [](const Vector<float>& v) { return abs(v.x) + abs(v.y) + abs(v.z); };
         for (int i = 0; i < count_; ++i) {
             const auto [x, y] = corners_[i];
             const float key = run_.keyX * x + (run_.keyY * y + run_.keyC),
                         z = view.isParallel ? -key : 1 / key, wide = view.isParallel ? 1 : z * across;
             const Vector<float> place{(x + tile_.x) * wide, (y + tile_.y) * wide, z};
             const Vector<float> ray = rays_[i] = turned(place - inView, casters_.fromCamera);
-            const auto reachOf = [](const Vector<float>& v) { return abs(v.x) + abs(v.y) + abs(v.z); };
-            size_ = max(reachOf(turned(place, casters_.fromCamera)) + reachOf(ray + inScene) + reachOf(ray),
-                        size_);
+            const float size =
+                reachOf(turned(place, casters_.fromCamera)) + reachOf(ray + inScene) + reachOf(ray);
+            if (i == 0 || (view.isParallel ? size > size_ : z < nearest_)) {
+                size_ = size;
+                nearest_ = z;
+            }
             low_ = i ? Vector<float>{min(ray.x, low_.x), min(ray.y, low_.y), min(ray.z, low_.z)} : ray;
             high_ = i ? Vector<float>{max(ray.x, high_.x), max(ray.y, high_.y), max(ray.z, high_.z)} : ray;
             way_ = inView - place;
@@ -173,17 +179,23 @@ private:
             return columns.x * axes[axis][0] + columns.y * axes[axis][1] + columns.z * axes[axis][2];
         };
         const Vector<F8> normal{along(0), along(1), along(2)};
-        const F8 least = columns.w + dot(normal, vectorOf(light_.position));
+        F8 least = columns.w + dot(normal, vectorOf(light_.position));
         F8 x, y, c;
         if (frame_.view.isParallel) {
             x = normal.x - normal.z * run_.keyX;
             y = normal.y - normal.z * run_.keyY;
             c = normal.x * tile_.x + normal.y * tile_.y - normal.z * run_.keyC - least;
         } else {
+            // A floor may reach from the eye to the horizon, and rounding counts for more the farther away.
+            constexpr F8 Slacks{-GapShare,     -GapShare,     -GapShare,  -GapShare,
+                                -8 * GapShare, -8 * GapShare, SlackShare, SlackShare};
+            constexpr float Growth = 4;
+            const F8 growth = Slacks * Growth * reach(normal);
+            least -= growth * nearest_;
             const float across = 1 / frame_.view.focalLength;
             x = normal.x * across - least * run_.keyX;
             y = normal.y * across - least * run_.keyY;
-            c = (normal.x * tile_.x + normal.y * tile_.y) * across + normal.z - least * run_.keyC;
+            c = (normal.x * tile_.x + normal.y * tile_.y) * across + normal.z - growth - least * run_.keyC;
         }
         F8 lowest = all(1e38f), highest = all(-1e38f);
         for (int i = 0; i < count_; ++i) {
@@ -215,7 +227,7 @@ private:
     Vector<float> rays_[MostCorners]; // from the light to the corners, in the scene
     int count_;
     Vector<float> low_, high_;
-    float size_;              // of the numbers that rounding errors come from
+    float size_, nearest_;    // of the numbers that rounding errors come from, and where they are so large
     Vector<float> way_;       // from the face to the light, in the camera's space
     Vector<float> ownOrigin_; // of the face's shape, as the light sees it
     bool isAverted_ = false;
