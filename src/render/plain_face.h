@@ -8,11 +8,23 @@
 
 namespace qorin {
 
-// The highlight on a square of pixels.
-struct SquareShine {
-    bool isAny = false;
-    bool isEven = false; // so the corners tell all of it: the lower ones, and the upper ones
-    float corners[4] = {};
+// What a face shows in one channel: own + texel * ofTexel, with a texel as it is read (see WholeTexel).
+struct ShownChannel {
+    float own, ofTexel;
+};
+
+// How the light on a face changes in some part of the picture.
+enum class LightChange : std::uint8_t {
+    None,
+    Even,   // the corners of a square tell what lies between
+    Uneven, // each pixel has its own
+};
+
+// What a face shows at the corners of a square, the lower ones and then the upper ones. These are the middles
+// of pixels, and the first one's place in the tile is told.
+struct SquareLight {
+    float left, bottom, size;
+    alignas(32) float corners[4][8]; // in the numbers of PlainFace::Steps, own and then ofTexel
 };
 
 struct alignas(32) PlainFace {
@@ -20,26 +32,24 @@ struct alignas(32) PlainFace {
     bool isDeep = false;      // so its picture is not simple
     bool isOneOfMany = false; // coloured together with the others of its shape: nothing else is set
     bool hasPicture = false;
-    bool mayShine = false; // a highlight may reach it in this tile
+    bool mayShine = false;                  // a highlight may reach it in this tile
+    LightChange change = LightChange::None; // in the tile
     bool isCutOff = false; // it may be brighter than the steps can say, which is far beyond white
 
-    // What comes to the eye is own + texel * ofTexel, with a texel as it is read (see WholeTexel); and for a
-    // highlight of strength 1, as much more as the other two say.
-    struct Channel {
-        float own, ofTexel, shine, ofTexelShine;
-    };
-    Channel channels[3]; // red, green and blue
+    // In the light that is the same everywhere, for red, green and blue; and so much more for each unit of
+    // the light that changes, straight and as a highlight.
+    ShownChannel channels[3], ofStraight[3], ofShine[3];
     // The channels in 16-bit numbers, for blue, green, red and the opacity: light in so many steps, and
     // factors that give it.
     static constexpr int LightSteps = 8192;
+    static constexpr float TexelLightSteps = LightSteps * 32768.0f;
     struct Steps {
-        std::int16_t own[4] = {}, ofTexel[4] = {}, shine[4] = {}, ofTexelShine[4] = {};
+        std::int16_t own[4] = {}, ofTexel[4] = {};
     };
     Steps steps;
-    float mostShine = 0; // the most that a highlight of strength 1 adds to a channel
-    SquareShine shine;   // in the tile
+    SquareLight light; // only where it changes evenly
 
-    std::uint32_t pixel = 0; // of the picture, without texels and highlights
+    std::uint32_t pixel = 0; // of the picture, without texels and light that changes
     float normal[3] = {};
 
     // The place on the picture is (uX * x + uY * y + uC) * depth; depth is 1 over the face's key, or 1 in

@@ -63,6 +63,24 @@ public:
     // Most of the light that comes to the eye is more than white then.
     void brighten() { universe.workLighting.setMultiplier(3); }
 
+    // The realistic look, without shadows.
+    QorRealDirLight& addSun(const Vect3& direction, const Vect3& color = {1, 1, 1})
+    {
+        request.options.shading = Shading::Realistic;
+        universe.realLighting.setShadowCasting(false);
+        QorRealDirLight& sun = universe.realLighting.addLight();
+        QorColor& light = universe.colors.add("Light");
+        light.setRGB(color);
+        sun.setSunDirection(direction);
+        sun.setColor(&light);
+        return sun;
+    }
+    void addTwoSuns()
+    {
+        addSun({0.6f, 0.4f, 0.7f}, {1, 0.6f, 0.3f});
+        addSun({0.8f, -0.5f, 0.1f}, {0.3f, 0.7f, 1}).setIntensity(1.6f);
+    }
+
     // Dark glass before all of it.
     void addPane()
     {
@@ -165,16 +183,24 @@ TEST_P(PlainFacesTest, LookAsOnTheGeneralWay)
     Heap heap(GetParam().contrast);
     GetParam().choose(heap);
     const Picture24 fast = heap.draw(true), general = heap.draw(false);
-    int different = 0;
+    allowVectorExtensions(false);
+    const Picture24 baseline = heap.draw(true);
+    allowVectorExtensions(true);
+    int different = 0, rounded = 0, ofProcessor = 0;
     const int most = GetParam().most;
     for (int y = 0; y < fast.getSize().height; ++y) {
         for (int x = 0; x < fast.getSize().width; ++x) {
             const Pixel24 a = fast.getPixel({x, y}), b = general.getPixel({x, y});
             different += std::abs(a.red - b.red) > most || std::abs(a.green - b.green) > most ||
                          std::abs(a.blue - b.blue) > most;
+            rounded += a != b;
+            ofProcessor += a != baseline.getPixel({x, y});
         }
     }
     EXPECT_EQ(different, 0);
+    EXPECT_EQ(ofProcessor, 0);
+    // Each has its own rounding, so they can only be the same to the byte where one stands in for the other.
+    EXPECT_GT(rounded, 0);
 }
 
 INSTANTIATE_TEST_SUITE_P(
@@ -213,6 +239,43 @@ INSTANTIATE_TEST_SUITE_P(
                              heap.request.antialiasing.threshold = 0;
                          },
                          // What lies between the samples has its colour from a place beside it.
+                         3, 5},
+                    Look{"a sun",
+                         [](Heap& heap) {
+                             heap.addSun({0.6f, 0.4f, 0.7f});
+                         }},
+                    Look{"two suns", [](Heap& heap) { heap.addTwoSuns(); }},
+                    Look{"two suns, parallel",
+                         [](Heap& heap) {
+                             heap.addTwoSuns();
+                             heap.camera.setPerspective(false);
+                             heap.camera.setScale(24);
+                         }},
+                    Look{"two suns, bright tones",
+                         [](Heap& heap) {
+                             heap.addTwoSuns();
+                             heap.tones.setGamma(2.2f);
+                         }},
+                    Look{"two bright suns for both eyes",
+                         [](Heap& heap) {
+                             heap.addTwoSuns();
+                             heap.universe.realLighting.setMultiplier(3);
+                             heap.addPane();
+                             heap.camera.setStereoMode(VisuParamsAttributes::BothEyes);
+                         }},
+                    Look{"two suns, refined",
+                         [](Heap& heap) {
+                             heap.addTwoSuns();
+                             heap.request.isRefined = true;
+                         },
+                         3},
+                    Look{"two suns, refined at edges",
+                         [](Heap& heap) {
+                             heap.addTwoSuns();
+                             heap.request.isRefined = true;
+                             heap.request.antialiasing.isAdaptive = true;
+                             heap.request.antialiasing.threshold = 0;
+                         },
                          3, 5}));
 
 } // namespace

@@ -9,7 +9,8 @@
 //     many, or round ones                         PlainCells                       EdgeSmoother
 //     anything else                               TileShader                       EdgeSmoother
 //
-// Plain is what has no more than colours, pictures and highlights in the quick light: see plain_faces.h.
+// Plain is what has no more than colours, pictures and highlights, in the quick light or that of a few suns:
+// see plain_faces.h.
 #include "render/kernels/kernels.h"
 #include "render/kernels/plain_cells.h"
 #include "render/kernels/refine_cells.h"

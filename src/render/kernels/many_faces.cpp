@@ -87,9 +87,11 @@ bool ManyFaces::include(const FaceRun& run) const
 void ManyFaces::choose(const FaceRun& run)
 {
     const PlacedShape& shape = *run.shape;
-    if (shape_ == &shape)
+    if (shape_ && shapeNumber_ == run.shapeNumber)
         return;
     shape_ = &shape;
+    shapeNumber_ = run.shapeNumber;
+    shadows_ = run.shadows;
     firstRun_ = memory_.firstRuns.items[run.shapeNumber];
     endRun_ = memory_.firstRuns.items[run.shapeNumber + 1];
     surface_ = PlainSurface(frame_, shape);
@@ -205,58 +207,82 @@ inline __attribute__((always_inline)) Vector<F8> ManyFaces::findNormals(const La
 }
 
 // Calls take as long as a part of the work: all of it becomes one function for each kind of surface.
-template <bool IsSmooth, bool HasPicture>
+template <bool IsSmooth, bool HasPicture, bool HasSuns>
 Vector<F8> ManyFaces::find(I8 numbers, F8 x, F8 y) const
 {
     Lanes lanes(memory_.runs.items, numbers, x, y, frame_.view, tile_);
     if (IsSmooth || HasPicture)
         lanes.weighCorners(*shape_->mesh, x, y);
     const Vector<F8> normal = IsSmooth ? findNormals(lanes) : lanes.flatNormal;
-    const FaceLight light = lightAt(frame_.workLights, surface_.highlights, normal,
-                                    viewFrom(frame_.view, lanes.x, lanes.y, lanes.key));
+    const FaceLight light =
+        HasSuns ? sunlightAt(frame_, shadows_, surface_.highlights, normal, lanes.x, lanes.y, lanes.key)
+                : lightAt(frame_.workLights, surface_.highlights, normal,
+                          viewFrom(frame_.view, lanes.x, lanes.y, lanes.key));
     const Vector<F8> texels = HasPicture ? findTexels(lanes) : Vector<F8>{};
     const float amount = HasPicture ? shape_->look->textureAmount : 0;
-    const auto channel = [&](int i, F8 texel) {
+    const auto channel = [&](int i, F8 texel, F8 straight, F8 shine) {
         const F8 color = HasPicture ? surface_.color[i] * (1 - amount) + texel * (amount / WholeTexel)
                                     : all(surface_.color[i]);
-        const F8 answer = color * (surface_.evenLight + surface_.diffuse * light.straight +
-                                   surface_.shineOfSurface * light.shine) +
-                          surface_.own[i] + surface_.shine[i] * light.shine;
+        const F8 answer = color * (surface_.evenLight[HasSuns ? i : 0] + surface_.diffuse * straight +
+                                   surface_.shineOfSurface * shine) +
+                          surface_.own[i] + surface_.shine[i] * shine;
         return answer * surface_.factor[i] + surface_.added[i];
     };
-    return {channel(0, texels.x), channel(1, texels.y), channel(2, texels.z)};
+    return {channel(0, texels.x, light.straight.x, light.shine.x),
+            channel(1, texels.y, light.straight.y, light.shine.y),
+            channel(2, texels.z, light.straight.z, light.shine.z)};
+}
+
+template <bool HasSuns>
+Vector<F8> ManyFaces::findFor(I8 numbers, F8 x, F8 y) const
+{
+    if (hasPicture_)
+        return isSmooth_ ? find<true, true, HasSuns>(numbers, x, y)
+                         : find<false, true, HasSuns>(numbers, x, y);
+    return isSmooth_ ? find<true, false, HasSuns>(numbers, x, y) : find<false, false, HasSuns>(numbers, x, y);
 }
 
 Vector<F8> ManyFaces::colorAt(I8 numbers, I8 lanes, F8 x, F8 y) const
 {
     // The others may show what has no place among the faces of the shape.
     numbers = lanes ? numbers : allInts(static_cast<std::int32_t>(firstRun_));
-    if (hasPicture_)
-        return isSmooth_ ? find<true, true>(numbers, x, y) : find<false, true>(numbers, x, y);
-    return isSmooth_ ? find<true, false>(numbers, x, y) : find<false, false>(numbers, x, y);
+    return frame_.realLights ? findFor<true>(numbers, x, y) : findFor<false>(numbers, x, y);
 }
 
-// How many pixels a face of the present surface may measure for that.
-float ManyFaces::findEvenSize() const
+ManyFaces::Slope ManyFaces::findSlope() const
 {
-    constexpr float Unseen = 0.004f, Everything = 255;
-    if (!surface_.highlights)
-        return Everything;
-    if (frame_.view.isParallel)
-        return 0;
-    float shine = 0;
-    for (int i = 0; i < 3; ++i)
-        shine = max(shine, surface_.color[i] * surface_.shineOfSurface + surface_.shine[i]);
-    // A highlight moves half as fast as the eye, and no sample is farther from the middle than 0.7 times
-    // the size.
-    const float change = 0.4f * surface_.highlights->steepness * strengthOf(frame_.workLights) * shine /
-                         frame_.view.focalLength;
-    return change * Everything > Unseen ? Unseen / change : Everything;
+    const FrameView& view = frame_.view;
+    // No sample is farther from the middle than 0.7 times the size, and a highlight moves half as fast as the
+    // eye and the light.
+    constexpr float Way = 0.7f, WayOfHighlight = 0.4f;
+    float surface = 0, highlight = 0;
+    for (int i = 0; i < 3; ++i) {
+        surface = max(surface, surface_.color[i] * surface_.diffuse);
+        highlight = max(highlight, surface_.color[i] * surface_.shineOfSurface + surface_.shine[i]);
+    }
+    const float strength = strengthOf(frame_);
+    highlight *= surface_.highlights ? WayOfHighlight * surface_.highlights->steepness * strength : 0;
+    Slope slope;
+    if (surface_.highlights)
+        slope.ofView = view.isParallel ? 1e10f : highlight / view.focalLength;
+    if (!frame_.realLights)
+        return slope;
+    const float across = 1 / view.focalLength;
+    const Vector<float> place{shape_->origin[0] * across, shape_->origin[1] * across, shape_->origin[2]};
+    for (std::uint32_t i = 0; i < frame_.realLights->count; ++i) {
+        const RealLight& sun = frame_.realLights->lights[i];
+        const Vector<float> way = vectorOf(sun.position) - place;
+        const float turn = across / __builtin_sqrtf(dot(way, way)),
+                    change = surface * strength * Way * (1 + sun.inverseConeAngle) + highlight;
+        slope.ofPlace = max(slope.ofPlace, turn * change);
+    }
+    return slope;
 }
 
 void ManyFaces::findSmallColors() const
 {
-    const float mostSize = arePlain() ? findEvenSize() : 0;
+    constexpr float Unseen = 0.004f;
+    const Slope slope = findSlope();
     for (std::uint32_t first = firstRun_; first < endRun_; first += 8) {
         I8 numbers;
         F8 x, y;
@@ -276,7 +302,8 @@ void ManyFaces::findSmallColors() const
                 continue;
             FaceColor& color = memory_.faceColors.items[i];
             color = colors[i - first];
-            if (face.size > mostSize)
+            const float key = frame_.view.isParallel ? 1 : face.highestKey;
+            if (!arePlain() || face.size * (slope.ofView * key + slope.ofPlace) > Unseen * key)
                 color.pixel = FaceColor::Varies;
         }
     }

@@ -27,7 +27,7 @@ public:
     // since they are round.
     bool include(const FaceRun& run) const;
 
-    // The shape of this face. All that follows is about its faces.
+    // The shape of this face. All that follows is about its faces, as far as they lie in the same shadows.
     void choose(const FaceRun& run);
     bool arePlain() const { return surface_.isPlain; }
     bool areSmooth() const { return isSmooth_; }
@@ -42,8 +42,7 @@ public:
     // Of the shape's faces with these numbers, at places in the tile. Only some lanes count.
     Vector<F8> colorAt(I8 numbers, I8 lanes, F8 x, F8 y) const;
 
-    // Works out the colours of all small faces at once. Each is so small that a highlight hardly changes on
-    // it.
+    // Works out the colours of all small faces at once. On most of them the light hardly changes.
     void findSmallColors() const;
 
     // A row of pixels with four samples each, of flat faces. Every one is coloured once for a pixel, in the
@@ -53,20 +52,29 @@ public:
 private:
     struct Lanes;
 
-    template <bool IsSmooth, bool HasPicture>
+    template <bool IsSmooth, bool HasPicture, bool HasSuns>
     Vector<F8> find(I8 numbers, F8 x, F8 y) const;
     Vector<F8> findNormals(const Lanes& lanes) const;
     Vector<F8> findTexels(const Lanes& lanes) const;
     F8 findScales(const Lanes& lanes) const;
     F8 findLevels(const Lanes& lanes) const;
-    float findEvenSize() const;
+    template <bool HasSuns>
+    Vector<F8> findFor(I8 numbers, F8 x, F8 y) const;
+
+    // The most that the colour of a flat face may change: on a pixel, as the eye looks from elsewhere, and on
+    // so much of the scene as a pixel shows where the key is 1.
+    struct Slope {
+        float ofView = 0, ofPlace = 0;
+    };
+    Slope findSlope() const;
 
     const FrameData& frame_;
     const TilePlace tile_;
     TileMemory& memory_;
 
     const PlacedShape* shape_ = nullptr;
-    std::uint32_t firstRun_ = 0, endRun_ = 0;
+    std::uint32_t shapeNumber_ = 0, firstRun_ = 0, endRun_ = 0;
+    unsigned shadows_ = 0; // in which all of them lie
     PlainSurface surface_;
     bool isSmooth_ = false, hasPicture_ = false;
     UprightAxes upright_;

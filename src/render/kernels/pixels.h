@@ -122,6 +122,14 @@ struct SampleQuads {
                 __builtin_shufflevector(twice, twice, 2, 2, 3, 3, 6, 6, 7, 7)};
     }
 
+    // Of numbers up to 16 bits for each channel.
+    static SampleQuads join(I8 red, I8 green, I8 blue, std::int32_t opacity)
+    {
+        const I8 blueAndGreen = blue | green << 16, rest = red | opacity << 16;
+        return {__builtin_shufflevector(blueAndGreen, rest, 0, 8, 1, 9, 4, 12, 5, 13),
+                __builtin_shufflevector(blueAndGreen, rest, 2, 10, 3, 11, 6, 14, 7, 15)};
+    }
+
     template <class Change>
     SampleQuads changed(const Change& change) const
     {

@@ -138,7 +138,8 @@ private:
         if (!colors_.isPlain(face, run) ||
             (GroupsAcross > 1 && face.isOneOfMany && isSmooth(frame_, *run.shape)))
             return false;
-        const SeenFace seen = colors_.plainRows().see(run, face, row, column);
+        CellLight light;
+        const SeenFace seen = colors_.plainRows().see(run, face, row, column, light);
         I8 pixels[CellSize];
         if (face.isOneOfMany)
             for (int y = 0; y < part.height; ++y)
@@ -164,7 +165,8 @@ private:
         const FaceRun* run;
         const PlainFace* face;
         const FaceColor* even; // if it has only one colour in the cell
-        CellShine shine;
+        FaceColor here;        // where that one is different elsewhere
+        CellLight light;
     };
 
     using FaceSet = std::uint64_t; // a bit for each of those that share the cell
@@ -220,7 +222,7 @@ private:
             return;
         }
         Vector<F8> colors[CellSize];
-        findLight({*face.run, *face.face, face.shine, place.x, place.y}, cellFaces_.number(i), first, last,
+        findLight({*face.run, *face.face, face.light, place.x, place.y}, cellFaces_.number(i), first, last,
                   colors);
         for (int y = first; y < last; ++y)
             add(y, colors[y]);
@@ -271,9 +273,11 @@ private:
         sharing.even = &color;
         if (color.pixel != FaceColor::Varies)
             return;
-        sharing.shine = colors_.plainRows().see(run, face, row, column).shine;
-        if (face.isOneOfMany || face.hasPicture || sharing.shine.isAny)
+        const SeenFace seen = colors_.plainRows().see(run, face, row, column, sharing.light);
+        if (face.isOneOfMany || face.hasPicture || !seen.findOneColor(sharing.here))
             sharing.even = nullptr;
+        else if (sharing.light.change != LightChange::None)
+            sharing.even = &sharing.here;
     }
 
     // Whether the faces' colours differ by more than the threshold, or may do so.
@@ -412,7 +416,8 @@ private:
                     if (any)
                         rows.last = y + 1;
                 }
-                visit(colors_.plainRows().see(run, face, row, column), rows);
+                CellLight light;
+                visit(colors_.plainRows().see(run, face, row, column, light), rows);
             }
         }
         return true;

@@ -9,33 +9,88 @@ namespace qorin::QORIN_LEVEL {
 
 namespace {
 
+// The square around a face's part of the tile.
+SquareLight findSquare(const FaceRun& run)
+{
+    SquareLight square;
+    square.size = run.size > 1 ? static_cast<float>(run.size - 1) : 1;
+    const float half = HalfTile + square.size * 0.5f;
+    square.left = static_cast<float>(run.middleX) * 0.5f - half;
+    square.bottom = static_cast<float>(run.middleY) * 0.5f - half;
+    return square;
+}
+
 // Highlights are where the eye looks from near the mirrored light. In perspective the way to the eye does not
 // depend on the distance, so all of a tile looks from within one cone.
-bool mayShine(const FrameData& frame, const TilePlace& tile, const HighlightTable& table,
-              const Vector<float>& normal)
-{
-    if (frame.view.isParallel)
-        return true;
-    constexpr float TileRadius = TileSize * 0.70711f;
-    const Vector<float> middle{-tile.x, -tile.y, -frame.view.focalLength};
-    const float distance = __builtin_sqrtf(dot(middle, middle));
-    const float sine = TileRadius / distance, cosine = __builtin_sqrtf(sine < 1 ? 1 - sine * sine : 0);
-    for (int i = 0; i < frame.workLights.count; ++i) {
-        const Vector<float> light = vectorOf(frame.workLights.directions[i]);
-        const float facing = dot(normal, light);
-        const float least = table.start - fadeBehind(facing);
+class HighlightSearch {
+public:
+    HighlightSearch(const FrameData& frame, const TilePlace& tile, const HighlightTable& table,
+                    const Vector<float>& normal)
+        : frame_(frame),
+          tile_(tile),
+          table_(table),
+          normal_(normal),
+          middle_{-tile.x, -tile.y, -frame.view.focalLength},
+          distance_(__builtin_sqrtf(dot(middle_, middle_))),
+          tileSine_(TileSize * 0.70711f / distance_)
+    {
+    }
+
+    // Whether there may be any on the face.
+    bool mayFind(const FaceRun& run) const
+    {
+        if (frame_.view.isParallel)
+            return true;
+        if (frame_.realLights)
+            return mayFindOfSuns(run);
+        for (int i = 0; i < frame_.workLights.count; ++i)
+            if (mayReflect(vectorOf(frame_.workLights.directions[i]), 0))
+                return true;
+        return false;
+    }
+
+private:
+    bool mayFindOfSuns(const FaceRun& run) const
+    {
+        const SquareLight square = findSquare(run);
+        const F8 x = SquareX * square.size + square.left, y = SquareY * square.size + square.bottom;
+        const Vector<F8> place = placeInScene(frame_.view, x + tile_.x, y + tile_.y, keyAt(run, x, y));
+        for (std::uint32_t i = 0; i < frame_.realLights->count; ++i) {
+            const RealLight& sun = frame_.realLights->lights[i];
+            if (!reaches(sun, i, run.shadows))
+                continue;
+            const Vector<F8> directions = normalised(vectorOf(sun.position) - place);
+            const Vector<float> middle{directions.x[4], directions.y[4], directions.z[4]};
+            const Vector<F8> ways = directions - middle;
+            // Also no number is a reason.
+            const F8 squares = dot(ways, ways);
+            if (bits(squares < 0.1f) != 0xFF || mayReflect(middle, __builtin_sqrtf(largest(squares))))
+                return true;
+        }
+        return false;
+    }
+
+    // Light that comes from there, or from so much beside it.
+    bool mayReflect(const Vector<float>& light, float spread) const
+    {
+        const float facing = dot(normal_, light), least = table_.start - fadeBehind(facing + spread);
         if (least >= 1)
-            continue;
+            return false;
         // The eye turns twice as far from the mirrored light as the middle of both does from the normal.
         const float doubleCosine = 2 * least * least - 1,
                     doubleSine = 2 * least * __builtin_sqrtf(1 - least * least);
-        const Vector<float> mirrored = normal * (2 * facing) - light;
-        if (least < 0.72f || sine > 0.7f ||
-            dot(mirrored, middle) >= distance * (doubleCosine * cosine - doubleSine * sine - 1e-3f))
-            return true;
+        const Vector<float> mirrored = normal_ * (2 * facing) - light;
+        const float sine = tileSine_ + spread, cosine = __builtin_sqrtf(sine < 1 ? 1 - sine * sine : 0);
+        return least < 0.72f || sine > 0.7f ||
+               dot(mirrored, middle_) >= distance_ * (doubleCosine * cosine - doubleSine * sine - 1e-3f);
     }
-    return false;
-}
+
+    const FrameData& frame_;
+    const TilePlace tile_;
+    const HighlightTable& table_;
+    const Vector<float> normal_, middle_;
+    const float distance_, tileSine_;
+};
 
 // What has the values at the corners of a face, over its key.
 struct CornerPlanes {
@@ -151,8 +206,61 @@ bool layPicture(const FrameData& frame, const FaceRun& run, PlainFace& face)
     return true;
 }
 
+// What shows one colour of its picture, has it as its own.
+void takeTexel(PlainFace& face)
+{
+    const LevelOfAll level(face.picture);
+    const Vector<F8> texel =
+        readTexels(level, placeTexels(level, all(face.lowestU), all(face.lowestV))).channels();
+    const float texels[3]{texel.x[0], texel.y[0], texel.z[0]};
+    for (int i = 0; i < 3; ++i)
+        for (ShownChannel* const channel : {&face.channels[i], &face.ofStraight[i], &face.ofShine[i]}) {
+            channel->own += texels[i] * channel->ofTexel;
+            channel->ofTexel = 0;
+        }
+    face.hasPicture = false;
+}
+
+bool hardlyChanges(const SquareLight& light)
+{
+    constexpr float Unseen = 0.004f * PlainFace::LightSteps, OfTexel = WholeTexel / 32768;
+    const auto whole = [&](int corner) {
+        const F8 steps = load(light.corners[corner]);
+        return steps + __builtin_shufflevector(steps, steps, 4, 5, 6, 7, 4, 5, 6, 7) * OfTexel;
+    };
+    const F8 a = whole(0), b = whole(1), c = whole(2), d = whole(3);
+    return (bits(max(max(a, b), max(c, d)) - min(min(a, b), min(c, d)) < Unseen) & 7) == 7;
+}
+
+// Light that hardly changes counts as the same everywhere.
+void takeLight(PlainFace& face)
+{
+    const auto& [a, b, c, d] = face.light.corners;
+    const F8 sum = load(a) + load(b) + load(c) + load(d);
+    for (int i = 0; i < 3; ++i)
+        face.channels[i] = {sum[2 - i] * (0.25f / PlainFace::LightSteps),
+                            sum[6 - i] * (0.25f / PlainFace::TexelLightSteps)};
+    face.change = LightChange::None;
+}
+
+// All of the tile, if no highlight is small enough to hide between the places that are looked at.
+void findLight(const FrameData& frame, const TilePlace& tile, const FaceRun& run, PlainFace& face)
+{
+    if (!face.mayShine && !frame.realLights)
+        return;
+    constexpr float Wide = 0.25f;
+    face.change = LightChange::Uneven;
+    if (face.mayShine && (frame.view.isParallel ||
+                          run.shape->look->highlights.steepness * HalfTile > Wide * frame.view.focalLength))
+        return;
+    face.light = findSquare(run);
+    face.change = findChange(frame, tile, run, face, face.light);
+    if (face.change == LightChange::Even && hardlyChanges(face.light))
+        takeLight(face);
+}
+
 // False when there is too much light for them, or none that is a number.
-bool findSteps(const WorkLights& lights, PlainFace& face)
+bool findSteps(float mostLight, PlainFace& face)
 {
     constexpr float Whole = 32768, Most = 32767;
     bool areWithin = true;
@@ -161,18 +269,20 @@ bool findSteps(const WorkLights& lights, PlainFace& face)
         areWithin &= isWithin;
         return static_cast<std::int16_t>(isWithin ? value : 0);
     };
-    const float mostShown = face.mayShine ? strengthOf(lights) : 0;
-    toStep(mostShown * PlainFace::LightSteps);
     constexpr float MostLight = Most / PlainFace::LightSteps;
     for (int i = 0; i < 3; ++i) {
-        const PlainFace::Channel& channel = face.channels[2 - i];
+        const ShownChannel& channel = face.channels[2 - i];
         face.steps.own[i] =
             toStep((channel.own > MostLight ? MostLight : channel.own) * PlainFace::LightSteps);
         face.steps.ofTexel[i] = toStep(channel.ofTexel * PlainFace::LightSteps * Whole);
-        face.steps.shine[i] = toStep(channel.shine * Most);
-        face.steps.ofTexelShine[i] = toStep(channel.ofTexelShine * Whole * Whole);
-        const float ofTexel = channel.ofTexel + channel.ofTexelShine * mostShown;
-        face.isCutOff |= channel.own + channel.shine * mostShown + ofTexel * WholeTexel > MostLight;
+        float own = channel.own, ofTexel = channel.ofTexel;
+        if (face.change != LightChange::None) {
+            const ShownChannel &straight = face.ofStraight[2 - i], &shine = face.ofShine[2 - i];
+            own += (straight.own + shine.own) * mostLight;
+            ofTexel += (straight.ofTexel + shine.ofTexel) * mostLight;
+            toStep(ofTexel * PlainFace::LightSteps * Whole);
+        }
+        face.isCutOff |= own + ofTexel * WholeTexel > MostLight;
     }
     face.steps.own[3] = PlainFace::LightSteps;
     return areWithin;
@@ -184,7 +294,8 @@ PlainSurface::PlainSurface(const FrameData& frame, const PlacedShape& shape)
 {
     const DrawnLook& look = *shape.look;
     const bool isFlat = frame.options.shading == Shading::Flat;
-    isPlain = (look.isPlain || isFlat) && !shape.isTransparent && !frame.realLights;
+    isPlain =
+        (look.isPlain || isFlat) && !shape.isTransparent && (!frame.realLights || frame.realLights->arePlain);
     for (int channel = 0; channel < 3; ++channel) {
         factor[channel] = 1;
         added[channel] = 0;
@@ -193,26 +304,27 @@ PlainSurface::PlainSurface(const FrameData& frame, const PlacedShape& shape)
             factor[channel] = frame.selection.color[channel] - added[channel];
         }
     }
-    const float ambient = frame.workLights.ambient;
     if (isFlat) {
-        evenLight = ambient;
         diffuse = 1;
         shineOfSurface = 0;
         highlights = nullptr;
         for (int channel = 0; channel < 3; ++channel) {
             color[channel] = look.flatColor[channel];
+            evenLight[channel] = frame.workLights.ambient;
             own[channel] = shine[channel] = 0;
         }
         return;
     }
     const Gloss gloss(look, frame.options.specularLighting);
-    evenLight = EvenLight(look, ambient, 0).ofSurface;
     diffuse = gloss.diffuse;
     shineOfSurface = gloss.ofSurface;
     highlights = gloss.hasHighlights ? &look.highlights : nullptr;
     for (int channel = 0; channel < 3; ++channel) {
         color[channel] = look.diffuseColor[channel];
-        own[channel] = EvenLight(look, ambient, channel).own;
+        const EvenLight light(
+            look, frame.realLights ? frame.realLights->ambient[channel] : frame.workLights.ambient, channel);
+        evenLight[channel] = light.ofSurface;
+        own[channel] = light.own;
         shine[channel] = gloss.color[channel];
     }
     // A mesh that does not say how its picture lies shows one place of it.
@@ -222,6 +334,46 @@ PlainSurface::PlainSurface(const FrameData& frame, const PlacedShape& shape)
         color[1] = texel.y[0];
         color[2] = texel.z[0];
     }
+}
+
+float strengthOf(const FrameData& frame)
+{
+    float strength = 0;
+    if (!frame.realLights) {
+        for (int i = 0; i < frame.workLights.count; ++i)
+            strength += frame.workLights.strengths[i];
+        return strength;
+    }
+    for (int channel = 0; channel < 3; ++channel) {
+        float sum = 0;
+        for (std::uint32_t i = 0; i < frame.realLights->count; ++i)
+            sum += frame.realLights->lights[i].color[channel];
+        strength = max(strength, sum);
+    }
+    return strength;
+}
+
+LightChange findChange(const FrameData& frame, const TilePlace& tile, const FaceRun& run,
+                       const PlainFace& face, SquareLight& square)
+{
+    constexpr float Unseen = 0.003f; // in parts of white
+    const auto [own, ofTexel] = showAt(frame, tile, run, face, SquareX * square.size + square.left,
+                                       SquareY * square.size + square.bottom);
+    I8 areSame = allInts(-1), areEven = areSame;
+    for (int i = 0; i < 3; ++i) {
+        areSame &= (own[i] == face.channels[i].own) & (ofTexel[i] == face.channels[i].ofTexel);
+        areEven &= findBend(own[i] + ofTexel[i] * WholeTexel) < Unseen;
+    }
+    if (bits(areSame) == 0xFF)
+        return LightChange::None;
+    if (bits(areEven) != 0xFF)
+        return LightChange::Uneven;
+    constexpr float Steps = PlainFace::LightSteps, OfTexel = PlainFace::TexelLightSteps;
+    alignas(32) float places[8][8];
+    toRecords({own[2] * Steps, own[1] * Steps, own[0] * Steps, all(Steps)}, places[0], 8);
+    toRecords({ofTexel[2] * OfTexel, ofTexel[1] * OfTexel, ofTexel[0] * OfTexel, F8{}}, places[0] + 4, 8);
+    std::memcpy(square.corners, places, sizeof square.corners);
+    return LightChange::Even;
 }
 
 PlainFace describeFace(const FrameData& frame, const TilePlace& tile, const FaceRun& run)
@@ -239,38 +391,30 @@ PlainFace describeFace(const FrameData& frame, const TilePlace& tile, const Face
     face.normal[0] = normal.x;
     face.normal[1] = normal.y;
     face.normal[2] = normal.z;
-    float light = surface.evenLight;
-    for (int i = 0; i < frame.workLights.count; ++i) {
+    float straight = 0;
+    for (int i = 0; !frame.realLights && i < frame.workLights.count; ++i) {
         const float facing = dot(normal, vectorOf(frame.workLights.directions[i]));
-        light += facing > 0 ? facing * frame.workLights.strengths[i] * surface.diffuse : 0;
+        straight += facing > 0 ? facing * frame.workLights.strengths[i] * surface.diffuse : 0;
     }
-    face.mayShine = surface.highlights && mayShine(frame, tile, *surface.highlights, normal);
+    face.mayShine =
+        surface.highlights && HighlightSearch(frame, tile, *surface.highlights, normal).mayFind(run);
 
     const float ofTexel = face.hasPicture ? look.textureAmount / WholeTexel : 0,
                 ofColor = face.hasPicture ? 1 - look.textureAmount : 1;
     for (int i = 0; i < 3; ++i) {
-        const float color = surface.color[i] * ofColor, factor = surface.factor[i];
+        const float color = surface.color[i] * ofColor, factor = surface.factor[i],
+                    light = surface.evenLight[i] + straight;
         face.channels[i] = {(color * light + surface.own[i]) * factor + surface.added[i],
-                            ofTexel * light * factor,
-                            (color * surface.shineOfSurface + surface.shine[i]) * factor,
-                            ofTexel * surface.shineOfSurface * factor};
+                            ofTexel * light * factor};
+        face.ofStraight[i] = {color * surface.diffuse * factor, ofTexel * surface.diffuse * factor};
+        face.ofShine[i] = {(color * surface.shineOfSurface + surface.shine[i]) * factor,
+                           ofTexel * surface.shineOfSurface * factor};
     }
-    for (const PlainFace::Channel& channel : face.channels)
-        face.mostShine = max(face.mostShine, channel.shine + channel.ofTexelShine * WholeTexel);
-    if (face.hasPicture && showsOneTexel(face)) {
-        const LevelOfAll level(face.picture);
-        const Vector<F8> texel =
-            readTexels(level, placeTexels(level, all(face.lowestU), all(face.lowestV))).channels();
-        const float texels[3]{texel.x[0], texel.y[0], texel.z[0]};
-        for (int i = 0; i < 3; ++i) {
-            PlainFace::Channel& channel = face.channels[i];
-            channel.own += texels[i] * channel.ofTexel;
-            channel.shine += texels[i] * channel.ofTexelShine;
-        }
-        face.hasPicture = false;
-    }
+    if (face.hasPicture && showsOneTexel(face))
+        takeTexel(face);
+    findLight(frame, tile, run, face);
     face.pixel = toPixel(frame, face.channels[0].own, face.channels[1].own, face.channels[2].own);
-    face.isPlain = findSteps(frame.workLights, face);
+    face.isPlain = findSteps(face.change == LightChange::None ? 0 : strengthOf(frame), face);
     return face;
 }
 
@@ -278,10 +422,10 @@ PlainFace describeBackground(const FrameData& frame)
 {
     PlainFace face;
     for (int i = 0; i < 3; ++i)
-        face.channels[i] = {frame.background[i], 0, 0, 0};
+        face.channels[i] = {frame.background[i], 0};
     face.pixel = toPixel(frame, frame.background[0], frame.background[1], frame.background[2]);
     // What is too bright for the steps would be coloured with its shape, and this has none.
-    face.isPlain = findSteps(frame.workLights, face) && !face.isCutOff && !frame.backdrop;
+    face.isPlain = findSteps(0, face) && !face.isCutOff && !frame.backdrop;
     return face;
 }
 

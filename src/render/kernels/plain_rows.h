@@ -10,76 +10,114 @@
 
 namespace qorin::QORIN_LEVEL {
 
-// Places in a square that tell what lies between: its corners, and some more to see whether that is true.
-constexpr F8 SquareX{0, 1, 0, 1, 0.5f, 0.5f, 0, 0.75f}, SquareY{0, 0, 1, 1, 0.5f, 0, 0.5f, 0.75f};
-
-// How far the values there are from what the corners tell.
-QORIN_INLINE F8 findBend(F8 values)
-{
-    const F8 low = values[0] + SquareX * (values[1] - values[0]),
-             high = values[2] + SquareX * (values[3] - values[2]);
-    return abs(values - (low + SquareY * (high - low)));
-}
-
 // What changes evenly across a cell. The corners are the middles of the outermost pixels of a square, and the
 // cell's lower left pixel is any pixel of it.
 struct EvenRows {
     F8 lowest, step;
 
-    EvenRows() = default;
     template <class Corners>
-    EvenRows(const Corners& corners, int size, int x, int y)
+    EvenRows(const Corners& corners, float size, float x, float y)
     {
-        const float part = 1 / static_cast<float>(size - 1);
-        const F8 across = (LaneNumbers + static_cast<float>(x)) * part,
-                 low = corners[0] + across * (corners[1] - corners[0]),
+        const float part = 1 / size;
+        const F8 across = (LaneNumbers + x) * part, low = corners[0] + across * (corners[1] - corners[0]),
                  high = corners[2] + across * (corners[3] - corners[2]);
         step = (high - low) * part;
-        lowest = low + step * static_cast<float>(y);
+        lowest = low + step * y;
     }
     F8 at(int row) const { return lowest + step * static_cast<float>(row); }
 };
 
-// The highlight on a face in a cell.
-struct CellShine {
-    bool isAny = false, isEven = true;
-    EvenRows rows;
+// What changes evenly in a cell, as 16-bit numbers that are not negative: the first row, and what the last
+// one has more.
+class EvenQuads {
+public:
+    using Quad = std::int16_t[4];
+
+    EvenQuads() = default;
+    // From the outermost pixels, the lower ones and then the upper ones.
+    explicit EvenQuads(const Quad& a, const Quad& b, const Quad& c, const Quad& d) : first_(row(a, b))
+    {
+        const SampleQuads last = row(c, d);
+        change_ = {subtractShorts(last.low, first_.low), subtractShorts(last.high, first_.high)};
+    }
+    SampleQuads at(int row) const
+    {
+        const I8 way = allInts(partOf(row));
+        return {addShorts(first_.low, multiplyParts(change_.low, way)),
+                addShorts(first_.high, multiplyParts(change_.high, way))};
+    }
+
+private:
+    // Of the way to the last pixel, twice.
+    static constexpr std::int32_t partOf(int pixel) { return INT16_MAX / (CellSize - 1) * pixel * 0x10001; }
+
+    static SampleQuads row(const Quad& left, const Quad& right)
+    {
+        constexpr I8 Low{partOf(0), partOf(0), partOf(1), partOf(1),
+                         partOf(4), partOf(4), partOf(5), partOf(5)},
+            High{partOf(2), partOf(2), partOf(3), partOf(3), partOf(6), partOf(6), partOf(7), partOf(7)};
+        const I8 first = repeat(left), change = subtractShorts(repeat(right), first);
+        return {addShorts(first, multiplyParts(change, Low)), addShorts(first, multiplyParts(change, High))};
+    }
+
+    SampleQuads first_, change_;
+};
+
+// What a face shows in a cell, in the light there.
+struct CellLight {
+    LightChange change = LightChange::None; // then it shows what its steps say
+    EvenQuads own, ofTexel;                 // where it changes evenly
 };
 
 // One face in a cell, or all of one shape.
 struct SeenFace {
     const FaceRun& run;
     const PlainFace& face;
-    CellShine shine;
+    const CellLight& light;
     float left, bottom;
 
     // The middles of a row of pixels.
     F8 x() const { return LaneNumbers + (left + 0.5f); }
     F8 y(int row) const { return all(bottom + 0.5f + static_cast<float>(row)); }
+
+    // Whether a face without a picture hardly changes in the cell. Where it does so at all, `color` gets the
+    // light of its middle.
+    bool findOneColor(FaceColor& color) const
+    {
+        if (light.change != LightChange::Even)
+            return light.change == LightChange::None;
+        constexpr float Unseen = 0.008f;
+        const Vector<F8> lowest = toLight(light.own.at(0)), highest = toLight(light.own.at(CellSize - 1));
+        const F8 first[3]{lowest.x, lowest.y, lowest.z}, last[3]{highest.x, highest.y, highest.z};
+        for (int i = 0; i < 3; ++i) {
+            const F8 least = min(first[i], last[i]), most = max(first[i], last[i]);
+            const float low = min(least[0], least[CellSize - 1]), high = max(most[0], most[CellSize - 1]);
+            if (high - low > Unseen)
+                return false;
+            color.light[i] = (low + high) * 0.5f;
+        }
+        return true;
+    }
 };
 
 class PlainRows {
 public:
     PlainRows(const FrameData& frame, const TilePlace& tile) : frame_(frame), tile_(tile) {}
 
-    SeenFace see(const FaceRun& run, const PlainFace& face, int row, int column) const
+    // Where a face has light that changes, `light` is to tell how.
+    SeenFace see(const FaceRun& run, const PlainFace& face, int row, int column, CellLight& light) const
     {
         const auto corner = placeCell(row, column);
-        CellShine shine;
-        if (face.shine.isEven) {
-            shine = {
-                face.shine.isAny, true, {face.shine.corners, TileSize, column * CellSize, row * CellSize}};
-        } else if (face.mayShine) {
-            const SquareShine cell = findShine(face, run, corner.x, corner.y, CellSize);
-            shine = {cell.isAny, cell.isEven, {cell.corners, CellSize, 0, 0}};
-        }
-        return {run, face, shine, corner.x, corner.y};
+        light.change = face.change;
+        if (face.change != LightChange::None)
+            findLight(run, face, corner, light);
+        return {run, face, light, corner.x, corner.y};
     }
 
     // Of a face, from the first row of a cell to before the last one.
     void findPixels(const SeenFace& seen, int first, int last, I8 (&pixels)[CellSize]) const
     {
-        if (!seen.face.hasPicture && !seen.shine.isAny) {
+        if (!seen.face.hasPicture && seen.light.change == LightChange::None) {
             for (int y = first; y < last; ++y)
                 pixels[y] = allInts(static_cast<std::int32_t>(seen.face.pixel));
             return;
@@ -106,17 +144,6 @@ public:
             colors[y] = {blend(colors[y].low, next[y].low), blend(colors[y].high, next[y].high)};
     }
 
-    // All of the tile, if no highlight is small enough to hide between the places that are looked at.
-    void findTileShine(const FaceRun& run, PlainFace& face) const
-    {
-        constexpr float Wide = 0.25f;
-        if (!face.mayShine || frame_.view.isParallel ||
-            run.shape->look->highlights.steepness * HalfTile > Wide * frame_.view.focalLength)
-            return;
-        face.shine = findShine(face, run, -HalfTile, -HalfTile, TileSize);
-        face.mayShine = face.shine.isAny || !face.shine.isEven;
-    }
-
 private:
     void findColors(const SeenFace& seen, const DrawnPicture::Level& picture, int first, int last,
                     SampleQuads (&colors)[CellSize]) const
@@ -128,24 +155,77 @@ private:
         TexelPlaces places[CellSize];
         if (face.hasPicture && !placeEvenly(seen, level, first, last, places))
             placeExactly(seen, level, first, last, places);
-        const PlainFace::Steps& steps = face.steps;
-        const I8 own = repeat(steps.own), ofTexel = repeat(steps.ofTexel), shine = repeat(steps.shine),
-                 ofTexelShine = repeat(steps.ofTexelShine);
-        for (int y = first; y < last; ++y) {
-            const SampleQuads texels = face.hasPicture ? readTexels(level, places[y]) : SampleQuads{};
-            SampleQuads& color = colors[y];
-            color = texels.changed([&](I8 texel) { return addWithin(own, multiplyParts(texel, ofTexel)); });
-            if (!seen.shine.isAny)
-                continue;
-            const F8 strength =
-                seen.shine.isEven ? seen.shine.rows.at(y) : shineAt(face, seen.run, seen.x(), seen.y(y));
-            const SampleQuads shown = SampleQuads::spread(truncate(strength * float{PlainFace::LightSteps}));
-            const auto add = [&](I8 light, I8 texel, I8 part) {
-                const I8 answer = addWithin(shine, multiplyParts(texel, ofTexelShine));
-                return addWithin(light, multiplyParts(answer, part));
-            };
-            color = {add(color.low, texels.low, shown.low), add(color.high, texels.high, shown.high)};
+        const auto show = [&](int y, const SampleQuads& own, const SampleQuads& ofTexel) {
+            if (!face.hasPicture) {
+                colors[y] = own;
+                return;
+            }
+            const SampleQuads texels = readTexels(level, places[y]);
+            colors[y] = {addWithin(own.low, multiplyParts(texels.low, ofTexel.low)),
+                         addWithin(own.high, multiplyParts(texels.high, ofTexel.high))};
+        };
+        switch (seen.light.change) {
+        case LightChange::None: {
+            const I8 own = repeat(face.steps.own), ofTexel = repeat(face.steps.ofTexel);
+            for (int y = first; y < last; ++y)
+                show(y, {own, own}, {ofTexel, ofTexel});
+            return;
         }
+        case LightChange::Even:
+            for (int y = first; y < last; ++y)
+                show(y, seen.light.own.at(y), face.hasPicture ? seen.light.ofTexel.at(y) : SampleQuads{});
+            return;
+        case LightChange::Uneven:
+            for (int y = first; y < last; ++y) {
+                const ShownLight light = showAt(frame_, tile_, seen.run, face, seen.x(), seen.y(y));
+                show(y, toSteps(light.own, PlainFace::LightSteps),
+                     face.hasPicture ? toSteps(light.ofTexel, PlainFace::TexelLightSteps) : SampleQuads{});
+            }
+        }
+    }
+
+    static SampleQuads toSteps(const F8 (&light)[3], float steps)
+    {
+        const auto channel = [&](int i) { return truncate(clamp(light[i] * steps, 0, INT16_MAX)); };
+        return SampleQuads::join(channel(0), channel(1), channel(2), PlainFace::LightSteps);
+    }
+
+    void findLight(const FaceRun& run, const PlainFace& face, CellPlace corner, CellLight& light) const
+    {
+        if (face.change == LightChange::Even)
+            return spread(face.light, face.hasPicture, corner, light);
+        SquareLight cell;
+        cell.left = corner.x + 0.5f;
+        cell.bottom = corner.y + 0.5f;
+        cell.size = CellSize - 1;
+        light.change = findChange(frame_, tile_, run, face, cell);
+        if (light.change == LightChange::Even)
+            spread(cell, face.hasPicture, corner, light);
+    }
+
+    // From a square to a cell.
+    static void spread(const SquareLight& square, bool hasPicture, CellPlace corner, CellLight& light)
+    {
+        const float part = 1 / square.size, x = (corner.x + 0.5f - square.left) * part,
+                    y = (corner.y + 0.5f - square.bottom) * part;
+        const F8 lowerLeft = load(square.corners[0]), lowerRight = load(square.corners[1]),
+                 left = load(square.corners[2]) - lowerLeft, right = load(square.corners[3]) - lowerRight;
+        alignas(32) std::int16_t steps[4][2][4]; // at the corners of the cell, own and ofTexel
+        for (int row = 0; row < 2; ++row) {
+            const float up = row ? y + (CellSize - 1) * part : y;
+            const F8 first = lowerLeft + left * up, change = lowerRight + right * up - first;
+            store(steps[2 * row], first + change * x);
+            store(steps[2 * row + 1], first + change * (x + (CellSize - 1) * part));
+        }
+        light.own = EvenQuads(steps[0][0], steps[1][0], steps[2][0], steps[3][0]);
+        if (hasPicture)
+            light.ofTexel = EvenQuads(steps[0][1], steps[1][1], steps[2][1], steps[3][1]);
+    }
+    static void store(std::int16_t (&to)[2][4], F8 steps)
+    {
+        using EightShorts = std::int16_t __attribute__((vector_size(16)));
+        const auto shorts = __builtin_convertvector(truncate(clamp(steps, 0, INT16_MAX)), EightShorts);
+        std::memcpy(to, &shorts, sizeof shorts);
     }
 
     F8 depthAt(const FaceRun& run, F8 x, F8 y) const
@@ -185,34 +265,13 @@ private:
         // Also no number is a reason.
         if (bits((findBend(u) < Unseen) & (findBend(v) < Unseen)) != 0xFF)
             return false;
-        const EvenRows right(u, CellSize, 0, 0), up(v, CellSize, 0, 0);
+        const EvenRows right(u, Across, 0, 0), up(v, Across, 0, 0);
         const float left = face.lowestU * columns, rightmost = face.highestU * columns,
                     lowest = face.lowestV * rows, highest = face.highestV * rows;
         for (int row = first; row < last; ++row)
             places[row] = placeTexels(level, truncate(clamp(right.at(row), left, rightmost)),
                                       truncate(clamp(up.at(row), lowest, highest)));
         return true;
-    }
-
-    F8 shineAt(const PlainFace& face, const FaceRun& run, F8 x, F8 y) const
-    {
-        const auto [nx, ny, nz] = face.normal;
-        const F8 key = keyAt(run, x, y);
-        return lightAt(frame_.workLights, &run.shape->look->highlights, {all(nx), all(ny), all(nz)},
-                       viewFrom(frame_.view, x + tile_.x, y + tile_.y, key))
-            .shine;
-    }
-
-    // Where the corners of a square tell how bright it is elsewhere, nobody looks at its pixels.
-    SquareShine findShine(const PlainFace& face, const FaceRun& run, float left, float bottom, int size) const
-    {
-        constexpr float Unseen = 0.003f;
-        const float across = static_cast<float>(size - 1);
-        const F8 shine =
-            shineAt(face, run, SquareX * across + (left + 0.5f), SquareY * across + (bottom + 0.5f));
-        return {bits(shine > 0.0f) != 0,
-                !bits(findBend(shine) * face.mostShine > Unseen),
-                {shine[0], shine[1], shine[2], shine[3]}};
     }
 
     const FrameData& frame_;

@@ -40,8 +40,7 @@ public:
         if (!run.color) {
             makeRoom(memory_.plainFaces, 1);
             run.color = memory_.plainFaces.count++;
-            PlainFace face = describeFace(frame_, tile_, run);
-            plainRows_.findTileShine(run, face);
+            const PlainFace face = describeFace(frame_, tile_, run);
             memory_.plainFaces.items[run.color] = face;
             // Its colours do not follow from a few planes.
             if (!face.isPlain && !face.isDeep)
@@ -94,7 +93,8 @@ private:
             manyFaces_.choose(run);
             return manyFaces_.findSmallColors();
         }
-        const bool varies = !face.isPlain || face.isOneOfMany || face.hasPicture || face.mayShine;
+        const bool varies =
+            !face.isPlain || face.isOneOfMany || face.hasPicture || face.change != LightChange::None;
         const auto& [red, green, blue] = face.channels;
         memory_.faceColors.items[number] = {{red.own, green.own, blue.own},
                                             varies ? std::uint32_t{FaceColor::Varies} : face.pixel};
