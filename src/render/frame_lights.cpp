@@ -86,8 +86,7 @@ void RealLightCollector::collect(const QorObject& root, const Mat4& toCamera, co
                     [](const RealLight& light) { return light.castsShadows; }))
         found_.casters = casters_.build(root, toCamera.linear, limit);
     found_.knownSuns = std::min(static_cast<std::uint32_t>(sunCount), RealLights::FewSuns);
-    found_.arePlain =
-        lights_.size() == found_.knownSuns && !lighting.hasFog() && found_.casters.levelCount == 0;
+    found_.arePlain = lights_.size() == found_.knownSuns && !lighting.hasFog();
     frame.realLights = &found_;
 }
 

@@ -199,7 +199,7 @@ bool showsFineMeshes(const FrameData& frame, int left, const TileMemory& memory)
             continue;
         const PlacedShape& shape = *part.shape;
         if (shape.clusterCount == shape.mesh->clusterCount || shape.reachesNear ||
-            showsPicture(frame, shape) || !PlainSurface(frame, shape).isPlain)
+            showsPicture(frame, shape) || !PlainSurface(frame, shape, 0).isPlain)
             return false;
         pixels += std::int64_t{part.right - part.left + 1} * (part.top - part.bottom + 1);
         faces += shape.mesh->clusters[shape.firstCluster].faceCount;

@@ -94,7 +94,7 @@ void ManyFaces::choose(const FaceRun& run)
     shadows_ = run.shadows;
     firstRun_ = memory_.firstRuns.items[run.shapeNumber];
     endRun_ = memory_.firstRuns.items[run.shapeNumber + 1];
-    surface_ = PlainSurface(frame_, shape);
+    surface_ = PlainSurface(frame_, shape, run.shadows);
     isSmooth_ = isSmooth(frame_, shape);
     hasPicture_ = showsPicture(frame_, shape);
     if (!isSmooth_ && !hasPicture_)

@@ -290,12 +290,13 @@ bool findSteps(float mostLight, PlainFace& face)
 
 } // namespace
 
-PlainSurface::PlainSurface(const FrameData& frame, const PlacedShape& shape)
+PlainSurface::PlainSurface(const FrameData& frame, const PlacedShape& shape, unsigned shadows)
 {
     const DrawnLook& look = *shape.look;
     const bool isFlat = frame.options.shading == Shading::Flat;
-    isPlain =
-        (look.isPlain || isFlat) && !shape.isTransparent && (!frame.realLights || frame.realLights->arePlain);
+    const bool isLightPlain =
+        !frame.realLights || (frame.realLights->arePlain && !(shadows & FaceRun::AsksForRays));
+    isPlain = (look.isPlain || isFlat) && !shape.isTransparent && isLightPlain;
     for (int channel = 0; channel < 3; ++channel) {
         factor[channel] = 1;
         added[channel] = 0;
@@ -379,7 +380,7 @@ LightChange findChange(const FrameData& frame, const TilePlace& tile, const Face
 PlainFace describeFace(const FrameData& frame, const TilePlace& tile, const FaceRun& run)
 {
     PlainFace face;
-    const PlainSurface surface(frame, *run.shape);
+    const PlainSurface surface(frame, *run.shape, run.shadows);
     const DrawnLook& look = *run.shape->look;
     face.hasPicture = showsPicture(frame, *run.shape);
     face.isPlain =

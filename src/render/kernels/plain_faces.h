@@ -18,7 +18,8 @@ QORIN_INLINE bool showsPicture(const FrameData& frame, const PlacedShape& shape)
 // How the surface of a shape answers to light that comes evenly, straight, and as a highlight.
 struct PlainSurface {
     PlainSurface() = default;
-    PlainSurface(const FrameData& frame, const PlacedShape& shape);
+    // The shadows are those of a FaceRun.
+    PlainSurface(const FrameData& frame, const PlacedShape& shape, unsigned shadows);
 
     // Whether it may be coloured this way, as far as the shape can tell.
     bool isPlain = false;
