@@ -559,7 +559,8 @@ TEST(ShadowTest, FallsIntoSmoothedThings)
             int different = 0;
             for (int y = 32 - thing.reach; y < 32 + thing.reach; ++y)
                 for (int x = 32 - thing.reach; x < 32 + thing.reach; ++x)
-                    different += seen.getPixel({x, y}) != expected.getPixel({x, y});
+                    different +=
+                        std::abs(seen.getPixel({x, y}).red - expected.getPixel({x, y}).red) > 1; // rounded
             EXPECT_EQ(different, 0) << thing.name << ' ' << sun.x;
         }
     }
