@@ -26,6 +26,9 @@ void placeBlock(const FrameData& frame, const TilePlace& tile, const FaceRun* ru
 // What the samples have from the corners of their faces: smooth normals, texture coordinates and tangents.
 void findCornerValues(const FrameData& frame, const FaceRun* runs, SampleBlock& block);
 
+// Only what shadows ask: the smooth normals, and where the mesh may throw a shadow on itself.
+void findRoundness(const FrameData& frame, const FaceRun* runs, SampleBlock& block);
+
 // The colours of the surface, and what bends its normals.
 void colorSurface(const FrameData& frame, SampleBlock& block);
 

@@ -56,7 +56,7 @@ private:
 // Goes through the faces of a block, each of which has a few samples in a row.
 class CornerValues {
 public:
-    CornerValues(const FrameData& frame, const FaceRun* runs, SampleBlock& block)
+    CornerValues(const FrameData& frame, const FaceRun* runs, SampleBlock& block, bool wantsPictures)
         : frame_(frame),
           runs_(runs),
           block_(block),
@@ -67,12 +67,12 @@ public:
           isSmooth_(isSmooth(frame, shape_)),
           hasHollows_(!mesh_.isConvex || shape_.isTwoSided),
           hasShadows_(frame.realLights && frame.realLights->casters.levelCount > 0),
-          hasTexture_(look_.texture.picture.levelCount > 0),
-          hasBumps_(look_.bumpMap.picture.levelCount > 0 && frame.options.bumpMapping)
+          hasTexture_(wantsPictures && look_.texture.picture.levelCount > 0),
+          hasBumps_(wantsPictures && look_.bumpMap.picture.levelCount > 0 && frame.options.bumpMapping)
     {
         const bool bumpsLieOnMesh = hasBumps_ && !look_.bumpMap.projection;
         const bool needsTexCoords = (hasTexture_ && !look_.texture.projection) || bumpsLieOnMesh ||
-                                    look_.anisotropyMap.picture.levelCount > 0;
+                                    (wantsPictures && look_.anisotropyMap.picture.levelCount > 0);
         hasTexCoords_ = needsTexCoords && mesh_.texCoords;
         if (needsTexCoords && !hasTexCoords_)
             showLowerLeftCorner();
@@ -268,7 +268,12 @@ private:
 
 void findCornerValues(const FrameData& frame, const FaceRun* runs, SampleBlock& block)
 {
-    CornerValues(frame, runs, block).find();
+    CornerValues(frame, runs, block, true).find();
+}
+
+void findRoundness(const FrameData& frame, const FaceRun* runs, SampleBlock& block)
+{
+    CornerValues(frame, runs, block, false).find();
 }
 
 } // namespace qorin::QORIN_LEVEL

@@ -76,7 +76,7 @@ private:
             block.count = block.laneCount = 8 * count;
             block.shape = memory_.runs.items[block.faces[0]].shape;
             placeBlock(frame_, place_, memory_.runs.items, block);
-            findCornerValues(frame_, memory_.runs.items, block);
+            findRoundness(frame_, memory_.runs.items, block);
             SampleSet asked, dark;
             unsigned any = 0;
             for (int i = 0; i < count; ++i) {
