@@ -81,6 +81,16 @@ public:
         addSun({0.8f, -0.5f, 0.1f}, {0.3f, 0.7f, 1}).setIntensity(1.6f);
     }
 
+    // Up to the horizon, at which the camera looks.
+    void addFloor()
+    {
+        camera.setOrientation(directionToEuler(normalised(Vect3{-8, -1, -0.28f})));
+        SO& floor = *scene->createSO(scene->getSOs().begin()->getObject());
+        floor.setMaterial(&universe.materials.add("Floor"));
+        floor.setPosition({0, 0, -2});
+        floor.setScales({200, 200, 0.1f});
+    }
+
     // Dark glass before all of it.
     void addPane()
     {
@@ -245,6 +255,11 @@ INSTANTIATE_TEST_SUITE_P(
                              heap.addSun({0.6f, 0.4f, 0.7f});
                          }},
                     Look{"two suns", [](Heap& heap) { heap.addTwoSuns(); }},
+                    Look{"a sun on a large floor",
+                         [](Heap& heap) {
+                             heap.addSun({0.65f, 0.72f, 0.26f});
+                             heap.addFloor();
+                         }},
                     Look{"two suns, parallel",
                          [](Heap& heap) {
                              heap.addTwoSuns();

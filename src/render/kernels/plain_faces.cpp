@@ -358,8 +358,8 @@ LightChange findChange(const FrameData& frame, const TilePlace& tile, const Face
                        const PlainFace& face, SquareLight& square)
 {
     constexpr float Unseen = 0.003f; // in parts of white
-    const auto [own, ofTexel] = showAt(frame, tile, run, face, SquareX * square.size + square.left,
-                                       SquareY * square.size + square.bottom);
+    const F8 x = SquareX * square.size + square.left, y = SquareY * square.size + square.bottom;
+    const auto [own, ofTexel] = showAt(frame, tile, run, face, x, y);
     I8 areSame = allInts(-1), areEven = areSame;
     for (int i = 0; i < 3; ++i) {
         areSame &= (own[i] == face.channels[i].own) & (ofTexel[i] == face.channels[i].ofTexel);
@@ -367,6 +367,10 @@ LightChange findChange(const FrameData& frame, const TilePlace& tile, const Face
     }
     if (bits(areSame) == 0xFF)
         return LightChange::None;
+    // Near the horizon, eight places do not tell much.
+    constexpr float FarthestInMiddles = 4;
+    if (const F8 key = keyAt(run, x, y); frame.realLights && !frame.view.isParallel)
+        areEven &= key * FarthestInMiddles > key[4];
     if (bits(areEven) != 0xFF)
         return LightChange::Uneven;
     constexpr float Steps = PlainFace::LightSteps, OfTexel = PlainFace::TexelLightSteps;
