@@ -126,16 +126,14 @@ public:
         countEntry(row, column, number);
     }
 
-    // Gives some samples to the same faces in other shadows, which are so many numbers farther on. What the
-    // cell says of its shares is still true without these shadows.
-    void darken(int row, int column, int group, I8 samples, std::int32_t step)
+    // Eight samples show the same faces in other shadows, and among them this one. What the cell says of its
+    // shares is still true without these shadows.
+    void darken(int row, int column, int group, I8 faces, std::int32_t number)
     {
         std::uint8_t& count = memory_.cells.shareCount[row][column];
         const std::uint8_t shares = count;
-        std::int32_t* const faces = facesOf(row, column) + 8 * group;
-        const I8 old = load(faces);
-        store(faces, samples ? old + step : old);
-        countEntry(row, column, faces[__builtin_ctz(bits(samples))]);
+        store(facesOf(row, column) + 8 * group, faces);
+        countEntry(row, column, number);
         count = shares;
         memory_.cells.hasAsked[row] = static_cast<std::uint8_t>(memory_.cells.hasAsked[row] | 1u << column);
     }

@@ -27,6 +27,7 @@ public:
 
     void begin()
     {
+        largeMeshCount_ = 0;
         makeRoom(memory_.askingSamples, 1);
         memory_.askingSamples.count = 1;
         memory_.firstAsking.count = 0;
@@ -35,18 +36,45 @@ public:
         std::memset(memory_.firstAsking.items, 0, memory_.shapeCount * sizeof(std::uint32_t));
     }
 
+    // The parts of a large mesh ask together, as one of them: see findAsking.
     void add(std::uint32_t shape, int row, int column, int group, unsigned lanes)
     {
+        const int cell = row * CellsAcross + column;
+        for (std::uint32_t i = memory_.firstAsking.items[shape]; i; i = memory_.askingSamples.items[i].next) {
+            AskingSamples& other = memory_.askingSamples.items[i];
+            if (other.cell != cell)
+                break;
+            if (other.group == group) {
+                other.samples = static_cast<std::uint8_t>(other.samples | lanes);
+                return;
+            }
+        }
         makeRoom(memory_.askingSamples, 1);
         std::uint32_t& first = memory_.firstAsking.items[shape];
-        memory_.askingSamples.items[memory_.askingSamples.count] = {
-            first,
-            shape,
-            static_cast<std::int16_t>(row * CellsAcross + column),
-            static_cast<std::int16_t>(group),
-            static_cast<std::uint8_t>(lanes),
-            0};
+        memory_.askingSamples.items[memory_.askingSamples.count] = {first,
+                                                                    shape,
+                                                                    static_cast<std::int16_t>(cell),
+                                                                    static_cast<std::int16_t>(group),
+                                                                    static_cast<std::uint8_t>(lanes),
+                                                                    0};
         first = memory_.askingSamples.count++;
+    }
+
+    // The shape together with which another one asks.
+    std::uint32_t findAsking(std::uint32_t number)
+    {
+        const PlacedShape* const shape = shapeOf(number);
+        if (shape->clusterCount == shape->mesh->clusterCount)
+            return number;
+        for (int i = 0; i < largeMeshCount_; ++i) {
+            const PlacedShape* const other = shapeOf(largeMeshes_[i]);
+            if (other->mesh == shape->mesh && !std::memcmp(other->axes, shape->axes, sizeof shape->axes) &&
+                !std::memcmp(other->origin, shape->origin, sizeof shape->origin))
+                return largeMeshes_[i];
+        }
+        if (largeMeshCount_ < MostLargeMeshes)
+            largeMeshes_[largeMeshCount_++] = number;
+        return number;
     }
 
     // Where glass stands before a shape, all of its samples are told to be dark, and the shape is marked in
@@ -61,6 +89,11 @@ public:
     static constexpr std::uint32_t Unclear = ~0u;
 
 private:
+    const PlacedShape* shapeOf(std::uint32_t number) const
+    {
+        return memory_.runs.items[memory_.firstRuns.items[number]].shape;
+    }
+
     static constexpr int MostGroups = SampleBlock::Most / 8;
 
     bool findOnShape(const RealLight& sun, std::uint32_t next)
@@ -132,6 +165,10 @@ private:
     const SampleGrid& samples_;
     const TilePlace place_;
     TileMemory& memory_;
+
+    static constexpr int MostLargeMeshes = 8;
+    std::uint32_t largeMeshes_[MostLargeMeshes]; // one part of each
+    int largeMeshCount_ = 0;
 };
 
 } // namespace qorin::QORIN_LEVEL

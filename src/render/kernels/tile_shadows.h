@@ -87,8 +87,9 @@ private:
         if (face == TileCells::Empty)
             return;
         if (asks(face)) {
+            const std::uint32_t asking = asking_.findAsking(memory_.runs.items[face].shapeNumber);
             for (int group = 0; group < Groups; ++group)
-                asking_.add(memory_.runs.items[face].shapeNumber, row, column, group, 0xFF);
+                asking_.add(asking, row, column, group, 0xFF);
             return;
         }
         const CellShade shade = findShade(face, placeCell(row, column));
@@ -251,9 +252,10 @@ private:
     // What a cell whose samples are known shows of a shape.
     void addShape(std::uint32_t shape, int row, int column)
     {
+        const std::uint32_t asking = asking_.findAsking(shape);
         for (int group = 0; group < Groups; ++group)
             if (const unsigned own = bits(findOwn(shape, facesAt(row, column, group))))
-                asking_.add(shape, row, column, group, own);
+                asking_.add(asking, row, column, group, own);
     }
     I8 findOwn(std::uint32_t shape, I8 faces) const
     {
@@ -305,9 +307,13 @@ private:
 
     void darkenSamples(int row, int column, const AskingSamples& samples)
     {
-        const auto first = static_cast<std::int32_t>(memory_.firstRuns.items[samples.shape]);
-        const std::int32_t step = findAnswered(first) - first;
-        mixed_.darken(row, column, samples.group, lanesOf(samples.dark), step);
+        const I8 faces = facesAt(row, column, samples.group);
+        I8 changed = faces;
+        for (unsigned left = samples.dark; left; left &= left - 1) {
+            const int lane = __builtin_ctz(left);
+            changed[lane] = findAnswered(faces[lane]);
+        }
+        mixed_.darken(row, column, samples.group, changed, changed[__builtin_ctz(samples.dark)]);
     }
 
     // The dark one in place of a face that has asked, or the one that asks for each sample again.
