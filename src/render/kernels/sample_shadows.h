@@ -94,7 +94,7 @@ private:
         return memory_.runs.items[memory_.firstRuns.items[number]].shape;
     }
 
-    static constexpr int MostGroups = SampleBlock::Most / 8;
+    static constexpr int MostGroups = 16;
 
     bool findOnShape(const RealLight& sun, std::uint32_t next)
     {
