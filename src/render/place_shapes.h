@@ -44,7 +44,11 @@ public:
 
     // All that casts shadows, in the order and the space of the scene, wherever a camera looks. Also holds
     // until the next call.
-    std::span<const PlacedShape* const> placeCasters(const QorObject& root, const WorkLimit& limit);
+    struct Casters {
+        std::span<const PlacedShape* const> shapes;
+        bool areAll; // else there was no time or no memory for some
+    };
+    Casters placeCasters(const QorObject& root, const WorkLimit& limit);
 
 private:
     struct Branch;
@@ -53,7 +57,7 @@ private:
     class Walk;
 
     struct Selection;
-    void find(std::span<const PlacedRoot> roots, const Selection& selection);
+    bool find(std::span<const PlacedRoot> roots, const Selection& selection); // false when a part has failed
     void divide(std::span<const PlacedRoot> roots, const Selection& selection);
 
     std::vector<std::unique_ptr<Branch>> branches_;

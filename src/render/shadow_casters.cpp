@@ -1,6 +1,8 @@
 #include "render/shadow_casters.h"
 
 #include "os/job_queue.h"
+#include "scene/qor_object.h"
+#include "scene/qor_universe.h"
 
 #include <algorithm>
 
@@ -34,12 +36,31 @@ ShadowCasterTree::ShadowCasterTree()
     glassView_.options.bumpMapping = glassView_.options.specularLighting = false;
 }
 
-ShadowCasters ShadowCasterTree::build(const QorObject& root, const Mat3& toCamera, const WorkLimit& limit)
+const ShadowCasters& ShadowCasterTree::build(const QorObject& root, const Mat3& toCamera,
+                                             const WorkLimit& limit)
 {
-    const std::span<const PlacedShape* const> shapes = placer_.placeCasters(root, limit);
-    ShadowCasters casters;
+    // The number of the scene alone would not do: it does not hear of a material that is only worn inside
+    // another model.
+    const std::size_t changes = root.getUniverse()->findChanges();
+    if (root_ != &root || changes_ != changes) {
+        root_ = nullptr;
+        if (buildAnew(root, limit)) {
+            root_ = &root;
+            changes_ = changes;
+        }
+    }
+    const Mat3 fromCamera = inverse(toCamera);
+    for (int axis = 0; axis < 3; ++axis)
+        std::copy_n(&fromCamera[axis].x, 3, casters_.fromCamera[axis]);
+    return casters_;
+}
+
+bool ShadowCasterTree::buildAnew(const QorObject& root, const WorkLimit& limit)
+{
+    casters_ = {};
+    const auto [shapes, areAll] = placer_.placeCasters(root, limit);
     if (shapes.empty())
-        return casters;
+        return areAll;
     levels_.resize(ShadowCasters::MostLevels);
     measureShapes(shapes, levels_[0]);
     std::size_t count = shapes.size();
@@ -48,17 +69,14 @@ ShadowCasters ShadowCasterTree::build(const QorObject& root, const Mat3& toCamer
         count = groupsOf(count, NodeSize);
         measureNodes(levels_[level - 1], count, levels_[level]);
     }
-    casters.levelCount = level;
+    casters_.levelCount = level;
     for (int i = 0; i < level; ++i)
         for (int end = 0; end < 2; ++end)
             for (int axis = 0; axis < 3; ++axis)
-                casters.levels[i].sides[end][axis] = levels_[i].sides[end][axis].data();
-    casters.shapes = shapes.data();
-    casters.glassView = &glassView_;
-    const Mat3 fromCamera = inverse(toCamera);
-    for (int axis = 0; axis < 3; ++axis)
-        std::copy_n(&fromCamera[axis].x, 3, casters.fromCamera[axis]);
-    return casters;
+                casters_.levels[i].sides[end][axis] = levels_[i].sides[end][axis].data();
+    casters_.shapes = shapes.data();
+    casters_.glassView = &glassView_;
+    return areAll;
 }
 
 void ShadowCasterTree::measureShapes(std::span<const PlacedShape* const> shapes, Level& level)

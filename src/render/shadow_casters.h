@@ -12,10 +12,13 @@ class ShadowCasterTree {
 public:
     ShadowCasterTree();
 
-    // Holds until the next call.
-    ShadowCasters build(const QorObject& root, const Mat3& toCamera, const WorkLimit& limit);
+    // Holds until the next call. Costs nothing while no scene has changed and only the camera moves.
+    const ShadowCasters& build(const QorObject& root, const Mat3& toCamera, const WorkLimit& limit);
 
 private:
+    // Whether all was found.
+    bool buildAnew(const QorObject& root, const WorkLimit& limit);
+
     struct Level {
         AlignedVector<float> sides[2][3];
     };
@@ -26,6 +29,12 @@ private:
     ShapePlacer placer_;
     std::vector<Level> levels_;
     FrameData glassView_;
+
+    // What the tree was built from, while that is known to be all. It points to meshes and materials, which
+    // tell their scene before they go. So whoever has the same root and changes finds them all.
+    const QorObject* root_ = nullptr;
+    std::size_t changes_ = 0;
+    ShadowCasters casters_;
 };
 
 } // namespace qorin

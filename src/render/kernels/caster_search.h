@@ -1,13 +1,14 @@
 // Finds the faces that stand between a light and some receiver, which says what it wants to know of them:
 //
 //     class Receiver {
-//         const Vector<float>&low() const, &high() const;  // a box around the places that the light shines
-//         on float slack() const, gap() const;                // see ShadowRays F8 most(const Vector<F8>& v)
-//         const;              // the highest product with any of the places bool take(const PlacedShape&
-//         shape);             // all that follows is of this one; false for none bool isOwn() const; //
-//         whether it is the shape that is shone on bool wantsWidths() const; void enter(const ShadowFace&
-//         face, std::uint32_t number, bool looksHere); bool isDark() const;                             // no
-//         more shadows can be seen
+//         const Vector<float>&low() const, &high() const; // a box around the places that are lit
+//         float slack() const, gap() const;               // see ShadowRays
+//         F8 most(const Vector<F8>& v) const;             // the highest product with any of the places
+//         bool take(const PlacedShape& shape);            // all that follows is of this one; false for none
+//         bool isOwn() const;                             // whether it is the shape that is shone on
+//         bool wantsWidths() const;
+//         void enter(const ShadowFace& face, std::uint32_t number, bool looksHere);
+//         bool isDark() const; // no more shadows can be seen
 //     };
 //     CasterSearch(lights, light, receiver).search();
 //
