@@ -90,7 +90,7 @@ struct ShapePlacer::Found {
             bounds.right = std::max(bounds.right, rectangle.right);
             bounds.top = std::max(bounds.top, rectangle.top);
         }
-        return {bounds, rectangles.data(), shapes.data(), static_cast<std::uint32_t>(rectangles.size())};
+        return {bounds, rectangles.data(), shapes.data(), static_cast<std::uint32_t>(shapes.size())};
     }
 };
 
@@ -282,18 +282,14 @@ ShapePlacer::Casters ShapePlacer::placeCasters(const QorObject& root, const Work
 {
     const PlacedRoot roots[]{{&root, {}}};
     const bool isDone = find(roots, {nullptr, {.limit = &limit}});
-    casters_.clear();
-    for (std::size_t part = 0; part < parts_.size(); ++part)
-        for (const PlacedShape& shape : found_[part].shapes)
-            casters_.push_back(&shape);
-    return {casters_, isDone && !limit.hasStopped()};
+    return {{groups_.data(), static_cast<std::uint32_t>(parts_.size())}, isDone && !limit.hasStopped()};
 }
 
 bool ShapePlacer::find(std::span<const PlacedRoot> roots, const Selection& selection)
 {
     divide(roots, selection);
     found_.resize(std::max(found_.size(), parts_.size()));
-    groups_.resize(found_.size());
+    groups_.assign(found_.size(), {}); // a job that fails leaves its own empty
 
     // A few things are found sooner than the workers are called.
     constexpr std::size_t JobSize = 2 * PartSize;

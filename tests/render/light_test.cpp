@@ -632,11 +632,12 @@ TEST(ShadowTest, FallsFromWhateverStandsInTheWay)
         source.setAttenuation({0, 100, 1, 0, 0});
         QorObject& box = buildBoxObject(wall.universe, {2, 2, 2}, "Box");
         std::vector<Mat4> toBoxes;
-        for (int i = 0; i < 12; ++i) {
+        const bool areMany = round % 5 == 0; // small ones, of which neighbours in the scene are far apart
+        for (int i = 0; i < (areMany ? 600 : 12); ++i) {
             SO* const instance = wall.scene->createSOAt(
                 {between(0, 4), between(2, 4.5f), between(-2, 2)},
                 {between(0, 6), between(0, 6), between(0, 6)},
-                {between(0.1f, 0.4f), between(0.1f, 0.4f), i % 2 ? 0.2f : -0.2f}, 1, &box);
+                {between(0.1f, 0.4f), between(0.1f, 0.4f), i % 2 ? 0.2f : -0.2f}, areMany ? 0.15f : 1, &box);
             toBoxes.push_back(inverse(instance->getMatrix()));
         }
         wall.look();
