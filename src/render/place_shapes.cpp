@@ -90,7 +90,7 @@ struct ShapePlacer::Found {
             bounds.right = std::max(bounds.right, rectangle.right);
             bounds.top = std::max(bounds.top, rectangle.top);
         }
-        return {bounds, rectangles.data(), shapes.data(), static_cast<std::uint32_t>(rectangles.size())};
+        return {bounds, rectangles.data(), shapes.data(), static_cast<std::uint32_t>(shapes.size())};
     }
 };
 
@@ -278,22 +278,18 @@ PlacedList ShapePlacer::place(const FrameView& view, std::span<const PlacedRoot>
     return {groups_.data(), static_cast<std::uint32_t>(parts_.size())};
 }
 
-std::span<const PlacedShape* const> ShapePlacer::placeCasters(const QorObject& root, const WorkLimit& limit)
+ShapePlacer::Casters ShapePlacer::placeCasters(const QorObject& root, const WorkLimit& limit)
 {
     const PlacedRoot roots[]{{&root, {}}};
-    find(roots, {nullptr, {.limit = &limit}});
-    casters_.clear();
-    for (std::size_t part = 0; part < parts_.size(); ++part)
-        for (const PlacedShape& shape : found_[part].shapes)
-            casters_.push_back(&shape);
-    return casters_;
+    const bool isDone = find(roots, {nullptr, {.limit = &limit}});
+    return {{groups_.data(), static_cast<std::uint32_t>(parts_.size())}, isDone && !limit.hasStopped()};
 }
 
-void ShapePlacer::find(std::span<const PlacedRoot> roots, const Selection& selection)
+bool ShapePlacer::find(std::span<const PlacedRoot> roots, const Selection& selection)
 {
     divide(roots, selection);
     found_.resize(std::max(found_.size(), parts_.size()));
-    groups_.resize(found_.size());
+    groups_.assign(found_.size(), {}); // a job that fails leaves its own empty
 
     // A few things are found sooner than the workers are called.
     constexpr std::size_t JobSize = 2 * PartSize;
@@ -308,7 +304,7 @@ void ShapePlacer::find(std::span<const PlacedRoot> roots, const Selection& selec
     }
     const auto jobCount = static_cast<int>(firstParts_.size());
     firstParts_.push_back(parts_.size());
-    JobQueue::forEach(jobCount, [&](int number, int) {
+    return JobQueue::forEach(jobCount, [&](int number, int) {
         const auto job = static_cast<std::size_t>(number);
         const bool isOver = selection.isOver();
         for (std::size_t part = firstParts_[job]; part < firstParts_[job + 1]; ++part) {

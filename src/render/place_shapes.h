@@ -42,9 +42,13 @@ public:
     // The list holds until the next call.
     PlacedList place(const FrameView& view, std::span<const PlacedRoot> roots, const PlacingOptions& options);
 
-    // All that casts shadows, in the order and the space of the scene, wherever a camera looks. Also holds
-    // until the next call.
-    std::span<const PlacedShape* const> placeCasters(const QorObject& root, const WorkLimit& limit);
+    // All that casts shadows, in the order and the space of the scene, wherever a camera looks. They have no
+    // rectangles. Also holds until the next call.
+    struct Casters {
+        PlacedList shapes;
+        bool areAll; // else there was no time or no memory for some
+    };
+    Casters placeCasters(const QorObject& root, const WorkLimit& limit);
 
 private:
     struct Branch;
@@ -53,7 +57,7 @@ private:
     class Walk;
 
     struct Selection;
-    void find(std::span<const PlacedRoot> roots, const Selection& selection);
+    bool find(std::span<const PlacedRoot> roots, const Selection& selection); // false when a part has failed
     void divide(std::span<const PlacedRoot> roots, const Selection& selection);
 
     std::vector<std::unique_ptr<Branch>> branches_;
@@ -61,8 +65,6 @@ private:
     std::vector<std::size_t> firstParts_; // of each job, and behind the last one
     std::vector<Found> found_;            // by part
     std::vector<PlacedGroup> groups_;     // by part
-
-    std::vector<const PlacedShape*> casters_;
 };
 
 } // namespace qorin

@@ -2,6 +2,7 @@
 
 #include "core/addresses.h"
 #include "core/file_names.h"
+#include "core/hash.h"
 #include "platform/digest.h"
 #include "scene/background.h"
 #include "scene/event_scripts.h"
@@ -232,6 +233,14 @@ std::vector<QorMaterial*> QorUniverse::getForeignMaterials()
 
 std::vector<QorUniverse*> QorUniverse::withAllInside() { return collectWithAllInside(*this); }
 std::vector<const QorUniverse*> QorUniverse::withAllInside() const { return collectWithAllInside(*this); }
+
+std::size_t QorUniverse::findChanges() const
+{
+    std::size_t changes = 0;
+    for (const QorUniverse* each : withAllInside())
+        changes = hashTogether(changes, each->getChangeId());
+    return changes;
+}
 
 bool QorUniverse::needs(const Str& file)
 {

@@ -129,6 +129,10 @@ public:
     std::vector<QorUniverse*> withAllInside();
     std::vector<const QorUniverse*> withAllInside() const;
 
+    // Another number after each change of this one or of a model inside it. A picture that comes late, the
+    // next one of a video, or a material that is worn in there changes only the model that it belongs to.
+    std::size_t findChanges() const;
+
     // Whether an instance here shows something out of the file, also by way of a model inside another one.
     bool shows(const Str& file) const;
     // Whether this, as a model inside another one, is from the file or holds one that is.

@@ -1,6 +1,5 @@
 #include "view/render_context.h"
 
-#include "core/hash.h"
 #include "render/render_options.h"
 #include "scene/background.h"
 #include "scene/qor_color.h"
@@ -9,17 +8,9 @@
 
 namespace qorin {
 
-std::size_t findChanges(const QorUniverse& universe)
-{
-    std::size_t changes = 0;
-    for (const QorUniverse* each : universe.withAllInside())
-        changes = hashTogether(changes, each->getChangeId());
-    return changes;
-}
-
 SceneState RenderContext::getState() const
 {
-    return {findChanges(universe),
+    return {universe.findChanges(),
             camera.getObject(),
             {camera.getCurrentSO(), camera.currentParentHook.get(), camera.currentChildHook.get(),
              camera.currentHotSpot.get(), camera.currentHotSegment.get()},

@@ -14,7 +14,7 @@ class VisuParamsX;
 
 // Changes with all that can be seen around a camera that stands still. Nodes are only compared.
 struct SceneState {
-    std::size_t changes = 0; // see findChanges
+    std::size_t changes = 0; // see QorUniverse::findChanges
     const QorObject* object = nullptr;
     std::array<const void*, 5> current{}; // symbols of what is current are highlighted
     const SO* highlighted = nullptr;
@@ -23,10 +23,6 @@ struct SceneState {
     ViewSettings settings;
     bool operator==(const SceneState&) const = default;
 };
-
-// Another number after each change of the universe or of a model inside it. A picture that comes late, or the
-// next one of a video, changes only the model that it belongs to.
-std::size_t findChanges(const QorUniverse& universe);
 
 struct RenderContext {
     const QorUniverse& universe;

@@ -65,7 +65,7 @@ void ViewPanorama::drop()
 void ViewPanorama::stamp(const QorUniverse& universe)
 {
     if (picture_)
-        subject_->scene.changes = findChanges(universe);
+        subject_->scene.changes = universe.findChanges();
 }
 
 bool ViewPanorama::save(std::string_view path) const { return picture_ && savePanorama(*picture_, path); }

@@ -1,6 +1,7 @@
 #include "scene/lighting.h"
 #include "scene/mesh/revolved_shape.h"
 #include "scene/mesh/smoothing.h"
+#include "scene/multiverse.h"
 #include "scene/preparation.h"
 #include "scene/qor_light_source.h"
 #include "tests/render/stored_pictures.h"
@@ -8,6 +9,7 @@
 
 #include <gmock/gmock.h>
 
+#include <functional>
 #include <random>
 
 namespace qorin {
@@ -630,11 +632,12 @@ TEST(ShadowTest, FallsFromWhateverStandsInTheWay)
         source.setAttenuation({0, 100, 1, 0, 0});
         QorObject& box = buildBoxObject(wall.universe, {2, 2, 2}, "Box");
         std::vector<Mat4> toBoxes;
-        for (int i = 0; i < 12; ++i) {
+        const bool areMany = round % 5 == 0; // small ones, of which neighbours in the scene are far apart
+        for (int i = 0; i < (areMany ? 600 : 12); ++i) {
             SO* const instance = wall.scene->createSOAt(
                 {between(0, 4), between(2, 4.5f), between(-2, 2)},
                 {between(0, 6), between(0, 6), between(0, 6)},
-                {between(0.1f, 0.4f), between(0.1f, 0.4f), i % 2 ? 0.2f : -0.2f}, 1, &box);
+                {between(0.1f, 0.4f), between(0.1f, 0.4f), i % 2 ? 0.2f : -0.2f}, areMany ? 0.15f : 1, &box);
             toBoxes.push_back(inverse(instance->getMatrix()));
         }
         wall.look();
@@ -654,6 +657,80 @@ TEST(ShadowTest, FallsFromWhateverStandsInTheWay)
                 }
             }
         }
+    }
+}
+
+// Whatever changes, and wherever: what has been kept for the shadows of the next frame must not be older.
+TEST(ShadowTest, ChangesWithAllThatThrowsIt)
+{
+    LitWall wall;
+    wall.addLamp().setCastShadows(true);
+    QorMaterial& glass = wall.addScreen();
+    QorPicture& picture = addPicture(wall.universe, {8, 8}, [](int, int) { return Pixel24{0, 255, 0}; });
+    glass.setPicture(QorMaterial::Texture, &picture);
+    glass.setTransparency(0.5f);
+
+    // A model inside, which shows a square of its own before a corner of the wall, in a paint of its own.
+    const auto model = std::make_shared<QorUniverse>("Model");
+    constexpr Vect3 Points[] = {{0, -1, -1}, {0, 1, -1}, {0, 1, 1}, {0, -1, 1}};
+    constexpr FaceRow Faces[] = {{0, 1, 2, 3}};
+    QorObject& square = buildMeshObject(*model, "Square", {Points, Faces, {}, {}});
+    QorObject& holder = model->objects.add("Holder");
+    SO* const inside = holder.createSO(&square);
+    QorMaterial& paint = model->materials.add("Paint");
+    inside->setMaterial(&paint);
+    wall.universe.multiverse.add(model, "Model", 1);
+    wall.scene->createSOAt({2, 0.4f, 1.9f}, {}, {1, 1, 1}, 0.15f, &holder);
+
+    QorObject& otherScene = wall.universe.objects.add("Other");
+    otherScene.duplicateSOsOf(*wall.scene);
+    otherScene.removeSO(*otherScene.getSOs().getLast());
+
+    const struct {
+        const char* name;
+        std::function<void()> change;
+    } steps[] = {
+        {"place",
+         [&] {
+             wall.screen->setPosition({2, 0.2f, 1.5f});
+         }},
+        {"material", [&] { glass.setTransparency(0.9f); }},
+        {"picture",
+         [&] {
+             auto pixels = std::make_unique<TruePicture>(PictureSize{4, 4});
+             picture.setPicture(std::move(pixels));
+         }},
+        {"mesh", [&] { wall.object->getShape()->scale(0.9f); }},
+        {"flag", [&] { square.setFlag(QorObject::NoShadows, true); }},
+        {"flag back", [&] { square.setFlag(QorObject::NoShadows, false); }},
+        {"material inside", [&] { paint.setTransparency(0.8f); }},
+        {"mesh inside", [&] { square.getShape()->scale(1.5f); }},
+        {"another root", [&] { wall.scene = &otherScene; }},
+        {"no time",
+         [&] {
+             wall.screen = otherScene.getSOs().getLast();
+             wall.screen->setPosition({2, -0.3f, 1.5f});
+             wall.request.stepTime = 0;
+             wall.draw();
+             wall.request.stepTime = WorkLimit::AnyTime;
+         }},
+        {"less", [&] { otherScene.removeSO(*wall.screen); }},
+    };
+    const auto countDifferences = [](const Picture24& a, const Picture24& b) {
+        int different = 0;
+        for (int y = 0; y < a.getSize().height; ++y)
+            for (int x = 0; x < a.getSize().width; ++x)
+                different += a.getPixel({x, y}) != b.getPixel({x, y});
+        return different;
+    };
+    Picture24 last = wall.draw();
+    for (const auto& step : steps) {
+        step.change();
+        const Picture24 seen = wall.draw();
+        EXPECT_GT(countDifferences(seen, last), 0) << step.name;
+        Renderer().draw(wall.request, last);
+        EXPECT_EQ(countDifferences(seen, last), 0) << step.name;
+        last = seen;
     }
 }
 

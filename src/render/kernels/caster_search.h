@@ -1,13 +1,14 @@
 // Finds the faces that stand between a light and some receiver, which says what it wants to know of them:
 //
 //     class Receiver {
-//         const Vector<float>&low() const, &high() const;  // a box around the places that the light shines
-//         on float slack() const, gap() const;                // see ShadowRays F8 most(const Vector<F8>& v)
-//         const;              // the highest product with any of the places bool take(const PlacedShape&
-//         shape);             // all that follows is of this one; false for none bool isOwn() const; //
-//         whether it is the shape that is shone on bool wantsWidths() const; void enter(const ShadowFace&
-//         face, std::uint32_t number, bool looksHere); bool isDark() const;                             // no
-//         more shadows can be seen
+//         const Vector<float>&low() const, &high() const; // a box around the places that are lit
+//         float slack() const, gap() const;               // see ShadowRays
+//         F8 most(const Vector<F8>& v) const;             // the highest product with any of the places
+//         bool take(const PlacedShape& shape);            // all that follows is of this one; false for none
+//         bool isOwn() const;                             // whether it is the shape that is shone on
+//         bool wantsWidths() const;
+//         void enter(const ShadowFace& face, std::uint32_t number, bool looksHere);
+//         bool isDark() const; // no more shadows can be seen
 //     };
 //     CasterSearch(lights, light, receiver).search();
 //
@@ -29,7 +30,8 @@ struct ShadowPlane {
     I8 isBeyond(const Vector<F8>& ray) const { return dot(ray, normal) >= least; }
 };
 
-// What a ray has to pass to be in the shadow of a face.
+// What a ray has to pass to be in the shadow of a face, or of several together that have six edges around
+// them.
 struct ShadowFace {
     ShadowPlane edges[4], ends[2], plane;
     float width; // only where it is wanted
@@ -153,16 +155,20 @@ private:
                           (y * shape.axes[1][part] + (z * shape.axes[2][part] + origin_[part])));
         }
         for (; left; left &= left - 1)
-            enterFaces(shape, cluster.firstFace + 8 * static_cast<std::uint32_t>(__builtin_ctz(left)));
+            enterFaces(shape, cluster.firstFace + 8 * static_cast<std::uint32_t>(__builtin_ctz(left)),
+                       cluster.pointCount <= 8);
     }
 
     // Only faces that the light sees cast a shadow, as the camera would see them from there.
-    void enterFaces(const PlacedShape& shape, std::uint32_t firstFace)
+    void enterFaces(const PlacedShape& shape, std::uint32_t firstFace, bool hasFewPoints)
     {
         Vector<F8> corners[4];
         for (int i = 0; i < 4; ++i) {
             const I8 points = loadShorts(shape.mesh->corners[i] + firstFace);
-            corners[i] = {gather(points_[0], points), gather(points_[1], points), gather(points_[2], points)};
+            const auto at = [&](const float* places) {
+                return hasFewPoints ? pick(load(places), points) : gather(places, points);
+            };
+            corners[i] = {at(points_[0]), at(points_[1]), at(points_[2])};
         }
         const Vector<F8> normal = cross(corners[2] - corners[0], corners[3] - corners[1]);
         const F8 distance = dot(normal, corners[0]);
@@ -174,6 +180,10 @@ private:
         const F8 least = distance * sign + reach(away) * receiver_.slack();
         seen &= receiver_.most(away) > least;
         const F8 widths = receiver_.wantsWidths() ? findWidths(corners, normal) : all(0);
+        const bool isBox = shape.mesh->isBox && !shape.isTransparent && !receiver_.isOwn();
+        const Outline outline =
+            isBox ? findOutline(corners, normal, distance, looksHere, away, least) : Outline{};
+        unsigned reached[4];
         Vector<F8> edges[4];
         F8 slacks[4];
         for (int i = 0; i < 4 && bits(seen); ++i) {
@@ -182,7 +192,17 @@ private:
             const Vector<F8>&from = corners[i], &to = corners[(i + 1) & 3];
             edges[i] = cross(from + to, to - from) * sign;
             slacks[i] = receiver_.isOwn() ? all(0) : reach(edges[i]) * -receiver_.gap();
-            seen &= receiver_.most(edges[i]) >= slacks[i];
+            const I8 isReached = receiver_.most(edges[i]) >= slacks[i];
+            if (outline.front)
+                reached[i] = bits(isReached);
+            else
+                seen &= isReached;
+        }
+        if (outline.front) {
+            if (enterOutline(*shape.mesh, firstFace, outline, edges, slacks, reached, away, least))
+                return;
+            for (const unsigned lanes : reached)
+                seen &= lanesOf(lanes);
         }
         if (!bits(seen))
             return;
@@ -199,6 +219,72 @@ private:
             face.width = widths[lane];
             receiver_.enter(face, firstFace + static_cast<std::uint32_t>(lane), looksHere[lane] != 0);
         }
+    }
+
+    // What lies behind all faces of a box that the light sees is in its shadow where it is within the edges
+    // around them: one shadow, in place of three that overlap. There is room for one of the faces' planes, so
+    // all places must lie behind the others.
+    struct Outline {
+        unsigned front; // the faces; none where the box cannot be taken as a whole
+        int plane;
+    };
+    Outline findOutline(const Vector<F8> (&corners)[4], const Vector<F8>& normal, F8 distance, I8 looksHere,
+                        const Vector<F8>& away, F8 least) const
+    {
+        const unsigned front = bits(looksHere),
+                       crossed = front & ~bits(receiver_.most(away * -1.0f) < least * -1.0f);
+        if (!(front & (front - 1)) || (crossed & (crossed - 1)))
+            return {};
+        // When the light sees all faces from the side, their edges nearly lie on one line, see findEnds. And
+        // a plane that it just passes over has all near things within its slack.
+        constexpr float Broad = 0.25f, Turned = 0.1f; // sines
+        const Vector<F8> first = corners[2] - corners[0], second = corners[3] - corners[1];
+        const F8 size = max(dot(first, first), dot(second, second)), way = dot(corners[0], corners[0]),
+                 facing = distance * distance;
+        const unsigned broad = bits((size < way) & (facing > size * size * way * (Broad * Broad))),
+                       turned = bits(facing > dot(normal, normal) * way * (Turned * Turned));
+        if (!(front & broad) || (crossed & ~turned))
+            return {};
+        return {front, __builtin_ctz(crossed ? crossed : front)};
+    }
+
+    // False when the faces have more edges around them, which only rounding can do.
+    bool enterOutline(const MeshArrays& mesh, std::uint32_t firstFace, const Outline& outline,
+                      const Vector<F8> (&edges)[4], const F8 (&slacks)[4], const unsigned (&reached)[4],
+                      const Vector<F8>& away, F8 least)
+    {
+        const auto pointOf = [&](int corner, int lane) {
+            return unsigned{mesh.corners[corner & 3][firstFace + static_cast<std::uint32_t>(lane)]};
+        };
+        std::uint64_t ways = 0; // along the edges, from one point to the next
+        for (unsigned left = outline.front; left; left &= left - 1)
+            for (int i = 0, lane = __builtin_ctz(left); i < 4; ++i)
+                ways |= std::uint64_t{1} << (8 * pointOf(i, lane) + pointOf(i + 1, lane));
+        ShadowFace face;
+        ShadowPlane* const sides[]{face.edges,     face.edges + 1, face.edges + 2,
+                                   face.edges + 3, face.ends,      face.ends + 1};
+        unsigned count = 0;
+        bool isReached = true;
+        for (unsigned left = outline.front; left; left &= left - 1) {
+            const int lane = __builtin_ctz(left);
+            for (int i = 0; i < 4; ++i) {
+                if (ways >> (8 * pointOf(i + 1, lane) + pointOf(i, lane)) & 1)
+                    continue; // another of the faces goes on there
+                if (count == 6)
+                    return false;
+                *sides[count++] = {{edges[i].x[lane], edges[i].y[lane], edges[i].z[lane]}, slacks[i][lane]};
+                isReached &= reached[i] >> lane & 1;
+            }
+        }
+        if (count < 6)
+            return false;
+        if (!isReached)
+            return true;
+        const int lane = outline.plane;
+        face.plane = {{away.x[lane], away.y[lane], away.z[lane]}, least[lane]};
+        face.width = 0;
+        receiver_.enter(face, firstFace + static_cast<std::uint32_t>(lane), true);
+        return true;
     }
 
     struct Ends {

@@ -63,6 +63,12 @@ QORIN_INLINE F8 gather(const float* table, I8 indices)
     return (F8)_mm256_i32gather_ps(table, (__m256i)indices, 4);
 }
 
+// From a table of eight.
+QORIN_INLINE F8 pick(F8 table, I8 indices)
+{
+    return (F8)_mm256_permutevar8x32_ps((__m256)table, (__m256i)indices);
+}
+
 // Eight 16-bit numbers without a sign.
 QORIN_INLINE I8 loadShorts(const std::uint16_t* from)
 {
@@ -164,6 +170,14 @@ QORIN_INLINE unsigned bits(I8 mask)
 }
 
 QORIN_INLINE F8 gather(const float* table, I8 indices)
+{
+    F8 values;
+    for (int lane = 0; lane < 8; ++lane)
+        values[lane] = table[indices[lane]];
+    return values;
+}
+
+QORIN_INLINE F8 pick(F8 table, I8 indices)
 {
     F8 values;
     for (int lane = 0; lane < 8; ++lane)

@@ -6,6 +6,7 @@
 #include "scene/qor_shape.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <tuple>
 
@@ -92,6 +93,35 @@ public:
             }
         }
         return areAll;
+    }
+
+    // Six faces that meet at all edges, between points at all corners.
+    bool isBox() const
+    {
+        if (mesh_.clusters_.size() != 1 || mesh_.clusters_[0].faceCount != 6 ||
+            mesh_.clusters_[0].pointCount != 8)
+            return false;
+        const Box3& box = mesh_.clusters_[0].box;
+        unsigned found = 0;
+        for (std::size_t i = 0; i < 8; ++i) {
+            const Vect3 point{mesh_.x_[i], mesh_.y_[i], mesh_.z_[i]};
+            unsigned corner = 0;
+            for (int axis = 0; axis < 3; ++axis) {
+                if (point[axis] != box.min[axis] && point[axis] != box.max[axis])
+                    return false;
+                corner |= static_cast<unsigned>(point[axis] == box.max[axis]) << axis;
+            }
+            found |= 1u << corner;
+        }
+        std::uint64_t ways = 0, waysBack = 0; // along the edges, from one point to the next
+        for (std::size_t face = 0; face < 6; ++face) {
+            for (std::size_t i = 0; i < 4; ++i) {
+                const int from = mesh_.corners_[i][face], to = mesh_.corners_[(i + 1) % 4][face];
+                ways |= std::uint64_t{from != to} << (8 * from + to);
+                waysBack |= std::uint64_t{1} << (8 * to + from);
+            }
+        }
+        return found == 0xFF && ways == waysBack && std::popcount(ways) == 24;
     }
 
 private:
@@ -336,6 +366,7 @@ DrawnMesh::DrawnMesh(const QorShape& shape)
     arrays_ = {clusters_.data(),
                static_cast<std::uint32_t>(clusters_.size()),
                builder.findOuterFaces(),
+               builder.isBox(),
                x_.data(),
                y_.data(),
                z_.data(),

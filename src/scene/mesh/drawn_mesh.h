@@ -85,6 +85,7 @@ struct MeshArrays {
     const MeshCluster* clusters = nullptr;
     std::uint32_t clusterCount = 0;
     bool isConvex = false; // no face can throw a shadow on another. Not found out for large meshes
+    bool isBox = false;    // along the axes of the mesh
 
     const float *x = nullptr, *y = nullptr, *z = nullptr; // of the points
     const FaceBoxes* boxes = nullptr;
