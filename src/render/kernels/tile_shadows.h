@@ -37,9 +37,10 @@ public:
                 continue;
             forget();
             for (int i = 0; i < 64; ++i) {
-                const int column = (i & 1) | (i >> 1 & 2) | (i >> 2 & 4), row = (i >> 1 & 1) | (i >> 2 & 2) | (i >> 3 & 4);
-                    if (!(leftOut[row] >> column & 1))
-                        divideCell(row, column);
+                const int column = (i & 1) | (i >> 1 & 2) | (i >> 2 & 4),
+                          row = (i >> 1 & 1) | (i >> 2 & 2) | (i >> 3 & 4);
+                if (!(leftOut[row] >> column & 1))
+                    divideCell(row, column);
             }
             asking_.find(lights.lights[sun_]);
             darkenAsking();
