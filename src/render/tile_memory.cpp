@@ -52,6 +52,7 @@ TileMemory::TileMemory(int samplesPerPixel, const WorkLimit& limit)
       faceMemory(keyMemory.size()),
       keys(keyMemory.data()),
       faces(faceMemory.data()),
+      rays(keyMemory.size() / RayBundle::Samples),
       sumMemory(3 * keyMemory.size()),
       sums{sumMemory.data(), sumMemory.data() + keyMemory.size(), sumMemory.data() + 2 * keyMemory.size()}
 {

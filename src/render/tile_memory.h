@@ -85,10 +85,21 @@ struct ShadedShape {
     std::int32_t step;   // from the number of a face there to that of the same one here
 };
 
+// The rays from a light to 64 samples, in groups of eight: see ShadowRays.
+struct alignas(32) RayBundle {
+    static constexpr int Groups = 8, Samples = 8 * Groups;
+
+    float x[Samples], y[Samples], z[Samples];
+    float ownX[Samples], ownY[Samples], ownZ[Samples]; // where the mesh may hide them on which they end
+    float sides[4][Groups]; // of what the light sees of each group: see ShadowRays::Sides
+    // A bit for each sample: lit as far as one knows, hidden by the own mesh if at all, and on a surface that
+    // looks away from the light.
+    std::uint8_t lit[Groups], own[Groups], averted[Groups];
+};
+
 // Up to eight samples of one shape that ask for themselves whether a sun reaches them.
 struct AskingSamples {
-    std::uint32_t next;  // of the same shape; 0 at the end
-    std::uint32_t shape; // by number in the tile
+    std::uint32_t next; // of the same shape; 0 at the end
     std::int16_t cell, group;
     std::uint8_t samples, dark; // a bit for each
 };
@@ -210,6 +221,7 @@ struct TileMemory {
     TileArray<SampleEntry> entries{budget}, sortedEntries{budget};
     TileArray<BlendedLayer> blendedLayers{budget}; // of a cell, the farthest first
     TileArray<float> colors[3]{{budget}, {budget}, {budget}}, transmissions[3]{{budget}, {budget}, {budget}};
+    AlignedVector<RayBundle> rays; // as many as there can be for one shape
     AlignedVector<float> sumMemory;
     float* sums[3]; // of the colours of the same samples, in tiles that are drawn several times
     SampleBlock block;

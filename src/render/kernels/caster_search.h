@@ -7,7 +7,8 @@
 //         bool take(const PlacedShape& shape);            // all that follows is of this one; false for none
 //         bool isOwn() const;                             // whether it is the shape that is shone on
 //         bool wantsWidths() const;
-//         void enter(const ShadowFace& face, std::uint32_t number, bool looksHere);
+//         void look(const Vector<F8> (&corners)[4]);      // at eight faces, of which some follow
+//         void enter(const ShadowFace& face, unsigned lanes, std::uint32_t number, bool looksHere);
 //         bool isDark() const; // no more shadows can be seen
 //     };
 //     CasterSearch(lights, light, receiver).search();
@@ -199,6 +200,7 @@ private:
                 seen &= isReached;
         }
         if (outline.front) {
+            receiver_.look(corners);
             if (enterOutline(*shape.mesh, firstFace, outline, edges, slacks, reached, away, least))
                 return;
             for (const unsigned lanes : reached)
@@ -206,6 +208,7 @@ private:
         }
         if (!bits(seen))
             return;
+        receiver_.look(corners);
         const Ends ends = findEnds(corners);
         for (unsigned left = bits(seen); left; left &= left - 1) {
             const int lane = __builtin_ctz(left);
@@ -217,7 +220,8 @@ private:
                                 ends.least[lane]};
             face.plane = {{away.x[lane], away.y[lane], away.z[lane]}, least[lane]};
             face.width = widths[lane];
-            receiver_.enter(face, firstFace + static_cast<std::uint32_t>(lane), looksHere[lane] != 0);
+            receiver_.enter(face, 1u << lane, firstFace + static_cast<std::uint32_t>(lane),
+                            looksHere[lane] != 0);
         }
     }
 
@@ -283,7 +287,7 @@ private:
         const int lane = outline.plane;
         face.plane = {{away.x[lane], away.y[lane], away.z[lane]}, least[lane]};
         face.width = 0;
-        receiver_.enter(face, firstFace + static_cast<std::uint32_t>(lane), true);
+        receiver_.enter(face, outline.front, firstFace + static_cast<std::uint32_t>(lane), true);
         return true;
     }
 

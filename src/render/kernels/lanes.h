@@ -392,6 +392,20 @@ QORIN_INLINE float max(float a, float b) { return a > b ? a : b; }
 QORIN_INLINE float sqrt(float value) { return __builtin_sqrtf(value); }
 QORIN_INLINE float abs(float value) { return __builtin_fabsf(value); }
 
+// Of the lanes of each vector.
+QORIN_INLINE F8 smallestOfEach(const F8 (&v)[8])
+{
+    F8 pairs[4], quads[2];
+    for (int i = 0; i < 4; ++i)
+        pairs[i] = min(__builtin_shufflevector(v[2 * i], v[2 * i + 1], 0, 8, 2, 10, 4, 12, 6, 14),
+                       __builtin_shufflevector(v[2 * i], v[2 * i + 1], 1, 9, 3, 11, 5, 13, 7, 15));
+    for (int i = 0; i < 2; ++i)
+        quads[i] = min(__builtin_shufflevector(pairs[2 * i], pairs[2 * i + 1], 0, 1, 8, 9, 4, 5, 12, 13),
+                       __builtin_shufflevector(pairs[2 * i], pairs[2 * i + 1], 2, 3, 10, 11, 6, 7, 14, 15));
+    return min(__builtin_shufflevector(quads[0], quads[1], 0, 1, 2, 3, 8, 9, 10, 11),
+               __builtin_shufflevector(quads[0], quads[1], 4, 5, 6, 7, 12, 13, 14, 15));
+}
+
 // Of all lanes.
 template <class Choose>
 QORIN_INLINE float chooseLane(F8 v, const Choose& choose)

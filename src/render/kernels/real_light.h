@@ -25,9 +25,4 @@ using SampleSet = std::uint8_t[SampleBlock::Most / 8];
 void findShadows(const FrameData& frame, const RealLight& light, const SampleBlock& block,
                  const SampleSet& asked, Visibility& visibility);
 
-// Which of these samples lie in the shadow of something opaque. False where glass stands before any, and
-// there is no simple answer.
-bool findDark(const FrameData& frame, const RealLight& light, const SampleBlock& block,
-              const SampleSet& asked, SampleSet& dark);
-
 } // namespace qorin::QORIN_LEVEL

@@ -58,7 +58,9 @@ public:
         return !isOwn_ || isAverted_ || !shape.mesh->isConvex || shape.isTwoSided;
     }
 
-    void enter(const ShadowFace& face, std::uint32_t, bool)
+    void look(const Vector<F8> (&)[4]) {}
+
+    void enter(const ShadowFace& face, unsigned, std::uint32_t, bool)
     {
         ShadowOutline outline;
         if (!project(face, outline))

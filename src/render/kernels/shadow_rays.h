@@ -1,41 +1,64 @@
-// The rays from a light to the samples of a block, in the scene's own directions: see caster_search.h.
+// The rays from a light to samples, in the scene's own directions: see caster_search.h. There may be any
+// number of them, and most faces throw their shadow on few. So rays lie in bundles, and each bundle and each
+// group of eight in it has a rectangle in which the light sees it.
+//
+//     ShadowRays rays(casters, light, bundles);  // room for them
+//     rays.add(block, asked);                    // for each block of samples
+//     rays.finish();
+//     rays.visitCrossed(face, [](int group, unsigned samples) { ... });
 #pragma once
 
 #include "render/kernels/caster_search.h"
 #include "render/sample_block.h"
+#include "render/tile_memory.h"
 
 namespace qorin::QORIN_LEVEL {
 
 class ShadowRays {
 public:
-    static constexpr int GroupCount = SampleBlock::Most / 8;
+    // A rectangle in which the light sees something: its left and right end, and the lower and the upper one,
+    // the latter of each with the other sign. So two of them touch where no side of one is greater than the
+    // opposite one of the other with the other sign, which is kept here of a face.
+    struct alignas(16) Reach {
+        float most[4];
+    };
+
+    ShadowRays(const ShadowCasters& casters, const RealLight& light, RayBundle* bundles)
+        : casters_(casters),
+          inScene_(vectorOf(light.scenePosition)),
+          inView_(vectorOf(light.position)),
+          bundles_(bundles)
+    {
+    }
 
     // `asked` has a bit for each sample, by group of eight.
-    ShadowRays(const ShadowCasters& casters, const RealLight& light, const SampleBlock& block,
-               const std::uint8_t (&asked)[GroupCount])
-        : casters_(casters),
-          block_(block)
+    void add(const SampleBlock& block, const std::uint8_t (&asked)[SampleBlock::Most / 8])
     {
-        const Vector<float> inScene = vectorOf(light.scenePosition), inView = vectorOf(light.position);
-        F8 farthest{}, highest{}; // the rays and their samples; the round surface above these
-        for (int group = 0; group < GroupCount; ++group)
-            lit_[group] = 8 * group < block.laneCount ? asked[group] : 0;
-        onFaces_.place(lit_, [&](int i, I8 counts) {
-            const Vector<F8> place = load(block.x + i, block.y + i, block.z + i),
-                             ray = turned(place - inView, casters.fromCamera);
-            const F8 own = reach(turned(place, casters.fromCamera)) + reach(ray + inScene) + reach(ray);
-            farthest = counts ? max(own, farthest) : farthest;
-            if (block.isCurved && block.isInHollow[i / 8])
-                highest = max(reach(findWayToRound(i)), highest);
-            return ray;
-        });
-        const float size = largest(farthest);
-        slack_ = size * 2e-6f;
-        gap_ = size * 1e-7f;
-        const float height = largest(highest);
-        low_ = onFaces_.low + Vector<float>{-height, -height, -height};
-        high_ = onFaces_.high + Vector<float>{height, height, height};
+        isCurved_ |= block.isCurved;
+        for (int i = 0; i < block.laneCount; i += 8)
+            addGroup(block, i, asked[i / 8]);
     }
+
+    // No more rays come.
+    void finish()
+    {
+        for (int i = groupCount_; i & 7; ++i)
+            bundleOf(i).lit[i & 7] = bundleOf(i).own[i & 7] = 0;
+        bundleCount_ = (groupCount_ + 7) / 8;
+        slack_ = largest(farthest_) * 2e-6f;
+        gap_ = largest(farthest_) * 1e-7f;
+        all_.finish();
+        own_.finish();
+        ends_ = &all_;
+        frame();
+        for (int i = 0; i < bundleCount_; ++i)
+            measure(bundles_[i]);
+        for (int i = bundleCount_; i & 7; ++i)
+            for (float(&sides)[MostBundles] : sides_)
+                sides[i] = Nowhere;
+    }
+
+    int laneCount() const { return 8 * groupCount_; }
 
     // So much a ray starts off its surface: samples are where they should be but for the rounding.
     float slack() const { return slack_; }
@@ -43,32 +66,24 @@ public:
     float gap() const { return gap_; }
 
     // The box around the ends of the rays, wherever these are.
-    const Vector<float>& low() const { return low_; }
-    const Vector<float>& high() const { return high_; }
+    const Vector<float>& low() const { return all_.low; }
+    const Vector<float>& high() const { return all_.high; }
 
     // What follows is asked of all rays.
-    void chooseAll() { ends_ = &onFaces_; }
+    void chooseAll()
+    {
+        isOwn_ = false;
+        ends_ = &all_;
+    }
 
     // Or of those that the mesh may hide on which the samples lie: in its hollows, and where it looks away
     // from the light. It is drawn as if it were round, and is made of flat faces. Where the light just passes
     // over it, these would throw shadows like steps on each other, so there the rays end where the samples
     // would lie if it were round. False when there are none.
-    bool chooseOwn(const std::uint8_t (&averted)[GroupCount])
+    bool chooseOwn()
     {
-        ends_ = &onOwnMesh_;
-        if (isOwnPlaced_)
-            return isAnyOwn_;
-        isOwnPlaced_ = true;
-        std::uint8_t own[GroupCount];
-        for (int group = 0; group < GroupCount; ++group) {
-            own[group] = lit_[group] & (block_.isInHollow[group] | averted[group]);
-            isAnyOwn_ |= own[group] != 0;
-        }
-        if (isAnyOwn_)
-            onOwnMesh_.place(own, [&](int i, I8) {
-                const Vector<F8> end = load(onFaces_.x + i, onFaces_.y + i, onFaces_.z + i);
-                return block_.isCurved ? end + findWayToRound(i) : end;
-            });
+        isOwn_ = true;
+        ends_ = &own_;
         return isAnyOwn_;
     }
 
@@ -82,97 +97,179 @@ public:
 
     Vector<F8> ray(int group) const
     {
-        return load(ends_->x + 8 * group, ends_->y + 8 * group, ends_->z + 8 * group);
+        const RayBundle& bundle = bundleOf(group);
+        const int i = 8 * (group & 7);
+        return isOwn_ ? load(bundle.ownX + i, bundle.ownY + i, bundle.ownZ + i)
+                      : load(bundle.x + i, bundle.y + i, bundle.z + i);
     }
 
     // The samples of a group that get any light.
-    unsigned lit(int group) const { return lit_[group]; }
+    unsigned lit(int group) const { return bundleOf(group).lit[group & 7]; }
+    // And those that look away from it, and get some all the same: highlights reach round edges.
+    unsigned averted(int group) const { return bundleOf(group).averted[group & 7]; }
+    bool isAnyAverted() const { return isAnyAverted_; }
+
     void darken(int group, unsigned samples)
     {
-        lit_[group] = static_cast<std::uint8_t>(lit_[group] & ~samples);
+        std::uint8_t& lit = bundleOf(group).lit[group & 7];
+        lit = static_cast<std::uint8_t>(lit & ~samples);
     }
     bool isAnyLit() const
     {
-        unsigned any = 0;
-        for (const std::uint8_t samples : lit_)
-            any |= samples;
-        return any;
+        for (int i = 0; i < bundleCount_; ++i) {
+            std::uint64_t lit;
+            std::memcpy(&lit, bundles_[i].lit, sizeof lit);
+            if (lit)
+                return true;
+        }
+        return false;
+    }
+
+    // Of eight faces, with room for the rounding.
+    void findReach(const Vector<F8> (&corners)[4], Reach (&found)[8]) const
+    {
+        F8 nearest = all(Far), left = nearest, right = nearest, low = nearest, high = nearest;
+        for (const Vector<F8>& corner : corners) {
+            const F8 depth = dot(corner, ahead_), x = dot(corner, across_) / depth,
+                     y = dot(corner, upwards_) / depth;
+            nearest = min(depth, nearest);
+            left = min(x, left);
+            right = min(-x, right);
+            low = min(y, low);
+            high = min(-y, high);
+        }
+        // A face beside the light may be anywhere.
+        const F8 room = nearest > 0.0f ? 16 * gap_ / nearest + 4e-6f : all(Far);
+        toRecords({room - right, room - left, room - high, room - low}, found[0].most, 4);
     }
 
     // Calls with each group in which rays that are still lit go through the face, and with these.
     template <class Visit>
-    void visitCrossed(const ShadowFace& face, Visit visit) const
+    void visitCrossed(const ShadowFace& face, const Reach& reach, const Visit& visit) const
     {
-        I8 parts = ends_->areLit & (ends_->most(face.plane.normal) >= face.plane.least);
-        for (const ShadowPlane& edge : face.edges)
-            parts &= ends_->most(edge.normal) >= edge.least;
-        for (unsigned left = bits(parts); left; left &= left - 1) {
-            const int first = __builtin_ctz(left) * PartSize;
-            for (int group = first; group < first + PartSize; ++group)
-                if (const unsigned samples = lit_[group] & ends_->samples[group])
-                    if (const unsigned crossing = findCrossing(face, group, samples))
-                        visit(group, crossing);
+        for (int first = 0; first < bundleCount_; first += 8) {
+            unsigned bundles = findTouched(reach, sides_, first);
+            for (; bundles; bundles &= bundles - 1) {
+                const int number = first + __builtin_ctz(bundles);
+                const RayBundle& bundle = bundles_[number];
+                unsigned groups = findTouched(reach, bundle.sides, 0);
+                for (; groups; groups &= groups - 1) {
+                    const int group = __builtin_ctz(groups);
+                    const unsigned samples = bundle.lit[group] & (isOwn_ ? bundle.own[group] : 0xFF);
+                    if (const unsigned crossing =
+                            samples ? findCrossing(face, 8 * number + group, samples) : 0)
+                        visit(8 * number + group, crossing);
+                }
+            }
         }
     }
 
 private:
-    static constexpr int PartSize = GroupCount / 8;
+    static constexpr float Far = 1e30f, Nowhere = 3e38f; // the side that nothing touches
+    static constexpr int MostBundles = TileSize * TileSize * 4 / RayBundle::Samples;
 
+    // A box around the ends of rays.
     struct Ends {
-        std::uint8_t samples[GroupCount]; // that have one
-        alignas(32) SampleBlock::Values x, y, z;
+        Vector<F8> lows{all(Far), all(Far), all(Far)}, highs{all(-Far), all(-Far), all(-Far)};
         Vector<float> low, high;
-        // The samples in eight parts, so that a small face is compared with few of them. A lane for each.
-        Vector<F8> partsLow, partsHigh;
-        I8 areLit;
 
-        // `find` tells where the rays of eight samples end.
-        template <class Find>
-        void place(const std::uint8_t (&chosen)[GroupCount], const Find& find)
+        void add(const Vector<F8>& ends, I8 counts)
         {
-            std::memcpy(samples, chosen, sizeof samples);
-            for (int part = 0; part < 8; ++part)
-                placePart(part, find);
-            low = {smallest(partsLow.x), smallest(partsLow.y), smallest(partsLow.z)};
-            high = {largest(partsHigh.x), largest(partsHigh.y), largest(partsHigh.z)};
+            const auto extend = [&](F8 value, F8& least, F8& most) {
+                least = counts ? min(value, least) : least;
+                most = counts ? max(value, most) : most;
+            };
+            extend(ends.x, lows.x, highs.x);
+            extend(ends.y, lows.y, highs.y);
+            extend(ends.z, lows.z, highs.z);
         }
-
-        template <class Find>
-        void placePart(int part, const Find& find)
+        void finish()
         {
-            constexpr float Far = 1e30f;
-            Vector<F8> lowest{all(Far), all(Far), all(Far)}, highest = lowest * -1.0f;
-            unsigned any = 0;
-            for (int group = part * PartSize; group < (part + 1) * PartSize; ++group) {
-                any |= samples[group];
-                if (!samples[group])
-                    continue;
-                const I8 counts = lanesOf(samples[group]);
-                const Vector<F8> end = find(8 * group, counts);
-                store(x + 8 * group, y + 8 * group, z + 8 * group, end);
-                const auto extend = [&](F8 value, F8& least, F8& most) {
-                    least = counts ? min(value, least) : least;
-                    most = counts ? max(value, most) : most;
-                };
-                extend(end.x, lowest.x, highest.x);
-                extend(end.y, lowest.y, highest.y);
-                extend(end.z, lowest.z, highest.z);
-            }
-            areLit[part] = any ? -1 : 0;
-            partsLow.x[part] = smallest(lowest.x);
-            partsLow.y[part] = smallest(lowest.y);
-            partsLow.z[part] = smallest(lowest.z);
-            partsHigh.x[part] = largest(highest.x);
-            partsHigh.y[part] = largest(highest.y);
-            partsHigh.z[part] = largest(highest.z);
-        }
-
-        F8 most(const Vector<float>& v) const
-        {
-            return max(v.x * partsLow.x, v.x * partsHigh.x) + max(v.y * partsLow.y, v.y * partsHigh.y) +
-                   max(v.z * partsLow.z, v.z * partsHigh.z);
+            low = {smallest(lows.x), smallest(lows.y), smallest(lows.z)};
+            high = {largest(highs.x), largest(highs.y), largest(highs.z)};
         }
     };
+
+    RayBundle& bundleOf(int group) const { return bundles_[group / 8]; }
+
+    void addGroup(const SampleBlock& block, int i, unsigned asked)
+    {
+        const int group = groupCount_++, to = 8 * (group & 7);
+        RayBundle& bundle = bundleOf(group);
+        const I8 counts = lanesOf(asked);
+        const Vector<F8> place = load(block.x + i, block.y + i, block.z + i), way = place - inView_,
+                         ray = turned(way, casters_.fromCamera),
+                         normal = load(block.normalX + i, block.normalY + i, block.normalZ + i);
+        const F8 size = reach(turned(place, casters_.fromCamera)) + reach(ray + inScene_) + reach(ray);
+        farthest_ = counts ? max(size, farthest_) : farthest_;
+        const unsigned averted = asked & bits(dot(normal, way) > 0.0f),
+                       own = asked & (block.isInHollow[i / 8] | averted);
+        bundle.lit[group & 7] = static_cast<std::uint8_t>(asked);
+        bundle.averted[group & 7] = static_cast<std::uint8_t>(averted);
+        bundle.own[group & 7] = static_cast<std::uint8_t>(own);
+        isAnyAverted_ |= averted != 0;
+        isAnyOwn_ |= own != 0;
+        store(bundle.x + to, bundle.y + to, bundle.z + to, ray);
+        all_.add(ray, counts);
+        if (!own)
+            return;
+        const Vector<F8> end = block.isCurved ? ray + findWayToRound(block, i) : ray;
+        store(bundle.ownX + to, bundle.ownY + to, bundle.ownZ + to, end);
+        own_.add(end, lanesOf(own));
+        all_.add(end, lanesOf(own));
+    }
+
+    Vector<F8> findWayToRound(const SampleBlock& block, int i) const
+    {
+        const I8 isInHollow = lanesOf(block.isInHollow[i / 8]);
+        const auto part = [&](const float* values) { return isInHollow ? load(values + i) : all(0); };
+        return turned(Vector<F8>{part(block.roundX), part(block.roundY), part(block.roundZ)},
+                      casters_.fromCamera);
+    }
+
+    // The light looks at the middle of the rays.
+    void frame()
+    {
+        ahead_ = normalised(all_.low + all_.high);
+        const Vector<float> side = abs(ahead_.x) < 0.7f ? Vector<float>{1, 0, 0} : Vector<float>{0, 1, 0};
+        across_ = normalised(cross(ahead_, side));
+        upwards_ = cross(ahead_, across_);
+    }
+
+    void measure(RayBundle& bundle)
+    {
+        F8 sides[4][RayBundle::Groups];
+        for (int group = 0; group < RayBundle::Groups; ++group) {
+            F8 own[4]{all(Nowhere), all(Nowhere), all(Nowhere), all(Nowhere)};
+            const auto extend = [&](const Vector<F8>& ray, unsigned samples) {
+                const F8 depth = dot(ray, ahead_), x = dot(ray, across_) / depth,
+                         y = dot(ray, upwards_) / depth;
+                const I8 counts = lanesOf(samples), isAhead = depth > 0.0f;
+                const F8 found[4]{x, -x, y, -y};
+                for (int i = 0; i < 4; ++i)
+                    own[i] = counts ? min(isAhead ? found[i] : all(-Far), own[i]) : own[i];
+            };
+            const int i = 8 * group;
+            if (bundle.lit[group])
+                extend(load(bundle.x + i, bundle.y + i, bundle.z + i), bundle.lit[group]);
+            if (isCurved_ && bundle.own[group])
+                extend(load(bundle.ownX + i, bundle.ownY + i, bundle.ownZ + i), bundle.own[group]);
+            for (int side = 0; side < 4; ++side)
+                sides[side][group] = own[side];
+        }
+        for (int side = 0; side < 4; ++side) {
+            const F8 found = smallestOfEach(sides[side]);
+            store(bundle.sides[side], found);
+            sides_[side][&bundle - bundles_] = smallest(found);
+        }
+    }
+
+    template <int Count>
+    static unsigned findTouched(const Reach& reach, const float (&sides)[4][Count], int first)
+    {
+        return bits((load(sides[0] + first) <= reach.most[0]) & (load(sides[1] + first) <= reach.most[1]) &
+                    (load(sides[2] + first) <= reach.most[2]) & (load(sides[3] + first) <= reach.most[3]));
+    }
 
     unsigned findCrossing(const ShadowFace& face, int group, unsigned samples) const
     {
@@ -184,22 +281,19 @@ private:
                        : 0;
     }
 
-    Vector<F8> findWayToRound(int i) const
-    {
-        const I8 isInHollow = lanesOf(block_.isInHollow[i / 8]);
-        const auto part = [&](const float* values) { return isInHollow ? load(values + i) : all(0); };
-        return turned(Vector<F8>{part(block_.roundX), part(block_.roundY), part(block_.roundZ)},
-                      casters_.fromCamera);
-    }
-
     const ShadowCasters& casters_;
-    const SampleBlock& block_;
-    std::uint8_t lit_[GroupCount];
-    Ends onFaces_, onOwnMesh_;
-    const Ends* ends_ = &onFaces_;
-    bool isOwnPlaced_ = false, isAnyOwn_ = false;
-    Vector<float> low_, high_;
-    float slack_, gap_;
+    const Vector<float> inScene_, inView_; // where the light is
+    RayBundle* const bundles_;
+    int groupCount_ = 0, bundleCount_ = 0;
+
+    F8 farthest_{};
+    float slack_ = 0, gap_ = 0;
+    Ends all_, own_;
+    const Ends* ends_ = &all_;
+    bool isOwn_ = false, isAnyOwn_ = false, isAnyAverted_ = false, isCurved_ = false;
+
+    Vector<float> ahead_, across_, upwards_; // how the light looks at the rays
+    alignas(32) float sides_[4][MostBundles];
 };
 
 } // namespace qorin::QORIN_LEVEL

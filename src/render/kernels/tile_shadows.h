@@ -36,12 +36,10 @@ public:
             if (!lights.lights[sun_].castsShadows || lights.lights[sun_].softness >= 1)
                 continue;
             forget();
-            for (int i = 0; i < 64; ++i) {
-                const int column = (i & 1) | (i >> 1 & 2) | (i >> 2 & 4),
-                          row = (i >> 1 & 1) | (i >> 2 & 2) | (i >> 3 & 4);
-                if (!(leftOut[row] >> column & 1))
-                    divideCell(row, column);
-            }
+            for (int row = 0; row < CellsAcross; ++row)
+                for (int column = 0; column < CellsAcross; ++column)
+                    if (!(leftOut[row] >> column & 1))
+                        divideCell(row, column);
             asking_.find(lights.lights[sun_]);
             darkenAsking();
         }
@@ -91,7 +89,7 @@ private:
         if (asks(face)) {
             const std::uint32_t asking = asking_.findAsking(memory_.runs.items[face].shapeNumber);
             for (int group = 0; group < Groups; ++group)
-                asking_.add(asking, row, column, group, 0xFF);
+                asking_.add(asking, row * CellsAcross + column, group, 0xFF);
             return;
         }
         const CellShade shade = findShade(face, placeCell(row, column));
@@ -257,7 +255,7 @@ private:
         const std::uint32_t asking = asking_.findAsking(shape);
         for (int group = 0; group < Groups; ++group)
             if (const unsigned own = bits(findOwn(shape, facesAt(row, column, group))))
-                asking_.add(asking, row, column, group, own);
+                asking_.add(asking, row * CellsAcross + column, group, own);
     }
     I8 findOwn(std::uint32_t shape, I8 faces) const
     {
@@ -321,8 +319,7 @@ private:
     // The dark one in place of a face that has asked, or the one that asks for each sample again.
     std::int32_t findAnswered(std::int32_t face)
     {
-        const bool isUnclear =
-            memory_.firstAsking.items[memory_.runs.items[face].shapeNumber] == SampleShadows<Groups>::Unclear;
+        const bool isUnclear = asking_.isUnclear(asking_.findAsking(memory_.runs.items[face].shapeNumber));
         return isUnclear ? findCopy(face, memory_.firstUnclear, FaceRun::AsksForRays) : findDark(face);
     }
 
@@ -428,7 +425,7 @@ private:
     TileMemory& memory_;
     MixedCells<Groups> mixed_;
     SharedCells shared_;
-    SampleShadows<Groups> asking_;
+    SampleShadows asking_;
     std::uint32_t sun_ = 0;
 };
 

@@ -1,0 +1,131 @@
+#include "render/kernels/sample_shadows.h"
+
+#include "render/kernels/blocks.h"
+#include "render/kernels/highlights.h"
+#include "render/kernels/shadow_finder.h"
+
+namespace qorin::QORIN_LEVEL {
+
+void SampleShadows::begin()
+{
+    largeMeshCount_ = 0;
+    makeRoom(memory_.askingSamples, 1);
+    memory_.askingSamples.count = 1;
+    memory_.firstAsking.count = 0;
+    makeRoom(memory_.firstAsking, memory_.shapeCount);
+    memory_.firstAsking.count = memory_.shapeCount;
+    std::memset(memory_.firstAsking.items, 0, memory_.shapeCount * sizeof(std::uint32_t));
+}
+
+std::uint32_t SampleShadows::findAsking(std::uint32_t number)
+{
+    const PlacedShape& shape = shapeOf(number);
+    if (shape.clusterCount == shape.mesh->clusterCount)
+        return number;
+    for (int i = 0; i < largeMeshCount_; ++i) {
+        const PlacedShape& other = shapeOf(largeMeshes_[i]);
+        if (other.mesh == shape.mesh && !std::memcmp(other.axes, shape.axes, sizeof shape.axes) &&
+            !std::memcmp(other.origin, shape.origin, sizeof shape.origin))
+            return largeMeshes_[i];
+    }
+    if (largeMeshCount_ < MostLargeMeshes)
+        largeMeshes_[largeMeshCount_++] = number;
+    return number;
+}
+
+void SampleShadows::add(std::uint32_t shape, int cell, int group, unsigned lanes)
+{
+    for (std::uint32_t i = memory_.firstAsking.items[shape]; i; i = memory_.askingSamples.items[i].next) {
+        AskingSamples& other = memory_.askingSamples.items[i];
+        if (other.cell != cell)
+            break;
+        if (other.group == group) {
+            other.samples = static_cast<std::uint8_t>(other.samples | lanes);
+            return;
+        }
+    }
+    makeRoom(memory_.askingSamples, 1);
+    std::uint32_t& first = memory_.firstAsking.items[shape];
+    memory_.askingSamples.items[memory_.askingSamples.count] = {first,
+                                                                static_cast<std::int16_t>(cell),
+                                                                static_cast<std::int16_t>(group),
+                                                                static_cast<std::uint8_t>(lanes),
+                                                                0};
+    first = memory_.askingSamples.count++;
+}
+
+void SampleShadows::find(const RealLight& sun)
+{
+    for (std::uint32_t shape = 0; shape < memory_.firstAsking.count; ++shape) {
+        if (!memory_.firstAsking.items[shape] || findOnShape(sun, shape))
+            continue;
+        for (std::uint32_t i = memory_.firstAsking.items[shape]; i; i = memory_.askingSamples.items[i].next)
+            memory_.askingSamples.items[i].dark = memory_.askingSamples.items[i].samples;
+        memory_.firstAsking.items[shape] = Unclear;
+    }
+}
+
+bool SampleShadows::findOnShape(const RealLight& sun, std::uint32_t shape)
+{
+    lookAtTime(frame_);
+    ShadowFinder finder(frame_, sun, shapeOf(shape), memory_.rays.data());
+    SampleBlock& block = memory_.block;
+    block.shape = &shapeOf(shape);
+    for (std::uint32_t next = memory_.firstAsking.items[shape]; next;) {
+        SampleSet asked;
+        const std::uint32_t first = next;
+        block.laneCount = 0;
+        for (; next && block.laneCount < SampleBlock::Most; next = memory_.askingSamples.items[next].next) {
+            place(memory_.askingSamples.items[next], block.laneCount);
+            block.laneCount += 8;
+        }
+        block.count = block.laneCount;
+        placeBlock(frame_, place_, memory_.runs.items, block);
+        findRoundness(frame_, memory_.runs.items, block);
+        std::uint32_t own = first;
+        for (int i = 0; i < block.laneCount; i += 8, own = memory_.askingSamples.items[own].next)
+            asked[i / 8] =
+                static_cast<std::uint8_t>(memory_.askingSamples.items[own].samples & findReached(sun, i));
+        finder.add(block, asked);
+        // Until one knows better, what asks is dark.
+        own = first;
+        for (int i = 0; i < block.laneCount; i += 8, own = memory_.askingSamples.items[own].next)
+            memory_.askingSamples.items[own].dark = asked[i / 8];
+    }
+    if (!finder.findDark())
+        return false;
+    int group = 0;
+    for (std::uint32_t i = memory_.firstAsking.items[shape]; i; i = memory_.askingSamples.items[i].next) {
+        AskingSamples& asking = memory_.askingSamples.items[i];
+        asking.dark = static_cast<std::uint8_t>(asking.dark & ~finder.lit(group++));
+    }
+    return true;
+}
+
+void SampleShadows::place(const AskingSamples& asking, int first) const
+{
+    SampleBlock& block = memory_.block;
+    const std::int32_t face = (&memory_.cells.face[0][0])[asking.cell];
+    const I8 faces = face < 0 ? load(memory_.faces + (asking.cell * samples_.groups + asking.group) * 8)
+                              : allInts(face);
+    // The others may show what is of no concern here.
+    store(block.faces + first, lanesOf(asking.samples) ? faces : allInts(faces[__builtin_ctz(asking.samples)]));
+    const CellPlace cell = placeCell(asking.cell / CellsAcross, asking.cell % CellsAcross);
+    store(block.tileX + first, load(samples_.x[asking.group]) + cell.x);
+    store(block.tileY + first, load(samples_.y[asking.group]) + cell.y);
+}
+
+// What looks away from the light gets none, but that a highlight may reach round the edge.
+unsigned SampleShadows::findReached(const RealLight& sun, int i) const
+{
+    const SampleBlock& block = memory_.block;
+    const DrawnLook& look = *block.shape->look;
+    const Vector<F8> way = vectorOf(sun.position) - load(block.x + i, block.y + i, block.z + i),
+                     normal = load(block.normalX + i, block.normalY + i, block.normalZ + i);
+    const F8 facing = dot(normal, way);
+    if (!look.hasHighlights || !frame_.options.specularLighting)
+        return bits(facing > 0.0f);
+    return bits(1.0f + fadeBehind(facing / sqrt(dot(way, way))) > look.highlights.start);
+}
+
+} // namespace qorin::QORIN_LEVEL
