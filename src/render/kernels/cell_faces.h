@@ -119,12 +119,13 @@ private:
             closeGaps();
     }
 
-    // Where some of a face lies in a shadow, both parts have the same edges, and share what is between them.
+    // Where some of a face lies in a shadow, both parts have the same edges, and share what is between them:
+    // as the outlines of the shadow say, or as the first samples of a pixel do.
     void leaveToShadows(int number, I8* own) const
     {
         const std::int32_t face = withoutShadows(memory_, numbers_[number]);
         if (!memory_.faceShadows.items[face].outlines)
-            return;
+            return leaveAsFound(number, face, own);
         const unsigned shadows = memory_.runs.items[numbers_[number]].shadows;
         unsigned divided = 0; // by these suns
         for (int i = 0; i < count_; ++i)
@@ -137,6 +138,25 @@ private:
             for (int pass = 0; pass < Refinement::Passes; ++pass)
                 own[pass] &= shadows & sun ? dark[pass] : ~dark[pass];
         }
+    }
+
+    void leaveAsFound(int number, std::int32_t face, I8* own) const
+    {
+        const I8 mine = samples_[number][0];
+        for (int i = 0; i < count_; ++i) {
+            if (i == number || withoutShadows(memory_, numbers_[i]) != face)
+                continue;
+            const I8 others = samples_[i][0], hasMine = findAllOf(mine), hasOthers = findAllOf(others),
+                     isMine = number < i ? hasMine | ~hasOthers : hasMine & ~hasOthers;
+            for (int pass = 0; pass < Refinement::Passes; ++pass)
+                own[pass] &= mine | (~others & isMine);
+        }
+    }
+    // Of each pixel that has any.
+    static I8 findAllOf(I8 samples)
+    {
+        const I8 pixels = pixelsWithAny(samples), pairs = pixels | pixels << 8;
+        return pairs | pairs << 16;
     }
 
     void closeGaps()

@@ -46,11 +46,9 @@ void SampleShadows::add(std::uint32_t shape, int cell, int group, unsigned lanes
     }
     makeRoom(memory_.askingSamples, 1);
     std::uint32_t& first = memory_.firstAsking.items[shape];
-    memory_.askingSamples.items[memory_.askingSamples.count] = {first,
-                                                                static_cast<std::int16_t>(cell),
+    memory_.askingSamples.items[memory_.askingSamples.count] = {first, static_cast<std::int16_t>(cell),
                                                                 static_cast<std::int16_t>(group),
-                                                                static_cast<std::uint8_t>(lanes),
-                                                                0};
+                                                                static_cast<std::uint8_t>(lanes), 0};
     first = memory_.askingSamples.count++;
 }
 
@@ -106,10 +104,11 @@ void SampleShadows::place(const AskingSamples& asking, int first) const
 {
     SampleBlock& block = memory_.block;
     const std::int32_t face = (&memory_.cells.face[0][0])[asking.cell];
-    const I8 faces = face < 0 ? load(memory_.faces + (asking.cell * samples_.groups + asking.group) * 8)
-                              : allInts(face);
+    const I8 faces =
+        face < 0 ? load(memory_.faces + (asking.cell * samples_.groups + asking.group) * 8) : allInts(face);
     // The others may show what is of no concern here.
-    store(block.faces + first, lanesOf(asking.samples) ? faces : allInts(faces[__builtin_ctz(asking.samples)]));
+    store(block.faces + first,
+          lanesOf(asking.samples) ? faces : allInts(faces[__builtin_ctz(asking.samples)]));
     const CellPlace cell = placeCell(asking.cell / CellsAcross, asking.cell % CellsAcross);
     store(block.tileX + first, load(samples_.x[asking.group]) + cell.x);
     store(block.tileY + first, load(samples_.y[asking.group]) + cell.y);

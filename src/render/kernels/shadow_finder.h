@@ -9,13 +9,14 @@ namespace qorin::QORIN_LEVEL {
 class ShadowFinder {
 public:
     // The bundles have room for all samples that come.
-    ShadowFinder(const FrameData& frame, const RealLight& light, const PlacedShape& shape, RayBundle* bundles);
+    ShadowFinder(const FrameData& frame, const RealLight& light, const PlacedShape& shape,
+                 RayBundle* bundles);
 
     // Any number of blocks of the shape's samples. Only some of them may ask.
     void add(const SampleBlock& block, const SampleSet& asked);
 
-    // The samples count by group of eight, as they came. Where glass stands before any, and there is no simple
-    // answer, it ends and tells so by false.
+    // The samples count by group of eight, as they came. Where glass stands before any, and there is no
+    // simple answer, it ends and tells so by false.
     bool findDark();
     unsigned lit(int group) const { return rays_.lit(group); }
 

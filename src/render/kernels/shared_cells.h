@@ -73,6 +73,16 @@ public:
         return true;
     }
 
+    // Eight samples, which are those of two pixels, as a part of a row of such a set.
+    static std::int32_t toSet(unsigned samples, int pair)
+    {
+        const unsigned spread =
+                           (samples & 1) | (samples & 2) << 7 | (samples & 4) << 14 | (samples & 8) << 21,
+                       next = (samples & 16) >> 3 | (samples & 32) << 4 | (samples & 64) << 11 |
+                              (samples & 128) << 18;
+        return static_cast<std::int32_t>((spread | next) << 2 * pair);
+    }
+
     // Gives some samples of one of the faces to another one in its place.
     void divide(int row, int column, int share, I8 samples, std::int32_t number)
     {

@@ -297,11 +297,30 @@ private:
                     own = findAnswered(own);
             return;
         }
+        if (face == TileCells::Shared && 2 * memory_.cells.shareCount[row][column] <= TileCells::MostShares)
+            return darkenShares(row, column, first, end);
         mixed_.open(row, column);
         for (std::uint32_t i = first; i < end; ++i) {
             const AskingSamples& samples = memory_.askingSamples.items[i];
             if (samples.dark)
                 darkenSamples(row, column, samples);
+        }
+    }
+
+    void darkenShares(int row, int column, std::uint32_t first, std::uint32_t end)
+    {
+        I8 dark{};
+        for (std::uint32_t i = first; i < end; ++i) {
+            const AskingSamples& samples = memory_.askingSamples.items[i];
+            dark[samples.group / 4] |= SharedCells::toSet(samples.dark, samples.group % 4);
+        }
+        const int count = memory_.cells.shareCount[row][column];
+        for (int i = 0; i < count; ++i) {
+            const FaceShare& share = memory_.shares[row][column][i];
+            if (!asks(share.face))
+                continue;
+            if (const I8 own = dark & load(share.samples); isAny(own))
+                shared_.divide(row, column, i, own, findAnswered(share.face));
         }
     }
 
