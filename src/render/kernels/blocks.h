@@ -23,6 +23,9 @@ QORIN_INLINE bool isSmooth(const FrameData& frame, const PlacedShape& shape)
 // Where the samples of the block lie in the scene, and how their faces are turned.
 void placeBlock(const FrameData& frame, const TilePlace& tile, const FaceRun* runs, SampleBlock& block);
 
+// The same without the way to the eye, and quicker where nearly each sample shows a face of its own.
+void placeFineBlock(const FrameData& frame, const TilePlace& tile, const FaceRun* runs, SampleBlock& block);
+
 // What the samples have from the corners of their faces: smooth normals, texture coordinates and tangents.
 void findCornerValues(const FrameData& frame, const FaceRun* runs, SampleBlock& block);
 

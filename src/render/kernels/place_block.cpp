@@ -4,6 +4,14 @@ namespace qorin::QORIN_LEVEL {
 
 namespace {
 
+void storePlace(const FrameView& view, const TilePlace& tile, F8 key, int i, SampleBlock& block)
+{
+    const F8 x = load(block.tileX + i) + tile.x, y = load(block.tileY + i) + tile.y,
+             z = view.isParallel ? -key : 1.0f / key,
+             across = view.isParallel ? all(1) : z / view.focalLength;
+    store(block.x + i, block.y + i, block.z + i, {x * across, y * across, z});
+}
+
 void placeSamples(const FrameView& view, const TilePlace& tile, const FaceRun* runs, SampleBlock& block)
 {
     for (int i = 0; i < block.laneCount; i += 8) {
@@ -12,12 +20,7 @@ void placeSamples(const FrameView& view, const TilePlace& tile, const FaceRun* r
             const FaceRun& run = runs[block.faces[i + lane]];
             key[lane] = run.keyX * block.tileX[i + lane] + (run.keyY * block.tileY[i + lane] + run.keyC);
         }
-        const F8 x = load(block.tileX + i) + tile.x, y = load(block.tileY + i) + tile.y;
-        const F8 z = view.isParallel ? -key : 1.0f / key;
-        const F8 across = view.isParallel ? all(1) : z / view.focalLength;
-        store(block.x + i, x * across);
-        store(block.y + i, y * across);
-        store(block.z + i, z);
+        storePlace(view, tile, key, i, block);
     }
 }
 
@@ -50,6 +53,20 @@ void findViewDirections(SampleBlock& block)
 }
 
 } // namespace
+
+void placeFineBlock(const FrameData& frame, const TilePlace& tile, const FaceRun* runs, SampleBlock& block)
+{
+    for (int i = 0; i < block.laneCount; i += 8) {
+        const float* planes[8];
+        for (int lane = 0; lane < 8; ++lane)
+            planes[lane] = &apart(runs + block.faces[i + lane])->keyX;
+        const Columns plane = toColumns(planes);
+        storePlace(frame.view, tile,
+                   plane.x * load(block.tileX + i) + (plane.y * load(block.tileY + i) + plane.z), i, block);
+        store(block.normalX + i, block.normalY + i, block.normalZ + i,
+              findFlatNormal(frame.view, tile, plane.x, plane.y, plane.z));
+    }
+}
 
 void placeBlock(const FrameData& frame, const TilePlace& tile, const FaceRun* runs, SampleBlock& block)
 {

@@ -35,7 +35,10 @@ std::uint32_t SampleShadows::findAsking(std::uint32_t number)
 
 void SampleShadows::add(std::uint32_t shape, int cell, int group, unsigned lanes)
 {
-    for (std::uint32_t i = memory_.firstAsking.items[shape]; i; i = memory_.askingSamples.items[i].next) {
+    // Only parts of a large mesh may have come here before.
+    const bool mayMeet = shapeOf(shape).clusterCount != shapeOf(shape).mesh->clusterCount;
+    for (std::uint32_t i = mayMeet ? memory_.firstAsking.items[shape] : 0; i;
+         i = memory_.askingSamples.items[i].next) {
         AskingSamples& other = memory_.askingSamples.items[i];
         if (other.cell != cell)
             break;
@@ -78,7 +81,7 @@ bool SampleShadows::findOnShape(const RealLight& sun, std::uint32_t shape)
             block.laneCount += 8;
         }
         block.count = block.laneCount;
-        placeBlock(frame_, place_, memory_.runs.items, block);
+        placeFineBlock(frame_, place_, memory_.runs.items, block);
         findRoundness(frame_, memory_.runs.items, block);
         std::uint32_t own = first;
         for (int i = 0; i < block.laneCount; i += 8, own = memory_.askingSamples.items[own].next)
