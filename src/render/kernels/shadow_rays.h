@@ -275,10 +275,14 @@ private:
     {
         const Vector<F8> rays = ray(group);
         const unsigned between = bits(face.edges[0].isBeyond(rays) & face.edges[2].isBeyond(rays)) & samples;
-        return between ? between & bits(face.edges[1].isBeyond(rays) & face.edges[3].isBeyond(rays) &
-                                        face.ends[0].isBeyond(rays) & face.ends[1].isBeyond(rays) &
-                                        face.plane.isBeyond(rays))
-                       : 0;
+        if (!between)
+            return 0;
+        I8 isBeyond = face.edges[1].isBeyond(rays) & face.edges[3].isBeyond(rays) &
+                      face.edges[4].isBeyond(rays) & face.edges[5].isBeyond(rays) &
+                      face.sides[0].isBeyond(rays);
+        if (face.isBox)
+            isBeyond &= face.sides[1].isBeyond(rays);
+        return between & bits(isBeyond);
     }
 
     const ShadowCasters& casters_;
