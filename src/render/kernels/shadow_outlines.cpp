@@ -65,7 +65,7 @@ public:
         ShadowOutline outline;
         if (!project(face, outline))
             return;
-        constexpr int Many = 1000; // where a ray for each sample takes less
+        constexpr int Many = 200; // where a ray for each sample takes less
         if (caster_->isTransparent || ++outlineCount_ > Many)
             shade_ = FaceShade::Unclear;
         if (isDark())
