@@ -10,6 +10,7 @@
 //         void look(const Vector<F8> (&corners)[4]);      // at eight faces, of which some follow
 //         void enter(const ShadowFace& face, unsigned lanes, std::uint32_t number, bool looksHere);
 //         bool isDark() const; // no more shadows can be seen
+//         bool narrow();       // leaves out of low, high and most what is dark by now; false for nothing new
 //     };
 //     CasterSearch(lights, light, receiver).search();
 //
@@ -76,10 +77,21 @@ public:
             enterShape(*casters_.shapes[node]);
             if (receiver_.isDark())
                 return;
+            if (narrow())
+                left[0] &= shaft_.touched(boxesOf(casters_.levels[0], first[0]));
         }
     }
 
 private:
+    // What lies only before what is dark by now makes no difference any more.
+    bool narrow()
+    {
+        if (!receiver_.narrow())
+            return false;
+        shaft_ = Shaft(receiver_.low(), receiver_.high(), receiver_.slack());
+        return true;
+    }
+
     Boxes boxesOf(const ShadowCasters::Level& level, std::uint32_t first) const
     {
         Boxes boxes;
@@ -102,9 +114,12 @@ private:
         if (shape.clusterCount == 1)
             return enterCluster(shape, *clusters);
         const Vector<float> light = findLightInMesh(shape);
-        for (std::uint32_t i = 0; i < shape.clusterCount; ++i)
-            if (shape.isTwoSided || !looksAway(clusters[i], light, false))
-                enterCluster(shape, clusters[i]);
+        for (std::uint32_t i = 0; i < shape.clusterCount && !receiver_.isDark(); ++i) {
+            if (!shape.isTwoSided && looksAway(clusters[i], light, false))
+                continue;
+            narrow();
+            enterCluster(shape, clusters[i]);
+        }
     }
 
     // What lies behind all sides of a box that the light sees is in its shadow where it is within the edges
@@ -242,7 +257,7 @@ private:
                       x * shape.axes[0][part] +
                           (y * shape.axes[1][part] + (z * shape.axes[2][part] + origin_[part])));
         }
-        for (; left; left &= left - 1)
+        for (; left && !receiver_.isDark(); left &= left - 1)
             enterFaces(shape, cluster.firstFace + 8 * static_cast<std::uint32_t>(__builtin_ctz(left)),
                        cluster.pointCount <= 8);
     }
@@ -337,7 +352,7 @@ private:
     const ShadowCasters& casters_;
     const float (&light_)[3];
     Receiver& receiver_;
-    const Shaft shaft_;
+    Shaft shaft_;
 
     // Of the shape that is looked at.
     float origin_[3];

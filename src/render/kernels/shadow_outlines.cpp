@@ -40,6 +40,7 @@ public:
     float gap() const { return size_ * GapShare; }
     bool isOwn() const { return isOwn_; }
     bool wantsWidths() const { return false; }
+    bool narrow() { return false; }
     bool isDark() const { return shade_ == FaceShade::Dark || shade_ == FaceShade::Unclear; }
 
     F8 most(const Vector<F8>& v) const
