@@ -10,6 +10,7 @@
 //         void look(const Vector<F8> (&corners)[4]);      // at eight faces, of which some follow
 //         void enter(const ShadowFace& face, unsigned lanes, std::uint32_t number, bool looksHere);
 //         bool isDark() const; // no more shadows can be seen
+//         bool narrow();       // leaves out of low, high and most what is dark by now; false for nothing new
 //     };
 //     CasterSearch(lights, light, receiver).search();
 //
@@ -31,10 +32,13 @@ struct ShadowPlane {
     I8 isBeyond(const Vector<F8>& ray) const { return dot(ray, normal) >= least; }
 };
 
-// What a ray has to pass to be in the shadow of a face, or of several together that have six edges around
-// them.
+// What a ray has to pass to be in the shadow of a face, or of a box as a whole.
 struct ShadowFace {
-    ShadowPlane edges[4], ends[2], plane;
+    // A face has four edges and two ends, see findEnds. A box has six edges, and up to two of its sides
+    // count.
+    alignas(32) ShadowPlane edges[6];
+    ShadowPlane sides[2]; // the same twice for a face
+    bool isBox;
     float width; // only where it is wanted
 };
 
@@ -73,10 +77,21 @@ public:
             enterShape(*casters_.shapes[node]);
             if (receiver_.isDark())
                 return;
+            if (narrow())
+                left[0] &= shaft_.touched(boxesOf(casters_.levels[0], first[0]));
         }
     }
 
 private:
+    // What lies only before what is dark by now makes no difference any more.
+    bool narrow()
+    {
+        if (!receiver_.narrow())
+            return false;
+        shaft_ = Shaft(receiver_.low(), receiver_.high(), receiver_.slack());
+        return true;
+    }
+
     Boxes boxesOf(const ShadowCasters::Level& level, std::uint32_t first) const
     {
         Boxes boxes;
@@ -94,12 +109,99 @@ private:
         for (int axis = 0; axis < 3; ++axis)
             origin_[axis] = shape.origin[axis] - light_[axis];
         const MeshCluster* const clusters = shape.mesh->clusters + shape.firstCluster;
+        if (shape.mesh->isBox && !shape.isTransparent && !receiver_.isOwn() && enterBox(shape, *clusters))
+            return;
         if (shape.clusterCount == 1)
             return enterCluster(shape, *clusters);
         const Vector<float> light = findLightInMesh(shape);
-        for (std::uint32_t i = 0; i < shape.clusterCount; ++i)
-            if (shape.isTwoSided || !looksAway(clusters[i], light, false))
-                enterCluster(shape, clusters[i]);
+        for (std::uint32_t i = 0; i < shape.clusterCount && !receiver_.isDark(); ++i) {
+            if (!shape.isTwoSided && looksAway(clusters[i], light, false))
+                continue;
+            narrow();
+            enterCluster(shape, clusters[i]);
+        }
+    }
+
+    // What lies behind all sides of a box that the light sees is in its shadow where it is within the edges
+    // around them: one shadow, in place of three that overlap. Answers false where the box cannot be taken as
+    // a whole.
+    bool enterBox(const PlacedShape& shape, const MeshCluster& cluster)
+    {
+        const Vector<F8> inMesh = findBoxCorners(cluster.box);
+        const auto place = [&](int part) {
+            return inMesh.x * shape.axes[0][part] +
+                   (inMesh.y * shape.axes[1][part] + (inMesh.z * shape.axes[2][part] + origin_[part]));
+        };
+        const Vector<F8> corners{place(0), place(1), place(2)};
+
+        // By axis: the edges, and the two sides between which they run.
+        const auto along = [](F8 v) { return __builtin_shufflevector(v, v, 1, 2, 4, 0, 0, 0, 0, 0) - v[0]; };
+        const auto turn = [](F8 v) { return __builtin_shufflevector(v, v, 1, 2, 0, 0, 0, 0, 0, 0); };
+        const Vector<F8> edges{along(corners.x), along(corners.y), along(corners.z)},
+            first{turn(edges.x), turn(edges.y), turn(edges.z)},
+            second{turn(first.x), turn(first.y), turn(first.z)}, normal = cross(first, second);
+        const Vector<float> low{corners.x[0], corners.y[0], corners.z[0]},
+            high{corners.x[7], corners.y[7], corners.z[7]};
+        const F8 outwards = dot(normal, edges) > 0.0f ? all(1) : all(-1), toLow = dot(normal, low) * outwards,
+                 toHigh = dot(normal, high) * outwards;
+        const I8 isHighSeen = toHigh < 0.0f;
+        const unsigned highSeen = bits(isHighSeen) & 7, seen = highSeen | (bits(toLow > 0.0f) & 7),
+                       unseen = 7 & ~seen;
+        if (unseen & (unseen - 1))
+            return false;
+
+        // All places must lie behind the third of them. And one that the light just passes over has all near
+        // things within its slack.
+        constexpr float Turned = 0.1f, Broad = 0.25f; // sines
+        const F8 distance = isHighSeen ? Vector<F8>{}.x - toHigh : toLow;
+        const Vector<F8> away = normal * (isHighSeen ? Vector<F8>{}.x - outwards : outwards);
+        const F8 least = distance + reach(away) * receiver_.slack();
+        const unsigned crossed = seen & ~bits(receiver_.most(away * -1.0f) < least * -1.0f);
+        const F8 facing = distance * distance;
+        const float way = dot(low, low);
+        const unsigned others = crossed & (crossed - 1);
+        if ((others & (others - 1)) |
+            (crossed & ~bits(facing > dot(normal, normal) * (way * Turned * Turned))))
+            return false;
+        // When the light sees all sides from the side, their edges nearly lie on one line, see findEnds.
+        const F8 size = dot(first, first) + dot(second, second) + abs(dot(first, second)) * 2.0f;
+        if (!(seen & bits((size < way) & (facing * 4.0f > size * size * (way * Broad * Broad)))))
+            return false;
+
+        // Around three sides, from the corner between them; or around two, by the axis along which none is.
+        constexpr I8 Around[]{{4, 0, 2, 3, 1, 5, 4, 4},
+                              {1, 0, 4, 6, 2, 3, 1, 1},
+                              {2, 0, 1, 5, 4, 6, 2, 2},
+                              {1, 3, 2, 6, 4, 5, 1, 1}};
+        const I8 points = Around[unseen ? __builtin_ctz(unseen) : 3] ^ static_cast<std::int32_t>(highSeen);
+        const auto next = [](F8 v) { return __builtin_shufflevector(v, v, 1, 2, 3, 4, 5, 0, 6, 7); };
+        const Vector<F8> from{pick(corners.x, points), pick(corners.y, points), pick(corners.z, points)},
+            to{next(from.x), next(from.y), next(from.z)},
+            edge = cross(from + to, to - from),
+            inside = edge * (dot(edge, low + high) > 0.0f ? all(1) : all(-1));
+        const F8 slack = reach(inside) * -receiver_.gap();
+        if (bits(receiver_.most(inside) >= slack) != 0xFF)
+            return true;
+        alignas(32) ShadowPlane planes[8];
+        toRecords({inside.x, inside.y, inside.z, slack}, &planes[0].normal.x, 4);
+        ShadowFace face;
+        std::memcpy(face.edges, planes, sizeof face.edges);
+        const auto sideOf = [&](unsigned sides) {
+            const int i = __builtin_ctz(sides);
+            return ShadowPlane{{away.x[i], away.y[i], away.z[i]}, least[i]};
+        };
+        face.sides[0] = sideOf(crossed ? crossed : seen);
+        face.sides[1] = others ? sideOf(others) : face.sides[0];
+        face.isBox = true;
+        face.width = 0;
+        Vector<F8> halves[4]; // the lower side and the upper one, as if they were faces
+        for (int i = 0; i < 4; ++i) {
+            const I8 ends = I8{0, 4, 0, 4, 0, 4, 0, 4} + i;
+            halves[i] = {pick(corners.x, ends), pick(corners.y, ends), pick(corners.z, ends)};
+        }
+        receiver_.look(halves);
+        receiver_.enter(face, 0b11, cluster.firstFace, true);
+        return true;
     }
 
     Vector<float> findLightInMesh(const PlacedShape& shape) const
@@ -155,7 +257,7 @@ private:
                       x * shape.axes[0][part] +
                           (y * shape.axes[1][part] + (z * shape.axes[2][part] + origin_[part])));
         }
-        for (; left; left &= left - 1)
+        for (; left && !receiver_.isDark(); left &= left - 1)
             enterFaces(shape, cluster.firstFace + 8 * static_cast<std::uint32_t>(__builtin_ctz(left)),
                        cluster.pointCount <= 8);
     }
@@ -181,10 +283,6 @@ private:
         const F8 least = distance * sign + reach(away) * receiver_.slack();
         seen &= receiver_.most(away) > least;
         const F8 widths = receiver_.wantsWidths() ? findWidths(corners, normal) : all(0);
-        const bool isBox = shape.mesh->isBox && !shape.isTransparent && !receiver_.isOwn();
-        const Outline outline =
-            isBox ? findOutline(corners, normal, distance, looksHere, away, least) : Outline{};
-        unsigned reached[4];
         Vector<F8> edges[4];
         F8 slacks[4];
         for (int i = 0; i < 4 && bits(seen); ++i) {
@@ -193,18 +291,7 @@ private:
             const Vector<F8>&from = corners[i], &to = corners[(i + 1) & 3];
             edges[i] = cross(from + to, to - from) * sign;
             slacks[i] = receiver_.isOwn() ? all(0) : reach(edges[i]) * -receiver_.gap();
-            const I8 isReached = receiver_.most(edges[i]) >= slacks[i];
-            if (outline.front)
-                reached[i] = bits(isReached);
-            else
-                seen &= isReached;
-        }
-        if (outline.front) {
-            receiver_.look(corners);
-            if (enterOutline(*shape.mesh, firstFace, outline, edges, slacks, reached, away, least))
-                return;
-            for (const unsigned lanes : reached)
-                seen &= lanesOf(lanes);
+            seen &= receiver_.most(edges[i]) >= slacks[i];
         }
         if (!bits(seen))
             return;
@@ -216,79 +303,15 @@ private:
             for (int i = 0; i < 4; ++i)
                 face.edges[i] = {{edges[i].x[lane], edges[i].y[lane], edges[i].z[lane]}, slacks[i][lane]};
             for (int i = 0; i < 2; ++i)
-                face.ends[i] = {{ends.normals[i].x[lane], ends.normals[i].y[lane], ends.normals[i].z[lane]},
-                                ends.least[lane]};
-            face.plane = {{away.x[lane], away.y[lane], away.z[lane]}, least[lane]};
+                face.edges[4 + i] = {
+                    {ends.normals[i].x[lane], ends.normals[i].y[lane], ends.normals[i].z[lane]},
+                    ends.least[lane]};
+            face.sides[0] = face.sides[1] = {{away.x[lane], away.y[lane], away.z[lane]}, least[lane]};
+            face.isBox = false;
             face.width = widths[lane];
             receiver_.enter(face, 1u << lane, firstFace + static_cast<std::uint32_t>(lane),
                             looksHere[lane] != 0);
         }
-    }
-
-    // What lies behind all faces of a box that the light sees is in its shadow where it is within the edges
-    // around them: one shadow, in place of three that overlap. There is room for one of the faces' planes, so
-    // all places must lie behind the others.
-    struct Outline {
-        unsigned front; // the faces; none where the box cannot be taken as a whole
-        int plane;
-    };
-    Outline findOutline(const Vector<F8> (&corners)[4], const Vector<F8>& normal, F8 distance, I8 looksHere,
-                        const Vector<F8>& away, F8 least) const
-    {
-        const unsigned front = bits(looksHere),
-                       crossed = front & ~bits(receiver_.most(away * -1.0f) < least * -1.0f);
-        if (!(front & (front - 1)) || (crossed & (crossed - 1)))
-            return {};
-        // When the light sees all faces from the side, their edges nearly lie on one line, see findEnds. And
-        // a plane that it just passes over has all near things within its slack.
-        constexpr float Broad = 0.25f, Turned = 0.1f; // sines
-        const Vector<F8> first = corners[2] - corners[0], second = corners[3] - corners[1];
-        const F8 size = max(dot(first, first), dot(second, second)), way = dot(corners[0], corners[0]),
-                 facing = distance * distance;
-        const unsigned broad = bits((size < way) & (facing > size * size * way * (Broad * Broad))),
-                       turned = bits(facing > dot(normal, normal) * way * (Turned * Turned));
-        if (!(front & broad) || (crossed & ~turned))
-            return {};
-        return {front, __builtin_ctz(crossed ? crossed : front)};
-    }
-
-    // False when the faces have more edges around them, which only rounding can do.
-    bool enterOutline(const MeshArrays& mesh, std::uint32_t firstFace, const Outline& outline,
-                      const Vector<F8> (&edges)[4], const F8 (&slacks)[4], const unsigned (&reached)[4],
-                      const Vector<F8>& away, F8 least)
-    {
-        const auto pointOf = [&](int corner, int lane) {
-            return unsigned{mesh.corners[corner & 3][firstFace + static_cast<std::uint32_t>(lane)]};
-        };
-        std::uint64_t ways = 0; // along the edges, from one point to the next
-        for (unsigned left = outline.front; left; left &= left - 1)
-            for (int i = 0, lane = __builtin_ctz(left); i < 4; ++i)
-                ways |= std::uint64_t{1} << (8 * pointOf(i, lane) + pointOf(i + 1, lane));
-        ShadowFace face;
-        ShadowPlane* const sides[]{face.edges,     face.edges + 1, face.edges + 2,
-                                   face.edges + 3, face.ends,      face.ends + 1};
-        unsigned count = 0;
-        bool isReached = true;
-        for (unsigned left = outline.front; left; left &= left - 1) {
-            const int lane = __builtin_ctz(left);
-            for (int i = 0; i < 4; ++i) {
-                if (ways >> (8 * pointOf(i + 1, lane) + pointOf(i, lane)) & 1)
-                    continue; // another of the faces goes on there
-                if (count == 6)
-                    return false;
-                *sides[count++] = {{edges[i].x[lane], edges[i].y[lane], edges[i].z[lane]}, slacks[i][lane]};
-                isReached &= reached[i] >> lane & 1;
-            }
-        }
-        if (count < 6)
-            return false;
-        if (!isReached)
-            return true;
-        const int lane = outline.plane;
-        face.plane = {{away.x[lane], away.y[lane], away.z[lane]}, least[lane]};
-        face.width = 0;
-        receiver_.enter(face, outline.front, firstFace + static_cast<std::uint32_t>(lane), true);
-        return true;
     }
 
     struct Ends {
@@ -329,7 +352,7 @@ private:
     const ShadowCasters& casters_;
     const float (&light_)[3];
     Receiver& receiver_;
-    const Shaft shaft_;
+    Shaft shaft_;
 
     // Of the shape that is looked at.
     float origin_[3];

@@ -40,6 +40,7 @@ public:
     float gap() const { return size_ * GapShare; }
     bool isOwn() const { return isOwn_; }
     bool wantsWidths() const { return false; }
+    bool narrow() { return false; }
     bool isDark() const { return shade_ == FaceShade::Dark || shade_ == FaceShade::Unclear; }
 
     F8 most(const Vector<F8>& v) const
@@ -65,7 +66,7 @@ public:
         ShadowOutline outline;
         if (!project(face, outline))
             return;
-        constexpr int Many = 1000; // where a ray for each sample takes less
+        constexpr int Many = 200; // where a ray for each sample takes less
         if (caster_->isTransparent || ++outlineCount_ > Many)
             shade_ = FaceShade::Unclear;
         if (isDark())
@@ -171,11 +172,10 @@ private:
     // Where the face's part in the tile lies in the shadow of another one. False when it does not.
     bool project(const ShadowFace& face, ShadowOutline& outline)
     {
-        const ShadowPlane* const planes[]{face.edges, face.edges + 1, face.edges + 2, face.edges + 3,
-                                          face.ends,  face.ends + 1,  &face.plane,    &face.plane};
-        const Columns columns = toColumns({&planes[0]->normal.x, &planes[1]->normal.x, &planes[2]->normal.x,
-                                           &planes[3]->normal.x, &planes[4]->normal.x, &planes[5]->normal.x,
-                                           &planes[6]->normal.x, &planes[7]->normal.x});
+        const auto& [edges, sides, isBox, width] = face;
+        const Columns columns =
+            toColumns({&edges[0].normal.x, &edges[1].normal.x, &edges[2].normal.x, &edges[3].normal.x,
+                       &edges[4].normal.x, &edges[5].normal.x, &sides[0].normal.x, &sides[1].normal.x});
         const float(&axes)[3][3] = casters_.fromCamera;
         const auto along = [&](int axis) {
             return columns.x * axes[axis][0] + columns.y * axes[axis][1] + columns.z * axes[axis][2];

@@ -45,6 +45,7 @@ public:
         for (int i = groupCount_; i & 7; ++i)
             bundleOf(i).lit[i & 7] = bundleOf(i).own[i & 7] = 0;
         bundleCount_ = (groupCount_ + 7) / 8;
+        measuredCount_ = litCount_;
         slack_ = largest(farthest_) * 2e-6f;
         gap_ = largest(farthest_) * 1e-7f;
         all_.finish();
@@ -112,17 +113,38 @@ public:
     void darken(int group, unsigned samples)
     {
         std::uint8_t& lit = bundleOf(group).lit[group & 7];
+        litCount_ -= __builtin_popcount(lit & samples);
         lit = static_cast<std::uint8_t>(lit & ~samples);
     }
-    bool isAnyLit() const
+    bool isAnyLit() const { return litCount_ > 0; }
+
+    // Once enough rays have become dark, the boxes around all of them go on without these. Answers whether
+    // they do.
+    bool narrow()
     {
-        for (int i = 0; i < bundleCount_; ++i) {
-            std::uint64_t lit;
-            std::memcpy(&lit, bundles_[i].lit, sizeof lit);
+        constexpr int Enough = 8; // of so many
+        if (measuredCount_ - litCount_ <= measuredCount_ / Enough)
+            return false;
+        measuredCount_ = litCount_;
+        all_ = own_ = {};
+        unsigned anyOwn = 0;
+        for (int group = 0; group < groupCount_; ++group) {
+            const RayBundle& bundle = bundleOf(group);
+            const unsigned lit = bundle.lit[group & 7], own = lit & bundle.own[group & 7];
+            const int i = 8 * (group & 7);
             if (lit)
-                return true;
+                all_.add(load(bundle.x + i, bundle.y + i, bundle.z + i), lanesOf(lit));
+            if (!own)
+                continue;
+            anyOwn |= own;
+            const Vector<F8> end = load(bundle.ownX + i, bundle.ownY + i, bundle.ownZ + i);
+            own_.add(end, lanesOf(own));
+            all_.add(end, lanesOf(own));
         }
-        return false;
+        isAnyOwn_ = anyOwn != 0;
+        all_.finish();
+        own_.finish();
+        return true;
     }
 
     // Of eight faces, with room for the rounding.
@@ -205,6 +227,7 @@ private:
         const unsigned averted = asked & bits(dot(normal, way) > 0.0f),
                        own = asked & (block.isInHollow[i / 8] | averted);
         bundle.lit[group & 7] = static_cast<std::uint8_t>(asked);
+        litCount_ += __builtin_popcount(asked);
         bundle.averted[group & 7] = static_cast<std::uint8_t>(averted);
         bundle.own[group & 7] = static_cast<std::uint8_t>(own);
         isAnyAverted_ |= averted != 0;
@@ -275,16 +298,21 @@ private:
     {
         const Vector<F8> rays = ray(group);
         const unsigned between = bits(face.edges[0].isBeyond(rays) & face.edges[2].isBeyond(rays)) & samples;
-        return between ? between & bits(face.edges[1].isBeyond(rays) & face.edges[3].isBeyond(rays) &
-                                        face.ends[0].isBeyond(rays) & face.ends[1].isBeyond(rays) &
-                                        face.plane.isBeyond(rays))
-                       : 0;
+        if (!between)
+            return 0;
+        I8 isBeyond = face.edges[1].isBeyond(rays) & face.edges[3].isBeyond(rays) &
+                      face.edges[4].isBeyond(rays) & face.edges[5].isBeyond(rays) &
+                      face.sides[0].isBeyond(rays);
+        if (face.isBox)
+            isBeyond &= face.sides[1].isBeyond(rays);
+        return between & bits(isBeyond);
     }
 
     const ShadowCasters& casters_;
     const Vector<float> inScene_, inView_; // where the light is
     RayBundle* const bundles_;
     int groupCount_ = 0, bundleCount_ = 0;
+    int litCount_ = 0, measuredCount_ = 0; // rays, and those that the boxes are around
 
     F8 farthest_{};
     float slack_ = 0, gap_ = 0;

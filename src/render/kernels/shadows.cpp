@@ -74,7 +74,7 @@ unsigned ShadowFinder::findHidden(const ShadowFace& face, int group, unsigned be
     if (!fading)
         return behind;
     constexpr float PartOfWidth = 0.5f;
-    const ShadowPlane farther{face.plane.normal, face.plane.least + PartOfWidth * face.width};
+    const ShadowPlane farther{face.sides[0].normal, face.sides[0].least + PartOfWidth * face.width};
     return behind & (~fading | bits(farther.isBeyond(rays_.ray(group))));
 }
 
@@ -97,11 +97,11 @@ void ShadowFinder::passGlass(const ShadowFace& face, const ShadowRays::Reach& re
         // Rays beside the face may never meet its plane.
         const I8 lanes = lanesOf(through);
         const Vector<F8> ray = rays_.ray(group), towards = normalised(ray * -1.0f);
-        const F8 share = lanes ? face.plane.least / dot(ray, face.plane.normal) : all(0);
+        const F8 share = lanes ? face.sides[0].least / dot(ray, face.sides[0].normal) : all(0);
         store(glass.x + i, glass.y + i, glass.z + i, vectorOf(light_.scenePosition) + ray * share);
         store(glass.viewX + i, glass.viewY + i, glass.viewZ + i, towards);
         store(glass.normalX + i, glass.normalY + i, glass.normalZ + i,
-              Vector<F8>{} - normalised(face.plane.normal));
+              Vector<F8>{} - normalised(face.sides[0].normal));
         store(glass.distance + i, all(0));
         store(glass.faces + i, allInts(0));
     });
