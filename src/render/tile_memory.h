@@ -72,8 +72,8 @@ struct alignas(32) ShadowOutline {
 };
 
 // What is known of the shadows on a face. There are outlines where only some of it lies in the shadow of a
-// sun. Where it is unclear, as behind glass, each sample has to ask for itself.
-enum class FaceShade : std::uint8_t { Unknown, Lit, Dark, Divided, Unclear };
+// sun. Where that is not so simple, its samples ask for themselves.
+enum class FaceShade : std::uint8_t { Unknown, Lit, Dark, Divided, Asking };
 struct FaceShadows {
     std::int32_t outlines; // the first one; 0 for none
     FaceShade shade;       // of the sun that is looked at

@@ -28,8 +28,11 @@ public:
 
     FaceShade find()
     {
+        const std::int32_t others = shadows_.outlines; // of another sun
         if (getsLight())
             CasterSearch<FaceInLight>(casters_, light_, *this).search();
+        if (shade_ != FaceShade::Divided)
+            shadows_.outlines = others;
         return shade_;
     }
 
@@ -41,7 +44,7 @@ public:
     bool isOwn() const { return isOwn_; }
     bool wantsWidths() const { return false; }
     bool narrow() { return false; }
-    bool isDark() const { return shade_ == FaceShade::Dark || shade_ == FaceShade::Unclear; }
+    bool isDark() const { return shade_ == FaceShade::Dark || shade_ == FaceShade::Asking; }
 
     F8 most(const Vector<F8>& v) const
     {
@@ -68,7 +71,7 @@ public:
             return;
         constexpr int Many = 200; // where a ray for each sample takes less
         if (caster_->isTransparent || ++outlineCount_ > Many)
-            shade_ = FaceShade::Unclear;
+            shade_ = FaceShade::Asking;
         if (isDark())
             return;
         shade_ = FaceShade::Divided;

@@ -111,29 +111,34 @@ private:
     };
     CellShade findShade(std::int32_t face, CellPlace place)
     {
-        if (memory_.runs.items[face].shadows & (FaceRun::AsksForRays | 1u << sun_))
-            return {face};
-        const std::int32_t own = withoutShadows(memory_, face);
-        FaceShade& shade = memory_.faceShadows.items[own].shade;
-        if (shade == FaceShade::Unknown)
-            shade = QORIN_LEVEL::findShade(frame_, place_, sun_, own, memory_);
-        switch (shade) {
+        switch (shadeOf(face)) {
         case FaceShade::Dark:
             return {findDark(face)};
-        case FaceShade::Unclear:
-            return {findCopy(face, memory_.firstUnclear, FaceRun::AsksForRays)};
         case FaceShade::Divided:
             return findInCell(face, place);
         default:
             return {face};
         }
     }
+    bool asks(std::int32_t face) { return shadeOf(face) == FaceShade::Asking; }
+
+    FaceShade shadeOf(std::int32_t face)
+    {
+        if (memory_.runs.items[face].shadows & (FaceRun::AsksForRays | 1u << sun_))
+            return FaceShade::Lit; // as well as it can be
+        const std::int32_t own = withoutShadows(memory_, face);
+        FaceShade& shade = memory_.faceShadows.items[own].shade;
+        if (shade == FaceShade::Unknown)
+            shade = isFine(memory_.runs.items[own])
+                        ? FaceShade::Asking
+                        : QORIN_LEVEL::findShade(frame_, place_, sun_, own, memory_);
+        return shade;
+    }
 
     // What is round, or has many small faces, would have the same shadow on each of them.
-    bool asks(std::int32_t face) const
+    bool isFine(const FaceRun& run) const
     {
         constexpr std::uint32_t FewFaces = 12;
-        const FaceRun& run = memory_.runs.items[face];
         const MeshArrays& mesh = *run.shape->mesh;
         return isSmooth(frame_, *run.shape) ||
                (run.isSlim && (mesh.clusterCount > 1 || mesh.clusters->faceCount > FewFaces));
