@@ -14,7 +14,8 @@ void SampleShadows::begin()
     memory_.firstAsking.count = 0;
     makeRoom(memory_.firstAsking, memory_.shapeCount);
     memory_.firstAsking.count = memory_.shapeCount;
-    std::memset(memory_.firstAsking.items, 0, memory_.shapeCount * sizeof(std::uint32_t));
+    if (memory_.shapeCount > 0)
+        std::memset(memory_.firstAsking.items, 0, memory_.shapeCount * sizeof(std::uint32_t));
 }
 
 std::uint32_t SampleShadows::findAsking(std::uint32_t number)

@@ -72,7 +72,8 @@ private:
         array.count = 0;
         makeRoom(array, count);
         array.count = count;
-        std::memset(array.items, 0, count * sizeof(T));
+        if (count > 0)
+            std::memset(array.items, 0, count * sizeof(T));
     }
 
     void divideCell(int row, int column)
