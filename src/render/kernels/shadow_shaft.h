@@ -23,7 +23,7 @@ public:
             high_[axis] = (high[axis] > 0 ? high[axis] : 0) + slack;
         }
         for (int axis = 0; axis < 3; ++axis)
-            addSides(axis, (axis + 1) % 3, low, high);
+            addSides(axis, axis < 2 ? axis + 1 : 0, low, high);
     }
 
     unsigned touched(const Boxes& boxes) const
@@ -51,17 +51,17 @@ private:
     // Seen along an axis, the samples' box is a rectangle. The outermost of its corners bound the shaft.
     void addSides(int axisU, int axisV, const float (&low)[3], const float (&high)[3])
     {
-        const float cornersU[4]{low[axisU], high[axisU], high[axisU], low[axisU]},
-            cornersV[4]{low[axisV], low[axisV], high[axisV], high[axisV]};
-        for (int corner = 0; corner < 4; ++corner) {
-            for (const float sign : {1.0f, -1.0f}) {
-                const float u = -cornersV[corner] * sign, v = cornersU[corner] * sign;
-                bool isOutermost = u != 0 || v != 0;
-                for (int other = 0; other < 4; ++other)
-                    isOutermost &= other == corner || cornersU[other] * u + cornersV[other] * v >= 0;
-                if (isOutermost && sideCount_ < MostSides)
-                    sides_[sideCount_++] = {axisU, axisV, u, v, -slack_ * (abs(u) + abs(v))};
-            }
+        // A lane for each corner, and for both ways in which a side through it may look.
+        const F8 cornersU = lanesOf(0b01100110) ? all(high[axisU]) : all(low[axisU]),
+                 cornersV = lanesOf(0b11001100) ? all(high[axisV]) : all(low[axisV]),
+                 sign{1, 1, 1, 1, -1, -1, -1, -1}, u = -cornersV * sign, v = cornersU * sign,
+                 least = (abs(u) + abs(v)) * -slack_;
+        I8 isOutermost = (u != 0.0f) | (v != 0.0f);
+        for (int other = 0; other < 4; ++other)
+            isOutermost &= lanesOf(0b10001u << other) | (cornersU[other] * u + cornersV[other] * v >= 0.0f);
+        for (unsigned left = bits(isOutermost); left && sideCount_ < MostSides; left &= left - 1) {
+            const int lane = __builtin_ctz(left);
+            sides_[sideCount_++] = {axisU, axisV, u[lane], v[lane], least[lane]};
         }
     }
 
