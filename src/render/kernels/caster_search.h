@@ -7,7 +7,7 @@
 //         bool take(const PlacedShape& shape);            // all that follows is of this one; false for none
 //         bool isOwn() const;                             // whether it is the shape that is shone on
 //         bool wantsWidths() const;
-//         void look(const Vector<F8> (&corners)[4]);      // at eight faces, of which some follow
+//         I8 look(const Vector<F8> (&corners)[4]);        // at eight faces; which of them may count
 //         void enter(const ShadowFace& face, unsigned lanes, std::uint32_t number, bool looksHere);
 //         bool isDark() const; // no more shadows can be seen
 //         bool narrow();       // leaves out of low, high and most what is dark by now; false for nothing new
@@ -199,7 +199,7 @@ private:
             const I8 ends = I8{0, 4, 0, 4, 0, 4, 0, 4} + i;
             halves[i] = {pick(corners.x, ends), pick(corners.y, ends), pick(corners.z, ends)};
         }
-        receiver_.look(halves);
+        receiver_.look(halves); // whatever it answers: rays may pass between them
         receiver_.enter(face, 0b11, cluster.firstFace, true);
         return true;
     }
@@ -282,6 +282,9 @@ private:
         const Vector<F8> away = normal * sign;
         const F8 least = distance * sign + reach(away) * receiver_.slack();
         seen &= receiver_.most(away) > least;
+        if (!bits(seen))
+            return;
+        seen &= receiver_.look(corners);
         const F8 widths = receiver_.wantsWidths() ? findWidths(corners, normal) : all(0);
         Vector<F8> edges[4];
         F8 slacks[4];
@@ -295,7 +298,6 @@ private:
         }
         if (!bits(seen))
             return;
-        receiver_.look(corners);
         const Ends ends = findEnds(corners);
         for (unsigned left = bits(seen); left; left &= left - 1) {
             const int lane = __builtin_ctz(left);

@@ -34,7 +34,7 @@ public:
     bool isDark() const { return hasMetGlass_ || !rays_.isAnyLit(); }
     bool narrow() { return rays_.narrow(); }
     bool take(const PlacedShape& shape);
-    void look(const Vector<F8> (&corners)[4]) { rays_.findReach(corners, reach_); }
+    I8 look(const Vector<F8> (&corners)[4]) { return rays_.findReach(corners, reach_); }
     void enter(const ShadowFace& face, unsigned lanes, std::uint32_t number, bool looksHere);
 
 private:

@@ -62,15 +62,16 @@ public:
         return !isOwn_ || isAverted_ || !shape.mesh->isConvex || shape.isTwoSided;
     }
 
-    void look(const Vector<F8> (&)[4]) {}
+    I8 look(const Vector<F8> (&)[4]) { return allInts(-1); }
 
     void enter(const ShadowFace& face, unsigned, std::uint32_t, bool)
     {
         ShadowOutline outline;
         if (!project(face, outline))
             return;
-        constexpr int Many = 200; // where a ray for each sample takes less
-        if (caster_->isTransparent || ++outlineCount_ > Many)
+        // So many, where a ray for each sample takes less. Edges are smoother with outlines.
+        const int many = frame_.samples.groups == SampleGrid::PlainGroups ? 30 : 200;
+        if (caster_->isTransparent || ++outlineCount_ > many)
             shade_ = FaceShade::Asking;
         if (isDark())
             return;

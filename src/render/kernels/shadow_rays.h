@@ -52,11 +52,10 @@ public:
         own_.finish();
         ends_ = &all_;
         frame();
-        for (int i = 0; i < bundleCount_; ++i)
-            measure(bundles_[i]);
         for (int i = bundleCount_; i & 7; ++i)
             for (float(&sides)[MostBundles] : sides_)
                 sides[i] = Nowhere;
+        measure();
     }
 
     int laneCount() const { return 8 * groupCount_; }
@@ -144,11 +143,12 @@ public:
         isAnyOwn_ = anyOwn != 0;
         all_.finish();
         own_.finish();
+        measure();
         return true;
     }
 
-    // Of eight faces, with room for the rounding.
-    void findReach(const Vector<F8> (&corners)[4], Reach (&found)[8]) const
+    // Of eight faces, with room for the rounding. Answers which of them any lit ray may meet.
+    I8 findReach(const Vector<F8> (&corners)[4], Reach (&found)[8]) const
     {
         F8 nearest = all(Far), left = nearest, right = nearest, low = nearest, high = nearest;
         for (const Vector<F8>& corner : corners) {
@@ -162,7 +162,10 @@ public:
         }
         // A face beside the light may be anywhere.
         const F8 room = nearest > 0.0f ? 16 * gap_ / nearest + 4e-6f : all(Far);
-        toRecords({room - right, room - left, room - high, room - low}, found[0].most, 4);
+        const F8 most[4]{room - right, room - left, room - high, room - low};
+        toRecords({most[0], most[1], most[2], most[3]}, found[0].most, 4);
+        return (most[0] >= lowest_[0]) & (most[1] >= lowest_[1]) & (most[2] >= lowest_[2]) &
+               (most[3] >= lowest_[3]);
     }
 
     // Calls with each group in which rays that are still lit go through the face, and with these.
@@ -259,6 +262,17 @@ private:
         upwards_ = cross(ahead_, across_);
     }
 
+    void measure()
+    {
+        for (float& side : lowest_)
+            side = Nowhere;
+        for (int i = 0; i < bundleCount_; ++i) {
+            measure(bundles_[i]);
+            for (int side = 0; side < 4; ++side)
+                lowest_[side] = min(sides_[side][i], lowest_[side]);
+        }
+    }
+
     void measure(RayBundle& bundle)
     {
         F8 sides[4][RayBundle::Groups];
@@ -320,8 +334,9 @@ private:
     const Ends* ends_ = &all_;
     bool isOwn_ = false, isAnyOwn_ = false, isAnyAverted_ = false, isCurved_ = false;
 
-    Vector<float> ahead_, across_, upwards_; // how the light looks at the rays
-    alignas(32) float sides_[4][MostBundles];
+    Vector<float> ahead_, across_, upwards_;  // how the light looks at the rays
+    alignas(32) float sides_[4][MostBundles]; // of what it sees of each bundle
+    float lowest_[4];                         // and of all
 };
 
 } // namespace qorin::QORIN_LEVEL

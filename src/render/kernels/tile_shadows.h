@@ -334,9 +334,11 @@ private:
     {
         const I8 faces = facesAt(row, column, samples.group);
         I8 changed = faces;
-        for (unsigned left = samples.dark; left; left &= left - 1) {
-            const int lane = __builtin_ctz(left);
-            changed[lane] = findAnswered(faces[lane]);
+        for (unsigned left = samples.dark; left;) {
+            const std::int32_t face = faces[__builtin_ctz(left)];
+            const I8 own = findOwn(memory_.runs.items[face].shapeNumber, faces) & lanesOf(left);
+            changed = own ? faces + (findAnswered(face) - face) : changed;
+            left &= ~bits(own);
         }
         mixed_.darken(row, column, samples.group, changed, changed[__builtin_ctz(samples.dark)]);
     }
