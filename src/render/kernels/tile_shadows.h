@@ -79,7 +79,7 @@ private:
     {
         const std::int32_t face = memory_.cells.face[row][column];
         for (std::int32_t i = memory_.cells.narrow[row][column]; i; i = memory_.narrowFaces.items[i].next)
-            shadeNarrow(memory_.narrowFaces.items[i], row, column);
+            shadeNarrow(i, row, column);
         if (face == TileCells::Mixed)
             return divideSamples(row, column);
         if (face == TileCells::Shared)
@@ -281,12 +281,23 @@ private:
             unsigned dark = 0, left = 0;
             for (; next < end && memory_.askingSamples.items[next].cell == cell; ++next) {
                 const AskingSamples& samples = memory_.askingSamples.items[next];
+                if (samples.narrow) {
+                    darkenNarrow(samples);
+                    continue;
+                }
                 dark |= samples.dark;
                 left |= samples.samples & ~samples.dark;
             }
             if (dark)
                 darkenCell(cell / CellsAcross, cell % CellsAcross, first, next, !left);
         }
+    }
+
+    void darkenNarrow(const AskingSamples& samples)
+    {
+        std::int32_t& face = memory_.narrowFaces.items[samples.narrow].face;
+        if (samples.dark)
+            face = findAnswered(face);
     }
 
     void darkenCell(int row, int column, std::uint32_t first, std::uint32_t end, bool isAll)
@@ -307,7 +318,7 @@ private:
         mixed_.open(row, column);
         for (std::uint32_t i = first; i < end; ++i) {
             const AskingSamples& samples = memory_.askingSamples.items[i];
-            if (samples.dark)
+            if (samples.dark && !samples.narrow)
                 darkenSamples(row, column, samples);
         }
     }
@@ -317,7 +328,8 @@ private:
         I8 dark{};
         for (std::uint32_t i = first; i < end; ++i) {
             const AskingSamples& samples = memory_.askingSamples.items[i];
-            dark[samples.group / 4] |= SharedCells::toSet(samples.dark, samples.group % 4);
+            if (!samples.narrow)
+                dark[samples.group / 4] |= SharedCells::toSet(samples.dark, samples.group % 4);
         }
         const int count = memory_.cells.shareCount[row][column];
         for (int i = 0; i < count; ++i) {
@@ -416,18 +428,19 @@ private:
     }
 
     // It has one colour in the cell, that of the first pixel in which it may be seen.
-    void shadeNarrow(NarrowFace& narrow, int row, int column)
+    void shadeNarrow(std::int32_t number, int row, int column)
     {
+        NarrowFace& narrow = memory_.narrowFaces.items[number];
         const CellPlace place = placeCell(row, column);
+        if (asks(narrow.face)) {
+            const std::uint32_t shape = memory_.runs.items[narrow.face].shapeNumber;
+            asking_.addNarrow(asking_.findAsking(shape), row * CellsAcross + column, number);
+            return;
+        }
         const CellShade shade = findShade(narrow.face, place);
         if (shade.isDivided) {
-            int y = 0;
-            while (y < CellSize - 1 && !narrow.pixels[y])
-                ++y;
-            const float middleX =
-                            place.x + 0.5f + static_cast<float>(__builtin_ctz(narrow.pixels[y] | 0x80u)),
-                        middleY = place.y + 0.5f + static_cast<float>(y);
-            if (!isDarkAt(narrow.face, middleX, middleY))
+            const auto [x, y] = findPlaceOn(memory_.runs.items[narrow.face], narrow, place);
+            if (!isDarkAt(narrow.face, x, y))
                 return;
         }
         narrow.face = shade.face;
