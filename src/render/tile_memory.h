@@ -97,8 +97,8 @@ struct alignas(32) RayBundle {
     std::uint8_t lit[Groups], own[Groups], averted[Groups];
 };
 
-// Up to eight samples of one shape that ask for themselves whether a sun reaches them. Or one that stands for
-// a narrow face, which has none.
+// Up to eight samples of one shape that ask for themselves whether a sun reaches them. Or places on a narrow
+// face, which has none.
 struct AskingSamples {
     std::uint32_t next; // of the same shape; 0 at the end
     std::int16_t cell, group;

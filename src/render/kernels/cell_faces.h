@@ -144,14 +144,15 @@ private:
     }
     unsigned shadowsOn(int number) const { return memory_.runs.items[numbers_[number]].shadows; }
 
-    // To all parts of a face that lie in the same shadows of some suns.
+    // To all parts of a face that lie in the same shadows of some suns. Where none of them has any of a
+    // pixel's first samples, to those beside it.
     void leaveAsFound(std::int32_t face, unsigned shadows, unsigned suns, I8* own) const
     {
         I8 mine{};
         for (int i = 0; i < count_; ++i)
             if (withoutShadows(memory_, numbers_[i]) == face && (shadowsOn(i) & suns) == shadows)
                 mine |= samples_[i][0];
-        const I8 hasMine = findAllOf(mine);
+        const I8 hasMine = findAllOf(mine), isBesideMine = findAround(mine);
         for (int i = 0; i < count_; ++i) {
             if (withoutShadows(memory_, numbers_[i]) != face)
                 continue;
@@ -159,7 +160,10 @@ private:
             if (otherShadows == shadows)
                 continue;
             const I8 others = samples_[i][0], hasOthers = findAllOf(others),
-                     isMine = shadows < otherShadows ? hasMine | ~hasOthers : hasMine & ~hasOthers;
+                     isBesideOthers = findAround(others),
+                     isMine = shadows < otherShadows
+                                  ? (hasMine | ~hasOthers) & (isBesideMine | ~isBesideOthers)
+                                  : (hasMine & ~hasOthers) | (isBesideMine & ~isBesideOthers);
             for (int pass = 0; pass < Refinement::Passes; ++pass)
                 own[pass] &= mine | (~others & isMine);
         }

@@ -2,6 +2,7 @@
 
 #include "render/kernels/blocks.h"
 #include "render/kernels/highlights.h"
+#include "render/kernels/narrow_places.h"
 #include "render/kernels/shadow_finder.h"
 
 namespace qorin::QORIN_LEVEL {
@@ -55,12 +56,12 @@ void SampleShadows::add(std::uint32_t shape, int cell, int group, unsigned lanes
     first = memory_.askingSamples.count++;
 }
 
-void SampleShadows::addNarrow(std::uint32_t shape, int cell, std::int32_t narrow)
+void SampleShadows::addNarrow(std::uint32_t shape, int cell, std::int32_t narrow, unsigned places)
 {
     makeRoom(memory_.askingSamples, 1);
     std::uint32_t& first = memory_.firstAsking.items[shape];
     memory_.askingSamples.items[memory_.askingSamples.count] = {
-        first, static_cast<std::int16_t>(cell), 0, 1, 0, narrow};
+        first, static_cast<std::int16_t>(cell), 0, static_cast<std::uint8_t>(places), 0, narrow};
     first = memory_.askingSamples.count++;
 }
 
@@ -129,10 +130,10 @@ void SampleShadows::place(const AskingSamples& asking, int first) const
     const CellPlace cell = placeCell(asking.cell / CellsAcross, asking.cell % CellsAcross);
     if (asking.narrow) {
         const NarrowFace& narrow = memory_.narrowFaces.items[asking.narrow];
-        const TilePoint place = findPlaceOn(memory_.runs.items[narrow.face], narrow, cell);
+        const NarrowPlaces places(memory_.runs.items[narrow.face], narrow, cell);
         store(block.faces + first, allInts(narrow.face));
-        store(block.tileX + first, all(place.x));
-        store(block.tileY + first, all(place.y));
+        store(block.tileX + first, places.x);
+        store(block.tileY + first, places.y);
         return;
     }
     const std::int32_t face = (&memory_.cells.face[0][0])[asking.cell];

@@ -32,8 +32,8 @@ public:
     // Samples of a cell, a bit for each lane of a group. Those of a cell come one after the other.
     void add(std::uint32_t shape, int cell, int group, unsigned lanes);
 
-    // A narrow face of the cell, which has no sample there.
-    void addNarrow(std::uint32_t shape, int cell, std::int32_t narrow);
+    // A narrow face of a cell, which has no sample there, and some of its NarrowPlaces.
+    void addNarrow(std::uint32_t shape, int cell, std::int32_t narrow, unsigned places);
 
     void find(const RealLight& sun);
 

@@ -20,10 +20,6 @@ QORIN_INLINE TilePlace placeTile(const FrameView& view, int left, int bottom)
             static_cast<float>(bottom + TileSize / 2) - static_cast<float>(view.height) / 2};
 }
 
-struct TilePoint {
-    float x, y;
-};
-
 // The lower left corner of a cell.
 struct CellPlace {
     float x, y;
@@ -31,25 +27,6 @@ struct CellPlace {
 QORIN_INLINE CellPlace placeCell(int row, int column)
 {
     return {static_cast<float>(column * CellSize) - HalfTile, static_cast<float>(row * CellSize) - HalfTile};
-}
-
-// Where a narrow face is seen in a cell: the nearest place on it to the first pixel that shows it.
-QORIN_INLINE TilePoint findPlaceOn(const FaceRun& run, const NarrowFace& narrow, CellPlace cell)
-{
-    int row = 0;
-    while (row < CellSize - 1 && !narrow.pixels[row])
-        ++row;
-    TilePoint place{cell.x + 0.5f + static_cast<float>(__builtin_ctz(narrow.pixels[row] | 0x80u)),
-                    cell.y + 0.5f + static_cast<float>(row)};
-    for (int i = 0; i < 4; ++i) {
-        const float x = run.edgeX[i], y = run.edgeY[i], size = x * x + y * y,
-                    distance = x * place.x + (y * place.y + run.edgeC[i]);
-        if (distance >= 0 || !(size > 0))
-            continue;
-        place.x -= x * (distance / size);
-        place.y -= y * (distance / size);
-    }
-    return place;
 }
 
 // The pixels of a tile that something touches, from its lower left corner, both ends included.
