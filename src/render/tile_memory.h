@@ -97,11 +97,13 @@ struct alignas(32) RayBundle {
     std::uint8_t lit[Groups], own[Groups], averted[Groups];
 };
 
-// Up to eight samples of one shape that ask for themselves whether a sun reaches them.
+// Up to eight samples of one shape that ask for themselves whether a sun reaches them. Or places on a narrow
+// face, which has none.
 struct AskingSamples {
     std::uint32_t next; // of the same shape; 0 at the end
     std::int16_t cell, group;
     std::uint8_t samples, dark; // a bit for each
+    std::int32_t narrow = 0;    // of the narrow faces
 };
 
 // A face of the present cluster that may be seen.

@@ -540,7 +540,8 @@ Picture24 shrink(const Picture24& large, int times)
 }
 
 // Says where two pictures differ, and writes both and what is between them if somebody wants to see it.
-std::string explain(const SunnyShop& shop, const Picture24& seen, const Picture24& expected)
+std::string explain(const SunnyShop& shop, const Picture24& seen, const Picture24& expected,
+                    const Picture24* exact = nullptr)
 {
     const Difference difference(seen, expected, 0);
     const PicturePoint place = difference.worstPlace;
@@ -572,6 +573,8 @@ std::string explain(const SunnyShop& shop, const Picture24& seen, const Picture2
         save(seen, "-seen.png");
         save(expected, "-expected.png");
         save(between, "-between.png");
+        if (exact)
+            save(*exact, "-exact.png");
     }
     return text.str();
 }
@@ -615,7 +618,7 @@ TEST(SunnyShopsTest, LookAsWithoutPlainFaces)
             wrong += levelsBetween(fast.getPixel(place), exact.getPixel(place));
             generallyWrong += levelsBetween(general.getPixel(place), exact.getPixel(place));
         }
-        EXPECT_LE(wrong, generallyWrong) << explain(shop, fast, general);
+        EXPECT_LE(wrong, generallyWrong) << explain(shop, fast, general, &exact);
     });
 }
 

@@ -124,30 +124,46 @@ private:
     void leaveToShadows(int number, I8* own) const
     {
         const std::int32_t face = withoutShadows(memory_, numbers_[number]);
-        if (!memory_.faceShadows.items[face].outlines)
-            return leaveAsFound(number, face, own);
-        const unsigned shadows = memory_.runs.items[numbers_[number]].shadows;
-        unsigned divided = 0; // by these suns
+        const unsigned shadows = shadowsOn(number);
+        unsigned divided = 0, asked = 0; // by these suns
         for (int i = 0; i < count_; ++i)
             if (withoutShadows(memory_, numbers_[i]) == face)
-                divided |= shadows ^ memory_.runs.items[numbers_[i]].shadows;
+                divided |= shadows ^ shadowsOn(i);
         for (; divided; divided &= divided - 1) {
             const unsigned sun = divided & -divided;
             I8 dark[Refinement::Passes];
-            findDark(memory_, face, static_cast<std::uint8_t>(sun), sets_, place_, dark);
+            if (!findDark(memory_, face, static_cast<std::uint8_t>(sun), sets_, place_, dark)) {
+                asked |= sun;
+                continue;
+            }
             for (int pass = 0; pass < Refinement::Passes; ++pass)
                 own[pass] &= shadows & sun ? dark[pass] : ~dark[pass];
         }
+        if (asked)
+            leaveAsFound(face, shadows & asked, asked, own);
     }
+    unsigned shadowsOn(int number) const { return memory_.runs.items[numbers_[number]].shadows; }
 
-    void leaveAsFound(int number, std::int32_t face, I8* own) const
+    // To all parts of a face that lie in the same shadows of some suns. Where none of them has any of a
+    // pixel's first samples, to those beside it.
+    void leaveAsFound(std::int32_t face, unsigned shadows, unsigned suns, I8* own) const
     {
-        const I8 mine = samples_[number][0];
+        I8 mine{};
+        for (int i = 0; i < count_; ++i)
+            if (withoutShadows(memory_, numbers_[i]) == face && (shadowsOn(i) & suns) == shadows)
+                mine |= samples_[i][0];
+        const I8 hasMine = findAllOf(mine), isBesideMine = findAround(mine);
         for (int i = 0; i < count_; ++i) {
-            if (i == number || withoutShadows(memory_, numbers_[i]) != face)
+            if (withoutShadows(memory_, numbers_[i]) != face)
                 continue;
-            const I8 others = samples_[i][0], hasMine = findAllOf(mine), hasOthers = findAllOf(others),
-                     isMine = number < i ? hasMine | ~hasOthers : hasMine & ~hasOthers;
+            const unsigned otherShadows = shadowsOn(i) & suns;
+            if (otherShadows == shadows)
+                continue;
+            const I8 others = samples_[i][0], hasOthers = findAllOf(others),
+                     isBesideOthers = findAround(others),
+                     isMine = shadows < otherShadows
+                                  ? (hasMine | ~hasOthers) & (isBesideMine | ~isBesideOthers)
+                                  : (hasMine & ~hasOthers) | (isBesideMine & ~isBesideOthers);
             for (int pass = 0; pass < Refinement::Passes; ++pass)
                 own[pass] &= mine | (~others & isMine);
         }

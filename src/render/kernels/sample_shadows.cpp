@@ -2,6 +2,7 @@
 
 #include "render/kernels/blocks.h"
 #include "render/kernels/highlights.h"
+#include "render/kernels/narrow_places.h"
 #include "render/kernels/shadow_finder.h"
 
 namespace qorin::QORIN_LEVEL {
@@ -43,7 +44,7 @@ void SampleShadows::add(std::uint32_t shape, int cell, int group, unsigned lanes
         AskingSamples& other = memory_.askingSamples.items[i];
         if (other.cell != cell)
             break;
-        if (other.group == group) {
+        if (other.group == group && !other.narrow) {
             other.samples = static_cast<std::uint8_t>(other.samples | lanes);
             return;
         }
@@ -53,6 +54,15 @@ void SampleShadows::add(std::uint32_t shape, int cell, int group, unsigned lanes
     memory_.askingSamples.items[memory_.askingSamples.count] = {first, static_cast<std::int16_t>(cell),
                                                                 static_cast<std::int16_t>(group),
                                                                 static_cast<std::uint8_t>(lanes), 0};
+    first = memory_.askingSamples.count++;
+}
+
+void SampleShadows::addNarrow(std::uint32_t shape, int cell, std::int32_t narrow, unsigned places)
+{
+    makeRoom(memory_.askingSamples, 1);
+    std::uint32_t& first = memory_.firstAsking.items[shape];
+    memory_.askingSamples.items[memory_.askingSamples.count] = {
+        first, static_cast<std::int16_t>(cell), 0, static_cast<std::uint8_t>(places), 0, narrow};
     first = memory_.askingSamples.count++;
 }
 
@@ -69,11 +79,22 @@ void SampleShadows::find(const RealLight& sun)
 
 bool SampleShadows::findOnShape(const RealLight& sun, std::uint32_t shape)
 {
+    for (std::uint32_t next = memory_.firstAsking.items[shape]; next;)
+        if (!findSome(sun, shape, next))
+            return false;
+    return true;
+}
+
+// With many narrow faces, there may be more than fit into the memory for rays.
+bool SampleShadows::findSome(const RealLight& sun, std::uint32_t shape, std::uint32_t& next)
+{
+    constexpr int MostBlocks = TileSize * TileSize * 4 / SampleBlock::Most;
     lookAtTime(frame_);
     ShadowFinder finder(frame_, sun, shapeOf(shape), memory_.rays.data());
     SampleBlock& block = memory_.block;
     block.shape = &shapeOf(shape);
-    for (std::uint32_t next = memory_.firstAsking.items[shape]; next;) {
+    const std::uint32_t start = next;
+    for (int blocks = 0; next && blocks < MostBlocks; ++blocks) {
         SampleSet asked;
         const std::uint32_t first = next;
         block.laneCount = 0;
@@ -97,7 +118,7 @@ bool SampleShadows::findOnShape(const RealLight& sun, std::uint32_t shape)
     if (!finder.findDark())
         return false;
     int group = 0;
-    for (std::uint32_t i = memory_.firstAsking.items[shape]; i; i = memory_.askingSamples.items[i].next) {
+    for (std::uint32_t i = start; i != next; i = memory_.askingSamples.items[i].next) {
         AskingSamples& asking = memory_.askingSamples.items[i];
         asking.dark = static_cast<std::uint8_t>(asking.dark & ~finder.lit(group++));
     }
@@ -107,13 +128,21 @@ bool SampleShadows::findOnShape(const RealLight& sun, std::uint32_t shape)
 void SampleShadows::place(const AskingSamples& asking, int first) const
 {
     SampleBlock& block = memory_.block;
+    const CellPlace cell = placeCell(asking.cell / CellsAcross, asking.cell % CellsAcross);
+    if (asking.narrow) {
+        const NarrowFace& narrow = memory_.narrowFaces.items[asking.narrow];
+        const NarrowPlaces places(memory_.runs.items[narrow.face], narrow, cell);
+        store(block.faces + first, allInts(narrow.face));
+        store(block.tileX + first, places.x);
+        store(block.tileY + first, places.y);
+        return;
+    }
     const std::int32_t face = (&memory_.cells.face[0][0])[asking.cell];
     const I8 faces =
         face < 0 ? load(memory_.faces + (asking.cell * samples_.groups + asking.group) * 8) : allInts(face);
     // The others may show what is of no concern here.
     store(block.faces + first,
           lanesOf(asking.samples) ? faces : allInts(faces[__builtin_ctz(asking.samples)]));
-    const CellPlace cell = placeCell(asking.cell / CellsAcross, asking.cell % CellsAcross);
     store(block.tileX + first, load(samples_.x[asking.group]) + cell.x);
     store(block.tileY + first, load(samples_.y[asking.group]) + cell.y);
 }

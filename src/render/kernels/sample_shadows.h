@@ -32,6 +32,9 @@ public:
     // Samples of a cell, a bit for each lane of a group. Those of a cell come one after the other.
     void add(std::uint32_t shape, int cell, int group, unsigned lanes);
 
+    // A narrow face of a cell, which has no sample there, and some of its NarrowPlaces.
+    void addNarrow(std::uint32_t shape, int cell, std::int32_t narrow, unsigned places);
+
     void find(const RealLight& sun);
 
     // Whether glass stands before a shape. Then all of its samples are told to be dark, and are to ask again
@@ -46,6 +49,7 @@ private:
         return *memory_.runs.items[memory_.firstRuns.items[number]].shape;
     }
     bool findOnShape(const RealLight& sun, std::uint32_t shape);
+    bool findSome(const RealLight& sun, std::uint32_t shape, std::uint32_t& next);
     void place(const AskingSamples& asking, int first) const;
     unsigned findReached(const RealLight& sun, int first) const;
 

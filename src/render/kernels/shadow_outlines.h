@@ -28,18 +28,21 @@ struct OutlineFit {
 };
 
 // Which samples of a cell lie in the shadows on a face, as it came into the tile, that a sun leaves there.
+// False where nobody knows their outlines.
 template <int Count>
-void findDark(const TileMemory& memory, std::int32_t face, std::uint8_t sun, const SampleSets<Count>& sets,
+bool findDark(const TileMemory& memory, std::int32_t face, std::uint8_t sun, const SampleSets<Count>& sets,
               CellPlace cell, I8 (&dark)[Count])
 {
     for (I8& set : dark)
         set = I8{};
+    bool areKnown = false;
     std::int32_t next = memory.faceShadows.items[face].outlines;
     while (next) {
         const ShadowOutline& outline = memory.shadowOutlines.items[next];
         next = outline.next;
         if (outline.sun != sun)
             continue;
+        areKnown = true;
         const OutlineFit fit(outline, cell);
         if (fit.isOutside)
             continue;
@@ -53,6 +56,7 @@ void findDark(const TileMemory& memory, std::int32_t face, std::uint8_t sun, con
         for (int i = 0; i < Count; ++i)
             dark[i] |= own[i];
     }
+    return areKnown;
 }
 
 } // namespace qorin::QORIN_LEVEL

@@ -6,6 +6,7 @@
 #pragma once
 
 #include "render/kernels/mixed_cells.h"
+#include "render/kernels/narrow_places.h"
 #include "render/kernels/sample_shadows.h"
 #include "render/kernels/shadow_outlines.h"
 #include "render/kernels/shared_cells.h"
@@ -80,7 +81,7 @@ private:
     {
         const std::int32_t face = memory_.cells.face[row][column];
         for (std::int32_t i = memory_.cells.narrow[row][column]; i; i = memory_.narrowFaces.items[i].next)
-            shadeNarrow(memory_.narrowFaces.items[i], row, column);
+            shadeNarrow(i, row, column);
         if (face == TileCells::Mixed)
             return divideSamples(row, column);
         if (face == TileCells::Shared)
@@ -282,12 +283,25 @@ private:
             unsigned dark = 0, left = 0;
             for (; next < end && memory_.askingSamples.items[next].cell == cell; ++next) {
                 const AskingSamples& samples = memory_.askingSamples.items[next];
+                if (samples.narrow) {
+                    if (samples.dark)
+                        darkenNarrow(samples);
+                    continue;
+                }
                 dark |= samples.dark;
                 left |= samples.samples & ~samples.dark;
             }
             if (dark)
                 darkenCell(cell / CellsAcross, cell % CellsAcross, first, next, !left);
         }
+    }
+
+    void darkenNarrow(const AskingSamples& samples)
+    {
+        const NarrowFace& narrow = memory_.narrowFaces.items[samples.narrow];
+        const NarrowPlaces places(memory_.runs.items[narrow.face], narrow,
+                                  placeCell(samples.cell / CellsAcross, samples.cell % CellsAcross));
+        darkenNarrow(samples.narrow, places, samples.dark, findAnswered(narrow.face));
     }
 
     void darkenCell(int row, int column, std::uint32_t first, std::uint32_t end, bool isAll)
@@ -308,7 +322,7 @@ private:
         mixed_.open(row, column);
         for (std::uint32_t i = first; i < end; ++i) {
             const AskingSamples& samples = memory_.askingSamples.items[i];
-            if (samples.dark)
+            if (samples.dark && !samples.narrow)
                 darkenSamples(row, column, samples);
         }
     }
@@ -318,7 +332,8 @@ private:
         I8 dark{};
         for (std::uint32_t i = first; i < end; ++i) {
             const AskingSamples& samples = memory_.askingSamples.items[i];
-            dark[samples.group / 4] |= SharedCells::toSet(samples.dark, samples.group % 4);
+            if (!samples.narrow)
+                dark[samples.group / 4] |= SharedCells::toSet(samples.dark, samples.group % 4);
         }
         const int count = memory_.cells.shareCount[row][column];
         for (int i = 0; i < count; ++i) {
@@ -418,32 +433,54 @@ private:
         return bits(any);
     }
 
-    // It has one colour in the cell, that of the first pixel in which it may be seen.
-    void shadeNarrow(NarrowFace& narrow, int row, int column)
+    void shadeNarrow(std::int32_t number, int row, int column)
     {
-        const CellPlace place = placeCell(row, column);
-        const CellShade shade = findShade(narrow.face, place);
-        if (shade.isDivided) {
-            int y = 0;
-            while (y < CellSize - 1 && !narrow.pixels[y])
-                ++y;
-            const float middleX =
-                            place.x + 0.5f + static_cast<float>(__builtin_ctz(narrow.pixels[y] | 0x80u)),
-                        middleY = place.y + 0.5f + static_cast<float>(y);
-            if (!isDarkAt(narrow.face, middleX, middleY))
-                return;
+        const NarrowFace& narrow = memory_.narrowFaces.items[number];
+        const std::int32_t face = narrow.face;
+        const CellPlace cell = placeCell(row, column);
+        if (asks(face)) {
+            const std::uint32_t shape = memory_.runs.items[face].shapeNumber;
+            const NarrowPlaces places(memory_.runs.items[face], narrow, cell);
+            asking_.addNarrow(asking_.findAsking(shape), row * CellsAcross + column, number, places.lanes);
+            return;
         }
-        narrow.face = shade.face;
+        const CellShade shade = findShade(face, cell);
+        if (shade.face == face)
+            return;
+        const NarrowPlaces places(memory_.runs.items[face], narrow, cell);
+        darkenNarrow(number, places, shade.isDivided ? findDark(face, places) : places.lanes, shade.face);
     }
 
-    bool isDarkAt(std::int32_t face, float x, float y) const
+    // Some of the places on it, or all, are dark.
+    void darkenNarrow(std::int32_t number, const NarrowPlaces& places, unsigned dark, std::int32_t darkFace)
     {
+        dark &= places.lanes;
+        if (!dark)
+            return;
+        if (dark == places.lanes) {
+            memory_.narrowFaces.items[number].face = darkFace;
+            return;
+        }
+        makeRoom(memory_.narrowFaces, 1);
+        NarrowFace &narrow = memory_.narrowFaces.items[number],
+                   &part = memory_.narrowFaces.items[memory_.narrowFaces.count];
+        places.divide(narrow, dark, part);
+        part.face = darkFace;
+        part.next = narrow.next;
+        narrow.next = static_cast<std::int32_t>(memory_.narrowFaces.count++);
+    }
+
+    unsigned findDark(std::int32_t face, const NarrowPlaces& places) const
+    {
+        I8 dark{};
         for (std::int32_t i = firstOutline(face); i; i = nextOutline(i)) {
             const ShadowOutline& outline = memory_.shadowOutlines.items[i];
-            if (bits(load(outline.x) * x + (load(outline.y) * y + load(outline.c)) >= 0.0f) == 0xFF)
-                return true;
+            I8 own = allInts(-1);
+            for (int edge = 0; edge < ShadowOutline::Lines; ++edge)
+                own &= outline.x[edge] * places.x + (outline.y[edge] * places.y + outline.c[edge]) >= 0.0f;
+            dark |= own;
         }
-        return false;
+        return bits(dark);
     }
 
     const FrameData& frame_;
