@@ -4,8 +4,8 @@
 
 #include "render/kernels/blocks.h"
 #include "render/kernels/highlights.h"
+#include "render/kernels/real_light.h"
 #include "render/plain_face.h"
-#include "render/real_lights.h"
 
 namespace qorin::QORIN_LEVEL {
 
@@ -64,17 +64,6 @@ QORIN_INLINE FaceLight lightAt(const WorkLights& lights, const HighlightTable* h
     return {{straight, straight, straight}, {shine, shine, shine}};
 }
 
-// The share of a sun's light that its cone has in a direction.
-QORIN_INLINE F8 coneShare(const RealLights& lights, const RealLight& sun, const Vector<F8>& direction)
-{
-    constexpr float Last = RealLights::AngleCount - 1;
-    const F8 place = clamp((dot(direction, vectorOf(sun.axis)) + 1.0f) * (Last / 2), 0, Last);
-    const I8 entry = truncate(place);
-    const F8 low = gather(lights.angles, entry), high = gather(lights.angles + 1, entry);
-    const F8 angle = low + (place - toFloats(entry)) * (high - low);
-    return max(1.0f - angle * sun.inverseConeAngle, all(0));
-}
-
 // From samples at these places to the eye. Only parallel views need to know the key.
 QORIN_INLINE Vector<F8> viewFrom(const FrameView& view, F8 x, F8 y, F8 key)
 {
@@ -95,8 +84,7 @@ QORIN_INLINE bool reaches(const RealLight& sun, std::uint32_t number, unsigned s
     return !(shadows >> number & 1) || sun.softness > 0;
 }
 
-// From the suns, a bit of `shadows` for each that does not reach the samples. Soft light reaches into
-// shadows, but not round the edges of things.
+// From the suns, a bit of `shadows` for each that does not reach the samples.
 QORIN_INLINE FaceLight sunlightAt(const FrameData& frame, unsigned shadows, const HighlightTable* highlights,
                                   const Vector<F8>& normal, F8 x, F8 y, F8 key)
 {
@@ -111,7 +99,7 @@ QORIN_INLINE FaceLight sunlightAt(const FrameData& frame, unsigned shadows, cons
         const F8 facing = dot(normal, direction);
         F8 share = coneShare(lights, sun, direction);
         if (shadows >> i & 1)
-            share = facing > 0.0f ? share * sun.softness : F8{};
+            share *= softnessOf(sun, facing < 0.0f);
         const Vector<float> color = vectorOf(sun.color);
         const F8 straight = max(facing, all(0)) * share;
         light.straight = light.straight + color * straight;

@@ -24,20 +24,17 @@ public:
             return addWithShadows(light);
         const bool isDark = isKnown && block_.shadows >> number & 1;
         for (int i = 0; i < block_.laneCount; i += 8) {
-            const Vector<F8> color = lightOn(light, i);
+            const F8 share = isDark ? softnessOf(light, areAverted(light, i)) : all(1);
             store(block_.r + i, block_.g + i, block_.b + i,
-                  load(block_.r + i, block_.g + i, block_.b + i) +
-                      (isDark ? color * softnessOf(light, i) : color));
+                  load(block_.r + i, block_.g + i, block_.b + i) + lightOn(light, i) * share);
         }
     }
 
 private:
-    // Soft light reaches into shadows, but not round the edges of things.
-    F8 softnessOf(const RealLight& light, int i) const
+    I8 areAverted(const RealLight& light, int i) const
     {
-        const Vector<F8> way = vectorOf(light.position) - load(block_.x + i, block_.y + i, block_.z + i),
-                         normal = load(block_.normalX + i, block_.normalY + i, block_.normalZ + i);
-        return dot(normal, way) < 0.0f ? all(0) : all(light.softness);
+        const Vector<F8> way = vectorOf(light.position) - load(block_.x + i, block_.y + i, block_.z + i);
+        return dot(load(block_.normalX + i, block_.normalY + i, block_.normalZ + i), way) < 0.0f;
     }
 
     void addWithShadows(const RealLight& light)
@@ -73,7 +70,7 @@ private:
         const F8 left = min((light.range - distance) * light.inverseFade, all(1));
         F8 share = left > 0.0f ? (light.quadratic * left + light.linear) * left + light.constant : all(0);
         if (light.isSpot)
-            share *= coneShare(light, direction);
+            share *= coneShare(lights_, light, direction);
 
         const Vector<F8> normal = load(block_.normalX + i, block_.normalY + i, block_.normalZ + i);
         const F8 facing = dot(normal, direction);
@@ -83,19 +80,6 @@ private:
         return {gloss_.answer(load(block_.surfaceR + i), 0, diffuse, highlight) * light.color[0],
                 gloss_.answer(load(block_.surfaceG + i), 1, diffuse, highlight) * light.color[1],
                 gloss_.answer(load(block_.surfaceB + i), 2, diffuse, highlight) * light.color[2]};
-    }
-
-    F8 coneShare(const RealLight& light, const Vector<F8>& direction) const
-    {
-        const F8 cosine = dot(direction, vectorOf(light.axis));
-        if (!light.hasFalloff)
-            return cosine > 0.0f ? all(1) : all(0);
-        constexpr float Last = RealLights::AngleCount - 1;
-        const F8 place = clamp((cosine + 1.0f) * (Last / 2), 0, Last);
-        const I8 entry = truncate(place);
-        const F8 low = gather(lights_.angles, entry), high = gather(lights_.angles + 1, entry);
-        const F8 angle = low + (place - toFloats(entry)) * (high - low);
-        return max(1.0f - angle * light.inverseConeAngle, all(0));
     }
 
     const FrameData& frame_;

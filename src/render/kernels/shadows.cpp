@@ -132,9 +132,8 @@ void ShadowFinder::find(Visibility& visibility)
     for (int i = 0; i < laneCount; i += 8)
         store(visibility.r + i, visibility.g + i, visibility.b + i, {all(1), all(1), all(1)});
     findDark();
-    // Soft light reaches into shadows, but not round the edges of things.
     for (int i = 0; i < laneCount; i += 8) {
-        const F8 softness = lanesOf(rays_.averted(i / 8)) ? all(0) : all(light_.softness);
+        const F8 softness = softnessOf(light_, lanesOf(rays_.averted(i / 8)));
         for (float* const channel : {visibility.r, visibility.g, visibility.b}) {
             const F8 visible = lanesOf(rays_.lit(i / 8)) ? load(channel + i) : all(0);
             store(channel + i, visible * (1.0f - softness) + softness);
