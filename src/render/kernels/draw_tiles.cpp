@@ -10,7 +10,7 @@
 //     anything else                               TileShader                       EdgeSmoother
 //
 // Plain is what has no more than colours, pictures and highlights, in the quick light or that of a few suns:
-// see plain_faces.h.
+// see plain_faces.h. Shadows of these are faces by then: see tile_shadows.h.
 #include "render/kernels/kernels.h"
 #include "render/kernels/plain_cells.h"
 #include "render/kernels/refine_cells.h"

@@ -1,6 +1,7 @@
 // The highlights that a surface shows: what it throws back of a light like a dull mirror.
 #pragma once
 
+#include "render/frame_data.h"
 #include "render/kernels/vectors.h"
 #include "render/sample_block.h"
 
@@ -16,10 +17,19 @@ QORIN_INLINE F8 readHighlight(const HighlightTable& table, F8 cosine)
 
 // Without this a wide highlight would reach round to where the light does not. `facing` is the cosine between
 // the light and the surface.
+constexpr float FadeBehind = 1.2f;
 template <class T>
 QORIN_INLINE T fadeBehind(T facing)
 {
-    return min(1.2f * facing, T{});
+    return min(FadeBehind * facing, T{});
+}
+
+// What looks away from a light gets none, but that a highlight may reach round the edge: above this cosine
+// between both.
+QORIN_INLINE float leastFacing(const FrameData& frame, const DrawnLook& look)
+{
+    return look.hasHighlights && frame.options.specularLighting ? (look.highlights.start - 1) / FadeBehind
+                                                                : 0;
 }
 
 // Light from a direction (of length 1) on eight samples: how strong their highlight is. Only for looks that

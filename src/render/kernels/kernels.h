@@ -7,12 +7,12 @@
 //     mirrors               surface_detail.cpp
 //     highlights            highlights.h
 //     lamps, suns           real_light.cpp; those of the quick looks: light_block.cpp
-//     shadows               shadows.cpp
+//     shadows               of suns: tile_shadows.h; of lamps, and behind glass: shadows.cpp
 //     selection, fog        light_block.cpp
 //     stereo                write_pixels.h
 //
-// What plain faces have of these, which is pictures, quick light, highlights and selection, plain_faces.cpp,
-// plain_rows.h and many_faces.cpp do once more, and faster.
+// What plain faces have of these, which is pictures, quick light, that of suns, highlights and selection,
+// plain_faces.cpp, plain_rows.h and many_faces.cpp do once more, and faster.
 #pragma once
 
 #include "render/frame_data.h"

@@ -147,17 +147,13 @@ void SampleShadows::place(const AskingSamples& asking, int first) const
     store(block.tileY + first, load(samples_.y[asking.group]) + cell.y);
 }
 
-// What looks away from the light gets none, but that a highlight may reach round the edge.
 unsigned SampleShadows::findReached(const RealLight& sun, int i) const
 {
     const SampleBlock& block = memory_.block;
     const DrawnLook& look = *block.shape->look;
     const Vector<F8> way = vectorOf(sun.position) - load(block.x + i, block.y + i, block.z + i),
                      normal = load(block.normalX + i, block.normalY + i, block.normalZ + i);
-    const F8 facing = dot(normal, way);
-    if (!look.hasHighlights || !frame_.options.specularLighting)
-        return bits(facing > 0.0f);
-    return bits(1.0f + fadeBehind(facing / sqrt(dot(way, way))) > look.highlights.start);
+    return bits(dot(normal, way) > leastFacing(frame_, look) * sqrt(dot(way, way)));
 }
 
 } // namespace qorin::QORIN_LEVEL

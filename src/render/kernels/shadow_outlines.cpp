@@ -161,16 +161,13 @@ private:
             turned(Vector<float>{own[0] * across, own[1] * across, own[2]} - inView, casters_.fromCamera);
     }
 
-    // What looks away from a light gets none, but that a highlight may reach round the edge. All of a face
-    // lies on the same side of the light.
+    // All of a face lies on the same side of a light.
     bool getsLight()
     {
         const Vector<float> normal = findFlatNormal(frame_.view, tile_, run_.keyX, run_.keyY, run_.keyC);
-        const float facing = dot(normal, way_) / __builtin_sqrtf(dot(way_, way_));
+        const float facing = dot(normal, way_);
         isAverted_ = !(facing > 0);
-        const DrawnLook& look = *run_.shape->look;
-        return !isAverted_ || (look.hasHighlights && frame_.options.specularLighting &&
-                               1 + fadeBehind(facing) > look.highlights.start);
+        return facing > leastFacing(frame_, *run_.shape->look) * __builtin_sqrtf(dot(way_, way_));
     }
 
     // Where the face's part in the tile lies in the shadow of another one. False when it does not.
