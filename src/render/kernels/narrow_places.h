@@ -1,5 +1,5 @@
-// Places on a narrow face in a cell, at which it is asked whether it lies in a shadow: one in each row of pixels
-// that it goes through, or in each column where these are more.
+// Places on a narrow face in a cell, at which it is asked whether it lies in a shadow: one in each row of
+// pixels that it goes through, or in each column where these are more.
 //
 //     const NarrowPlaces places(run, narrow, placeCell(row, column));
 //     const unsigned dark = ...                  // of places.lanes, by places.x and places.y
@@ -27,8 +27,8 @@ struct NarrowPlaces {
         F8 other{};
         for (unsigned left = lanes; left; left &= left - 1) {
             const int lane = __builtin_ctz(left);
-            other[lane] = static_cast<float>(areColumns ? findRow(narrow, lane)
-                                                        : __builtin_ctz(narrow.pixels[lane]));
+            other[lane] =
+                static_cast<float>(areColumns ? findRow(narrow, lane) : __builtin_ctz(narrow.pixels[lane]));
         }
         x = (areColumns ? LaneNumbers : other) + (cell.x + 0.5f);
         y = (areColumns ? other : LaneNumbers) + (cell.y + 0.5f);
