@@ -41,9 +41,8 @@ struct TileCells {
     std::uint8_t isStale[CellsAcross];             // a bit for each cell whose farthest key may have risen
     std::int32_t layer[CellsAcross][CellsAcross];  // the last of what one sees through, from 1 on
     std::int32_t narrow[CellsAcross][CellsAcross]; // and of the narrow faces
-    // A bit for each cell where samples have asked for themselves whether they are dark. Its shares know
-    // nothing of that.
-    std::uint8_t hasAsked[CellsAcross];
+    // A bit for each cell whose samples know of shadows, and its shares do not.
+    std::uint8_t hasShadedSamples[CellsAcross];
 };
 
 // A face that is seen in a part of a cell. Each row of pixels has a byte for each of a pixel's four samples,

@@ -144,10 +144,12 @@ private:
     }
     unsigned shadowsOn(int number) const { return memory_.runs.items[numbers_[number]].shadows; }
 
-    // To all parts of a face that lie in the same shadows of some suns. Where none of them has any of a
-    // pixel's first samples, to those beside it.
+    // To all parts of a face that lie in the same shadows of some suns: what lies nearest to a pixel's first
+    // samples that show one of them, or to those beside it. Where two parts have the same right to it, each
+    // gets a half.
     void leaveAsFound(std::int32_t face, unsigned shadows, unsigned suns, I8* own) const
     {
+        constexpr std::int32_t Half = 0x00FF00FF;
         I8 mine{};
         for (int i = 0; i < count_; ++i)
             if (withoutShadows(memory_, numbers_[i]) == face && (shadowsOn(i) & suns) == shadows)
@@ -161,11 +163,11 @@ private:
                 continue;
             const I8 others = samples_[i][0], hasOthers = findAllOf(others),
                      isBesideOthers = findAround(others),
-                     isMine = shadows < otherShadows
-                                  ? (hasMine | ~hasOthers) & (isBesideMine | ~isBesideOthers)
-                                  : (hasMine & ~hasOthers) | (isBesideMine & ~isBesideOthers);
+                     isMine = (hasMine & ~hasOthers) | (isBesideMine & ~isBesideOthers),
+                     isTheirs = (hasOthers & ~hasMine) | (isBesideOthers & ~isBesideMine),
+                     half = allInts(shadows < otherShadows ? Half : ~Half);
             for (int pass = 0; pass < Refinement::Passes; ++pass)
-                own[pass] &= mine | (~others & isMine);
+                own[pass] &= mine | (~others & (isMine | (half & ~isTheirs)));
         }
     }
     // Of each pixel that has any.

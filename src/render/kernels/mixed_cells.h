@@ -117,25 +117,19 @@ public:
         }
     }
 
-    // Gives a face the samples that another one has in its place.
-    void replace(int row, int column, const I8 (&samples)[Groups], std::int32_t number)
+    // These samples show the same face in other shadows.
+    void darken(int row, int column, const I8 (&samples)[Groups], std::int32_t number)
     {
         std::int32_t* const faces = facesOf(row, column);
         for (int group = 0; group < Groups; ++group)
             store(faces + 8 * group, samples[group] ? allInts(number) : load(faces + 8 * group));
-        countEntry(row, column, number);
+        countShaded(row, column, number);
     }
-
-    // Eight samples show the same faces in other shadows, and among them this one. What the cell says of its
-    // shares is still true without these shadows.
+    // Eight samples do so with their faces, and among them is this one.
     void darken(int row, int column, int group, I8 faces, std::int32_t number)
     {
-        std::uint8_t& count = memory_.cells.shareCount[row][column];
-        const std::uint8_t shares = count;
         store(facesOf(row, column) + 8 * group, faces);
-        countEntry(row, column, number);
-        count = shares;
-        memory_.cells.hasAsked[row] = static_cast<std::uint8_t>(memory_.cells.hasAsked[row] | 1u << column);
+        countShaded(row, column, number);
     }
 
     // No key in the cell is lower.
@@ -205,6 +199,17 @@ private:
         entries = static_cast<std::uint8_t>(entries + (entries < 255));
         if (entries < TileCells::MostEntered)
             cells.entered[row][column][entries] = number;
+    }
+
+    // What the cell says of its shares is still true without these shadows.
+    void countShaded(int row, int column, std::int32_t number)
+    {
+        std::uint8_t& count = memory_.cells.shareCount[row][column];
+        const std::uint8_t shares = count;
+        countEntry(row, column, number);
+        count = shares;
+        memory_.cells.hasShadedSamples[row] =
+            static_cast<std::uint8_t>(memory_.cells.hasShadedSamples[row] | 1u << column);
     }
 
     void fill(int row, int column)

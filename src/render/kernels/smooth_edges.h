@@ -25,15 +25,15 @@ public:
     {
         firstGroup_ = (row * CellsAcross + column) * Groups;
         findNarrow(memory_.cells.narrow[row][column], pixels);
-        hasAsked_ = memory_.hasShadows && memory_.cells.hasAsked[row] >> column & 1;
-        if (hasAsked_)
+        hasShadedSamples_ = memory_.hasShadows && memory_.cells.hasShadedSamples[row] >> column & 1;
+        if (hasShadedSamples_)
             forgetShadows(memory_.cells.narrow[row][column]);
         // A filter wants to know where in the pixel each face is.
         if (!frame_.filter && cellFaces_.choose(row, column)) {
             cellFaces_.findParts(true);
             return blendParts(pixels);
         }
-        if (memory_.hasShadows && !hasAsked_)
+        if (memory_.hasShadows && !hasShadedSamples_)
             forgetShadows(memory_.cells.narrow[row][column]);
         findFaces(memory_.cells.narrow[row][column]);
         const auto corner = placeCell(row, column);
@@ -120,7 +120,8 @@ private:
             const std::int32_t face = cellFaces_.number(i);
             if (const float part = cellFaces_.part(i, y)[x]; part > 0)
                 sum = sum +
-                      findColor(y * CellSize + x, hasAsked_ ? withoutShadows(memory_, face) : face) * part;
+                      findColor(y * CellSize + x, hasShadedSamples_ ? withoutShadows(memory_, face) : face) *
+                          part;
         }
         return sum;
     }
@@ -428,7 +429,7 @@ private:
     TileMemory& memory_;
     CellFaces cellFaces_;
     int firstGroup_ = 0;
-    bool hasAsked_ = false; // see TileCells
+    bool hasShadedSamples_ = false; // see TileCells
     std::int32_t faces_[MostFaces];
     CellPlanes planes_[MostFaces];
     int count_ = 0, covered_ = 0; // faces, and samples that show one

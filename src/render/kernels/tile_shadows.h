@@ -50,7 +50,7 @@ private:
     void begin()
     {
         memory_.hasShadows = true;
-        std::memset(memory_.cells.hasAsked, 0, sizeof memory_.cells.hasAsked);
+        std::memset(memory_.cells.hasShadedSamples, 0, sizeof memory_.cells.hasShadedSamples);
         memory_.ownShapeCount = memory_.shapeCount;
         memory_.shadedShapes.count = 0;
         fill(memory_.shadowOutlines, 1);
@@ -401,7 +401,7 @@ private:
                 const CellShade shade = findShade(face, place);
                 if (shade.face == face || (shade.isDivided && !keepDark(face, place, own)))
                     continue;
-                mixed_.replace(row, column, own, shade.face);
+                mixed_.darken(row, column, own, shade.face);
             }
         }
     }
