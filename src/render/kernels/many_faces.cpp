@@ -273,7 +273,9 @@ ManyFaces::Slope ManyFaces::findSlope() const
         const RealLight& sun = frame_.realLights->lights[i];
         const Vector<float> way = vectorOf(sun.position) - place;
         const float turn = across / __builtin_sqrtf(dot(way, way)),
-                    change = surface * strength * Way * (1 + sun.inverseConeAngle) + highlight;
+                    change = surface * strength * Way *
+                                 __builtin_sqrtf(1 + sun.inverseConeAngle * sun.inverseConeAngle) +
+                             highlight;
         slope.ofPlace = max(slope.ofPlace, turn * change);
     }
     return slope;
@@ -281,7 +283,8 @@ ManyFaces::Slope ManyFaces::findSlope() const
 
 void ManyFaces::findSmallColors() const
 {
-    constexpr float Unseen = 0.004f;
+    // Under a sun all faces of a mesh change a little, and the next ones go on with it.
+    const float unseen = frame_.realLights ? 0.0075f : 0.004f;
     const Slope slope = findSlope();
     for (std::uint32_t first = firstRun_; first < endRun_; first += 8) {
         I8 numbers;
@@ -303,7 +306,7 @@ void ManyFaces::findSmallColors() const
             FaceColor& color = memory_.faceColors.items[i];
             color = colors[i - first];
             const float key = frame_.view.isParallel ? 1 : face.highestKey;
-            if (!arePlain() || face.size * (slope.ofView * key + slope.ofPlace) > Unseen * key)
+            if (!arePlain() || face.size * (slope.ofView * key + slope.ofPlace) > unseen * key)
                 color.pixel = FaceColor::Varies;
         }
     }
