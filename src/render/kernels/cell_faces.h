@@ -46,8 +46,11 @@ public:
         for (int i = 0; i < count; ++i)
             add(shares[i].face, load(shares[i].samples));
         std::int32_t narrow = memory_.cells.narrow[row][column];
-        for (; narrow && count_ < Most; narrow = memory_.narrowFaces.items[narrow].next)
+        firstNarrow_ = count_;
+        for (; narrow && count_ < Most; narrow = memory_.narrowFaces.items[narrow].next) {
+            narrow_[count_] = narrow;
             add(memory_.narrowFaces.items[narrow].face, I8{});
+        }
         return !narrow;
     }
 
@@ -150,25 +153,38 @@ private:
     void leaveAsFound(std::int32_t face, unsigned shadows, unsigned suns, I8* own) const
     {
         constexpr std::int32_t Half = 0x00FF00FF;
-        I8 mine{};
-        for (int i = 0; i < count_; ++i)
-            if (withoutShadows(memory_, numbers_[i]) == face && (shadowsOn(i) & suns) == shadows)
-                mine |= samples_[i][0];
-        const I8 hasMine = findAllOf(mine), isBesideMine = findAround(mine);
+        I8 mine{}, pixels{};
+        for (int i = 0; i < count_; ++i) {
+            if (withoutShadows(memory_, numbers_[i]) != face || (shadowsOn(i) & suns) != shadows)
+                continue;
+            mine |= samples_[i][0];
+            pixels |= findPixels(i);
+        }
+        const I8 hasMine = findAllOf(pixels), isBesideMine = findAround(pixels);
         for (int i = 0; i < count_; ++i) {
             if (withoutShadows(memory_, numbers_[i]) != face)
                 continue;
             const unsigned otherShadows = shadowsOn(i) & suns;
             if (otherShadows == shadows)
                 continue;
-            const I8 others = samples_[i][0], hasOthers = findAllOf(others),
-                     isBesideOthers = findAround(others),
+            const I8 others = samples_[i][0], otherPixels = findPixels(i), hasOthers = findAllOf(otherPixels),
+                     isBesideOthers = findAround(otherPixels),
                      isMine = (hasMine & ~hasOthers) | (isBesideMine & ~isBesideOthers),
                      isTheirs = (hasOthers & ~hasMine) | (isBesideOthers & ~isBesideMine),
                      half = allInts(shadows < otherShadows ? Half : ~Half);
             for (int pass = 0; pass < Refinement::Passes; ++pass)
                 own[pass] &= mine | (~others & (isMine | (half & ~isTheirs)));
         }
+    }
+    // Where it is seen. Narrow faces have none of the first samples.
+    I8 findPixels(int number) const
+    {
+        if (number < firstNarrow_)
+            return pixelsWithAny(samples_[number][0]);
+        I8 pixels;
+        for (int y = 0; y < CellSize; ++y)
+            pixels[y] = memory_.narrowFaces.items[narrow_[number]].pixels[y];
+        return pixels;
     }
     // Of each pixel that has any.
     static I8 findAllOf(I8 samples)
@@ -298,9 +314,9 @@ private:
     const SampleSets<Refinement::Passes> sets_;
     CellPlace place_;
 
-    int count_ = 0;
+    int count_ = 0, firstNarrow_ = 0;
     bool areMissing_ = false; // samples that show none of the faces
-    std::int32_t numbers_[Most];
+    std::int32_t numbers_[Most], narrow_[Most];
     unsigned rows_[Most];
     I8 samples_[Most][1 + Refinement::Passes];
     alignas(32) float parts_[Most][CellSize][CellSize];
