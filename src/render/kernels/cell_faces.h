@@ -135,7 +135,7 @@ private:
         for (; divided; divided &= divided - 1) {
             const unsigned sun = divided & -divided;
             I8 dark[Refinement::Passes];
-            if (!findDark(memory_, face, static_cast<std::uint8_t>(sun), sets_, place_, dark)) {
+            if (!findDarkSamples(memory_, face, static_cast<std::uint8_t>(sun), sets_, place_, dark)) {
                 asked |= sun;
                 continue;
             }

@@ -243,8 +243,8 @@ private:
 
 } // namespace
 
-FaceShade findShade(const FrameData& frame, const TilePlace& tile, std::uint32_t sun, std::int32_t number,
-                    TileMemory& memory)
+FaceShade findOutlines(const FrameData& frame, const TilePlace& tile, std::uint32_t sun, std::int32_t number,
+                       TileMemory& memory)
 {
     return FaceInLight(frame, tile, sun, number, memory).find();
 }

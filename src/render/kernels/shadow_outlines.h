@@ -9,8 +9,8 @@ namespace qorin::QORIN_LEVEL {
 
 // Whether a sun reaches the part of a face that lies in the tile. Where only some of it is dark, the face
 // gets the outlines of the shadows.
-FaceShade findShade(const FrameData& frame, const TilePlace& tile, std::uint32_t sun, std::int32_t number,
-                    TileMemory& memory);
+FaceShade findOutlines(const FrameData& frame, const TilePlace& tile, std::uint32_t sun, std::int32_t number,
+                       TileMemory& memory);
 
 // How a shadow lies in a cell.
 struct OutlineFit {
@@ -30,8 +30,8 @@ struct OutlineFit {
 // Which samples of a cell lie in the shadows on a face, as it came into the tile, that a sun leaves there.
 // False where nobody knows their outlines.
 template <int Count>
-bool findDark(const TileMemory& memory, std::int32_t face, std::uint8_t sun, const SampleSets<Count>& sets,
-              CellPlace cell, I8 (&dark)[Count])
+bool findDarkSamples(const TileMemory& memory, std::int32_t face, std::uint8_t sun,
+                     const SampleSets<Count>& sets, CellPlace cell, I8 (&dark)[Count])
 {
     for (I8& set : dark)
         set = I8{};

@@ -8,7 +8,7 @@
 #include "render/kernels/mixed_cells.h"
 #include "render/kernels/narrow_places.h"
 #include "render/kernels/sample_shadows.h"
-#include "render/kernels/shadow_outlines.h"
+#include "render/kernels/shaded_faces.h"
 #include "render/kernels/shared_cells.h"
 #include "render/real_lights.h"
 
@@ -20,10 +20,10 @@ public:
     TileShadows(const FrameData& frame, const SampleGrid& samples, const TilePlace& place, TileMemory& memory)
         : frame_(frame),
           samples_(samples),
-          place_(place),
           memory_(memory),
           mixed_(frame.view, samples, memory),
           shared_(frame.view, samples, nullptr, memory),
+          faces_(frame, place, memory),
           asking_(frame, samples, place, memory)
     {
     }
@@ -31,52 +31,25 @@ public:
     // All but some cells, a bit for each of a row.
     void divide(const std::uint8_t (&leftOut)[CellsAcross])
     {
-        begin();
+        faces_.begin();
+        std::memset(memory_.cells.hasShadedSamples, 0, sizeof memory_.cells.hasShadedSamples);
         const RealLights& lights = *frame_.realLights;
-        for (sun_ = 0; sun_ < lights.knownSuns; ++sun_) {
-            if (!lights.lights[sun_].castsShadows || lights.lights[sun_].softness >= 1)
+        for (std::uint32_t i = 0; i < lights.knownSuns; ++i) {
+            const RealLight& sun = lights.lights[i];
+            if (!sun.castsShadows || sun.softness >= 1)
                 continue;
-            forget();
+            faces_.lookAt(i);
+            asking_.begin();
             for (int row = 0; row < CellsAcross; ++row)
                 for (int column = 0; column < CellsAcross; ++column)
                     if (!(leftOut[row] >> column & 1))
                         divideCell(row, column);
-            asking_.find(lights.lights[sun_]);
+            asking_.find(sun);
             darkenAsking();
         }
     }
 
 private:
-    void begin()
-    {
-        memory_.hasShadows = true;
-        std::memset(memory_.cells.hasShadedSamples, 0, sizeof memory_.cells.hasShadedSamples);
-        memory_.ownShapeCount = memory_.shapeCount;
-        memory_.shadedShapes.count = 0;
-        fill(memory_.shadowOutlines, 1);
-        fill(memory_.faceShadows, memory_.runs.count);
-        fill(memory_.firstUnclear, memory_.shapeCount);
-    }
-
-    // What was found out for the sun before.
-    void forget()
-    {
-        fill(memory_.firstDark, memory_.shapeCount);
-        for (std::uint32_t i = 0; i < memory_.faceShadows.count; ++i)
-            memory_.faceShadows.items[i].shade = FaceShade::Unknown;
-        asking_.begin();
-    }
-
-    template <class T>
-    static void fill(TileArray<T>& array, std::uint32_t count)
-    {
-        array.count = 0;
-        makeRoom(array, count);
-        array.count = count;
-        if (count > 0)
-            std::memset(array.items, 0, count * sizeof(T));
-    }
-
     void divideCell(int row, int column)
     {
         const std::int32_t face = memory_.cells.face[row][column];
@@ -88,13 +61,13 @@ private:
             return divideShares(row, column);
         if (face == TileCells::Empty)
             return;
-        if (asks(face)) {
+        if (faces_.asks(face)) {
             const std::uint32_t asking = asking_.findAsking(memory_.runs.items[face].shapeNumber);
             for (int group = 0; group < Groups; ++group)
                 asking_.add(asking, row * CellsAcross + column, group, 0xFF);
             return;
         }
-        const CellShade shade = findShade(face, placeCell(row, column));
+        const CellShade shade = faces_.findShade(face, placeCell(row, column));
         if (!shade.isDivided) {
             memory_.cells.face[row][column] = shade.face;
         } else if (Groups == SampleGrid::RefinedGroups && shared_.accept(row, column)) {
@@ -104,114 +77,6 @@ private:
             mixed_.open(row, column);
             divideSamples(row, column);
         }
-    }
-
-    // What a face is in a cell: dark, or as it was, or both.
-    struct CellShade {
-        std::int32_t face; // that takes its place, in part where it is divided
-        bool isDivided = false;
-    };
-    CellShade findShade(std::int32_t face, CellPlace place)
-    {
-        switch (shadeOf(face)) {
-        case FaceShade::Dark:
-            return {findDark(face)};
-        case FaceShade::Divided:
-            return findInCell(face, place);
-        default:
-            return {face};
-        }
-    }
-    bool asks(std::int32_t face) { return shadeOf(face) == FaceShade::Asking; }
-
-    FaceShade shadeOf(std::int32_t face)
-    {
-        if (memory_.runs.items[face].shadows & (FaceRun::AsksForRays | 1u << sun_))
-            return FaceShade::Lit; // as well as it can be
-        const std::int32_t own = withoutShadows(memory_, face);
-        FaceShade& shade = memory_.faceShadows.items[own].shade;
-        if (shade == FaceShade::Unknown)
-            shade = isFine(memory_.runs.items[own])
-                        ? FaceShade::Asking
-                        : QORIN_LEVEL::findShade(frame_, place_, sun_, own, memory_);
-        return shade;
-    }
-
-    // What is round, or has many small faces, would have the same shadow on each of them.
-    bool isFine(const FaceRun& run) const
-    {
-        constexpr std::uint32_t FewFaces = 12;
-        const MeshArrays& mesh = *run.shape->mesh;
-        return isSmooth(frame_, *run.shape) ||
-               (run.isSlim && (mesh.clusterCount > 1 || mesh.clusters->faceCount > FewFaces));
-    }
-
-    CellShade findInCell(std::int32_t face, CellPlace place)
-    {
-        bool isDivided = false;
-        for (std::int32_t i = firstOutline(face); i; i = nextOutline(i)) {
-            const OutlineFit fit(memory_.shadowOutlines.items[i], place);
-            if (fit.isOutside)
-                continue;
-            if (!fit.edges)
-                return {findDark(face)};
-            isDivided = true;
-        }
-        return {isDivided ? findDark(face) : face, isDivided};
-    }
-
-    // The outlines of the present sun come first.
-    std::int32_t firstOutline(std::int32_t face) const
-    {
-        return ofSun(memory_.faceShadows.items[withoutShadows(memory_, face)].outlines);
-    }
-    std::int32_t nextOutline(std::int32_t outline) const
-    {
-        return ofSun(memory_.shadowOutlines.items[outline].next);
-    }
-    std::int32_t ofSun(std::int32_t outline) const
-    {
-        return memory_.shadowOutlines.items[outline].sun == 1u << sun_ ? outline : 0;
-    }
-
-    std::int32_t findDark(std::int32_t face)
-    {
-        return findCopy(face, memory_.firstDark, static_cast<std::uint8_t>(1u << sun_));
-    }
-    // The same face in other shadows. All of its shape get one together.
-    std::int32_t findCopy(std::int32_t face, const TileArray<std::uint32_t>& firstCopies,
-                          std::uint8_t shadows)
-    {
-        const std::uint32_t shape = memory_.runs.items[face].shapeNumber;
-        if (!firstCopies.items[shape])
-            copyShape(shape, shadows, firstCopies);
-        return static_cast<std::int32_t>(firstCopies.items[shape] - memory_.firstRuns.items[shape]) + face;
-    }
-
-    void copyShape(std::uint32_t shape, std::uint8_t shadows, const TileArray<std::uint32_t>& firstCopies)
-    {
-        const std::uint32_t first = memory_.firstRuns.items[shape],
-                            count = memory_.firstRuns.items[shape + 1] - first, copy = memory_.runs.count;
-        makeRoom(memory_.runs, count);
-        makeRoom(memory_.firstRuns, 2);
-        makeRoom(memory_.shadedShapes, 1);
-        makeRoom(memory_.firstDark, 1);
-        makeRoom(memory_.firstUnclear, 1);
-        for (std::uint32_t i = 0; i < count; ++i) {
-            FaceRun& run = memory_.runs.items[copy + i] = memory_.runs.items[first + i];
-            run.shapeNumber = memory_.shapeCount;
-            run.shadows |= shadows;
-        }
-        firstCopies.items[shape] = copy;
-        memory_.runs.count = copy + count;
-        const ShadedShape* const from = findShaded(memory_, static_cast<std::int32_t>(first));
-        const auto step = static_cast<std::int32_t>(copy - first);
-        memory_.shadedShapes.items[memory_.shadedShapes.count++] = {from ? from->shape : shape,
-                                                                    from ? from->step + step : step};
-        memory_.firstDark.items[memory_.firstDark.count++] = 0;
-        memory_.firstUnclear.items[memory_.firstUnclear.count++] = 0;
-        ++memory_.shapeCount;
-        memory_.firstRuns.items[++memory_.firstRuns.count] = memory_.runs.count;
     }
 
     void divideShares(int row, int column)
@@ -225,11 +90,11 @@ private:
         bool isAnyAsking = false;
         for (int i = 0; i < count; ++i) {
             FaceShare& share = memory_.shares[row][column][i];
-            if (asks(share.face)) {
+            if (faces_.asks(share.face)) {
                 isAnyAsking = true;
                 continue;
             }
-            const CellShade shade = findShade(share.face, place);
+            const CellShade shade = faces_.findShade(share.face, place);
             if (!shade.isDivided)
                 share.face = shade.face;
             else
@@ -246,10 +111,10 @@ private:
         for (int i = 0; i < count; ++i) {
             const std::int32_t face = memory_.shares[row][column][i].face;
             const std::uint32_t shape = memory_.runs.items[face].shapeNumber;
-            bool isKnown = !asks(face);
+            bool isKnown = !faces_.asks(face);
             for (int other = 0; other < i && !isKnown; ++other) {
                 const std::int32_t otherFace = memory_.shares[row][column][other].face;
-                isKnown = memory_.runs.items[otherFace].shapeNumber == shape && asks(otherFace);
+                isKnown = memory_.runs.items[otherFace].shapeNumber == shape && faces_.asks(otherFace);
             }
             if (!isKnown)
                 addShape(shape, row, column);
@@ -313,7 +178,7 @@ private:
         }
         if (face == TileCells::Shared && isAll) {
             for (int i = 0; i < memory_.cells.shareCount[row][column]; ++i)
-                if (std::int32_t& own = memory_.shares[row][column][i].face; asks(own))
+                if (std::int32_t& own = memory_.shares[row][column][i].face; faces_.asks(own))
                     own = findAnswered(own);
             return;
         }
@@ -338,7 +203,7 @@ private:
         const int count = memory_.cells.shareCount[row][column];
         for (int i = 0; i < count; ++i) {
             const FaceShare& share = memory_.shares[row][column][i];
-            if (!asks(share.face))
+            if (!faces_.asks(share.face))
                 continue;
             if (const I8 own = dark & load(share.samples); isAny(own))
                 shared_.divide(row, column, i, own, findAnswered(share.face));
@@ -362,16 +227,15 @@ private:
     std::int32_t findAnswered(std::int32_t face)
     {
         const bool isUnclear = asking_.isUnclear(asking_.findAsking(memory_.runs.items[face].shapeNumber));
-        return isUnclear ? findCopy(face, memory_.firstUnclear, FaceRun::AsksForRays) : findDark(face);
+        return isUnclear ? faces_.findUnclear(face) : faces_.findDark(face);
     }
 
     void divideShare(int row, int column, int number, std::int32_t darkFace)
     {
         const FaceShare& share = memory_.shares[row][column][number];
         I8 dark[1];
-        QORIN_LEVEL::findDark(memory_, withoutShadows(memory_, share.face),
-                              static_cast<std::uint8_t>(1u << sun_), shared_.sets(), placeCell(row, column),
-                              dark);
+        findDarkSamples(memory_, withoutShadows(memory_, share.face), faces_.sun(), shared_.sets(),
+                        placeCell(row, column), dark);
         if (const I8 own = dark[0] & load(share.samples); isAny(own))
             shared_.divide(row, column, number, own, darkFace);
     }
@@ -386,7 +250,7 @@ private:
         for (int first = 0; first < Groups; ++first) {
             while (const unsigned lanes = bits(left[first])) {
                 const std::int32_t face = faces[8 * first + __builtin_ctz(lanes)];
-                if (asks(face)) {
+                if (faces_.asks(face)) {
                     const std::uint32_t shape = memory_.runs.items[face].shapeNumber;
                     addShape(shape, row, column);
                     for (int group = first; group < Groups; ++group)
@@ -398,7 +262,7 @@ private:
                     own[group] = group < first ? I8{} : left[group] & (load(faces + 8 * group) == face);
                     left[group] &= ~own[group];
                 }
-                const CellShade shade = findShade(face, place);
+                const CellShade shade = faces_.findShade(face, place);
                 if (shade.face == face || (shade.isDivided && !keepDark(face, place, own)))
                     continue;
                 mixed_.darken(row, column, own, shade.face);
@@ -410,7 +274,7 @@ private:
     bool keepDark(std::int32_t face, CellPlace place, I8 (&samples)[Groups]) const
     {
         I8 dark[Groups] = {};
-        for (std::int32_t i = firstOutline(face); i; i = nextOutline(i)) {
+        for (std::int32_t i = faces_.firstOutline(face); i; i = faces_.nextOutline(i)) {
             const ShadowOutline& outline = memory_.shadowOutlines.items[i];
             const OutlineFit fit(outline, place);
             if (fit.isOutside)
@@ -438,13 +302,13 @@ private:
         const NarrowFace& narrow = memory_.narrowFaces.items[number];
         const std::int32_t face = narrow.face;
         const CellPlace cell = placeCell(row, column);
-        if (asks(face)) {
+        if (faces_.asks(face)) {
             const std::uint32_t shape = memory_.runs.items[face].shapeNumber;
             const NarrowPlaces places(memory_.runs.items[face], narrow, cell);
             asking_.addNarrow(asking_.findAsking(shape), row * CellsAcross + column, number, places.lanes);
             return;
         }
-        const CellShade shade = findShade(face, cell);
+        const CellShade shade = faces_.findShade(face, cell);
         if (shade.face == face)
             return;
         const NarrowPlaces places(memory_.runs.items[face], narrow, cell);
@@ -473,7 +337,7 @@ private:
     unsigned findDark(std::int32_t face, const NarrowPlaces& places) const
     {
         I8 dark{};
-        for (std::int32_t i = firstOutline(face); i; i = nextOutline(i)) {
+        for (std::int32_t i = faces_.firstOutline(face); i; i = faces_.nextOutline(i)) {
             const ShadowOutline& outline = memory_.shadowOutlines.items[i];
             I8 own = allInts(-1);
             for (int edge = 0; edge < ShadowOutline::Lines; ++edge)
@@ -485,12 +349,11 @@ private:
 
     const FrameData& frame_;
     const SampleGrid& samples_;
-    const TilePlace place_;
     TileMemory& memory_;
     MixedCells<Groups> mixed_;
     SharedCells shared_;
+    ShadedFaces faces_;
     SampleShadows asking_;
-    std::uint32_t sun_ = 0;
 };
 
 } // namespace qorin::QORIN_LEVEL
