@@ -90,7 +90,7 @@ struct alignas(32) RayBundle {
 
     float x[Samples], y[Samples], z[Samples];
     float ownX[Samples], ownY[Samples], ownZ[Samples]; // where the mesh may hide them on which they end
-    float sides[4][Groups]; // of what the light sees of each group: see ShadowRays::Sides
+    float sides[4][Groups]; // of what the light sees of each group: see ShadowRays::Reach
     // A bit for each sample: lit as far as one knows, hidden by the own mesh if at all, and on a surface that
     // looks away from the light.
     std::uint8_t lit[Groups], own[Groups], averted[Groups];

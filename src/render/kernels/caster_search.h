@@ -44,6 +44,32 @@ struct ShadowFace {
 
 QORIN_INLINE F8 reach(const Vector<F8>& v) { return abs(v.x) + abs(v.y) + abs(v.z); }
 
+// The slack and the gap of a receiver, as parts of the numbers that rounding errors come from.
+constexpr float SlackShare = 2e-6f, GapShare = 1e-7f;
+
+// Finds the shape that a receiver lies on among those that cast shadows, which are placed by themselves.
+class OwnCaster {
+public:
+    OwnCaster(const FrameView& view, const ShadowCasters& casters, const RealLight& light,
+              const PlacedShape& shape)
+        : mesh_(shape.mesh)
+    {
+        const float across = 1 / view.focalLength;
+        const Vector<float> place{shape.origin[0] * across, shape.origin[1] * across, shape.origin[2]};
+        place_ = turned(place - vectorOf(light.position), casters.fromCamera) + vectorOf(light.scenePosition);
+    }
+
+    bool isIt(const PlacedShape& caster, float slack) const
+    {
+        const Vector<float> way = vectorOf(caster.origin) - place_;
+        return caster.mesh == mesh_ && max(max(abs(way.x), abs(way.y)), abs(way.z)) <= slack;
+    }
+
+private:
+    const MeshArrays* const mesh_;
+    Vector<float> place_; // of its origin, in the scene
+};
+
 template <class Receiver>
 class CasterSearch {
 public:

@@ -7,7 +7,7 @@
 //     mirrors               surface_detail.cpp
 //     highlights            highlights.h
 //     lamps, suns           real_light.cpp; those of the quick looks: light_block.cpp
-//     shadows               of suns: tile_shadows.h; of lamps, and behind glass: shadows.cpp
+//     shadows               of suns: tile_shadows.h; of lamps, and behind glass: shadow_finder.cpp
 //     selection, fog        light_block.cpp
 //     stereo                write_pixels.h
 //

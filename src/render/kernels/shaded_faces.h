@@ -1,5 +1,5 @@
-// The faces of a tile under a sun: which lie in its light, which in shadows, and which in both. What is dark is the
-// same face again, in a shape of its own: see ShadedShape.
+// The faces of a tile under a sun: which lie in its light, which in shadows, and which in both. What is dark
+// is the same face again, in a shape of its own: see ShadedShape.
 //
 //     ShadedFaces faces(frame, place, memory);
 //     faces.begin();
@@ -31,17 +31,15 @@ public:
 
     CellShade findShade(std::int32_t face, CellPlace cell);
 
-    // Whether its samples have to ask for themselves, as those of round things do. Nothing else is known of it.
+    // Whether its samples have to ask for themselves, as those of round things do. Nothing else is known of
+    // it.
     bool asks(std::int32_t face) { return findShade(face) == FaceShade::Asking; }
 
     // As in FaceRun::shadows.
     std::uint8_t sun() const { return static_cast<std::uint8_t>(1u << sun_); }
 
     // The same face in the shadow of the sun, or where each of its samples is to ask when it gets its colour.
-    std::int32_t findDark(std::int32_t face)
-    {
-        return findCopy(face, memory_.firstDark, sun());
-    }
+    std::int32_t findDark(std::int32_t face) { return findCopy(face, memory_.firstDark, sun()); }
     std::int32_t findUnclear(std::int32_t face)
     {
         return findCopy(face, memory_.firstUnclear, FaceRun::AsksForRays);
@@ -68,7 +66,8 @@ private:
         return memory_.shadowOutlines.items[outline].sun == sun() ? outline : 0;
     }
 
-    std::int32_t findCopy(std::int32_t face, const TileArray<std::uint32_t>& firstCopies, std::uint8_t shadows);
+    std::int32_t findCopy(std::int32_t face, const TileArray<std::uint32_t>& firstCopies,
+                          std::uint8_t shadows);
     std::uint32_t copyShape(std::uint32_t shape, std::uint8_t shadows);
 
     const FrameData& frame_;

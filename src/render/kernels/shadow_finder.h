@@ -43,8 +43,7 @@ private:
 
     const ShadowCasters& casters_;
     const RealLight& light_;
-    const PlacedShape& own_;
-    Vector<float> ownOrigin_; // as the light sees it
+    const OwnCaster own_;
     bool isCurved_ = false;
     ShadowRays rays_;
     Visibility* visibility_ = nullptr; // null where glass has no simple answer

@@ -20,7 +20,8 @@ public:
           sun_(static_cast<std::uint8_t>(1u << sun)),
           run_(memory.runs.items[number]),
           shadows_(memory.faceShadows.items[number]),
-          memory_(memory)
+          memory_(memory),
+          own_(frame.view, casters_, light_, *run_.shape)
     {
         cutOut();
         placeCorners();
@@ -57,8 +58,7 @@ public:
     bool take(const PlacedShape& shape)
     {
         caster_ = &shape;
-        const Vector<float> way = vectorOf(shape.origin) - vectorOf(light_.scenePosition) - ownOrigin_;
-        isOwn_ = shape.mesh == run_.shape->mesh && max(max(abs(way.x), abs(way.y)), abs(way.z)) <= slack();
+        isOwn_ = own_.isIt(shape, slack());
         return !isOwn_ || isAverted_ || !shape.mesh->isConvex || shape.isTwoSided;
     }
 
@@ -84,9 +84,6 @@ public:
     }
 
 private:
-    // As in ShadowRays, where the ends of faces have a slack of eight gaps.
-    static constexpr float SlackShare = 2e-6f, GapShare = 1e-7f;
-
     struct Corner {
         float x, y; // in the tile
     };
@@ -156,9 +153,6 @@ private:
             high_ = i ? Vector<float>{max(ray.x, high_.x), max(ray.y, high_.y), max(ray.z, high_.z)} : ray;
             way_ = inView - place;
         }
-        const float(&own)[3] = run_.shape->origin;
-        ownOrigin_ =
-            turned(Vector<float>{own[0] * across, own[1] * across, own[2]} - inView, casters_.fromCamera);
     }
 
     // All of a face lies on the same side of a light.
@@ -190,6 +184,7 @@ private:
             c = normal.x * tile_.x + normal.y * tile_.y - normal.z * run_.keyC - least;
         } else {
             // A floor may reach from the eye to the horizon, and rounding counts for more the farther away.
+            // The ends of faces have room for eight gaps.
             constexpr F8 Slacks{-GapShare,     -GapShare,     -GapShare,  -GapShare,
                                 -8 * GapShare, -8 * GapShare, SlackShare, SlackShare};
             constexpr float Growth = 4;
@@ -230,9 +225,9 @@ private:
     Vector<float> rays_[MostCorners]; // from the light to the corners, in the scene
     int count_;
     Vector<float> low_, high_;
-    float size_, nearest_;    // of the numbers that rounding errors come from, and where they are so large
-    Vector<float> way_;       // from the face to the light, in the camera's space
-    Vector<float> ownOrigin_; // of the face's shape, as the light sees it
+    float size_, nearest_; // of the numbers that rounding errors come from, and where they are so large
+    Vector<float> way_;    // from the face to the light, in the camera's space
+    const OwnCaster own_;
     bool isAverted_ = false;
 
     FaceShade shade_ = FaceShade::Lit;

@@ -16,9 +16,8 @@ namespace qorin::QORIN_LEVEL {
 
 class ShadowRays {
 public:
-    // A rectangle in which the light sees something: its left and right end, and the lower and the upper one,
-    // the latter of each with the other sign. So two of them touch where no side of one is greater than the
-    // opposite one of the other with the other sign, which is kept here of a face.
+    // What the light sees of samples has four sides: the least x, -x, y and -y in a plane before it. A face
+    // may touch only those of which none is more than it says here.
     struct alignas(16) Reach {
         float most[4];
     };
@@ -46,12 +45,12 @@ public:
             bundleOf(i).lit[i & 7] = bundleOf(i).own[i & 7] = 0;
         bundleCount_ = (groupCount_ + 7) / 8;
         measuredCount_ = litCount_;
-        slack_ = largest(farthest_) * 2e-6f;
-        gap_ = largest(farthest_) * 1e-7f;
+        slack_ = largest(farthest_) * SlackShare;
+        gap_ = largest(farthest_) * GapShare;
         all_.finish();
         own_.finish();
         ends_ = &all_;
-        frame();
+        aim();
         for (int i = bundleCount_; i & 7; ++i)
             for (float(&sides)[MostBundles] : sides_)
                 sides[i] = Nowhere;
@@ -254,7 +253,7 @@ private:
     }
 
     // The light looks at the middle of the rays.
-    void frame()
+    void aim()
     {
         ahead_ = normalised(all_.low + all_.high);
         const Vector<float> side = abs(ahead_.x) < 0.7f ? Vector<float>{1, 0, 0} : Vector<float>{0, 1, 0};

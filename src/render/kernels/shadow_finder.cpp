@@ -1,5 +1,6 @@
-#include "render/kernels/blocks.h"
 #include "render/kernels/shadow_finder.h"
+
+#include "render/kernels/blocks.h"
 
 namespace qorin::QORIN_LEVEL {
 
@@ -7,13 +8,9 @@ ShadowFinder::ShadowFinder(const FrameData& frame, const RealLight& light, const
                            RayBundle* bundles)
     : casters_(frame.realLights->casters),
       light_(light),
-      own_(shape),
+      own_(frame.view, casters_, light, shape),
       rays_(casters_, light, bundles)
 {
-    const float across = 1 / frame.view.focalLength;
-    ownOrigin_ = turned(Vector<float>{own_.origin[0] * across, own_.origin[1] * across, own_.origin[2]} -
-                            vectorOf(light.position),
-                        casters_.fromCamera);
 }
 
 void ShadowFinder::add(const SampleBlock& block, const SampleSet& asked)
@@ -32,9 +29,7 @@ bool ShadowFinder::findDark()
 bool ShadowFinder::take(const PlacedShape& shape)
 {
     caster_ = &shape;
-    isOwn_ = shape.mesh == own_.mesh;
-    const Vector<float> way = vectorOf(shape.origin) - vectorOf(light_.scenePosition) - ownOrigin_;
-    isOwn_ &= max(max(abs(way.x), abs(way.y)), abs(way.z)) <= rays_.slack();
+    isOwn_ = own_.isIt(shape, rays_.slack());
     if (isOwn_)
         return rays_.chooseOwn();
     rays_.chooseAll();
