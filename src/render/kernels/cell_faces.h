@@ -41,6 +41,7 @@ public:
         for (int i = 0; i < count; ++i)
             covered |= load(shares[i].samples);
         count_ = 0;
+        isAnyShaded_ = false;
         if (isAny(~covered))
             add(TileCells::Empty, ~covered);
         for (int i = 0; i < count; ++i)
@@ -88,6 +89,8 @@ private:
     void add(std::int32_t number, I8 samples)
     {
         numbers_[count_] = number;
+        owners_[count_] = memory_.hasShadows ? withoutShadows(memory_, number) : number;
+        isAnyShaded_ |= owners_[count_] != number;
         samples_[count_++][0] = samples;
     }
 
@@ -103,7 +106,7 @@ private:
             const FaceRun& run = memory_.runs.items[numbers_[i]];
             I8* const own = samples_[i] + 1;
             findWithin(run, run.isLong ? allInts(-1) : findAround(samples_[i][0]), own);
-            if (memory_.hasShadows)
+            if (isAnyShaded_)
                 leaveToShadows(i, own);
             areAllLong &= run.isLong;
             if (haveAny(own, covered))
@@ -126,11 +129,11 @@ private:
     // as the outlines of the shadow say, or as the first samples of a pixel do.
     void leaveToShadows(int number, I8* own) const
     {
-        const std::int32_t face = withoutShadows(memory_, numbers_[number]);
+        const std::int32_t face = owners_[number];
         const unsigned shadows = shadowsOn(number);
         unsigned divided = 0, asked = 0; // by these suns
         for (int i = 0; i < count_; ++i)
-            if (withoutShadows(memory_, numbers_[i]) == face)
+            if (owners_[i] == face)
                 divided |= shadows ^ shadowsOn(i);
         for (; divided; divided &= divided - 1) {
             const unsigned sun = divided & -divided;
@@ -155,14 +158,14 @@ private:
         constexpr std::int32_t Half = 0x00FF00FF;
         I8 mine{}, pixels{};
         for (int i = 0; i < count_; ++i) {
-            if (withoutShadows(memory_, numbers_[i]) != face || (shadowsOn(i) & suns) != shadows)
+            if (owners_[i] != face || (shadowsOn(i) & suns) != shadows)
                 continue;
             mine |= samples_[i][0];
             pixels |= findPixels(i);
         }
         const I8 hasMine = findAllOf(pixels), isBesideMine = findAround(pixels);
         for (int i = 0; i < count_; ++i) {
-            if (withoutShadows(memory_, numbers_[i]) != face)
+            if (owners_[i] != face)
                 continue;
             const unsigned otherShadows = shadowsOn(i) & suns;
             if (otherShadows == shadows)
@@ -316,7 +319,8 @@ private:
 
     int count_ = 0, firstNarrow_ = 0;
     bool areMissing_ = false; // samples that show none of the faces
-    std::int32_t numbers_[Most], narrow_[Most];
+    bool isAnyShaded_ = false;
+    std::int32_t numbers_[Most], narrow_[Most], owners_[Most]; // the latter without shadows
     unsigned rows_[Most];
     I8 samples_[Most][1 + Refinement::Passes];
     alignas(32) float parts_[Most][CellSize][CellSize];

@@ -70,7 +70,7 @@ QORIN_INLINE bool comesFirst(const TileMemory& memory, std::int32_t face, std::i
 // Null for what lies in no shadow, or where nobody has looked for any.
 QORIN_INLINE const ShadedShape* findShaded(const TileMemory& memory, std::int32_t face)
 {
-    const std::uint32_t shape = memory.runs.items[face].shapeNumber;
+    const std::uint32_t shape = face == TileCells::Empty ? 0 : memory.runs.items[face].shapeNumber;
     return shape < memory.ownShapeCount ? nullptr
                                         : memory.shadedShapes.items + (shape - memory.ownShapeCount);
 }
