@@ -227,8 +227,8 @@ std::unique_ptr<Picture24> QorinView::renderPicture(PictureSize size)
     const RenderContext shown = prepareContext();
     // Without perspective the scale counts pixels, and the picture is to show the same part of the scene.
     VisuParamsX camera = camera_;
-    camera.setScale(camera_.getScale() * static_cast<float>(size.width) /
-                    static_cast<float>(getSize().width));
+    camera.setScale(camera_.getScale() *
+                    (static_cast<float>(size.width) / static_cast<float>(getSize().width)));
     return drawPicture(*application_.getUniverse(),
                        {shown.universe, camera, shown.options, shown.settings, shown.highlighted}, size);
 }
