@@ -84,7 +84,7 @@ void RealLightCollector::collect(const QorObject& root, const Mat4& toCamera, co
     }
     if (std::any_of(lights_.begin(), lights_.end(),
                     [](const RealLight& light) { return light.castsShadows; }))
-        found_.casters = casters_.build(root, toCamera.linear, limit);
+        found_.casters = casters_.build(root, toCamera, limit);
     found_.knownSuns = std::min(static_cast<std::uint32_t>(sunCount), RealLights::FewSuns);
     found_.arePlain = lights_.size() == found_.knownSuns && !lighting.hasFog();
     frame.realLights = &found_;

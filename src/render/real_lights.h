@@ -38,7 +38,7 @@ struct ShadowCasters {
     Level levels[MostLevels];
     const PlacedShape* const* shapes = nullptr; // from the mesh to the scene's space
     const FrameData* glassView = nullptr;       // how the colours of glass are found on the way of a light
-    float fromCamera[3][3] = {};                // for directions
+    float fromCamera[3][3] = {}, eye[3] = {};   // from the camera's space, which has its origin in the eye
 };
 
 struct RealLights {

@@ -78,7 +78,7 @@ ShadowCasterTree::ShadowCasterTree()
     glassView_.options.bumpMapping = glassView_.options.specularLighting = false;
 }
 
-const ShadowCasters& ShadowCasterTree::build(const QorObject& root, const Mat3& toCamera,
+const ShadowCasters& ShadowCasterTree::build(const QorObject& root, const Mat4& toCamera,
                                              const WorkLimit& limit)
 {
     // The number of the scene alone would not do: it does not hear of a material that is only worn inside
@@ -91,9 +91,10 @@ const ShadowCasters& ShadowCasterTree::build(const QorObject& root, const Mat3& 
             changes_ = changes;
         }
     }
-    const Mat3 fromCamera = inverse(toCamera);
+    const Mat4 fromCamera = inverse(toCamera);
     for (int axis = 0; axis < 3; ++axis)
-        std::copy_n(&fromCamera[axis].x, 3, casters_.fromCamera[axis]);
+        std::copy_n(&fromCamera.linear[axis].x, 3, casters_.fromCamera[axis]);
+    std::copy_n(&fromCamera.origin.x, 3, casters_.eye);
     return casters_;
 }
 

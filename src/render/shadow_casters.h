@@ -13,7 +13,7 @@ public:
     ShadowCasterTree();
 
     // Holds until the next call. Costs nothing while no scene has changed and only the camera moves.
-    const ShadowCasters& build(const QorObject& root, const Mat3& toCamera, const WorkLimit& limit);
+    const ShadowCasters& build(const QorObject& root, const Mat4& toCamera, const WorkLimit& limit);
 
 private:
     // Whether all was found.

@@ -14,8 +14,9 @@
 //     };
 //     CasterSearch(lights, light, receiver).search();
 //
-// All places are those of the scene, seen from the light, which is the origin: so an edge of a face spans a
-// plane with it, and a ray passes on one side of that or the other.
+// An edge of a face spans a plane with the light, and a ray passes on one side of that or the other. All
+// places are those of the scene, and planes are measured from there: a sun may be so far away that seen from
+// it, things that stand side by side are one.
 #pragma once
 
 #include "render/kernels/shadow_shaft.h"
@@ -29,7 +30,7 @@ struct ShadowPlane {
     Vector<float> normal;
     float least;
 
-    I8 isBeyond(const Vector<F8>& ray) const { return dot(ray, normal) >= least; }
+    I8 isBeyond(const Vector<F8>& place) const { return dot(place, normal) >= least; }
 };
 
 // What a ray has to pass to be in the shadow of a face, or of a box as a whole.
@@ -42,7 +43,11 @@ struct ShadowFace {
     float width; // only where it is wanted
 };
 
-QORIN_INLINE F8 reach(const Vector<F8>& v) { return abs(v.x) + abs(v.y) + abs(v.z); }
+template <class T>
+QORIN_INLINE T reach(const Vector<T>& v)
+{
+    return abs(v.x) + abs(v.y) + abs(v.z);
+}
 
 // The slack and the gap of a receiver, as parts of the numbers that rounding errors come from.
 constexpr float SlackShare = 2e-6f, GapShare = 1e-7f;
@@ -50,24 +55,26 @@ constexpr float SlackShare = 2e-6f, GapShare = 1e-7f;
 // Finds the shape that a receiver lies on among those that cast shadows, which are placed by themselves.
 class OwnCaster {
 public:
-    OwnCaster(const FrameView& view, const ShadowCasters& casters, const RealLight& light,
-              const PlacedShape& shape)
+    OwnCaster(const FrameView& view, const ShadowCasters& casters, const PlacedShape& shape)
         : mesh_(shape.mesh)
     {
         const float across = 1 / view.focalLength;
         const Vector<float> place{shape.origin[0] * across, shape.origin[1] * across, shape.origin[2]};
-        place_ = turned(place - vectorOf(light.position), casters.fromCamera) + vectorOf(light.scenePosition);
+        const Vector<float> way = turned(place, casters.fromCamera);
+        place_ = way + vectorOf(casters.eye);
+        slack_ = (reach(way) + reach(place_)) * SlackShare;
     }
 
     bool isIt(const PlacedShape& caster, float slack) const
     {
         const Vector<float> way = vectorOf(caster.origin) - place_;
-        return caster.mesh == mesh_ && max(max(abs(way.x), abs(way.y)), abs(way.z)) <= slack;
+        return caster.mesh == mesh_ && max(max(abs(way.x), abs(way.y)), abs(way.z)) <= slack + slack_;
     }
 
 private:
     const MeshArrays* const mesh_;
     Vector<float> place_; // of its origin, in the scene
+    float slack_;
 };
 
 template <class Receiver>
@@ -76,8 +83,9 @@ public:
     CasterSearch(const ShadowCasters& casters, const RealLight& light, Receiver& receiver)
         : casters_(casters),
           light_(light.scenePosition),
+          lightPlace_(vectorOf(light.scenePosition)),
           receiver_(receiver),
-          shaft_(receiver.low(), receiver.high(), receiver.slack())
+          shaft_(findShaft())
     {
     }
 
@@ -114,8 +122,14 @@ private:
     {
         if (!receiver_.narrow())
             return false;
-        shaft_ = Shaft(receiver_.low(), receiver_.high(), receiver_.slack());
+        shaft_ = findShaft();
         return true;
+    }
+
+    Shaft findShaft() const
+    {
+        const Vector<float> low = receiver_.low() - lightPlace_, high = receiver_.high() - lightPlace_;
+        return {low, high, receiver_.slack() + (reach(low) + reach(high)) * SlackShare};
     }
 
     Boxes boxesOf(const ShadowCasters::Level& level, std::uint32_t first) const
@@ -156,7 +170,7 @@ private:
         const Vector<F8> inMesh = findBoxCorners(cluster.box);
         const auto place = [&](int part) {
             return inMesh.x * shape.axes[0][part] +
-                   (inMesh.y * shape.axes[1][part] + (inMesh.z * shape.axes[2][part] + origin_[part]));
+                   (inMesh.y * shape.axes[1][part] + (inMesh.z * shape.axes[2][part] + shape.origin[part]));
         };
         const Vector<F8> corners{place(0), place(1), place(2)};
 
@@ -166,8 +180,9 @@ private:
         const Vector<F8> edges{along(corners.x), along(corners.y), along(corners.z)},
             first{turn(edges.x), turn(edges.y), turn(edges.z)},
             second{turn(first.x), turn(first.y), turn(first.z)}, normal = cross(first, second);
-        const Vector<float> low{corners.x[0], corners.y[0], corners.z[0]},
-            high{corners.x[7], corners.y[7], corners.z[7]};
+        const Vector<float> lowCorner{corners.x[0], corners.y[0], corners.z[0]},
+            highCorner{corners.x[7], corners.y[7], corners.z[7]}, low = lowCorner - lightPlace_,
+                                                                  high = highCorner - lightPlace_;
         const F8 outwards = dot(normal, edges) > 0.0f ? all(1) : all(-1), toLow = dot(normal, low) * outwards,
                  toHigh = dot(normal, high) * outwards;
         const I8 isHighSeen = toHigh < 0.0f;
@@ -181,7 +196,8 @@ private:
         constexpr float Turned = 0.1f, Broad = 0.25f; // sines
         const F8 distance = isHighSeen ? Vector<F8>{}.x - toHigh : toLow;
         const Vector<F8> away = normal * (isHighSeen ? Vector<F8>{}.x - outwards : outwards);
-        const F8 least = distance + reach(away) * receiver_.slack();
+        const F8 least =
+            (isHighSeen ? dot(away, highCorner) : dot(away, lowCorner)) + reach(away) * receiver_.slack();
         const unsigned crossed = seen & ~bits(receiver_.most(away * -1.0f) < least * -1.0f);
         const F8 facing = distance * distance;
         const float way = dot(low, low);
@@ -203,9 +219,9 @@ private:
         const auto next = [](F8 v) { return __builtin_shufflevector(v, v, 1, 2, 3, 4, 5, 0, 6, 7); };
         const Vector<F8> from{pick(corners.x, points), pick(corners.y, points), pick(corners.z, points)},
             to{next(from.x), next(from.y), next(from.z)},
-            edge = cross(from + to, to - from),
+            both = from + to, edge = cross(both - lightPlace_ * 2.0f, to - from),
             inside = edge * (dot(edge, low + high) > 0.0f ? all(1) : all(-1));
-        const F8 slack = reach(inside) * -receiver_.gap();
+        const F8 slack = dot(inside, both) * 0.5f - reach(inside) * receiver_.gap();
         if (bits(receiver_.most(inside) >= slack) != 0xFF)
             return true;
         alignas(32) ShadowPlane planes[8];
@@ -281,7 +297,7 @@ private:
             for (int part = 0; part < 3; ++part)
                 store(points_[part] + i,
                       x * shape.axes[0][part] +
-                          (y * shape.axes[1][part] + (z * shape.axes[2][part] + origin_[part])));
+                          (y * shape.axes[1][part] + (z * shape.axes[2][part] + shape.origin[part])));
         }
         for (; left && !receiver_.isDark(); left &= left - 1)
             enterFaces(shape, cluster.firstFace + 8 * static_cast<std::uint32_t>(__builtin_ctz(left)),
@@ -300,13 +316,13 @@ private:
             corners[i] = {at(points_[0]), at(points_[1]), at(points_[2])};
         }
         const Vector<F8> normal = cross(corners[2] - corners[0], corners[3] - corners[1]);
-        const F8 distance = dot(normal, corners[0]);
+        const F8 distance = dot(normal, corners[0] - lightPlace_);
         const I8 looksHere = shape.isMirrored ? distance < 0.0f : distance > 0.0f;
         I8 seen = shape.isTwoSided ? distance != 0.0f : looksHere;
         const F8 sign = distance > 0.0f ? all(1) : all(-1);
 
         const Vector<F8> away = normal * sign;
-        const F8 least = distance * sign + reach(away) * receiver_.slack();
+        const F8 least = dot(away, corners[0]) + reach(away) * receiver_.slack();
         seen &= receiver_.most(away) > least;
         if (!bits(seen))
             return;
@@ -317,9 +333,10 @@ private:
         for (int i = 0; i < 4 && bits(seen); ++i) {
             // Half of it is the product of the corners. Formed like this, a short edge far from the light is
             // exact enough, and two faces have the same numbers for the edge that they share.
-            const Vector<F8>&from = corners[i], &to = corners[(i + 1) & 3];
-            edges[i] = cross(from + to, to - from) * sign;
-            slacks[i] = receiver_.isOwn() ? all(0) : reach(edges[i]) * -receiver_.gap();
+            const Vector<F8>&from = corners[i], &to = corners[(i + 1) & 3], both = from + to;
+            edges[i] = cross(both - lightPlace_ * 2.0f, to - from) * sign;
+            slacks[i] =
+                dot(edges[i], both) * 0.5f - (receiver_.isOwn() ? all(0) : reach(edges[i]) * receiver_.gap());
             seen &= receiver_.most(edges[i]) >= slacks[i];
         }
         if (!bits(seen))
@@ -333,7 +350,7 @@ private:
             for (int i = 0; i < 2; ++i)
                 face.edges[4 + i] = {
                     {ends.normals[i].x[lane], ends.normals[i].y[lane], ends.normals[i].z[lane]},
-                    ends.least[lane]};
+                    ends.least[i][lane]};
             face.sides[0] = face.sides[1] = {{away.x[lane], away.y[lane], away.z[lane]}, least[lane]};
             face.isBox = false;
             face.width = widths[lane];
@@ -344,14 +361,14 @@ private:
 
     struct Ends {
         Vector<F8> normals[2];
-        F8 least;
+        F8 least[2];
     };
 
     // Where faces end along their longer diagonal, as the light sees it. The edges of one that is narrow from
     // there nearly lie on one line, and with the gap they meet far beyond it: its shadow would have a thorn.
     Ends findEnds(const Vector<F8> (&corners)[4]) const
     {
-        const Vector<F8> towards = normalised(corners[0] + corners[2]);
+        const Vector<F8> towards = normalised(corners[0] + corners[2] - lightPlace_ * 2.0f);
         const auto across = [&](const Vector<F8>& way) { return way - towards * dot(way, towards); };
         const Vector<F8> first = across(corners[2] - corners[0]), second = across(corners[3] - corners[1]);
         const I8 isFirst = dot(first, first) > dot(second, second);
@@ -360,14 +377,21 @@ private:
         F8 low = all(1e30f), high = all(-1e30f);
         I8 areAhead = allInts(-1); // of a large face beside the light, some corners may not be
         for (const Vector<F8>& corner : corners) {
-            const F8 ahead = dot(corner, towards), place = dot(corner, along) / ahead;
+            const Vector<F8> ray = corner - lightPlace_;
+            const F8 ahead = dot(ray, towards), place = dot(ray, along) / ahead;
             areAhead &= ahead > 0.0f;
             low = min(place, low);
             high = max(place, high);
         }
         constexpr float Rounding = 8; // gaps
-        return {{along - towards * low, towards * high - along},
-                areAhead ? reach(along) * (-Rounding * receiver_.gap()) : all(-1e38f)};
+        Ends ends{{along - towards * low, towards * high - along}, {all(1e38f), all(1e38f)}};
+        for (int i = 0; i < 2; ++i) {
+            for (const Vector<F8>& corner : corners)
+                ends.least[i] = min(dot(corner, ends.normals[i]), ends.least[i]);
+            ends.least[i] =
+                areAhead ? ends.least[i] - reach(along) * (Rounding * receiver_.gap()) : all(-1e38f);
+        }
+        return ends;
     }
 
     // Of faces, and multiplied by the length of the normal, as the distances of planes are here.
@@ -379,11 +403,12 @@ private:
 
     const ShadowCasters& casters_;
     const float (&light_)[3];
+    const Vector<float> lightPlace_;
     Receiver& receiver_;
     Shaft shaft_;
 
     // Of the shape that is looked at.
-    float origin_[3];
+    float origin_[3]; // seen from the light
     alignas(32) float points_[3][TileMemory::MostPoints];
 };
 

@@ -8,7 +8,7 @@ ShadowFinder::ShadowFinder(const FrameData& frame, const RealLight& light, const
                            RayBundle* bundles)
     : casters_(frame.realLights->casters),
       light_(light),
-      own_(frame.view, casters_, light, shape),
+      own_(frame.view, casters_, shape),
       rays_(casters_, light, bundles)
 {
 }
@@ -91,9 +91,12 @@ void ShadowFinder::passGlass(const ShadowFace& face, const ShadowRays::Reach& re
         glass.laneCount += 8;
         // Rays beside the face may never meet its plane.
         const I8 lanes = lanesOf(through);
-        const Vector<F8> ray = rays_.ray(group), towards = normalised(ray * -1.0f);
-        const F8 share = lanes ? face.sides[0].least / dot(ray, face.sides[0].normal) : all(0);
-        store(glass.x + i, glass.y + i, glass.z + i, vectorOf(light_.scenePosition) + ray * share);
+        const Vector<F8> place = rays_.ray(group),
+                         way = Vector<F8>{} - (place - vectorOf(light_.scenePosition)),
+                         towards = normalised(way);
+        const auto& [normal, least] = face.sides[0];
+        const F8 share = lanes ? (least - dot(place, normal)) / dot(way, normal) : all(0);
+        store(glass.x + i, glass.y + i, glass.z + i, place + way * share);
         store(glass.viewX + i, glass.viewY + i, glass.viewZ + i, towards);
         store(glass.normalX + i, glass.normalY + i, glass.normalZ + i,
               Vector<F8>{} - normalised(face.sides[0].normal));

@@ -21,7 +21,7 @@ public:
           run_(memory.runs.items[number]),
           shadows_(memory.faceShadows.items[number]),
           memory_(memory),
-          own_(frame.view, casters_, light_, *run_.shape)
+          own_(frame.view, casters_, *run_.shape)
     {
         cutOut();
         placeCorners();
@@ -135,23 +135,21 @@ private:
     {
         const FrameView& view = frame_.view;
         const float across = 1 / view.focalLength;
-        const Vector<float> inView = vectorOf(light_.position), inScene = vectorOf(light_.scenePosition);
-        const auto reachOf = [](const Vector<float>& v) { return abs(v.x) + abs(v.y) + abs(v.z); };
+        const Vector<float> eye = vectorOf(casters_.eye);
         for (int i = 0; i < count_; ++i) {
             const auto [x, y] = corners_[i];
             const float key = run_.keyX * x + (run_.keyY * y + run_.keyC),
                         z = view.isParallel ? -key : 1 / key, wide = view.isParallel ? 1 : z * across;
             const Vector<float> place{(x + tile_.x) * wide, (y + tile_.y) * wide, z};
-            const Vector<float> ray = rays_[i] = turned(place - inView, casters_.fromCamera);
-            const float size =
-                reachOf(turned(place, casters_.fromCamera)) + reachOf(ray + inScene) + reachOf(ray);
+            const Vector<float> way = turned(place, casters_.fromCamera), ray = rays_[i] = eye + way;
+            const float size = reach(way) + reach(ray) + reach(eye);
             if (i == 0 || (view.isParallel ? size > size_ : z < nearest_)) {
                 size_ = size;
                 nearest_ = z;
             }
             low_ = i ? Vector<float>{min(ray.x, low_.x), min(ray.y, low_.y), min(ray.z, low_.z)} : ray;
             high_ = i ? Vector<float>{max(ray.x, high_.x), max(ray.y, high_.y), max(ray.z, high_.z)} : ray;
-            way_ = inView - place;
+            way_ = vectorOf(light_.position) - place;
         }
     }
 
@@ -176,7 +174,7 @@ private:
             return columns.x * axes[axis][0] + columns.y * axes[axis][1] + columns.z * axes[axis][2];
         };
         const Vector<F8> normal{along(0), along(1), along(2)};
-        F8 least = columns.w + dot(normal, vectorOf(light_.position));
+        F8 least = columns.w - dot(Vector<F8>{columns.x, columns.y, columns.z}, vectorOf(casters_.eye));
         F8 x, y, c;
         if (frame_.view.isParallel) {
             x = normal.x - normal.z * run_.keyX;
@@ -222,7 +220,7 @@ private:
     TileMemory& memory_;
 
     Corner corners_[MostCorners];
-    Vector<float> rays_[MostCorners]; // from the light to the corners, in the scene
+    Vector<float> rays_[MostCorners]; // where they are in the scene
     int count_;
     Vector<float> low_, high_;
     float size_, nearest_; // of the numbers that rounding errors come from, and where they are so large

@@ -151,8 +151,8 @@ public:
     {
         F8 nearest = all(Far), left = nearest, right = nearest, low = nearest, high = nearest;
         for (const Vector<F8>& corner : corners) {
-            const F8 depth = dot(corner, ahead_), x = dot(corner, across_) / depth,
-                     y = dot(corner, upwards_) / depth;
+            const Vector<F8> ray = corner - inScene_;
+            const F8 depth = dot(ray, ahead_), x = dot(ray, across_) / depth, y = dot(ray, upwards_) / depth;
             nearest = min(depth, nearest);
             left = min(x, left);
             right = min(-x, right);
@@ -160,7 +160,7 @@ public:
             high = min(-y, high);
         }
         // A face beside the light may be anywhere.
-        const F8 room = nearest > 0.0f ? 16 * gap_ / nearest + 4e-6f : all(Far);
+        const F8 room = nearest > 0.0f ? 16 * gap_ / nearest + 1e-5f : all(Far);
         const F8 most[4]{room - right, room - left, room - high, room - low};
         toRecords({most[0], most[1], most[2], most[3]}, found[0].most, 4);
         return (most[0] >= lowest_[0]) & (most[1] >= lowest_[1]) & (most[2] >= lowest_[2]) &
@@ -221,10 +221,11 @@ private:
         const int group = groupCount_++, to = 8 * (group & 7);
         RayBundle& bundle = bundleOf(group);
         const I8 counts = lanesOf(asked);
+        const Vector<float> eye = vectorOf(casters_.eye);
         const Vector<F8> place = load(block.x + i, block.y + i, block.z + i), way = place - inView_,
-                         ray = turned(way, casters_.fromCamera),
+                         fromEye = turned(place, casters_.fromCamera), ray = fromEye + eye,
                          normal = load(block.normalX + i, block.normalY + i, block.normalZ + i);
-        const F8 size = reach(turned(place, casters_.fromCamera)) + reach(ray + inScene_) + reach(ray);
+        const F8 size = reach(fromEye) + reach(ray) + reach(eye);
         farthest_ = counts ? max(size, farthest_) : farthest_;
         const unsigned averted = asked & bits(dot(normal, way) > 0.0f),
                        own = asked & (block.isInHollow[i / 8] | averted);
@@ -255,7 +256,7 @@ private:
     // The light looks at the middle of the rays.
     void aim()
     {
-        ahead_ = normalised(all_.low + all_.high);
+        ahead_ = normalised(all_.low + all_.high - inScene_ * 2.0f);
         const Vector<float> side = abs(ahead_.x) < 0.7f ? Vector<float>{1, 0, 0} : Vector<float>{0, 1, 0};
         across_ = normalised(cross(ahead_, side));
         upwards_ = cross(ahead_, across_);
@@ -277,7 +278,8 @@ private:
         F8 sides[4][RayBundle::Groups];
         for (int group = 0; group < RayBundle::Groups; ++group) {
             F8 own[4]{all(Nowhere), all(Nowhere), all(Nowhere), all(Nowhere)};
-            const auto extend = [&](const Vector<F8>& ray, unsigned samples) {
+            const auto extend = [&](const Vector<F8>& place, unsigned samples) {
+                const Vector<F8> ray = place - inScene_;
                 const F8 depth = dot(ray, ahead_), x = dot(ray, across_) / depth,
                          y = dot(ray, upwards_) / depth;
                 const I8 counts = lanesOf(samples), isAhead = depth > 0.0f;
