@@ -130,11 +130,37 @@ private:
     void leaveToShadows(int number, I8* own) const
     {
         const std::int32_t face = owners_[number];
-        const unsigned shadows = shadowsOn(number);
-        unsigned divided = 0, asked = 0; // by these suns
+        unsigned divided = 0; // by these suns
         for (int i = 0; i < count_; ++i)
             if (owners_[i] == face)
-                divided |= shadows ^ shadowsOn(i);
+                divided |= shadowsOn(number) ^ shadowsOn(i);
+        if (!(divided & (divided - 1)))
+            return leavePart(number, face, divided, own);
+        // None of the parts that are known may lie in the shadow of this sun and not of that one. They share
+        // that, too, or one would see there what is behind the face.
+        I8 mine[Refinement::Passes], rest[Refinement::Passes];
+        for (int pass = 0; pass < Refinement::Passes; ++pass)
+            mine[pass] = rest[pass] = own[pass];
+        leavePart(number, face, divided, mine);
+        leaveAsFound(face, shadowsOn(number), divided, rest);
+        for (int i = 0; i < count_; ++i) {
+            if (i == number || owners_[i] != face)
+                continue;
+            I8 theirs[Refinement::Passes];
+            for (I8& set : theirs)
+                set = allInts(-1);
+            leavePart(i, face, divided, theirs);
+            for (int pass = 0; pass < Refinement::Passes; ++pass)
+                rest[pass] &= ~theirs[pass];
+        }
+        for (int pass = 0; pass < Refinement::Passes; ++pass)
+            own[pass] = mine[pass] | rest[pass];
+    }
+
+    void leavePart(int number, std::int32_t face, unsigned divided, I8* own) const
+    {
+        const unsigned shadows = shadowsOn(number);
+        unsigned asked = 0;
         for (; divided; divided &= divided - 1) {
             const unsigned sun = divided & -divided;
             I8 dark[Refinement::Passes];

@@ -125,11 +125,15 @@ public:
             store(faces + 8 * group, samples[group] ? allInts(number) : load(faces + 8 * group));
         countShaded(row, column, number);
     }
-    // Eight samples do so with their faces, and among them is this one.
-    void darken(int row, int column, int group, I8 faces, std::int32_t number)
+    // Some of eight do so with their faces.
+    void darken(int row, int column, int group, I8 faces, unsigned lanes)
     {
         store(facesOf(row, column) + 8 * group, faces);
-        countShaded(row, column, number);
+        while (lanes) {
+            const std::int32_t number = faces[__builtin_ctz(lanes)];
+            lanes &= ~bits(faces == number);
+            countShaded(row, column, number);
+        }
     }
 
     // No key in the cell is lower.
@@ -201,12 +205,22 @@ private:
             cells.entered[row][column][entries] = number;
     }
 
+    bool hasEntered(int row, int column, std::int32_t number) const
+    {
+        const TileCells& cells = memory_.cells;
+        for (int i = 0; i <= cells.entries[row][column] && i < TileCells::MostEntered; ++i)
+            if (cells.entered[row][column][i] == number)
+                return true;
+        return false;
+    }
+
     // What the cell says of its shares is still true without these shadows.
     void countShaded(int row, int column, std::int32_t number)
     {
         std::uint8_t& count = memory_.cells.shareCount[row][column];
         const std::uint8_t shares = count;
-        countEntry(row, column, number);
+        if (!hasEntered(row, column, number))
+            countEntry(row, column, number);
         count = shares;
         memory_.cells.hasShadedSamples[row] =
             static_cast<std::uint8_t>(memory_.cells.hasShadedSamples[row] | 1u << column);

@@ -220,7 +220,7 @@ private:
             changed = own ? faces + (findAnswered(face) - face) : changed;
             left &= ~bits(own);
         }
-        mixed_.darken(row, column, samples.group, changed, changed[__builtin_ctz(samples.dark)]);
+        mixed_.darken(row, column, samples.group, changed, samples.dark);
     }
 
     // The dark one in place of a face that has asked, or the one that asks for each sample again.
