@@ -482,6 +482,29 @@ TEST(ShadowTest, EndsWithThinThings)
     }
 }
 
+// A post and the end of a bar lie in the same plane. Half of the post is dark, and all that one sees of the
+// bar is lit.
+TEST(ShadowTest, StaysOnWhatComesFirstInAPlane)
+{
+    LitWall wall;
+    constexpr Vect3 Points[] = {
+        {0, -0.3f, -1},    {0, -0.05f, -1},    {0, -0.05f, 1},     {0, -0.3f, 1}, // the post
+        {0, -0.9f, -0.4f}, {0, -0.05f, -0.4f}, {0, -0.05f, -0.1f}, {0, -0.9f, -0.1f}};
+    constexpr FaceRow Faces[] = {{0, 1, 2, 3}, {4, 5, 6, 7}};
+    wall.instance->setObject(&buildMeshObject(wall.universe, "Frame", {Points, Faces, {}, {}}));
+    wall.addScreen();
+    wall.screen->setPosition({2, 0.23f, 0.6f});
+    QorRealDirLight& sun = wall.universe.realLighting.addLight();
+    sun.setSunDirection({1, 0, 0.3f});
+    sun.setDistance(1);
+    sun.setCastShadows(true);
+    wall.request.isRefined = true;
+    wall.request.antialiasing.isAdaptive = true;
+    for (const int lit : {8, 10, 12})
+        EXPECT_GT(wall.look({lit, 12}).red, 100) << lit;
+    EXPECT_EQ(wall.look({14, 12}).red, 0);
+}
+
 // A thing of one mesh in the light of a sun.
 class SunnyThing {
 public:

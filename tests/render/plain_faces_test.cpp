@@ -2,6 +2,7 @@
 #include "render/gamma_table.h"
 #include "render/kernels/kernels.h"
 #include "render/render_frame.h"
+#include "scene/background.h"
 #include "scene/camera.h"
 #include "scene/lighting.h"
 #include "scene/mesh/mesh_shapes.h"
@@ -259,6 +260,15 @@ INSTANTIATE_TEST_SUITE_P(
                          [](Heap& heap) {
                              heap.addSun({0.65f, 0.72f, 0.26f});
                              heap.addFloor();
+                         }},
+                    Look{"a sun's spot far behind",
+                         [](Heap& heap) {
+                             QorRealDirLight& sun = heap.addSun({1, 0.1f, 0.2f});
+                             sun.setDistance(1);
+                             sun.setAperture(0);
+                             heap.universe.background.setBackPlane(true);
+                             heap.universe.background.setBackPlaneLuminosity(0);
+                             heap.universe.background.setBackPlaneDepth(60);
                          }},
                     Look{"two suns, parallel",
                          [](Heap& heap) {

@@ -111,7 +111,7 @@ private:
             areAllLong &= run.isLong;
             if (haveAny(own, covered))
                 for (int other = first; other < i; ++other)
-                    shareWith(run, own, memory_.runs.items[numbers_[other]], samples_[other] + 1);
+                    share(i, other);
             for (int pass = 0; pass < Passes; ++pass)
                 covered[pass] |= own[pass];
         }
@@ -243,14 +243,16 @@ private:
     }
 
     // What two faces cover goes to the nearer one.
-    void shareWith(const FaceRun& run, I8* own, const FaceRun& otherRun, I8* others) const
+    void share(int number, int other)
     {
+        I8 *const own = samples_[number] + 1, *const others = samples_[other] + 1;
         if (!haveAny(own, others))
             return;
         I8 won[Refinement::Passes];
         for (int pass = 0; pass < Refinement::Passes; ++pass)
             won[pass] = own[pass] & others[pass];
-        sets_.cutHidden(run, otherRun, place_, won);
+        sets_.cutHidden(memory_.runs.items[numbers_[number]], memory_.runs.items[numbers_[other]],
+                        comesFirst(memory_, owners_[number], owners_[other]), place_, won);
         for (int pass = 0; pass < Refinement::Passes; ++pass) {
             own[pass] &= ~others[pass] | won[pass];
             others[pass] &= ~won[pass];

@@ -259,6 +259,24 @@ void findLight(const FrameData& frame, const TilePlace& tile, const FaceRun& run
         takeLight(face);
 }
 
+// What a sun lights is larger than the scene. But the plane behind that may be larger by far, and there the
+// spot has room between the corners of a square.
+bool mayHoldSpot(const FrameData& frame, const TilePlace& tile, const FaceRun& run, const PlainFace& face,
+                 F8 x, F8 y)
+{
+    const Vector<F8> places = placeInScene(frame.view, x + tile.x, y + tile.y, keyAt(run, x, y));
+    const auto place = [&](int i) { return Vector<float>{places.x[i], places.y[i], places.z[i]}; };
+    const Vector<float> across = place(3) - place(0);
+    for (std::uint32_t i = 0; i < frame.realLights->count; ++i) {
+        const RealLight& sun = frame.realLights->lights[i];
+        const Vector<float> way = vectorOf(sun.position) - place(0);
+        const float distance = dot(way, vectorOf(face.normal)), cone = 1 / sun.inverseConeAngle;
+        if (distance > 0 && min(distance * distance, dot(way, way) * cone * cone) < dot(across, across))
+            return true;
+    }
+    return false;
+}
+
 // False when there is too much light for them, or none that is a number.
 bool findSteps(float mostLight, PlainFace& face)
 {
@@ -359,6 +377,8 @@ LightChange findChange(const FrameData& frame, const TilePlace& tile, const Face
 {
     constexpr float Unseen = 0.003f; // in parts of white
     const F8 x = SquareX * square.size + square.left, y = SquareY * square.size + square.bottom;
+    if (frame.realLights && mayHoldSpot(frame, tile, run, face, x, y))
+        return LightChange::Uneven;
     const auto [own, ofTexel] = showAt(frame, tile, run, face, x, y);
     I8 areSame = allInts(-1), areEven = areSame;
     for (int i = 0; i < 3; ++i) {

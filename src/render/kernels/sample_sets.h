@@ -71,10 +71,10 @@ public:
         }
     }
 
-    // Leaves in the sets only what of a face lies before another one. The scene decides where both are
-    // equally near.
+    // Leaves in the sets only what of a face lies before another one. Where both are equally near, that is
+    // where it comes first: see comesFirst.
     template <class Face, class Other>
-    void cutHidden(const Face& face, const Other& other, CellPlace place, I8* sets) const
+    void cutHidden(const Face& face, const Other& other, bool isFirst, CellPlace place, I8* sets) const
     {
         const float x = face.keyX - other.keyX, y = face.keyY - other.keyY, c = face.keyC - other.keyC,
                     middleX = place.x + HalfCell, middleY = place.y + HalfCell,
@@ -84,8 +84,7 @@ public:
         if (lead - reach > tolerance)
             return;
         if (!(lead + reach < -tolerance))
-            return cut(makeSide(x, y, c + (face.shape->order < other.shape->order ? tolerance : -tolerance)),
-                       place, sets);
+            return cut(makeSide(x, y, c + (isFirst ? tolerance : -tolerance)), place, sets);
         for (int set = 0; set < Count; ++set)
             sets[set] = I8{};
     }

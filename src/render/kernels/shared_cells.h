@@ -56,7 +56,9 @@ public:
             const I8 own = load(shares[i].samples), both = own & samples;
             if (isAny(both)) {
                 I8 won = both;
-                sets_.cutHidden(run, shares[i], placeCell(row, column), &won);
+                // Of the same shape, the others have come before it.
+                sets_.cutHidden(run, shares[i], run.shape->order < shares[i].shape->order,
+                                placeCell(row, column), &won);
                 samples &= ~both | won;
                 store(shares[i].samples, own & ~won);
                 if (!isAny(own & ~won))
