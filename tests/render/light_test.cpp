@@ -428,6 +428,32 @@ TEST(ShadowTest, FallsOnTheMeshThatThrowsIt)
     EXPECT_EQ(wall.look().red, 0);
 }
 
+// A post goes through the middle of a board, and both are the same box.
+TEST(ShadowTest, FallsOnWhatShowsTheSameMeshInTheSamePlace)
+{
+    LitWall wall;
+    wall.addLamp({{}, {4, 4, 0}}).setCastShadows(true);
+    QorObject& box = buildBoxObject(wall.universe, {1, 1, 1}, "Box");
+    wall.instance->setObject(&box);
+    wall.instance->setScales({0.1f, 2, 2});
+    wall.scene->createSO(&box)->setScales({2, 0.2f, 0.2f});
+    EXPECT_EQ(wall.look({10, 16}).red, 0);
+    EXPECT_GT(wall.look({10, 22}).red, 100);
+}
+
+// From outside one looks into a room, and so does the light.
+TEST(ShadowTest, DoesNotFallFromSidesThatLookAway)
+{
+    LitWall wall;
+    wall.addLamp().setCastShadows(true);
+    const std::array<Vect3, 8> points = Box3{{-1, -2, -2}, {2, 2, 2}}.corners();
+    std::array<FaceRow, 6> faces = BoxFaces;
+    for (FaceRow& face : faces)
+        std::ranges::reverse(face);
+    wall.scene->createSO(&buildMeshObject(wall.universe, "Room", {points, faces, {}, {}}));
+    EXPECT_GT(wall.look().red, 100);
+}
+
 // A lamp shines along the joint of two boxes, and a column of pixels lies right in line with it. The whole is
 // turned a little further each time, so that all numbers are rounded.
 TEST(ShadowTest, HasNoGapWhereThingsTouch)

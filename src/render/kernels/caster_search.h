@@ -56,11 +56,11 @@ constexpr float SlackShare = 2e-6f, GapShare = 1e-7f;
 class OwnCaster {
 public:
     OwnCaster(const FrameView& view, const ShadowCasters& casters, const PlacedShape& shape)
-        : mesh_(shape.mesh)
+        : across_(1 / view.focalLength),
+          casters_(casters),
+          shape_(shape)
     {
-        const float across = 1 / view.focalLength;
-        const Vector<float> place{shape.origin[0] * across, shape.origin[1] * across, shape.origin[2]};
-        const Vector<float> way = turned(place, casters.fromCamera);
+        const Vector<float> way = findInScene(shape.origin);
         place_ = way + vectorOf(casters.eye);
         slack_ = (reach(way) + reach(place_)) * SlackShare;
     }
@@ -68,11 +68,33 @@ public:
     bool isIt(const PlacedShape& caster, float slack) const
     {
         const Vector<float> way = vectorOf(caster.origin) - place_;
-        return caster.mesh == mesh_ && max(max(abs(way.x), abs(way.y)), abs(way.z)) <= slack + slack_;
+        return caster.mesh == shape_.mesh && max(max(abs(way.x), abs(way.y)), abs(way.z)) <= slack + slack_ &&
+               liesAlike(caster);
     }
 
 private:
-    const MeshArrays* const mesh_;
+    // A post may go through the middle of a board, and both show the same box.
+    bool liesAlike(const PlacedShape& caster) const
+    {
+        constexpr float Alike = 0.001f;
+        for (int axis = 0; axis < 3; ++axis) {
+            const Vector<float> own = vectorOf(caster.axes[axis]);
+            if (reach(own - findInScene(shape_.axes[axis])) > reach(own) * Alike)
+                return false;
+        }
+        return true;
+    }
+
+    // A direction, or the way from the eye.
+    Vector<float> findInScene(const float (&inPicture)[3]) const
+    {
+        return turned(Vector<float>{inPicture[0] * across_, inPicture[1] * across_, inPicture[2]},
+                      casters_.fromCamera);
+    }
+
+    const float across_; // from the picture's space to the camera's
+    const ShadowCasters& casters_;
+    const PlacedShape& shape_;
     Vector<float> place_; // of its origin, in the scene
     float slack_;
 };

@@ -95,7 +95,8 @@ public:
         return areAll;
     }
 
-    // Six faces that meet at all edges, between points at all corners.
+    // Six faces that meet at all edges, between points at all corners. Only for what has no other than outer
+    // faces: the sides of a room look inwards.
     bool isBox() const
     {
         if (mesh_.clusters_.size() != 1 || mesh_.clusters_[0].faceCount != 6 ||
@@ -363,14 +364,11 @@ DrawnMesh::DrawnMesh(const QorShape& shape)
 {
     Builder builder(*this, shape);
     builder.build();
-    arrays_ = {clusters_.data(),
-               static_cast<std::uint32_t>(clusters_.size()),
-               builder.findOuterFaces(),
-               builder.isBox(),
-               x_.data(),
-               y_.data(),
-               z_.data(),
-               boxes_.data()};
+    const bool isConvex = builder.findOuterFaces();
+    arrays_ = {clusters_.data(), static_cast<std::uint32_t>(clusters_.size()),
+               isConvex,         isConvex && builder.isBox(),
+               x_.data(),        y_.data(),
+               z_.data(),        boxes_.data()};
     for (int corner = 0; corner < 4; ++corner)
         arrays_.corners[corner] = corners_[corner].data();
     if (!texCoords_.empty()) {
