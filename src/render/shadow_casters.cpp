@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <array>
+#include <limits>
 #include <numeric>
 
 namespace qorin {
@@ -13,7 +14,9 @@ namespace qorin {
 namespace {
 
 constexpr std::size_t NodeSize = 8;
-constexpr float Nowhere = 1e30f; // the low end of a box that nothing touches; the high end lies below zero
+// The ends of a box that nothing touches, however far that reaches. Behind the numbers of others, it is no
+// minimum and no maximum.
+constexpr float Nowhere = std::numeric_limits<float>::quiet_NaN();
 
 // Jobs of so many shapes are worth a worker's while. Whole nodes, so that a job can measure its own.
 constexpr std::size_t JobSize = 32 * NodeSize;
@@ -66,8 +69,7 @@ void ShadowCasterTree::Level::setCount(std::size_t count)
         sides[0][axis].resize(padded);
         sides[1][axis].resize(padded);
         std::fill(sides[0][axis].begin() + static_cast<std::ptrdiff_t>(count), sides[0][axis].end(), Nowhere);
-        std::fill(sides[1][axis].begin() + static_cast<std::ptrdiff_t>(count), sides[1][axis].end(),
-                  -Nowhere);
+        std::fill(sides[1][axis].begin() + static_cast<std::ptrdiff_t>(count), sides[1][axis].end(), Nowhere);
     }
 }
 

@@ -454,6 +454,25 @@ TEST(ShadowTest, DoesNotFallFromSidesThatLookAway)
     EXPECT_GT(wall.look().red, 100);
 }
 
+// From just above a floor, its far end is so narrow that the plane through it may end before the pixel does.
+TEST(ShadowTest, LeavesAFloorLitUpToTheHorizon)
+{
+    LitWall wall;
+    wall.instance->setObject(&buildBoxObject(wall.universe, {200, 200, 1}, "Floor"));
+    QorRealDirLight& sun = wall.universe.realLighting.addLight();
+    sun.setSunDirection({0.3f, 0.2f, 1});
+    sun.setCastShadows(true);
+    wall.camera.setFocalLength(500);
+    wall.request.isRefined = true;
+    for (int i = 0; i < 1000; ++i) {
+        const float around = 0.1f * static_cast<float>(i);
+        const Mat4 turn{rotationZ(around), {}};
+        wall.camera.setPosition(Vect3{5, 0, 0.501f} * turn);
+        wall.camera.setOrientation({around, 0.0001f * static_cast<float>(i), 0});
+        EXPECT_GT(wall.look({16, 14}).red, 100) << i;
+    }
+}
+
 // A lamp shines along the joint of two boxes, and a column of pixels lies right in line with it. The whole is
 // turned a little further each time, so that all numbers are rounded.
 TEST(ShadowTest, HasNoGapWhereThingsTouch)

@@ -138,7 +138,8 @@ private:
         const Vector<float> eye = vectorOf(casters_.eye);
         for (int i = 0; i < count_; ++i) {
             const auto [x, y] = corners_[i];
-            const float key = run_.keyX * x + (run_.keyY * y + run_.keyC),
+            // At the horizon, the plane of a face ends within the rounding.
+            const float key = max(run_.keyX * x + (run_.keyY * y + run_.keyC), view.farthestKey),
                         z = view.isParallel ? -key : 1 / key, wide = view.isParallel ? 1 : z * across;
             const Vector<float> place{(x + tile_.x) * wide, (y + tile_.y) * wide, z};
             const Vector<float> way = turned(place, casters_.fromCamera), ray = rays_[i] = eye + way;
