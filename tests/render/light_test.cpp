@@ -473,6 +473,43 @@ TEST(ShadowTest, LeavesAFloorLitUpToTheHorizon)
     }
 }
 
+// One mesh of some rails, which are longer than a shop and thinner than a finger. The eye is just above the
+// upper side of one.
+TEST(ShadowTest, DoesNotFallOnTheLongFaceThatThrowsIt)
+{
+    constexpr float Half = 0.005f, Height = 0.08f;
+    LitWall wall;
+    std::vector<Vect3> points;
+    std::vector<FaceRow> faces;
+    for (const float side : {0.0f, 0.1f, 0.2f, 0.3f, 0.4f}) {
+        const auto first = static_cast<std::uint32_t>(points.size());
+        const std::array<Vect3, 8> corners =
+            Box3{{-12.5f, side - Half, Height - Half}, {12.5f, side + Half, Height + Half}}.corners();
+        points.insert(points.end(), corners.begin(), corners.end());
+        for (const FaceRow& row : BoxFaces)
+            faces.push_back({first + row[0], first + row[1], first + row[2], first + row[3]});
+    }
+    wall.instance->setObject(&buildMeshObject(wall.universe, "Rails", {points, faces, {}, {}}));
+    QorRealDirLight& sun = wall.universe.realLighting.addLight();
+    sun.setSunDirection({0.4f, 0.01f, 1});
+    sun.setDistance(1);
+    wall.camera.setFocalLength(500);
+    wall.picture = Picture24({200, 150});
+    for (int i = 0; i < 20; ++i) {
+        wall.camera.setPosition({5, 0.25f + 0.01f * static_cast<float>(i), Height + Half + 2e-5f});
+        wall.camera.setOrientation({0.01f * static_cast<float>(i), 0, 0});
+        sun.setCastShadows(false);
+        const Picture24 bright = wall.draw();
+        sun.setCastShadows(true);
+        wall.draw();
+        int darker = 0;
+        for (int y = 0; y < 150; ++y)
+            for (int x = 0; x < 200; ++x)
+                darker += wall.picture.getPixel({x, y}).red + 5 < bright.getPixel({x, y}).red;
+        EXPECT_EQ(darker, 0) << i;
+    }
+}
+
 // A lamp shines along the joint of two boxes, and a column of pixels lies right in line with it. The whole is
 // turned a little further each time, so that all numbers are rounded.
 TEST(ShadowTest, HasNoGapWhereThingsTouch)

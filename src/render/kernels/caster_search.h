@@ -344,7 +344,14 @@ private:
         const F8 sign = distance > 0.0f ? all(1) : all(-1);
 
         const Vector<F8> away = normal * sign;
-        const F8 least = dot(away, corners[0]) + reach(away) * receiver_.slack();
+        F8 slack = reach(away) * receiver_.slack();
+        // By its length over its width, the plane of a face is less exact than its corners. So would places
+        // on a long rail lie behind it.
+        if (receiver_.isOwn()) {
+            const F8 length = reach(corners[2] - corners[0]);
+            slack = max(length * length * length * GapShare, slack);
+        }
+        const F8 least = dot(away, corners[0]) + slack;
         seen &= receiver_.most(away) > least;
         if (!bits(seen))
             return;
