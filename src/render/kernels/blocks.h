@@ -20,6 +20,14 @@ QORIN_INLINE bool isSmooth(const FrameData& frame, const PlacedShape& shape)
     return shape.mesh->normals && frame.options.smoothShading;
 }
 
+// Whether most faces are so small that what is worked out for each of them costs more than for its samples.
+QORIN_INLINE bool hasManyFaces(const PlacedShape& shape)
+{
+    constexpr std::uint32_t FewFaces = 12;
+    const MeshArrays& mesh = *shape.mesh;
+    return mesh.clusterCount > 1 || mesh.clusters->faceCount > FewFaces;
+}
+
 // Where the samples of the block lie in the scene, and how their faces are turned.
 void placeBlock(const FrameData& frame, const TilePlace& tile, const FaceRun* runs, SampleBlock& block);
 

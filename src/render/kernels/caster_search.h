@@ -12,7 +12,7 @@
 //         bool isDark() const; // no more shadows can be seen
 //         bool narrow();       // leaves out of low, high and most what is dark by now; false for nothing new
 //     };
-//     CasterSearch(lights, light, receiver).search();
+//     CasterSearch(casters, light, receiver).search();
 //
 // An edge of a face spans a plane with the light, and a ray passes on one side of that or the other. All
 // places are those of the scene, and planes are measured from there: a sun may be so far away that seen from
@@ -51,6 +51,9 @@ QORIN_INLINE T reach(const Vector<T>& v)
 
 // The slack and the gap of a receiver, as parts of the numbers that rounding errors come from.
 constexpr float SlackShare = 2e-6f, GapShare = 1e-7f;
+
+// The ends of a face have so many gaps.
+constexpr float GapsAtEnds = 8;
 
 // Finds the shape that a receiver lies on among those that cast shadows, which are placed by themselves.
 class OwnCaster {
@@ -412,13 +415,12 @@ private:
             low = min(place, low);
             high = max(place, high);
         }
-        constexpr float Rounding = 8; // gaps
         Ends ends{{along - towards * low, towards * high - along}, {all(1e38f), all(1e38f)}};
         for (int i = 0; i < 2; ++i) {
             for (const Vector<F8>& corner : corners)
                 ends.least[i] = min(dot(corner, ends.normals[i]), ends.least[i]);
             ends.least[i] =
-                areAhead ? ends.least[i] - reach(along) * (Rounding * receiver_.gap()) : all(-1e38f);
+                areAhead ? ends.least[i] - reach(along) * (GapsAtEnds * receiver_.gap()) : all(-1e38f);
         }
         return ends;
     }

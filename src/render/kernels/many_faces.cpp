@@ -77,11 +77,8 @@ struct ManyFaces::Lanes {
 
 bool ManyFaces::include(const FaceRun& run) const
 {
-    constexpr std::uint32_t FewFaces = 12;
-    const MeshArrays& mesh = *run.shape->mesh;
     return isSmooth(frame_, *run.shape) ||
-           (run.isSmall && (mesh.clusterCount > 1 || mesh.clusters->faceCount > FewFaces ||
-                            !showsPicture(frame_, *run.shape)));
+           (run.isSmall && (hasManyFaces(*run.shape) || !showsPicture(frame_, *run.shape)));
 }
 
 void ManyFaces::choose(const FaceRun& run)

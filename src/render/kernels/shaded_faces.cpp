@@ -63,10 +63,7 @@ FaceShade ShadedFaces::findShade(std::int32_t face)
 // What is round, or has many small faces, would have the same shadow on each of them.
 bool ShadedFaces::isFine(const FaceRun& run) const
 {
-    constexpr std::uint32_t FewFaces = 12;
-    const MeshArrays& mesh = *run.shape->mesh;
-    return isSmooth(frame_, *run.shape) ||
-           (run.isSlim && (mesh.clusterCount > 1 || mesh.clusters->faceCount > FewFaces));
+    return isSmooth(frame_, *run.shape) || (run.isSlim && hasManyFaces(*run.shape));
 }
 
 CellShade ShadedFaces::findInCell(std::int32_t face, CellPlace cell)

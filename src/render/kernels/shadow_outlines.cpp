@@ -183,9 +183,9 @@ private:
             c = normal.x * tile_.x + normal.y * tile_.y - normal.z * run_.keyC - least;
         } else {
             // A floor may reach from the eye to the horizon, and rounding counts for more the farther away.
-            // The ends of faces have room for eight gaps.
-            constexpr F8 Slacks{-GapShare,     -GapShare,     -GapShare,  -GapShare,
-                                -8 * GapShare, -8 * GapShare, SlackShare, SlackShare};
+            constexpr float AtEnds = GapsAtEnds * GapShare;
+            constexpr F8 Slacks{-GapShare, -GapShare, -GapShare,  -GapShare,
+                                -AtEnds,   -AtEnds,   SlackShare, SlackShare};
             constexpr float Growth = 4;
             const F8 growth = Slacks * Growth * reach(normal);
             least -= growth * nearest_;
