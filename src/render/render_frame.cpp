@@ -29,6 +29,9 @@ namespace {
 // windows there are fewer, or some workers would have nothing to do.
 constexpr int MostTilesPerJob = 4, JobsPerWorker = 4;
 
+// Why a tile is missing: others were before it, or it takes longer than a step.
+constexpr std::uint8_t Waiting = 1, Slow = 2;
+
 void setAntialiasing(FrameData& frame, const Antialiasing& antialiasing)
 {
     const RefinedSamples samples = refinedSamples(antialiasing.isAdaptive, antialiasing.jitter);
@@ -116,7 +119,7 @@ bool Renderer::draw(const FrameRequest& request, Picture24& target)
         drawEye(request, Eye::LeftOfTwo, wanted, target);
         drawEye(request, Eye::RightOfTwo, wanted, target);
     }
-    return std::ranges::find(areMissing_, 1) != areMissing_.end();
+    return std::ranges::any_of(areMissing_, [](std::uint8_t reason) { return reason != 0; });
 }
 
 void Renderer::releaseMemory() { memory_.reset(); }
@@ -125,6 +128,7 @@ void Renderer::drawEye(const FrameRequest& request, Eye eye, const TileFlags& wa
 {
     const VisuParamsAttributes& camera = *request.camera;
     const QorUniverse& universe = *request.object->getUniverse();
+    const double start = inputDevices().milliseconds();
 
     FrameData frame;
     frame.view = makeFrameView(camera, target.getSize(), request.object->getBoxWithLights(), eye);
@@ -168,9 +172,13 @@ void Renderer::drawEye(const FrameRequest& request, Eye eye, const TileFlags& wa
     frame.stride = pixels.stride;
     wasLate_ |= placingLimit.hasStopped() || lightingLimit.hasStopped();
     if (!wasLate_ || request.stepTime < WorkLimit::AnyTime) {
-        const WorkLimit drawingLimit(request.stepTime);
+        // When only slow tiles are left, they get what the first two steps have not used.
+        const bool areSlow = !wanted.empty() && std::ranges::find(wanted, Waiting) == wanted.end();
+        const double time =
+            areSlow ? 3 * request.stepTime - (inputDevices().milliseconds() - start) : request.stepTime;
+        const WorkLimit drawingLimit(time);
         frame.limit = &drawingLimit;
-        drawTiles(frame, wanted, request.stepTime);
+        drawTiles(frame, wanted, areSlow ? Slow : Waiting, time);
         wasLate_ |= drawingLimit.hasStopped() || memory_->tileLimit.hasStopped();
     }
     drawnPicture_ = target.getStamp();
@@ -183,7 +191,7 @@ void lookAtTime(const FrameData& frame)
         throw OutOfTime();
 }
 
-void Renderer::drawTiles(const FrameData& frame, const TileFlags& wanted, double stepTime)
+void Renderer::drawTiles(const FrameData& frame, const TileFlags& wanted, std::uint8_t reason, double time)
 {
     const bool isRefined = frame.samples.groups == SampleGrid::RefinedGroups;
     auto& workers = memory_->workers[isRefined];
@@ -233,8 +241,12 @@ void Renderer::drawTiles(const FrameData& frame, const TileFlags& wanted, double
     times.resize(static_cast<std::size_t>(jobsAcross * rows));
     std::vector<std::size_t> order(times.size());
     std::iota(order.begin(), order.end(), 0);
-    if (goesOn)
-        std::erase_if(order, [&](std::size_t tile) { return !wanted[tile]; });
+    if (goesOn) {
+        std::erase_if(order, [&](std::size_t tile) { return wanted[tile] != reason; });
+        for (std::size_t tile = 0; tile < tileCount; ++tile)
+            if (wanted[tile] > reason)
+                areMissing_[tile] = wanted[tile];
+    }
     std::ranges::sort(order, std::greater(), [&](std::size_t job) { return times[job]; });
     const auto now = [] { return inputDevices().milliseconds(); };
     JobQueue::forEach(static_cast<int>(order.size()), [&](int number, int worker) {
@@ -251,10 +263,11 @@ void Renderer::drawTiles(const FrameData& frame, const TileFlags& wanted, double
         } catch (const OutOfTime&) {
             const double taken = start ? now() - *start : 0;
             // The next frame begins with these, and first of all with those that this one has not begun.
-            times[job] = 2 * stepTime - taken;
-            // A single tile that has had most of the time would never be done.
-            if (!goesOn || taken < stepTime / 2)
-                std::fill_n(areMissing_.begin() + row * columns + first, count, 1);
+            times[job] = 2 * time - taken;
+            // A single tile that has had most of the time is slow, and a slow one would never be done.
+            const bool hadItsTime = goesOn && taken >= time / 2;
+            if (!hadItsTime || reason != Slow)
+                std::fill_n(areMissing_.begin() + row * columns + first, count, hadItsTime ? Slow : reason);
         }
     });
 }

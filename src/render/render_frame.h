@@ -50,6 +50,7 @@ struct FrameRequest {
     // Milliseconds for each of the three steps: finding what is seen, the lights, and the tiles. The first
     // two go on with what they have found by then. With any time at all, the picture is to be whole: it is
     // given up when the user presses Escape, or when the scene has more to see than there is memory for.
+    // Tiles that take longer come last, and get what is left of all three steps.
     double stepTime = WorkLimit::AnyTime;
     bool goesOn = false; // the frame before was not finished, and only its missing tiles are to be drawn
 
@@ -80,10 +81,10 @@ public:
 private:
     struct Memory;
 
-    // A flag for each tile says whether it is wanted; without any, all are.
+    // For each tile why it is still wanted, or 0; without any, all are.
     using TileFlags = std::vector<std::uint8_t>;
     void drawEye(const FrameRequest& request, Eye eye, const TileFlags& wanted, Picture24& target);
-    void drawTiles(const FrameData& frame, const TileFlags& wanted, double stepTime);
+    void drawTiles(const FrameData& frame, const TileFlags& wanted, std::uint8_t reason, double time);
 
     std::unique_ptr<Memory> memory_; // what frames fill anew, and keep for the next one
     FrameBackground background_;

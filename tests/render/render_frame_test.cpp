@@ -92,6 +92,42 @@ TEST(RenderFrameTest, ShowsAllPanesOfManyBehindEachOther)
     }
 }
 
+// Only one of the four tiles is full of panes, and takes longer than a step, but not as long as three.
+TEST(RenderFrameTest, EndsWithASlowTile)
+{
+    ManualDevices devices;
+    Wall wall;
+    wall.material->setTransparency(0.9f);
+    wall.material->setEmissive(0.02f);
+    for (int i = 0; i < 100; ++i) {
+        SO* const pane = wall.scene->createSO(wall.object);
+        pane->setMaterial(wall.material);
+        pane->setPosition({0.001f * static_cast<float>(i), 0.5f, 0.5f});
+        pane->setSize(0.3f);
+    }
+    wall.picture = Picture24({128, 128});
+    wall.request.isRefined = true;
+    devices.timePerLook = 1;
+    wall.draw();
+    const double start = devices.milliseconds();
+    const Picture24 whole = wall.draw();
+    const double time = devices.milliseconds() - start;
+
+    wall.picture = Picture24({128, 128});
+    wall.request.stepTime = time / 2;
+    int frames = 0;
+    for (bool areTilesMissing = true; areTilesMissing && frames < 10; ++frames) {
+        areTilesMissing = wall.renderer.draw(wall.request, wall.picture);
+        wall.request.goesOn = true;
+    }
+    EXPECT_GT(frames, 1);
+    EXPECT_LT(frames, 10);
+    for (int pixel = 0; pixel < 128 * 128; ++pixel)
+        ASSERT_EQ(wall.picture.getPixel({pixel % 128, pixel / 128}),
+                  whole.getPixel({pixel % 128, pixel / 128}))
+            << pixel;
+}
+
 // As packets on a shelf, seen from the front. Some joints lie exactly on the middles of pixels, but for the
 // rounding, which is different for each neighbour.
 TEST(TouchingThingsTest, HideWhatIsBehindThem)
