@@ -1,4 +1,5 @@
 #include "render/kernels/kernels.h"
+#include "tests/dice.h"
 #include "tests/platform/manual_devices.h"
 #include "tests/render/is_color.h"
 #include "wall.h"
@@ -126,6 +127,60 @@ TEST(RenderFrameTest, EndsWithASlowTile)
         ASSERT_EQ(wall.picture.getPixel({pixel % 128, pixel / 128}),
                   whole.getPixel({pixel % 128, pixel / 128}))
             << pixel;
+}
+
+// A frame without any time leaves all tiles to the next one, which draws each by itself and not many in a
+// strip. Between tins one sees narrow parts of those behind them.
+TEST(RenderFrameTest, IsTheSameInPieces)
+{
+    constexpr int Width = 640;
+    Wall wall;
+    std::vector<Vect3> points;
+    std::vector<FaceRow> faces;
+    constexpr std::uint32_t Sides = 14;
+    for (std::uint32_t i = 0; i < Sides; ++i) {
+        const float angle = TwoPi * static_cast<float>(i) / Sides;
+        for (const float height : {0.0f, 1.0f})
+            points.push_back({std::cos(angle), std::sin(angle), height});
+        const std::uint32_t next = (i + 1) % Sides;
+        faces.push_back({2 * i, 2 * next, 2 * next + 1, 2 * i + 1});
+    }
+    QorObject& tin = buildMeshObject(wall.universe, "Tin", {points, faces, {}, {}});
+    std::vector<QorMaterial*> paints;
+    for (int i = 1; i < 8; ++i) {
+        paints.push_back(&wall.universe.materials.add("Paint", wall.material));
+        paints.back()->setEmissive(static_cast<float>(i) / 8);
+    }
+    for (int i = 0; i < 40'000; ++i) {
+        SO* const instance = wall.scene->createSO(&tin);
+        instance->setMaterial(paints[static_cast<std::size_t>(i) * 5 / 3 % paints.size()]);
+        instance->setPosition({-0.25f * static_cast<float>(i % 20),
+                               0.15f * static_cast<float>(i / 20 % 100) - 7,
+                               0.3f * static_cast<float>(i / 2000) - 3});
+        instance->setScales({0.06f, 0.06f, 0.25f});
+    }
+    wall.request.isRefined = wall.request.antialiasing.isAdaptive = true;
+    wall.request.antialiasing.threshold = 0;
+    Dice dice;
+    int different = 0;
+    for (int view = 0; view < 10; ++view) {
+        wall.camera.setPosition({dice.between(15, 50), dice.between(-7, 7), dice.between(-3, 5)});
+        wall.camera.setFocalLength(dice.between(1000, 2500));
+        wall.picture = Picture24({Width, Width});
+        wall.request.stepTime = WorkLimit::AnyTime;
+        wall.request.goesOn = false;
+        const Picture24 whole = wall.draw();
+        wall.picture = Picture24({Width, Width});
+        wall.request.stepTime = 0;
+        EXPECT_TRUE(wall.renderer.draw(wall.request, wall.picture));
+        wall.request.stepTime = WorkLimit::AnyTime;
+        wall.request.goesOn = true;
+        EXPECT_FALSE(wall.renderer.draw(wall.request, wall.picture));
+        for (int pixel = 0; pixel < Width * Width; ++pixel)
+            different += wall.picture.getPixel({pixel % Width, pixel / Width}) !=
+                         whole.getPixel({pixel % Width, pixel / Width});
+    }
+    EXPECT_EQ(different, 0);
 }
 
 // As packets on a shelf, seen from the front. Some joints lie exactly on the middles of pixels, but for the

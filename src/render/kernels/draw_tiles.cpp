@@ -154,18 +154,19 @@ private:
 
     void enterAll(TileVisibility<Groups>& visibility, const TileArray<StripShape>& shapes)
     {
-        // In long aisles thousands of shapes lie behind the first ones.
-        constexpr std::uint32_t ShapesPerLook = 32, ShapesPerTimeLook = 256;
+        // In long aisles thousands of shapes lie behind the first ones. Only those of the tile count: where
+        // something is hidden may not depend on how long its strip is.
+        constexpr std::uint32_t ShapesPerLook = 16, ShapesPerTimeLook = 256;
         std::uint32_t entered = 0;
         for (std::uint32_t i = 0; i < shapes.count; ++i) {
             const StripShape& shape = shapes.items[i];
-            if (i % ShapesPerLook == ShapesPerLook - 1 &&
-                visibility.hidesAll(shape.nearest + abs(shape.nearest) * SortingStep))
-                return;
             if (!touchesTile(shape, left_))
                 continue;
+            if (++entered % ShapesPerLook == 0 &&
+                visibility.hidesAll(shape.nearest + abs(shape.nearest) * SortingStep))
+                return;
             visibility.enterShape(*shape.shape, shape.nearest, rectInTile(shape, left_, bottom_));
-            if (++entered % ShapesPerTimeLook == 0)
+            if (entered % ShapesPerTimeLook == 0)
                 lookAtTime(frame_);
         }
     }
