@@ -216,12 +216,14 @@ TEST_F(FramesTest, KeepNoMemoryAtRest)
     const long before = countMegabytes();
     camera.setObject(&holdTwiceAndTwice(20));
     update();
-    EXPECT_GT(countMegabytes(), before + 100);
+    const long most = countMegabytes();
+    EXPECT_GT(most, before + 100);
     while (wait) {
         devices.time += *wait;
         update();
     }
-    EXPECT_LT(countMegabytes(), before + 50);
+    // Sanitizers keep some of what is released, to see who still uses it.
+    EXPECT_LT(countMegabytes(), before + (most - before) / 2);
 }
 
 TEST_F(FramesTest, EndWhereTheSceneHasNoEnd)
