@@ -29,9 +29,6 @@ namespace {
 // windows there are fewer, or some workers would have nothing to do.
 constexpr int MostTilesPerJob = 4, JobsPerWorker = 4;
 
-// Why a tile is missing: others were before it, or it takes longer than a step.
-constexpr std::uint8_t Waiting = 1, Slow = 2;
-
 void setAntialiasing(FrameData& frame, const Antialiasing& antialiasing)
 {
     const RefinedSamples samples = refinedSamples(antialiasing.isAdaptive, antialiasing.jitter);
@@ -107,7 +104,7 @@ bool Renderer::draw(const FrameRequest& request, Picture24& target)
     const JobQueue::Vigil vigil;
     if (!memory_)
         memory_ = std::make_unique<Memory>();
-    TileFlags wanted = std::exchange(areMissing_, {});
+    MissingTiles wanted = std::exchange(missing_, {});
     if (!request.goesOn)
         wanted.clear();
     wasLate_ = false;
@@ -119,12 +116,12 @@ bool Renderer::draw(const FrameRequest& request, Picture24& target)
         drawEye(request, Eye::LeftOfTwo, wanted, target);
         drawEye(request, Eye::RightOfTwo, wanted, target);
     }
-    return std::ranges::any_of(areMissing_, [](std::uint8_t reason) { return reason != 0; });
+    return std::ranges::any_of(missing_, [](Missing reason) { return reason != Missing::No; });
 }
 
 void Renderer::releaseMemory() { memory_.reset(); }
 
-void Renderer::drawEye(const FrameRequest& request, Eye eye, const TileFlags& wanted, Picture24& target)
+void Renderer::drawEye(const FrameRequest& request, Eye eye, const MissingTiles& wanted, Picture24& target)
 {
     const VisuParamsAttributes& camera = *request.camera;
     const QorUniverse& universe = *request.object->getUniverse();
@@ -173,12 +170,12 @@ void Renderer::drawEye(const FrameRequest& request, Eye eye, const TileFlags& wa
     wasLate_ |= placingLimit.hasStopped() || lightingLimit.hasStopped();
     if (!wasLate_ || request.stepTime < WorkLimit::AnyTime) {
         // When only slow tiles are left, they get what the first two steps have not used.
-        const bool areSlow = !wanted.empty() && std::ranges::find(wanted, Waiting) == wanted.end();
+        const bool areSlow = !wanted.empty() && std::ranges::find(wanted, Missing::Waits) == wanted.end();
         const double time =
             areSlow ? 3 * request.stepTime - (inputDevices().milliseconds() - start) : request.stepTime;
         const WorkLimit drawingLimit(time);
         frame.limit = &drawingLimit;
-        drawTiles(frame, wanted, areSlow ? Slow : Waiting, time);
+        drawTiles(frame, wanted, areSlow ? Missing::IsSlow : Missing::Waits, time);
         wasLate_ |= drawingLimit.hasStopped() || memory_->tileLimit.hasStopped();
     }
     drawnPicture_ = target.getStamp();
@@ -191,7 +188,7 @@ void lookAtTime(const FrameData& frame)
         throw OutOfTime();
 }
 
-void Renderer::drawTiles(const FrameData& frame, const TileFlags& wanted, std::uint8_t reason, double time)
+void Renderer::drawTiles(const FrameData& frame, const MissingTiles& wanted, Missing reason, double time)
 {
     const bool isRefined = frame.samples.groups == SampleGrid::RefinedGroups;
     auto& workers = memory_->workers[isRefined];
@@ -205,7 +202,7 @@ void Renderer::drawTiles(const FrameData& frame, const TileFlags& wanted, std::u
                : std::clamp(columns * rows / (JobsPerWorker * JobQueue::workerCount()), 1, MostTilesPerJob);
     if (tileColors_.size() != tileCount)
         tileColors_.assign(tileCount, 0);
-    areMissing_.resize(tileCount);
+    missing_.resize(tileCount);
     const int jobsAcross = (columns + tilesPerJob - 1) / tilesPerJob;
     std::atomic_flag hasFailed;
 
@@ -244,8 +241,8 @@ void Renderer::drawTiles(const FrameData& frame, const TileFlags& wanted, std::u
     if (goesOn) {
         std::erase_if(order, [&](std::size_t tile) { return wanted[tile] != reason; });
         for (std::size_t tile = 0; tile < tileCount; ++tile)
-            if (wanted[tile] > reason)
-                areMissing_[tile] = wanted[tile];
+            if (wanted[tile] != reason)
+                missing_[tile] = wanted[tile];
     }
     std::ranges::sort(order, std::greater(), [&](std::size_t job) { return times[job]; });
     const auto now = [] { return inputDevices().milliseconds(); };
@@ -266,8 +263,9 @@ void Renderer::drawTiles(const FrameData& frame, const TileFlags& wanted, std::u
             times[job] = 2 * time - taken;
             // A single tile that has had most of the time is slow, and a slow one would never be done.
             const bool hadItsTime = goesOn && taken >= time / 2;
-            if (!hadItsTime || reason != Slow)
-                std::fill_n(areMissing_.begin() + row * columns + first, count, hadItsTime ? Slow : reason);
+            if (!hadItsTime || reason != Missing::IsSlow)
+                std::fill_n(missing_.begin() + row * columns + first, count,
+                            hadItsTime ? Missing::IsSlow : reason);
         }
     });
 }

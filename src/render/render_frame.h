@@ -81,10 +81,11 @@ public:
 private:
     struct Memory;
 
-    // For each tile why it is still wanted, or 0; without any, all are.
-    using TileFlags = std::vector<std::uint8_t>;
-    void drawEye(const FrameRequest& request, Eye eye, const TileFlags& wanted, Picture24& target);
-    void drawTiles(const FrameData& frame, const TileFlags& wanted, std::uint8_t reason, double time);
+    // Why a tile is still wanted: others were before it, or it takes longer than a step.
+    enum class Missing : std::uint8_t { No, Waits, IsSlow };
+    using MissingTiles = std::vector<Missing>; // without any, all are wanted
+    void drawEye(const FrameRequest& request, Eye eye, const MissingTiles& wanted, Picture24& target);
+    void drawTiles(const FrameData& frame, const MissingTiles& wanted, Missing reason, double time);
 
     std::unique_ptr<Memory> memory_; // what frames fill anew, and keep for the next one
     FrameBackground background_;
@@ -94,7 +95,7 @@ private:
     std::vector<std::uint32_t> tileColors_;
 
     bool wasLate_ = false;
-    TileFlags areMissing_; // since the latest frame had no time for them
+    MissingTiles missing_; // since the latest frame had no time for them
 
     std::vector<double> jobTimes_[2]; // milliseconds in the last plain frame, and in the last refined one
 };

@@ -206,10 +206,10 @@ void ShadowCasterTree::bringTogether()
     order_.resize(count);
     forEachPart(count, [&](std::size_t first, std::size_t end) {
         for (std::size_t i = first; i < end; ++i) {
+            const Vect3 middle = boxes.get(i).center();
             std::uint32_t cube = 0;
             for (int axis = 0; axis < 3; ++axis) {
-                const float middle = (boxes.sides[0][axis][i] + boxes.sides[1][axis][i]) / 2,
-                            place = (middle - low[axis]) / size * Cubes;
+                const float place = (middle[axis] - low[axis]) / size * Cubes;
                 cube |= spread(place > 0 ? static_cast<std::uint32_t>(std::min(place, Cubes - 1)) : 0)
                         << axis;
             }
@@ -238,9 +238,7 @@ void ShadowCasterTree::bringTogether()
         for (std::size_t i = first; i < end; ++i) {
             const std::size_t former = order_[i].shape;
             shapes_[i] = formerShapes_[former];
-            for (int side = 0; side < 2; ++side)
-                for (int axis = 0; axis < 3; ++axis)
-                    boxes.sides[side][axis][i] = formerBoxes_.sides[side][axis][former];
+            boxes.set(i, formerBoxes_.get(former));
         }
         measureNodes(boxes, first / NodeSize, groupsOf(end, NodeSize), levels_[1]);
     });

@@ -821,13 +821,6 @@ TEST(ShadowTest, ChangesWithAllThatThrowsIt)
          }},
         {"less", [&] { otherScene.removeSO(*wall.screen); }},
     };
-    const auto countDifferences = [](const Picture24& a, const Picture24& b) {
-        int different = 0;
-        for (int y = 0; y < a.getSize().height; ++y)
-            for (int x = 0; x < a.getSize().width; ++x)
-                different += a.getPixel({x, y}) != b.getPixel({x, y});
-        return different;
-    };
     Picture24 last = wall.draw();
     for (const auto& step : steps) {
         step.change();

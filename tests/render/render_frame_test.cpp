@@ -176,9 +176,7 @@ TEST(RenderFrameTest, IsTheSameInPieces)
         wall.request.stepTime = WorkLimit::AnyTime;
         wall.request.goesOn = true;
         EXPECT_FALSE(wall.renderer.draw(wall.request, wall.picture));
-        for (int pixel = 0; pixel < Width * Width; ++pixel)
-            different += wall.picture.getPixel({pixel % Width, pixel / Width}) !=
-                         whole.getPixel({pixel % Width, pixel / Width});
+        different += countDifferences(wall.picture, whole);
     }
     EXPECT_EQ(different, 0);
 }

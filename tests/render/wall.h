@@ -34,6 +34,16 @@ QorPicture& addPicture(QorUniverse& universe, PictureSize size, Paint paint)
     return picture;
 }
 
+// The pixels that are not the same in two pictures of one size.
+inline int countDifferences(const Picture24& a, const Picture24& b)
+{
+    int different = 0;
+    for (int y = 0; y < a.getSize().height; ++y)
+        for (int x = 0; x < a.getSize().width; ++x)
+            different += a.getPixel({x, y}) != b.getPixel({x, y});
+    return different;
+}
+
 class Wall {
 public:
     Wall()

@@ -181,8 +181,8 @@ private:
 };
 
 // Whether a tile of a refined frame shows nothing but parts of large meshes whose faces are so small that it
-// takes the way of FacetSmoother. Their colours have to be plain, since pictures and the shadows
-// of lamps change within a face, too.
+// takes the way of FacetSmoother. Their colours have to be plain, since pictures and the shadows of lamps
+// change within a face, too.
 bool showsFineMeshes(const FrameData& frame, int left, const TileMemory& memory)
 {
     if (!frame.hasPlainFaces || !frame.hasPlainTones || !frame.samples.isRegular || frame.filter ||

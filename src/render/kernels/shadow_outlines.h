@@ -27,6 +27,17 @@ struct OutlineFit {
     }
 };
 
+// Which of eight places lie within some of its edges.
+QORIN_INLINE I8 areWithin(const ShadowOutline& outline, unsigned edges, F8 x, F8 y)
+{
+    I8 within = allInts(-1);
+    for (; edges; edges &= edges - 1) {
+        const int edge = __builtin_ctz(edges);
+        within &= outline.x[edge] * x + (outline.y[edge] * y + outline.c[edge]) >= 0.0f;
+    }
+    return within;
+}
+
 // Which samples of a cell lie in the shadows on a face, as it came into the tile, that a sun leaves there.
 // False where nobody knows their outlines.
 template <int Count>

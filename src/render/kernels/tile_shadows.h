@@ -279,15 +279,11 @@ private:
             const OutlineFit fit(outline, place);
             if (fit.isOutside)
                 continue;
-            for (int group = 0; group < Groups; ++group) {
-                const F8 x = load(samples_.x[group]) + place.x, y = load(samples_.y[group]) + place.y;
-                I8 own = samples[group];
-                for (unsigned left = bits(own) ? fit.edges : 0; left; left &= left - 1) {
-                    const int edge = __builtin_ctz(left);
-                    own &= outline.x[edge] * x + (outline.y[edge] * y + outline.c[edge]) >= 0.0f;
-                }
-                dark[group] |= own;
-            }
+            for (int group = 0; group < Groups; ++group)
+                if (bits(samples[group]))
+                    dark[group] |=
+                        samples[group] & areWithin(outline, fit.edges, load(samples_.x[group]) + place.x,
+                                                   load(samples_.y[group]) + place.y);
         }
         I8 any{};
         for (int group = 0; group < Groups; ++group) {
@@ -337,13 +333,9 @@ private:
     unsigned findDark(std::int32_t face, const NarrowPlaces& places) const
     {
         I8 dark{};
-        for (std::int32_t i = faces_.firstOutline(face); i; i = faces_.nextOutline(i)) {
-            const ShadowOutline& outline = memory_.shadowOutlines.items[i];
-            I8 own = allInts(-1);
-            for (int edge = 0; edge < ShadowOutline::Lines; ++edge)
-                own &= outline.x[edge] * places.x + (outline.y[edge] * places.y + outline.c[edge]) >= 0.0f;
-            dark |= own;
-        }
+        constexpr unsigned All = (1u << ShadowOutline::Lines) - 1;
+        for (std::int32_t i = faces_.firstOutline(face); i; i = faces_.nextOutline(i))
+            dark |= areWithin(memory_.shadowOutlines.items[i], All, places.x, places.y);
         return bits(dark);
     }
 
