@@ -94,6 +94,16 @@ std::filesystem::path withoutLinks(const std::filesystem::path& path)
     return error ? path : real;
 }
 
+// One name for a file, from whichever folder somebody has gone up to it. Only behind a link does ".." lead
+// elsewhere than the name tells.
+Str withoutWaysUp(const Str& path)
+{
+    if (isAddress(path) || path.find("/../") == Str::npos)
+        return path;
+    const std::filesystem::path whole = path, plain = whole.lexically_normal();
+    return isSameFile(path, plain.native()) ? plain : withoutLinks(whole.parent_path()) / whole.filename();
+}
+
 } // namespace
 
 std::string_view directoryOf(std::string_view path)
@@ -175,7 +185,7 @@ Str absoluteStoredPath(std::string_view path, std::string_view folder)
 {
     const Str found = findNamedFile(path, folder);
     const bool isAbsolute = isAbsolutePath(path) && found == resolveStoredPath(path);
-    return path.empty() || isAbsolute ? Str(path) : absolutePath(found);
+    return path.empty() || isAbsolute ? Str(path) : withoutWaysUp(absolutePath(found));
 }
 
 Str absolutePath(const Str& path)

@@ -44,7 +44,8 @@ Str findNamedFile(std::string_view path, std::string_view folder);
 // letter case only is somebody else's here, and must not be replaced.
 Str placeForNewFile(std::string_view name, Str found);
 
-// The name by which a stored path finds the same file from any other folder.
+// The name by which a stored path finds the same file from any other folder. Two that lead to one file get
+// one name.
 Str absoluteStoredPath(std::string_view path, std::string_view folder);
 
 // A path of this system from the root on, where it starts from the current folder of the program. Nothing is

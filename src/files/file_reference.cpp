@@ -27,7 +27,7 @@ Str readFileReference(const StreamItem& fileName, const StreamItem& record, std:
         return name;
     const Str near = resolveStoredPath(name, folder);
     if (isAddress(near) || fileExists(near))
-        return name.starts_with("..") ? absoluteStoredPath(near, {}) : name;
+        return name.starts_with("..") ? absoluteStoredPath(name, folder) : name;
     return place;
 }
 

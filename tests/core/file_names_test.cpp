@@ -201,7 +201,12 @@ TEST_F(StoredPaths, AreMadeIndependentOfTheirFolder)
         {"wood.jpg", "shop", std::filesystem::current_path() / "shop/wood.jpg"},
         {"C:\\wood.jpg", root_, "C:\\wood.jpg"},
         {"", root_, ""},
+        {"../../b.txt", root_ + "/Models/Textures/../Textures", root_ + "/b.txt"},
+        {"../b.txt", root_ + "/Models/Textures/", root_ + "/Models/b.txt"},
+        {"..\\..\\Gone\\b.txt", root_ + "/Models/Textures/", root_ + "/Gone/b.txt"},
+        {"../b.txt", root_ + "/link/", root_ + "/Models/b.txt"},
     };
+    std::filesystem::create_symlink("Models/Textures", root_ + "/link");
     for (const auto& c : cases)
         EXPECT_EQ(absoluteStoredPath(c.path, c.folder), c.absolute) << c.path;
 }
