@@ -16,6 +16,12 @@ std::size_t endOfPasswordFunction(std::string_view statement)
     return place == Str::npos ? statement.size() : place + Word.size();
 }
 
+// A word may be the password itself, or a part of a login that has a blank in it.
+bool isSecret(std::string_view word, std::string_view statement)
+{
+    return statement.find(word) != Str::npos && withoutSecrets(statement).find(word) == Str::npos;
+}
+
 } // namespace
 
 bool Call::isInquiryOnly() const { return player.getSettings().inquiryOnly; }
@@ -27,11 +33,11 @@ void Call::report(std::string_view message)
 
 void Call::report(std::string_view message, std::string_view word)
 {
-    // The word may be the password itself.
-    if (hasPassword(statement))
+    const Str shown = withoutUsers(Str(word));
+    if (hasPassword(statement) || (shown == word && isSecret(word, statement)))
         report(message);
     else
-        report(Str(message).append(" \"").append(withoutUsers(Str(word))).append("\""));
+        report(Str(message).append(" \"").append(shown).append("\""));
 }
 
 void Call::explain(std::string_view reason)

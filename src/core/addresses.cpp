@@ -17,11 +17,31 @@ std::size_t findServer(std::string_view address)
     return isThere ? scheme + Slashes.size() : Str::npos;
 }
 
+// Whether a server may be called so, as shop:8080 or [::1]:80. What has anything but a number behind its
+// colon is a user with the beginning of a password.
+bool isServer(std::string_view name)
+{
+    const std::string_view port = name.substr(std::min(name.find(':', name.find(']') + 1), name.size()));
+    return port.empty() || (port.size() > 1 && port.find_first_not_of("0123456789", 1) == port.npos);
+}
+
+// Where a user and a password in front of a server end; the server itself where there are none. What is in
+// `ends` stands behind each server, but people also leave it as it is in passwords.
+std::size_t endOfUser(std::string_view text, std::size_t server, std::string_view ends)
+{
+    const std::size_t first = std::min(text.find('@', server), text.size());
+    const std::string_view user = text.substr(server, first - server);
+    const std::size_t mark = user.find_first_of(ends);
+    const bool isUser =
+        mark == user.npos || (!isServer(user.substr(0, mark)) && user.find('\n') == user.npos);
+    if (first == text.size() || !isUser)
+        return server;
+    return text.rfind('@', text.find_first_of(ends, first)) + 1;
+}
+
 void eraseUser(Str& text, std::size_t server, std::string_view ends)
 {
-    const std::size_t user = text.rfind('@', text.find_first_of(ends, server));
-    if (user != Str::npos && user >= server)
-        text.erase(server, user + 1 - server);
+    text.erase(server, endOfUser(text, server, ends) - server);
 }
 
 // Any other mark has a meaning in some part of an address, or is unknown to some server.
@@ -74,9 +94,13 @@ Str withoutUser(Str address)
 
 Str withoutUsers(Str text)
 {
-    constexpr std::string_view EndOfWord = "/?#'\"\n\r\t ";
-    for (auto at = text.find(Slashes); at != Str::npos; at = text.find(Slashes, at + 1))
-        eraseUser(text, at + Slashes.size(), EndOfWord);
+    constexpr std::string_view EndOfWord = "/?#'\"\n\r\t ", InPath = ":/"; // which has no slash twice
+    for (auto at = text.find(InPath); at != Str::npos; at = text.find(InPath, at + 1)) {
+        const bool isWhole = std::string_view(text).substr(at).starts_with(Slashes);
+        const bool isDrive = at < 2 || !isLetterOrDigit(text[at - 2]);
+        if (isWhole || !isDrive)
+            eraseUser(text, at + (isWhole ? Slashes : InPath).size(), EndOfWord);
+    }
     return text;
 }
 

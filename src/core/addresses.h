@@ -16,7 +16,8 @@ Str serverOf(std::string_view address);
 // The address as a file may have it, and anybody else who is not to know the user's name and password.
 Str withoutUser(Str address);
 
-// The same for all addresses in a text, such as a statement.
+// The same for all addresses in a text, such as a statement, and for what becomes of one that was taken for a
+// path.
 Str withoutUsers(Str text);
 
 // Up to the "?" or "#". A path may have these in its names, and stays as it is.

@@ -1,5 +1,6 @@
 #include "player/log.h"
 
+#include "core/addresses.h"
 #include "core/numbers.h"
 
 namespace qorin {
@@ -11,7 +12,7 @@ constexpr int MaxLines = 50;
 void Log::add(std::string_view line)
 {
     if (++count_ <= MaxLines)
-        lines_.emplace_back(line);
+        lines_.push_back(withoutUsers(Str(line)));
 }
 
 Str Log::text() const

@@ -1,5 +1,5 @@
 // The error log of a player: the first reports in full, and the number of all later ones. A host that repeats
-// a wrong statement for days fills no memory.
+// a wrong statement for days fills no memory. No address in there tells its user.
 #pragma once
 
 #include "core/str.h"

@@ -1,5 +1,6 @@
 #include "player/trace_file.h"
 
+#include "core/addresses.h"
 #include "os/file_size_signal.h"
 
 #include <utility>
@@ -22,7 +23,8 @@ void TraceFile::write(std::string_view line)
     if (!isOn())
         return;
     const NoFileSizeSignal failsInstead;
-    file_.write(Str(line).append("\n").data(), static_cast<std::streamsize>(line.size() + 1)).flush();
+    const Str shown = withoutUsers(Str(line)) + '\n';
+    file_.write(shown.data(), static_cast<std::streamsize>(shown.size())).flush();
 }
 
 } // namespace qorin

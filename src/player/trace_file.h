@@ -17,7 +17,8 @@ public:
 
     bool isOn() const { return file_.is_open(); }
 
-    // The line is in the file when this returns, also when the process dies right after.
+    // The line is in the file when this returns, also when the process dies right after. No address in there
+    // tells its user.
     void write(std::string_view line);
 
 private:

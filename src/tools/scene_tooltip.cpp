@@ -1,5 +1,6 @@
 #include "tools/scene_tooltip.h"
 
+#include "core/addresses.h"
 #include "scene/qor_object.h"
 #include "scene/qor_script.h"
 #include "scene/qor_universe.h"
@@ -24,7 +25,7 @@ Str findInstanceTooltip(IQorinView& view, PixelPoint point)
 
 Str block(const char* owner, const char* what, const Str& text)
 {
-    return Str(owner) + ' ' + what + ":\n" + text + '\n';
+    return Str(owner) + ' ' + what + ":\n" + withoutUsers(text) + '\n';
 }
 
 Str describeScript(IQorinView& view, PixelPoint point, SceneEvent event, const char* name)

@@ -27,8 +27,31 @@ TEST(Addresses, HaveTheirParts)
         EXPECT_EQ(serverOf(c.address), c.server) << c.address;
         EXPECT_EQ(withoutUser(c.address), c.shown) << c.address;
     }
+}
+
+// People write passwords as they are, in addresses, too.
+TEST(Addresses, AreShownWithoutLogins)
+{
+    const struct {
+        const char *address, *shown;
+    } cases[] = {
+        {"http://anna:s/ecr/et@server/tea.qmo", "http://server/tea.qmo"},
+        {"http://anna:s ecr et@server/tea.qmo", "http://server/tea.qmo"},
+        {"http://anna:s?ecr#et@server:80/tea@home.qmo", "http://server:80/tea@home.qmo"},
+        {"http://anna:secret@[::1]:80/tea@home.qmo", "http://[::1]:80/tea@home.qmo"},
+        {"http://[::1]:80/tea@home.qmo", "http://[::1]:80/tea@home.qmo"},
+        {"http://server:8080/tea@home.qmo", "http://server:8080/tea@home.qmo"},
+    };
+    for (const auto& [address, shown] : cases) {
+        EXPECT_EQ(withoutUser(address), shown);
+        EXPECT_EQ(withoutUsers(Str("The file '") + address + "' is missing.\nAsk tea@home"),
+                  Str("The file '") + shown + "' is missing.\nAsk tea@home");
+    }
     EXPECT_EQ(withoutUsers("'http://a:b@c/d' is not HTTPS://e:f@g, but a@b"),
               "'http://c/d' is not HTTPS://g, but a@b");
+    EXPECT_EQ(withoutUsers("/models/\"http:/anna:s/ecret@server/tea.qmo in D:/a:b@c"),
+              "/models/\"http:/server/tea.qmo in D:/a:b@c")
+        << "what was taken for a path";
 }
 
 TEST(Addresses, HoldNamesWithAnyMark)
