@@ -10,7 +10,7 @@ namespace {
 
 using enum ChangeTarget;
 
-constexpr std::string_view AnyWord;
+constexpr std::string_view AnyWord; // that is not in a line of its own before
 
 constexpr struct {
     std::string_view commandClass, word;
@@ -54,21 +54,35 @@ constexpr struct {
     {"Animation", "Play", Scene},
     {"Animation", "Stop", Scene},
     {"Plano", AnyWord, Scene},
+
+    {"Object", "Save", User},
+    {"Player", "Tell", Nothing},
+    {"Player", AnyWord, User},
+    {"Snapshot", AnyWord, User},
+    {"ToolsPreferences", AnyWord, User},
+    {"UI", "SetActivity", Nothing},
+    {"UI", AnyWord, User},
+    {"3DSImporter", AnyWord, User},
+    {"DXFImporter", AnyWord, User},
 };
+
+bool onlyAsks(std::string_view word) { return word.starts_with("Get"); }
 
 } // namespace
 
-ChangeTarget targetOf(std::string_view commandClass, std::string_view word)
+ChangeTarget targetOf(std::string_view commandClass, std::string_view word, ChangeTarget otherwise)
 {
     const auto* const found = std::ranges::find_if(Functions, [&](const auto& function) {
         return function.commandClass == commandClass && (function.word == word || function.word == AnyWord);
     });
-    return found == std::end(Functions) ? Nothing : found->target;
+    if (found == std::end(Functions))
+        return otherwise;
+    return found->target == User && onlyAsks(word) ? Nothing : found->target;
 }
 
 std::string_view whyKept(ChangeTarget target, Call& call, const QorUniverse* owner)
 {
-    if (call.guest && (target == View || target == Scene))
+    if (call.guest && (target == View || target == Scene || target == User))
         return "A script of a model inside the scene cannot change what is around it";
     if (target == Shown)
         owner = showsObject(call) ? viewedObject(call)->getUniverse() : nullptr;

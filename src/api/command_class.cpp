@@ -45,8 +45,9 @@ void CommandClass::add(const std::vector<CommandWord>& commands)
     for (const CommandWord& command : commands) {
         commands_.push_back(command);
         words_.push_back(command.entry.getWord());
+        const bool changesElement = command.take || command.entry.deletes;
         commands_.back().target =
-            command.take || command.entry.deletes ? ChangeTarget::Element : targetOf(word_, words_.back());
+            targetOf(word_, words_.back(), changesElement ? ChangeTarget::Element : ChangeTarget::Nothing);
     }
 }
 

@@ -236,6 +236,8 @@ TEST_F(OwnSceneTest, ScriptsOfAModelInsideAreAboutThatModel)
         {"Model Undo", "cannot change what is around it", false},
         {"Model Save ''chest.qmo''", "cannot change what is around it", false},
         {"Plano AddBay", "cannot change what is around it", false},
+        {"Object Save ''chest.qmo''; Snapshot RenderToPath ''chest.qmo''", "cannot change what is around it",
+         false},
         {"Camera FieldOfView 50; Tool SetCurrent ''CameraOrbit''", "", false},
     };
     for (const auto& c : cases) {
@@ -251,6 +253,43 @@ TEST_F(OwnSceneTest, ScriptsOfAModelInsideAreAboutThatModel)
         EXPECT_FALSE(canUndo(*user.player)) << c.script;
         EXPECT_THAT(user.player->getLog().text(), testing::HasSubstr(c.report)) << c.script;
     }
+}
+
+// How the user works is his own affair, and that of the host.
+TEST_F(OwnSceneTest, ScriptsOfAModelInsideLeaveAllSettings)
+{
+    const Str former = "Player SetUndoEnabled 0; Player SetPlanoEnabled 0; UI SetSnapDistance 7;"
+                       "Snapshot SetQuality 7; Player SetRefreshPeriod 77; Background SetColor 0,0,1;";
+    Str script = former;
+    std::vector<Str> questions;
+    for (const CommandClass* const commands : commandClasses())
+        for (const char* const name :
+             {"Player", "ToolsPreferences", "Snapshot", "3DSImporter", "DXFImporter", "Plano"})
+            if (commands->getWord() == name)
+                for (const CommandWord& command : commands->getCommands())
+                    if (command.take && !command.entry.isDeprecated)
+                        questions.push_back(Str(name) + ' ' + Str(command.entry.getWord()));
+    for (const Str& question : questions)
+        for (const char* const value : {" 0", " 1", " ''x''"})
+            script += question + value + ';';
+    ChestUser user(folder.path(), script.c_str());
+    user.run("Player SetPlanoEnabled 1");
+    user.run("Instance[0] Position 0,0,1");
+    user.run("Player SetUndoEnabled 0");
+    user.run("Player SetUndoEnabled 1");
+    changeWithUndo(*user.player, [&] { user.run("Instance[0] Position 0,0,2"); });
+    const auto answers = [&] {
+        Str all;
+        for (const Str& question : questions)
+            all += question + ' ' + user.run(question) + '\n';
+        return all + user.run("Plano GetUserPreferences");
+    };
+    const Str before = answers();
+    const Vect3 background = user.player->getView().getSettings().background;
+    user.click();
+    EXPECT_EQ(answers(), before);
+    EXPECT_EQ(user.player->getView().getSettings().background, background);
+    EXPECT_TRUE(canUndo(*user.player));
 }
 
 TEST_F(OwnSceneTest, ADoorOutOfAFileOpensTheNextScene)
