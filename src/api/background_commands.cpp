@@ -8,6 +8,7 @@
 #include "scene/qor_color.h"
 #include "scene/qor_picture.h"
 #include "workspace/i_qorin_view.h"
+#include "workspace/own_scene.h"
 #include "workspace/view_settings.h"
 
 namespace qorin {
@@ -19,14 +20,17 @@ using Background = QorBackgroundSettings;
 void showColor(Call& call, Background& background)
 {
     background.showColor(textToVect3(restOfStatement(call)));
-    call.player.getView().getSettings().background = background.getColor()->getRGB();
+    if (isOwn(call.player, background))
+        call.player.getView().getSettings().background = background.getColor()->getRGB();
 }
 
-// The file lies in the folder of the host, wherever the scene comes from.
+// The file lies in the folder of the host, wherever the scene comes from, unless a script of the scene names
+// it.
 void showPicture(Call& call, Background& background)
 {
-    background.showPicture(movedStoredPath(restOfStatement(call), call.player.resolvePath({}),
-                                           background.getUniverse()->getName()));
+    const Str folder = call.player.resolvePath({}),
+              name = nameToKeep(call, Str(restOfStatement(call)), folder);
+    background.showPicture(movedStoredPath(name, folder, background.getUniverse()->getName()));
 }
 
 } // namespace

@@ -8,6 +8,7 @@
 #include "core/list_lexer.h"
 #include "workspace/guest_model.h"
 #include "workspace/i_qorin_application.h"
+#include "workspace/script_source.h"
 
 #include <cstddef>
 
@@ -17,15 +18,17 @@ struct ElementList;
 
 class Call {
 public:
-    Call(IQorinApplication& application, std::string_view text, GuestModel* guestModel = nullptr)
+    Call(IQorinApplication& application, std::string_view text, const ScriptSource& source = HostStatement)
         : player(application),
-          guest(guestModel),
+          script(source),
+          guest(source.guest),
           statement(text),
           arguments(text)
     {
     }
 
     IQorinApplication& player;
+    const ScriptSource& script;
     GuestModel* const guest; // whose script it is; null for those of the scene and of hosts
     const std::string_view statement;
 

@@ -32,15 +32,15 @@ Str dropOnView(Call& call, const DragAndDropAble& payload)
                    drop(call.player.getView(), payload, {toPixel(point->x), toPixel(point->y)}, mode));
 }
 
-QorMaterial* resolveUniRefMaterial(IQorinApplication& player, std::string_view model, std::string_view name)
+QorMaterial* resolveUniRefMaterial(Call& call, std::string_view model, std::string_view name)
 {
-    QorUniverse* const inside = getModelInside(player, model);
+    QorUniverse* const inside = getModelInside(call.player, model, call.script);
     return inside ? inside->materials.findName(name) : nullptr;
 }
 
-QorObject* resolveUniRefObject(IQorinApplication& player, std::string_view model, std::string_view name)
+QorObject* resolveUniRefObject(Call& call, std::string_view model, std::string_view name)
 {
-    QorUniverse* const inside = getModelInside(player, model);
+    QorUniverse* const inside = getModelInside(call.player, model, call.script);
     if (!inside)
         return nullptr;
     return name.empty() ? inside->firstTopObject() : inside->objects.findName(name);

@@ -13,8 +13,8 @@ Str startDrag(Call& call, const DragAndDropAble& payload);
 Str dropOnView(Call& call, const DragAndDropAble& payload);
 
 // What another model has of this name, or null. An object without a name is the first one at the top.
-QorMaterial* resolveUniRefMaterial(IQorinApplication& player, std::string_view model, std::string_view name);
-QorObject* resolveUniRefObject(IQorinApplication& player, std::string_view model, std::string_view name = {});
+QorMaterial* resolveUniRefMaterial(Call& call, std::string_view model, std::string_view name);
+QorObject* resolveUniRefObject(Call& call, std::string_view model, std::string_view name = {});
 
 // "DragDrop" and "Drop" of nodes that are carried as they are.
 template <class Payload>
@@ -29,9 +29,9 @@ auto dragFromFile(const char* usage, Find find, const char* sentence)
     return function(
         usage,
         [=](Call& call) -> Str {
-            const std::optional<Str> file = as::text.parse(call);
+            const std::optional<Str> file = as::fileName.parse(call);
             const std::optional<Str> name = file && expectComma(call) ? as::text.parse(call) : std::nullopt;
-            return name ? startDrag(call, Payload(find(call.player, *file, *name))) : "0";
+            return name ? startDrag(call, Payload(find(call, *file, *name))) : "0";
         },
         sentence);
 }

@@ -41,21 +41,24 @@ Str formatStatus(LoadStatus status)
     return status == LoadStatus::WrongPassword ? "WrongPassword" : "UnknownError";
 }
 
-auto load(const char* usage, LoadStatus (*load)(Player& player, std::string_view path), const char* sentence)
+auto load(const char* usage,
+          LoadStatus (*load)(Player& player, std::string_view path, const ScriptSource& script),
+          const char* sentence)
 {
     const auto answer = [=](Call& call) {
-        const std::optional<Str> path = as::text.parse(call);
-        return formatStatus(path ? load(call.player, *path) : LoadStatus::NoModel);
+        const std::optional<Str> path = as::fileName.parse(call);
+        return formatStatus(path ? load(call.player, *path, call.script) : LoadStatus::NoModel);
     };
     return function(usage, answer, sentence);
 }
 
-auto loadAsync(const char* usage, void (Player::*start)(std::string_view path), const char* sentence)
+auto loadAsync(const char* usage, void (Player::*start)(std::string_view path, const ScriptSource& script),
+               const char* sentence)
 {
     const auto answer = [=](Call& call) {
-        const std::optional<Str> path = as::text.parse(call);
+        const std::optional<Str> path = as::fileName.parse(call);
         if (path)
-            (call.player.*start)(*path);
+            (call.player.*start)(*path, call.script);
         return success(path.has_value());
     };
     return function(usage, answer, sentence);
@@ -90,7 +93,7 @@ Str makeNew(Call& call)
 
 Str save(Call& call, Model& model)
 {
-    const std::optional<Str> path = as::text.parse(call);
+    const std::optional<Str> path = as::fileName.parse(call);
     if (!path)
         return "0";
     const Str file = call.player.resolveNewPath(*path);
@@ -120,7 +123,7 @@ Str undo(Call& call)
 
 Str dragObject(Call& call)
 {
-    startDrag(call, MoveSODAD(resolveUniRefObject(call.player, restOfStatement(call))));
+    startDrag(call, MoveSODAD(resolveUniRefObject(call, restOfStatement(call))));
     return {};
 }
 
@@ -128,7 +131,7 @@ Str dragObject(Call& call)
 Str dragPlanogramItem(Call& call)
 {
     QorObject* const shown = call.player.getPlanogram() ? viewedObject(call) : nullptr;
-    QorObject* const item = shown ? resolveUniRefObject(call.player, restOfStatement(call)) : nullptr;
+    QorObject* const item = shown ? resolveUniRefObject(call, restOfStatement(call)) : nullptr;
     if (!item)
         return {};
     if (!isCustomBay(*item))
@@ -142,7 +145,7 @@ Str dragMaterial(Call& call)
 {
     std::string_view name = restOfStatement(call);
     const std::string_view file = cutAt(name, ',');
-    startDrag(call, MaterialDAD(resolveUniRefMaterial(call.player, file, name)));
+    startDrag(call, MaterialDAD(resolveUniRefMaterial(call, file, name)));
     return {};
 }
 
@@ -155,7 +158,7 @@ Str dropObject(Call& call)
     std::string_view file = all;
     for (int i = 0; i < 3; ++i) // the name may have commas itself
         file = file.substr(0, file.rfind(','));
-    const MoveSODAD object(resolveUniRefObject(call.player, file));
+    const MoveSODAD object(resolveUniRefObject(call, file));
     dropSOPayload(call.player.getView(), object,
                   textToVect3(all.substr(std::min(file.size() + 1, all.size()))));
     return {};

@@ -134,7 +134,7 @@ Str dropObject(Call& call, O& object) { return dropOnView(call, MoveSODAD(&objec
 
 Str save(Call& call, O& object)
 {
-    const std::optional<Str> path = as::text.parse(call);
+    const std::optional<Str> path = as::fileName.parse(call);
     if (!path)
         return "0";
     const Str file = call.player.resolveNewPath(*path);

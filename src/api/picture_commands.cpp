@@ -9,9 +9,9 @@ namespace qorin {
 namespace {
 
 // The host waits for the file here, and not the first frame that shows it. For a server nobody waits.
-void setFileName(QorPicture& picture, const Str& name)
+void setFileName(Call& call, QorPicture& picture, const Str& name)
 {
-    picture.setFileName(name);
+    picture.setFileName(nameToKeep(call, name, picture.getUniverse()->getName()));
     picture.load(true, false);
 }
 
@@ -29,7 +29,7 @@ const CommandClass& pictureCommands()
         "Picture", &QorUniverse::pictures, "PICTURE",
         {
             property(
-                "FileName", as::text, &QorPicture::getFileName, setFileName,
+                "FileName", as::fileName, &QorPicture::getFileName, setFileName,
                 "The path of an image or a video, which is loaded at once, or its address, from where it "
                 "comes in the background. When that fails, the picture stays empty and the error log says "
                 "why."),

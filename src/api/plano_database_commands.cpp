@@ -21,7 +21,7 @@ auto withTwoTexts(const char* usage, Act act, const char* sentence)
             const std::optional<Str> first = as::text.parse(call);
             const std::optional<Str> second =
                 first && expectComma(call) ? as::text.parse(call) : std::nullopt;
-            return success(second && act(call.player, *first, *second));
+            return success(second && act(call, *first, *second));
         },
         sentence);
 }
@@ -75,12 +75,17 @@ Entry atAnyTime(Entry answer)
 std::vector<CommandWord> planoDatabaseWords()
 {
     return commandsFor<Planogram>({
-        withTwoTexts("UploadFile 'file','name'", uploadFile,
-                     "Sends a file through the database to the host. GetStatusMsg tells how far it is."),
+        withTwoTexts(
+            "UploadFile 'file','name'",
+            [](Call& call, const Str& file, const Str& name) {
+                const Str folder = call.player.resolvePath({});
+                return uploadFile(call.player, nameToKeep(call, file, folder), name);
+            },
+            "Sends a file through the database to the host. GetStatusMsg tells how far it is."),
         withTwoTexts(
             "ZGenCommand 'name','arguments'",
-            [](IQorinApplication& player, const Str& name, const Str& arguments) {
-                return queueGenCommand(player, name, arguments);
+            [](Call& call, const Str& name, const Str& arguments) {
+                return queueGenCommand(call.player, name, arguments);
             },
             "A line for the host's table ZGENCOMMANDS."),
         function("CreateDB", createDB, "Fills the product database from a list that the user chooses."),

@@ -63,6 +63,17 @@ auto preference(const char* word, const Type& type, T V::*field, const char* sen
         [field](Planogram& planogram, const T& value) { planogram.prefs.set(field, value); }, sentence);
 }
 
+// The name of a file, which is read later on.
+inline auto fileChoice(const char* word, Str V::*field, const char* sentence = "")
+{
+    return property(
+        word, as::fileName, [field](Planogram& planogram) { return (*planogram.prefs).*field; },
+        [field](Call& call, Planogram& planogram, const Str& name) {
+            planogram.prefs.set(field, nameToKeep(call, name, call.player.resolvePath({})));
+        },
+        sentence);
+}
+
 // "GetBase" and its like. They take nothing, and answer as the type of the property would.
 template <class Type, class Get>
 auto getter(const char* word, const Type& type, Get get, const char* sentence = "")

@@ -52,7 +52,7 @@ Str pickObject(Call& call, const QorObject& object)
 // Of the first object in a model file.
 Str createInstance(Call& call)
 {
-    QorObject* const object = resolveUniRefObject(call.player, restOfStatement(call));
+    QorObject* const object = resolveUniRefObject(call, restOfStatement(call));
     const SO* const instance = object ? call.player.getView().addSO(*object) : nullptr;
     return formatCount(instance ? viewedObject(call)->getSOs().position(*instance) : 0);
 }

@@ -9,7 +9,8 @@ namespace {
 
 Str runCode(Call& call, QorScript& script)
 {
-    call.player.runScript(script.getCode(), call.guest); // which may delete the script
+    // Which may delete the script.
+    call.player.runScript(script.getCode(), {script.getUniverse()->findFolders(), call.guest});
     return "1";
 }
 

@@ -85,7 +85,7 @@ bool renderInto(Call& call, std::string_view path)
 
 Str renderToPath(Call& call)
 {
-    const std::optional<Str> path = as::text.parse(call);
+    const std::optional<Str> path = as::fileName.parse(call);
     return success(path && !path->empty() && renderInto(call, call.player.resolveNewPath(*path)));
 }
 

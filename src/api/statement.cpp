@@ -33,9 +33,9 @@ bool parseSelector(Call& call)
 
 } // namespace
 
-Str runStatement(IQorinApplication& player, std::string_view statement, GuestModel* guest)
+Str runStatement(IQorinApplication& player, std::string_view statement, const ScriptSource& script)
 {
-    Call call(player, statement, guest);
+    Call call(player, statement, script);
     const Token classWord = call.arguments.nextToken();
     if (classWord.kind != TokWord) {
         call.report("Class name expected");

@@ -3,15 +3,14 @@
 //     Color['Dark red'] RGB 0.5,0,0
 #pragma once
 
-#include "core/str.h"
+#include "workspace/script_source.h"
 
 namespace qorin {
 
-struct GuestModel;
 class IQorinApplication;
 
 // Runs one statement and answers its result. A fault is reported to the player's log and gives an empty one.
-// With a guest, it is one of that model's own scripts.
-Str runStatement(IQorinApplication& player, std::string_view statement, GuestModel* guest = nullptr);
+Str runStatement(IQorinApplication& player, std::string_view statement,
+                 const ScriptSource& script = HostStatement);
 
 } // namespace qorin

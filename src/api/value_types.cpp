@@ -1,8 +1,11 @@
 #include "api/value_types.h"
 
+#include "core/addresses.h"
 #include "core/angles.h"
+#include "core/file_names.h"
 #include "core/numbers.h"
 #include "core/value_text.h"
+#include "os/files.h"
 
 #include <algorithm>
 
@@ -66,6 +69,17 @@ std::optional<Str> parseText(Call& call)
     return std::move(token.text);
 }
 
+// A blank in front of an address comes with it when somebody copies it. As a path it would be told to
+// everybody, with its login.
+std::optional<Str> parseFileName(Call& call)
+{
+    std::optional<Str> name = parseText(call);
+    const auto start = name ? name->find_first_not_of(' ') : Str::npos;
+    if (start != Str::npos && isAddress(std::string_view(*name).substr(start)))
+        name->erase(0, start);
+    return name;
+}
+
 std::optional<Vect2> parseVector2(Call& call)
 {
     const auto x = parseReal(call);
@@ -109,6 +123,7 @@ const ValueType<int> integer = {"integer", parseInteger, [](const int& value) { 
 const ValueType<bool> boolean = {"0 or 1", parseBool,
                                  [](const bool& value) { return Str(value ? "1" : "0"); }};
 const ValueType<Str> text = {"'text'", parseText, [](const Str& value) { return value; }};
+const ValueType<Str> fileName = {"'text'", parseFileName, text.format};
 const ValueType<Vect2> vector2 = {"real,real", parseVector2,
                                   [](const Vect2& value) { return vector2ToText(value); }};
 const ValueType<Vect3> vector3 = {"real,real,real", parseVector3,
@@ -153,6 +168,18 @@ bool expectComma(Call& call)
     if (kind == TokEnd)
         call.report("\",\" expected");
     return kind == TokComma;
+}
+
+Str nameToKeep(Call& call, const Str& name, std::string_view folder)
+{
+    const std::vector<Str> beside = call.script.findFile(name);
+    if (beside.empty())
+        return name;
+    const Str &meant = beside.front(), found = findNamedFile(name, folder);
+    // What is here counts where nobody has asked the server.
+    const bool isFound =
+        isSameFile(found, meant) || (isAddress(meant) && !isAddress(found) && fileExists(found));
+    return isFound ? name : meant;
 }
 
 std::string_view restOfStatement(Call& call) { return call.arguments.skipSpaces(); }

@@ -34,6 +34,7 @@ extern const ValueType<float> real;
 extern const ValueType<int> integer;
 extern const ValueType<bool> boolean;
 extern const ValueType<Str> text;
+extern const ValueType<Str> fileName; // or an address
 extern const ValueType<Vect2> vector2;
 extern const ValueType<Vect3> vector3;
 extern const ValueType<PictureSize> pictureSize;
@@ -49,6 +50,10 @@ std::optional<Str> parseEnumerator(Call& call);
 
 // False without a report when something else follows.
 bool expectComma(Call& call);
+
+// The name of a file for somebody who keeps it, and looks for it from the folder later on. Where a script
+// means one beside its model, that has to be told.
+Str nameToKeep(Call& call, const Str& name, std::string_view folder);
 
 // The whole rest of the statement, as deprecated functions read it.
 std::string_view restOfStatement(Call& call);

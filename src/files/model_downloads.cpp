@@ -26,6 +26,13 @@ const ModelDownloads::File* ModelDownloads::find(const Str& address)
     return file.content.load(file.name) ? &file : nullptr;
 }
 
+bool ModelDownloads::isNowhere(const Str& address) const
+{
+    const auto known = files_.find(address);
+    return known != files_.end() && known->second.name.empty() &&
+           (known->second.obstacle == Obstacle::Refusal || known->second.obstacle == Obstacle::Other);
+}
+
 void ModelDownloads::want(const Str& address)
 {
     if (files_.contains(address) || underWay_.contains(address))
@@ -78,7 +85,8 @@ void ModelDownloads::add(const Str& address, const Download& download, FetchedFi
     if (!download.failure.empty() && isAddress(address))
         traceMessage("The download of " + withoutUser(address) + " has failed" +
                      (download.file.empty() ? ": " : ", and an older copy is shown: ") + download.failure);
-    files_.emplace(address, File{withoutUser(address), download.file, download.place, std::move(content)});
+    files_.emplace(address, File{withoutUser(address), download.file, download.place, std::move(content),
+                                 download.obstacle});
 }
 
 bool ModelDownloads::takeArrivals()

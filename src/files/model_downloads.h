@@ -46,10 +46,14 @@ public:
         Str name;    // where it is on this machine
         Str place;   // where it has come from, with others beside it
         FetchedFile content;
+        Obstacle obstacle = Obstacle::None;
     };
 
     // Null when it cannot be had. Throws FileOnItsWay.
     const File* find(const Str& address);
+
+    // Whether a server has answered, and has no model there. When it is away, or lets us wait, nobody knows.
+    bool isNowhere(const Str& address) const;
 
     // Begins to fetch it.
     void want(const Str& address);

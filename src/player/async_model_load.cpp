@@ -8,12 +8,13 @@
 
 namespace qorin {
 
-AsyncModelLoad::AsyncModelLoad(IQorinApplication& player, std::string_view path, Purpose purpose)
+AsyncModelLoad::AsyncModelLoad(IQorinApplication& player, std::string_view path, const ScriptSource& script,
+                               Purpose purpose)
     : player_(player),
-      address_(findModelFile(player, path)),
+      places_(findModelFile(player, path, script)),
       purpose_(purpose)
 {
-    files_.want(address_);
+    files_.want(places_.front());
 }
 
 bool AsyncModelLoad::isReady()
@@ -39,7 +40,7 @@ bool AsyncModelLoad::read()
         return false;
     }
     if (files_.areComplete())
-        model_ = readModel(player_, address_, files_);
+        model_ = readModel(player_, places_, files_);
     if (!files_.areComplete())
         return false;
     if (model_)

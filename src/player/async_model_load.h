@@ -13,7 +13,8 @@ public:
     // What becomes of the model: showModel or mergeModel.
     using Purpose = LoadStatus (*)(IQorinApplication& player, std::unique_ptr<QorUniverse> model);
 
-    AsyncModelLoad(IQorinApplication& player, std::string_view path, Purpose purpose);
+    AsyncModelLoad(IQorinApplication& player, std::string_view path, const ScriptSource& script,
+                   Purpose purpose);
 
     bool bringsScene() const { return purpose_ == showModel; }
 
@@ -28,7 +29,7 @@ private:
     bool read();
 
     IQorinApplication& player_;
-    const Str address_;
+    const std::vector<Str> places_;
     const Purpose purpose_;
     ModelDownloads files_;
     std::unique_ptr<QorUniverse> model_;

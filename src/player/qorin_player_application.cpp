@@ -170,7 +170,7 @@ Str QorinPlayerApplication::doCommand(std::string_view statement)
     return trace_.isOn() ? execTraced(text) : execStatement(text);
 }
 
-Str QorinPlayerApplication::execStatement(std::string_view statement, GuestModel* guest)
+Str QorinPlayerApplication::execStatement(std::string_view statement, const ScriptSource& source)
 {
     const Nesting nesting;
     if (nesting.isTooDeep()) {
@@ -181,7 +181,7 @@ Str QorinPlayerApplication::execStatement(std::string_view statement, GuestModel
     const TraceOwnership ownership(failures_.get());
     Str result;
     try {
-        result = runStatement(*this, statement, guest);
+        result = runStatement(*this, statement, source);
     } catch (...) {
         log(withoutSecrets(statement) + " : " + failureText("The statement"));
     }
@@ -209,7 +209,7 @@ Str QorinPlayerApplication::execTraced(const Str& statement)
     return result;
 }
 
-void QorinPlayerApplication::runScript(std::string_view text, GuestModel* guest)
+void QorinPlayerApplication::runScript(std::string_view text, const ScriptSource& source)
 {
     const auto self = shared_from_this();
     ScriptRun outermost(milliseconds());
@@ -231,7 +231,7 @@ void QorinPlayerApplication::runScript(std::string_view text, GuestModel* guest)
             log(withoutSecrets(statement) + " : Too many statements in scripts that run each other");
             return std::nullopt;
         }
-        Str result = execStatement(statement, guest);
+        Str result = execStatement(statement, source);
         return mustEnd() ? std::nullopt : std::optional(std::move(result));
     };
     runStatements(Str(text), run, [this](std::string_view result) {
@@ -265,6 +265,7 @@ Answer QorinPlayerApplication::showMessageBox(const MessageBox& message)
 {
     ScriptRun* const script = script_;
     MessageBox shown = message;
+    shown.text = withoutUsers(std::move(shown.text));
     if (script && ++script->boxes > PatientBoxes)
         shown.canStopScript = true;
     const double start = milliseconds();
@@ -445,11 +446,12 @@ Str QorinPlayerApplication::resolvePath(std::string_view path) const
     return file.empty() ? place : file;
 }
 
-void QorinPlayerApplication::loadModelAsync(std::string_view path, AsyncModelLoad::Purpose purpose)
+void QorinPlayerApplication::loadModelAsync(std::string_view path, const ScriptSource& script,
+                                            AsyncModelLoad::Purpose purpose)
 {
     if (isClosed_)
         return;
-    asyncLoad_ = std::make_unique<AsyncModelLoad>(*this, path, purpose);
+    asyncLoad_ = std::make_unique<AsyncModelLoad>(*this, path, script, purpose);
     asyncLoadScripts_ = script_ ? loadScripts_ : std::vector<Str>(); // a host knows what it does
     requestTick();
 }

@@ -64,14 +64,20 @@ public:
     void setUniverse(std::unique_ptr<QorUniverse> universe) override;
     void modelOpened() override;
     bool mayShowFrames() const override { return settings_.refreshDisplay && !events_.holdsDisplay(); }
-    void openModelAsync(std::string_view path) override { loadModelAsync(path, showModel); }
-    void addModelAsync(std::string_view path) override { loadModelAsync(path, mergeModel); }
+    void openModelAsync(std::string_view path, const ScriptSource& script = HostStatement) override
+    {
+        loadModelAsync(path, script, showModel);
+    }
+    void addModelAsync(std::string_view path, const ScriptSource& script = HostStatement) override
+    {
+        loadModelAsync(path, script, mergeModel);
+    }
     Str resolvePath(std::string_view path) const override;
     void log(std::string_view line) override;
     void trace(std::string_view line) override { trace_.write(line); }
     void fireEvent(std::string_view text, EventMode mode) override;
     void keyEvent(int key, bool isDown) override;
-    void runScript(std::string_view text, GuestModel* guest = nullptr) override;
+    void runScript(std::string_view text, const ScriptSource& source = HostStatement) override;
     Answer showMessageBox(const MessageBox& message) override;
     Str askForFile(const FileDialog& dialog) override;
     std::optional<Color24> askForColor(Color24 now) override;
@@ -90,7 +96,7 @@ public:
     const Log& getLog() const { return log_; }
 
 private:
-    Str execStatement(std::string_view statement, GuestModel* guest = nullptr);
+    Str execStatement(std::string_view statement, const ScriptSource& source = HostStatement);
     Str execTraced(const Str& statement);
 
     void refresh();
@@ -104,7 +110,7 @@ private:
     void goOnIn(std::unique_ptr<QorUniverse> universe);
     template <class Dialog>
     auto runDialog(Dialog dialog);
-    void loadModelAsync(std::string_view path, AsyncModelLoad::Purpose purpose);
+    void loadModelAsync(std::string_view path, const ScriptSource& script, AsyncModelLoad::Purpose purpose);
     void finishAsyncLoad();
 
     double milliseconds() const;

@@ -150,6 +150,16 @@ void QorUniverse::addFile(const Str& path, const QorObject* object)
         files_.emplace_back(path, object ? object->getIdentity() : 0);
 }
 
+std::vector<Str> QorUniverse::findFolders() const
+{
+    std::vector<Str> folders;
+    for (const auto& [file, object] : files_)
+        if (object == 0)
+            folders.emplace_back(directoryOf(file));
+    folders.push_back(name_);
+    return folders;
+}
+
 void QorUniverse::setOwnerPassword(std::string_view password)
 {
     if (password.empty())

@@ -147,6 +147,10 @@ public:
     bool hasFile(const Str& path, const QorObject* object = nullptr) const;
     void addFile(const Str& path, const QorObject* object = nullptr);
 
+    // Where the files are that belong to the scene: beside those in which it was opened and saved, in this
+    // order. A copy that somebody has saved elsewhere leaves them where they are.
+    std::vector<Str> findFolders() const;
+
     // Changes with the tree of objects, instances and their names.
     Refresher treeViewVersion;
 

@@ -35,14 +35,14 @@ void runScriptOfScene(IQorinApplication& player, const SceneScript& script)
         return;
     if (!script.model || script.model.get() == player.getUniverse()) {
         const QorUniverse::OnlyShown::Pause pause; // a thing out of a file may just have opened this scene
-        return player.runScript(script.code);
+        return player.runScript(script.code, {player.getUniverse()->findFolders()});
     }
     // Nobody has to save a scene because a lid in it stands open.
     const QorUniverse::OnlyShown onlyShown;
     const auto held = player.hold();
     const std::uint32_t before = script.model->getChangeId();
     GuestModel guest(script.model);
-    player.runScript(script.code, &guest);
+    player.runScript(script.code, {script.model->findFolders(), &guest});
     if (script.model->getChangeId() != before)
         player.getUniverse()->touch(); // who shows the scene does not hear of all changes inside
 }

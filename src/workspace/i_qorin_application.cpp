@@ -1,5 +1,6 @@
 #include "workspace/i_qorin_application.h"
 
+#include "core/addresses.h"
 #include "core/file_names.h"
 #include "platform/input_devices.h"
 #include "workspace/i_qorin_view.h"
@@ -31,6 +32,14 @@ IQorinApplication::IQorinApplication() { players().push_back(this); }
 
 IQorinApplication::~IQorinApplication() { leavePlayers(); }
 void IQorinApplication::leavePlayers() { std::erase(players(), this); }
+
+std::vector<Str> IQorinApplication::findFile(std::string_view name, const ScriptSource& script) const
+{
+    std::vector<Str> places = script.findFile(name);
+    if (places.empty() || isAddress(places.back()))
+        places.push_back(resolvePath(name));
+    return places;
+}
 
 Str IQorinApplication::resolveNewPath(std::string_view path) const
 {

@@ -4,6 +4,7 @@
 #include "core/color24.h"
 #include "core/str.h"
 #include "files/model_places.h"
+#include "workspace/script_source.h"
 
 #include <memory>
 #include <optional>
@@ -11,7 +12,6 @@
 
 namespace qorin {
 
-struct GuestModel;
 class IQorinView;
 class QorUniHistory;
 class QorUniverse;
@@ -56,13 +56,17 @@ public:
     // As in workspace/model_opening.h, for a model on a slow server. The host hears the outcome as an event.
     // A new one takes the place of one that is still under way. Another scene ends one that was to open: the
     // host hears that it has failed.
-    virtual void openModelAsync(std::string_view path) = 0;
-    virtual void addModelAsync(std::string_view path) = 0;
+    virtual void openModelAsync(std::string_view path, const ScriptSource& script = HostStatement) = 0;
+    virtual void addModelAsync(std::string_view path, const ScriptSource& script = HostStatement) = 0;
 
     // Where a path in a statement or a scene lies. Relative ones start from the folder that the host gave.
     virtual Str resolvePath(std::string_view path) const = 0;
 
-    // The same for a file that is to be written.
+    // Where a file may be that a statement names, for who reads it; the likeliest place first, and always
+    // one. A script means one beside its model, and only where there is none what a host would.
+    std::vector<Str> findFile(std::string_view name, const ScriptSource& script) const;
+
+    // Where one is to be written. That is always up to the host: nothing beside a model is replaced.
     Str resolveNewPath(std::string_view path) const;
 
     // Where a model that is read now finds those inside it.
@@ -80,8 +84,8 @@ public:
     // A key that the view has no use for. Hosts know keys by the numbers of platform/input_devices.h.
     virtual void keyEvent(int key, bool isDown) = 0;
 
-    // Runs statements that are separated by ";" or line breaks: for the scene, or for a model inside it.
-    virtual void runScript(std::string_view text, GuestModel* guest = nullptr) = 0;
+    // Runs statements that are separated by ";" or line breaks.
+    virtual void runScript(std::string_view text, const ScriptSource& source = HostStatement) = 0;
 
     // Shows a box above the window of this player, and answers when it is closed. The host's event loop runs
     // meanwhile: look up again afterwards whatever is still needed.

@@ -39,12 +39,56 @@ void tellNoModel(const Str& address, ModelDownloads& files)
                  (file ? "The file is damaged, or no model" : "The file cannot be read"));
 }
 
-std::unique_ptr<QorUniverse> fetchModel(IQorinApplication& player, std::string_view path)
+// The file may be a good one, but nothing is taken out of it.
+void tellNoModelInside(const Str& address, ModelDownloads& files)
 {
-    const Str address = findModelFile(player, path);
+    const ModelDownloads::File* const file = files.find(address);
+    if (!file || !isForeignModel(file->content.getBytes()))
+        return tellNoModel(address, files);
+    traceMessage("Nothing is taken out of \"" + withoutUser(address) +
+                 "\", since another program has made it: open it, and save it as a model first");
+}
+
+// The model of the first place that has one. A server that is away may have it, so nobody looks elsewhere
+// then.
+template <class Read, class TellNone>
+std::unique_ptr<QorUniverse> readFirst(const std::vector<Str>& places, ModelDownloads& files, Read read,
+                                       TellNone tellNone)
+{
+    for (const Str& address : places) {
+        std::unique_ptr<QorUniverse> model = read(address);
+        if (model || !files.areComplete())
+            return model;
+        if (address != places.back() && files.isNowhere(address))
+            continue;
+        tellNone(address, files);
+        break;
+    }
+    return nullptr;
+}
+
+std::unique_ptr<QorUniverse> fetchModel(IQorinApplication& player, std::string_view path,
+                                        const ScriptSource& script)
+{
+    const std::vector<Str> places = findModelFile(player, path, script);
     return readAndWait(
-        player.getModelPlaces(), [&](ModelDownloads& files) { return readModel(player, address, files); },
+        player.getModelPlaces(), [&](ModelDownloads& files) { return readModel(player, places, files); },
         showIn(player));
+}
+
+// Also one that another program has made.
+std::unique_ptr<QorUniverse> readFrom(IQorinApplication& player, const Str& address, ModelDownloads& files)
+{
+    auto model = openModelFile(address, player.getModelPlaces(), files);
+    if (!files.areComplete())
+        return nullptr;
+    const PlayerSettings& settings = player.getSettings();
+    const ModelDownloads::File* const file = files.find(address);
+    if (!model && file)
+        model = importModelFile(*file, settings.threeDSImport, settings.dxfImport);
+    if (model)
+        model->addFile(file->place);
+    return model;
 }
 
 // Whether the model may come into the scene.
@@ -61,36 +105,42 @@ LoadStatus admit(IQorinApplication& player, const QorUniverse* model)
 
 } // namespace
 
-LoadStatus openModel(IQorinApplication& player, std::string_view path)
+LoadStatus openModel(IQorinApplication& player, std::string_view path, const ScriptSource& script)
 {
-    return showModel(player, fetchModel(player, path));
+    return showModel(player, fetchModel(player, path, script));
 }
 
-LoadStatus addModel(IQorinApplication& player, std::string_view path)
+LoadStatus addModel(IQorinApplication& player, std::string_view path, const ScriptSource& script)
 {
-    return mergeModel(player, fetchModel(player, path));
+    return mergeModel(player, fetchModel(player, path, script));
 }
 
-QorUniverse* getModelInside(IQorinApplication& player, std::string_view path)
+QorUniverse* getModelInside(IQorinApplication& player, std::string_view path, const ScriptSource& script)
 {
-    const Str address = findModelFile(player, path);
-    if (const QorUniRef* const known = player.getUniverse()->multiverse.findByFile(address))
+    const std::vector<Str> places = findModelFile(player, path, script);
+    if (const QorUniRef* const known = player.getUniverse()->multiverse.findByFile(places.front()))
         return known->universe.get();
+    Str place;
     FileVersion version;
     auto model = readAndWait(
         player.getModelPlaces(),
         [&](ModelDownloads& files) {
-            auto read = openModelFile(address, player.getModelPlaces(), files);
-            if (!read && files.areComplete())
-                tellNoModel(address, files);
-            version = files.findVersion(address);
-            return read;
+            const auto read = [&](const Str& address) {
+                place = address;
+                auto inside = openModelFile(address, player.getModelPlaces(), files);
+                version = files.findVersion(address);
+                return inside;
+            };
+            return readFirst(places, files, read, tellNoModelInside);
         },
         showIn(player));
     if (!model)
         return nullptr;
-    model->setRemoteFileName(address);
-    return player.getUniverse()->multiverse.add(std::move(model), path, 0, version).universe.get();
+    QorMultiverse& models = player.getUniverse()->multiverse;
+    if (const QorUniRef* const known = models.findByFile(place)) // which is not the likeliest one
+        return known->universe.get();
+    model->setRemoteFileName(place);
+    return models.add(std::move(model), path, 0, version).universe.get();
 }
 
 std::unique_ptr<QorUniverse> readModelText(IQorinApplication& player, std::string_view text)
@@ -98,24 +148,19 @@ std::unique_ptr<QorUniverse> readModelText(IQorinApplication& player, std::strin
     return loadModelFromBase64(text, player.getModelPlaces(), showIn(player));
 }
 
-Str findModelFile(IQorinApplication& player, std::string_view path)
+std::vector<Str> findModelFile(IQorinApplication& player, std::string_view path, const ScriptSource& script)
 {
-    return addressToFetch(player.resolvePath(path), player.getSettings().forcedRemotePath);
+    std::vector<Str> places = player.findFile(path, script);
+    for (Str& place : places)
+        place = addressToFetch(place, player.getSettings().forcedRemotePath);
+    return places;
 }
 
-std::unique_ptr<QorUniverse> readModel(IQorinApplication& player, const Str& address, ModelDownloads& files)
+std::unique_ptr<QorUniverse> readModel(IQorinApplication& player, const std::vector<Str>& places,
+                                       ModelDownloads& files)
 {
-    auto model = openModelFile(address, player.getModelPlaces(), files);
-    if (!files.areComplete())
-        return nullptr;
-    const PlayerSettings& settings = player.getSettings();
-    if (const ModelDownloads::File* const file = model ? nullptr : files.find(address))
-        model = importModelFile(*file, settings.threeDSImport, settings.dxfImport);
-    if (model)
-        model->addFile(withoutUser(address));
-    else
-        tellNoModel(address, files);
-    return model;
+    const auto read = [&](const Str& address) { return readFrom(player, address, files); };
+    return readFirst(places, files, read, tellNoModel);
 }
 
 LoadStatus showModel(IQorinApplication& player, std::unique_ptr<QorUniverse> model)

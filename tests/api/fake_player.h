@@ -42,8 +42,8 @@ public:
     int getNumber() const override { return 1; }
     void modelOpened() override {}
     bool mayShowFrames() const override { return true; }
-    void openModelAsync(std::string_view) override {}
-    void addModelAsync(std::string_view) override {}
+    void openModelAsync(std::string_view, const ScriptSource&) override {}
+    void addModelAsync(std::string_view, const ScriptSource&) override {}
     Str resolvePath(std::string_view path) const override { return Str(path); }
     Str askForFile(const FileDialog&) override { return {}; }
     std::optional<Color24> askForColor(Color24) override { return {}; }
@@ -52,11 +52,11 @@ public:
     void log(std::string_view line) override { log_.emplace_back(line); }
     void trace(std::string_view) override {}
     void fireEvent(std::string_view, EventMode) override {}
-    void runScript(std::string_view text, GuestModel* guest = nullptr) override
+    void runScript(std::string_view text, const ScriptSource& source = HostStatement) override
     {
         for (Str rest(text); !rest.empty();)
             if (const Str statement = cutAt(rest, ';'); !statement.empty())
-                runStatement(*this, statement, guest);
+                runStatement(*this, statement, source);
     }
     float getAverageRefreshDelay() const override { return 0; }
     void clearRefreshDelays() override {}

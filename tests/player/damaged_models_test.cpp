@@ -1,5 +1,6 @@
 // Hosts that save over a model of which a part is missing.
 #include "os/files.h"
+#include "tests/files/foreign_files.h"
 #include "tests/files/made_by_hand.h"
 #include "tests/pictures/scratch_folder.h"
 #include "tests/platform/events.h"
@@ -64,6 +65,22 @@ TEST_F(DamagedModelsTest, AreKeptWhenNothingCanBeRead)
         EXPECT_EQ(user.run("Model Save 'shop.qmo'"), "1");
         EXPECT_EQ(readWholeFile(folder / "shop.damaged.qmo", 1000), bytes);
         std::filesystem::remove(folder / "shop.damaged.qmo");
+    }
+}
+
+// Objects are only taken out of models.
+TEST_F(DamagedModelsTest, AreNoneThatAnotherProgramHasMade)
+{
+    const Str drawing = dxfSection("ENTITIES", {{0, "LINE"}, {8, "Walls"}, {39, "2.5"}, {11, "100"}}),
+              chair = Chunk3DS(0x4D4D).add(Chunk3DS(0x3D3D).add(Chunk3DS(0x0100).put(1.0f)));
+    for (const auto& [name, bytes] : {std::pair("plan.dxf", drawing), {"chair.3ds", chair}}) {
+        ASSERT_TRUE(writeWholeFile(folder / name, bytes));
+        User user(folder.path());
+        user.run(Str("Model DropObject ") + name + ",0,0,0");
+        EXPECT_THAT(user.player->getLog().text(), testing::AllOf(HasSubstr("another program has made"),
+                                                                 testing::Not(HasSubstr("damaged"))));
+        EXPECT_EQ(user.run(Str("Model Save '") + name + '\''), "1");
+        EXPECT_FALSE(fileExists(folder.path() + Str(name).insert(Str(name).find('.'), ".damaged")));
     }
 }
 

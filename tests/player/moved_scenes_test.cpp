@@ -4,6 +4,7 @@
 #include "files/model_records.h"
 #include "files/model_writer.h"
 #include "os/files.h"
+#include "platform/message_box.h"
 #include "platform/picture_files.h"
 #include "scene/multiverse.h"
 #include "scene/qor_picture.h"
@@ -127,6 +128,27 @@ TEST_F(MovedScenes, FindWhatTheyName)
         for (const char* const folder : {"other", "alone", "copy"})
             fs::remove_all(root / folder);
     }
+}
+
+// Each of them has gone up another way, and knows the picture by the same name.
+TEST_F(MovedScenes, ShareThePicturesOfAThirdFolder)
+{
+    makeParts(root / "pictures/", 1);
+    for (const char* const scene : {"rooms/a/scene.qmo", "rooms/more/b/scene.qmo"}) {
+        fs::create_directories(fs::path(root / scene).parent_path());
+        User maker(root.path());
+        for (const Str& statement : {Str("Picture New"), Str("Picture[0] FileName 'pictures/part.png'"),
+                                     Str("Model SavePictures 0"), Str("Model Save '") + scene + '\''})
+            maker.run(statement);
+    }
+    fs::rename(root / "rooms", root / "new rooms"); // or the scenes would know where all was
+    User user(root.path());
+    EXPECT_EQ(user.run("Model Open 'new rooms/a/scene.qmo'"), "OK");
+    EXPECT_EQ(user.run("Model Add 'new rooms/more/b/scene.qmo'"), "OK");
+    for (const char* const picture : {"Picture[0] FileName", "Picture[1] FileName"})
+        EXPECT_EQ(user.run(picture), root / "pictures/part.png");
+    EXPECT_EQ(user.run("Picture Simplify"), "1");
+    EXPECT_EQ(user.run("Picture GetCount"), "1");
 }
 
 // Somebody has put all files of a scene into one folder.
@@ -337,6 +359,43 @@ TEST_F(MovedScenes, NameNoLogins)
         EXPECT_EQ(user.run("Model OpenFromString " + text), "OK");
         EXPECT_EQ(whatShows(user), "1 1 1");
     }
+}
+
+// Nobody writes a "%20" in a password, and a blank comes with an address when it is copied.
+TEST_F(MovedScenes, TellNobodyALoginThatIsNoGoodAddress)
+{
+    qputenv("XDG_CACHE_HOME", (root / "cache").c_str());
+    Str boxes;
+    const MessageBoxAnswerer real = replaceMessageBoxes([&](const MessageBox& box) {
+        boxes += box.text;
+        return Answer::No;
+    });
+    for (const char* const login : {"anna:secret", "anna:my secret", "anna:my/secret", "anna:secret/my own"})
+        for (const char* const start : {"http://", " http://", "\"http://"}) {
+            const Str address = Str(start) + login + "@127.0.0.1:1/oak.png";
+            SCOPED_TRACE(address);
+            User user(root.path());
+            for (const Str& statement :
+                 {Str("Player SetPlanoEnabled 1"), "Model Open '" + address + '\'', "Model Add " + address,
+                  "Model DropObject " + address + ",0,0,0", "Model Save '" + address + '\'',
+                  "Snapshot RenderToPath '" + address + '\'', "Snapshot Quality " + address,
+                  "Plano PriceListFile '" + address + '\'', Str("Plano ComputeTurnover"), Str("Picture New"),
+                  "Picture[0] FileName '" + address + '\'', Str("Model SavePictures 0")})
+                user.run(statement);
+            user.player->runScript("!Picture[0] FileName");
+            EXPECT_NE(boxes.find("oak.png"), Str::npos);
+            EXPECT_EQ(boxes.find("secret"), Str::npos) << boxes;
+            EXPECT_NE(user.player->getLog().text().find("oak.png"), Str::npos);
+            EXPECT_EQ(user.player->getLog().text().find("secret"), Str::npos) << user.player->getLog().text();
+            if (*start == '"') // a name of a file like any other
+                continue;
+            ModelWriter writer(user.scene(), nullptr, ModelForm::File);
+            writer.folder = root.path();
+            writeModel(writer);
+            const auto& bytes = writer.bytes().bytes();
+            EXPECT_EQ(Str(bytes.begin(), bytes.end()).find("secret"), Str::npos);
+        }
+    replaceMessageBoxes(real);
 }
 
 } // namespace

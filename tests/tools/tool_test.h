@@ -52,7 +52,7 @@ private:
 struct ToolPlayer : FakePlayer {
     IQorinView& getView() override { return view; }
     void fireEvent(std::string_view text, EventMode) override { note(text); }
-    void runScript(std::string_view text, GuestModel*) override { note(text); }
+    void runScript(std::string_view text, const ScriptSource&) override { note(text); }
     void keyEvent(int key, bool isDown) override { note((isDown ? "down " : "up ") + std::to_string(key)); }
     void showContextMenu() override { note("menu"); }
     void requestTickWithin(int) override { ++ticksAsked; }
