@@ -24,8 +24,7 @@ void showColor(Call& call, Background& background)
         call.player.getView().getSettings().background = background.getColor()->getRGB();
 }
 
-// The file lies in the folder of the host, wherever the scene comes from, unless a script of the scene names
-// it.
+// Wherever the scene comes from, a host's file lies in the folder of the host.
 void showPicture(Call& call, Background& background)
 {
     const Str folder = call.player.resolvePath({}),

@@ -49,8 +49,7 @@ void tellNoModelInside(const Str& address, ModelDownloads& files)
                  "\", since another program has made it: open it, and save it as a model first");
 }
 
-// The model of the first place that has one. A server that is away may have it, so nobody looks elsewhere
-// then.
+// The model of the first place that has one. Nobody looks elsewhere while a server is away that may have it.
 template <class Read, class TellNone>
 std::unique_ptr<QorUniverse> readFirst(const std::vector<Str>& places, ModelDownloads& files, Read read,
                                        TellNone tellNone)
@@ -137,7 +136,7 @@ QorUniverse* getModelInside(IQorinApplication& player, std::string_view path, co
     if (!model)
         return nullptr;
     QorMultiverse& models = player.getUniverse()->multiverse;
-    if (const QorUniRef* const known = models.findByFile(place)) // which is not the likeliest one
+    if (const QorUniRef* const known = models.findByFile(place)) // where nobody has looked for it before
         return known->universe.get();
     model->setRemoteFileName(place);
     return models.add(std::move(model), path, 0, version).universe.get();
