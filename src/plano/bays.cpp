@@ -52,11 +52,22 @@ int countFor(const QorObject& column, const QorObject& product)
     return wanted > 0 ? std::min(wanted, most) : most;
 }
 
+Str labelTextOf(const QorObject& product)
+{
+    const Str label = product.getUserDataValue("label");
+    return label.empty() ? product.getUserDataValue("name") : label;
+}
+
+// A box has its product's name on the front already, and a low one has no room for both.
+bool needsLabel(const QorObject& product)
+{
+    return !comesAsBox(product) || labelTextOf(product) != product.getUserDataValue("name");
+}
+
 // On the face of the first product, near its top. One that says the same already stays.
 void labelColumn(QorObject& column, const QorObject& product, const LabelStyle& style)
 {
-    const Str label = product.getUserDataValue("label");
-    const Str text = label.empty() ? product.getUserDataValue("name") : label;
+    const Str text = labelTextOf(product);
     const Str key = text + ':' + style.fontName + ':' + floatToText(style.fontSize) + ':' +
                     floatToText(column.getSOs().getFirst()->getBox().size().y);
     if (SO* const before = labelOf(column)) {
@@ -75,10 +86,12 @@ void updateColumn(QorObject& column, const LabelStyle& style)
 {
     fillColumn(column);
     const QorObject* const product = productInside(column);
-    if (style.onColumns && product)
+    if (!style.onColumns || (product && !needsLabel(*product))) {
+        if (SO* const label = labelOf(column))
+            removeSchematicBox(*label);
+    } else if (product) { // else the label is all that tells what stood there
         labelColumn(column, *product, style);
-    else if (SO* const label = labelOf(column); label && !style.onColumns)
-        removeSchematicBox(*label);
+    }
     placeColumnHooks(column); // the product may have another size
     if (getMount(column) == Mount::OnShelf)
         setColumnHotSpots(column);

@@ -117,6 +117,11 @@ bool isPlanoItem(const QorObject& object)
 
 bool isLabel(const QorObject& object) { return hasType(object, "label"); }
 
+bool comesAsBox(const QorObject& item)
+{
+    return hasType(item, "product") && getNumber(item, "parashape") == 1;
+}
+
 QorObject* productInside(QorObject& object, Tools tools)
 {
     for (QorObject* inside = &object; inside;) {

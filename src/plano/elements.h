@@ -58,6 +58,9 @@ bool holdsProducts(const QorObject& object); // such an item, but no tool
 // A tag on the products, not one of them.
 bool isLabel(const QorObject& object);
 
+// A product without a model of its own, which is always drawn as a box with its name.
+bool comesAsBox(const QorObject& item);
+
 // The product or tester that an element is made of, on its own or inside. Null when there is none.
 enum class Tools { LeftOut, Included };
 QorObject* productInside(QorObject& object, Tools tools = Tools::LeftOut);

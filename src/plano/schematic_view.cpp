@@ -55,7 +55,7 @@ public:
 
     void update(QorObject& product) const
     {
-        const bool isBox = showsBoxes_ || getNumber(product, "parashape") == 1;
+        const bool isBox = showsBoxes_ || comesAsBox(product);
         if (isBox && !hasBox(product))
             makeBox(product);
         for (const SO& instance : product.getSOs())

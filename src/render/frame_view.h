@@ -18,6 +18,14 @@ FrameView makeFrameView(const VisuParamsAttributes& camera, PictureSize size, co
 // From the scene into the picture's space.
 Mat4 getPictureTransform(const VisuParamsAttributes& camera, const FrameView& view);
 
+// Of two things equally near, the one with the lower order is seen: the first in the scene. But a label lies
+// a hair before what it names, and from a few metres away their distances are the same.
+inline std::uint64_t orderOf(std::uint64_t placeInScene, bool isStuckOn)
+{
+    constexpr std::uint64_t BehindLabels = 1ull << 63;
+    return isStuckOn ? placeInScene : BehindLabels + placeInScene;
+}
+
 // The samples of a plain frame.
 SampleGrid makePixelCenters();
 

@@ -24,6 +24,7 @@ struct Step {
     const QorObject* object;
     Mat4 toPicture;
     const QorMaterial* material;
+    bool isStuckOn = false;
 };
 
 PlacedShape placeAt(const Mat4& toPicture)
@@ -109,8 +110,12 @@ private:
         if (!canBeMeant(object) || (ignored && placed.instance->hangsOn(*ignored)) ||
             (object.hasFlag(QorObject::AlwaysHidden) && !request_.filter.pickableOnly))
             return;
-        const Step step{&above, &placed, &object, placed.matrix * above.toPicture,
-                        placed.material ? placed.material : above.material};
+        const Step step{&above,
+                        &placed,
+                        &object,
+                        placed.matrix * above.toPicture,
+                        placed.material ? placed.material : above.material,
+                        above.isStuckOn || placed.isStuckOn};
         if (mayCover(placeAt(step.toPicture), object.getBoxWithLights()))
             addStep(step);
     }
@@ -141,7 +146,7 @@ private:
             if (!covers(found.shape, found.shape.mesh->clusters[i].box, found.rectangle))
                 continue;
             found.shape.firstCluster = i;
-            found.shape.order = static_cast<std::uint32_t>(found_.size());
+            found.shape.order = orderOf(found_.size(), step.isStuckOn);
             found.shape.reachesNear = found.rectangle.reachesNear;
             found_.push_back(found);
         }

@@ -3,6 +3,7 @@
 #include "os/job_queue.h"
 #include "os/large_vector.h"
 #include "platform/work_limit.h"
+#include "render/frame_view.h"
 #include "render/kernels/kernels.h"
 #include "scene/qor_material.h"
 #include "scene/qor_object.h"
@@ -34,6 +35,7 @@ struct ShapePlacer::Branch {
     Mat4 toPicture;
     const QorMaterial* material; // for what has none of its own
     bool isHighlighted;
+    bool isStuckOn = false;
     const Branch* holder = nullptr;         // which is walked as long as this is
     const PlacedInstance* placed = nullptr; // in the holder
 };
@@ -118,6 +120,7 @@ public:
                      branch.toPicture,
                      placed.material ? placed.material : branch.material,
                      branch.isHighlighted || placed.isSelected || placed.instance == options.highlighted,
+                     branch.isStuckOn || placed.isStuckOn,
                      &branch,
                      &placed};
         if (placed.isOnlyMoved)
@@ -189,11 +192,11 @@ private:
         const bool isLarge = arrays.clusterCount > FewClusters && !selection_.options.keepsMeshesWhole;
         shape.clusterCount = isLarge ? 1 : arrays.clusterCount;
         if (!isLarge)
-            return add(shape, mesh.getBox());
+            return add(shape, mesh.getBox(), branch.isStuckOn);
         for (; shape.firstCluster < arrays.clusterCount && !mustEnd(); ++shape.firstCluster) {
             const MeshCluster& cluster = arrays.clusters[shape.firstCluster];
             if (!selection_.view || shape.isTwoSided || !kernels_.looksAway(shape, cluster))
-                add(shape, cluster.box);
+                add(shape, cluster.box, branch.isStuckOn);
         }
     }
 
@@ -241,7 +244,7 @@ private:
         return space;
     }
 
-    void add(PlacedShape& shape, const Box3& box)
+    void add(PlacedShape& shape, const Box3& box, bool isStuckOn)
     {
         if (!box.valid())
             return;
@@ -255,7 +258,7 @@ private:
             rectangle.isTransparent = shape.isTransparent;
             found_.rectangles.push_back(rectangle);
         }
-        shape.order = firstOrder_ + found_.shapes.size();
+        shape.order = orderOf(firstOrder_ + found_.shapes.size(), isStuckOn);
         found_.shapes.push_back(shape);
     }
 

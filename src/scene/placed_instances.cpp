@@ -29,6 +29,7 @@ PlacedInstance describe(SO& instance)
     placed.object = instance.getObject();
     placed.isOnlyMoved = matricesNear(placed.matrix.linear, Mat3(), Unturned);
     placed.isSelected = instance.isSelected();
+    placed.isStuckOn = placed.object && placed.object->isStuckOn();
     const EventScripts& scripts = instance.getScripts();
     placed.hasScripts =
         std::any_of(scripts.begin(), scripts.end(), [](const NodeLink& script) { return script.getItem(); });

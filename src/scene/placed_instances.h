@@ -28,6 +28,7 @@ struct alignas(64) PlacedInstance {
     const QorObject* object = nullptr;
     bool isOnlyMoved = false; // neither turned nor scaled
     bool isSelected = false;
+    bool isStuckOn = false; // see QorObject
     bool hasScripts = false, hasTooltip = false;
 
     bool hasGlobalTextures = false;        // they keep their place in the world when the instance moves

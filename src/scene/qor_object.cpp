@@ -177,6 +177,12 @@ void QorObject::setUserDataValue(std::string_view key, std::string_view value)
     setUserData(properties.toText());
 }
 
+bool QorObject::isStuckOn() const
+{
+    const PropertyMap& properties = getProperties();
+    return properties.has("type", "label") || properties.has("propType", "STICKER");
+}
+
 SO* QorObject::createSOAt(const Vect3& position, const Vect3& orientation, const Vect3& scales, float size,
                           QorObject* object)
 {

@@ -56,6 +56,9 @@ public:
     Str getUserDataValue(std::string_view key) const { return getProperties().get(key); }
     void setUserDataValue(std::string_view key, std::string_view value);
 
+    // A label or a sticker, by its properties: what it lies on never hides it.
+    bool isStuckOn() const;
+
     enum Flag {
         Hidden,       // neither drawn nor counted
         AlwaysHidden, // a helper in a hierarchy, as some files say: never drawn, and without a box

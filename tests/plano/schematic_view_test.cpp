@@ -104,7 +104,8 @@ TEST_F(SchematicViewTest, ReadsTheNamesAgainInAModelWithoutPictures)
 TEST_F(SchematicViewTest, FillsAndLabelsColumns)
 {
     SO &bay = addBay(), &board = shelf(bay, 1);
-    SO &item = put(board, 200, makeColumn(100, 100, 30)), &few = put(board, 400, makeColumn(100, 100, 30));
+    SO &item = put(board, 200, makeColumn(100, 100, 30, ",label=Offer")),
+       &few = put(board, 400, makeColumn(100, 100, 30, ",label=Offer"));
     few.getObject()->setUserDataValue("prodCount", "2");
     const auto count = [](const SO& column) { return column.getObject()->getSOs().count(); };
     update();
@@ -136,6 +137,27 @@ TEST_F(SchematicViewTest, FillsAndLabelsColumns)
     update();
     EXPECT_EQ(count(item), 3U);
     expectSound();
+}
+
+// Boxes have it on their front, where a label would hide it.
+TEST_F(SchematicViewTest, NamesProductsOnce)
+{
+    const SO& board = shelf(addBay(), 1);
+    const SO &model = putModel(board, 200, "name=Tea"), &box = put(board, 500, 100);
+    const auto hasLabel = [](const SO& item) {
+        return isLabel(*item.getObject()->getSOs().getLast()->getObject());
+    };
+    style.isOn = true;
+    style.products = SchematicStyle::Labelled;
+    update();
+    EXPECT_TRUE(hasLabel(model));
+    EXPECT_FALSE(hasLabel(box));
+
+    // As in a file of the past.
+    productInside(*model.getObject())->setUserDataValue("parashape", "1");
+    update();
+    EXPECT_EQ(faceOf(model), "box ");
+    EXPECT_FALSE(hasLabel(model));
 }
 
 TEST_F(SchematicViewTest, NamesBays)
@@ -204,15 +226,14 @@ public:
             items.empty() ? nullptr : items[dice.below(static_cast<std::uint32_t>(items.size()))];
         SO& board = *boards[dice.below(static_cast<std::uint32_t>(boards.size()))];
         const float size = dice.between(20, 120);
-        if (!item || deed < 5)
-            return add(
-                board,
-                makeProductColumn(
-                    makeProductObject(
-                        *universe_, {.texts = {.reference = {}, .brand = {}, .brandLine = {}, .name = "Tea"},
-                                     .size = {size, 50, 2 * size}}),
-                    *universe_, {}),
-                dice);
+        if (!item || deed < 5) {
+            QorObject& added = makeProductObject(
+                *universe_, {.texts = {.reference = {}, .brand = {}, .brandLine = {}, .name = "Tea"},
+                             .size = {size, 50, 2 * size}});
+            if (dice.below(2)) // it has a model, and so a label
+                added.setUserDataValue("parashape", "0");
+            return add(board, makeProductColumn(added, *universe_, {}), dice);
+        }
         QorObject& column = *item->getObject();
         QorObject& product = *productInside(column);
         switch (deed) {

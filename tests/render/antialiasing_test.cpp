@@ -61,6 +61,30 @@ TEST(AntialiasingTest, GivesAPixelTheShareOfItThatTheWallCovers)
     }
 }
 
+// Three times as bright as white, and each covers half of two pixels.
+TEST(AntialiasingTest, CountsNoSampleAsMoreThanWhite)
+{
+    constexpr float Pixel = 1 / 16.0f;
+    SmoothWall wall;
+    wall.options.setAntialiasingMethod(RenderOptions::FourSamples);
+    wall.use();
+    wall.universe.workLighting.setAmbientIntensity(3);
+    wall.material->setAmbient(1);
+    wall.material->setEmissive(0);
+    wall.instance->setPosition({0, 9, 0});
+    for (int i = 0; i < 16 * 32; ++i) {
+        SO& chip = *wall.scene->createSO(wall.object);
+        chip.setMaterial(wall.material);
+        chip.setSize(Pixel / 2);
+        chip.setPosition({0, Pixel * static_cast<float>(i % 16 * 2 - 15),
+                          Pixel * (static_cast<float>(i / 16 - 16) + 0.5f)});
+    }
+    wall.draw();
+    for (int y = 0; y < 32; ++y)
+        for (int x = 0; x < 32; ++x)
+            EXPECT_NEAR(wall.picture.getPixel({x, y}).red, 127, 1) << x << ' ' << y;
+}
+
 TEST(AntialiasingTest, FourSamplesAreEnoughWhereLittleChanges)
 {
     SmoothWall wall;

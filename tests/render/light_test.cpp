@@ -406,15 +406,33 @@ TEST(ShadowTest, EndsWhereTheRaysPassTheEdge)
         EXPECT_EQ(wall.look(dark).red, 0) << dark.x << ' ' << dark.y;
 }
 
-// A ceiling reaches from just below the lamp to far behind the wall, and beside it.
+// A ceiling reaches from just below the lamp to far behind the wall, and beside it; or to far behind the
+// lamp, and little towards the wall.
 TEST(ShadowTest, FallsFromWhatIsLargeAndNearTheLamp)
 {
     LitWall wall;
     wall.addLamp({{}, {4, 0, 1.6f}}).setCastShadows(true);
     EXPECT_GT(wall.look().red, 100);
-    wall.scene->createSOAt({-15.5f, 15, 1.5f}, {0, Pi / 2, 0}, {1, 1, 1}, 20, wall.object);
-    for (const PicturePoint dark : {PicturePoint{2, 2}, {29, 2}, {16, 16}, {2, 29}, {29, 29}})
-        EXPECT_EQ(wall.look(dark).red, 0) << dark.x << ' ' << dark.y;
+    SO& ceiling = *wall.scene->createSOAt({}, {0, Pi / 2, 0}, {1, 1, 1}, 20, wall.object);
+    for (const Vect3 middle : {Vect3{-15.5f, 15, 1.5f}, {23, 0, 1.5f}}) {
+        ceiling.setPosition(middle);
+        for (const PicturePoint dark : {PicturePoint{2, 2}, {29, 2}, {16, 16}, {2, 29}, {29, 29}})
+            EXPECT_EQ(wall.look(dark).red, 0)
+                << middle.x << ' ' << middle.y << ": " << dark.x << ' ' << dark.y;
+    }
+}
+
+// The lamp looks straight at a long box and sees only its near end, which hides four times its size.
+TEST(ShadowTest, FallsFromTheOnlySideThatTheLampSees)
+{
+    LitWall wall;
+    wall.addLamp({{}, {4, 0, 0}}).setCastShadows(true);
+    wall.scene->createSO(&buildBoxObject(wall.universe, {2, 0.2f, 0.2f}, "Box"))->setPosition({2, 0, 0});
+    for (const int dark : {11, 20}) {
+        EXPECT_EQ(wall.look({dark, 16}).red, 0) << dark;
+        EXPECT_EQ(wall.look({16, dark}).red, 0) << dark;
+    }
+    EXPECT_GT(wall.look({8, 16}).red, 100);
 }
 
 TEST(ShadowTest, FallsOnTheMeshThatThrowsIt)

@@ -1,4 +1,5 @@
 #include "render/kernels/kernels.h"
+#include "render/pick.h"
 #include "tests/dice.h"
 #include "tests/platform/manual_devices.h"
 #include "tests/render/is_color.h"
@@ -203,6 +204,51 @@ TEST(TouchingThingsTest, HideWhatIsBehindThem)
         wall.draw();
         for (int pixel = 0; pixel < 33 * 33; ++pixel)
             ASSERT_EQ(wall.picture.getPixel({pixel % 33, pixel / 33}).red, 255) << i << ' ' << pixel;
+    }
+}
+
+// A red plate on the upper half of a white wall.
+void expectPlateInFront(Wall& wall, const SO& plate)
+{
+    for (const bool hasPerspective : {true, false}) {
+        wall.camera.setPerspective(hasPerspective);
+        for (const bool isRefined : {true, false}) {
+            wall.request.isRefined = wall.request.antialiasing.isAdaptive = isRefined;
+            EXPECT_THAT(wall.look({16, 24}), IsColor(255, 0, 0));
+            EXPECT_THAT(wall.look({16, 8}), IsColor(255, 255, 255));
+        }
+        const std::optional<Pick> picked =
+            pickAt({.object = wall.scene, .camera = &wall.camera, .size = {32, 32}, .pixel = {16, 24}});
+        EXPECT_TRUE(picked && picked->instance == &plate);
+    }
+}
+
+// The wall is as large as one sees it from there: a product, or a street.
+TEST(TouchingThingsTest, LabelsAreSeenFromAnyDistance)
+{
+    Wall wall;
+    QorObject& label = wall.universe.objects.add("Label");
+    SO &instance = *wall.scene->createSO(&label), &plate = *label.createSO(nullptr);
+    QorColor& color = wall.universe.colors.add("Red");
+    color.setRGB({1, 0, 0});
+    QorMaterial& red = wall.universe.materials.add("Red", wall.material);
+    red.setColor(QorMaterial::Diffuse, &color);
+    instance.setMaterial(&red);
+    for (const float distance : {1e3f, 1e4f, 1e5f, 1e6f}) {
+        const float size = distance / 10;
+        wall.instance->setSize(size);
+        plate.setObject(&buildBoxObject(wall.universe, {0.01f, 2 * size, size}, "Plate"));
+        plate.setPosition({0.01f, 0, size / 2});
+        wall.camera.setScale(16 / size);
+        for (const float angle : {0.0f, 1.0f}) {
+            wall.camera.setPosition(Vect3{distance, 0, 0} * Mat4{rotationZ(angle), {}});
+            wall.camera.setOrientation({angle, 0, 0});
+            for (const char* const kind : {"type=label", "type=tool,propType=STICKER"}) {
+                SCOPED_TRACE(testing::Message() << kind << ' ' << distance << ' ' << angle);
+                label.setUserData(kind);
+                expectPlateInFront(wall, instance);
+            }
+        }
     }
 }
 
