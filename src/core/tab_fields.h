@@ -20,9 +20,8 @@ inline constexpr std::string_view SpreadsheetAdvice =
 // Takes the first line off the text, and answers it without its end.
 std::string_view cutLine(std::string_view& text);
 
-// A field without the blanks at its end, in the first form also without double quotes around it. Nothing when
-// the line has no such field or nothing stands in it; a field of blanks only is there, and empty.
+// A field without the blanks at its end and the double quotes around it. Nothing when the line has no such
+// field or nothing stands in it; a field of blanks only is there, and empty.
 std::optional<std::string_view> tabField(std::string_view line, int number);
-std::optional<std::string_view> tabFieldTrimmed(std::string_view line, int number);
 
 } // namespace qorin
