@@ -363,6 +363,25 @@ TEST_F(PlanogramStatementsTest, PutAnotherProjectBehindThisOne)
     EXPECT_THAT(bays(), ElementsAre("Tea", "Tea"));
 }
 
+// Such as a floor.
+TEST_F(PlanogramStatementsTest, TakeOverWhatAProjectWithoutBaysHas)
+{
+    const auto countParts = [&] { return user->camera().getObject()->getSOs().count(); };
+    const Str nothing = run("Model SaveToString");
+    QorObject& floor = buildBoxObject(user->scene(), {4000, 9000, 10}, "floor");
+    user->camera().getObject()->createSO(&floor)->setPosition({50, 60, -5});
+    const Str project = run("Model SaveToString");
+    run("Plano NewProject");
+    run("Plano AddBay");
+    const std::size_t before = countParts();
+    run("Plano AppendProjectFromString " + nothing);
+    run("Plano AppendProjectFromString " + project);
+    ASSERT_EQ(countParts(), before + 1);
+    EXPECT_EQ(user->camera().getObject()->getSOs().getLast()->getPosition(), (Vect3{50, 60, -5}));
+    run("Model Undo");
+    EXPECT_EQ(countParts(), before);
+}
+
 // The last one of the row has become a corner.
 TEST_F(PlanogramStatementsTest, AddNoBayToOneThatStandsFree)
 {
