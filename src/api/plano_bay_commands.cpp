@@ -1,8 +1,10 @@
 // The class "Plano": projects, bays, and how new bays are built.
 #include "api/plano_values.h"
 #include "api/viewed_items.h"
+#include "files/incomplete_files.h"
 #include "plano/append_project.h"
 #include "plano/planogram_change.h"
+#include "plano/working_sets.h"
 #include "scene/background.h"
 #include "scene/lighting.h"
 #include "workspace/model_opening.h"
@@ -65,12 +67,24 @@ Str makeProject(Call& call)
 
 void initViewPoint(Call& call) { call.player.getView().runCommandByName("InitViewPt", IQorinView::Run); }
 
+// The end of its text is missing.
+bool hasLostItsBays(const QorUniverse& project, std::string_view text)
+{
+    const QorObject* const planogram = project.firstTopObject();
+    return findLoss(text) == Loss::Damage && planogram && baysOf(*planogram).empty();
+}
+
 Str appendFromString(Call& call)
 {
-    const auto added = readModelText(call.player, restOfStatement(call));
+    const std::string_view text = restOfStatement(call);
+    const auto added = readModelText(call.player, text);
     QorObject* const planogram = viewedHolder(call);
     if (!added || !planogram)
         return {};
+    if (hasLostItsBays(*added, text)) {
+        call.report("The project is damaged, and has lost its bays");
+        return {};
+    }
     auto before = takeSnapshot(call.player);
     if (appendProject(*planogram, *added)) {
         updatePlanogram(call.player, PlanogramUpdate::Anew);
@@ -132,7 +146,9 @@ std::vector<CommandWord> planoBayWords()
         function("DebugMsg", answerNothing),
         function("NewProject", makeProject, "An empty planogram in place of the scene that is there."),
         function("AppendProjectFromString model", appendFromString,
-                 "Puts the bays of another planogram, in Base64, behind those of this one."),
+                 "Puts the bays of another planogram, in Base64, behind those of this one, and all else that "
+                 "it has "
+                 "where it was there."),
         function("AddBay", addBay,
                  "Adds a bay that is built as the functions and properties here say, at the end of the row. "
                  "Others stay as they are. Where one stands free there, the new one comes behind it."),

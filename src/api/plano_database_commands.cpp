@@ -1,9 +1,12 @@
 // The class "Plano": the host's database.
 #include "api/plano_values.h"
+#include "core/file_names.h"
+#include "core/tab_fields.h"
 #include "plano/alias_reference_update.h"
 #include "plano/database_files.h"
 #include "plano/host_database.h"
 #include "platform/file_dialog.h"
+#include "platform/message_box.h"
 
 #include <algorithm>
 
@@ -26,26 +29,42 @@ auto withTwoTexts(const char* usage, Act act, const char* sentence)
         sentence);
 }
 
+void reportUnread(Call& call, const std::vector<int>& unreadLines)
+{
+    constexpr std::size_t Named = 10; // some lists have none but such lines
+    Str lines;
+    for (std::size_t i = 0; i < std::min(unreadLines.size(), Named); ++i)
+        lines += (i ? ", " : "") + intToText(unreadLines[i]);
+    if (unreadLines.size() > Named)
+        lines += " and " + intToText(static_cast<std::int64_t>(unreadLines.size() - Named)) + " more";
+    if (!lines.empty())
+        call.report(unreadLines.size() > 1 ? "Incomplete products in lines" : "Incomplete product in line",
+                    lines);
+}
+
 Str createDB(Call& call)
 {
     const Str path =
         call.player.askForFile({"Open", {{"TAB separated values", "txt"}}, FileDialog::ExistingFile});
     if (path.empty())
         return {};
-    const auto unreadLines = uploadProducts(call.player, path);
-    if (!unreadLines) {
+    const std::optional<ProductList> list = uploadProducts(call.player, path);
+    Str fault;
+    if (!list) {
         call.report("Unreadable file", path);
-        return {};
+        fault = "The file \"" + path + "\" cannot be read";
+    } else {
+        reportUnread(call, list->unreadLines);
+        if (list->products.empty())
+            fault.append("No line of \"")
+                .append(fileNameOf(path))
+                .append("\" has all that a product needs:\n\n")
+                .append(NeededColumns)
+                .append("\n\n")
+                .append(SpreadsheetAdvice);
     }
-    constexpr std::size_t Named = 10; // a file of another kind has none but such lines
-    Str lines;
-    for (std::size_t i = 0; i < std::min(unreadLines->size(), Named); ++i)
-        lines += (i ? ", " : "") + intToText((*unreadLines)[i]);
-    if (unreadLines->size() > Named)
-        lines += " and " + intToText(static_cast<std::int64_t>(unreadLines->size() - Named)) + " more";
-    if (!lines.empty())
-        call.report(unreadLines->size() > 1 ? "Incomplete products in lines" : "Incomplete product in line",
-                    lines);
+    if (!fault.empty())
+        call.player.showMessageBox({MessageBox::Warning, "Gondolux", fault});
     return {};
 }
 

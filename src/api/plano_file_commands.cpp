@@ -55,6 +55,9 @@ Str getTurnover(Call& call)
     const ProductsMarketData* const prices = prefs.productsMarketData(call.player.resolvePath({}));
     if (!prices && !prefs->priceListFilename.empty())
         call.report("No prices in the list", prefs->priceListFilename);
+    if (prices)
+        for (const Str& reference : findUnpriced(*planogram, *prices))
+            call.explain("No price of \"" + reference + '"');
     return turnoverText(*planogram, prices, prefs->priceListCurrency);
 }
 
@@ -77,7 +80,7 @@ std::vector<CommandWord> planoFileWords()
         function(
             "ComputeTurnover", getTurnover,
             "What the planogram is worth by the price list: turnover, wholesale value, retail value, and "
-            "profit, also as a percentage."),
+            "profit, also as a percentage. What no column of the list tells is left out."),
         function(
             "SetExtendedSKU integer",
             [](Call& call) {

@@ -34,7 +34,12 @@ auto getSize(const char* word, int axis)
 {
     return function(word, [axis](Call& call) {
         const QorObject* const product = selectedProduct(call.player);
-        return product ? as::planoLength.format(call, product->getBox().size()[axis] / Millimetres) : Str();
+        const float size = product ? productSize(*selectedProductColumn(call.player)->getObject())[axis] : 0;
+        if (product && isUnread(*product) && size == 0) {
+            call.explain("The model of the product cannot be read");
+            return Str();
+        }
+        return product ? as::planoLength.format(call, size / Millimetres) : Str();
     });
 }
 

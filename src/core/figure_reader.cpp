@@ -37,6 +37,24 @@ std::size_t countDigits(std::string_view text)
     return std::min(text.find_first_not_of("0123456789"), text.size());
 }
 
+// The dash of "CHF -.95", which stands for no whole franc and is no minus.
+bool cutDashForZero(std::string_view& text)
+{
+    std::string_view rest = text;
+    const auto cutAll = [&](Characters characters) {
+        bool isAny = false;
+        while (cut(rest, characters))
+            isAny = true;
+        return isAny;
+    };
+    cutAll(Blanks);
+    const bool isZero = cutAll(Minuses) && (rest.starts_with('.') || rest.starts_with(',')) &&
+                        countDigits(rest.substr(1)) == 2;
+    if (isZero)
+        text = rest;
+    return isZero;
+}
+
 // A currency or a short word, as in "R$", "kr." and "Rs.500". False for a longer one.
 bool cutCurrency(std::string_view& text)
 {
@@ -108,9 +126,12 @@ std::optional<WrittenNumber> findNumber(std::string_view text)
         }
     };
     cutSigns();
+    const std::size_t length = text.size();
     if (!cutCurrency(text))
         return std::nullopt;
-    cutSigns();
+    const bool hasCurrency = text.size() < length;
+    if (!hasCurrency || !cutDashForZero(text))
+        cutSigns();
     for (;;) { // digits, and the mark behind them when more of them follow
         const std::size_t count = countDigits(text);
         number.digits += text.substr(0, count);

@@ -93,25 +93,20 @@ std::string_view cutLine(std::string_view& text)
     return line;
 }
 
-std::optional<std::string_view> tabFieldTrimmed(std::string_view line, int number)
+std::optional<std::string_view> tabField(std::string_view line, int number)
 {
     if (number < 1)
         return std::nullopt;
     for (; number > 1 && !line.empty(); --number)
         cutAt(line, '\t');
-    const std::string_view field = before(line, '\t');
+    std::string_view field = before(line, '\t');
     if (field.empty())
         return std::nullopt;
-    return field.substr(0, field.find_last_not_of(' ') + 1);
-}
-
-std::optional<std::string_view> tabField(std::string_view line, int number)
-{
-    auto field = tabFieldTrimmed(line, number);
-    if (field && field->starts_with('"'))
-        field->remove_prefix(1);
-    if (field && field->ends_with('"'))
-        field->remove_suffix(1);
+    field = field.substr(0, field.find_last_not_of(' ') + 1);
+    if (field.starts_with('"'))
+        field.remove_prefix(1);
+    if (field.ends_with('"'))
+        field.remove_suffix(1);
     return field;
 }
 

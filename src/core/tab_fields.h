@@ -12,13 +12,16 @@ namespace qorin {
 // a line may have ended: that becomes a blank, so that each row is one line. A workbook (.xlsx, .ods, .xls)
 // and a list with commas or semicolons between its columns have no fields, and give an empty text.
 Str readSpreadsheet(std::string_view file);
+// For the user who has chosen another one.
+inline constexpr std::string_view SpreadsheetAdvice =
+    "The file must be a text with tabs between its columns and their names in the first line. Spreadsheets "
+    "save it as \"Text (tab delimited)\".";
 
 // Takes the first line off the text, and answers it without its end.
 std::string_view cutLine(std::string_view& text);
 
-// A field without the blanks at its end, in the first form also without double quotes around it. Nothing when
-// the line has no such field or nothing stands in it; a field of blanks only is there, and empty.
+// A field without the blanks at its end and the double quotes around it. Nothing when the line has no such
+// field or nothing stands in it; a field of blanks only is there, and empty.
 std::optional<std::string_view> tabField(std::string_view line, int number);
-std::optional<std::string_view> tabFieldTrimmed(std::string_view line, int number);
 
 } // namespace qorin

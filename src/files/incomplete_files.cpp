@@ -40,11 +40,10 @@ Loss findKnownLoss(const Str& path, std::uintmax_t size)
     if (first == knownFiles().end() || first->first.size != size)
         return Loss::None;
     const auto file = readWholeFile(path, size);
-    const auto known = file ? knownFiles().find(contentOf(*file)) : knownFiles().end();
-    return known == knownFiles().end() ? Loss::None : known->second;
+    return file ? findLoss(std::string_view(*file)) : Loss::None;
 }
 
-Loss findLoss(const Str& path)
+Loss findLossAt(const Str& path)
 {
     std::error_code isMissing;
     const std::uintmax_t size = fs::file_size(path, isMissing);
@@ -88,6 +87,12 @@ void rememberIncomplete(std::string_view file, Loss loss)
         knownFiles().emplace(contentOf(file), loss);
 }
 
+Loss findLoss(std::string_view file)
+{
+    const auto known = knownFiles().find(contentOf(file));
+    return known == knownFiles().end() ? Loss::None : known->second;
+}
+
 void tellDamage(std::string_view model)
 {
     traceMessage(Str(model) + " is damaged, and a part of it is missing");
@@ -95,7 +100,7 @@ void tellDamage(std::string_view model)
 
 bool replaceModelFile(const Str& path, std::string_view bytes, bool ofThisFile)
 {
-    const Loss loss = findLoss(path);
+    const Loss loss = findLossAt(path);
     if (loss == Loss::None || (loss == Loss::Protection && ofThisFile))
         return writeWholeFile(path, bytes);
     const Str kept = keep(fs::canonical(path), loss);

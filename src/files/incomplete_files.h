@@ -17,8 +17,9 @@ namespace qorin {
 // A protected file is a loss to all but the scene that was opened from it.
 enum class Loss { None, Memory, Damage, Protection, OtherFormat };
 
-// All the bytes of the file.
+// All the bytes of the file, or a text that is none.
 void rememberIncomplete(std::string_view file, Loss loss);
+Loss findLoss(std::string_view file);
 
 // In the log, of a model that opens without a part.
 void tellDamage(std::string_view model);

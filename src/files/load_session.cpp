@@ -86,6 +86,7 @@ std::unique_ptr<QorUniverse> LoadSession::readFile(const Str& address)
 
 std::unique_ptr<QorUniverse> LoadSession::readText(std::string_view base64)
 {
+    const FileLoss loss(loss_, base64);
     auto universe = readText(base64, places_.folder);
     if (universe)
         tellDamage("The text of a model");

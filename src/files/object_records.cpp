@@ -1,6 +1,8 @@
 // Objects, with the instances, hooks and hot items in them.
+#include "core/file_names.h"
 #include "files/event_fields.h"
 #include "files/node_records.h"
+#include "scene/catalogue_item.h"
 #include "scene/qor_animation.h"
 #include "scene/qor_light_source.h"
 #include "scene/qor_material.h"
@@ -93,11 +95,28 @@ void writeForeignObject(ModelWriter& writer, const SO& instance)
     writer.objectInside(*object);
 }
 
+// Older files do not say what a model was that cannot be had. In a column of products or the holder of a
+// tester it was one, and its file has the reference for a name.
+void tellByFileName(QorObject& standIn, const QorObject& holder)
+{
+    const std::string_view type = hasType(holder, "ProductColumn") ? "product"
+                                  : hasType(holder, "TesterStub")  ? "tester"
+                                                                   : "";
+    if (type.empty() || !standIn.getUserData().empty())
+        return;
+    standIn.setUserDataValue("type", type);
+    standIn.setUserDataValue("reference",
+                             stripExtension(bareNameOf(standIn.getUniverse()->getRemoteFileName())));
+}
+
 void readForeignObject(const ModelReader& reader, const StreamItem& reference, SO& instance)
 {
     const ModelReader::Inside model = reader.findInside(reference);
-    if (model.isMissing) // the hooks of the instance know its object by the number
+    if (model.isMissing) {
+        // The hooks of the instance know its object by the number.
         model.shown->setNumber(reference.find(ModelWriter::NumberInModel).as<std::int32_t>().value_or(0));
+        tellByFileName(*model.shown, instance.getHolder());
+    }
     instance.setObject(model.shown);
 }
 

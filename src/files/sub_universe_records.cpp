@@ -8,8 +8,8 @@
 #include "files/model_writer.h"
 #include "files/node_records.h"
 #include "os/files.h"
+#include "scene/catalogue_item.h"
 #include "scene/multiverse.h"
-#include "scene/qor_object.h"
 #include "scene/qor_universe.h"
 
 #include <filesystem>
@@ -21,6 +21,11 @@ namespace qorin {
 namespace {
 
 enum : std::uint16_t { ModelList = 0x804B, ModelRecord = 0x804C };
+
+constexpr ItemEntry ItemText{0x8F0A,
+                             "the text of the product, tester or shop tool in it, for whoever opens this "
+                             "model without that one",
+                             holds::a<Str>};
 
 // Those that the written objects show: the scene may hold others, which the user has in hand or has deleted.
 // Nobody would find one again that has no file, as the one with the names of bays. What shows it is not
@@ -58,13 +63,21 @@ Str findPlace(const QorUniRef& model, const Str& newFolder)
     return name;
 }
 
+void writeItemText(ModelWriter& writer, const QorUniverse& model)
+{
+    QorObject* const top = model.firstTopObject();
+    if (const QorObject* const item = top ? productInside(*top, Tools::Included) : nullptr)
+        writer.text(ItemText, item->getUserData());
+}
+
 // See QorUniRef::isMissing.
-std::shared_ptr<QorUniverse> makeStandIn(const ModelReader& reader, std::string_view name, const Str& place)
+std::shared_ptr<QorUniverse> makeStandIn(const ModelReader& reader, std::string_view name, const Str& place,
+                                         const Str& itemText)
 {
     constexpr std::size_t Size = 10'000; // bytes, of a universe with one object
-    reader.spend(Size);
+    reader.spend(Size + itemText.size());
     auto universe = std::make_shared<QorUniverse>();
-    universe->objects.add(name);
+    universe->objects.add(name).setUserData(itemText);
     universe->setRemoteFileName(place);
     return universe;
 }
@@ -82,6 +95,7 @@ void writeSubUniverses(ModelWriter& writer)
         const auto record = writer.open(ModelRecord);
         const Str file = findPlace(*model, writer.folder);
         writeFileReference(writer, file, directoryOf(file));
+        writeItemText(writer, *model->universe);
         writer.modelPlaces.try_emplace(model->universe.get(), place++);
     }
 }
@@ -101,7 +115,8 @@ void readSubUniverses(ModelReader& reader, const StreamItem& list)
             std::shared_ptr<QorUniverse> model = *known;
             const bool isMissing = !model;
             if (isMissing)
-                model = makeStandIn(reader, name, absoluteStoredPath(name, reader.universe.getName()));
+                model = makeStandIn(reader, name, absoluteStoredPath(name, reader.universe.getName()),
+                                    record.find(ItemText).text());
             const auto [top, isNew] = shown.try_emplace(model.get());
             if (isNew)
                 top->second = model->firstTopObject();
@@ -119,7 +134,7 @@ void readSubUniverses(ModelReader& reader, const StreamItem& list)
 ModelPart parts::modelsInside()
 {
     return makePart({ModelList, "other models whose objects this one shows",
-                     holds::records<ModelRecord, FileName, FilePlace>},
+                     holds::records<ModelRecord, FileName, FilePlace, ItemText>},
                     writeSubUniverses, readSubUniverses);
 }
 

@@ -2,7 +2,6 @@
 
 #include "plano/elements.h"
 #include "plano/planogram_change.h"
-#include "plano/working_sets.h"
 #include "scene/qor_object.h"
 #include "scene/qor_universe.h"
 
@@ -11,7 +10,7 @@ namespace qorin {
 bool appendProject(QorObject& planogram, QorUniverse& other)
 {
     QorObject* const added = other.firstTopObject();
-    if (!added || baysOf(*added).empty()) // the end of its text may be missing
+    if (!added || added->getSOs().isEmpty())
         return false;
     PlanogramChange change(planogram);
     const float end = planogram.getBox().max.y;

@@ -40,13 +40,13 @@ std::optional<float> depthBehind(const SO& item)
 }
 
 // The same column may stand in several places: it has to fit into all of them.
-int countFor(const QorObject& column, const QorObject& product)
+int countFor(const QorObject& column)
 {
     constexpr int Most = 100;
     float depth = std::numeric_limits<float>::max();
     for (const SO* const item : column.getSOsShowingThis())
         depth = std::min(depth, depthBehind(*item).value_or(depth));
-    const float fitting = std::floor(depth / (product.getBox().size().x + ProductGap));
+    const float fitting = std::floor(depth / (productSize(column).x + ProductGap));
     const int most = static_cast<int>(Range{1, Most}.clamp(fitting));
     const int wanted = getNumber(column, "prodCount");
     return wanted > 0 ? std::min(wanted, most) : most;
@@ -86,12 +86,15 @@ void updateColumn(QorObject& column, const LabelStyle& style)
 {
     fillColumn(column);
     const QorObject* const product = productInside(column);
-    if (!style.onColumns || (product && !needsLabel(*product))) {
+    const bool isRead = product && !isUnread(*product);
+    if (!style.onColumns || (isRead && !needsLabel(*product))) {
         if (SO* const label = labelOf(column))
             removeSchematicBox(*label);
-    } else if (product) { // else the label is all that tells what stood there
+    } else if (isRead) { // else the label is all that tells what stood there
         labelColumn(column, *product, style);
     }
+    if (product && !isRead)
+        return;
     placeColumnHooks(column); // the product may have another size
     if (getMount(column) == Mount::OnShelf)
         setColumnHotSpots(column);
@@ -140,6 +143,8 @@ float standBehind(SO& bay, const std::vector<StandingBay>& others, const Clashes
 void updateTesterHook(QorObject& stub, float frontMargin)
 {
     const Box3& box = stub.getBox();
+    if (!box.valid()) // its model cannot be read
+        return;
     if (ChildHookReference* const hook = stub.findChildHook(plano_hook::Product))
         hook->setPosition(
             {box.min.x - std::max(1.0f, frontMargin - 10 - box.size().x), box.center().y, box.min.z});
@@ -198,14 +203,13 @@ void fillColumn(QorObject& column)
     const SO* const first = column.getSOs().getFirst();
     QorObject* const product = first ? first->getObject() : nullptr;
     SO* const label = labelOf(column);
-    if (!product || first == label || !product->getBox().valid())
+    if (!product || first == label || !(product->getBox().valid() || productSize(column).x > 0))
         return;
-    const int count = countFor(column, *product);
+    const int count = countFor(column);
     if (static_cast<int>(column.getSOs().count()) == count + (label ? 1 : 0) && isLaidOut(column))
         return;
     if (label)
         removeSchematicBox(*label);
-    column.releaseAllSOs();
     layOutProducts(column, *product, count);
 }
 

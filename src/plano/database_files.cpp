@@ -1,11 +1,10 @@
 #include "plano/database_files.h"
 
 #include "core/base64.h"
-#include "core/encoding.h"
 #include "core/numbers.h"
+#include "core/tab_fields.h"
 #include "os/files.h"
 #include "plano/host_database.h"
-#include "plano/product_list.h"
 #include "platform/cursor.h"
 #include "platform/file_dialog.h"
 #include "workspace/i_qorin_application.h"
@@ -33,17 +32,17 @@ bool uploadFile(IQorinApplication& player, const Str& path, const Str& name)
     return true;
 }
 
-std::optional<std::vector<int>> uploadProducts(IQorinApplication& player, const Str& path)
+std::optional<ProductList> uploadProducts(IQorinApplication& player, const Str& path)
 {
     const AutoWaitCursor cursor;
     const std::optional<Str> text = readWholeFile(path, LargestFile);
     if (!text)
         return std::nullopt;
-    ProductList list = readProductList(textFromFile(*text));
+    ProductList list = readProductList(readSpreadsheet(*text));
     for (const ProductInsertion& product : list.products)
         if (queueDBCommand(player, product.statement))
             queueGenCommand(player, "BuildProduct", product.reference);
-    return std::move(list.unreadLines);
+    return list;
 }
 
 void importDatabase(IQorinApplication& player)

@@ -1,10 +1,9 @@
 // Files of the user that go to the host's database, as commands for whoever keeps that.
 #pragma once
 
-#include "core/str.h"
+#include "plano/product_list.h"
 
 #include <optional>
-#include <vector>
 
 namespace qorin {
 
@@ -14,9 +13,8 @@ class IQorinApplication;
 // cannot be sent.
 bool uploadFile(IQorinApplication& player, const Str& path, const Str& name);
 
-// The products of a list, see product_list.h. Answers the numbers of the lines that are none; nothing when
-// the file cannot be read.
-std::optional<std::vector<int>> uploadProducts(IQorinApplication& player, const Str& path);
+// Sends the products of a list, see product_list.h, and answers it; nothing when the file cannot be read.
+std::optional<ProductList> uploadProducts(IQorinApplication& player, const Str& path);
 
 // Sends a whole database, which the user chooses.
 void importDatabase(IQorinApplication& player);

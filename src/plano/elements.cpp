@@ -14,13 +14,20 @@ namespace qorin {
 
 namespace {
 
+constexpr float SpotGap = 0.01f; // from a column to the next one
+
 float rollOf(const QorObject& column) { return textToFloat(column.getUserDataValue("roll")); }
 
 // Where the first product of a column stands.
-Vect3 frontPlace(const QorObject& product)
+Vect3 frontPlace(const Vect3& size) { return {-size.x / 2, 0, size.z / 2}; }
+
+// The hot spots are at the sides of the column, in which the product may be turned.
+float widthBetweenHotSpots(const QorObject& column)
 {
-    const Vect3 size = product.getBox().size();
-    return {-size.x / 2, 0, size.z / 2};
+    const List<HotSpot>& spots = column.getHotSpots();
+    return spots.count() == 2 && rollOf(column) == 0
+               ? spots.getLast()->getPosition().y - spots.getFirst()->getPosition().y - 2 * SpotGap
+               : 0;
 }
 
 QorObject& addElement(QorUniverse& universe, std::string_view name, const Str& properties)
@@ -73,11 +80,6 @@ QorObject& wrapTool(QorObject& tool, QorUniverse& universe, const ToolCatalogue&
 
 } // namespace
 
-bool hasType(const QorObject& object, std::string_view type)
-{
-    return object.getProperties().has("type", type);
-}
-
 bool hasPropType(const QorObject& object, std::string_view type)
 {
     return object.getProperties().has("propType", type);
@@ -122,18 +124,6 @@ bool comesAsBox(const QorObject& item)
     return hasType(item, "product") && getNumber(item, "parashape") == 1;
 }
 
-QorObject* productInside(QorObject& object, Tools tools)
-{
-    for (QorObject* inside = &object; inside;) {
-        if (hasType(*inside, "product") || hasType(*inside, "tester") ||
-            (tools == Tools::Included && hasType(*inside, "tool")))
-            return inside;
-        const SO* const first = inside->getSOs().getFirst();
-        inside = first ? first->getObject() : nullptr;
-    }
-    return nullptr;
-}
-
 int countProducts(const QorObject& element)
 {
     if (hasType(element, "product") || hasType(element, "tester")) // its parts are none
@@ -165,20 +155,31 @@ QorObject& makeProductColumn(QorObject& item, QorUniverse& universe, const ToolC
                            : item;
 }
 
+Vect3 productSize(const QorObject& column)
+{
+    const SO* const first = column.getSOs().getFirst();
+    const QorObject* const product = first ? first->getObject() : nullptr;
+    if (!product || !isUnread(*product))
+        return product ? product->getBox().size() : Vect3{};
+    const Vect3& place = first->getPosition();
+    return {-2 * place.x, widthBetweenHotSpots(column), 2 * place.z};
+}
+
 void layOutProducts(QorObject& column, QorObject& product, int count)
 {
-    const float depth = product.getBox().size().x + ProductGap;
-    const Vect3 turn{0, 0, rollOf(column)};
+    const Vect3 size = isUnread(product) ? productSize(column) : product.getBox().size(),
+                turn{0, 0, rollOf(column)};
+    column.releaseAllSOs();
     for (int i = 0; i < count; ++i)
-        column.createSOAt(frontPlace(product) - Vect3{static_cast<float>(i) * depth, 0, 0}, turn, {1, 1, 1},
-                          1, &product);
+        column.createSOAt(frontPlace(size) - Vect3{static_cast<float>(i) * (size.x + ProductGap), 0, 0}, turn,
+                          {1, 1, 1}, 1, &product);
     placeColumnHooks(column);
 }
 
 bool isLaidOut(const QorObject& column)
 {
     const SO* const first = column.getSOs().getFirst();
-    return first && first->getObject() && first->getPosition() == frontPlace(*first->getObject()) &&
+    return first && first->getObject() && first->getPosition() == frontPlace(productSize(column)) &&
            first->getOrientation() == Vect3{0, 0, rollOf(column)};
 }
 
@@ -218,8 +219,8 @@ void setColumnHotSpots(QorObject& column)
         column.removePoint(*spots.getLast());
     while (spots.count() < 2)
         column.newHotSpot();
-    spots.getFirst()->setPosition({box.max.x, box.min.y - 0.01f, box.min.z});
-    spots.getLast()->setPosition({box.max.x, box.max.y + 0.01f, box.min.z});
+    spots.getFirst()->setPosition({box.max.x, box.min.y - SpotGap, box.min.z});
+    spots.getLast()->setPosition({box.max.x, box.max.y + SpotGap, box.min.z});
 }
 
 bool rollBy(QorObject& column, float angle)

@@ -6,7 +6,7 @@
 // Lengths are millimetres.
 #pragma once
 
-#include "scene/qor_object.h"
+#include "scene/catalogue_item.h"
 
 #include <string_view>
 
@@ -39,8 +39,6 @@ enum : int {
 };
 } // namespace plano_hook
 
-// An exact comparison. An object without a property string has no type.
-bool hasType(const QorObject& object, std::string_view type);
 bool hasPropType(const QorObject& object, std::string_view type);
 bool isStackable(const QorObject& object);
 
@@ -61,9 +59,6 @@ bool isLabel(const QorObject& object);
 // A product without a model of its own, which is always drawn as a box with its name.
 bool comesAsBox(const QorObject& item);
 
-// The product or tester that an element is made of, on its own or inside. Null when there is none.
-enum class Tools { LeftOut, Included };
-QorObject* productInside(QorObject& object, Tools tools = Tools::LeftOut);
 // How many products or testers stand in an element.
 int countProducts(const QorObject& element);
 // The name of the product, tester or tool that an element is made of.
@@ -79,7 +74,10 @@ QorObject& makeProductColumn(QorObject& item, QorUniverse& universe, const ToolC
 
 constexpr float ProductGap = 0.5f; // between two that stand behind each other
 
-// Puts so many products one behind the other into a column, the first one at its front.
+// How large the product in a column is. Where its model cannot be read the column tells, by the place of the
+// first one and by its own hot spots; 0 stands for what they do not tell.
+Vect3 productSize(const QorObject& column);
+// Fills a column with so many products, one behind the other, the first one at its front.
 void layOutProducts(QorObject& column, QorObject& product, int count);
 // Whether its first product still stands as it would now: products become larger, and columns are turned.
 bool isLaidOut(const QorObject& column);
@@ -89,7 +87,6 @@ void addStackHooks(QorObject& column);
 void placeColumnHooks(QorObject& column);
 // Where the columns to the left and to the right snap.
 void setColumnHotSpots(QorObject& column);
-
 // Turns the products of a column, seen from the front. False when it has no properties to remember that.
 bool rollBy(QorObject& column, float angle);
 

@@ -72,7 +72,7 @@ public:
     {
         constexpr int MostColumns = 99;
         for (int number = 1; number <= MostColumns; ++number) {
-            const Str name = toUpper(tabFieldTrimmed(header, number).value_or(""));
+            const Str name = toUpper(tabField(header, number).value_or(""));
             for (const HeaderWord& known : HeaderWords) {
                 if (name != known.word)
                     continue;
@@ -84,7 +84,7 @@ public:
 
     std::optional<ProductInsertion> read(std::string_view line) const
     {
-        const auto field = [&](Column column) { return tabFieldTrimmed(line, columns_[column]); };
+        const auto field = [&](Column column) { return tabField(line, columns_[column]); };
         const auto textOr = [&](Column column, std::string_view otherwise) {
             return Str(field(column).value_or(otherwise));
         };
@@ -126,7 +126,7 @@ public:
 private:
     std::optional<Str> size(std::string_view line, Column column) const
     {
-        std::optional<Str> number = decimalNumber(tabFieldTrimmed(line, columns_[column]));
+        std::optional<Str> number = decimalNumber(tabField(line, columns_[column]));
         if (number && isMillimetres_[column])
             *number += "*0.1";
         return number;

@@ -4,6 +4,7 @@
 
 #include "core/str.h"
 
+#include <string_view>
 #include <vector>
 
 namespace qorin {
@@ -17,6 +18,9 @@ struct ProductList {
     std::vector<ProductInsertion> products;
     std::vector<int> unreadLines; // numbers of those that lack something or have no number where one belongs
 };
+
+// For the user who has chosen a list of something else.
+inline constexpr std::string_view NeededColumns = "REFERENCE, BRAND, PRODUCTLINE, NAME, WIDTH, DEPTH, HEIGHT";
 
 ProductList readProductList(std::string_view text);
 

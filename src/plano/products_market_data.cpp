@@ -5,7 +5,7 @@
 
 namespace qorin {
 
-ProductsMarketData::ProductsMarketData(std::string_view priceList, const Columns& columns)
+ProductsMarketData::ProductsMarketData(std::string_view priceList, const Columns& columns) : columns_(columns)
 {
     const FigureReader figures(priceList, {columns.wholesalePrice, columns.retailPrice, columns.quantity});
     cutLine(priceList);

@@ -27,8 +27,10 @@ public:
     // Letter case does not count.
     std::optional<Product> lookup(std::string_view reference) const;
     bool isEmpty() const { return products_.empty(); }
+    const Columns& getColumns() const { return columns_; }
 
 private:
+    Columns columns_;
     std::map<Str, Product, LessIgnoringCase> products_; // by reference
 };
 

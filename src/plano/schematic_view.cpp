@@ -55,6 +55,8 @@ public:
 
     void update(QorObject& product) const
     {
+        if (isUnread(product)) // nobody knows its size
+            return;
         const bool isBox = showsBoxes_ || comesAsBox(product);
         if (isBox && !hasBox(product))
             makeBox(product);

@@ -130,7 +130,10 @@ QorObject* selectedProduct(IQorinApplication& player)
     return first ? first->getObject() : nullptr;
 }
 
-bool isGeneric(const QorObject& product) { return !product.getUserDataValue("parashape").empty(); }
+bool isGeneric(const QorObject& product)
+{
+    return !product.getUserDataValue("parashape").empty() && !isUnread(product);
+}
 
 std::optional<ProductBox> readSelectedProduct(IQorinApplication& player)
 {

@@ -28,6 +28,13 @@ private:
     std::vector<std::pair<float, SO*>> found_;
 };
 
+// A product whose model cannot be read has no box, and its place in the row all the same.
+float startOf(const SO& item, const Outlook& outlook)
+{
+    const Box3 box = outlook.boxOf(item);
+    return box.valid() ? box.min.y : (item.getMatrix().origin * outlook.fromScene()).y;
+}
+
 template <class IsWanted>
 WorkSOs hookedFromTop(const SO& parent, IsWanted isWanted)
 {
@@ -68,7 +75,7 @@ WorkSOs hookedItemsOf(const SO& parent)
     std::vector<std::pair<SO*, float>> rest;
     const Outlook outlook(parent);
     for (SO* const hooked : parent.getHookedInstances())
-        rest.emplace_back(hooked, outlook.boxOf(*hooked).min.y);
+        rest.emplace_back(hooked, startOf(*hooked, outlook));
     while (!rest.empty()) {
         const auto [item, key] = rest.back();
         rest.pop_back();

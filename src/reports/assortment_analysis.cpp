@@ -62,14 +62,9 @@ void saveSummary(IQorinApplication& player, const AssortmentStats& stats, const 
         saveReport(player, path, writeSummary(stats, choices.bestSellerShare));
 }
 
-// The columns that the planner has to choose before his best sellers are known.
-std::string_view missingColumns(const PlanoValues& choices)
+Str adviceToChoose(std::string_view columns)
 {
-    if (!choices.analysisPlacesBestSellers)
-        return "";
-    if (!choices.salesReferenceColumn && !choices.salesDescriptionColumn)
-        return "references or descriptions";
-    return missingRankingColumn(choices);
+    return "Choose first which column has the " + Str(columns) + " of the products.";
 }
 
 // False when the user had to be told what is missing in the file, or in his choices.
@@ -81,11 +76,10 @@ bool isUsable(IQorinApplication& player, const AssortmentStats& stats, const Pla
         fault = "No line of \"" + Str(fileNameOf(path)) + "\" has this:\n";
         for (const Str& missing : stats.missing)
             fault += '\n' + missing;
-        fault +=
-            "\n\nThe file must be a text with tabs between its columns and their names in the first line. "
-            "Spreadsheets save it as \"Text (tab delimited)\".";
-    } else if (const std::string_view columns = missingColumns(choices); !columns.empty())
-        fault = "Choose first which column has the " + Str(columns) + " of the products.";
+        fault.append("\n\n").append(SpreadsheetAdvice);
+    } else if (choices.analysisPlacesBestSellers && !choices.salesReferenceColumn &&
+               !choices.salesDescriptionColumn)
+        fault = adviceToChoose("references or descriptions");
     if (!fault.empty())
         player.showMessageBox({MessageBox::Warning, "Gondolux", fault});
     return fault.empty();
@@ -95,6 +89,11 @@ void placeBestSellers(IQorinApplication& player, const AssortmentStats& stats, c
 {
     if (!player.getPlanogram())
         return;
+    // The tables have been written with what there is, such as quantities alone.
+    if (const std::string_view columns = missingRankingColumn(choices); !columns.empty()) {
+        player.showMessageBox({MessageBox::Warning, "Gondolux", adviceToChoose(columns)});
+        return;
+    }
     const auto readDefinitions = [&](const Str& path) {
         return path.empty() ? Str() : readText(player, player.resolvePath(path)).value_or("");
     };

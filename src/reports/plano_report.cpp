@@ -57,11 +57,14 @@ WorkSOs peggedProductsOf(const SO& bay)
     return products;
 }
 
+// Those of whom only the reference is known are undescribed.
 void addRows(ReportPage& page, const WorkSOs& items, const std::vector<Str>& place,
-             std::span<const Column> columns)
+             std::span<const Column> columns, std::set<Str>& undescribed)
 {
     for (const SO* const item : items) {
         const QorObject& product = *productInside(*item->getObject());
+        if (isKnownByReference(product))
+            undescribed.insert(product.getUserDataValue("reference"));
         std::vector<Str> row = place;
         for (const Column& column : columns)
             row.push_back(column.before + product.getUserDataValue(column.key));
@@ -79,15 +82,17 @@ Str writeTable(const QorObject* planogram, std::span<const Column> columns)
     for (const Column& column : columns)
         names.emplace_back(column.name);
     ReportPage page(names);
+    std::set<Str> undescribed;
     int bayNumber = 0;
     for (const SO* const bay : bays) {
         const Str bayName = getBayName(*bay, ++bayNumber);
         int shelfNumber = 0;
         for (const SO* const shelf : shelvesOf(*bay))
             addRows(page, hookedProductsOf(*shelf), place(bayName, "Shelf " + intToText(++shelfNumber)),
-                    columns);
-        addRows(page, peggedProductsOf(*bay), place(bayName, "Pegs"), columns);
+                    columns, undescribed);
+        addRows(page, peggedProductsOf(*bay), place(bayName, "Pegs"), columns, undescribed);
     }
+    page.addNote(NoDescription, undescribed);
     return page.text();
 }
 

@@ -20,6 +20,7 @@ struct ProductPlanoStats {
     Str name;
     int facings = 0, capacity = 0;
     double linear = 0; // millimetres along the shelves
+    bool isWidthKnown = true;
 };
 
 class PlanogramStats {
@@ -33,13 +34,19 @@ public:
         addAll(productColumnsOf(planogram));
     }
 
-    void addRowsTo(ReportPage& page) const
+    void writeTo(ReportPage& page) const
     {
+        std::set<Str> unmeasured;
         for (const ProductPlanoStats& product : products_) {
             const double share = totalLinear_ > 0 ? 100 * product.linear / totalLinear_ : 0;
-            page.addRow(
-                {product.name, intToText(product.facings), intToText(product.capacity), doubleToText(share)});
+            page.addRow({product.name, intToText(product.facings), intToText(product.capacity),
+                         product.isWidthKnown ? doubleToText(share) : "?"});
+            if (!product.isWidthKnown)
+                unmeasured.insert(product.name);
         }
+        page.addNote(NoDescription, undescribed_);
+        page.addNote("The shares are those of all other products, since nobody knows how wide these are",
+                     unmeasured);
     }
 
 private:
@@ -54,17 +61,21 @@ private:
     {
         const QorObject& product = *productInside(item);
         ProductPlanoStats& stats = statsOf(product);
-        const double width = product.getBox().size().y;
+        const double width = isUnread(product) ? productSize(item).y : product.getBox().size().y;
         ++stats.facings;
         stats.capacity += countProducts(item);
         stats.linear += width;
+        stats.isWidthKnown &= width > 0 || !isUnread(product);
         totalLinear_ += width;
     }
 
     // By its reference, or by its name when it has none. Whoever comes first gives the name.
     ProductPlanoStats& statsOf(const QorObject& product)
     {
-        const Str reference = product.getUserDataValue("reference"), name = product.getUserDataValue("name");
+        const Str reference = product.getUserDataValue("reference"),
+                  name = isKnownByReference(product) ? reference : product.getUserDataValue("name");
+        if (isKnownByReference(product))
+            undescribed_.insert(reference);
         const auto [place, isNew] =
             places_.try_emplace(reference.empty() ? name : reference, products_.size());
         if (isNew)
@@ -75,6 +86,7 @@ private:
     std::vector<ProductPlanoStats> products_; // in the order of the report
     std::map<Str, std::size_t, LessIgnoringCase> places_;
     std::unordered_set<const SO*> counted_;
+    std::set<Str> undescribed_;
     double totalLinear_ = 0;
 };
 
@@ -83,7 +95,7 @@ private:
 Str writePlanogramStatsReport(const QorObject& planogram)
 {
     ReportPage page({"Description", "Facings", "Capacity", "Linear %"});
-    PlanogramStats(planogram).addRowsTo(page);
+    PlanogramStats(planogram).writeTo(page);
     return page.text();
 }
 

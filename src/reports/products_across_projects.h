@@ -9,8 +9,10 @@
 
 namespace qorin {
 
+class ReportPage;
+
 struct UnknownProduct {
-    Str name; // the first one met
+    Str name; // the first one met that is not empty
     std::set<Str> projects = {};
     int facings = 0;
 };
@@ -21,14 +23,22 @@ public:
 
     // One column of a product in a project.
     void addProduct(const Str& reference, const Str& name, const Str& project);
+    // So many there are, and some of them cannot be read, or only in part.
+    void setProjectCount(std::size_t count) { projectCount_ = count; }
+    void addUnreadProject(const Str& project) { unreadProjects_.insert(project); }
 
-    // The pages: how many columns there are of each known product, and where the unknown ones stand.
+    // The pages: how many columns there are of each known product, and where the unknown ones stand. Each
+    // says at its end what it lacks.
     Str writeAssignedProductsReport() const;
     Str writeEolProductsReport() const;
 
 private:
+    void addNotesTo(ReportPage& page) const;
+
     std::map<Str, int, LessIgnoringCase> knownReferences_;
     std::map<Str, UnknownProduct, LessIgnoringCase> unknownProducts_;
+    std::size_t projectCount_ = 0;
+    std::set<Str> unreadProjects_;
 };
 
 } // namespace qorin

@@ -1,13 +1,10 @@
 #include "reports/project_stats.h"
 
-#include "core/encoding.h"
 #include "core/numbers.h"
 #include "core/units.h"
 #include "plano/elements.h"
 #include "plano/products_market_data.h"
 #include "plano/working_sets.h"
-
-#include <set>
 
 namespace qorin {
 
@@ -59,13 +56,29 @@ Str turnoverText(const QorObject& planogram, const ProductsMarketData* prices, c
 {
     if (!prices)
         return ",,,,";
+    const auto& [reference, wholesalePrice, retailPrice, quantity] = prices->getColumns();
+    const bool hasProfit = wholesalePrice && retailPrice;
     const Turnover sums = computeTurnover(planogram, *prices);
     const double profit = sums.retailValue - sums.wholesaleValue;
     Str text;
-    for (const double amount : {sums.turnover, sums.wholesaleValue, sums.retailValue, profit})
-        text += decimalsToText(amount, 2) + ' ' + currency + ',';
+    const auto add = [&](double amount, bool isKnown) {
+        text += isKnown ? decimalsToText(amount, 2) + ' ' + currency + ',' : Str(",");
+    };
+    add(sums.turnover, retailPrice && quantity);
+    add(sums.wholesaleValue, wholesalePrice);
+    add(sums.retailValue, retailPrice);
+    add(profit, hasProfit);
     const double cost = sums.wholesaleValue + 1e-20; // what costs nothing brings a huge percentage
-    return text + formatPercent(static_cast<float>(profit) / static_cast<float>(cost));
+    return hasProfit ? text + formatPercent(static_cast<float>(profit) / static_cast<float>(cost)) : text;
+}
+
+std::set<Str, LessIgnoringCase> findUnpriced(const QorObject& planogram, const ProductsMarketData& prices)
+{
+    std::set<Str, LessIgnoringCase> unpriced;
+    for (const SO* const column : productColumnsOf(planogram))
+        if (const Str reference = referenceIn(*column); !reference.empty() && !prices.lookup(reference))
+            unpriced.insert(reference);
+    return unpriced;
 }
 
 } // namespace qorin

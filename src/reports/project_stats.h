@@ -1,7 +1,9 @@
 // What a host gets to know about the products in the columns of a planogram.
 #pragma once
 
-#include "core/str.h"
+#include "core/encoding.h"
+
+#include <set>
 
 namespace qorin {
 
@@ -13,7 +15,10 @@ Str projectStatsText(const QorObject& planogram);
 
 // What they are worth: the turnover with the quantities of the price list, the wholesale value, the retail
 // value and the profit of all pieces on the planogram, and the profit as a percentage, with commas between
-// them. Products that the price list does not have count for nothing; without one only the commas are left.
+// them. What no column of the price list tells is left out, and without a list only the commas are left.
 Str turnoverText(const QorObject& planogram, const ProductsMarketData* prices, const Str& currency);
+
+// The references of the products that the list does not have. They count for nothing.
+std::set<Str, LessIgnoringCase> findUnpriced(const QorObject& planogram, const ProductsMarketData& prices);
 
 } // namespace qorin

@@ -28,6 +28,14 @@ public:
     }
 
 private:
+    bool isWanted(const std::vector<Project>& projects) override
+    {
+        data_.setProjectCount(projects.size());
+        return true;
+    }
+
+    void noteIncomplete(const Project& project) override { data_.addUnreadProject(project.name); }
+
     void visit(QorUniverse& universe, const Project& project) override
     {
         for (const SO* const column : productColumnsOf(*universe.firstTopObject())) {

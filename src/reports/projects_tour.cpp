@@ -2,6 +2,7 @@
 
 #include "core/numbers.h"
 #include "core/sql_text.h"
+#include "files/incomplete_files.h"
 #include "plano/planogram.h"
 #include "platform/input_devices.h"
 #include "scene/qor_picture.h"
@@ -44,7 +45,10 @@ void ProjectsTour::askForNext()
 void ProjectsTour::read(const Project& project, std::string_view model)
 {
     const std::shared_ptr<QorUniverse> universe = readModelText(player_, model);
-    if (universe && universe->firstTopObject())
+    const bool isThere = universe && universe->firstTopObject();
+    if (!isThere || findLoss(model) == Loss::Damage)
+        noteIncomplete(project);
+    if (isThere)
         return visitWhenReady(universe, project);
     player_.log("The project \"" + project.name + "\" cannot be read");
     goOn([this] { askForNext(); });

@@ -24,6 +24,8 @@ protected:
     // Asked again in later ticks, until it is.
     virtual bool isReady(QorUniverse& /*universe*/) { return true; }
     virtual void visit(QorUniverse& universe, const Project& project) = 0;
+    // Its text is damaged. What there is of it is visited all the same.
+    virtual void noteIncomplete(const Project& /*project*/) {}
     virtual void finish() {}
 
 private:

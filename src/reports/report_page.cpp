@@ -10,8 +10,7 @@ namespace qorin {
 
 namespace {
 
-constexpr std::string_view Bottom = R"(</table>
-
+constexpr std::string_view EndOfTable = "</table>\n", Bottom = R"(
 </body>
 </html>
 )";
@@ -30,7 +29,24 @@ void ReportPage::add(const std::vector<Str>& cells, std::string_view before, std
     rows_ += "</tr>\n";
 }
 
-Str ReportPage::text() const { return pageTop("Gondolux Report").append(rows_).append(Bottom); }
+void ReportPage::addNote(std::string_view lack)
+{
+    notes_.append("<p>").append(escapeHtml(lack)).append("</p>\n");
+}
+
+void ReportPage::addNote(std::string_view lack, const std::set<Str>& names)
+{
+    Str list;
+    for (const Str& name : names)
+        list.append(list.empty() ? ": " : ", ").append(name);
+    if (!list.empty())
+        addNote(Str(lack) + list);
+}
+
+Str ReportPage::text() const
+{
+    return pageTop("Gondolux Report").append(rows_).append(EndOfTable).append(notes_).append(Bottom);
+}
 
 Str escapeHtml(std::string_view text)
 {

@@ -2,6 +2,7 @@
 //
 //     ReportPage page({"Reference", "Facings"});
 //     page.addRow({"A1", "12"});
+//     page.addNote("These projects cannot be read", {"Tea"}); // where it lacks something
 //     saveReport(player, path, page.text());
 //
 // These are written so:
@@ -13,6 +14,7 @@
 
 #include "core/str.h"
 
+#include <set>
 #include <vector>
 
 namespace qorin {
@@ -24,13 +26,19 @@ public:
     explicit ReportPage(const std::vector<Str>& columns);
 
     void addRow(const std::vector<Str>& cells);
+    // Behind the table: what the page lacks, and of whom. Nothing where a list of names is empty.
+    void addNote(std::string_view lack);
+    void addNote(std::string_view lack, const std::set<Str>& names);
     Str text() const;
 
 private:
     void add(const std::vector<Str>& cells, std::string_view before, std::string_view behind);
 
-    Str rows_;
+    Str rows_, notes_;
 };
+
+// Of products that only their references tell.
+inline constexpr std::string_view NoDescription = "No model that can be read says what these products are";
 
 // A text of a file, a model or a database as it stands in a page, where it is no markup.
 Str escapeHtml(std::string_view text);

@@ -25,6 +25,7 @@ namespace qorin {
 namespace {
 
 using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::IsEmpty;
 using Texts = std::vector<Str>;
 
@@ -127,13 +128,30 @@ TEST_F(PlanogramStatementsTest, SendAProductListToTheDatabase)
                     "stackable,category) VALUES('1','Acme','Soups','Cr\xC3\xA8me',1,2,3,'box','','0','0')",
                     "INSERT INTO ZGENCOMMANDS (name,args) VALUES('BuildProduct','1')"));
 
-    Str list = "REFERENCE;BRAND\n";
-    for (int i = 0; i < 500; ++i)
-        list += "1;Acme\n";
-    answer = write("list.csv", list);
+    answer = write("quoted.txt", "REFERENCE\tBRAND\tLEVEL3\tNAME\tWIDTH\tDEPTH\tHEIGHT\n"
+                                 "3\tAcme\tDairy\t\"Milch, 3,5 %\"\t\"6,5\"\t2\t3\n");
     run("Plano CreateDB");
+    run("Plano DBCommandOK");
+    EXPECT_THAT(takeBatch(), Contains(HasSubstr("'Dairy','Milch, 3,5 %',6.5,2,3,")));
+}
+
+TEST_F(PlanogramStatementsTest, TellWhyNoProductGoesToTheDatabase)
+{
+    Str incomplete = "REFERENCE\tBRAND\n";
+    for (int i = 0; i < 500; ++i)
+        incomplete += "1\tAcme\n";
+    for (const auto& [path, why] :
+         {std::pair{write("list.txt", incomplete), "No line of \"list.txt\" has all that a product needs"},
+          {write("list.csv", "REFERENCE;BRAND\n1;Acme\n"), "must be a text with tabs"},
+          {folder / "gone.txt", "gone.txt\" cannot be read"}}) {
+        answer = path;
+        asked.clear();
+        run("Plano CreateDB");
+        EXPECT_THAT(asked, ElementsAre("Open: TAB separated values", HasSubstr(why)));
+    }
     EXPECT_THAT(user->player->getLog().text(),
-                testing::HasSubstr("in lines \"2, 3, 4, 5, 6, 7, 8, 9, 10, 11 and 490 more\""));
+                HasSubstr("in lines \"2, 3, 4, 5, 6, 7, 8, 9, 10, 11 and 490 more\""));
+    EXPECT_EQ(run("Plano GetPendingDBCommands"), "0");
 }
 
 TEST_F(PlanogramStatementsTest, SendAFileInPiecesOfWhichEachIsAcknowledged)
@@ -343,6 +361,25 @@ TEST_F(PlanogramStatementsTest, PutAnotherProjectBehindThisOne)
     run("Plano NewProject");
     run("Plano AppendProjectFromString " + project);
     EXPECT_THAT(bays(), ElementsAre("Tea", "Tea"));
+}
+
+// Such as a floor.
+TEST_F(PlanogramStatementsTest, TakeOverWhatAProjectWithoutBaysHas)
+{
+    const auto countParts = [&] { return user->camera().getObject()->getSOs().count(); };
+    const Str nothing = run("Model SaveToString");
+    QorObject& floor = buildBoxObject(user->scene(), {4000, 9000, 10}, "floor");
+    user->camera().getObject()->createSO(&floor)->setPosition({50, 60, -5});
+    const Str project = run("Model SaveToString");
+    run("Plano NewProject");
+    run("Plano AddBay");
+    const std::size_t before = countParts();
+    run("Plano AppendProjectFromString " + nothing);
+    run("Plano AppendProjectFromString " + project);
+    ASSERT_EQ(countParts(), before + 1);
+    EXPECT_EQ(user->camera().getObject()->getSOs().getLast()->getPosition(), (Vect3{50, 60, -5}));
+    run("Model Undo");
+    EXPECT_EQ(countParts(), before);
 }
 
 // The last one of the row has become a corner.

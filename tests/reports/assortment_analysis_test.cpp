@@ -149,10 +149,6 @@ TEST_F(AssortmentAnalysisTest, TellsThatAFileHasNoSales)
          "referenceColumnIndex=6,descriptionColumnIndex=1,brandColumnIndex=7"},
         {"Reference\tCategory\tRevenue\nA\tTea\t50\n", "Choose first which column",
          "referenceColumnIndex=0,descriptionColumnIndex=0,brandColumnIndex=0"},
-        {"Reference\tCategory\tRevenue\nA\tTea\t50\n", "Choose first which column has the revenue of",
-         "referenceColumnIndex=1,valueColumnIndex=0"},
-        {"Reference\tCategory\tPieces\nA\tTea\t50\n", "Choose first which column has the unit price of",
-         "assortmentAnalysisSourceType=1,quantityColumnIndex=3"},
     };
     std::vector<Str> told;
     const MessageBoxAnswerer boxes = replaceMessageBoxes([&](const MessageBox& box) {
@@ -167,6 +163,31 @@ TEST_F(AssortmentAnalysisTest, TellsThatAFileHasNoSales)
         EXPECT_THAT(told, ElementsAre(HasSubstr(missing)));
         EXPECT_EQ(asked.size(), 1u) << "for no file to write";
         EXPECT_FALSE(user->player->getDatabase().dialogues.isUnderWay(DBDialogues::Placement));
+    }
+    replaceMessageBoxes(boxes);
+}
+
+TEST_F(AssortmentAnalysisTest, WritesWhatItCanBeforeItTellsWhyNothingIsPlaced)
+{
+    std::vector<Str> told;
+    const MessageBoxAnswerer boxes = replaceMessageBoxes([&](const MessageBox& box) {
+        EXPECT_TRUE(fileExists(folder / "summary.txt"));
+        told.push_back(box.text);
+        return Answer::No;
+    });
+    ASSERT_TRUE(writeWholeFile(folder / "pieces.txt", "Reference\tCategory\tPieces\nA\tTea\t50\n"));
+    for (const auto& [choices, missing] :
+         {std::pair{"valueColumnIndex=0,quantityColumnIndex=3", "revenue"},
+          {"assortmentAnalysisSourceType=1,quantityColumnIndex=3", "unit price"}}) {
+        user->run("Plano SetUserPreferences " + Str(choices));
+        told.clear();
+        analyse({"pieces.txt", "out.txt", "summary.txt"});
+        EXPECT_THAT(*readWholeFile(folder / "out.txt", 10'000), HasSubstr("\nA\tTea\t1\t50\t100"));
+        EXPECT_THAT(told,
+                    ElementsAre("Choose first which column has the " + Str(missing) + " of the products."));
+        EXPECT_FALSE(user->player->getDatabase().dialogues.isUnderWay(DBDialogues::Placement));
+        for (const char* const name : {"out.txt", "out Tea.txt", "summary.txt"})
+            std::filesystem::remove(folder / name);
     }
     replaceMessageBoxes(boxes);
 }

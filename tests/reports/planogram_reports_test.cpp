@@ -164,8 +164,7 @@ TEST_F(PlanogramReportsTest, TellWhatAPlanogramIsWorth)
     EXPECT_EQ(run("Plano ComputeTurnover"),
               "400.00 EUR,3000022.53 EUR,3750036.09 EUR,750013.56 EUR,25.000 %");
     run("Plano WholesalePriceColumn '-'");
-    EXPECT_EQ(run("Plano ComputeTurnover"),
-              "400.00 EUR,0.00 EUR,3750036.09 EUR,3750036.09 EUR,2147483.632 %");
+    EXPECT_EQ(run("Plano ComputeTurnover"), "400.00 EUR,,3750036.09 EUR,,") << "which nobody knows";
 }
 
 TEST_F(PlanogramReportsTest, NameNoBayThatIsTheOnlyOne)

@@ -1,18 +1,22 @@
 // The reports that go through all projects of a planner, with a host whose database answers late, twice, or
 // not at all, while another player does the same.
+#include "core/addresses.h"
 #include "files/model_files.h"
 #include "os/files.h"
 #include "plano/planogram.h"
 #include "platform/file_dialog.h"
 #include "platform/message_box.h"
 #include "platform/picture_files.h"
+#include "reports/planogram_stats.h"
 #include "scene/background.h"
+#include "scene/multiverse.h"
 #include "tests/os/flag.h"
 #include "tests/os/local_server.h"
 #include "tests/pictures/scratch_folder.h"
 #include "tests/plano/shop.h"
 #include "tests/platform/events.h"
 #include "tests/player/user.h"
+#include "workspace/model_opening.h"
 
 #include <gmock/gmock.h>
 
@@ -24,6 +28,7 @@ namespace {
 using testing::ElementsAre;
 using testing::EndsWith;
 using testing::HasSubstr;
+using testing::Not;
 
 Str base64Planogram(const std::vector<ProductTexts>& products)
 {
@@ -341,6 +346,199 @@ TEST_F(ProjectsTest, MayEndWithThePlayer)
     planner->answer("");
     EXPECT_TRUE(waitFor([&] { return !planner->isBusy(); }));
     EXPECT_FALSE(fileExists(path));
+}
+
+// Planograms with products out of the files of a catalogue, some of which go when the shop stops selling
+// them.
+class ProjectsOfCatalogueTest : public ProjectsTest {
+protected:
+    void SetUp() override
+    {
+        ASSERT_NO_FATAL_FAILURE(ProjectsTest::SetUp());
+        std::filesystem::create_directory(folder / "zProducts");
+        for (int number = 0; number < CatalogueSize; ++number) {
+            QorUniverse model;
+            QorObject& product = makeProductObject(
+                model, {.texts = {referenceOf(number), "Leaf", "Bio", "Tea " + intToText(number)},
+                        .size = {60, 70 + 3 * static_cast<float>(number), 100}});
+            ASSERT_TRUE(saveToFile(product, folder.path() + fileOf(number)));
+        }
+        ASSERT_TRUE(writeWholeFile(folder / "prices.txt", "SKU\tBuy\tSell\tSold\nR 0\t1\t2\t3\nR 1\t2\t4\t9\n"
+                                                          "R 2\t1\t3\t5\nR 3\t5\t7\t8\n"));
+        planner->run("Plano SetUserPreferences plReferenceColInd=1,plWholesalePriceColInd=2,"
+                     "plRetailPriceColInd=3,plQuantityColInd=4");
+        planner->run("Plano PriceListFile 'prices.txt'");
+    }
+
+    static Str referenceOf(int number) { return "R " + intToText(number); }
+    static Str fileOf(int number) { return "zProducts/" + referenceOf(number) + ".qmo"; }
+    QorObject& planogram() { return *planner->camera().getObject(); }
+
+    Str library; // where the folder of the catalogue is, when that is not the planner's
+    // Older files have nothing of a product but the name of its model's file.
+    enum class Version { Older, Present };
+    Str makeProject(const std::vector<int>& products, Version version = Version::Present)
+    {
+        planner->run("Plano NewProject");
+        planner->run("Plano AddBay");
+        const WorkSOs shelves = shelvesOf(*baysOf(planogram()).front());
+        for (std::size_t i = 0; i < products.size(); ++i) {
+            QorObject& product =
+                *getModelInside(*planner->player, library + fileOf(products[i]))->firstTopObject();
+            SO& item = *planogram().createSO(&makeProductColumn(product, planner->scene(), {}));
+            const Box3 shelf = shelves[i % shelves.size()]->getBox();
+            item.setPosition({shelf.max.x, 100 + 170 * static_cast<float>(i / shelves.size()), shelf.max.z});
+            EXPECT_TRUE(hookToNearest(item));
+        }
+        updatePlanogram(*planner->player, PlanogramUpdate::Anew);
+        if (version == Version::Older)
+            for (const QorUniRef& model : planner->scene().multiverse.getUniRefs())
+                model.universe->firstTopObject()->setUserData("");
+        return planner->run("Model SaveToString");
+    }
+
+    void open(const Str& project) { ASSERT_EQ(planner->run("Model OpenFromString " + project), "OK"); }
+
+    // All that a planner or a host gets to read of the planogram that is open.
+    std::vector<Str> readFigures()
+    {
+        std::vector<Str> figures{planner->run("Plano GetProjectStats"),
+                                 planner->run("Plano ComputeTurnover")};
+        for (const char* const units : {"0", "1"}) {
+            planner->run("Plano SetExtendedSKU " + Str(units));
+            EXPECT_EQ(planner->run("Plano SaveReport"), "1");
+            figures.push_back(readReport());
+        }
+        savePlanogramStatsReport(*planner->player);
+        figures.push_back(readReport());
+        return figures;
+    }
+
+    Str readAcross(const char* report, const std::vector<Str>& projects)
+    {
+        planner->choose(report);
+        planner->hearQuestion();
+        Str known, names;
+        for (int number = 0; number < CatalogueSize; ++number)
+            known += number % 3 ? referenceOf(number) + ',' : Str();
+        planner->answer(known);
+        planner->hearQuestion();
+        for (std::size_t i = 0; i < projects.size(); ++i)
+            names += std::to_string(i) + "/Shop " + std::to_string(i) + ',';
+        planner->answer(names);
+        for (const Str& project : projects) {
+            planner->hearQuestion();
+            planner->answer(project);
+        }
+        planner->finish();
+        return readReport();
+    }
+
+    static constexpr int CatalogueSize = 30;
+};
+
+TEST_F(ProjectsOfCatalogueTest, HaveTheSameFiguresWhenModelsAreGone)
+{
+    std::vector<Str> projects;
+    for (int number = 0; number < 50; ++number) {
+        std::vector<int> products;
+        for (int i = 0; i < 8 + number % 9; ++i)
+            products.push_back((number * 7 + i * i) % CatalogueSize);
+        projects.push_back(makeProject(products));
+    }
+    const auto readAll = [&](const std::vector<Str>& stored) {
+        std::vector<std::vector<Str>> all;
+        for (const Str& project : stored) {
+            open(project);
+            all.push_back(readFigures());
+        }
+        for (const char* const report : {"Assigned Products Report", "EOL Products List"})
+            all.push_back({readAcross(report, stored)});
+        return all;
+    };
+    const auto before = readAll(projects);
+    EXPECT_THAT(before.back().front(), HasSubstr("<td>Tea 27</td>"));
+    EXPECT_THAT(before.front().back(), Not(HasSubstr("<p>")));
+
+    for (int number = 0; number < CatalogueSize; number += 3)
+        ASSERT_TRUE(std::filesystem::remove(folder.path() + fileOf(number)));
+    EXPECT_EQ(readAll(projects), before);
+}
+
+TEST_F(ProjectsOfCatalogueTest, ChangeWithoutTheirModelsAsWithThem)
+{
+    const Str project = makeProject({0, 1, 2, 3, 4, 5, 6, 7, 8, 9});
+    const auto changeAll = [&](ElementKind kind, const char* statement) {
+        for (SO* const part : planogram().getSOsFromHighest())
+            if (part->getObject() && kindOf(*part->getObject()) == kind) {
+                planner->camera().setCurrentSO(part, VisuParamsX::ClearSelection);
+                planner->run(statement);
+            }
+    };
+    const std::pair<ElementKind, const char*> changes[] = {{ElementKind::Shelf, "Plano SetShelfDepth 45"},
+                                                           {ElementKind::Shelf, "Plano SetShelfThickness 2"},
+                                                           {ElementKind::Column, "Plano SetProdCount 2"},
+                                                           {ElementKind::Column, "Plano SetProdWidth 20"},
+                                                           {ElementKind::Bay, "Plano AddBay"},
+                                                           {ElementKind::Bay, "Plano ToggleSchematicView"}};
+    const Str products = folder / "zProducts", away = folder / "away";
+    for (const auto& [kind, statement] : changes) {
+        std::filesystem::rename(products, away);
+        open(project);
+        changeAll(kind, statement);
+        const std::vector<Str> changed = readFigures();
+        const Str saved = planner->run("Model SaveToString");
+        std::filesystem::rename(away, products);
+        open(saved);
+        updatePlanogram(*planner->player, PlanogramUpdate::Anew);
+        EXPECT_EQ(readFigures(), changed) << statement;
+        EXPECT_EQ(findFault(planogram()), "") << statement;
+    }
+}
+
+TEST_F(ProjectsOfCatalogueTest, KnowTheirProductsWhileTheLibraryIsAway)
+{
+    qputenv("XDG_CACHE_HOME", folder.path().c_str());
+    std::vector<Str> projects;
+    {
+        const Server server([&](const Str& name) {
+            return "HTTP/1.1 200 OK\r\n\r\n" +
+                   readWholeFile(folder.path() + unescaped(name), 1 << 20).value_or("");
+        });
+        library = server.address() + '/';
+        for (const Version version : {Version::Present, Version::Older})
+            projects.push_back(makeProject({1, 2, 1}, version));
+    }
+    std::filesystem::remove_all(folder / "qorin3dsharp");
+    for (const Str& project : projects) {
+        open(project);
+        EXPECT_EQ(planner->run("Plano GetProjectStats"), "R 1,R 2");
+        EXPECT_TRUE(isUnread(*productInside(*productColumnsOf(planogram()).front()->getObject())));
+    }
+}
+
+TEST_F(ProjectsOfCatalogueTest, SayWhatTheyLack)
+{
+    const Str older = makeProject({0, 1, 0}, Version::Older);
+    std::filesystem::remove(folder.path() + fileOf(0));
+    const Str undescribed = "</table>\n<p>No model that can be read says what these products are: R 0</p>\n";
+    open(older);
+    EXPECT_EQ(planner->run("Plano GetProjectStats"), "R 0,R 1");
+    for (const std::vector<Str> figures = readFigures();
+         const Str& page : {figures[2], figures[3], figures[4]})
+        EXPECT_THAT(page, HasSubstr(undescribed));
+    // Nobody knows how wide it is now.
+    planner->camera().setCurrentSO(productColumnsOf(planogram()).front(), VisuParamsX::ClearSelection);
+    planner->run("Plano RotateProductLeft");
+    EXPECT_EQ(planner->run("Plano GetProdWidth"), "");
+    EXPECT_THAT(readFigures()[4], AllOf(HasSubstr("<td>?</td>"), HasSubstr("how wide these are: R 0</p>")));
+
+    const Str list = readAcross("EOL Products List", {older, "nonsense", older.substr(0, older.size() / 2)});
+    EXPECT_THAT(list, HasSubstr(row({"R 0", "", "Shop 0", "2"}) + undescribed));
+    EXPECT_THAT(list, HasSubstr("may have more products: Shop 1, Shop 2</p>"));
+    EXPECT_THAT(readAcross("Assigned Products Report", {older}), HasSubstr(undescribed));
+    EXPECT_THAT(readAcross("Assigned Products Report", {}),
+                HasSubstr("<p>The database has named no projects"));
 }
 
 } // namespace
