@@ -12,7 +12,9 @@ public:
     // Null is no picture. One that is added more than once gets all that is wanted of it.
     void add(QorPicture* picture, bool wantMips, bool wantBumpMips);
 
-    // What lies at an address is not waited for: see QorPicture.
+    // What lies at an address is not waited for: see QorPicture. The same goes for what is left after so many
+    // milliseconds, or when the user presses Escape.
+    static constexpr double LongestWait = 5000;
     void load();
 
 private:
