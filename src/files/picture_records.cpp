@@ -9,6 +9,7 @@
 #include "os/job_queue.h"
 #include "os/shared_files.h"
 #include "pictures/picture_codec.h"
+#include "pictures/picture_room.h"
 #include "platform/digest.h"
 #include "scene/qor_picture.h"
 #include "scene/qor_universe.h"
@@ -90,9 +91,8 @@ public:
         if (const auto known = places_.find(text); known != places_.end())
             return parts_[known->second].pictures.push_back(&picture);
         const CodedPicture coded(ByteReader(data), reader_.versions.pixels);
-        // With its smaller copies a pixel takes four bytes.
-        reader_.session.spendOnPicture(std::size_t{4} * static_cast<std::size_t>(coded.width()) *
-                                       static_cast<std::size_t>(coded.height()));
+        const PictureSize size{coded.width(), coded.height()};
+        reader_.session.spendOnPicture(static_cast<std::size_t>(PictureRoom::bytesFor(size)));
         places_.emplace(text, parts_.size());
         parts_.push_back({{&picture}, data});
     }

@@ -1,6 +1,7 @@
 #include "files/snapshot_parts.h"
 
 #include "files/packing.h"
+#include "pictures/picture_room.h"
 #include "pictures/pixel_copies.h"
 
 #include <unordered_set>
@@ -67,6 +68,8 @@ std::shared_ptr<PictureMips> PackedPixels::unpack()
 {
     std::shared_ptr<PictureMips> pixels = pixels_.lock();
     if (!pixels) {
+        PictureRoom room;
+        room.take(PictureRoom::bytesFor(size_));
         const auto plainSize = std::uint32_t{3} * static_cast<std::uint32_t>(size_.width * size_.height);
         Unpacked unpacked = qorin::unpack(Packing::Lzo, bytes_, plainSize);
         pixels = std::make_shared<PictureMips>(toTruePicture(viewOf(unpacked.plain, size_)));

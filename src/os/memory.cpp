@@ -54,12 +54,14 @@ double leaveWhatProcessMayTake(double spare)
 
 } // namespace
 
-std::size_t getSpareMemory()
+std::size_t getFreeMemory()
 {
     constexpr double Kilobyte = 1024, WhenUnknown = 4e9;
     const double free = Kilobyte * numberBehind("MemAvailable:", readKernelFile("/proc/meminfo"));
-    const double spare = leaveWhatProcessMayTake(leaveWhatGroupsAllow(free > 0 ? free : WhenUnknown));
-    return static_cast<std::size_t>(0.75 * std::max(spare, 0.0));
+    const double left = leaveWhatProcessMayTake(leaveWhatGroupsAllow(free > 0 ? free : WhenUnknown));
+    return static_cast<std::size_t>(std::max(left, 0.0));
 }
+
+std::size_t getSpareMemory() { return getFreeMemory() / 4 * 3; }
 
 } // namespace qorin

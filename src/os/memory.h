@@ -5,8 +5,11 @@
 
 namespace qorin {
 
-// In bytes: three quarters of what is free in the machine, in the container and under the limit of this
-// process, whichever has the least. The others are left the rest.
+// In bytes: what is free in the machine, in the container and under the limit of this process, whichever has
+// the least.
+std::size_t getFreeMemory();
+
+// Three quarters of that. The others are left the rest.
 std::size_t getSpareMemory();
 
 } // namespace qorin

@@ -5,13 +5,12 @@
 #include "core/chrono.h"
 #include "core/free_by.h"
 #include "core/numbers.h"
+#include "os/disk_share.h"
 #include "os/download_progress.h"
 #include "os/temporary_file.h"
 
 #include <curl/curl.h>
 
-#include <algorithm>
-#include <limits>
 #include <memory>
 
 namespace qorin {
@@ -23,9 +22,6 @@ constexpr long ConnectSeconds = 30;
 constexpr long SlowestBytesPerSecond = 1000, PatientSeconds = 60;
 constexpr int PollMilliseconds = 20;     // how long a cancel may go unnoticed
 constexpr double ShortPatience = 10'000; // milliseconds; a small server may have many to answer
-
-// A server that never comes to an end would fill the disk. No reader takes more than this.
-constexpr curl_off_t LargestFile = std::numeric_limits<std::int32_t>::max();
 
 using Handle = std::unique_ptr<CURL, FreeBy<curl_easy_cleanup>>;
 using Handles = std::unique_ptr<CURLM, FreeBy<curl_multi_cleanup>>;
@@ -82,6 +78,7 @@ private:
     const Handle handle_{curl_easy_init()};
     DownloadProgress progress_;
     TemporaryFile& file_;
+    DiskShare share_;
     StopWatch watch_;
 };
 
@@ -116,9 +113,9 @@ Transfer::Transfer(const AddressParts& address, const Str& condition, TemporaryF
 // client's may cross the C library above.
 int Transfer::report(void* self, curl_off_t total, curl_off_t received, curl_off_t, curl_off_t) noexcept
 {
-    if (std::max(total, received) > LargestFile)
-        return 1;
     auto& transfer = *static_cast<Transfer*>(self);
+    if (total > DiskShare::Most || !transfer.share_.mayHave(received))
+        return 1;
     bool goOn = false;
     attempt("The client of a download",
             [&] { goOn = transfer.progress_.goOn(transfer.watch_.elapsed(), received, total); });
@@ -214,6 +211,8 @@ Str reasonOf(CURLcode result, long status)
     case CURLE_RECV_ERROR:
     case CURLE_PARTIAL_FILE:
         return "The connection has broken off";
+    case CURLE_ABORTED_BY_CALLBACK:
+        return "The file is too large, or too much comes at once";
     default:
         return curl_easy_strerror(result);
     }

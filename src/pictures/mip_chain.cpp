@@ -2,6 +2,7 @@
 
 #include "core/rounding.h"
 #include "pictures/decimation.h"
+#include "pictures/picture_room.h"
 
 namespace qorin {
 
@@ -58,6 +59,8 @@ void PictureMips::buildBumpMips()
     const std::lock_guard lock(building_);
     if (bumpMips_)
         return;
+    PictureRoom room;
+    room.take(PictureRoom::bytesFor(picture_->getSize()));
     bumpMap_ = TruePicture::makeBumpMap(*picture_);
     bumpMips_ = std::make_unique<MipChain>(*bumpMap_);
 }

@@ -35,7 +35,7 @@ public:
     const TruePicture& picture() const { return *picture_; }
 
     void buildMips();
-    void buildBumpMips(); // of the picture's bump map
+    void buildBumpMips(); // of the picture's bump map, which needs a PictureRoom of its own
 
     // Of the picture, and of its bump map. Without a picture when the chain is not built.
     MipLevel getMipLevel(float scale) const;

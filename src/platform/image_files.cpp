@@ -2,6 +2,7 @@
 
 #include "pictures/decimation.h"
 #include "pictures/image_check.h"
+#include "pictures/picture_room.h"
 #include "pictures/pixel_copies.h"
 #include "pictures/row_strips.h"
 #include "platform/qt_images.h"
@@ -46,7 +47,9 @@ std::int64_t memoryToRead(std::string_view file, std::string_view format, QImage
            (format == "jpeg" && isProgressiveJpeg(file) ? ProgressiveBytes * stored.pixels() : 0);
 }
 
-QImage readFirstPicture(std::string_view file, const char* format, std::int64_t maxPixels)
+constexpr std::int64_t InFullColors = 4; // bytes for each pixel
+
+QImage readFirstPicture(std::string_view file, const char* format, std::int64_t maxPixels, PictureRoom* room)
 {
     QByteArray bytes = QByteArray::fromRawData(file.data(), static_cast<qsizetype>(file.size()));
     if (std::string_view(format) == "tiff")
@@ -66,8 +69,11 @@ QImage readFirstPicture(std::string_view file, const char* format, std::int64_t 
     const QImage::Format pixels = reader.imageFormat();
     const bool reduces = wanted != stored && canReduceWhileReading(file, format, pixels);
     const PictureSize size = reduces ? wanted : stored;
-    if (!isImageMemorySound(memoryToRead(file, format, pixels, stored, size), file.size()))
+    const std::int64_t memory = memoryToRead(file, format, pixels, stored, size);
+    if (!isImageMemorySound(memory, file.size()))
         return {};
+    if (room)
+        room->take(PictureRoom::bytesFor(wanted) + memory + InFullColors * wanted.pixels());
     if (reduces)
         reader.setScaledSize({size.width, size.height});
     // Qt refuses to make pictures above a limit, which is the whole process's and so the host's to set. It
@@ -160,14 +166,14 @@ Str encodeWithQt(const QImage& image, const char* format, int quality)
 
 } // namespace
 
-ImagePixels decodeImage(std::string_view file, std::int64_t maxPixels)
+ImagePixels decodeImage(std::string_view file, std::int64_t maxPixels, PictureRoom* room)
 {
     const char* format = imageFormatOf(file);
     if (!format || !isImageWhole(file))
         return {};
     if (std::string_view(format) == "ico")
-        return decodeImage(firstPictureOfIcon(file), maxPixels);
-    QImage image = readFirstPicture(file, format, maxPixels);
+        return decodeImage(firstPictureOfIcon(file), maxPixels, room);
+    QImage image = readFirstPicture(file, format, maxPixels, room);
     const PictureSize size = sizeWithinLimits({image.width(), image.height()}, maxPixels);
     if (size.width < image.width() || size.height < image.height())
         image = reduce(image, size);

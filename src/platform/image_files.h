@@ -12,6 +12,8 @@
 
 namespace qorin {
 
+class PictureRoom;
+
 // The pixels stay for as long as somebody holds `memory`. No width, no picture.
 struct ImagePixels {
     ConstPixelView pixels;
@@ -23,7 +25,10 @@ struct ImagePixels {
 // the memory of its full size only where its format leaves no other way. Nothing for a file that is damaged,
 // cut off or of another kind, that has more than MaxPicturePixels, or whose size is out of all proportion to
 // its data. Several threads may decode at once.
-ImagePixels decodeImage(std::string_view file, std::int64_t maxPixels = MaxPicturePixels);
+//
+// Where there is a room, it is asked for the picture before that is decoded, and throws when it has none.
+ImagePixels decodeImage(std::string_view file, std::int64_t maxPixels = MaxPicturePixels,
+                        PictureRoom* room = nullptr);
 
 // The numbers are those by which statements name the formats.
 enum class ImageFormat { Bmp = 0, Jpeg = 1, Gif = 2, Tiff = 3, Png = 4 };

@@ -4,6 +4,7 @@
 #include "core/file_names.h"
 #include "os/files.h"
 #include "pictures/decimation.h"
+#include "pictures/picture_room.h"
 #include "pictures/pixel_copies.h"
 #include "pictures/tga_reader.h"
 
@@ -24,16 +25,19 @@ bool isTga(std::string_view path) { return hasExtension(path, "tga") || hasExten
 
 } // namespace
 
-std::unique_ptr<TruePicture> loadPicture(std::string_view path, std::int64_t maxPixels)
+std::unique_ptr<TruePicture> loadPicture(std::string_view path, std::int64_t maxPixels, PictureRoom* room)
 {
     const std::optional<Str> file = readWholeFile(path, MaxFileBytes);
     if (!file)
         throw Exception(fileExists(path) ? "The file cannot be read" : "There is no such file");
     if (isTga(path)) {
         const auto* bytes = reinterpret_cast<const std::uint8_t*>(file->data());
-        return makePicture(readTga({bytes, file->size()}).pixels(), maxPixels);
+        const TgaImage image = readTga({bytes, file->size()}); // soon done, and never much for its file
+        if (room)
+            room->take(PictureRoom::bytesFor(sizeWithinLimits({image.width, image.height}, maxPixels)));
+        return makePicture(image.pixels(), maxPixels);
     }
-    const ImagePixels image = decodeImage(*file, maxPixels);
+    const ImagePixels image = decodeImage(*file, maxPixels, room);
     if (image.pixels.width == 0)
         throw Exception("The file is damaged, far too large, or holds no picture that can be read");
     return makePicture(image.pixels, maxPixels);

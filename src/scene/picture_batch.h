@@ -12,7 +12,10 @@ public:
     // Null is no picture. One that is added more than once gets all that is wanted of it.
     void add(QorPicture* picture, bool wantMips, bool wantBumpMips);
 
-    // What lies at an address is not waited for: see QorPicture.
+    // What lies at an address is not waited for: see QorPicture. The same goes for what is left when the user
+    // presses Escape, or after so many milliseconds and those that go with the size of the files: a catalogue
+    // of photographs is there at once, and a few bytes that stand for many pixels hold nobody up.
+    static constexpr double LongestWait = 5000;
     void load();
 
 private:

@@ -27,9 +27,9 @@ void moveMeshIntoPart(QorObject& object);
 // that is remembered until something changes, so that the workers which draw only have to read. Costs as much
 // as has changed since the last frame.
 //
-// A picture that lies at an address comes later. When it has arrived, the thread that fetched it wakes the
-// players (core/wake.h). The next call here takes it in and touches it, so that every view which shows it
-// draws anew.
+// A picture that lies at an address comes later, as do those that take long: see PictureBatch. When it has
+// arrived, the thread that fetched it wakes the players (core/wake.h). The next call here takes it in and
+// touches it, so that every view which shows it draws anew.
 void finishUniverseLoad(QorUniverse& universe);
 
 // Before the first of these, where nobody is to wait for the disks of this machine: a thread reads the

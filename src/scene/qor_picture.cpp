@@ -7,6 +7,7 @@
 #include "core/hash.h"
 #include "os/files.h"
 #include "os/shared_files.h"
+#include "pictures/picture_room.h"
 #include "platform/picture_files.h"
 #include "scene/qor_universe.h"
 
@@ -55,10 +56,47 @@ private:
     std::unordered_map<VideoPlayer*, QorPicture*> pictures_;
 };
 
-// Neither is ever destroyed, since players may live until the process ends.
+// None of these is ever destroyed, since players may live until the process ends.
 Screens& screens()
 {
     static Screens& all = *new Screens;
+    return all;
+}
+
+// Pictures that have found no room in memory. Workers look for it side by side.
+class HomelessPictures {
+public:
+    // Answers whether it is the first one of its owner.
+    bool add(QorPicture& picture, const TraceOwner* owner)
+    {
+        const std::lock_guard lock(mutex_);
+        const bool isFirst =
+            std::ranges::none_of(owners_, [&](const auto& entry) { return entry.second == owner; });
+        owners_[&picture] = owner;
+        return isFirst;
+    }
+    void remove(QorPicture& picture)
+    {
+        const std::lock_guard lock(mutex_);
+        owners_.erase(&picture);
+    }
+    std::vector<QorPicture*> get()
+    {
+        const std::lock_guard lock(mutex_);
+        std::vector<QorPicture*> pictures;
+        for (const auto& [picture, owner] : owners_)
+            pictures.push_back(picture);
+        return pictures;
+    }
+
+private:
+    std::mutex mutex_;
+    std::unordered_map<QorPicture*, const TraceOwner*> owners_;
+};
+
+HomelessPictures& homelessPictures()
+{
+    static HomelessPictures& all = *new HomelessPictures;
     return all;
 }
 
@@ -87,7 +125,7 @@ VideoData readVideo(const Str& path)
 
 // From any thread. Pictures of one file share what it holds.
 QorPicture::Content readFile(const Str& path, bool wantMips)
-{
+try {
     static auto& pictures = *new SharedFiles<FileIdentity, PictureMips>;
     static auto& videos = *new SharedFiles<FileIdentity, const VideoFile>;
     QorPicture::Content content;
@@ -95,11 +133,17 @@ QorPicture::Content readFile(const Str& path, bool wantMips)
         content.videoData = videos.get(findIdentity(path), [&] { return readVideo(path); });
     else
         content.mips = pictures.get(findIdentity(path), [&] {
-            auto mips = std::make_shared<PictureMips>(loadPicture(path, MaxTexturePixels));
+            PictureRoom room;
+            auto mips = std::make_shared<PictureMips>(loadPicture(path, MaxTexturePixels, &room));
             if (wantMips)
                 mips->buildMips(); // before others draw it
             return mips;
         });
+    return content;
+} catch (const NoPictureRoom& lack) { // the file is a picture, so the cache may keep it
+    QorPicture::Content content;
+    content.loadPending = true;
+    content.lackedBytes = lack.bytes;
     return content;
 }
 
@@ -134,6 +178,7 @@ QorPicture::~QorPicture()
 {
     setPlayer(nullptr);
     abandonDownload();
+    stopAwaitingRoom();
 }
 
 QorPicture& QorPicture::operator=(const QorPicture& other)
@@ -205,6 +250,8 @@ try {
         mips_ && known != comparisons().end() && known->second.pixels.lock() == mips_)
         return known->second.areAlike;
     const Content there = readFile(file, false);
+    if (there.lackedBytes > 0)
+        return false;
     if (videoData_ || !there.mips)
         return there.videoData == videoData_;
     const bool isHeld = there.mips == mips_ || areAlike(there.mips->picture(), mips_->picture());
@@ -226,7 +273,7 @@ void QorPicture::load(bool wantMips, bool wantBumpMips)
 {
     findFile();
     try {
-        if (!file_.empty())
+        if (hasFileToRead())
             takeFile(readFile(std::exchange(file_, {}), wantMips));
         if (std::exchange(isVideoNew_, false))
             openVideo();
@@ -235,13 +282,17 @@ void QorPicture::load(bool wantMips, bool wantBumpMips)
     }
     if (mips_ && wantMips)
         mips_->buildMips();
-    if (mips_ && wantBumpMips)
-        mips_->buildBumpMips();
+    if (mips_ && wantBumpMips && lackedBytes_ == 0)
+        try {
+            mips_->buildBumpMips();
+        } catch (const NoPictureRoom& lack) {
+            awaitRoom(lack.bytes);
+        }
 }
 
 bool QorPicture::needsLoad(bool wantMips, bool wantBumpMips) const
 {
-    return !file_.empty() || isVideoNew_ ||
+    return hasFileToRead() || isVideoNew_ ||
            (mips_ && ((wantMips && !mips_->getMipLevel(1).picture) ||
                       (wantBumpMips && !mips_->getMipLevel2(1).picture)));
 }
@@ -257,14 +308,14 @@ void QorPicture::findFile()
 
 void QorPicture::fetch()
 {
-    if (const Str place = takePendingPlace(); !place.empty())
+    if (const Str place = hasFileToRead() ? std::exchange(file_, {}) : takePendingPlace(); !place.empty())
         fetchFrom(place);
 }
 
 // Empty when nobody has to look there, or any more.
 Str QorPicture::takePendingPlace()
 {
-    return mips_ || !std::exchange(loadPending_, false) ? Str() : findPlace();
+    return mips_ || lackedBytes_ > 0 || !std::exchange(loadPending_, false) ? Str() : findPlace();
 }
 
 void QorPicture::fetchFrom(const Str& place)
@@ -281,6 +332,41 @@ void QorPicture::takeFile(Content content)
     mips_ = std::move(content.mips);
     videoData_ = std::move(content.videoData);
     isVideoNew_ = videoData_ != nullptr;
+    loadPending_ = content.loadPending;
+    if (content.lackedBytes > 0)
+        awaitRoom(content.lackedBytes);
+}
+
+// Once somebody knows that there is no room, more pictures without any are no news.
+void QorPicture::awaitRoom(std::int64_t bytes)
+{
+    lackedBytes_ = bytes;
+    if (homelessPictures().add(*this, owner_.get()))
+        tell("stays empty, and so may others, until there is memory for it: the pictures take all that this "
+             "machine can spare");
+}
+
+void QorPicture::stopAwaitingRoom()
+{
+    if (std::exchange(lackedBytes_, 0) > 0)
+        homelessPictures().remove(*this);
+}
+
+void QorPicture::retryWhereRoomIs()
+{
+    constexpr double Pause = 1000; // milliseconds
+    static double nextLook = 0;
+    const std::vector<QorPicture*> pictures = homelessPictures().get();
+    if (pictures.empty() || steadyMilliseconds() < nextLook)
+        return;
+    std::int64_t room = PictureRoom::find();
+    for (QorPicture* const picture : pictures)
+        if (picture->lackedBytes_ <= room) {
+            room -= picture->lackedBytes_;
+            picture->stopAwaitingRoom();
+            picture->touch();
+        }
+    nextLook = steadyMilliseconds() + Pause;
 }
 
 void QorPicture::openVideo()
@@ -353,6 +439,7 @@ void QorPicture::takeArrivals()
     std::erase_if(picturesOnTheirWay(), [](QorPicture* picture) { return picture->takeDownload(); });
     for (QorPicture* const picture : screens().getPictures())
         picture->takeFrame();
+    retryWhereRoomIs();
 }
 
 void QorPicture::setPicture(std::unique_ptr<TruePicture> picture)
@@ -363,6 +450,7 @@ void QorPicture::setPicture(std::unique_ptr<TruePicture> picture)
 void QorPicture::sharePixels(std::shared_ptr<PictureMips> pixels)
 {
     abandonDownload();
+    stopAwaitingRoom();
     file_.clear();
     mips_ = std::move(pixels);
     touch();
@@ -371,7 +459,8 @@ void QorPicture::sharePixels(std::shared_ptr<PictureMips> pixels)
 QorPicture::Content QorPicture::getContent() const
 {
     const bool isFrame = player_ && player_->getFrame() == mips_;
-    return {isFrame ? nullptr : mips_, loadPending_ || isOnItsWay() || !file_.empty(), videoData_, player_};
+    return {isFrame ? nullptr : mips_, loadPending_ || isOnItsWay() || hasFileToRead(), videoData_, player_,
+            lackedBytes_};
 }
 
 void QorPicture::setContent(Content content)
@@ -382,6 +471,8 @@ void QorPicture::setContent(Content content)
     isVideoNew_ = isVideoNew_ && !player_;
     mips_ = player_ && !content.mips ? player_->getFrame() : std::move(content.mips);
     loadPending_ = content.loadPending;
+    if (content.lackedBytes > 0)
+        awaitRoom(content.lackedBytes);
 }
 
 } // namespace qorin

@@ -5,6 +5,9 @@
 // come. So are files of this machine where nobody is to wait for its disks. Deleting the picture or giving it
 // another name abandons the transfer.
 //
+// All pictures together may take the memory that this machine can spare. What finds no room stays empty, and
+// comes when there is some.
+//
 // The renderer reads the picture and its chains while the user-interface thread waits, so everything here
 // belongs to that thread.
 #pragma once
@@ -70,7 +73,9 @@ public:
     // picture, so that the workers can do it for several at a time.
     void findFile();
 
-    // In place of that step: a thread reads the file, also one of this machine.
+    bool hasFileToRead() const { return !file_.empty(); }
+
+    // In place of the first step or of the second one: a thread reads the file, also one of this machine.
     void fetch();
 
     bool needsLoad(bool wantMips, bool wantBumpMips) const;
@@ -82,8 +87,8 @@ public:
     static double getSilence();
 
     // Before a frame is drawn: gives every picture of the process what other threads have brought for it, be
-    // it a file or a frame of a video. All of them, since a scene may show pictures of another player's, who
-    // draws nothing himself.
+    // it a file or a frame of a video, and lets those try again that may find room in memory now. All of
+    // them, since a scene may show pictures of another player's, who draws nothing himself.
     static void takeArrivals();
 
     // Null takes the picture away.
@@ -98,6 +103,7 @@ public:
         bool loadPending = false;
         VideoData videoData;
         std::shared_ptr<VideoPlayer> player;
+        std::int64_t lackedBytes = 0; // of memory: the file is read when there are so many
     };
     Content getContent() const;
     void setContent(Content content);
@@ -123,6 +129,9 @@ private:
     void tell(const Str& news, const Str& place = {}) const; // each thing may have its front.png
     bool takeDownload();
     void abandonDownload();
+    void awaitRoom(std::int64_t bytes);
+    void stopAwaitingRoom();
+    static void retryWhereRoomIs();
 
     Str fileName_;
     bool repeatVideo_ = true;
@@ -134,6 +143,7 @@ private:
     std::optional<BackgroundDownload> download_;
     std::shared_ptr<Content> fetched_;  // by the download, to which it belongs meanwhile
     Str file_;                          // found, and to be read
+    std::int64_t lackedBytes_ = 0;      // of memory; nobody tries again before there are so many
     std::shared_ptr<TraceOwner> owner_; // who has named the file, and hears of it when it cannot be loaded
     std::shared_ptr<PictureMips> mips_;
 };

@@ -191,6 +191,43 @@ TEST_F(HostWaitTest, EndsForOneServerAndNotForOthers)
     EXPECT_EQ(countThings({away.address() + "/e", quick.address() + "/e"}), 2);
 }
 
+// Each question may take a while to fail, as where no name server answers.
+TEST_F(HostWaitTest, AsksAServerOnceThatCannotBeReached)
+{
+    const Port nobody;
+    SilentServers silent;
+    const SilentServers::Errand script(silent);
+    for (int thing = 0; thing < 3; ++thing)
+        EXPECT_EQ(countThings({"http://" + nobody.host + '/' + std::to_string(thing)}), 0);
+    EXPECT_THAT(trace.messages,
+                testing::ElementsAre(HasSubstr("/0 has failed: The server cannot be reached"),
+                                     HasSubstr("/1 has failed: Its server has kept us waiting"),
+                                     HasSubstr("/2 has failed: Its server has kept us waiting")));
+}
+
+// A scene with much inside would hold the window if all of that were read with it.
+TEST_F(HostWaitTest, ReadsAheadWhatIsInsideOthers)
+{
+    const Str part = modelWith({});
+    Str shelf;
+    const Server server([&](const Str& path) { return answerWith(path == "/shelf" ? shelf : part); });
+    shelf = modelWith({server.address() + "/part"});
+    modelWith({server.address() + "/shelf"});
+    const Str scene = folder / "model.qmo";
+    ModelDownloads files;
+    files.want(scene);
+    bool isShelfRead = false;
+    for (std::unique_ptr<QorUniverse> model; !model;) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        files.takeArrivals();
+        if (readAhead({}, files) || !files.areComplete())
+            continue;
+        isShelfRead = files.models.contains(server.address() + "/shelf");
+        model = openModelFile(scene, {}, files);
+    }
+    EXPECT_TRUE(isShelfRead);
+}
+
 TEST_F(HostWaitTest, LastsAsLongAsMuchComes)
 {
     const Str start = modelWith({}), part(100'000, ' ');

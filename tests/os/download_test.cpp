@@ -1,6 +1,7 @@
 #include "core/chrono.h"
 #include "core/file_names.h"
 #include "os/cache_limit.h"
+#include "os/disk_share.h"
 #include "os/download.h"
 #include "os/download_progress.h"
 #include "os/temporary_file.h"
@@ -16,6 +17,8 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <list>
+#include <optional>
 #include <set>
 #include <vector>
 
@@ -410,6 +413,22 @@ TEST_F(Downloads, EndWhenTheFileIsTooLarge)
     client.cancelled = [&] { return client.asked == Patience; };
     EXPECT_EQ(downloadToCache(server.address() + "/a.jpg", &client).file, "");
     EXPECT_LT(client.asked, Patience);
+}
+
+// Of the others each is a little smaller, so that the test needs no gigabytes.
+TEST_F(Downloads, HaveOneLimitTogether)
+{
+    const Server server(
+        [&](const Str& path) { return Found + "\r\n" + Str(std::stoul(path.substr(1)), 'x'); });
+    std::optional<std::list<DiskShare>> others(std::in_place, DiskShare::Most / 700'000 + 1);
+    for (DiskShare& other : *others)
+        other.mayHave(700'000);
+    EXPECT_NE(downloadToCache(server.address() + "/100000").file, "");
+    const Download large = downloadToCache(server.address() + "/1000000");
+    EXPECT_EQ(large.file, "");
+    EXPECT_THAT(large.failure, testing::HasSubstr("too much comes at once"));
+    others.reset();
+    EXPECT_NE(downloadToCache(server.address() + "/1000000").file, "");
 }
 
 TEST(DownloadProgress, IsToldAfterAMomentAndNotTooOften)

@@ -1,13 +1,17 @@
 #include "core/trace.h"
 #include "os/files.h"
+#include "os/memory.h"
 #include "platform/picture_files.h"
 #include "scene/picture_batch.h"
 #include "scene/qor_picture.h"
 #include "scene/qor_universe.h"
+#include "tests/os/little_memory.h"
 #include "tests/pictures/scratch_folder.h"
+#include "tests/platform/manual_devices.h"
 #include "tests/video_files.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
+#include <malloc.h>
 
 #include <chrono>
 #include <cstdlib>
@@ -152,6 +156,79 @@ TEST_F(PictureNode, FindsItsFileAlsoFromASceneElsewhere)
         picture->load(false, false);
         EXPECT_TRUE(picture->getPicture());
     }
+}
+
+// A few kilobytes, of which each is worth a hundred megabytes at first.
+class LargePictures : public PictureNode {
+protected:
+    void SetUp() override
+    {
+        PictureNode::SetUp();
+        ::mallopt(M_ARENA_MAX, 1); // or each thread that reads one would take much more than the picture
+        ASSERT_TRUE(savePicture(Picture24({2048, 2048}).pixels(), folder_ / "0.png", ImageFormat::Png, 0));
+        for (int i = 0; i < Count; ++i) {
+            const Str name = std::to_string(i) + ".png";
+            if (i > 0)
+                std::filesystem::copy(folder_ / "0.png", folder_ / name.c_str());
+            pictures_.push_back(&universe_.pictures.add(name));
+            pictures_.back()->setFileName(i % 3 == 0 ? "file://" + (folder_ / name.c_str()) : name);
+        }
+    }
+
+    void load()
+    {
+        PictureBatch batch;
+        for (QorPicture& picture : universe_.pictures)
+            batch.add(&picture, true, false);
+        batch.load();
+    }
+
+    int countLoaded()
+    {
+        return static_cast<int>(
+            std::ranges::count_if(pictures_, [](const auto* picture) { return picture->getPicture(); }));
+    }
+
+    template <class Condition>
+    void loadUntil(Condition isSo)
+    {
+        for (int i = 0; i < 20'000 && !isSo(); ++i) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            QorPicture::takeArrivals();
+            load();
+        }
+    }
+
+    static constexpr int Count = 15;
+    const std::shared_ptr<Owner> owner_ = std::make_shared<Owner>();
+    const TraceOwnership ownership_{owner_.get()};
+    std::vector<QorPicture*> pictures_;
+};
+
+TEST_F(LargePictures, ComeWhenThereIsMemoryForThem)
+{
+    {
+        const LittleMemory memory(300 << 20);
+        load();
+        loadUntil([&] { return std::ranges::none_of(pictures_, &QorPicture::isOnItsWay); });
+        EXPECT_GT(countLoaded(), 0);
+        EXPECT_LT(countLoaded(), 12);
+        EXPECT_GT(getFreeMemory(), 20u << 20) << "which others need";
+    }
+    loadUntil([&] { return countLoaded() == Count; });
+    EXPECT_EQ(countLoaded(), Count);
+    EXPECT_THAT(owner_->told, testing::ElementsAre(testing::HasSubstr("until there is memory")));
+}
+
+TEST_F(LargePictures, HoldNobodyUpForLong)
+{
+    ManualDevices devices;
+    devices.timePerLook = PictureBatch::LongestWait / 4;
+    load();
+    EXPECT_GT(countLoaded(), 0);
+    EXPECT_LT(countLoaded(), Count / 2);
+    loadUntil([&] { return countLoaded() == Count; });
+    EXPECT_EQ(countLoaded(), Count);
 }
 
 class VideoPicture : public PictureNode {

@@ -239,10 +239,32 @@ Find Story::dropThings(const Way& way)
 {
     mayAnswer_.raise();
     host_->ask("Object[0] Name 'Wall'");
+    QStringList statements;
     for (int cell = 0; cell < std::ssize(catalogue_.cells()); ++cell)
         if (const QString& file = catalogue_.cells()[cell][0]; file.endsWith(".qmo"))
-            host_->ask(way.statement + (' ' + addressOf(file)) + ',' + catalogue_.placeOf(cell));
+            statements << way.statement + (' ' + addressOf(file)) + ',' + catalogue_.placeOf(cell);
+    if (dice_.below(2))
+        runScript(statements);
+    else
+        for (const QString& statement : statements)
+            host_->ask(statement);
     return {Find::There, {}, {}, Home};
+}
+
+// Where no name server answers, each question would take long.
+void Story::runScript(const QStringList& statements)
+{
+    text_.last() += ", in one script";
+    const QString script = "Script[" + host_->ask("Script New") + "] ";
+    host_->ask(script + "Code '" + statements.join(';') + "'");
+    host_->ask(script + "Run");
+    const QStringList news = host_->takeReports();
+    reports_ += news;
+    const auto isInVain = [](const QString& report) {
+        return report.startsWith("The download of ") && report.contains("cannot be reached");
+    };
+    if (const auto questions = std::ranges::count_if(news, isInVain); questions > 1)
+        throw Fault(QString("A script has asked a server %1 times that is away").arg(questions));
 }
 
 // Answers whether it is there, and where it came from.

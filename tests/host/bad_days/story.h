@@ -37,6 +37,7 @@ private:
     const Way& chooseWay();
     Find openScene(const Way& way);
     Find dropThings(const Way& way);
+    void runScript(const QStringList& statements);
     void save(const QString& folder);
 
     Find findLast(const Catalogue::Cell& files, const QString& folder, bool isForced);
