@@ -78,9 +78,10 @@ typedef const char* (*QorinTextCallback)(void* control, void* destination);
  *   X11        (void *)window
  *   Tk         frame.winfo_id(), after frame.update()
  *
- * Where a Qt program puts its window on top of all others later on (Qt::WindowStaysOnTopHint), or beneath
- * them, Qt 6.4 paints nothing more in your own widgets beside the player, unless you call
- * window->windowHandle()->destroy() between setWindowFlag and show.
+ * A Qt program that puts its window on top of all others later on calls
+ * window->windowHandle()->setFlag(Qt::WindowStaysOnTopHint), and in Qt 5 does not hide it afterwards. After
+ * window->setWindowFlag, Qt 6.4 paints nothing more in your own widgets beside the player, and Qt 5 loses the
+ * player.
  *
  * In GTK 3, take a realized widget that has a window of its own, such as a GtkDrawingArea.
  *

@@ -64,7 +64,7 @@ template <class Measure>
 auto boxFunction(const char* word, Measure measure, const char* sentence)
 {
     const auto answer = [=](Call&, const O* object) {
-        return object ? vector3ToText((object->computeBox(false).*measure)()) : Str();
+        return object ? vector3ToText((object->getBox().*measure)()) : Str();
     };
     return withoutArguments("", function(word, answer, sentence));
 }

@@ -21,7 +21,7 @@ auto aboutScene(const char* usage, Answer answer)
     }));
 }
 
-Str getCenter(Call&, const QorObject& object) { return vector3ToText(object.computeBox(false).center()); }
+Str getCenter(Call&, const QorObject& object) { return vector3ToText(object.getBox().center()); }
 
 Str countPolygons(Call&, const QorObject& object) { return doubleToText(object.getCounts().polygons); }
 

@@ -237,8 +237,7 @@ const CommandClass& toolsPreferencesCommands()
                      "on, or the point `OrbitCenter`."),
             property("PanoramaFixedsize", as::boolean, &S::panoramaFixedSize,
                      "1 makes panoramas as large as `PanoramaSize` says. Else their size suits the window. "
-                     "There are panoramas only after `Player SetUsePanoramas 1`, with a tool that turns the "
-                     "camera where it is, and where nothing but a colour is behind the scene."),
+                     "See `UsePanoramas`."),
             property("PanoramaMaxQuality", as::boolean, &S::panoramaMaxQuality,
                      "1 smooths panoramas as well as can be, which takes longer."),
             property(
@@ -252,6 +251,10 @@ const CommandClass& toolsPreferencesCommands()
                      "Whether an instance snaps to its neighbours when it is dropped."),
             property("SnapMoves", as::boolean, &S::snapMoves,
                      "Whether an instance snaps to its neighbours while a tool moves it."),
+            property("UsePanoramas", as::boolean, &S::usesPanoramas,
+                     "1 lets a tool that turns the camera where it is, as CameraLookAt does, draw all around "
+                     "it once, and then turn without waiting. It takes a colour behind the scene, and "
+                     "perspective."),
             property(
                 "WalkDistanceToGround", as::real, &S::walkDistanceToGround, setWalkDistanceToGround,
                 "How high above the ground the tool CameraWalk keeps the camera. 0 suits the size of the "

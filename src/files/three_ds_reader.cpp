@@ -146,6 +146,10 @@ void ThreeDSReader::readKeyframer(ThreeDSChunk& keyframer)
             break;
         }
     });
+    // Some files say another time than a frame. A key that is recorded there would make the animation that
+    // long.
+    animation.setCurrentFrame(
+        std::clamp(animation.getCurrentFrame(), animation.getFirstFrame(), animation.getLastFrame()));
 }
 
 } // namespace qorin

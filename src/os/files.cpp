@@ -34,6 +34,12 @@ bool fileExists(std::string_view path)
 
 bool canReadFile(std::string_view path) { return openOrdinaryFile(path).is_open(); }
 
+bool canWriteInto(const Str& folder)
+{
+    std::error_code error;
+    return fs::is_directory(folder, error) && access(folder.c_str(), W_OK | X_OK) == 0;
+}
+
 std::optional<Str> readWholeFile(std::string_view path, std::size_t limit)
 {
     std::ifstream file = openOrdinaryFile(path);

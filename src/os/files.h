@@ -13,6 +13,9 @@ namespace qorin {
 bool fileExists(std::string_view path);
 bool canReadFile(std::string_view path);
 
+// Whether there is such a folder, and new files may come into it.
+bool canWriteInto(const Str& folder);
+
 // The bytes of a file; nothing when it cannot be read, is larger than `limit` bytes, or is no ordinary file:
 // a model may name a device or a pipe that never ends.
 std::optional<Str> readWholeFile(std::string_view path, std::size_t limit);

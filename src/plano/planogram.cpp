@@ -2,6 +2,7 @@
 
 #include "os/files.h"
 #include "plano/host_database.h"
+#include "scene/qor_animation.h"
 #include "scene/qor_universe.h"
 #include "workspace/host_events.h"
 #include "workspace/i_qorin_application.h"
@@ -44,6 +45,15 @@ void updatePlanogram(IQorinApplication& player, PlanogramUpdate mode)
         player.fireEvent(Str(host_event::ExecuteDBNonQueryCommandsUpdateMaster) + ' ' + *batch,
                          IQorinApplication::Queued);
     updateSchematicView(player, mode);
+}
+
+void leaveClipEnd(IQorinApplication& player)
+{
+    const Planogram* const planogram = player.getPlanogram();
+    if (!planogram || !planogram->isDeveloper)
+        return;
+    if (QorAnimation& animation = player.getUniverse()->animation; animation.getCurrentFrame() == ClipEnd)
+        animation.setRecording(false);
 }
 
 SchematicStyle chooseSchematicStyle(IQorinApplication& player)

@@ -59,6 +59,11 @@ enum class PlanogramUpdate { WhenChanged, Anew };
 // happens outside planogram mode.
 void updatePlanogram(IQorinApplication& player, PlanogramUpdate mode);
 
+// The frame at which a clip of the planogram ends. Whoever has recorded it and then chooses a tool goes on
+// with his planogram: the animation records no more.
+constexpr int ClipEnd = 200;
+void leaveClipEnd(IQorinApplication& player);
+
 // How a player in planogram mode is to show products and bays.
 SchematicStyle chooseSchematicStyle(IQorinApplication& player);
 // Brings what a player in planogram mode shows in line with its settings.

@@ -247,7 +247,7 @@ private:
     {
         menu_.addLine();
         for (const auto& [text, frame] :
-             {std::pair("Start Key", 0), std::pair("Mid Key", 100), std::pair("End Key", 200)})
+             {std::pair("Start Key", 0), std::pair("Mid Key", 100), std::pair("End Key", ClipEnd)})
             addCall(text, [frame = frame](auto& player) { editClip(player, frame); });
         addCall("Preview Clip", previewClip);
         addCall("Generate Clip", generateClip, {hasFolder()});

@@ -4,6 +4,7 @@
 #include "pictures/picture24.h"
 #include "plano/host_database.h"
 #include "plano/planogram.h"
+#include "platform/message_box.h"
 #include "platform/picture_files.h"
 #include "reports/projects_tour.h"
 #include "reports/replace_files.h"
@@ -19,9 +20,7 @@ namespace {
 
 class BatchExport final : public ProjectsTour {
 public:
-    explicit BatchExport(IQorinApplication& player)
-        : ProjectsTour(player),
-          folder_(player.resolvePath(player.getPlanogram()->prefs->defaultFolder))
+    BatchExport(IQorinApplication& player, Str folder) : ProjectsTour(player), folder_(std::move(folder))
     {
         begin();
     }
@@ -29,6 +28,10 @@ public:
 private:
     bool isWanted(const std::vector<Project>& projects) override
     {
+        if (projects.empty())
+            player_.showMessageBox({MessageBox::Info, "Gondolux",
+                                    "There is no project whose name matches \"" +
+                                        player_.getPlanogram()->prefs->projectNamePattern + "\"."});
         NewFileNames names;
         std::vector<Str> paths;
         for (const Project& project : projects)
@@ -57,9 +60,13 @@ private:
 void startBatchExport(IQorinApplication& player)
 {
     const Planogram* const planogram = player.getPlanogram();
-    if (planogram && !planogram->prefs->defaultFolder.empty())
+    if (!planogram || planogram->prefs->defaultFolder.empty())
+        return;
+    const auto alive = player.hold();
+    const Str folder = player.resolvePath(planogram->prefs->defaultFolder);
+    if (mayWriteInto(player, folder))
         player.getDatabase().dialogues.start(DBDialogues::PicturesExport,
-                                             std::make_unique<BatchExport>(player));
+                                             std::make_unique<BatchExport>(player, folder));
 }
 
 } // namespace qorin

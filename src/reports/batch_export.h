@@ -5,7 +5,7 @@ namespace qorin {
 
 class IQorinApplication;
 
-// Does nothing while there is no such folder.
+// Does nothing before he has chosen one.
 void startBatchExport(IQorinApplication& player);
 
 } // namespace qorin

@@ -8,6 +8,17 @@
 
 namespace qorin {
 
+bool mayWriteInto(IQorinApplication& player, const Str& folder)
+{
+    const bool may = canWriteInto(folder);
+    if (!may)
+        player.showMessageBox(
+            {MessageBox::Warning, "Gondolux",
+             (fileExists(folder) ? "No files can be written into the folder \"" : "There is no folder \"") +
+                 folder + "\"."});
+    return may;
+}
+
 bool mayReplaceFiles(IQorinApplication& player, const std::vector<Str>& paths)
 {
     constexpr int Named = 10; // the box has to fit on the screen

@@ -170,7 +170,12 @@ bool isGone(const DragAndDropAble& payload)
 
 bool drop(IQorinView& view, const DragAndDropAble& payload, PixelPoint point, DropMode mode)
 {
-    return !isGone(payload) && std::visit(Drop{view, point, mode}, payload);
+    if (isGone(payload))
+        return false;
+    const bool isTaken = std::visit(Drop{view, point, mode}, payload);
+    if (!isTaken && mode == DropMode::Drop)
+        explainRefusal(view);
+    return isTaken;
 }
 
 } // namespace qorin

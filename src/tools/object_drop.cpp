@@ -192,7 +192,18 @@ bool dropObjectAt(IQorinView& view, const MoveSODAD& payload, PixelPoint point, 
 bool dropSOPayload(IQorinView& view, const MoveSODAD& payload, const Vect3& place)
 {
     ObjectDrop drop(view, payload, DropMode::Drop);
-    return drop.isPossible() && drop.dropAt(place);
+    const bool isDropped = drop.isPossible() && drop.dropAt(place);
+    if (!isDropped)
+        explainRefusal(view);
+    return isDropped;
+}
+
+void explainRefusal(IQorinView& view)
+{
+    const QorObject* const shown = view.getVisuParams().getObject();
+    if (shown && shown->getShape())
+        view.getApplication().log("Nothing can be dropped on \"" + shown->getName() +
+                                  "\", which is a mesh: show it in another object first");
 }
 
 } // namespace qorin

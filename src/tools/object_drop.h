@@ -19,4 +19,8 @@ bool dropObjectAt(IQorinView& view, const MoveSODAD& payload, PixelPoint point, 
 // At a point of the scene: on the nearest hook that fits, or else right there.
 bool dropSOPayload(IQorinView& view, const MoveSODAD& payload, const Vect3& place);
 
+// A floor plan may open as one mesh, which holds no instances. Whoever furnishes it sees no reason why a drop
+// does nothing: the error log has it.
+void explainRefusal(IQorinView& view);
+
 } // namespace qorin

@@ -1,6 +1,7 @@
 #include "tools/view_input.h"
 
 #include "core/attempt.h"
+#include "plano/planogram.h"
 #include "platform/figures.h"
 #include "platform/pane.h"
 #include "scene/qor_object.h"
@@ -33,6 +34,8 @@ void ViewInput::setActivity(ToolId id)
 {
     if (!hasTool(id))
         setTool(&entryOf(id));
+    if (!isDragging())
+        leaveClipEnd(view_.getApplication());
 }
 
 void ViewInput::releaseActivity() { setTool(nullptr); }

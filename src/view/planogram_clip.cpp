@@ -2,6 +2,7 @@
 
 #include "core/angles.h"
 #include "plano/planogram.h"
+#include "reports/replace_files.h"
 #include "scene/qor_animation.h"
 #include "scene/qor_universe.h"
 #include "view/anim_generation.h"
@@ -52,6 +53,7 @@ private:
 void play(IQorinView& view, std::unique_ptr<Procedure> playback)
 {
     view.setRunningCommand(nullptr); // which may be a clip, and puts the camera back
+    view.getApplication().getUniverse()->animation.setRecording(false);
     view.setRunningCommand(std::make_unique<ClipPlayback>(view.getVisuParams(), std::move(playback)));
 }
 
@@ -73,10 +75,16 @@ void previewClip(IQorinApplication& player)
 
 void generateClip(IQorinApplication& player)
 {
-    if (const Planogram* const planogram = player.getPlanogram())
-        play(player.getView(),
-             std::make_unique<AnimGeneration>(player.getView(), planogram->prefs->defaultFolder,
-                                              planogram->prefs->picDims));
+    const Planogram* const planogram = player.getPlanogram();
+    if (!planogram)
+        return;
+    const auto alive = player.hold();
+    IQorinView& view = player.getView();
+    const Str folder = player.resolvePath(planogram->prefs->defaultFolder);
+    const PictureSize size = planogram->prefs->picDims;
+    if (mayWriteInto(player, folder) &&
+        mayReplaceFiles(player, AnimGeneration::findFormerFiles(view, folder)))
+        play(view, std::make_unique<AnimGeneration>(view, folder, size));
 }
 
 } // namespace qorin

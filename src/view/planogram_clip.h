@@ -9,7 +9,7 @@ class IQorinApplication;
 // The animation records from now on: whatever is moved is there at this frame.
 void editClip(IQorinApplication& player, int frame);
 
-// Escape ends them. Afterwards the view is as before.
+// Escape ends them. Afterwards the view is as before, and whoever looks around in it changes no frame.
 void previewClip(IQorinApplication& player);
 void generateClip(IQorinApplication& player); // into the folder of the preferences, and in their size
 

@@ -203,7 +203,7 @@ void QorinView::paintProgress()
 void QorinView::updatePanorama(RenderContext& context)
 {
     const ToolEntry* const tool = input_.getTool();
-    if (!usesPanoramas_ || !tool || !tool->onlyTurnsCamera())
+    if (!application_.getSettings().usesPanoramas || !tool || !tool->onlyTurnsCamera())
         panorama_.drop();
     else if (panorama_.update(context, choosePanoramaQuality()))
         application_.requestTick();
@@ -217,6 +217,8 @@ PanoramaQuality QorinView::choosePanoramaQuality() const
                                        : choosePanoramaSize(getSize(), camera_.getFocalLength()),
             settings.panoramaMaxQuality};
 }
+
+void QorinView::setUsePanoramas(bool use) { application_.getSettings().usesPanoramas = use; }
 
 void QorinView::renderPanorama() { panorama_.make(prepareContext(), choosePanoramaQuality()); }
 

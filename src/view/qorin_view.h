@@ -43,7 +43,7 @@ public:
     void setFullScreen(bool fullScreen) override;
     bool isFullScreen() const override { return pane_ && pane_->isFullScreen(); }
     ViewSettings& getSettings() override { return settings_; }
-    void setUsePanoramas(bool use) override { usesPanoramas_ = use; }
+    void setUsePanoramas(bool use) override;
     void renderPanorama() override;
     void dropPanorama() override { panorama_.drop(); }
     bool hasPanorama() const override { return panorama_.get(); }
@@ -117,7 +117,6 @@ private:
     RenderOptions renderOptions_;
     ViewSettings settings_;
     ViewPanorama panorama_;
-    bool usesPanoramas_ = false;
     Frames frames_;
     ViewInput input_{*this};
     ObserverMotion observer_;

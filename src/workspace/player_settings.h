@@ -34,7 +34,7 @@ struct PlayerSettings {
     Vect3 orbitCenter;
 
     // Of the panoramas that views make for themselves. Without a size of their own, theirs suits the window.
-    bool panoramaMaxQuality = false, panoramaFixedSize = false;
+    bool usesPanoramas = false, panoramaMaxQuality = false, panoramaFixedSize = false;
     int panoramaSize = 512; // pixels of each of the six sides
 
     // At full deflection, in a millisecond, and of the eyes above the ground. 0 suits the size of the scene.

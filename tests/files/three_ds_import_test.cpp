@@ -470,6 +470,14 @@ TEST(ThreeDSImport, MovesNodesFromKeyToKey)
     }
 }
 
+TEST(ThreeDSImport, OpensAtAFrameThatThereIs)
+{
+    for (const auto& [said, frame] : {std::pair{28800, 300}, std::pair{0, 5}, std::pair{-1, 300}}) {
+        const auto scene = import(fileOf({square("Wheel")}, {value(0xB009, said), value(0xB008, 5, 300)}));
+        EXPECT_EQ(scene->animation.getCurrentFrame(), frame);
+    }
+}
+
 // About the axes of what holds the node, and not about its own, which have turned with it.
 TEST(ThreeDSImport, TurnsOnFromKeyToKey)
 {

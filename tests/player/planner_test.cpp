@@ -1,5 +1,7 @@
 // What a planner does with the mouse and the menu of a real player, and what he sees then.
+#include "core/numbers.h"
 #include "files/model_files.h"
+#include "os/files.h"
 #include "plano/planogram.h"
 #include "platform/file_dialog.h"
 #include "platform/message_box.h"
@@ -22,10 +24,14 @@
 
 #include <gmock/gmock.h>
 
+#include <filesystem>
+#include <set>
+
 namespace qorin {
 namespace {
 
 using testing::ElementsAre;
+using testing::EndsWith;
 using testing::HasSubstr;
 
 constexpr float Pixel = 1.5f; // what one is worth on the shelves, in millimetres
@@ -744,11 +750,14 @@ TEST_F(PlannerTest, MakesAClipAndLosesNothingByIt)
     PlanoPrefs& prefs = user->player->getPlanogram()->prefs;
     prefs.set(&PlanoValues::defaultFolder, folder.path());
     prefs.setPicDims({8, 6});
-    pick("End Key");
-    EXPECT_EQ(user->run("Animation CurrentFrame"), "200");
-    user->run("Camera Position 3000,1000,450");
-    user->run("Animation Recording 0");
-    user->run("Animation LastFrame 2");
+    for (const auto& [key, position, isRecording] :
+         {std::tuple{"Mid Key", "2000,1000,450", "1"}, std::tuple{"End Key", "3000,1000,450", "0"}}) {
+        pick(key);
+        user->run(Str("Camera Position ") + position);
+        choose(ToolId::CameraOrbit);
+        EXPECT_EQ(user->run("Animation Recording"), isRecording) << key;
+    }
+    EXPECT_EQ(user->run("Animation LastFrame 2"), "200");
     user->run("Camera Position 5000,900,450");
     user->run("Camera FieldOfView 40");
     user->run("Model SetModified 0");
@@ -761,6 +770,7 @@ TEST_F(PlannerTest, MakesAClipAndLosesNothingByIt)
         return answers;
     };
     const Str before = ask();
+    const MessageBoxAnswerer boxes = replaceMessageBoxes([](const MessageBox&) { return Answer::Yes; });
     for (const char* const entry : {"Preview Clip", "Generate Clip"}) {
         pick(entry);
         view().runFrame();
@@ -776,8 +786,6 @@ TEST_F(PlannerTest, MakesAClipAndLosesNothingByIt)
 
     // Who has seen enough, or would rather look around, changes no frame by that.
     user->run("Animation Recording 1");
-    user->run("Model SetModified 0");
-    choose(ToolId::CameraOrbit);
     const Str recording = ask();
     for (const char* const entry : {"Preview Clip", "Generate Clip"}) {
         pick(entry);
@@ -785,8 +793,52 @@ TEST_F(PlannerTest, MakesAClipAndLosesNothingByIt)
         user->drag({100, 50});
         user->pane->listener->keyPressed(key::Escape);
         EXPECT_FALSE(view().getRunningCommand());
+        user->run("Camera FitViewToScene");
+        EXPECT_EQ(user->run("Animation Recording 1"), "0");
         EXPECT_EQ(ask(), recording) << entry;
     }
+    replaceMessageBoxes(boxes);
+}
+
+TEST_F(PlannerTest, LeavesNothingOfAnOlderClipBehindItsEnd)
+{
+    const ScratchFolder folder;
+    user->run("Plano SetDevEnabled 1");
+    PlanoPrefs& prefs = user->player->getPlanogram()->prefs;
+    prefs.setPicDims({8, 6});
+    Str told;
+    Answer answer = Answer::No;
+    const MessageBoxAnswerer boxes = replaceMessageBoxes([&](const MessageBox& box) {
+        told = box.text;
+        return answer;
+    });
+    const auto generate = [&](int lastFrame) {
+        told.clear();
+        user->run("Animation LastFrame " + intToText(lastFrame));
+        pick("Generate Clip");
+        while (view().getRunningCommand())
+            view().runFrame();
+        std::set<Str> names;
+        for (const auto& file : std::filesystem::directory_iterator(folder.path()))
+            names.insert(file.path().filename());
+        return names;
+    };
+    prefs.set(&PlanoValues::defaultFolder, folder / "gone");
+    generate(4);
+    EXPECT_THAT(told, HasSubstr("no folder"));
+
+    prefs.set(&PlanoValues::defaultFolder, folder.path());
+    const std::set<Str> former = generate(4);
+    EXPECT_EQ(told, "");
+    EXPECT_THAT(former,
+                ElementsAre("pic0001.jpg", "pic0002.jpg", "pic0003.jpg", "pic0004.jpg", "pic0005.jpg"));
+    writeWholeFile(folder / "pic0006.jpg", "of a camera");
+    generate(2);
+    EXPECT_THAT(told, EndsWith("\npic0001.jpg\npic0002.jpg\npic0003.jpg\npic0004.jpg\npic0005.jpg"));
+    EXPECT_TRUE(loadPicture(folder / "pic0005.jpg"));
+    answer = Answer::Yes;
+    EXPECT_THAT(generate(2), ElementsAre("pic0001.jpg", "pic0002.jpg", "pic0003.jpg", "pic0006.jpg"));
+    replaceMessageBoxes(boxes);
 }
 
 TEST_F(PlannerTest, ReadsReports)

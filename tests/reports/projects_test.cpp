@@ -190,14 +190,23 @@ TEST_F(ProjectsTest, SavePicturesInTheirFolder)
         EXPECT_EQ(picture->getSize(), (PictureSize{90, 40}));
     }
 
+    Str told;
     const MessageBoxAnswerer boxes = replaceMessageBoxes([&](const MessageBox& box) {
-        EXPECT_THAT(box.text, EndsWith("?\n\nA_.jpg"));
+        told = box.text;
         return Answer::No;
     });
+    for (const auto& [projects, reason] : {std::pair{"2/A?,5/New A", "?\n\nA_.jpg"},
+                                           std::pair{"3/B", "no project whose name matches \"*A*\"."}}) {
+        planner->choose("Batch Export");
+        EXPECT_EQ(planner->hearQuestion(), Projects);
+        planner->answer(projects);
+        planner->finish();
+        EXPECT_THAT(told, EndsWith(reason));
+    }
+    prefs.set(&PlanoValues::defaultFolder, folder / "gone");
     planner->choose("Batch Export");
-    EXPECT_EQ(planner->hearQuestion(), Projects);
-    planner->answer("2/A?,5/New A");
     EXPECT_FALSE(planner->isBusy());
+    EXPECT_THAT(told, HasSubstr("no folder"));
     replaceMessageBoxes(boxes);
 }
 

@@ -15,6 +15,7 @@ namespace qorin {
 namespace {
 
 using testing::ElementsAre;
+using testing::HasSubstr;
 
 // The box stands in front of a wall that has a hook for it. A second player's view lies beside this one.
 class DragDropTest : public ToolTest {
@@ -206,6 +207,16 @@ TEST_F(DragDropTest, PutObjectsWhereTheModeAllows)
     // Nobody can tell where on the horizon.
     camera.setOrientation({});
     EXPECT_EQ(player.run("Object['Box'] Drop 5,149"), "0");
+}
+
+TEST_F(DragDropTest, SayWhyAFloorPlanTakesNothing)
+{
+    universe.materials.add("Oak");
+    player.view.showObject(wall.getObject(), IQorinView::KeepViewPoint);
+    for (const char* const thing : {"Object['Box']", "Material['Oak']"}) {
+        EXPECT_EQ(player.run(Str(thing) + " Drop 200,149"), "0");
+        EXPECT_THAT(player.getLog(), ElementsAre(HasSubstr("\"Wall\", which is a mesh"))) << thing;
+    }
 }
 
 TEST_F(DragDropTest, GoOnToAHotSpot)
