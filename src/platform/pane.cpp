@@ -313,7 +313,12 @@ protected:
     }
 
     // The tooltip is a window of its own, which Qt would leave where it is.
-    void hideEvent(QHideEvent* /*event*/) override { tooltip_.reset(); }
+    void hideEvent(QHideEvent* /*event*/) override
+    {
+        tooltip_.reset();
+        if (listener_)
+            listener_->pointerLeft();
+    }
 
     void leaveEvent(QEvent* /*event*/) override
     {

@@ -229,6 +229,12 @@ void ViewInput::click(PixelPoint point, const std::shared_ptr<const void>& inHan
 
 bool ViewInput::mustKeepScene() const { return tool_ && tool_->changesShown() && !showsOwnScene(view_); }
 
+void ViewInput::viewHidden()
+{
+    hover_.leave();
+    endDrag(Drag::Interrupted);
+}
+
 bool ViewInput::isReleaseLost() const { return !inputDevices().isDown(Button::Left); }
 
 bool ViewInput::keyPressed(int key) { return key == key::Escape && cancelDrag(); }

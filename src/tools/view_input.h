@@ -58,8 +58,8 @@ public:
 
     void tick();
 
-    // Nobody will hear the release of the button, which goes to another window.
-    void viewHidden() { endDrag(Drag::Interrupted); }
+    // The pointer is on something else now, and nobody will hear the release of the button.
+    void viewHidden();
 
     // The view is about to go.
     void close();
