@@ -4,6 +4,7 @@
 #include "core/trace.h"
 #include "platform/host_window.h"
 #include "platform/keyboard.h"
+#include "platform/press_watch.h"
 #include "platform/qt_images.h"
 #include "platform/tooltip.h"
 #include "platform/x_server.h"
@@ -236,13 +237,18 @@ protected:
         if (!button || isBlocked_)
             return;
         host_->focusPane();
+        PressWatch::leaveToPane(*event);
         if (listener_)
             listener_->buttonPressed(*button, pointOf(*event));
     }
 
     void mouseReleaseEvent(QMouseEvent* event) override
     {
-        if (const auto button = buttonOf(*event); button && listener_ && !isBlocked_)
+        const auto button = buttonOf(*event);
+        if (!button || isBlocked_)
+            return;
+        PressWatch::leaveToPane(*event);
+        if (listener_)
             listener_->buttonReleased(*button, pointOf(*event));
     }
 
