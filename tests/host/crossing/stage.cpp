@@ -233,9 +233,8 @@ void Stage::paint(Scene& scene, QPoint point)
 {
     if (!isViewAt(scene, point))
         return;
-    scene.ask(QString("Material[0] Drop %1,%2").arg(point.x()).arg(point.y()));
-    remember(scene);
-    scene.ask("Material[0] DragDrop");
+    const QString material = "Material[" + scene.ask("Material New") + ']'; // that nothing has yet
+    scene.ask(material + " DragDrop");
     press(scene, Qt::RightButton, point);
     release();
     moveTo(scene, {scene.width() - point.x(), scene.height() - point.y()});
@@ -243,6 +242,8 @@ void Stage::paint(Scene& scene, QPoint point)
     press(list_, Qt::LeftButton, list_.rect().center());
     release();
     turn();
+    remember(scene);
+    scene.ask(material + QString(" Drop %1,%2").arg(point.x()).arg(point.y()));
     expectRemembered(scene, "A click drops something elsewhere than a statement");
 }
 
