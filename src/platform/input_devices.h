@@ -57,9 +57,9 @@ public:
     // it. Escape is known at once, also while work keeps the events of the keyboard waiting.
     virtual bool isKeyDown(int key) const = 0;
 
-    // However short they were, in their order: in all windows of the screen, also those of other toolkits,
-    // but for the buttons of which a pane tells its listener. Only while somebody watches, and since the last
-    // call.
+    // What was pressed in any window of the screen, also in those of other toolkits: in its order, and
+    // however short. Buttons of which a pane tells its listener are not among it. Only while somebody
+    // watches, and since the last call.
     virtual void watchPresses(bool watch) = 0;
     virtual std::vector<Press> takePresses() = 0;
 

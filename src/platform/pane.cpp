@@ -132,8 +132,9 @@ public:
 
     bool isSeen()
     {
-        const QWindow* const window = this->window()->windowHandle();
-        const bool isSeen = isVisible() && window && window->isExposed() && host_->isShown();
+        const QWidget& top = *window(); // which Qt calls visible while it is minimised
+        const bool isSeen = isVisible() && !top.isMinimized() && top.windowHandle() &&
+                            top.windowHandle()->isExposed() && host_->isShown();
         isResting_ = !isSeen;
         return isSeen;
     }
@@ -319,12 +320,7 @@ protected:
     }
 
     // The tooltip is a window of its own, which Qt would leave where it is.
-    void hideEvent(QHideEvent* /*event*/) override
-    {
-        tooltip_.reset();
-        if (listener_)
-            listener_->pointerLeft();
-    }
+    void hideEvent(QHideEvent* /*event*/) override { tooltip_.reset(); }
 
     void leaveEvent(QEvent* /*event*/) override
     {

@@ -20,7 +20,7 @@ public:
     virtual void buttonPressed(Button /*button*/, PixelPoint /*point*/) {}
     virtual void buttonReleased(Button /*button*/, PixelPoint /*point*/) {}
     virtual void pointerMoved(PixelPoint /*point*/) {}
-    virtual void pointerLeft() {} // or the pane has gone from under it
+    virtual void pointerLeft() {}
     virtual void wheelTurned(int /*steps*/) {} // away from the user, or towards him when negative
     virtual void keyPressed(int /*key*/) {}
     virtual void keyReleased(int /*key*/) {}

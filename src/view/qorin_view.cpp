@@ -335,10 +335,11 @@ void QorinView::setCursor(Cursor cursor)
         pane_->setCursor(cursor);
 }
 
+// Qt may tell of a pointer in a window that has just been minimised, when the end of a drag puts that back.
 void QorinView::setTooltip(const Str& text)
 {
     if (pane_)
-        pane_->setTooltip(text);
+        pane_->setTooltip(pane_->isVisible() ? text : Str());
 }
 
 void QorinView::setFigures(std::vector<Figure> figures)
