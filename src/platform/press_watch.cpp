@@ -97,7 +97,7 @@ void PressWatch::leaveToPane(const QMouseEvent& event)
 
 void PressWatch::hear(const RawInput::Event& event)
 {
-    const PixelPoint pointer = inputDevices().pointer();
+    const PixelPoint pointer = inputDevices().pointer(); // by now: the server does not say where it was
     if (event.type == XI_RawKeyPress) {
         if (isEscape(event.detail))
             heard_.push_back({{Press::Escape, pointer}, event.time, true});

@@ -3,7 +3,7 @@
 //
 // Most drags begin in a window of the host, which hears the release of the button instead of a view. So the
 // player that started the drag asks in its ticks what was pressed outside all views. Either way a thing goes
-// where the pointer was at that moment, however late the player hears of it.
+// where the pointer was then, and not where it is when a busy player comes to it.
 #pragma once
 
 #include "platform/input_devices.h"

@@ -4,7 +4,7 @@
 // A short press is a click, a longer way with the button down a drag. A drag gets one step in a tick, with
 // the latest place of the pointer, however many events there were and however long a frame takes.
 //
-// Who presses with something in hand drops that, and means nothing else by it.
+// Who presses with something in hand means to drop that, and no tool sees it.
 //
 // In any script or event the host may choose another tool, delete what is dragged, or destroy the player.
 // So each call holds the player and the tool that it works with, and asks again for all the rest.

@@ -250,8 +250,11 @@ void Stage::paint(Scene& scene, QPoint point)
 void Stage::stock(Scene& scene, QPoint point)
 {
     scene.onEvent = nullptr;
+    release();
+    turn();
     scene.ask("Plano AddGenericProduct");
-    if (!isViewAt(scene, point))
+    if (!isViewAt(scene, point) ||
+        scene.ask("UI GetActivity") != "PlanoSODragWorldYZ") // there is no planogram
         return;
     const int before = scene.ask("Instance GetCount").toInt();
     press(scene, Qt::LeftButton, point);
