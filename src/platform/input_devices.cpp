@@ -65,7 +65,7 @@ public:
         if (watch)
             watch_.emplace();
     }
-    Presses takePresses() override { return watch_ ? watch_->take() : Presses(); }
+    std::vector<Press> takePresses() override { return watch_ ? watch_->take() : std::vector<Press>(); }
 
     double milliseconds() const override { return steadyMilliseconds(); }
 

@@ -5,6 +5,8 @@
 // A test puts devices of its own in place, and can then press, drag and let time pass without sleeping.
 #pragma once
 
+#include <vector>
+
 namespace qorin {
 
 enum class Button { Left, Right };
@@ -34,11 +36,10 @@ struct PixelPoint {
     bool operator==(const PixelPoint&) const = default;
 };
 
-// What was pressed, however short.
-struct Presses {
-    bool escape = false;
-    bool right = false;
-    bool leftRelease = false;
+// What somebody with a thing in hand does, and where the pointer was then: it may be elsewhere by now.
+struct Press {
+    enum What { Escape, RightPress, LeftRelease } what;
+    PixelPoint pointer;
 };
 
 class InputDevices {
@@ -56,10 +57,11 @@ public:
     // it. Escape is known at once, also while work keeps the events of the keyboard waiting.
     virtual bool isKeyDown(int key) const = 0;
 
-    // In all windows of the screen, also those of other toolkits, from where no events come to a pane. Only
-    // while somebody watches, and since the last call.
+    // What was pressed in any window of the screen, also in those of other toolkits: in its order, and
+    // however short. Buttons of which a pane tells its listener are not among it. Only while somebody
+    // watches, and since the last call.
     virtual void watchPresses(bool watch) = 0;
-    virtual Presses takePresses() = 0;
+    virtual std::vector<Press> takePresses() = 0;
 
     // Since an arbitrary moment; never runs backward.
     virtual double milliseconds() const = 0;

@@ -4,6 +4,7 @@
 #include "core/trace.h"
 #include "platform/host_window.h"
 #include "platform/keyboard.h"
+#include "platform/press_watch.h"
 #include "platform/qt_images.h"
 #include "platform/tooltip.h"
 #include "platform/x_server.h"
@@ -131,8 +132,9 @@ public:
 
     bool isSeen()
     {
-        const QWindow* const window = this->window()->windowHandle();
-        const bool isSeen = isVisible() && window && window->isExposed() && host_->isShown();
+        const QWidget& top = *window(); // which Qt calls visible while it is minimised
+        const bool isSeen = isVisible() && !top.isMinimized() && top.windowHandle() &&
+                            top.windowHandle()->isExposed() && host_->isShown();
         isResting_ = !isSeen;
         return isSeen;
     }
@@ -236,13 +238,18 @@ protected:
         if (!button || isBlocked_)
             return;
         host_->focusPane();
+        PressWatch::leaveToPane(*event);
         if (listener_)
             listener_->buttonPressed(*button, pointOf(*event));
     }
 
     void mouseReleaseEvent(QMouseEvent* event) override
     {
-        if (const auto button = buttonOf(*event); button && listener_ && !isBlocked_)
+        const auto button = buttonOf(*event);
+        if (!button || isBlocked_)
+            return;
+        PressWatch::leaveToPane(*event);
+        if (listener_)
             listener_->buttonReleased(*button, pointOf(*event));
     }
 

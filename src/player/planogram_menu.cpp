@@ -174,7 +174,7 @@ private:
     {
         const bool isColumn = selectedProductColumn(player_);
         addStatement("Delete\tDelete", "SO Destroy; Plano EnforceConstraints",
-                     {camera_.getCurrentSO() != nullptr});
+                     {!camera_.getChosenSOs().empty()});
         addStatement("Add Bay", "Plano AddBay");
         addStatement("Add Generic Product\tG", "Plano AddGenericProduct", {hasScene_});
         addCall("Undo\tCtrl-Z", &IQorinApplication::undo, {canUndo(player_)});

@@ -80,24 +80,32 @@ void DragAndDrop::cancelDrag()
     showDropCursor(DropCursor::None);
 }
 
+void DragAndDrop::catchUp(const IQorinView& view)
+{
+    const auto carried = carried_;
+    for (const Press& press : inputDevices().takePresses()) {
+        if (!carried || carried != carried_) // the rest was not meant for another thing
+            return;
+        if (press.what == Press::Escape)
+            cancelDrag();
+        else if (press.what == Press::RightPress)
+            dropAt(press.pointer);
+        else if (!view.isDragging()) // else its tool hears of it, and tells the host
+            endDrag(press.pointer);
+    }
+}
+
 void DragAndDrop::tick(IQorinView& view)
 {
     if (!carried_ || carried_->source != &view)
         return;
-    const PixelPoint pointer = inputDevices().pointer();
-    const Presses presses = inputDevices().takePresses();
-    if (isGone(carried_->payload) || presses.escape)
-        return cancelDrag();
-    if (presses.leftRelease && !view.isDragging()) { // else its tool hears of it, and tells the host
-        endDrag(pointer);
-        return;
-    }
-    if (presses.right)
-        dropAt(pointer);
+    catchUp(view);
+    if (carried_ && isGone(carried_->payload))
+        cancelDrag();
     if (!carried_)
         return;
-    showDropCursor(dropUnder(pointer, carried_->payload, DropMode::Check) ? DropCursor::Possible
-                                                                          : DropCursor::Impossible);
+    const bool canDrop = dropUnder(inputDevices().pointer(), carried_->payload, DropMode::Check);
+    showDropCursor(canDrop ? DropCursor::Possible : DropCursor::Impossible);
     view.getApplication().requestTickWithin(LookPeriod);
 }
 

@@ -2,7 +2,8 @@
 // there is one of this in the process.
 //
 // Most drags begin in a window of the host, which hears the release of the button instead of a view. So the
-// player that started the drag asks in its ticks what was pressed anywhere.
+// player that started the drag asks in its ticks what was pressed outside all views. Either way a thing goes
+// where the pointer was then, and not where it is when a busy player comes to it.
 #pragma once
 
 #include "platform/input_devices.h"
@@ -23,8 +24,11 @@ public:
     // Tells one drag from the next. Null while there is none.
     std::shared_ptr<const void> getDrag() const { return carried_; }
 
-    // Drops it there on the screen, unless there was a drop in between: by a click of the other button, which
-    // leaves the thing in hand, to be dropped again. Answers whether anything was dropped at all.
+    // Drops it there on the screen, and leaves it in hand to be dropped again: by a click of the right
+    // button.
+    void dropAt(PixelPoint pointer);
+
+    // Drops it there, unless there was a drop in between. Answers whether anything was dropped at all.
     bool endDrag(PixelPoint pointer);
 
     // The same for a drag that somebody has seen before. A script may have begun another one, which goes on.
@@ -32,13 +36,15 @@ public:
 
     void cancelDrag();
 
+    // Does what the user has meant by what he has pressed outside all views. A view asks for that before it
+    // goes on with what he has pressed there since.
+    void catchUp(const IQorinView& view);
+
     // In every tick of a player.
     void tick(IQorinView& view);
     void viewCloses(const IQorinView& view);
 
 private:
-    void dropAt(PixelPoint pointer);
-
     struct Carried {
         const IQorinView* source; // which may have gone: never used but to compare it
         DragAndDropAble payload;

@@ -61,6 +61,17 @@ void Hover::updateCursor(const Subject& subject, const Activity* tool)
     view_.setCursor(isHand ? Cursor::Hand : ofTool);
 }
 
+// Onto the instance, or else onto the scene. Another one that is shown now has come under a pointer that
+// rests: scenes that open each other when it comes would do so for ever.
+bool Hover::hasComeOnto(const SO* instance)
+{
+    const QorObject* const shown = view_.getVisuParams().getObject();
+    const std::uint64_t identity = shown ? shown->getIdentity() : 0;
+    const bool isSame = std::exchange(heardOf_, identity) == identity;
+    const std::optional<PixelPoint> before = std::exchange(heardAt_, point_);
+    return isSame || !before || findScripted(view_, *before, HoverEvents) != instance;
+}
+
 void Hover::runScripts()
 {
     IQorinApplication& player = view_.getApplication();
@@ -68,6 +79,7 @@ void Hover::runScripts()
     const bool isOnScene = point_ && !instance;
     QorUniverse& universe = *player.getUniverse();
     const auto [before, wasOnScene] = std::exchange(universe.pointed, {NodeWatch<SO>(instance), isOnScene});
+    const bool hasCome = hasComeOnto(instance);
 
     // What is left comes first. All texts are fetched before one of the scripts deletes anything.
     const EventScripts& scene = universe.getScripts();
@@ -76,9 +88,9 @@ void Hover::runScripts()
         scripts.push_back(getScript(scene, SceneEvent::MouseOut));
     if (before && before != instance)
         scripts.push_back(getScript(before->getScripts(), SceneEvent::MouseOut));
-    if (instance && before != instance)
+    if (instance && before != instance && hasCome)
         scripts.push_back(getScript(instance->getScripts(), SceneEvent::MouseOver));
-    if (isOnScene && !wasOnScene)
+    if (isOnScene && !wasOnScene && hasCome)
         scripts.push_back(getScript(scene, SceneEvent::MouseOver));
     for (const SceneScript& script : scripts)
         if (!script.code.empty()) {

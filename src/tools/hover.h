@@ -14,6 +14,7 @@ namespace qorin {
 
 class Activity;
 class IQorinView;
+class SO;
 
 class Hover {
 public:
@@ -39,10 +40,15 @@ private:
 
     void updateCursor(const Subject& subject, const Activity* tool);
     void runScripts();
+    bool hasComeOnto(const SO* instance);
 
     IQorinView& view_;
     std::optional<PixelPoint> point_; // in the pane; none beside it
     std::optional<Subject> seen_;
+
+    // When scripts have last heard: where the pointer was, and what the view showed.
+    std::optional<PixelPoint> heardAt_;
+    std::uint64_t heardOf_ = 0; // the object's identity, which is the same after an undo
 };
 
 } // namespace qorin

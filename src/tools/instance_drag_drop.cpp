@@ -10,6 +10,13 @@ namespace {
 
 class InstanceDragDrop final : public SelectingTool {
 public:
+    // Also one into the void is over.
+    bool click(IQorinView& view, PixelPoint point) override
+    {
+        SelectingTool::click(view, point);
+        return true;
+    }
+
     std::unique_ptr<Drag> beginDrag(IQorinView& view, PixelPoint press) override
     {
         SO* const instance = selectUnder(view, press);

@@ -215,16 +215,13 @@ void resizeItem(SO& item, const InstancePlace& start, Vect2 way)
 // A planogram has items only that can grow: its shelves and bays are built in other sizes.
 class SizingTool final : public InstanceTool {
 private:
-    SO* select(IQorinView& view, PixelPoint point) override
-    {
-        return view.getApplication().getPlanogram() ? selectItem(view, point, Selecting::One)
-                                                    : selectUnder(view, point);
-    }
-
     std::unique_ptr<InstanceDrag> beginDragOf(IQorinView& view, PixelPoint press, SO& instance) override
     {
-        const auto resize = view.getApplication().getPlanogram() ? resizeItem : resizeInstance;
-        return makeInstanceDrag(view, press, TravelUnit::Exponents, instance, resize);
+        const bool isPlanogram = view.getApplication().getPlanogram();
+        if (isPlanogram && !(instance.getObject() && isPlanoItem(*instance.getObject())))
+            return nullptr;
+        return makeInstanceDrag(view, press, TravelUnit::Exponents, instance,
+                                isPlanogram ? resizeItem : resizeInstance);
     }
 };
 

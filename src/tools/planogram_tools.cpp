@@ -23,6 +23,12 @@ class PartTool : public InstanceTool {
 public:
     void update(IQorinView& view) override { takeCurrent(view); }
 
+    // One on something else is over, too, and selects nothing.
+    bool click(IQorinView& view, PixelPoint point) final
+    {
+        return InstanceTool::click(view, point) || pickUnder(view, point);
+    }
+
     Cursor getCursor(IQorinView& view, PixelPoint point) const override
     {
         const std::optional<Pick> pick = pickUnder(view, point);

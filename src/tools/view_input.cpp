@@ -103,6 +103,7 @@ void ViewInput::buttonPressed(PixelPoint point)
         if (tool_ && !tool_->changesCamera())
             gesture->before = takeSnapshot(view_.getApplication());
     });
+    gesture->isDrop = dragAndDrop().isDragging();
     if (gesture_ == gesture && isReleaseLost())
         gesture_ = nullptr;
 }
@@ -201,26 +202,23 @@ void ViewInput::buttonReleased(PixelPoint point)
     const auto player = view_.getApplication().hold();
     const auto gesture = gesture_;
     const auto inHand = dragAndDrop().getDrag();
+    const PixelPoint pointer = toScreen(view_, point);
     // A quick drag may be over before the first tick.
     if (gesture && gesture->drag)
-        stepDrag(gesture, toScreen(view_, point));
+        stepDrag(gesture, pointer);
     const bool isMine = gesture && gesture == gesture_; // unless a script has ended it
     gesture_ = nullptr;
     runSceneScript(view_, point, SceneEvent::MouseUp);
-    if (!isMine)
-        return;
-    if (gesture->drag)
+    if (isMine && gesture->drag)
         endDrag(*gesture, Drag::Dropped);
-    else if (distance(gesture->press, point) <= ClickTolerance)
-        click(point, inHand);
+    else if (isMine && distance(gesture->press, point) <= ClickTolerance &&
+             !runSceneScript(view_, point, SceneEvent::Click) && !gesture->isDrop && !inHand)
+        click(point);
+    dragAndDrop().endDrag(inHand, pointer);
 }
 
-void ViewInput::click(PixelPoint point, const std::shared_ptr<const void>& inHand)
+void ViewInput::click(PixelPoint point)
 {
-    if (runSceneScript(view_, point, SceneEvent::Click))
-        return;
-    // The user drops something where he sees the place, and the tool may show him another one.
-    dragAndDrop().endDrag(inHand, toScreen(view_, point));
     const auto activity = activity_;
     if (!activity || !activity->takesClicks())
         return;
@@ -231,6 +229,12 @@ void ViewInput::click(PixelPoint point, const std::shared_ptr<const void>& inHan
 }
 
 bool ViewInput::mustKeepScene() const { return tool_ && tool_->changesShown() && !showsOwnScene(view_); }
+
+void ViewInput::viewHidden()
+{
+    hover_.leave();
+    endDrag(Drag::Interrupted);
+}
 
 bool ViewInput::isReleaseLost() const { return !inputDevices().isDown(Button::Left); }
 

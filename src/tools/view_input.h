@@ -4,6 +4,8 @@
 // A short press is a click, a longer way with the button down a drag. A drag gets one step in a tick, with
 // the latest place of the pointer, however many events there were and however long a frame takes.
 //
+// Who presses with something in hand means to drop that, and no tool sees it.
+//
 // In any script or event the host may choose another tool, delete what is dragged, or destroy the player.
 // So each call holds the player and the tool that it works with, and asks again for all the rest.
 #pragma once
@@ -58,8 +60,8 @@ public:
 
     void tick();
 
-    // Nobody will hear the release of the button, which goes to another window.
-    void viewHidden() { endDrag(Drag::Interrupted); }
+    // The pointer is on something else now, and nobody will hear the release of the button.
+    void viewHidden();
 
     // The view is about to go.
     void close();
@@ -68,6 +70,7 @@ private:
     // From the press of the button to its release.
     struct Gesture {
         PixelPoint press;
+        bool isDrop = false;                   // of what was in hand then, even when that has gone meanwhile
         std::shared_ptr<QorUniMemento> before; // what undo brings back, if this becomes a drag
         std::shared_ptr<Drag> drag;            // once the pointer has moved far enough, and this with it:
         NodeWatch<QorObject> shown;
@@ -85,7 +88,7 @@ private:
     void endDrag(Drag::Ending ending);
     void endDrag(Gesture& gesture, Drag::Ending ending);
     bool hasLostItsView(const Gesture& gesture) const;
-    void click(PixelPoint point, const std::shared_ptr<const void>& inHand);
+    void click(PixelPoint point);
 
     // The release may have gone to a message box, or to another window.
     bool isReleaseLost() const;

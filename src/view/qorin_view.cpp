@@ -337,10 +337,11 @@ void QorinView::setCursor(Cursor cursor)
         pane_->setCursor(cursor);
 }
 
+// Qt may tell of a pointer in a window that has just been minimised, when the end of a drag puts that back.
 void QorinView::setTooltip(const Str& text)
 {
     if (pane_)
-        pane_->setTooltip(text);
+        pane_->setTooltip(pane_->isVisible() ? text : Str());
 }
 
 void QorinView::setFigures(std::vector<Figure> figures)
@@ -352,11 +353,16 @@ void QorinView::setFigures(std::vector<Figure> figures)
 // The host may destroy the player in any of these, and this with it.
 void QorinView::buttonPressed(Button button, PixelPoint point)
 {
+    const auto player = application_.hold();
+    dragAndDrop().catchUp(*this);
     if (button == Button::Left) {
         if (!showsFilm())
             input_.buttonPressed(point);
-    } else if (!dragAndDrop().isDragging() && !inputDevices().isDown(Button::Left)) { // else a drag has it
-        input_.pointerLeft(); // for the menu: a tooltip would lie over it
+    } else if (dragAndDrop().isDragging()) {
+        dragAndDrop().dropAt(toScreen(*this, point));
+    } else if (!inputDevices().isDown(Button::Left)) { // else it is for a drag
+        // A tooltip would lie over the menu.
+        input_.pointerLeft();
         setTooltip({});
         leavesMenuToHost_ = !application_.getSettings().contextMenu;
         application_.showContextMenu();
@@ -370,10 +376,9 @@ void QorinView::buttonReleased(Button button, PixelPoint point)
             application_.fireEvent(host_event::ContextMenu, IQorinApplication::Synchronous);
         return;
     }
-    const PixelPoint pointer = toScreen(*this, point);
-    const auto drag = dragAndDrop().getDrag();
+    const auto player = application_.hold();
+    dragAndDrop().catchUp(*this);
     input_.buttonReleased(point);
-    dragAndDrop().endDrag(drag, pointer);
 }
 
 void QorinView::wheelTurned(int steps)

@@ -166,15 +166,10 @@ void deleteInstance(IQorinView& view)
         instance->releaseHookAssociations();
 }
 
-// Takes the selected instances with the current one.
 void destroySelection(IQorinView& view)
 {
-    const VisuParamsX& shown = view.getVisuParams();
-    std::vector<NodeWatch<SO>> selection{NodeWatch<SO>(shown.getCurrentSO())};
-    if (shown.getObject())
-        for (SO& instance : shown.getObject()->getSOs())
-            if (instance.isSelected())
-                selection.emplace_back(&instance);
+    const std::vector<SO*> chosen = view.getVisuParams().getChosenSOs();
+    const std::vector<NodeWatch<SO>> selection(chosen.begin(), chosen.end());
     IQorinApplication& player = view.getApplication();
     const auto before = takeSnapshot(player);
     deleteInScene(view, [&] {

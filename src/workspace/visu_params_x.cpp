@@ -50,4 +50,14 @@ void VisuParamsX::setCurrentSO(SO* instance, Selection selection)
     currentSO_ = instance;
 }
 
+std::vector<SO*> VisuParamsX::getChosenSOs() const
+{
+    std::vector<SO*> chosen;
+    if (object_)
+        for (SO& instance : object_->getSOs())
+            if (instance.isSelected() || &instance == currentSO_)
+                chosen.push_back(&instance);
+    return chosen;
+}
+
 } // namespace qorin

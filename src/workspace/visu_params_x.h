@@ -25,6 +25,10 @@ public:
     enum Selection { KeepSelection, ClearSelection };
     void setCurrentSO(SO* instance, Selection selection = KeepSelection);
 
+    // What the user has chosen to delete: the current instance, and those that are selected with or without
+    // it.
+    std::vector<SO*> getChosenSOs() const;
+
     Shading getShading() const { return shading_; }
     void setShading(Shading shading) { shading_ = shading; }
 

@@ -29,17 +29,17 @@ public:
     void releaseElsewhere()
     {
         buttons.clear();
-        presses.leftRelease = true;
+        presses.push_back({Press::LeftRelease, position});
     }
 
     void watchPresses(bool) override { presses = {}; }
-    Presses takePresses() override { return std::exchange(presses, {}); }
+    std::vector<Press> takePresses() override { return std::exchange(presses, {}); }
     double milliseconds() const override { return time + timePerLook * looks_++; }
 
     PixelPoint position;
     PixelPoint screen{1920, 1080};
     std::set<Button> buttons;
-    Presses presses; // in any window
+    std::vector<Press> presses; // outside all panes
     std::set<int> keys;
     double time = 0;
     double timePerLook = 0; // what takes long looks at the clock again and again, on whatever machine

@@ -113,6 +113,38 @@ TEST_F(PaneInWidget, TellsWhatTheUserDoes)
               (std::vector<Str>{"press left 10,20", "key 65", "key up 65", "key 116", "key up 116"}));
 }
 
+// Without an X server, Qt alone tells what is pressed in the host's windows.
+TEST_F(PaneInWidget, LeavesToOthersWhatIsPressedBesideIt)
+{
+    QWidget list;
+    list.setGeometry(400, 0, 50, 50);
+    list.show();
+    Recorder recorder;
+    pane->setListener(&recorder);
+    auto click = [time = 0u](const QWidget& window, Qt::MouseButton button, QPoint point) mutable {
+        for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
+            const auto buttons = type == QEvent::MouseButtonPress ? button : Qt::NoButton;
+            QMouseEvent event(type, point, window.mapToGlobal(point), button, buttons, Qt::NoModifier);
+            event.setTimestamp(++time);
+            QApplication::sendEvent(window.windowHandle(), &event);
+        }
+    };
+    inputDevices().watchPresses(true);
+    for (const Qt::MouseButton button : {Qt::RightButton, Qt::LeftButton}) {
+        click(list, button, {5, 6});
+        click(*host, button, {10, 20});
+    }
+    const std::vector<Press> presses = inputDevices().takePresses();
+    inputDevices().watchPresses(false);
+    ASSERT_EQ(presses.size(), 2u);
+    EXPECT_EQ(presses[0].what, Press::RightPress);
+    EXPECT_EQ(presses[1].what, Press::LeftRelease);
+    for (const Press& press : presses)
+        EXPECT_EQ(press.pointer, (PixelPoint{405, 6}));
+    EXPECT_EQ(recorder.heard, (std::vector<Str>{"press right 10,20", "release right 10,20",
+                                                "press left 10,20", "release left 10,20"}));
+}
+
 TEST_F(PaneInWidget, TellsOfTheReleaseWhoHasHeardThePress)
 {
     Recorder recorder;
@@ -551,26 +583,41 @@ TEST_F(PaneInForeignWindow, HasTheKeysAgainWhenTheUserComesBackFromElsewhere)
 TEST_F(PaneInForeignWindow, HearsWhatIsPressedInOthersHoweverShort)
 {
     const ForeignWindow window;
-    const auto heard = [](const char* command, auto what) {
+    const auto heard = [](const char* command, Press::What what) {
         inputDevices().watchPresses(true);
-        Presses all;
+        std::vector<Press> presses;
         EXPECT_EQ(std::system(command), 0);
-        const bool isHeard = waitFor([&] {
-            const Presses presses = inputDevices().takePresses();
-            all.escape |= presses.escape;
-            all.right |= presses.right;
-            all.leftRelease |= presses.leftRelease;
-            return all.*what;
-        });
+        EXPECT_TRUE(waitFor([&] { return !(presses = inputDevices().takePresses()).empty(); }));
         inputDevices().watchPresses(false);
-        return isHeard && all.escape + all.right + all.leftRelease == 1;
+        return presses.size() == 1 && presses[0].what == what;
     };
-    EXPECT_TRUE(heard("xdotool mousemove 90 90 click 1", &Presses::leftRelease));
-    EXPECT_TRUE(heard("xdotool click 3", &Presses::right));
-    EXPECT_TRUE(heard("xdotool key b Escape", &Presses::escape));
+    EXPECT_TRUE(heard("xdotool mousemove 90 90 click 1", Press::LeftRelease));
+    EXPECT_TRUE(heard("xdotool click 3", Press::RightPress));
+    EXPECT_TRUE(heard("xdotool key b Escape", Press::Escape));
     window.exchangeButtons();
-    EXPECT_TRUE(heard("xdotool click 3", &Presses::leftRelease));
+    EXPECT_TRUE(heard("xdotool click 3", Press::LeftRelease));
     window.exchangeButtons();
+}
+
+// Though the server tells everybody of it, and before the pane hears.
+TEST_F(PaneInForeignWindow, KeepsToItsListenerWhatIsPressedInIt)
+{
+    Recorder recorder;
+    const ForeignWindow window;
+    const auto pane = openPane(reinterpret_cast<void*>(std::uintptr_t{window.id}));
+    pane->setListener(&recorder);
+    pane->setVisible(true);
+    ASSERT_TRUE(waitFor([&] { return pane->isVisible(); }));
+    inputDevices().watchPresses(true);
+    ASSERT_EQ(std::system("xdotool mousemove 90 90 click 1 click 3"), 0); // for that long, the player is busy
+    std::size_t heardElsewhere = 0;
+    EXPECT_TRUE(waitFor([&] {
+        heardElsewhere += inputDevices().takePresses().size();
+        return recorder.heard.size() >= 4;
+    }));
+    letPass(50);
+    EXPECT_EQ(heardElsewhere + inputDevices().takePresses().size(), 0u);
+    inputDevices().watchPresses(false);
 }
 
 TEST_F(PaneInForeignWindow, KnowsOfAReleaseThatNobodyTells)
@@ -585,7 +632,7 @@ TEST_F(PaneInForeignWindow, KnowsOfAReleaseThatNobodyTells)
     pane->setVisible(false);
     QCoreApplication::processEvents();
     ASSERT_EQ(std::system("xdotool mouseup 1"), 0);
-    EXPECT_TRUE(waitFor([] { return inputDevices().takePresses().leftRelease; }));
+    EXPECT_TRUE(waitFor([] { return !inputDevices().takePresses().empty(); }));
     inputDevices().watchPresses(false);
 }
 

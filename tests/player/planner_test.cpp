@@ -480,6 +480,67 @@ TEST_F(PlannerTest, DropsNewProductsWhereTheyFit)
     EXPECT_EQ(getMount(*productColumnsOf(planogram()).front()->getObject()), Mount::OnPegs);
 }
 
+TEST_F(PlannerTest, NamesAProductThatHeHasJustDropped)
+{
+    const Box3 board = shelf(0, 1).getBox();
+    const std::vector<Str> names{"Tea", "Cocoa", "Soap"};
+    for (std::size_t i = 0; i < names.size(); ++i) {
+        user->run("Plano AddGenericProduct");
+        // On the edge, where the pointer stays on the shelf.
+        const PixelPoint point = seen({board.max.x, 200 + 250 * float(i), board.center().z});
+        user->press(point);
+        user->release(point);
+        tick();
+        EXPECT_EQ(user->run("Plano GetGenericProduct"), "1");
+        user->run("Plano SetProdName " + names[i]);
+        user->run("Plano SetProdWidth 15");
+        EXPECT_EQ(user->run("Plano GetProdName"), names[i]);
+        EXPECT_EQ(user->run("Plano GetProdWidth"), "15.00 cm");
+    }
+    EXPECT_EQ(products().size(), 3u);
+    expectSound();
+    for (std::size_t left : {3, 3, 2, 2, 2, 1, 1, 1, 0}) { // a width, a name, a drop
+        user->player->undo();
+        EXPECT_EQ(products().size(), left);
+    }
+}
+
+TEST_F(PlannerTest, DeletesSeveralProducts)
+{
+    SO &a = put(shelf(0, 1), 200), &b = put(shelf(0, 1), 400);
+    put(shelf(0, 1), 600);
+    EXPECT_THAT(pick(), HasSubstr("(Delete\tDelete)"));
+    click(a);
+    user->devices.keys.insert(key::Control);
+    click(b);
+    user->devices.keys.clear();
+    pick("Delete");
+    EXPECT_TRUE(areNear({600}));
+    pick("Undo");
+    EXPECT_TRUE(areNear({200, 400, 600}));
+}
+
+// The host may wait for the end of what it has heard to begin.
+TEST_F(PlannerTest, EndsEachClickOnSomething)
+{
+    const SO& item = put(shelf(0, 1), 300);
+    const Box3 board = shelf(0, 1).getBox();
+    const PixelPoint onItem = seen(item.getBox().center()),
+                     onShelf = seen({board.max.x, 700, board.center().z}),
+                     onBack = seen({board.min.x, 700, board.max.z + 100});
+    ASSERT_TRUE(waitFor([&] { return std::ranges::count(user->events, "Ready") > 0; })); // all else waits
+    using enum ToolId;
+    for (const ToolId tool : {InstanceSizing, InstanceRotate, InstanceDragDrop, PlanoMoveShelfWorldZ,
+                              PlanoMoveBay, PlanoPlaneMoveBay, PlanoRotateBay})
+        for (const PixelPoint point : {onItem, onShelf, onBack}) {
+            choose(tool);
+            user->events.clear();
+            user->press(point);
+            user->release(point);
+            EXPECT_THAT(user->events, ElementsAre("ToolClickStarting", "ToolClickFinished")) << tool;
+        }
+}
+
 TEST_F(PlannerTest, ColorsAProductAndTellsTheDatabase)
 {
     const SO& item = put(shelf(0, 1), 300);

@@ -95,5 +95,42 @@ TEST_F(ViewsTest, AreTheSameWithLampsFromAFile)
     EXPECT_EQ(use(), before);
 }
 
+// Each has a door right where the other one has it, or is one as a whole.
+TEST_F(ViewsTest, LeadToEachOtherOnceForEachTimeThatThePointerComes)
+{
+    for (const char* const door : {"Instance[0]", "Model"}) {
+        SCOPED_TRACE(door);
+        for (const auto& [name, other] : {std::pair("a", "b"), std::pair("b", "a")}) {
+            user->showBoxes();
+            user->run("Instance[1] Delete");
+            user->run("Script New");
+            user->run("Script[0] Code 'Model Open ''" + Str(other) + ".qmo'''");
+            user->run(Str(door) + " OnMouseOverScript 0");
+            EXPECT_EQ(user->run("Model Save '" + Str(name) + ".qmo'"), "1");
+        }
+        const PixelPoint onDoor = *door == 'I' ? User::Middle : PixelPoint{3, 3};
+        const auto countOpenings = [&](PixelPoint pointer) {
+            int openings = 0;
+            user->move(pointer);
+            for (int i = 0; i < 5; ++i) {
+                const std::weak_ptr before = user->scene().weak_from_this();
+                user->player->getView().getInput().tick();
+                openings += before.expired();
+            }
+            return openings;
+        };
+        const auto leave = [&] {
+            user->pane->listener->pointerLeft();
+            user->player->getView().getInput().tick();
+        };
+        leave();
+        EXPECT_EQ(user->run("Model Open 'a.qmo'"), "OK");
+        EXPECT_EQ(countOpenings(onDoor), 1);
+        EXPECT_EQ(countOpenings({onDoor.x + 2, onDoor.y}), 0);
+        leave();
+        EXPECT_EQ(countOpenings(onDoor), 1);
+    }
+}
+
 } // namespace
 } // namespace qorin

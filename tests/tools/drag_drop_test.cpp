@@ -242,9 +242,10 @@ TEST_F(DragDropTest, DropSeveralTimesWithTheOtherButton)
     devices.position = {170, 199}; // on the screen
     tick();
     for (const bool isHeardByView : {false, true}) {
-        devices.presses.right = true;
         if (isHeardByView)
             tell([&](PaneListener& view) { view.buttonPressed(Button::Right, Middle); });
+        else
+            devices.presses.push_back({Press::RightPress, devices.position});
         tick();
         tick();
     }
@@ -254,6 +255,65 @@ TEST_F(DragDropTest, DropSeveralTimesWithTheOtherButton)
     EXPECT_FALSE(dragAndDrop().isDragging());
 }
 
+// A busy player hears of it only when the pointer is on something else.
+TEST_F(DragDropTest, DropWhereThePointerWas)
+{
+    QorMaterial& red = universe.materials.add("Red");
+    constexpr PixelPoint Beside{5, 5};
+    const auto there = [](PixelPoint point) { return PixelPoint{70 + point.x, 50 + point.y}; };
+    const std::function<void()> ways[] = {
+        [&] {
+            devices.presses.push_back({Press::RightPress, there(Middle)});
+        },
+        [&] {
+            devices.presses.push_back({Press::LeftRelease, there(Middle)});
+        },
+        [&] { tell([](PaneListener& view) { view.buttonPressed(Button::Right, Middle); }); },
+        [&] {
+            tell([](PaneListener& view) { view.buttonPressed(Button::Left, Middle); });
+            tell([](PaneListener& view) { view.buttonReleased(Button::Left, Middle); });
+        },
+        [&] { // and clicks in the pane, before there is a tick
+            devices.presses.push_back({Press::LeftRelease, there(Middle)});
+            click(Beside);
+        }};
+    for (const auto& drop : ways) {
+        instance.setMaterial(nullptr);
+        wall.setMaterial(nullptr);
+        player.run("Material['Red'] DragDrop");
+        devices.position = there({Middle.x + 60, Middle.y}); // on the wall
+        drop();
+        tick();
+        EXPECT_EQ(instance.getMaterial(), &red) << &drop - ways;
+        EXPECT_EQ(wall.getMaterial(), nullptr) << &drop - ways;
+        dragAndDrop().cancelDrag();
+    }
+}
+
+TEST_F(DragDropTest, MeanNothingElseByThatClick)
+{
+    universe.materials.add("Red");
+    for (const ToolEntry& tool : allTools())
+        for (const bool isCancelled : {false, true}) {
+            choose(tool.id);
+            camera.setCurrentSO(tool.worksOnSceneObjects ? &wall : nullptr);
+            tick(); // a tool that does not fit the projection goes
+            const VisuParamsAttributes eye = camera;
+            const SO* const current = camera.getCurrentSO();
+            player.heard.clear();
+            player.run("Material['Red'] DragDrop");
+            press(Middle);
+            if (isCancelled) {
+                devices.presses.push_back({Press::Escape, devices.position});
+                tick();
+            }
+            release(Middle);
+            EXPECT_EQ(player.heard, std::vector<Str>()) << tool.id;
+            EXPECT_TRUE(camera == eye) << tool.id;
+            EXPECT_EQ(camera.getCurrentSO(), current) << tool.id;
+        }
+}
+
 TEST_F(DragDropTest, DropNothingAfterEscape)
 {
     player.settings.dragDropMode = DragDropMode::Versatile;
@@ -261,7 +321,8 @@ TEST_F(DragDropTest, DropNothingAfterEscape)
     for (const bool isCancelled : {true, false}) {
         devices.buttons.insert(Button::Left);
         EXPECT_EQ(player.run("Object['Box'] DragDrop"), "1");
-        devices.presses.escape = isCancelled;
+        if (isCancelled)
+            devices.presses.push_back({Press::Escape, devices.position});
         releaseOutside({170, 199});
         EXPECT_EQ(scene.getSOs().count(), isCancelled ? before : before + 1);
     }
@@ -390,7 +451,7 @@ TEST_F(DragDropTest, GoOnWithWhatAScriptPutsInPlaceOfTheInstance)
     EXPECT_EQ(universe.background.getColor(), nullptr);
 }
 
-// The tool's own click brings what is there to the middle.
+// The tool's own click would bring what is there to the middle.
 TEST_F(DragDropTest, DropWhereTheUserSeesThePlace)
 {
     camera.setPerspective(false);
@@ -402,7 +463,7 @@ TEST_F(DragDropTest, DropWhereTheUserSeesThePlace)
     player.run("Material['Red'] DragDrop");
     click({Middle.x + 100, Middle.y});
     EXPECT_EQ(beside.getMaterial(), &red);
-    EXPECT_FLOAT_EQ(camera.getPosition().y, 5);
+    EXPECT_EQ(camera.getPosition().y, 0);
 }
 
 TEST_F(DragDropTest, BeginWithAClickAndEndWithTheNext)

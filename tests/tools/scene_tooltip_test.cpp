@@ -49,6 +49,26 @@ TEST_F(SceneTooltipTest, ShowsScriptsToWhoDebugsThem)
     EXPECT_EQ(shownAt(Beside), "Model OnMouseUpScript:\nCamera Stop\n");
 }
 
+TEST_F(SceneTooltipTest, GoesWithItsWindow)
+{
+    universe.setTooltip("A shop");
+    choose(ToolId::CameraOrbit);
+    for (const bool isDragged : {false, true}) {
+        EXPECT_EQ(shownAt(Middle), "A shop");
+        if (isDragged) {
+            press(Middle);
+            move(Beside);
+        }
+        player.pane->isSeen = false;
+        player.view.runFrame();
+        universe.touch();
+        tick();
+        EXPECT_EQ(player.pane->tooltip, "") << isDragged;
+        player.pane->isSeen = true;
+        release(Beside);
+    }
+}
+
 // It would hide what the script shows.
 TEST_F(SceneTooltipTest, MakesWayForScripts)
 {

@@ -117,6 +117,36 @@ TEST_F(ViewInputTest, TellsWhatThePointerComesOntoAndLeaves)
     EXPECT_THAT(take(), ElementsAre("off box", "onto scene"));
 }
 
+// A script that shows another scene would find the pointer there, which may lead back, and so on for ever.
+TEST_F(ViewInputTest, WaitsUntilThePointerComesInAnotherScene)
+{
+    QorObject& next = universe.objects.add("Next");
+    SO &door = *next.createSO(&box), &beside = *next.createSO(&box);
+    beside.setPosition({0, 2, 0});
+    addScript(door, SceneEvent::MouseOver, "onto door");
+    addScript(door, SceneEvent::MouseOut, "off door");
+    addScript(beside, SceneEvent::MouseOver, "onto beside");
+    addScript(universe, SceneEvent::MouseOver, "onto scene");
+    const auto heardAfter = [&](PixelPoint point) {
+        move(point);
+        tick();
+        return take();
+    };
+    constexpr PixelPoint OnBeside{270, 149}, Void{10, 10};
+    EXPECT_THAT(heardAfter(Middle), ElementsAre("onto scene"));
+    player.view.showObject(&next, IQorinView::KeepViewPoint);
+    tick();
+    EXPECT_THAT(heardAfter({Middle.x + 3, Middle.y}), ElementsAre());
+    EXPECT_THAT(heardAfter(OnBeside), ElementsAre("off door", "onto beside"));
+    EXPECT_THAT(heardAfter(Middle), ElementsAre("onto door"));
+
+    // It may come before the first tick, too.
+    EXPECT_THAT(heardAfter(Void), ElementsAre("off door", "onto scene"));
+    player.view.showObject(&scene, IQorinView::KeepViewPoint);
+    player.view.showObject(&next, IQorinView::KeepViewPoint);
+    EXPECT_THAT(heardAfter(Middle), ElementsAre("onto door"));
+}
+
 TEST_F(ViewInputTest, TakesOneStepAtATime)
 {
     addScript(instance, SceneEvent::ActionRefresh, "moved");
@@ -261,7 +291,8 @@ TEST(ViewInput, SurvivesAWildUser)
         },
         [&] { user.player.settings.dragDropMode = static_cast<DragDropMode>(below(3)); },
         [&] {
-            user.devices.presses = {.escape = below(4) == 0, .right = true, .leftRelease = below(2) > 0};
+            for (int i = below(4); i > 0; --i)
+                user.devices.presses.push_back({static_cast<Press::What>(below(3)), somewhere()});
             user.tell([&](PaneListener& view) { view.buttonPressed(Button::Right, somewhere()); });
         },
         [&] { user.player.view.showObject(below(9) ? &user.scene : nullptr, IQorinView::InitViewPoint); },

@@ -53,6 +53,20 @@ constexpr const char* More[] = {"Instance[1] CatchMaterial 1",
                                 "Object['Packets'] Save 'part.qmo'",
                                 "Model Save 'shelf.qmo'"};
 
+// And not a dialog, a full screen, or the host's window without a view.
+bool isViewAt(const Scene& scene, QPoint point)
+{
+    const QWidget* const widget = QApplication::widgetAt(scene.mapToGlobal(point));
+    return !openDialog() && widget && scene.isAncestorOf(widget);
+}
+
+bool showsTooltip(const Scene& scene)
+{
+    return std::ranges::any_of(scene.findChildren<QWidget*>(), [](const QWidget* widget) {
+        return widget->windowType() == Qt::ToolTip && widget->isVisible();
+    });
+}
+
 QPair<QString, QString> cutWord(const QString& text)
 {
     return {text.section(' ', 0, 0), text.section(' ', 1)};
@@ -73,6 +87,9 @@ Stage::Stage()
     if (!file.open(QIODevice::ReadOnly))
         qFatal("There is no shelf to play with");
     const QByteArray shelf = file.readAll();
+    for (const char* const statement : {"Script New", "Script[0] Code 'Model Open ''door.qmo'''",
+                                        "Model OnMouseOverScript 0", "Model Save 'door.qmo'"})
+        reader_->ask(statement);
     QFile cut("cut.qmo");
     if (!cut.open(QIODevice::WriteOnly) || cut.write(shelf.chopped(200)) < 0)
         qFatal("There is no cut shelf to play with");
@@ -176,7 +193,10 @@ void Stage::playDeed(Scene& scene, const QString& deed)
         {"key", [&] { keyDown(toKey(rest)), keyUp(toKey(rest)); }},
         {"hold", [&] { keyDown(toKey(rest)); }},
         {"lift", [&] { keyUp(toKey(rest)); }},
-        {"turn", [] { turn(); }},
+        {"paint", [&] { paint(scene, point); }},
+        {"stock", [&] { stock(scene, point); }},
+        {"turn", [&] { turn(); }},
+        {"rest", [&] { letRest(scene); }},
         {"serve", [&] { serve(scene); }},
         {"remember", [&] { remember(scene); }},
         {"undo", [&] { undo(scene); }},
@@ -204,6 +224,55 @@ void Stage::turn()
     // An event that the host deals with keeps "Refresh" away, so there is no better sign.
     const QDeadlineTimer end(30);
     qorin::waitFor([&] { return end.hasExpired(); });
+    for (const Scene* const scene : {main_.get(), other_.get()})
+        if (scene && (!scene->isVisible() || scene->isMinimized()) && showsTooltip(*scene))
+            fault_ = "A tooltip stays without its window";
+}
+
+void Stage::paint(Scene& scene, QPoint point)
+{
+    if (!isViewAt(scene, point))
+        return;
+    const QString material = "Material[" + scene.ask("Material New") + ']'; // that nothing has yet
+    scene.ask(material + " DragDrop");
+    press(scene, Qt::RightButton, point);
+    release();
+    moveTo(scene, {scene.width() - point.x(), scene.height() - point.y()});
+    turn();
+    press(list_, Qt::LeftButton, list_.rect().center());
+    release();
+    turn();
+    remember(scene);
+    scene.ask(material + QString(" Drop %1,%2").arg(point.x()).arg(point.y()));
+    expectRemembered(scene, "A click drops something elsewhere than a statement");
+}
+
+void Stage::stock(Scene& scene, QPoint point)
+{
+    scene.onEvent = nullptr;
+    release();
+    turn();
+    scene.ask("Plano AddGenericProduct");
+    if (!isViewAt(scene, point) ||
+        scene.ask("UI GetActivity") != "PlanoSODragWorldYZ") // there is no planogram
+        return;
+    const int before = scene.ask("Instance GetCount").toInt();
+    press(scene, Qt::LeftButton, point);
+    release();
+    turn();
+    if (const int now = scene.ask("Instance GetCount").toInt();
+        now > before && scene.ask("Instance GetCurrent").toInt() != now - 1)
+        fault_ = "What has been dropped is not the current thing";
+}
+
+void Stage::letRest(Scene& scene)
+{
+    scene.onEvent = nullptr;
+    turn(); // for what is still on its way
+    scene.events.clear();
+    turn();
+    if (std::ranges::count(scene.events, "ModelOpened") > 0)
+        fault_ = "Scenes open while nobody does anything";
 }
 
 void Stage::serve(Scene& scene)

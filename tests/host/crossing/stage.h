@@ -7,12 +7,14 @@
 //     press 100,120; move 130,90; release    the left button
 //     menu 100,120                           the right one
 //     take Material['Red'] DragDrop          presses in the host's list, from where it is dragged
-//     key Escape; hold Control; lift Control
-//     serve                                  the server, SERVER in statements, sends its models
-//     quit                                   destroys the player; each check begins with a new one
-//     turn                                   lets the players work for a moment
+//     paint 100,120                          drops a material with the right button, as a statement would
+//     there stock 100,120                          drops a new product with a click, which is then the
+//     current thing key Escape; hold Control; lift Control serve                                  the server,
+//     SERVER in statements, sends its models quit                                   destroys the player; each
+//     check begins with a new one turn                                   lets the players work for a moment
 //     remember; undo                         what lies between is one step, or none
 //     remember; same                         what lies between leaves the scene as it is
+//     rest                                   nobody does anything, and no scene opens
 //     other Model New; turn                  all of it in the other window
 //     on ModelOpened Model New; turn         all of it within the next event of this kind
 //     check                                  that all holds that must: see laws.cpp
@@ -46,7 +48,10 @@ private:
     void playLater(Scene& scene, const QString& event, const QString& deeds);
 
     void take(Scene& scene, const QString& statement);
-    static void turn();
+    void turn();
+    void paint(Scene& scene, QPoint point);
+    void stock(Scene& scene, QPoint point);
+    void letRest(Scene& scene);
     void serve(Scene& scene);
     void remember(Scene& scene);
     void undo(Scene& scene);

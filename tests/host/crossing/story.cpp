@@ -45,6 +45,7 @@ constexpr State States[] = {
     {"Renderer Shading {shading}", "Renderer Shading Textured"},
     {"View {symbols}Visible 1", "View {symbols}Visible 0"},
     {"hold Control", "lift Control"},
+    {"Model Tooltip 'Here'", "Model Tooltip ''"},
 };
 
 // What the host and the user do.
@@ -95,7 +96,10 @@ constexpr const char* Actions[] = {
     "Camera DefaultView",
     "size {size}; turn; size 320,240",
     "key {key}",
+    "paint {point}",
+    "Model Open 'door.qmo'; move {point}; rest; Model Open 'shelf.qmo'",
     "Plano AddBay",
+    "stock {point}",
     "take Plano AddGenericProduct; move {point}; release; turn",
     "other quit",
     "on {event} quit",
