@@ -394,14 +394,15 @@ bool seatTogether(QorObject& planogram, const std::vector<SO*>& items, Seating s
 {
     std::vector<SO*> lowest;
     for (SO* item : items) {
-        if (!item->getObject() || isFixed(*item))
+        if (!item->getObject())
+            continue;
+        if (seating != Seating::KeepItem && !item->getHookParent() && !hookToNearest(*item))
+            return false;
+        if (isFixed(*item))
             continue;
         applyWidthFlag(*item);
-        if (seating != Seating::KeepItem) {
-            if (!item->getHookParent() && !hookToNearest(*item))
-                return false;
+        if (seating != Seating::KeepItem)
             item = &lowestBelow(*item);
-        }
         if (std::find(lowest.begin(), lowest.end(), item) == lowest.end())
             lowest.push_back(item);
     }

@@ -47,6 +47,43 @@ TEST_F(ShopTest, AlignedProductsStandSideBySideInTheirOrder)
     }
 }
 
+// On the shelf below, the frozen one stands where the tin would have to go.
+TEST_F(ShopTest, WhoCannotComeIntoLineIsNotPutElsewhere)
+{
+    const SO& bay = addBay();
+    SO &high = put(shelf(bay, 2), 300, 100), &low = put(shelf(bay, 1), 700, 100);
+    put(shelf(bay, 1), 300, 100).setFrozen(true);
+    high.setSelected(true);
+    low.setSelected(true);
+    EXPECT_FALSE(alignSelected(planogram, Edge::Left));
+    EXPECT_NEAR(middle(low), 700, 0.1f);
+    expectSound();
+}
+
+TEST_F(ShopTest, FixedToolsHangOnTheirShelfWhereverTheyAreDragged)
+{
+    SO &bay = addBay(), &board = shelf(bay, 1);
+    for (const char* const kind : {"METALSHELF", "PRESENTER", "DIVIDER2", "SHELF TALKER"}) {
+        SCOPED_TRACE(kind);
+        QorObject& model = makeProductObject(universe, {.texts = {}, .size = {50, 50, 50}});
+        model.setUserData("type=tool,propType=" + Str(kind));
+        SO& tool = put(board, 300, makeProductColumn(model, universe, {}));
+        const float height = tool.getAbsolutePosition().z;
+        ASSERT_EQ(tool.getHookParent(), &board);
+        PlanogramChange drag(tool);
+        tool.takeOffHook();
+        tool.setPosition(tool.getPosition() + Vect3{0, 200, 10});
+        EXPECT_TRUE(drag.settle());
+        EXPECT_EQ(tool.getHookParent(), &board);
+        EXPECT_NEAR(tool.getAbsolutePosition().z, height, 0.1f);
+
+        tool.setSelected(true);
+        EXPECT_TRUE(alignSelected(planogram, Edge::Top));
+        EXPECT_EQ(tool.getHookParent(), &board);
+        destroySOTree(tool);
+    }
+}
+
 TEST_F(ShopTest, WhoMakesRoomForSeveralKeepsHisPlaceAmongTheOthers)
 {
     const SO& board = shelf(addBay(2), 1);
