@@ -325,15 +325,14 @@ bool standsFreely(const QorObject& planogram, SO& item)
         return false;
     bool isFree = true;
     planogram.visitInstanceGroups([&](const Box3& around, std::span<const PlacedInstance> others) {
-        if (!isFree || !pile.overlaps(around, 0))
+        if (!isFree || !pile.overlaps(around))
             return;
         isFree = std::none_of(others.begin(), others.end(), [&](const PlacedInstance& other) {
             const Box3 box = other.object->getBox().transformed(other.matrix);
-            if (!pile.overlaps(box, 0) || other.instance == shelf || other.instance == &item)
+            if (!pile.overlaps(box) || other.instance == shelf || other.instance == &item)
                 return false;
             const ElementKind kind = kindOf(*other.object);
-            return kind != ElementKind::Other && kind != ElementKind::Bay &&
-                   (isFixed(*other.instance) || pile.overlaps(box));
+            return kind != ElementKind::Other && kind != ElementKind::Bay;
         });
     });
     return isFree;
