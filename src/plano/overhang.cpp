@@ -46,10 +46,10 @@ Overhang::Overhang(const QorObject& planogram, Footings footings) : kind_(footin
     footings_ = findFootings(planogram, products);
     if (footings != Footings::Kept)
         std::erase_if(footings_, [](const auto& entry) { return !isCarried(*entry.first, entry.second); });
-    growths_ = growthsOf(planogram, products);
+    growths_ = growthsOf(products);
 }
 
-// From end to end. The backs of two bays leave a slit between them.
+// From end to end.
 bool Overhang::isCarried(const SO& product, const Footing& footing)
 {
     constexpr float LargestStep = 1;

@@ -354,9 +354,18 @@ bool areApart(const std::vector<SO*>& items)
     return true;
 }
 
+WorkSOs shelvesIn(const QorObject& planogram)
+{
+    WorkSOs shelves;
+    for (SO& instance : planogram.getSOs())
+        if (instance.getObject() && isShelf(*instance.getObject()))
+            shelves.push_back(&instance);
+    return shelves;
+}
+
 } // namespace
 
-Growths growthsOf(const QorObject& planogram, const std::vector<SO*>& items)
+Growths growthsOf(const std::vector<SO*>& items)
 {
     WorkSOs piles;
     for (SO* const item : items) {
@@ -366,18 +375,17 @@ Growths growthsOf(const QorObject& planogram, const std::vector<SO*>& items)
             (!lowest.getHookedInstances().empty() || getMount(*lowest.getObject()) == Mount::OnPegs))
             piles.push_back(&lowest);
     }
-    if (piles.empty()) // as nearly always
-        return {};
-
-    WorkSOs shelves;
-    for (SO& instance : planogram.getSOs())
-        if (instance.getObject() && isShelf(*instance.getObject()))
-            shelves.push_back(&instance);
+    // Mostly there is none. A column may stand in several planograms.
+    std::map<const QorObject*, WorkSOs> shelves;
     Growths growths;
     for (SO* const lowest : piles) {
+        const QorObject& planogram = lowest->getHolder();
+        const auto [known, isNew] = shelves.try_emplace(&planogram);
+        if (isNew)
+            known->second = shelvesIn(planogram);
         const Outlook outlook(*lowest);
         Rows rows(planogram, outlook);
-        for (SO* const shelf : shelves)
+        for (SO* const shelf : known->second)
             rows.addShelf(*shelf);
         growths[lowest] = rows.growthOf(Pile(*lowest, outlook));
     }
