@@ -531,6 +531,11 @@ TEST_F(PlannerTest, StatementsMoveShelvesAsFarAsTheMouse)
     user->run("Plano SetShelfDist 1");
     EXPECT_NEAR(board.getBox().min.z, below.getBox().max.z, 0.1f);
     expectSound();
+
+    put(below, 1500, 100, 500); // through the board above it, which is allowed
+    user->camera().setCurrentSO(&shelf(1, 1));
+    user->run("Plano SetShelfThickness 4");
+    EXPECT_EQ(user->run("Plano GetShelfThickness"), "4.00 cm");
 }
 
 TEST_F(PlannerTest, MovesBaysInTheirRowAndOutOfIt)
