@@ -58,8 +58,10 @@ Str addWithUndo(Call& call, const QorObject* object, Add add)
     auto before = isPart ? takeSnapshot(call.player) : nullptr;
     SO* const added = add();
     pushUndo(call.player, std::move(before), added != nullptr);
-    if (isPart)
+    if (isPart) {
         planogram->added = added;
+        planogram->addedStep = latestStep(call.player);
+    }
     return formatElement(added, viewedInstances(call));
 }
 

@@ -8,8 +8,7 @@ namespace qorin {
 
 void QorUniHistory::push(std::shared_ptr<QorUniMemento> memento)
 {
-    while (!memos_.empty() && memos_.back()->isLaterThan(*memento))
-        memos_.pop_back();
+    dropLaterThan(*memento);
     if (!memos_.empty()) {
         const auto packed = memos_.back()->packWithout(*memento);
         for (const auto& earlier : memos_)
@@ -18,6 +17,14 @@ void QorUniHistory::push(std::shared_ptr<QorUniMemento> memento)
     }
     memos_.push_back(std::move(memento));
     trim();
+}
+
+bool QorUniHistory::dropLaterThan(const QorUniMemento& memento)
+{
+    const std::size_t before = memos_.size();
+    while (!memos_.empty() && memos_.back()->isLaterThan(memento))
+        memos_.pop_back();
+    return memos_.size() < before;
 }
 
 void QorUniHistory::trim()

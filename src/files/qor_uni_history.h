@@ -17,6 +17,9 @@ public:
     // budget does not stay.
     void push(std::shared_ptr<QorUniMemento> memento);
 
+    // Answers whether there were any.
+    bool dropLaterThan(const QorUniMemento& memento);
+
     // The latest one, or null.
     std::shared_ptr<QorUniMemento> latest() const { return memos_.empty() ? nullptr : memos_.back(); }
     std::shared_ptr<QorUniMemento> pop();

@@ -41,6 +41,11 @@ bool standsAlone(const SO& item)
     return item.getHookedInstances().empty() && parent && isShelf(*parent->getObject());
 }
 
+bool mayReachThrough(const SO& product, const SO& board)
+{
+    return holdsProducts(*product.getObject()) && standsAlone(product) && isShelf(*board.getObject());
+}
+
 bool mayBeTiltedInto(const SO& a, const SO& b)
 {
     const auto isProduct = [](const SO& part) { return holdsProducts(*part.getObject()); };
@@ -80,6 +85,14 @@ void forgiveTilt(Clashes& clashes)
 {
     std::erase_if(clashes,
                   [](const auto& clash) { return mayBeTiltedInto(*clash.first.first, *clash.first.second); });
+}
+
+void forgiveReach(Clashes& clashes, const Clashes& before)
+{
+    std::erase_if(clashes, [&](const auto& clash) {
+        const auto& [a, b] = clash.first;
+        return before.contains(clash.first) && (mayReachThrough(*a, *b) || mayReachThrough(*b, *a));
+    });
 }
 
 StandingBay::StandingBay(SO& standing) : bay(&standing), box(computeBayBox(standing))

@@ -21,6 +21,8 @@ bool areKnown(const Clashes& clashes, const Clashes& before);
 Clashes findClashes(const SO& shelf);
 // A board that is tilted goes into others and into tall products, as one would drop that there.
 void forgiveTilt(Clashes& clashes);
+// A tall product may reach through a board above it, however thick that becomes.
+void forgiveReach(Clashes& clashes, const Clashes& before);
 
 // Things, and the box around them all.
 struct Group {

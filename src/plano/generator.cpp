@@ -309,10 +309,6 @@ bool rebuildShelf(SO& shelf, const ShelfChange& change)
                 orientation = shelf.getOrientation();
     QorObject& anew = makeShelf(*shelf.getUniverse(), designWith(change, shelf));
     anew.setFlag(QorObject::Hidden, old->hasFlag(QorObject::Hidden));
-    room.onTakeBack([&] {
-        shelf.setObject(old);
-        deleteObject(anew);
-    });
     {
         const SO::Thaw thaw(shelf);
         shelf.setObject(&anew); // which lets go of the bay and of all items
@@ -320,10 +316,7 @@ bool rebuildShelf(SO& shelf, const ShelfChange& change)
         shelf.setPosition(position);
         shelf.setOrientation(orientation); // within the bay, which may be turned itself
     }
-    if (!room.settle())
-        return false;
-    deleteLeftover(*old, shelf.getUniverse());
-    return true;
+    return room.settle();
 }
 
 } // namespace qorin

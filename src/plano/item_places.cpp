@@ -4,6 +4,8 @@
 #include "plano/elements.h"
 #include "plano/mounting.h"
 
+#include <utility>
+
 namespace qorin {
 
 namespace {
@@ -18,12 +20,23 @@ bool areNear(const Mat4& a, const Mat4& b)
 
 } // namespace
 
+ItemPlaces::ItemPlaces(const std::vector<SO*>& inHand, const std::vector<SO*>& withAllOn)
+{
+    note(withAllOn);
+    for (const SO* const item : inHand)
+        places_[known_.at(item)].isInHand = true;
+}
+
 void ItemPlaces::note(const std::vector<SO*>& items)
 {
     places_.reserve(places_.size() + items.size()); // to move them all again and again would take longer
-    for (SO* const item : items)
-        if (known_.insert(item).second)
-            places_.emplace_back(*item);
+    for (SO* const item : items) {
+        const auto [known, isNew] = known_.try_emplace(item, places_.size());
+        if (!isNew && places_[known->second].instance) // else another one had the same address
+            continue;
+        known->second = places_.size();
+        places_.emplace_back(*item);
+    }
 }
 
 ItemPlaces::Place::Place(SO& item)
@@ -102,8 +115,24 @@ void ItemPlaces::tidy() const
             place.hangAgain();
 }
 
-void ItemPlaces::putBack() const
+void ItemPlaces::leave()
 {
+    for (Place& place : places_)
+        if (place.instance && !place.isInHand)
+            place.left = place.instance->getMatrix();
+}
+
+void ItemPlaces::takeUp()
+{
+    for (Place& place : places_)
+        if (const auto left = std::exchange(place.left, std::nullopt);
+            left && place.instance && place.instance->getMatrix() != *left)
+            place = Place(*place.instance);
+}
+
+void ItemPlaces::putBack()
+{
+    takeUp();
     std::vector<const Place*> moved;
     for (const Place& place : places_)
         if (place.instance && !place.isKept())
@@ -115,7 +144,7 @@ void ItemPlaces::putBack() const
     // Another shelf may have had less room behind them. Whoever is seated next has to see them as they are.
     for (const Place* const place : moved)
         if (QorObject* const object = place->instance->getObject();
-            object && hasType(*object, "ProductColumn"))
+            place->hangs && object && hasType(*object, "ProductColumn"))
             fillColumn(*object);
 }
 

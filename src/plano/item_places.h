@@ -3,19 +3,29 @@
 
 #include "scene/qor_object.h"
 
-#include <unordered_set>
+#include <optional>
+#include <unordered_map>
 #include <vector>
 
 namespace qorin {
 
 class ItemPlaces {
 public:
+    ItemPlaces() = default;
+    // Of parts that somebody has in his hand, and of all that hangs on them.
+    ItemPlaces(const std::vector<SO*>& inHand, const std::vector<SO*>& withAllOn);
+
     // Each after the one that it hangs on, unless that one never moves. Who is known already keeps the place
     // that he had then.
     void note(const std::vector<SO*>& items);
 
     // Touches only what is somewhere else now.
-    void putBack() const;
+    void putBack();
+
+    // In between others may move them, too, but for those in the hand. Who is elsewhere by the end has his
+    // place there.
+    void leave();
+    void takeUp();
 
     // Who has come back to where he was gets the same numbers, too, in place of those that rounding and his
     // hook have left him: nobody could see that they are others.
@@ -39,9 +49,11 @@ private:
         Mat4 frame;       // whatever it hangs on
         Mat4 parentFrame; // in which the numbers count
         bool hangs;
+        bool isInHand = false;
+        std::optional<Mat4> left; // where it is until others move it
     };
     std::vector<Place> places_;
-    std::unordered_set<const SO*> known_;
+    std::unordered_map<const SO*, std::size_t> known_;
 };
 
 } // namespace qorin

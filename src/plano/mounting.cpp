@@ -9,7 +9,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
-#include <unordered_map>
+#include <set>
 
 namespace qorin {
 
@@ -43,36 +43,42 @@ void setProductColumnMount(QorObject& column, Mount mount)
         setColumnHotSpots(column);
 }
 
+namespace {
+
+// All instances of a column share its hooks, whatever planogram they stand in. Who comes first gets the
+// better place, so they come in the order of the scene, each after the one that it stands on.
+WorkSOs hangingByHooksOf(const std::set<const QorObject*>& columns)
+{
+    std::vector<const QorObject*> planograms;
+    for (const QorObject* const column : columns)
+        for (const SO* const item : column->getSOsShowingThis())
+            if (std::ranges::find(planograms, &item->getHolder()) == planograms.end())
+                planograms.push_back(&item->getHolder());
+    WorkSOs found;
+    for (const QorObject* const planogram : planograms)
+        for (SO* const item : planogram->getSOsFromHighest())
+            if (const SO* const parent = item->getHookParent();
+                columns.contains(item->getObject()) || (parent && columns.contains(parent->getObject())))
+                found.push_back(item);
+    return found;
+}
+
+} // namespace
+
 bool setProductColumnMount(const std::vector<SO*>& instances, Mount mount)
 {
-    struct Former {
-        Mount mount;
-        bool isStackable;
-    };
-    std::unordered_map<QorObject*, Former> columns;
+    std::set<const QorObject*> columns;
     for (const SO* const instance : instances)
-        if (QorObject* const column = instance->getObject(); column && getMount(*column) != mount)
-            columns[column] = {getMount(*column), column->findParentHook(plano_hook::Stacked) != nullptr};
+        if (const QorObject* const column = instance->getObject(); column && getMount(*column) != mount)
+            columns.insert(column);
     if (columns.empty())
         return true;
 
-    // All instances of a column share its hooks. Who comes first gets the better place, so they come in the
-    // order of the scene, each after the one that it stands on.
-    std::vector<SO*> unhooked = instances.front()->getHolder().getSOsFromHighest();
-    std::erase_if(unhooked, [&](const SO* item) {
-        const SO* const parent = item->getHookParent();
-        return !columns.contains(item->getObject()) && !(parent && columns.contains(parent->getObject()));
-    });
+    const WorkSOs unhooked = hangingByHooksOf(columns);
     PlanogramChange change(unhooked);
-    change.onTakeBack([&] {
-        for (const auto& [column, former] : columns) {
-            setProductColumnMount(*column, former.mount);
-            if (former.isStackable)
-                addStackHooks(*column);
-        }
-    });
-    for (const auto& [column, former] : columns)
-        setProductColumnMount(*column, mount);
+    for (const SO* const item : unhooked)
+        if (QorObject* const column = item->getObject(); columns.erase(column) > 0)
+            setProductColumnMount(*column, mount);
     return change.settle();
 }
 

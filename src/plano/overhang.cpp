@@ -46,27 +46,25 @@ Overhang::Overhang(const QorObject& planogram, Footings footings) : kind_(footin
     footings_ = findFootings(planogram, products);
     if (footings != Footings::Kept)
         std::erase_if(footings_, [](const auto& entry) { return !isCarried(*entry.first, entry.second); });
-    growths_ = growthsOf(planogram, products);
+    growths_ = growthsOf(products);
 }
 
-// From end to end. The backs of two bays leave a slit between them.
+// From end to end.
 bool Overhang::isCarried(const SO& product, const Footing& footing)
 {
     constexpr float LargestStep = 1;
     const Box3& box = product.getObject()->getBox();
-    const bool hangs = getMount(*product.getObject()) == Mount::OnPegs;
-    const float slit = hangs ? 15 : TouchTolerance;
     float end = box.min.y;
     for (bool hasGrown = true; std::exchange(hasGrown, false);) {
         for (const auto& [carrier, place] : footing) {
-            const bool isBelow = std::abs(place.max.z - box.min.z) < LargestStep;
-            if (isBelow == hangs || place.min.y > end + slit || place.max.y <= end)
+            if (std::abs(place.max.z - box.min.z) >= LargestStep || place.min.y > end + TouchTolerance ||
+                place.max.y <= end)
                 continue;
             end = place.max.y;
             hasGrown = true;
         }
     }
-    return end > box.max.y - slit;
+    return end > box.max.y - TouchTolerance;
 }
 
 bool Overhang::settle(QorObject& planogram) const
@@ -109,7 +107,7 @@ Overhang::FootingByProduct Overhang::findFootings(const QorObject& planogram, co
     WorkSOs carriers;
     if (!products.empty())
         for (SO& part : planogram.getSOs())
-            if (part.getObject() && (isShelf(*part.getObject()) || hasType(*part.getObject(), "BayBack")))
+            if (part.getObject() && isShelf(*part.getObject()))
                 carriers.push_back(&part);
     FootingByProduct footings;
     for (SO* const product : products) {

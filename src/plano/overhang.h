@@ -1,5 +1,5 @@
-// Products that reach over an end of their shelf onto the next one, or hang on two backs. When these come
-// apart, such a product has to find room again.
+// Products that reach over an end of their shelf onto the next one. When these come apart, such a product has
+// to find room again. One that hangs on two backs always does, and mostly finds it where it is.
 #pragma once
 
 #include "core/box3.h"
@@ -23,7 +23,7 @@ public:
     bool settle(QorObject& planogram) const;
 
 private:
-    // The shelves and backs that a product touches, as they are seen from there.
+    // The shelves that a product touches, as they are seen from there.
     using Footing = std::map<const SO*, Box3>;
     using FootingByProduct = std::map<const SO*, Footing>;
     static FootingByProduct findFootings(const QorObject& planogram, const WorkSOs& products);

@@ -56,29 +56,22 @@ float heightOver(const SO& shelf)
     return height;
 }
 
-// Hangs a new instance of a column on a shelf, with its middle at a place along it.
-bool hangOnShelf(SO& shelf, QorObject& column, float middle)
+// With its middle at a place along the shelf.
+bool hangOnShelf(SO& shelf, SO& item, float middle)
 {
-    const auto hooks = findSnapTarget(shelf, column, {}, {1, 1, 1});
-    SO* const item = hooks ? shelf.getHolder().createSO(&column) : nullptr;
-    if (!item)
+    PlanogramChange change(item);
+    const auto hooks = findSnapTarget(shelf, *item.getObject(), {}, {1, 1, 1});
+    if (!hooks || !item.attachTo(shelf, *hooks->parentHook, *hooks->childHook))
         return false;
-    PlanogramChange change(*item);
-    if (item->attachTo(shelf, *hooks->parentHook, *hooks->childHook)) {
-        layOnHook(*item, Outlook(shelf).toRight() * middle, true);
-        // Something tall may stand there on the shelf below.
-        if (change.settle())
-            return true;
-    }
-    item->releaseHookAssociations();
-    return false;
+    layOnHook(item, Outlook(shelf).toRight() * middle, true);
+    return change.settle(); // something tall may stand there on the shelf below
 }
 
-bool hangBehindOthers(SO& shelf, QorObject& column)
+bool hangBehindOthers(SO& shelf, SO& item)
 {
-    const float width = column.getBox().size().y;
+    const float width = item.getObject()->getBox().size().y;
     const Room room = freeRoomOn(shelf);
-    return room.holds(width) && hangOnShelf(shelf, column, room.start + width / 2);
+    return room.holds(width) && hangOnShelf(shelf, item, room.start + width / 2);
 }
 
 } // namespace
@@ -166,6 +159,10 @@ void PlacementJob::placeSome()
     // Whoever has opened another project, or taken the products back, wants no more of them there.
     if (!planogram_ || planogram_->getUniverse() != player_.getUniverse())
         return;
+    constexpr int Soon = 50;            // milliseconds
+    if (player_.getView().isDragging()) // what came now would go back with the drag
+        return goOn([this] { placeSome(); }, Soon);
+    beginOwnStep();
     QorUniverse& universe = *planogram_->getUniverse();
     bool hasModel = false;
     for (int i = 0; i < MostInATick && !hasModel && !products_.empty(); ++i) {
@@ -186,6 +183,17 @@ void PlacementJob::placeSome()
         finish();
     else
         goOn([this] { placeSome(); });
+}
+
+// Whoever takes back what he has done meanwhile keeps the products.
+void PlacementJob::beginOwnStep()
+{
+    const auto latest = latestStep(player_).lock();
+    if (hasBegun_ && (!latest || latest == step_.lock()))
+        return;
+    hasBegun_ = true;
+    beginUndoStep(player_);
+    step_ = latestStep(player_);
 }
 
 void PlacementJob::finish()
@@ -210,18 +218,24 @@ bool PlacementJob::place(QorObject& column)
     const float width = column.getBox().size().y;
     if (getMount(column) != Mount::OnShelf || !hasShelfFor(width))
         return false;
+    SO* const item = planogram_->createSO(&column);
+    if (!item)
+        return false;
     // What is too tall for all of them stands in the shelf above. The planner sees it, and can move that.
-    return placeUnder(column.getBox().size().z, column) || placeUnder(0, column);
+    const bool hasPlace = placeUnder(column.getBox().size().z, *item) || placeUnder(0, *item);
+    if (!hasPlace)
+        item->releaseHookAssociations();
+    return hasPlace;
 }
 
-bool PlacementJob::placeUnder(float height, QorObject& column)
+bool PlacementJob::placeUnder(float height, SO& item)
 {
     for (auto place = shelves_.begin(); place != shelves_.end();) {
         SO* const shelf = *place;
-        const bool isOpen = shelf && shelf->getHookParent() && canTakeProduct(*shelf, column);
+        const bool isOpen = shelf && shelf->getHookParent() && canTakeProduct(*shelf, *item.getObject());
         if (isOpen && heightOver(*shelf) < height)
             ++place; // lower products may still come there
-        else if (isOpen && hangBehindOthers(*shelf, column))
+        else if (isOpen && hangBehindOthers(*shelf, item))
             return true;
         else
             place = shelves_.erase(place);

@@ -3,11 +3,13 @@
 // of them have a model, and what its file is called; the others become plain boxes.
 //
 // It goes on for many ticks, a few products in each, until they are all there or the planogram is another
-// one. The shelves are those that were there when the database had answered; some may go meanwhile.
+// one. The shelves are those that were there when the database had answered; some may go meanwhile. All
+// products are one step of undo, but for those that come after another change, which are the next one.
 #pragma once
 
 #include "plano/db_dialogues.h"
 #include "plano/product_boxes.h"
+#include "workspace/undo.h"
 
 namespace qorin {
 
@@ -24,10 +26,11 @@ private:
     void beginPlacing();
 
     void placeSome();
+    void beginOwnStep();
     void finish();
     void takeShelves();
     bool place(QorObject& column);
-    bool placeUnder(float height, QorObject& column); // which is free over the shelf
+    bool placeUnder(float height, SO& item); // which is free over the shelf
     bool hasShelfFor(float width) const;
     QorObject* findModel() const;
 
@@ -37,6 +40,8 @@ private:
     NodeWatch<QorObject> planogram_;
     // With room left. One that was full is left for good, so that the products keep their order.
     std::deque<NodeWatch<SO>> shelves_;
+    bool hasBegun_ = false;
+    UndoStep step_;
 };
 
 // In place of one that is under way. Does nothing outside planogram mode.

@@ -24,8 +24,8 @@ bool takeAdded(IQorinApplication& player, const SO& part)
 
 void removeAdded(IQorinApplication& player, SO& part)
 {
-    destroySOTree(part);
-    dropEmptyStep(player);
+    destroySOTree(part); // with an object that was copied for it
+    dropStep(player, player.getPlanogram()->addedStep);
 }
 
 std::unique_ptr<Planogram> makePlanogram(const IQorinApplication& player)

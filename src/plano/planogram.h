@@ -6,6 +6,7 @@
 #include "plano/schematic_view.h"
 #include "plano/tool_catalogue.h"
 #include "scene/node_ref.h"
+#include "workspace/undo.h"
 
 #include <array>
 #include <memory>
@@ -30,6 +31,7 @@ struct Planogram {
     } shown;
 
     NodeWatch<SO> added; // by a statement, until another one puts it into its place
+    UndoStep addedStep;
 
     // The host's panels, by their number in the menu.
     int task = 1;

@@ -1,11 +1,11 @@
 #include "plano/planogram_change.h"
 
+#include "core/attempt.h"
 #include "plano/bays.h"
 #include "plano/clashes.h"
 #include "plano/elements.h"
 #include "plano/mounting.h"
 #include "plano/outlook.h"
-#include "plano/overhang.h"
 #include "plano/seating.h"
 #include "plano/working_sets.h"
 
@@ -49,6 +49,13 @@ private:
     std::deque<SO::Thaw> thawed_;
 };
 
+// Neither settled nor taken back yet.
+std::vector<PlanogramChange*>& changesUnderWay()
+{
+    static std::vector<PlanogramChange*>& changes = *new std::vector<PlanogramChange*>;
+    return changes;
+}
+
 } // namespace
 
 class PlanogramChange::Rule {
@@ -62,7 +69,7 @@ class PlanogramChange::ItemRule final : public Rule {
 public:
     explicit ItemRule(const std::vector<SO*>& items)
         : items_(items.begin(), items.end()),
-          growths_(growthsOf(items.front()->getHolder(), items))
+          growths_(growthsOf(items))
     {
     }
 
@@ -235,6 +242,7 @@ public:
         Clashes clashes = findClashes(*shelf_);
         if (shelf_->getOrientation() != orientation_)
             forgiveTilt(clashes);
+        forgiveReach(clashes, clashes_);
         return areKnown(clashes, clashes_);
     }
 
@@ -279,65 +287,102 @@ private:
     std::vector<NodeWatch<SO>> items_;
 };
 
-std::unique_ptr<PlanogramChange::Rule> PlanogramChange::makeRule(SO& part)
+std::unique_ptr<PlanogramChange::Rule> PlanogramChange::makeRule(const std::vector<SO*>& parts) const
 {
-    switch (part.getObject() ? kindOf(*part.getObject()) : ElementKind::Other) {
+    if (parts_.empty() && planogram_)
+        return std::make_unique<BayRule>(*planogram_, nullptr, footings_);
+    const QorObject* const first = parts.empty() ? nullptr : parts.front()->getObject();
+    switch (first ? kindOf(*first) : ElementKind::Other) {
     case ElementKind::Shelf:
-        return std::make_unique<ShelfRule>(part);
+        return std::make_unique<ShelfRule>(*parts.front());
     case ElementKind::Bay:
-        return std::make_unique<BayRule>(part.getHolder(), &part);
+        return std::make_unique<BayRule>(*planogram_, parts.front());
     default:
-        return std::make_unique<ItemRule>(std::vector{&part});
+        return std::make_unique<ItemRule>(parts);
     }
 }
 
-PlanogramChange::PlanogramChange(std::unique_ptr<Rule> rule, const std::vector<SO*>& parts)
-    : rule_(std::move(rule))
+PlanogramChange::PlanogramChange(QorObject* planogram, const std::vector<SO*>& parts, Footings footings)
+    : planogram_(planogram),
+      parts_(parts.begin(), parts.end()),
+      footings_(footings)
 {
-    places_.note(withAllOn(parts));
+    visitOthersUnderWay([](PlanogramChange& drag) { drag.beginStep(); });
+    lookAround();
+    changesUnderWay().push_back(this);
 }
 
-PlanogramChange::PlanogramChange(SO& part) : PlanogramChange(makeRule(part), {&part}) {}
+PlanogramChange::PlanogramChange(SO& part) : PlanogramChange(std::vector{&part}) {}
 PlanogramChange::PlanogramChange(const std::vector<SO*>& items)
-    : PlanogramChange(std::make_unique<ItemRule>(items), items)
+    : PlanogramChange(items.empty() ? nullptr : &items.front()->getHolder(), items, Footings::Kept)
 {
 }
-PlanogramChange::PlanogramChange(QorObject& planogram)
-    : PlanogramChange(std::make_unique<BayRule>(planogram), {})
-{
-}
-PlanogramChange::~PlanogramChange() = default;
+PlanogramChange::PlanogramChange(QorObject& planogram) : PlanogramChange(&planogram, {}, Footings::Kept) {}
 
-void PlanogramChange::onTakeBack(std::function<void()> takeBack) { takeBack_ = std::move(takeBack); }
+PlanogramChange::~PlanogramChange()
+{
+    attempt("A change of a planogram", [this] {
+        takeBack();
+        visitOthersUnderWay([](PlanogramChange& drag) { drag.lookAround(); });
+    });
+}
+
+template <class Visit>
+void PlanogramChange::visitOthersUnderWay(Visit visit) const
+{
+    for (PlanogramChange* const other : changesUnderWay())
+        if (other != this && planogram_ && other->planogram_ &&
+            planogram_->getUniverse() == other->planogram_->getUniverse())
+            visit(*other);
+}
+
+void PlanogramChange::lookAround()
+{
+    const std::vector<SO*> parts = present(parts_);
+    if (parts.empty() && !parts_.empty()) // the host has deleted them: nothing is left to be changed
+        return;
+    places_ = ItemPlaces(parts, withAllOn(parts));
+    looks_ = {};
+    looks_.note(parts);
+    rule_ = makeRule(parts);
+}
 
 bool PlanogramChange::settle() { return settle(Who::All); }
 bool PlanogramChange::settleInPlace() { return settle(Who::Neighbours); }
 
 bool PlanogramChange::settle(Who mayMove)
 {
-    if (rule_->settle(places_, mayMove)) {
-        tidy();
-        return true;
+    places_.takeUp();
+    if (!rule_->settle(places_, mayMove)) {
+        takeBack();
+        return false;
     }
-    takeBack();
-    return false;
+    std::erase(changesUnderWay(), this);
+    looks_.keepChange();
+    tidy();
+    return true;
 }
-
-void PlanogramChange::makeRoom() { rule_->makeRoom(places_); }
 
 void PlanogramChange::takeBack()
 {
-    if (takeBack_)
-        takeBack_();
-    places_.putBack();
+    if (std::erase(changesUnderWay(), this) == 0)
+        return;
+    looks_.putBack();
+    places_.putBack(); // some may hang on what is new
+    for (SO* const part : added_)
+        if (part) // else it hung on the one before
+            destroySOTree(*part);
 }
+
+void PlanogramChange::beginStep() { places_.putBack(); }
+void PlanogramChange::endStep() { places_.leave(); }
+void PlanogramChange::makeRoom() { rule_->makeRoom(places_); }
 
 bool PlanogramChange::lineUp(QorObject& planogram)
 {
     constexpr std::array Ways{Footings::Lost, Footings::ChosenAnew, Footings::Kept};
-    return std::ranges::any_of(Ways, [&](Footings footings) {
-        return PlanogramChange(std::make_unique<BayRule>(planogram, nullptr, footings), {}).settle();
-    });
+    return std::ranges::any_of(
+        Ways, [&](Footings footings) { return PlanogramChange(&planogram, {}, footings).settle(); });
 }
 
 } // namespace qorin

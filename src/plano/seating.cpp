@@ -325,15 +325,14 @@ bool standsFreely(const QorObject& planogram, SO& item)
         return false;
     bool isFree = true;
     planogram.visitInstanceGroups([&](const Box3& around, std::span<const PlacedInstance> others) {
-        if (!isFree || !pile.overlaps(around, 0))
+        if (!isFree || !pile.overlaps(around))
             return;
         isFree = std::none_of(others.begin(), others.end(), [&](const PlacedInstance& other) {
             const Box3 box = other.object->getBox().transformed(other.matrix);
-            if (!pile.overlaps(box, 0) || other.instance == shelf || other.instance == &item)
+            if (!pile.overlaps(box) || other.instance == shelf || other.instance == &item)
                 return false;
             const ElementKind kind = kindOf(*other.object);
-            return kind != ElementKind::Other && kind != ElementKind::Bay &&
-                   (isFixed(*other.instance) || pile.overlaps(box));
+            return kind != ElementKind::Other && kind != ElementKind::Bay;
         });
     });
     return isFree;
@@ -355,9 +354,18 @@ bool areApart(const std::vector<SO*>& items)
     return true;
 }
 
+WorkSOs shelvesIn(const QorObject& planogram)
+{
+    WorkSOs shelves;
+    for (SO& instance : planogram.getSOs())
+        if (instance.getObject() && isShelf(*instance.getObject()))
+            shelves.push_back(&instance);
+    return shelves;
+}
+
 } // namespace
 
-Growths growthsOf(const QorObject& planogram, const std::vector<SO*>& items)
+Growths growthsOf(const std::vector<SO*>& items)
 {
     WorkSOs piles;
     for (SO* const item : items) {
@@ -367,18 +375,17 @@ Growths growthsOf(const QorObject& planogram, const std::vector<SO*>& items)
             (!lowest.getHookedInstances().empty() || getMount(*lowest.getObject()) == Mount::OnPegs))
             piles.push_back(&lowest);
     }
-    if (piles.empty()) // as nearly always
-        return {};
-
-    WorkSOs shelves;
-    for (SO& instance : planogram.getSOs())
-        if (instance.getObject() && isShelf(*instance.getObject()))
-            shelves.push_back(&instance);
+    // Mostly there is none. A column may stand in several planograms.
+    std::map<const QorObject*, WorkSOs> shelves;
     Growths growths;
     for (SO* const lowest : piles) {
+        const QorObject& planogram = lowest->getHolder();
+        const auto [known, isNew] = shelves.try_emplace(&planogram);
+        if (isNew)
+            known->second = shelvesIn(planogram);
         const Outlook outlook(*lowest);
         Rows rows(planogram, outlook);
-        for (SO* const shelf : shelves)
+        for (SO* const shelf : known->second)
             rows.addShelf(*shelf);
         growths[lowest] = rows.growthOf(Pile(*lowest, outlook));
     }
@@ -394,14 +401,15 @@ bool seatTogether(QorObject& planogram, const std::vector<SO*>& items, Seating s
 {
     std::vector<SO*> lowest;
     for (SO* item : items) {
-        if (!item->getObject() || isFixed(*item))
+        if (!item->getObject())
+            continue;
+        if (seating != Seating::KeepItem && !item->getHookParent() && !hookToNearest(*item))
+            return false;
+        if (isFixed(*item))
             continue;
         applyWidthFlag(*item);
-        if (seating != Seating::KeepItem) {
-            if (!item->getHookParent() && !hookToNearest(*item))
-                return false;
+        if (seating != Seating::KeepItem)
             item = &lowestBelow(*item);
-        }
         if (std::find(lowest.begin(), lowest.end(), item) == lowest.end())
             lowest.push_back(item);
     }

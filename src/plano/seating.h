@@ -20,7 +20,7 @@ enum class Seating { MoveItem, KeepItem, MoveNobody };
 // How far piles grow through the boards above them, by their lowest items. Nobody makes such a pile any more,
 // but files have them: one that is moved or changed may stay so, and grow no further.
 using Growths = std::unordered_map<const SO*, float>;
-Growths growthsOf(const QorObject& planogram, const std::vector<SO*>& items);
+Growths growthsOf(const std::vector<SO*>& items);
 
 // False when there is no room: then things stand in each other, and whoever asked puts them back. `before` is
 // from before the items were changed.

@@ -83,26 +83,16 @@ void resizeParts(QorObject& product, const Vect3& size)
 }
 
 // Changes what a column shows. Wherever that stands, it has to find room again; otherwise all is as it was.
-template <class Change, class TakeBack>
-bool reshape(IQorinApplication& player, const QorObject& column, Change change, TakeBack takeBack)
+template <class Change>
+bool reshape(IQorinApplication& player, QorObject& column, Change change)
 {
     PlanogramChange room(column.getSOsShowingThis());
-    room.onTakeBack([&] {
-        takeBack();
-        updatePlanogram(player, PlanogramUpdate::Anew);
-    });
-    change();
+    change(column);
     updatePlanogram(player, PlanogramUpdate::Anew);
-    return room.settle();
-}
-
-// Changes its properties, from which it is laid out.
-template <class Change>
-bool changeColumn(IQorinApplication& player, QorObject& column, Change change)
-{
-    const Str properties = column.getUserData();
-    return reshape(
-        player, column, [&] { change(column); }, [&] { column.setUserData(properties); });
+    const bool hasRoom = room.settle();
+    if (!hasRoom)
+        updatePlanogram(player, PlanogramUpdate::Anew);
+    return hasRoom;
 }
 
 template <class Change>
@@ -113,7 +103,7 @@ bool changeSelectedColumn(IQorinApplication& player, Change change)
         return false;
     QorObject& column = *item->getObject();
     return tryWithUndo(
-        player, [&] { return changeColumn(player, column, change); },
+        player, [&] { return reshape(player, column, change); },
         [&column, before = column.getUserData()] { return column.getUserData() != before; });
 }
 
@@ -157,24 +147,16 @@ bool rebuildSelectedProduct(IQorinApplication& player, const ProductBox& wanted)
                                                       now->color == wanted.color &&
                                                       vectorsNear(now->size, wantedSize, 0.001f))
         return true;
-    QorObject& column = *selectedProductColumn(player)->getObject();
-    const auto rebuild = [&] {
+    const auto rebuild = [&](QorObject& column) {
         const Str type = old->getUserDataValue("type");
         removeSchematicViews(*old);
         QorObject& product = takeForChange(column, *old);
-        const auto become = [&](const Vect3& size, std::string_view properties) {
-            removeSchematicViews(product);
-            resizeParts(product, size);
-            product.setUserData(properties);
-        };
-        const Vect3 size = old->getBox().size();
-        const Str properties = old->getUserData();
-        return reshape(
-            player, column,
-            [&] { become(wantedSize, makeProductProperties(type, wanted.texts, wanted.color)); },
-            [&] { become(size, properties); });
+        resizeParts(product, wantedSize);
+        product.setUserData(makeProductProperties(type, wanted.texts, wanted.color));
     };
-    return tryWithUndo(player, rebuild, [] { return true; });
+    QorObject& column = *selectedProductColumn(player)->getObject();
+    return tryWithUndo(
+        player, [&] { return reshape(player, column, rebuild); }, [] { return true; });
 }
 
 bool rotateSelectedColumn(IQorinApplication& player, float angle)
@@ -190,7 +172,7 @@ bool setSelectedProductCount(IQorinApplication& player, int count)
     SO* const item = selectedProductColumn(player);
     if (!item || !takeAdded(player, *item))
         return changeSelectedColumn(player, setCount);
-    if (changeColumn(player, *item->getObject(), setCount))
+    if (reshape(player, *item->getObject(), setCount))
         return true;
     removeAdded(player, *item);
     return false;

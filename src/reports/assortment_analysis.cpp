@@ -99,8 +99,6 @@ void placeBestSellers(IQorinApplication& player, const AssortmentStats& stats, c
     };
     ProductBoxes boxes = makeProductBoxes(stats, choices, readDefinitions(choices.brandColorsFile),
                                           readDefinitions(choices.categorySizesFile));
-    // They come to their shelves one after the other, later. All of them are one step back.
-    beginUndoStep(player);
     startPlacement(player, std::move(boxes));
 }
 

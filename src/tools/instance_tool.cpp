@@ -1,7 +1,6 @@
 #include "tools/instance_tool.h"
 
 #include "plano/elements.h"
-#include "plano/planogram_change.h"
 #include "scene/qor_object.h"
 #include "scene/qor_universe.h"
 #include "tools/under_pointer.h"
@@ -47,11 +46,13 @@ void InstancePlace::putBack(SO& instance) const
     applyTo(instance);
 }
 
-InstanceDrag::InstanceDrag(IQorinView& view, PixelPoint press, TravelUnit unit, SO& instance)
+InstanceDrag::InstanceDrag(IQorinView& view, PixelPoint press, TravelUnit unit, SO& instance, Room room)
     : TravelDrag(view, press, unit),
       instance_(&instance),
       start_(instance)
 {
+    if (room == Room::InPlanogram)
+        room_.emplace(instance);
 }
 
 void InstanceDrag::begin(IQorinView&)
@@ -62,15 +63,27 @@ void InstanceDrag::begin(IQorinView&)
 
 void InstanceDrag::travel(IQorinView&, Vect2& way)
 {
-    if (instance_)
-        change(*instance_, start_, way);
+    if (!instance_)
+        return;
+    if (!room_)
+        return change(*instance_, start_, way);
+    // A pointer that stands still changes nothing. A statement may have: others find the part where it was.
+    if (way == way_ && left_ && left_->isKept(*instance_))
+        return;
+    room_->beginStep();
+    change(*instance_, InstancePlace(*instance_), way);
+    room_->endStep();
+    way_ = way;
+    left_.emplace(*instance_);
 }
 
 bool InstanceDrag::drop(IQorinView& view)
 {
+    if (room_ && left_) // a statement may have come since the latest step
+        travel(view, way_);
     if (!instance_)
         return true;
-    if (!settle(view, *instance_))
+    if (!settle(view, *instance_) || (room_ && !room_->settle()))
         return false;
     start_.keepChange(*instance_);
     return true;
@@ -80,7 +93,9 @@ void InstanceDrag::putBack(IQorinView&)
 {
     if (copy_)
         copy_->getHolder().removeSO(*copy_);
-    if (instance_)
+    if (room_)
+        room_->takeBack();
+    else if (instance_)
         start_.putBack(*instance_);
 }
 
@@ -111,11 +126,12 @@ namespace {
 class PlainInstanceDrag final : public InstanceDrag {
 public:
     PlainInstanceDrag(IQorinView& view, PixelPoint press, TravelUnit unit, SO& instance, InstanceChange how)
-        : InstanceDrag(view, press, unit, instance),
+        : InstanceDrag(view, press, unit, instance,
+                       view.getApplication().getPlanogram() && isPlanoItem(*instance.getObject())
+                           ? Room::InPlanogram // what has become larger needs more
+                           : Room::Any),
           change_(how)
     {
-        if (view.getApplication().getPlanogram() && isPlanoItem(*instance.getObject()))
-            room_.emplace(instance);
     }
 
 private:
@@ -123,10 +139,8 @@ private:
     {
         change_(instance, start, way);
     }
-    bool settle(IQorinView&, SO&) override { return !room_ || room_->settle(); }
 
     const InstanceChange change_;
-    std::optional<PlanogramChange> room_; // on the shelves, what has become larger needs more
 };
 
 } // namespace

@@ -9,13 +9,14 @@
 //     {InstanceSizing, "InstanceSizing", "", InstanceSize, instanceTool<TravelUnit::Exponents, grow>, ...}
 #pragma once
 
-#include "scene/node_ref.h"
+#include "plano/planogram_change.h"
 #include "tools/travel_drag.h"
+
+#include <optional>
 
 namespace qorin {
 
 class QorAnimation;
-class SO;
 
 // What tools change of an instance: taken before they do.
 struct InstancePlace {
@@ -40,7 +41,9 @@ public:
     bool hasChangedScene() const final { return instance_ && !start_.isKept(*instance_); }
 
 protected:
-    InstanceDrag(IQorinView& view, PixelPoint press, TravelUnit unit, SO& instance);
+    // A part of a planogram has to find room where it is dropped.
+    enum class Room { Any, InPlanogram };
+    InstanceDrag(IQorinView& view, PixelPoint press, TravelUnit unit, SO& instance, Room room = Room::Any);
 
     virtual void change(SO& instance, const InstancePlace& start, Vect2 way) = 0;
     // Where it is dropped. What this changes is undone together with the drag. False, and nothing has changed
@@ -57,6 +60,9 @@ private:
 
     const NodeWatch<SO> instance_;
     const InstancePlace start_;
+    std::optional<PlanogramChange> room_;
+    std::optional<InstancePlace> left_; // by the latest step
+    Vect2 way_;
     bool leavesCopy_ = false;
     NodeWatch<SO> copy_;
 };

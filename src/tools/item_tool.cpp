@@ -51,17 +51,15 @@ public:
           planogram_(&items.front()->getHolder()),
           change_(items),
           items_(items.begin(), items.end()),
-          move_(move)
+          move_(move),
+          start_(items.front()->getAbsolutePosition())
     {
-        for (const SO* const item : items)
-            starts_.push_back(item->getAbsolutePosition());
     }
 
     bool hasChangedScene() const override
     {
         constexpr float Tolerance = 1; // by which it may have come back
-        return items_.front() &&
-               !vectorsNear(items_.front()->getAbsolutePosition(), starts_.front(), Tolerance);
+        return items_.front() && !vectorsNear(items_.front()->getAbsolutePosition(), start_, Tolerance);
     }
 
 private:
@@ -78,17 +76,20 @@ private:
         carry();
         if (view.getSettings().antiCollision && copies_.empty() && step_ != Vect3())
             change_.makeRoom();
+        change_.endStep();
     }
 
     // Begins with the planogram as it was, so that those who made room come back.
     void carry()
     {
-        change_.takeBack();
-        for (std::size_t i = 0; i < items_.size(); ++i) {
-            if (!items_[i])
-                continue;
-            items_[i]->takeOffHook();
-            items_[i]->setPosition(starts_[i] + step_);
+        change_.beginStep();
+        const std::vector<SO*> items = present(items_);
+        std::vector<Vect3> places;
+        for (const SO* const item : items) // before the one moves on which another one stands
+            places.push_back(item->getAbsolutePosition() + step_);
+        for (std::size_t i = 0; i < items.size(); ++i) {
+            items[i]->takeOffHook();
+            items[i]->setPosition(places[i]);
         }
     }
 
@@ -103,13 +104,7 @@ private:
         return true;
     }
 
-    void putBack(IQorinView&) override
-    {
-        for (const Copy& copy : copies_)
-            if (copy.item)
-                destroySOTree(*copy.item);
-        change_.takeBack();
-    }
+    void putBack(IQorinView&) override { change_.takeBack(); }
 
     // To a neighbour or the end of the shelf, but not where somebody stands, and not away from each other.
     void snap(IQorinView& view, const std::vector<SO*>& items) const
@@ -127,8 +122,9 @@ private:
             const QorObject& model = *item->getObject();
             QorObject& copy = objects.add(objects.makeUniqueName(model.getName()), &model);
             const HooksAssociation* const hooks = item->getAssociation();
-            copies_.push_back({NodeWatch<SO>(planogram_->createSOWithFrame(item->getMatrix(), &copy)),
-                               NodeWatch<SO>(item->getHookParent()),
+            SO* const added = planogram_->createSOWithFrame(item->getMatrix(), &copy);
+            change_.add(*added);
+            copies_.push_back({NodeWatch<SO>(added), NodeWatch<SO>(item->getHookParent()),
                                NodeWatch<ParentHookReference>(hooks ? hooks->parentHook.get() : nullptr),
                                item->getPosition(), item->getOrientation()});
         }
@@ -161,7 +157,7 @@ private:
     PlanogramChange change_;
     const std::vector<NodeWatch<SO>> items_; // but for those that the host has deleted
     SeenMove move_;
-    std::vector<Vect3> starts_;
+    const Vect3 start_; // of the first one
     Vect3 step_;
     std::vector<Copy> copies_;
 };

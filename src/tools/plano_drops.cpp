@@ -94,6 +94,7 @@ bool dropPlanoItem(IQorinView& view, const PlanoItemDAD& payload, PixelPoint poi
     const NodeWatch<SO> previous(camera.getCurrentSO());
     SO& item = *shown->createSO(&makeElement(payload, *shown->getUniverse(), planogram->tools));
     PlanogramChange change(item);
+    change.add(item);
     if (hookAt(item, place)) {
         camera.setCurrentSO(&item, VisuParamsX::ClearSelection);
         if (player.getSettings().snapDragDrop)
@@ -101,7 +102,7 @@ bool dropPlanoItem(IQorinView& view, const PlanoItemDAD& payload, PixelPoint poi
         if (change.settle())
             return true;
     }
-    destroySOTree(item);
+    change.takeBack();
     camera.setCurrentSO(previous);
     return false;
 }

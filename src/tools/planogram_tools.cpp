@@ -2,7 +2,6 @@
 
 #include "plano/elements.h"
 #include "plano/free_room.h"
-#include "plano/planogram_change.h"
 #include "plano/shelf_geometry.h"
 #include "plano/working_sets.h"
 #include "tools/instance_move.h"
@@ -72,12 +71,9 @@ private:
 class PartDrag : public InstanceDrag {
 protected:
     PartDrag(IQorinView& view, PixelPoint press, TravelUnit unit, SO& part)
-        : InstanceDrag(view, press, unit, part),
-          room_(part)
+        : InstanceDrag(view, press, unit, part, Room::InPlanogram)
     {
     }
-
-    PlanogramChange room_;
 
 private:
     bool settle(IQorinView& view, SO& part) final
@@ -86,7 +82,7 @@ private:
         if (!PictureOf(view, part.getBox().center()).isThere())
             return false;
         beforeSettling(part);
-        return room_.settle();
+        return true;
     }
     virtual void beforeSettling(SO& /*part*/) {}
 };
@@ -95,20 +91,18 @@ class ShelfDrag final : public PartDrag {
 public:
     ShelfDrag(IQorinView& view, PixelPoint press, SO& shelf, const SeenMove& move)
         : PartDrag(view, press, TravelUnit::Pixels, shelf),
-          move_(move),
-          way_(freeWayOf(shelf))
+          move_(move)
     {
     }
 
 private:
     void change(SO& shelf, const InstancePlace& start, Vect2 way) override
     {
-        const Vect3 step{0, 0, way_.clamp(move_.stepFor(way).z)};
+        const Vect3 step{0, 0, freeWayOf(shelf).clamp(move_.stepFor(way).z)};
         shelf.setPosition(clampShelfZ(shelf, start.position + step));
     }
 
     SeenMove move_;
-    const Range way_;
 };
 
 class ShelfTool final : public PartTool {
@@ -140,7 +134,6 @@ private:
         QorObject& object = *bay.getObject();
         if (standsFree(bay) == (place_ == Place::Free) || !hasChangedScene())
             return;
-        room_.onTakeBack([&object, properties = object.getUserData()] { object.setUserData(properties); });
         object.setUserDataValue("free", place_ == Place::Free ? "1" : "0");
     }
 

@@ -55,17 +55,23 @@ void pushUndo(IQorinApplication& player, std::shared_ptr<QorUniMemento> before, 
     if (!history || !before || !before->isOf(universe)) // the host may have opened another scene
         return;
     if (isChanged || before->isOutdated(universe))
-        history->push(std::move(before));
-    else
-        forgetChange(universe, *before);
+        return history->push(std::move(before));
+    history->dropLaterThan(*before);
+    forgetChange(universe, *before);
 }
 
-void dropUndo(IQorinApplication& player, const std::shared_ptr<QorUniMemento>& before)
+void dropUndo(IQorinApplication& player, std::shared_ptr<QorUniMemento> before)
 {
-    // The host may have changed something else meanwhile.
+    std::optional<QorUniHistory>& history = player.getUndoHistory();
     QorUniverse& universe = *player.getUniverse();
-    if (before && before->isOf(universe) && !before->isOutdated(universe))
+    if (!before || !before->isOf(universe))
+        return;
+    // Their snapshots show the scene in the middle of the change.
+    const bool hasOthers = history && history->dropLaterThan(*before);
+    if (!before->isOutdated(universe))
         forgetChange(universe, *before);
+    else if (hasOthers)
+        history->push(std::move(before));
 }
 
 bool tryWithUndo(IQorinApplication& player, const std::function<bool()>& change,
@@ -93,6 +99,19 @@ void tellWhenUndone(IQorinApplication& player, std::function<void()> tell)
 {
     if (std::optional<QorUniHistory>& history = player.getUndoHistory())
         history->addReply(std::move(tell));
+}
+
+UndoStep latestStep(IQorinApplication& player)
+{
+    const std::optional<QorUniHistory>& history = player.getUndoHistory();
+    return history ? history->latest() : nullptr;
+}
+
+void dropStep(IQorinApplication& player, const UndoStep& step)
+{
+    const auto dropped = step.lock();
+    if (dropped && latestStep(player).lock() == dropped)
+        player.getUndoHistory()->pop();
 }
 
 void dropEmptyStep(IQorinApplication& player)

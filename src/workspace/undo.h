@@ -25,14 +25,20 @@ std::shared_ptr<QorUniMemento> takeSnapshot(IQorinApplication& player); // null 
 // Kept if there was a change. To find that out takes as long as a snapshot, where the caller does not know.
 void pushUndo(IQorinApplication& player, std::shared_ptr<QorUniMemento> before, bool isChanged = false);
 
-// For a change that the user has taken back himself.
-void dropUndo(IQorinApplication& player, const std::shared_ptr<QorUniMemento>& before);
+// For a change that the user has taken back himself. What others have done meanwhile is one step.
+void dropUndo(IQorinApplication& player, std::shared_ptr<QorUniMemento> before);
 
 // For a change that begins now and takes many ticks.
 void beginUndoStep(IQorinApplication& player);
 
 // The latest change has come to nothing after all, such as a thing that found no place.
 void dropEmptyStep(IQorinApplication& player);
+
+// Known again until it goes: an undo takes it, or there is no memory left for it.
+using UndoStep = std::weak_ptr<const QorUniMemento>;
+UndoStep latestStep(IQorinApplication& player);
+// Where nobody has made another one since.
+void dropStep(IQorinApplication& player, const UndoStep& step);
 
 // For a change that can be refused, and has left all as it was then: there is no step, and nobody has to save
 // the scene for it. Answers what `change` does. Who sees by a look whether anything has changed says so by

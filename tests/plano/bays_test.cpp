@@ -143,6 +143,27 @@ TEST_F(ShopTest, WhatHasStoodOnABayThatGoesFindsRoom)
     expectSound();
 }
 
+TEST_F(ShopTest, WhatHangsOnTwoBacksStaysUntilTheyComeApart)
+{
+    BayDesign design;
+    design.bayBackHorizMargins = 0; // else there is a slit between them
+    SO &bay = addBay(design), &next = addBay(design);
+    QorObject& column = makeColumn(300);
+    setProductColumnMount(column, Mount::OnPegs);
+    SO& item = *planogram.createSO(&column);
+    item.setPosition({100, 1000, 450});
+    ASSERT_TRUE(hookTo(item, bay));
+    ASSERT_TRUE(PlanogramChange::lineUp(planogram));
+    EXPECT_NEAR(middle(item), 1000, 0.1f);
+
+    PlanogramChange change(next);
+    next.getObject()->setUserDataValue("free", "1");
+    next.setPosition(next.getPosition() + Vect3{0, 500, 0});
+    ASSERT_TRUE(change.settle());
+    EXPECT_NEAR(item.getBox().max.y, computeBayBox(bay).max.y, 0.1f);
+    expectSound();
+}
+
 TEST_F(ShopTest, WhoHasNoRoomOnHisShelfHoldsNoBay)
 {
     SO &first = addBay(), &second = addBay(), &board = shelf(first, 1);

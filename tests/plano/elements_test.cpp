@@ -152,11 +152,15 @@ TEST_F(ElementsTest, ProductsGoToThePegsAndNobodyFloats)
 
     // As wide as the shelf, and wider than the back.
     SO& wide = put(shelf(bay, 2), 500, makeColumn(1000, 50, 100, ",stackable=1"));
+    SO& turned = stack(wide, makeColumn(100, 50, 100, ",stackable=1"));
+    turned.setOrientation({0.3f, 0, 0});
     const Str hooks = describeHooks(*wide.getObject());
     const Box3 box = wide.getBox();
     EXPECT_FALSE(setProductColumnMount({&wide}, Mount::OnPegs));
     EXPECT_EQ(describeHooks(*wide.getObject()), hooks);
     EXPECT_TRUE(vectorsNear(wide.getBox().max, box.max, 0.02f));
+    EXPECT_EQ(turned.getHookParent(), &wide);
+    EXPECT_EQ(turned.getOrientation(), (Vect3{0.3f, 0, 0}));
     expectSound();
 }
 

@@ -47,6 +47,43 @@ TEST_F(ShopTest, AlignedProductsStandSideBySideInTheirOrder)
     }
 }
 
+// On the shelf below, the frozen one stands where the tin would have to go.
+TEST_F(ShopTest, WhoCannotComeIntoLineIsNotPutElsewhere)
+{
+    const SO& bay = addBay();
+    SO &high = put(shelf(bay, 2), 300, 100), &low = put(shelf(bay, 1), 700, 100);
+    put(shelf(bay, 1), 300, 100).setFrozen(true);
+    high.setSelected(true);
+    low.setSelected(true);
+    EXPECT_FALSE(alignSelected(planogram, Edge::Left));
+    EXPECT_NEAR(middle(low), 700, 0.1f);
+    expectSound();
+}
+
+TEST_F(ShopTest, FixedToolsHangOnTheirShelfWhereverTheyAreDragged)
+{
+    SO &bay = addBay(), &board = shelf(bay, 1);
+    for (const char* const kind : {"METALSHELF", "PRESENTER", "DIVIDER2", "SHELF TALKER"}) {
+        SCOPED_TRACE(kind);
+        QorObject& model = makeProductObject(universe, {.texts = {}, .size = {50, 50, 50}});
+        model.setUserData("type=tool,propType=" + Str(kind));
+        SO& tool = put(board, 300, makeProductColumn(model, universe, {}));
+        const float height = tool.getAbsolutePosition().z;
+        ASSERT_EQ(tool.getHookParent(), &board);
+        PlanogramChange drag(tool);
+        tool.takeOffHook();
+        tool.setPosition(tool.getPosition() + Vect3{0, 200, 10});
+        EXPECT_TRUE(drag.settle());
+        EXPECT_EQ(tool.getHookParent(), &board);
+        EXPECT_NEAR(tool.getAbsolutePosition().z, height, 0.1f);
+
+        tool.setSelected(true);
+        EXPECT_TRUE(alignSelected(planogram, Edge::Top));
+        EXPECT_EQ(tool.getHookParent(), &board);
+        destroySOTree(tool);
+    }
+}
+
 TEST_F(ShopTest, WhoMakesRoomForSeveralKeepsHisPlaceAmongTheOthers)
 {
     const SO& board = shelf(addBay(2), 1);
@@ -257,7 +294,45 @@ TEST_F(ShopTest, NobodyPushesATallProductIntoABoard)
     PlanogramChange byHand(tall);
     tall.setPosition(tall.getPosition() + Vect3{0, 300, 0});
     EXPECT_TRUE(byHand.settle());
-    EXPECT_TRUE(standInEachOther(tall, shelf(second, 1)));
+    SO& board = shelf(second, 1);
+    EXPECT_TRUE(standInEachOther(tall, board));
+
+    const float upperSide = board.getBox().max.z;
+    const ShelfChange thicker{.thickness = 40, .position = board.getPosition() - Vect3{0, 0, 30}};
+    EXPECT_TRUE(rebuildShelf(board, thicker)) << "it reaches through that as it did before";
+    EXPECT_NEAR(board.getBox().max.z, upperSide, 0.1f);
+    expectSound();
+}
+
+// As a product does that two planograms of a scene show.
+TEST_F(ShopTest, AColumnOfSeveralPlanogramsChangesInAllOfThem)
+{
+    QorObject& tin = makeColumn(100, 110, 100, ",stackable=1");
+    put(shelf(addBay(), 1), 300, tin);
+    QorObject& second = universe.objects.add("second");
+    makeBay(second, {});
+    lineUpBays(second);
+    const SO &bay = *baysOf(second).front(), &board = shelf(bay, 1);
+    const auto putThere = [&](QorObject& column, const Vect3& place) {
+        SO& item = *second.createSO(&column);
+        item.setPosition(place);
+        EXPECT_TRUE(hookToNearest(item));
+        return &item;
+    };
+    SO& low = *putThere(tin, {board.getBox().max.x, 300, board.getBox().max.z});
+    SO& high =
+        *putThere(makeColumn(100, 110, 100, ",stackable=1"), low.getAbsolutePosition() + Vect3{0, 0, 110});
+    ASSERT_EQ(high.getHookParent(), &low);
+    ASSERT_TRUE(standsThroughBoard(second, high)) << "as files have them";
+    PlanogramChange change(tin.getSOsShowingThis());
+    tin.setUserDataValue("prodCount", "1");
+    EXPECT_TRUE(change.settle());
+    destroySOTree(high);
+
+    ASSERT_TRUE(setProductColumnMount({productColumnsOf(planogram).front()}, Mount::OnPegs));
+    EXPECT_EQ(low.getHookParent(), &bay);
+    EXPECT_EQ(findFault(second), "");
+    expectSound();
 }
 
 } // namespace

@@ -149,6 +149,29 @@ protected:
         planner->release(anyPoint());
     }
 
+    // A program changes the planogram by statements meanwhile.
+    void dragAmongOthers()
+    {
+        using R = RandomPlanning;
+        static constexpr void (R::*Others[])() = {&R::changeProduct, &R::changeShelf, &R::addFacing,
+                                                  &R::addShelf};
+        static constexpr ToolId Tools[] = {ToolId::PlanoSODragWorldYZ,   ToolId::PlanoSODragWorldYZ,
+                                           ToolId::PlanoMoveShelfWorldZ, ToolId::PlanoMoveBay,
+                                           ToolId::PlanoPlaneMoveBay,    ToolId::InstanceSizing};
+        chooseTool(Tools[dice.below(std::size(Tools))]);
+        const SO* const item = anyOf(productColumnsOf(planogram()));
+        planner->press(item ? pointOn(*item) : anyPoint());
+        moveTo(anyPoint());
+        for (std::uint32_t steps = 1 + dice.below(3); view().isDragging() && steps-- > 0;) {
+            (this->*Others[dice.below(std::size(Others))])();
+            moveTo(anyPoint());
+        }
+        if (view().isDragging() && dice.below(2) == 0)
+            planner->player->undo(); // of the drag
+        planner->release(anyPoint());
+        chooseTool(ToolId::PlanoSODragWorldYZ);
+    }
+
     void selectSeveral()
     {
         select(nullptr);
@@ -280,6 +303,10 @@ protected:
         const int way = static_cast<int>(dice.below(150)) - 50;
         chooseTool(ToolId::InstanceSizing);
         planner->press(press);
+        if (dice.below(4) == 0) {
+            moveTo({press.x + way, press.y});
+            planner->pane->listener->keyPressed(key::Escape);
+        }
         planner->release({press.x + (item && item->getSize() > 1 ? -way : way), press.y});
         chooseTool(ToolId::PlanoSODragWorldYZ);
     }
@@ -434,6 +461,12 @@ protected:
         return corners;
     }
 
+    std::size_t countNodes()
+    {
+        const QorUniverse& scene = planner->scene();
+        return scene.objects.count() + scene.materials.count() + scene.colors.count();
+    }
+
     std::shared_ptr<QorUniMemento> latestStep() { return planner->player->getUndoHistory()->latest(); }
 
     struct Deed {
@@ -454,6 +487,7 @@ protected:
             {"arrange", &R::arrange, 3, Deed::Place},
             {"alignOnShelf", &R::alignOnShelf, 3, Deed::Place},
             {"undoWhileDragging", &R::undoWhileDragging, 2, Deed::Place, 100, 100, false},
+            {"dragAmongOthers", &R::dragAmongOthers, 6, Deed::Size, 3},
             {"changeProduct", &R::changeProduct, 15, Deed::Size},
             {"resize", &R::resize, 4, Deed::Size},
             {"changeShelf", &R::changeShelf, 8, Deed::Shop},
@@ -496,6 +530,7 @@ TEST_F(RandomPlanning, KeepsEveryProductInAPlaceOfItsOwn)
         const std::vector<Part> before = look();
         const std::vector<Part> allBefore = lookAtAll(), frozen = lookAtFrozen();
         const auto stepBefore = latestStep();
+        const std::size_t nodesBefore = countNodes();
         planner->scene().setModified(false);
         const Deed& deed = anyDeed();
         (this->*deed.act)();
@@ -516,6 +551,7 @@ TEST_F(RandomPlanning, KeepsEveryProductInAPlaceOfItsOwn)
             const bool isRefused = latestStep() == stepBefore;
             ASSERT_TRUE(!isRefused || areSame(lookAtAll(), allBefore))
                 << "was refused, and has changed something";
+            ASSERT_TRUE(!isRefused || countNodes() == nodesBefore) << "was refused, and has left something";
             ASSERT_TRUE(isRefused || planner->scene().isModified());
         }
         ASSERT_LE(after.size(), before.size() + deed.mostAdded);

@@ -371,7 +371,7 @@ TEST_F(ShopTest, AProductThatIsTooTallForThePegsIsNotAdded)
     setProductColumnMount(column, Mount::OnPegs);
     SO& item = *planogram.createSO(&column);
     item.setPosition({board.max.x, 500, board.min.z - 200});
-    EXPECT_FALSE(seatOnShelf(planogram, item, Seating::MoveItem, growthsOf(planogram, {&item})));
+    EXPECT_FALSE(seatOnShelf(planogram, item, Seating::MoveItem, growthsOf({&item})));
 }
 
 TEST_F(ShopTest, StaysSoundWhateverIsDroppedWhere)

@@ -2,6 +2,9 @@
 #include "core/numbers.h"
 #include "files/model_files.h"
 #include "os/files.h"
+#include "plano/alignment.h"
+#include "plano/host_database.h"
+#include "plano/placement_job.h"
 #include "plano/planogram.h"
 #include "platform/file_dialog.h"
 #include "platform/message_box.h"
@@ -184,6 +187,16 @@ protected:
         return batch.find(statement) != Str::npos && batch.find("'BuildProduct'") > batch.find(statement);
     }
 
+    static float middleOf(const SO& item) { return item.getBox().center().y; }
+
+    void waitForTicks(int count)
+    {
+        for (; count > 0; --count) {
+            const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(5);
+            waitFor([&] { return std::chrono::steady_clock::now() > end; });
+        }
+    }
+
     PixelPoint last;
     std::optional<User> user;
 };
@@ -302,6 +315,132 @@ TEST_F(PlannerTest, MakesRoomForWhatBecomesLarger)
     expectSound();
 }
 
+TEST_F(PlannerTest, TakesBackTheSizeOfAllThatStandsOnAnItem)
+{
+    const auto [low, high] = putTins(shelf(0, 1), 300);
+    const std::size_t steps = user->player->getUndoHistory()->count();
+    choose(ToolId::InstanceSizing);
+    const PixelPoint point = seen(low->getBox().center());
+    user->press(point);
+    for (const int way : {20, 60}) {
+        user->move({point.x + way, point.y});
+        tick();
+        EXPECT_GT(low->getSize(), 1.05f);
+        EXPECT_NEAR(high->getBox().size().y, 80, 0.1f);
+    }
+    user->pane->listener->keyPressed(key::Escape);
+    EXPECT_EQ(low->getSize(), 1);
+    EXPECT_EQ(high->getSize(), 1);
+    EXPECT_EQ(user->player->getUndoHistory()->count(), steps);
+    expectSound();
+}
+
+// The next step of the drag used to put the neighbours back into what had come to their places.
+TEST_F(PlannerTest, GoesOnWithADragAroundWhatComesMeanwhile)
+{
+    put(shelf(0, 1), 300);
+    put(shelf(0, 1), 900);
+    put(shelf(0, 2), 500);
+    const std::vector<int> before = products();
+    const struct {
+        const char* name;
+        std::function<void()> act;
+        bool isDropped = false;
+    } ends[] = {
+        {"Escape", [&] { user->pane->listener->keyPressed(key::Escape); }},
+        {"an undo", [&] { user->player->undo(); }},
+        {"the release", [] {}, true},
+    };
+    for (const auto& end : ends) {
+        SCOPED_TRACE(end.name);
+        const auto item = [&] { return productColumnsOf(planogram()).front(); };
+        begin(*item(), {640, 0});
+        ASSERT_LT(products()[1], 900) << "somebody makes room";
+        const Box3 board = shelf(0, 1).getBox();
+        const Str column = user->run("Object['" + item()->getObject()->getName() + "'] Copy");
+        for (const Str& statement :
+             {"Instance New " + column,
+              "Instance Position " + floatToText(board.max.x) + ",940," + floatToText(board.max.z),
+              Str("Plano SetProdCount 0")})
+            user->run(statement);
+        tick();
+        EXPECT_EQ(products().size(), 4u);
+        EXPECT_EQ(user->run("Instance GetCurrent") == "null", false);
+        end.act();
+        user->release(last);
+        tick();
+        expectSound();
+        EXPECT_EQ(products().size(), 4u) << "who has come stays";
+        EXPECT_EQ(products().front() == before.front(), !end.isDropped);
+        user->player->undo();
+        tick();
+        EXPECT_EQ(products(), before);
+        expectSound();
+    }
+}
+
+// A host that moves something else by a statement means that.
+TEST_F(PlannerTest, TakesBackOnlyWhatTheDragHasMoved)
+{
+    SO &item = put(shelf(0, 1), 300), &neighbour = put(shelf(0, 1), 500), &other = put(shelf(0, 2), 500);
+    begin(item, {180, 0});
+    EXPECT_GT(neighbour.getBox().center().y, 510);
+    other.setPosition(other.getPosition() + Vect3{0, 200, 0});
+    tick();
+    user->pane->listener->keyPressed(key::Escape);
+    user->release(last);
+    EXPECT_THAT(products(), ElementsAre(300, 500, 700));
+
+    choose(ToolId::PlanoMoveShelfWorldZ);
+    SO& board = shelf(0, 2);
+    const float height = board.getPosition().z;
+    begin(board, {0, 20});
+    other.setPosition(other.getPosition() + Vect3{0, 100, 0});
+    user->move({last.x, last.y - 5});
+    tick();
+    EXPECT_GT(board.getPosition().z, height + 15);
+    user->pane->listener->keyPressed(key::Escape);
+    user->release(last);
+    EXPECT_EQ(board.getPosition().z, height);
+    EXPECT_THAT(products(), ElementsAre(300, 500, 800));
+}
+
+TEST_F(PlannerTest, GetsBestSellersOnlyWhileHisHandIsFree)
+{
+    const ProductBox box{.texts = {.reference = {}, .brand = {}, .brandLine = {}, .name = "New"},
+                         .size = {100, 100, 100}};
+    const auto isPlacing = [&] {
+        return user->player->getDatabase().dialogues.isUnderWay(DBDialogues::Placement);
+    };
+    const auto count = [&] { return products().size(); };
+    put(shelf(0, 1), 300);
+    startPlacement(*user->player, ProductBoxes(25, box));
+    ASSERT_TRUE(waitFor([&] { return count() > 1; }));
+    const std::size_t some = count();
+    const auto item = [&] {
+        const WorkSOs row = hookedItemsOf(shelf(0, 1));
+        return *std::ranges::find_if(row, [](SO* one) { return itemNameInside(*one->getObject()) == "Tea"; });
+    };
+    begin(*item(), {100, 0});
+    waitForTicks(5);
+    EXPECT_EQ(count(), some);
+    user->release(last);
+    const float place = middleOf(*item());
+    EXPECT_NEAR(place, 400, Pixel);
+    EXPECT_TRUE(waitFor([&] { return !isPlacing(); }));
+    EXPECT_EQ(count(), 26u);
+    expectSound();
+
+    user->player->undo();
+    EXPECT_EQ(count(), some);
+    EXPECT_NEAR(middleOf(*item()), place, 0.1f) << "the drag was another step";
+    user->player->undo();
+    EXPECT_EQ(count(), some);
+    EXPECT_NEAR(middleOf(*item()), 300, 0.1f);
+    user->player->undo();
+    EXPECT_EQ(count(), 1u);
+}
+
 TEST_F(PlannerTest, LeavesCopiesWithControl)
 {
     SO& item = put(shelf(0, 1), 300);
@@ -398,6 +537,11 @@ TEST_F(PlannerTest, StatementsMoveShelvesAsFarAsTheMouse)
     user->run("Plano SetShelfDist 1");
     EXPECT_NEAR(board.getBox().min.z, below.getBox().max.z, 0.1f);
     expectSound();
+
+    put(below, 1500, 100, 500); // through the board above it, which is allowed
+    user->camera().setCurrentSO(&shelf(1, 1));
+    user->run("Plano SetShelfThickness 4");
+    EXPECT_EQ(user->run("Plano GetShelfThickness"), "4.00 cm");
 }
 
 TEST_F(PlannerTest, MovesBaysInTheirRowAndOutOfIt)
@@ -663,6 +807,50 @@ TEST_F(PlannerTest, NeedNotSaveWhatWasRefused)
     EXPECT_FALSE(isModifiedBy(item, "Plano SetProdWidth 50"));
     EXPECT_FALSE(isModifiedBy(shelf(1, 2), "Plano SetShelfWidth 40"));
     EXPECT_TRUE(isModifiedBy(item, "Plano SetProdWidth 35"));
+}
+
+TEST_F(PlannerTest, LeavesNothingBehindWhereAProductHasNoRoomToGrow)
+{
+    SO& item = put(shelf(0, 1), 300, 500);
+    for (const float place : {800.0f, 1300.0f, 1750.0f})
+        put(shelf(0, 1), place, place > 1500 ? 400 : 500);
+    QorObject& product = *productInside(*item.getObject());
+    SO& other = *planogram().createSO(&makeProductColumn(product, user->scene(), {}));
+    other.setPosition({shelf(0, 2).getBox().max.x, 300, shelf(0, 2).getBox().max.z});
+    ASSERT_TRUE(hookToNearest(other));
+    tick();
+    click(item);
+    tick();
+    const auto look = [&] {
+        const QorUniverse& scene = user->scene();
+        return std::tuple(scene.objects.count(), scene.materials.count(), scene.colors.count(),
+                          productInside(*item.getObject()), item.getBox().size().y, products());
+    };
+    const auto before = look();
+    const std::size_t steps = user->player->getUndoHistory()->count();
+    EXPECT_NE(user->run("Plano SetProdWidth 90"), "OK");
+    tick();
+    EXPECT_EQ(look(), before);
+    EXPECT_EQ(user->player->getUndoHistory()->count(), steps);
+    expectSound();
+}
+
+// As the guide says. The copy of its column was made for it, and goes along.
+TEST_F(PlannerTest, KeepsNoStepForAFacingWithoutRoom)
+{
+    for (const int bayNumber : {0, 1})
+        for (const int number : {0, 1, 2, 3})
+            put(shelf(static_cast<std::size_t>(bayNumber), static_cast<std::size_t>(number)),
+                500 + 1000 * static_cast<float>(bayNumber), 995);
+    const SO& item = *productColumnsOf(planogram()).front();
+    const std::size_t steps = user->player->getUndoHistory()->count();
+    user->run("Instance New " + user->run("Object['" + item.getObject()->getName() + "'] Copy"));
+    EXPECT_EQ(user->player->getUndoHistory()->count(), steps + 1);
+    user->run("Instance Position 350,490,100");
+    user->run("Plano SetProdCount 0");
+    EXPECT_EQ(user->run("Instance GetCurrent"), "null");
+    EXPECT_EQ(user->player->getUndoHistory()->count(), steps);
+    EXPECT_EQ(products().size(), 8u);
 }
 
 TEST_F(PlannerTest, NeedNotSaveADragThatHasChangedNothing)

@@ -86,6 +86,8 @@ constexpr const char* Actions[] = {
     "Tool SetCurrent '{mover}'; press {point}; move {point}; turn; remember; {shrink}; turn; same; show; "
     "size 320,240",
     "press {point}; move {point}; key Escape; release",
+    "Tool SetCurrent '{planner}'; release; turn; remember; press {point}; move {point}; turn; key "
+    "Escape; release; turn; same",
     "press {point}; release",
     "press {point}; release",
     "menu {point}; key Escape",
@@ -140,6 +142,8 @@ const Words OurWords = {
     {"mover",
      {"InstanceFrontalPlaneMove", "InstanceHorizontalPlaneMove", "InstanceRotate", "InstanceSizing",
       "InstanceDragDrop", "InstanceMoveSingleAxis"}},
+    {"planner",
+     {"PlanoSODragWorldYZ", "PlanoMoveShelfWorldZ", "PlanoMoveBay", "PlanoRotateBay", "InstanceSizing"}},
     {"in hand",
      {"Material[{index}] DragDrop", "Color[{index}] DragDrop", "Object[{object}] DragDrop",
       "Object DragDropPath 'part.qmo','Packets'"}},
