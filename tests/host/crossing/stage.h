@@ -6,8 +6,12 @@
 //     size 320,240; hide; show; minimise
 //     press 100,120; move 130,90; release    the left button
 //     menu 100,120                           the right one
+//     choose Align Left                      an entry of the menu that it opens, or a button of a message box
+//     type sales.txt                         answers a dialog that asks for a file
 //     take Material['Red'] DragDrop          presses in the host's list, from where it is dragged
 //     key Escape; hold Control; lift Control
+//     box tea.qmo 60,90,140 type=product     saves a box of that size, with these properties
+//     write sales.txt Article\tSold\nTea\t5   saves a text
 //     serve                                  the server, SERVER in statements, sends its models
 //     quit                                   destroys the player; each check begins with a new one
 //     turn                                   lets the players work for a moment
@@ -15,7 +19,9 @@
 //     remember; same                         what lies between leaves the scene as it is
 //     other Model New; turn                  all of it in the other window
 //     on ModelOpened Model New; turn         all of it within the next event of this kind
-//     check                                  that all holds that must: see laws.cpp
+//     check                                  that all holds that must
+//
+// In a statement, <Model SaveToString> stands for what the player in the other window answers to that.
 //
 // While a dialog is open, the next lines are played in there. It closes before anything is checked.
 #pragma once
@@ -29,9 +35,20 @@
 
 namespace crossing {
 
+// Whoever wants to see how a story goes.
+class Audience {
+public:
+    virtual ~Audience() = default;
+    virtual void hear(const QString& /*statement*/, const QString& /*answer*/) {}
+    virtual void see(const QWidget& /*dialog*/) {} // that has just opened
+    virtual void lineEnds(Scene& /*main*/, Scene& /*other*/) {}
+    // Answers what is wrong with one of the windows, or nothing. The reader is a further player.
+    virtual QString check(Scene& /*scene*/, Scene& /*reader*/) { return {}; }
+};
+
 class Stage {
 public:
-    Stage();
+    explicit Stage(Audience& audience);
     ~Stage();
 
     // Answers what has gone wrong, or nothing.
@@ -45,7 +62,9 @@ private:
     void playInDialogs();
     void playLater(Scene& scene, const QString& event, const QString& deeds);
 
+    void run(Scene& scene, QString statement);
     void take(Scene& scene, const QString& statement);
+    void saveBox(const QString& description);
     static void turn();
     void serve(Scene& scene);
     void remember(Scene& scene);
@@ -55,6 +74,7 @@ private:
     void check();
     QString nextAddress();
 
+    Audience& audience_;
     const QTemporaryDir folder_;
     QStringList story_; // what is still to be played
     QString fault_;

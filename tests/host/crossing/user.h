@@ -20,4 +20,9 @@ void keyUp(Qt::Key key);
 QWidget* openDialog();
 void closeDialogs();
 
+// An entry of the open menu, or a button of the message box. Nothing happens where it is missing or grey.
+void choose(const QString& text);
+// Answers a dialog that asks for a file, or for a folder.
+void type(const QString& name);
+
 } // namespace crossing
