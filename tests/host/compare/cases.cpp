@@ -55,7 +55,7 @@ const Vocabulary& planning()
         .actions =
             {"take Model PlanoDragDropObject {item}.qmo; move {x},{y}; release",
              "take Model PlanoDragDropObject {item}.qmo; move {x},{y}; release",
-             "take Model PlanoDragDropObject {item}.qmo; menu {x},{y}; move {x},{y}; release",
+             "take Model PlanoDragDropObject {item}.qmo; right {x},{y}; move {x},{y}; release",
              "take Plano AddGenericProduct; move {x},{y}; release",
              "press {x},{y}; move {x},{y}; release",
              "press {x},{y}; move {x},{y}; release",
@@ -127,7 +127,7 @@ const Vocabulary& authoring()
              "Model Open '{scene}'", "Model Open '{scene}'; move {x},{y}; turn", "Model Add '{scene}'",
              "Model Add '{scene}'; Picture Simplify", "Model DropObject {scene},0,1,0",
              "Model Save '{scene}'", "move {x},{y}", "press {x},{y}; release",
-             "take Material[{index}] DragDrop; menu {x},{y}; move {x},{y}",
+             "take Material[{index}] DragDrop; right {x},{y}; move {x},{y}; release",
              "take Material[{index}] DragDrop; move {x},{y}; release"},
         .words = {{"picture", {"pictures/oak.png", "pictures/wall.png", "../../pictures/oak.png"}},
                   {"scene", {"day/a/room.qmo", "day/b/room.qmo", "hall.qmo"}},

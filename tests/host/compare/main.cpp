@@ -5,7 +5,8 @@
 //     compare LIBRARY         the cases that are there, and then stories at random for some time
 //     compare LIBRARY FILE    the lines of a file, which tests/host/crossing/stage.h explains
 //
-// It goes on for longer, or tells other stories, with QORIN_COMPARE_SECONDS=3600 QORIN_COMPARE_SEED=7.
+// It goes on for longer with QORIN_COMPARE_SECONDS=3600. With QORIN_COMPARE_SEED=7 it leaves out the cases
+// that are there, and begins with that story.
 #include "tests/host/compare/cases.h"
 #include "tests/host/compare/record.h"
 #include "tests/host/compare/witness.h"
@@ -15,6 +16,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <cstdlib>
 #include <map>
 #include <mutex>
 #include <set>
@@ -58,18 +60,17 @@ public:
             worker.join();
     }
 
-    void compare(const Story& story)
+    void compareOnly(const Story& story)
     {
-        for (const Difference& difference : play(story))
-            if (isNew(difference))
-                lookInto(story, difference);
+        ++stories_;
+        compare(story);
     }
 
     int sumUp() const
     {
         if (!consequences_.isEmpty())
             std::printf("\nAfter one of these, and perhaps because of it:\n%s", qPrintable(consequences_));
-        std::printf("\nDifferences: %d\n", differences_);
+        std::printf("\nStories: %u, differences: %d\n", stories_, differences_);
         return differences_;
     }
 
@@ -78,6 +79,13 @@ private:
     {
         while (const auto story = nextStory())
             compare(*story);
+    }
+
+    void compare(const Story& story)
+    {
+        for (const Difference& difference : play(story))
+            if (isNew(difference))
+                lookInto(story, difference);
     }
 
     std::optional<Story> nextStory()
@@ -89,7 +97,7 @@ private:
             end_.setRemainingTime(1000 * qorin::numberFromOutside("QORIN_COMPARE_SECONDS", 300));
         if (end_.hasExpired())
             return std::nullopt;
-        return tellStory(firstSeed_ + stories_++);
+        return tellStory(firstSeed_ + stories_++ - static_cast<unsigned>(written_.size()));
     }
 
     // Several causes may lead to one kind, but not hundreds.
@@ -180,9 +188,10 @@ private:
         return text + describe("before", difference.before) + describe("now", difference.now);
     }
 
-    static QString describe(const QString& when, const QStringList& facts)
+    static QString describe(const QString& when, QStringList facts)
     {
         constexpr int Enough = 5, Width = 200;
+        facts.removeDuplicates(); // an answer may also be one to a question of the witness
         if (facts.isEmpty())
             return QString("%1: nothing like that\n").arg(when, 10);
         QString text;
@@ -194,7 +203,8 @@ private:
     }
 
     const QString other_;
-    const std::vector<Story> written_ = writtenStories();
+    const std::vector<Story> written_ =
+        std::getenv("QORIN_COMPARE_SEED") ? std::vector<Story>() : writtenStories();
     const std::uint32_t firstSeed_ = qorin::numberFromOutside("QORIN_COMPARE_SEED", 1);
 
     std::mutex mutex_; // of all below
@@ -220,6 +230,6 @@ int main(int argumentCount, char** arguments)
     if (argumentCount == 2)
         comparison.compareAll();
     else
-        comparison.compare(compare::toStory(crossing::readStory(arguments[2])));
+        comparison.compareOnly(compare::toStory(crossing::readStory(arguments[2])));
     return comparison.sumUp() == 0 ? 0 : 1;
 }

@@ -16,7 +16,7 @@ using crossing::Scene;
 
 namespace {
 
-// These are asked again only when the scene has changed.
+// These take long, and are asked again only when the scene has changed.
 const QStringList OfScene = {"Background",     "ChildHook",         "Color",  "HotSpot",    "Instance",
                              "LightSource",    "Material",          "Object", "ParentHook", "Picture",
                              "RealisticLight", "RealisticLighting", "Script", "WorkLight",  "WorkLighting"};
@@ -143,7 +143,8 @@ void Witness::tellChanges(Scene& scene, const QString& whose)
         answers << question + " -> " + scene.ask(question);
     const QString version = scene.ask("Model GetVersion") + '/' + scene.ask("Camera GetVersion");
     if (std::exchange(known_[whose], version) != version)
-        answers << crossing::describe(scene, OfScene) << describePicture(scene);
+        answers << crossing::describe(scene, OfScene);
+    answers << describePicture(scene);
     for (const QString& answer : answers) {
         const QString question = whose + answer.section(" -> ", 0, 0);
         if (std::exchange(known_[question], answer) != answer)

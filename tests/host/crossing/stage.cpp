@@ -193,6 +193,7 @@ void Stage::playDeed(Scene& scene, const QString& deed)
         {"move", [&] { moveTo(scene, point); }},
         {"release", [] { release(); }},
         {"menu", [&] { press(scene, Qt::RightButton, point), release(); }},
+        {"right", [&] { clickRight(scene, point); }},
         {"choose", [&] { choose(rest); }},
         {"type", [&] { type(rest); }},
         {"take", [&] { take(scene, rest); }},

@@ -6,6 +6,7 @@
 //     size 320,240; hide; show; minimise
 //     press 100,120; move 130,90; release    the left button
 //     menu 100,120                           the right one
+//     right 100,120                          the same while the left one stays down
 //     choose Align Left                      an entry of the menu that it opens, or a button of a message box
 //     type sales.txt                         answers a dialog that asks for a file
 //     take Material['Red'] DragDrop          presses in the host's list, from where it is dragged

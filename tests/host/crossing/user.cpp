@@ -61,6 +61,14 @@ void release()
     button = Qt::NoButton;
 }
 
+void clickRight(QWidget& window, QPoint point)
+{
+    moveTo(window, point);
+    for (const QTest::MouseAction action : {QTest::MousePress, QTest::MouseRelease})
+        if (QWindow* const under = windowUnderPointer())
+            QTest::mouseEvent(action, under, Qt::RightButton, {}, under->mapFromGlobal(QCursor::pos()));
+}
+
 void keyDown(Qt::Key key)
 {
     if (QWindow* const window = QGuiApplication::focusWindow())

@@ -12,6 +12,8 @@ void press(QWidget& window, Qt::MouseButton button, QPoint point);
 void moveTo(QWidget& window, QPoint point);
 // Whatever buttons are down.
 void release();
+// The left one stays down where it is.
+void clickRight(QWidget& window, QPoint point);
 
 void keyDown(Qt::Key key);
 void keyUp(Qt::Key key);
