@@ -149,10 +149,12 @@ private:
             const auto same = std::ranges::find(all, difference.kind, &Difference::kind);
             return same == all.end() ? std::nullopt : std::optional(*same);
         };
-        const auto end = isInFile ? story.end() : story.begin() + static_cast<int>(difference.step) + 1;
-        const Story shortest = crossing::shorten(
-            {story.begin(), end}, [&](const Story& part) { return findAgain(part).has_value(); });
-        // What comes and goes by itself is no difference.
+        const Story whole(story.begin(),
+                          isInFile ? story.end() : story.begin() + static_cast<int>(difference.step) + 1);
+        const auto isSame = [&](const Story& part) { return findAgain(part).has_value(); };
+        if (!isSame(whole)) // what comes and goes by itself is no difference
+            return;
+        const Story shortest = crossing::shorten(whole, isSame);
         auto found = findAgain(shortest);
         for (int times = 0; found && times < 2; ++times)
             if (const auto again = findAgain(shortest))
