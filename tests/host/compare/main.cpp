@@ -19,6 +19,7 @@
 #include <cstdlib>
 #include <map>
 #include <mutex>
+#include <ranges>
 #include <set>
 #include <thread>
 
@@ -117,22 +118,24 @@ private:
         };
         const auto playAndSave = [&](const QString& library, const char* file) {
             Story all = story;
-            all.push_back({statement("Save", file), 0});
+            all.push_back({statement("Save", file), 0}); // where nothing is looked for
             Record shown = record(all, library, folder);
-            shown.pop_back(); // where it was saved
+            shown.pop_back();
             return shown;
         };
         Record before = playAndSave(other_, "before.qmo"), now = playAndSave({}, "now.qmo");
         if (!openFiles)
             return findDifferences(before, now);
         const Story opening = toStory({statement("Open", "before.qmo"), statement("Open", "now.qmo")});
-        std::ranges::copy(record(opening, other_, folder), std::back_inserter(before));
-        std::ranges::copy(record(opening, {}, folder), std::back_inserter(now));
+        std::ranges::copy(record(opening, other_, folder) | std::views::drop(1), std::back_inserter(before));
+        std::ranges::copy(record(opening, {}, folder) | std::views::drop(1), std::back_inserter(now));
         return findDifferences(before, now);
     }
 
-    static Record record(const Story& story, const QString& library, const QTemporaryDir& folder)
+    // Its first step is what a player shows before anybody does something.
+    static Record record(Story story, const QString& library, const QTemporaryDir& folder)
     {
+        story.insert(story.begin(), {"turn", 0});
         const crossing::Outcome outcome = playApart(story, AsWitness, library);
         const auto withoutFolder = [&](QString text) { return text.remove(folder.path() + '/'); };
         return readRecord(withoutFolder(linesOf(story).join('\n')).split('\n'), withoutFolder(outcome.output),
@@ -141,16 +144,17 @@ private:
 
     void lookInto(const Story& story, const Difference& difference)
     {
-        const bool isInFile = difference.step >= story.size();
+        const bool isInFile = difference.step > story.size();
         bool isFirst = true;
         const auto findAgain = [&](const Story& part) -> std::optional<Difference> {
             const std::vector<Difference> all = play(part, isInFile);
-            isFirst = !all.empty() && all[0].kind == difference.kind;
+            const auto first = std::ranges::find_if(all, &Difference::step);
+            isFirst = first == all.end() || first->kind == difference.kind;
             const auto same = std::ranges::find(all, difference.kind, &Difference::kind);
             return same == all.end() ? std::nullopt : std::optional(*same);
         };
         const Story whole(story.begin(),
-                          isInFile ? story.end() : story.begin() + static_cast<int>(difference.step) + 1);
+                          isInFile ? story.end() : story.begin() + static_cast<int>(difference.step));
         const auto isSame = [&](const Story& part) { return findAgain(part).has_value(); };
         if (!isSame(whole)) // what comes and goes by itself is no difference
             return;
@@ -183,7 +187,9 @@ private:
     static QString describe(const Story& story, const Difference& difference)
     {
         QString text = "\n" + linesOf(story).join('\n') + '\n';
-        if (difference.step >= story.size())
+        if (story.empty())
+            text = "\nA new player\n";
+        if (difference.step > story.size())
             text += difference.line + ", which " +
                     (difference.line.contains("before") ? "the old" : "the new") +
                     " library has saved then\n";

@@ -24,7 +24,7 @@ using Record = std::vector<Step>;
 Record readRecord(const QStringList& story, const QString& output, const QString& fault);
 
 struct Difference {
-    std::size_t step;
+    std::size_t step;        // how many lines of the story had been played
     QString line;            // that was played there
     QStringList before, now; // what only the one has shown
     QString kind;            // those of one kind are probably one difference

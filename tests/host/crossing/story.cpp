@@ -244,7 +244,7 @@ const Vocabulary& allThatMayHappen()
 Story shorten(Story story, const std::function<bool(const Story& part)>& isLikeThat)
 {
     const QDeadlineTimer limit(TimeToShorten);
-    const int deeds = story.back().deed + 1;
+    const int deeds = story.empty() ? 0 : story.back().deed + 1;
     for (int count = deeds / 2; count > 0; count /= 2)
         for (int deed = 0; deed < deeds && !limit.hasExpired(); deed += count)
             if (const Story shorter = without(story, deed, count);
