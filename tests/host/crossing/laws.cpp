@@ -149,22 +149,4 @@ QString findBrokenLaw(Scene& scene, Scene& reader)
     return {};
 }
 
-QStringList describe(Scene& scene)
-{
-    QStringList lines;
-    const auto ask = [&](const QString& statement) { lines << statement + " -> " + scene.ask(statement); };
-    for (const QString& property : guide()["Property"]) {
-        const QString word = property.section(' ', 1, 1);
-        const QStringList element = property.section(' ', 0, 0).split('[');
-        if (QStringList{"Background", "WorkLighting"}.contains(element[0]))
-            ask(element[0] + ' ' + word);
-        if (QStringList{"Object", "Instance", "Material", "Color", "LightSource", "WorkLight", "ParentHook",
-                        "ChildHook"}
-                .contains(element[0]))
-            for (int i = 0; i < scene.ask(element[0] + " GetCount").toInt(); ++i)
-                ask(QString("%1[%2] %3").arg(element[0]).arg(i).arg(word));
-    }
-    return lines;
-}
-
 } // namespace crossing

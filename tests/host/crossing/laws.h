@@ -3,14 +3,9 @@
 
 #include "tests/host/crossing/scene.h"
 
-#include <QStringList>
-
 namespace crossing {
 
 // Answers what does not hold, or nothing. The reader is another player that opens what this one saves.
 QString findBrokenLaw(Scene& scene, Scene& reader);
-
-// All that undo brings back: "Instance[0] Position -> 0,0,0".
-QStringList describe(Scene& scene);
 
 } // namespace crossing

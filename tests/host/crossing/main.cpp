@@ -8,11 +8,11 @@
 // It goes on for longer, or tells others, with QORIN_CROSSING_SECONDS=3600 QORIN_CROSSING_SEED=7.
 //
 // Each story has a process of its own, so one that crashes or hangs can be played again and shortened, too.
+#include "tests/host/crossing/laws.h"
+#include "tests/host/crossing/playing.h"
 #include "tests/host/crossing/stage.h"
-#include "tests/host/crossing/story.h"
 
-#include <QProcess>
-#include <QTemporaryFile>
+#include <QDeadlineTimer>
 #include <malloc.h>
 
 #include <algorithm>
@@ -25,8 +25,9 @@ namespace crossing {
 
 namespace {
 
-// Milliseconds without a new line until a story hangs, and for which one that goes wrong is shortened.
-constexpr int LongestSilence = 20'000, TimeToShorten = 120'000;
+class Judge : public Audience {
+    QString check(Scene& scene, Scene& reader) override { return findBrokenLaw(scene, reader); }
+};
 
 std::int64_t bytesInUse()
 {
@@ -41,7 +42,8 @@ QString play(const QStringList& story, int times)
     std::int64_t leastGrowth = times > 1 ? std::numeric_limits<std::int64_t>::max() : 0;
     for (int time = 0; time < times; ++time) {
         const std::int64_t before = bytesInUse();
-        if (const QString fault = Stage().play(story); !fault.isEmpty())
+        Judge judge;
+        if (const QString fault = Stage(judge).play(story); !fault.isEmpty())
             return fault;
         leastGrowth = std::min(leastGrowth, bytesInUse() - before);
     }
@@ -50,73 +52,10 @@ QString play(const QStringList& story, int times)
 
 int playFile(const char* path, int times)
 {
-    QFile file(path);
-    if (!file.open(QIODevice::ReadOnly | QIODevice::Text))
-        qFatal("%s cannot be read", path);
-    QStringList story = QString::fromUtf8(file.readAll()).split('\n', Qt::SkipEmptyParts);
-    for (QString& line : story)
-        line = line.trimmed();
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    int count = 1;
-    char name[] = "crossing";
-    char* arguments[] = {name, nullptr};
-    const QApplication application(count, arguments);
-    const QString fault = play(story, times);
+    const OffscreenProgram program;
+    const QString fault = play(readStory(path), times);
     std::printf("%s\n", qPrintable(fault));
     return fault.isEmpty() ? 0 : 1;
-}
-
-struct Outcome {
-    QString fault; // nothing when all went well, and without what is behind a colon
-    QString output;
-};
-
-Outcome playApart(const Story& story, int times)
-{
-    QTemporaryFile file;
-    if (!file.open())
-        qFatal("There is no room for a story");
-    for (const Line& line : story)
-        file.write(line.text.toUtf8() + '\n');
-    file.close();
-
-    QProcess process;
-    process.setProcessChannelMode(QProcess::MergedChannels);
-    process.start("/proc/self/exe", {file.fileName(), QString::number(times)});
-    Outcome outcome;
-    while (process.waitForReadyRead(LongestSilence))
-        outcome.output += QString::fromUtf8(process.readAll());
-    if (process.state() != QProcess::NotRunning && !process.waitForFinished(1000)) {
-        process.kill();
-        process.waitForFinished();
-        outcome.fault = "It hangs";
-    } else if (process.exitStatus() == QProcess::CrashExit || process.exitCode() > 1)
-        outcome.fault = "It crashes";
-    else if (process.exitCode() == 1)
-        outcome.fault = outcome.output.trimmed().section('\n', -1).section(':', 0, 0);
-    return outcome;
-}
-
-Story without(const Story& story, int firstDeed, int count)
-{
-    Story rest;
-    std::ranges::copy_if(story, std::back_inserter(rest), [=](const Line& line) {
-        return line.deed < firstDeed || line.deed >= firstDeed + count;
-    });
-    return rest;
-}
-
-// One that ends with the same fault.
-Story shorten(Story story, const QString& fault, int times)
-{
-    const QDeadlineTimer limit(TimeToShorten);
-    const int deeds = story.back().deed + 1;
-    for (int count = deeds / 2; count > 0; count /= 2)
-        for (int deed = 0; deed < deeds && !limit.hasExpired(); deed += count)
-            if (const Story shorter = without(story, deed, count);
-                shorter.size() < story.size() && playApart(shorter, times).fault == fault)
-                story = shorter;
-    return story;
 }
 
 int tellStories()
@@ -125,18 +64,20 @@ int tellStories()
     const std::uint32_t first = qorin::numberFromOutside("QORIN_CROSSING_SEED", 1);
     std::uint32_t seed = first;
     for (; !end.hasExpired(); ++seed) {
-        const Story story = tellStory(seed);
+        const Story story = tellStory(allThatMayHappen(), seed);
         const int times = seed % 8 == 0 ? 4 : 1;
-        const QString fault = playApart(story, times).fault;
+        const auto faultOf = [=](const Story& told) { return playApart(told, QString::number(times)).fault; };
+        const QString fault = faultOf(story);
         if (fault.isEmpty())
             continue;
         std::printf("%s. QORIN_CROSSING_SEED=%u leads there, and so do these lines:\n", qPrintable(fault),
                     seed);
         std::fflush(stdout);
-        const Story shortest = shorten(story, fault, times);
+        const Story shortest = shorten(story, [&](const Story& part) { return faultOf(part) == fault; });
         for (const Line& line : shortest)
             std::printf("    %s\n", qPrintable(line.text));
-        std::printf("\nPlayed once more:\n%s\n", qPrintable(playApart(shortest, times).output));
+        std::printf("\nPlayed once more:\n%s\n",
+                    qPrintable(playApart(shortest, QString::number(times)).output));
         return 1;
     }
     std::printf("%u stories went well\n", seed - first);

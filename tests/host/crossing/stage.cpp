@@ -1,10 +1,11 @@
 #include "tests/host/crossing/stage.h"
 
+#include "tests/host/crossing/description.h"
 #include "tests/host/crossing/guide.h"
-#include "tests/host/crossing/laws.h"
 #include "tests/host/crossing/user.h"
 
 #include <QDir>
+#include <QRegularExpression>
 #include <QScopedValueRollback>
 #include <QTimer>
 
@@ -20,6 +21,13 @@ QPoint toPoint(const QString& text)
 {
     const QStringList numbers = text.split(',');
     return {numbers[0].toInt(), numbers.value(1).toInt()};
+}
+
+// All that undo brings back.
+QStringList describeScene(Scene& scene)
+{
+    return describe(scene, {"Background", "WorkLighting", "Object", "Instance", "Material", "Color",
+                            "LightSource", "WorkLight", "ParentHook", "ChildHook"});
 }
 
 // What the things there wear, which may be materials of the other window.
@@ -72,12 +80,23 @@ QPair<QString, QString> cutWord(const QString& text)
     return {text.section(' ', 0, 0), text.section(' ', 1)};
 }
 
+void write(const QString& fileAndText)
+{
+    auto [name, text] = cutWord(fileAndText);
+    QFile file(name);
+    if (!file.open(QIODevice::WriteOnly))
+        qFatal("%s cannot be written", qPrintable(name));
+    file.write(text.replace("\\t", "\t").replace("\\n", "\n").toUtf8());
+}
+
 } // namespace
 
-Stage::Stage()
+Stage::Stage(Audience& audience) : audience_(audience)
 {
     qputenv("XDG_CACHE_HOME", folder_.path().toUtf8());
     QDir::setCurrent(folder_.path());
+    for (const char* const folder : {"pictures", "day/a", "day/b"})
+        QDir().mkpath(folder);
     reader_ = std::make_unique<Scene>("Reader", QPoint(400, 400));
     for (const QString& statement : guide()["Shelf"])
         reader_->ask(statement);
@@ -135,12 +154,14 @@ void Stage::playNext()
     std::printf("%s\n", qPrintable(deeds));
     std::fflush(stdout);
     play(*main_, deeds);
+    audience_.lineEnds(*main_, *other_);
 }
 
 void Stage::playInDialogs()
 {
     if (QPointer<QWidget> dialog = QApplication::activeModalWidget(); dialog && dialog != dialog_) {
         const QScopedValueRollback now(dialog_, dialog);
+        audience_.see(*dialog);
         QTimer::singleShot(1, &list_, [this] { playInDialogs(); }); // another one may open in front of it
         while (dialog && dialog->isVisible() && !isChecking_ && !isComparing_ && fault_.isEmpty() &&
                !story_.isEmpty() && story_[0] != "check")
@@ -176,7 +197,7 @@ void Stage::playDeed(Scene& scene, const QString& deed)
 {
     const auto [word, rest] = cutWord(deed);
     if (!word[0].isLower()) {
-        scene.ask(QString(deed).replace("SERVER", nextAddress()));
+        run(scene, deed);
         return;
     }
     const QPoint point = toPoint(rest);
@@ -189,7 +210,12 @@ void Stage::playDeed(Scene& scene, const QString& deed)
         {"move", [&] { moveTo(scene, point); }},
         {"release", [] { release(); }},
         {"menu", [&] { press(scene, Qt::RightButton, point), release(); }},
+        {"right", [&] { clickRight(scene, point); }},
+        {"choose", [&] { choose(rest); }},
+        {"type", [&] { type(rest); }},
         {"take", [&] { take(scene, rest); }},
+        {"box", [&] { saveBox(rest); }},
+        {"write", [&] { write(rest); }},
         {"key", [&] { keyDown(toKey(rest)), keyUp(toKey(rest)); }},
         {"hold", [&] { keyDown(toKey(rest)); }},
         {"lift", [&] { keyUp(toKey(rest)); }},
@@ -210,13 +236,37 @@ void Stage::playDeed(Scene& scene, const QString& deed)
     (*verb)();
 }
 
+void Stage::run(Scene& scene, QString statement)
+{
+    static const QRegularExpression question("<([A-Z][^>]+)>");
+    if (const auto asked = question.match(statement); asked.hasMatch())
+        statement.replace(asked.capturedStart(), asked.capturedLength(),
+                          besideOf(scene).ask(asked.captured(1)));
+    audience_.hear(statement, scene.ask(statement.replace("SERVER", nextAddress())));
+}
+
 // Each time another one, or the second load would find it in the cache.
 QString Stage::nextAddress() { return QString("%1/%2").arg(server_->address().c_str()).arg(++addresses_); }
 
 void Stage::take(Scene& scene, const QString& statement)
 {
     press(list_, Qt::LeftButton, list_.rect().center());
-    scene.ask(statement);
+    run(scene, statement);
+}
+
+void Stage::saveBox(const QString& description)
+{
+    const auto [file, rest] = cutWord(description);
+    const auto [size, properties] = cutWord(rest);
+    const QStringList lengths = size.split(',');
+    const QString half = QString("%1,%2,%3").arg(lengths[0].toInt() / -2.).arg(lengths[1].toInt() / -2.);
+    for (const QString& statement :
+         {QString("Model Open 'shelf.qmo'"), QString("Object New"), QString("Object SetCurrent 'OBJECT'"),
+          QString("Instance New 'Box'"), "Instance[0] Scales " + size,
+          "Instance[0] Position " + half.arg(lengths[2].toInt() / -2.),
+          "Object['OBJECT'] UserData '" + properties + '\'',
+          "Object['OBJECT'] Name '" + file.chopped(4) + '\'', "Object Save '" + file + '\''})
+        reader_->ask(statement);
 }
 
 void Stage::turn()
@@ -294,14 +344,14 @@ void Stage::remember(Scene& scene)
     scene.onEvent = nullptr;                            // it could do more than the user
     for (const char* const motion : {"Move", "Rotate"}) // takes along what is dragged
         scene.ask(QString("View RunCommand 'Clear%1'").arg(motion));
-    remembered_ = describe(scene);
+    remembered_ = describeScene(scene);
     isComparing_ = true;
     worn_ = describeMaterials(besideOf(scene));
 }
 
 void Stage::undo(Scene& scene)
 {
-    if (describe(scene) != remembered_)
+    if (describeScene(scene) != remembered_)
         scene.ask("Model Undo");
     expectRemembered(scene, "Undo does not lead back");
 }
@@ -313,7 +363,7 @@ void Stage::expectRemembered(Scene& scene, const QString& otherwise)
     isComparing_ = false;
     if (describeMaterials(besideOf(scene)) != worn_)
         fault_ = "Things in the other window look different";
-    const QStringList now = describe(scene);
+    const QStringList now = describeScene(scene);
     if (const auto change = std::ranges::mismatch(now, remembered_); now != remembered_)
         fault_ = otherwise + ": " + (change.in1 == now.end() ? "less than before" : *change.in1);
 }
@@ -333,7 +383,7 @@ void Stage::check()
     replaceLost();
     for (Scene* const scene : {main_.get(), other_.get()})
         if (fault_.isEmpty())
-            fault_ = findBrokenLaw(*scene, *reader_);
+            fault_ = audience_.check(*scene, *reader_);
 }
 
 } // namespace crossing

@@ -6,18 +6,26 @@
 //     size 320,240; hide; show; minimise
 //     press 100,120; move 130,90; release    the left button
 //     menu 100,120                           the right one
+//     right 100,120                          the same while the left one stays down
+//     choose Align Left                      an entry of the menu that it opens, or a button of a message box
+//     type sales.txt                         answers a dialog that asks for a file
 //     take Material['Red'] DragDrop          presses in the host's list, from where it is dragged
-//     paint 100,120                          drops a material with the right button, as a statement would
-//     there stock 100,120                          drops a new product with a click, which is then the
-//     current thing key Escape; hold Control; lift Control serve                                  the server,
-//     SERVER in statements, sends its models quit                                   destroys the player; each
-//     check begins with a new one turn                                   lets the players work for a moment
+//     paint 100,120                          drops a material there with the right button
+//     stock 100,120                          drops a new product with a click, which has to be current then
+//     key Escape; hold Control; lift Control
+//     box tea.qmo 60,90,140 type=product     saves a box of that size, with these properties
+//     write sales.txt Article\tSold\nTea\t5   saves a text
+//     serve                                  the server, SERVER in statements, sends its models
+//     quit                                   destroys the player; each check begins with a new one
+//     turn                                   lets the players work for a moment
 //     remember; undo                         what lies between is one step, or none
 //     remember; same                         what lies between leaves the scene as it is
 //     rest                                   nobody does anything, and no scene opens
 //     other Model New; turn                  all of it in the other window
 //     on ModelOpened Model New; turn         all of it within the next event of this kind
-//     check                                  that all holds that must: see laws.cpp
+//     check                                  that all holds that must
+//
+// In a statement, <Model SaveToString> stands for what the player in the other window answers to that.
 //
 // While a dialog is open, the next lines are played in there. It closes before anything is checked.
 #pragma once
@@ -31,9 +39,20 @@
 
 namespace crossing {
 
+// Whoever wants to see how a story goes.
+class Audience {
+public:
+    virtual ~Audience() = default;
+    virtual void hear(const QString& /*statement*/, const QString& /*answer*/) {}
+    virtual void see(const QWidget& /*dialog*/) {} // that has just opened
+    virtual void lineEnds(Scene& /*main*/, Scene& /*other*/) {}
+    // Answers what is wrong with one of the windows, or nothing. The reader is a further player.
+    virtual QString check(Scene& /*scene*/, Scene& /*reader*/) { return {}; }
+};
+
 class Stage {
 public:
-    Stage();
+    explicit Stage(Audience& audience);
     ~Stage();
 
     // Answers what has gone wrong, or nothing.
@@ -47,11 +66,13 @@ private:
     void playInDialogs();
     void playLater(Scene& scene, const QString& event, const QString& deeds);
 
+    void run(Scene& scene, QString statement);
     void take(Scene& scene, const QString& statement);
-    void turn();
     void paint(Scene& scene, QPoint point);
     void stock(Scene& scene, QPoint point);
     void letRest(Scene& scene);
+    void saveBox(const QString& description);
+    void turn();
     void serve(Scene& scene);
     void remember(Scene& scene);
     void undo(Scene& scene);
@@ -60,6 +81,7 @@ private:
     void check();
     QString nextAddress();
 
+    Audience& audience_;
     const QTemporaryDir folder_;
     QStringList story_; // what is still to be played
     QString fault_;

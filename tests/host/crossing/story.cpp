@@ -1,7 +1,6 @@
 #include "tests/host/crossing/story.h"
 
-#include "tests/host/crossing/guide.h"
-
+#include <QDeadlineTimer>
 #include <QRegularExpression>
 
 #include <algorithm>
@@ -11,11 +10,9 @@ namespace crossing {
 
 namespace {
 
-// What a player can be in, and how that ends.
-struct State {
-    const char *enter, *leave;
-};
-constexpr State States[] = {
+constexpr int TimeToShorten = 120'000; // milliseconds
+
+const std::vector<Vocabulary::State> States = {
     {"Player RefreshDisplay 0", "Player RefreshDisplay 1"},
     {"Player Visible 0", "Player Visible 1"},
     {"hide", "show"},
@@ -48,8 +45,7 @@ constexpr State States[] = {
     {"Model Tooltip 'Here'", "Model Tooltip ''"},
 };
 
-// What the host and the user do.
-constexpr const char* Actions[] = {
+const QStringList Actions = {
     "Model New",
     "Model Open 'shelf.qmo'",
     "Model Open 'part.qmo'",
@@ -111,7 +107,7 @@ constexpr const char* Actions[] = {
 
 // What may stand for a word in braces, beside the guide's own.
 const Words OurWords = {
-    {"action", {std::begin(Actions), std::end(Actions)}},
+    {"action", Actions},
     {"step",
      {"Tool SetCurrent '{Tool}'; press {point}; move {point}; release",
       "Tool SetCurrent '{mover}'; press {point}; move {point}; release",
@@ -158,21 +154,6 @@ const Words OurWords = {
     {"'column'", {"'A'", "'-'"}},
 };
 
-const Words& words()
-{
-    static const Words all = [] {
-        Words all = guide();
-        for (auto word = OurWords.begin(); word != OurWords.end(); ++word)
-            all[word.key()] = *word;
-        // They are states, or about the pictures that tell whether all is well.
-        all["Property"].removeIf([](const QString& property) {
-            return property.startsWith("Player ") || property.startsWith("Snapshot ");
-        });
-        return all;
-    }();
-    return all;
-}
-
 template <class Choices>
 const auto& chooseFrom(const Choices& choices, qorin::Dice& dice)
 {
@@ -181,12 +162,13 @@ const auto& chooseFrom(const Choices& choices, qorin::Dice& dice)
 
 class Teller {
 public:
-    explicit Teller(std::uint32_t seed) : dice_(seed) {}
+    Teller(const Vocabulary& vocabulary, std::uint32_t seed) : vocabulary_(vocabulary), dice_(seed) {}
 
     Story tell()
     {
-        constexpr int Scenes = 6;
-        for (int scenes = 0; scenes < Scenes; ++scenes)
+        for (const QString& line : vocabulary_.beginning)
+            say(line, ++deed_);
+        for (int scenes = 0; scenes < vocabulary_.scenes; ++scenes)
             tellScene();
         return story_;
     }
@@ -195,12 +177,12 @@ private:
     void tellScene()
     {
         struct Entered {
-            const State* state;
+            const Vocabulary::State* state;
             int deed;
         };
         std::vector<Entered> entered;
         for (std::uint32_t states = dice_.below(4); states > 0; --states) {
-            entered.push_back({&chooseFrom(States, dice_), ++deed_});
+            entered.push_back({&chooseFrom(vocabulary_.states, dice_), ++deed_});
             say(entered.back().state->enter, deed_);
             act();
         }
@@ -213,14 +195,16 @@ private:
     void act()
     {
         for (std::uint32_t actions = dice_.below(3); actions > 0; --actions)
-            say(chooseFrom(Actions, dice_), ++deed_);
+            say(chooseFrom(vocabulary_.actions, dice_), ++deed_);
     }
 
     // What nobody has explained is a number, such as a "width".
     const QString& meaningOf(const QString& word)
     {
-        const auto meanings = words().find(word);
-        return chooseFrom(meanings == words().end() ? words()["real"] : *meanings, dice_);
+        for (const Words* const words : {&vocabulary_.words, &guide()})
+            if (const auto meanings = words->find(word); meanings != words->end())
+                return chooseFrom(*meanings, dice_);
+        return chooseFrom(vocabulary_.words.find("real").value(), dice_);
     }
 
     void say(QString text, int deed)
@@ -228,17 +212,53 @@ private:
         static const QRegularExpression inBraces("\\{([^{}]+)\\}");
         for (QRegularExpressionMatch word; (word = inBraces.match(text)).hasMatch();)
             text.replace(word.capturedStart(), word.capturedLength(), meaningOf(word.captured(1)));
-        if (!text.isEmpty())
-            story_.push_back({text, deed});
+        for (const QString& line : text.split('\n', Qt::SkipEmptyParts))
+            story_.push_back({line, deed});
     }
 
+    const Vocabulary& vocabulary_;
     qorin::Dice dice_;
     Story story_;
     int deed_ = 0;
 };
 
+Story without(const Story& story, int firstDeed, int count)
+{
+    Story rest;
+    std::ranges::copy_if(story, std::back_inserter(rest), [=](const Line& line) {
+        return line.deed < firstDeed || line.deed >= firstDeed + count;
+    });
+    return rest;
+}
+
 } // namespace
 
-Story tellStory(std::uint32_t seed) { return Teller(seed).tell(); }
+Story tellStory(const Vocabulary& vocabulary, std::uint32_t seed) { return Teller(vocabulary, seed).tell(); }
+
+const Vocabulary& allThatMayHappen()
+{
+    static const Vocabulary all = [] {
+        Words words = OurWords;
+        words["Property"] = guide()["Property"];
+        // They are states, or about the pictures that tell whether all is well.
+        words["Property"].removeIf([](const QString& property) {
+            return property.startsWith("Player ") || property.startsWith("Snapshot ");
+        });
+        return Vocabulary{States, Actions, words};
+    }();
+    return all;
+}
+
+Story shorten(Story story, const std::function<bool(const Story& part)>& isLikeThat)
+{
+    const QDeadlineTimer limit(TimeToShorten);
+    const int deeds = story.empty() ? 0 : story.back().deed + 1;
+    for (int count = deeds / 2; count > 0; count /= 2)
+        for (int deed = 0; deed < deeds && !limit.hasExpired(); deed += count)
+            if (const Story shorter = without(story, deed, count);
+                shorter.size() < story.size() && isLikeThat(shorter))
+                story = shorter;
+    return story;
+}
 
 } // namespace crossing

@@ -1,6 +1,10 @@
 #include "tests/host/crossing/user.h"
 
+#include <QAbstractButton>
 #include <QApplication>
+#include <QFileDialog>
+#include <QLineEdit>
+#include <QMenu>
 #include <QPointer>
 #include <QTest>
 
@@ -18,6 +22,18 @@ void send(QTest::MouseAction action, QWindow* window)
 {
     if (window)
         QTest::mouseEvent(action, window, button, {}, window->mapFromGlobal(QCursor::pos()));
+}
+
+// In the menu itself, or else in one of those inside. Behind a tab, an entry has its key.
+QAction* findEntry(const QMenu& menu, const QString& text)
+{
+    for (QAction* const entry : menu.actions())
+        if (!entry->menu() && entry->isEnabled() && entry->text().section('\t', 0, 0) == text)
+            return entry;
+    for (const QAction* const entry : menu.actions())
+        if (QAction* const inside = entry->menu() ? findEntry(*entry->menu(), text) : nullptr)
+            return inside;
+    return nullptr;
 }
 
 } // namespace
@@ -45,6 +61,14 @@ void release()
     button = Qt::NoButton;
 }
 
+void clickRight(QWidget& window, QPoint point)
+{
+    moveTo(window, point);
+    for (const QTest::MouseAction action : {QTest::MousePress, QTest::MouseRelease})
+        if (QWindow* const under = windowUnderPointer())
+            QTest::mouseEvent(action, under, Qt::RightButton, {}, under->mapFromGlobal(QCursor::pos()));
+}
+
 void keyDown(Qt::Key key)
 {
     if (QWindow* const window = QGuiApplication::focusWindow())
@@ -67,6 +91,28 @@ void closeDialogs()
 {
     while (QWidget* const dialog = openDialog())
         QTest::keyClick(dialog, Qt::Key_Escape);
+}
+
+void choose(const QString& text)
+{
+    if (auto* const menu = qobject_cast<QMenu*>(QApplication::activePopupWidget())) {
+        const QPointer<QAction> entry = findEntry(*menu, text);
+        menu->close();
+        if (entry)
+            entry->trigger();
+    } else if (const QWidget* const box = QApplication::activeModalWidget())
+        for (QAbstractButton* const button : box->findChildren<QAbstractButton*>())
+            if (button->text().remove('&') == text)
+                return button->click();
+}
+
+void type(const QString& name)
+{
+    auto* const dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+    if (auto* const line = dialog ? dialog->findChild<QLineEdit*>("fileNameEdit") : nullptr) {
+        line->setText(name);
+        QMetaObject::invokeMethod(dialog, "accept");
+    }
 }
 
 } // namespace crossing
