@@ -23,7 +23,6 @@ namespace qorin {
 namespace {
 
 constexpr int MaxDepth = 32;
-constexpr std::size_t MaxModels = 10'000;
 
 // One file may have many names.
 Str canonicalName(const Str& path)
@@ -169,7 +168,7 @@ std::optional<std::shared_ptr<QorUniverse>> LoadSession::readOnce(const Str& add
     const Str file = canonicalName(address);
     if (awaited_.contains(file))
         return std::nullopt;
-    if (!files_ || depth_ == MaxDepth || files_->models.size() >= MaxModels)
+    if (!files_ || depth_ == MaxDepth || !files_->mayHave(address))
         return nullptr;
     const auto [entry, isNew] = files_->models.try_emplace(file);
     std::shared_ptr<QorUniverse>& model = entry->second;

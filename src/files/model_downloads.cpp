@@ -33,6 +33,15 @@ bool ModelDownloads::isNowhere(const Str& address) const
            (known->second.obstacle == Obstacle::Refusal || known->second.obstacle == Obstacle::Other);
 }
 
+bool ModelDownloads::mayHave(const Str& address)
+{
+    if (versions_.size() < Most || versions_.contains(withoutUser(address)))
+        return true;
+    if (!std::exchange(hasToldMost_, true))
+        traceMessage("The model has too many others inside it, and some are missing");
+    return false;
+}
+
 void ModelDownloads::want(const Str& address)
 {
     if (files_.contains(address) || underWay_.contains(address))

@@ -55,6 +55,10 @@ public:
     // Whether a server has answered, and has no model there. When it is away, or lets us wait, nobody knows.
     bool isNowhere(const Str& address) const;
 
+    // False for what comes after so many others: a server may have a model for each name, which names more.
+    static constexpr std::size_t Most = 10'000;
+    bool mayHave(const Str& address);
+
     // Begins to fetch it.
     void want(const Str& address);
 
@@ -104,7 +108,7 @@ private:
     std::vector<Str> unread_;
     std::optional<CacheUse> cache_; // from the first file of a server on, since it may be read again
     SilentServers* const silent_ = nullptr;
-    bool hasGivenUp_ = false;
+    bool hasGivenUp_ = false, hasToldMost_ = false;
     std::uint64_t received_ = 0; // with those that have come
 
     std::size_t wave_ = 0; // so many were asked for together, and are shown like one large download

@@ -259,4 +259,14 @@ bool isImageMemorySound(std::int64_t memory, std::size_t bytes)
     return memory <= AlwaysSound || memory / MemoryForAByte <= static_cast<std::int64_t>(bytes);
 }
 
+bool hasSoundScans(std::string_view jpeg)
+{
+    constexpr int Most = 100; // ten are usual
+    constexpr std::string_view Start = "\xFF\xDA";
+    int count = 0;
+    for (auto at = jpeg.find(Start); at != jpeg.npos && count <= Most; at = jpeg.find(Start, at + 1))
+        ++count;
+    return count <= Most;
+}
+
 } // namespace qorin

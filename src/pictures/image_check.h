@@ -38,4 +38,8 @@ bool isImageSizeSound(std::int64_t width, std::int64_t height, std::size_t bytes
 // Whether a file of so many bytes is worth the memory that it takes to read it.
 bool isImageMemorySound(std::int64_t memory, std::size_t bytes);
 
+// Whether a JPEG file comes in no more pieces than one may want to see it grow by. A few bytes are one, and
+// each takes the decoder through the whole picture again.
+bool hasSoundScans(std::string_view jpeg);
+
 } // namespace qorin

@@ -51,6 +51,8 @@ constexpr std::int64_t InFullColors = 4; // bytes for each pixel
 
 QImage readFirstPicture(std::string_view file, const char* format, std::int64_t maxPixels, PictureRoom* room)
 {
+    if (std::string_view(format) == "jpeg" && !hasSoundScans(file))
+        return {};
     QByteArray bytes = QByteArray::fromRawData(file.data(), static_cast<qsizetype>(file.size()));
     if (std::string_view(format) == "tiff")
         keepStraightColors(bytes);

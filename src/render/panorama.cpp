@@ -12,6 +12,13 @@
 
 namespace qorin {
 
+namespace {
+
+// Milliseconds for all sides. The user is about to turn the camera, and can do so without a panorama.
+constexpr double LongestWait = 5000;
+
+} // namespace
+
 std::unique_ptr<TruePicture> renderPanorama(Renderer& renderer, const FrameRequest& request, int size)
 {
     VisuParamsAttributes camera;
@@ -28,9 +35,11 @@ std::unique_ptr<TruePicture> renderPanorama(Renderer& renderer, const FrameReque
     auto panorama =
         std::make_unique<TruePicture>(PictureSize{static_cast<int>(CubeFaces.size()) * size, size});
     Picture24 picture({size, size});
+    const double end = inputDevices().milliseconds() + LongestWait;
     int left = 0;
     for (const CubeFace& face : CubeFaces) {
         camera.setOrientation(cameraMatrixToEuler(transposed({face.right, face.up, face.forwards})));
+        faceRequest.stepTime = (end - inputDevices().milliseconds()) / 3;
         renderer.draw(faceRequest, picture);
         if (renderer.wasLate())
             return nullptr;

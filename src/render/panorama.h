@@ -9,8 +9,8 @@
 namespace qorin {
 
 // The faces of the cube around the request's camera, side by side: see backdrop.h. Each is `size` pixels wide
-// and high. The light is kept as it is, since the frames that show it apply the tones. Null when the user has
-// ended it with Escape.
+// and high. The light is kept as it is, since the frames that show it apply the tones. Null when it takes
+// too long, or the user has pressed Escape.
 std::unique_ptr<TruePicture> renderPanorama(Renderer& renderer, const FrameRequest& request, int size);
 
 // As a JPEG, which the background of a scene can show again. True when it is in the file.

@@ -58,7 +58,10 @@ std::unique_ptr<TruePicture> ScenePainter::drawPanorama(const RenderContext& con
         request.antialiasing.isAdaptive = true;
         request.antialiasing.threshold = 0;
     }
-    return renderPanorama(renderer_, request, size);
+    auto panorama = renderPanorama(renderer_, request, size);
+    if (!panorama)
+        traceMessage("There is no panorama: the user has pressed Escape, or it takes too long");
+    return panorama;
 }
 
 FrameRequest ScenePainter::makeRequest(const RenderContext& context)

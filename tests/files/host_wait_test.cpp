@@ -228,6 +228,29 @@ TEST_F(HostWaitTest, ReadsAheadWhatIsInsideOthers)
     EXPECT_TRUE(isShelfRead);
 }
 
+// Each of its models has two others in folders beside it.
+TEST_F(HostWaitTest, EndsWithAServerThatHasEverything)
+{
+    std::vector<Str> parts;
+    for (const char* const side : {"left", "right"}) {
+        std::filesystem::create_directory(folder / side);
+        parts.push_back(folder / side + "/model.qmo");
+        EXPECT_TRUE(writeWholeFile(parts.back(), "x"));
+    }
+    const Str part = modelWith(parts);
+    const Server server([&](const Str&) { return answerWith(part); });
+    SilentServers silent;
+    ModelDownloads files(silent);
+    for (std::size_t i = 100; i < ModelDownloads::Most; ++i)
+        files.want(folder.path() + std::to_string(i));
+    std::unique_ptr<QorUniverse> model;
+    for (const StopWatch watch; !model && watch.elapsed() < 20'000; files.takeArrivals())
+        if (files.areComplete())
+            model = openModelFile(server.address() + "/model.qmo", {}, files);
+    EXPECT_TRUE(model);
+    EXPECT_THAT(trace.messages, Contains(HasSubstr("too many others")));
+}
+
 TEST_F(HostWaitTest, LastsAsLongAsMuchComes)
 {
     const Str start = modelWith({}), part(100'000, ' ');

@@ -203,23 +203,40 @@ TEST(ImageFiles, TakeNoMoreMemoryThanTheirUseIsWorth)
     EXPECT_FALSE(isImageMemorySound(std::int64_t{1} << 30, std::size_t{1} << 20));
 }
 
+Str writtenAsJpeg(bool isProgressive)
+{
+    QByteArray bytes;
+    QBuffer buffer(&bytes);
+    buffer.open(QIODevice::WriteOnly);
+    QImageWriter writer(&buffer, "jpeg");
+    writer.setProgressiveScanWrite(isProgressive);
+    EXPECT_TRUE(writer.write(toQImage(gradient().pixels())));
+    return bytes.toStdString();
+}
+
 // A reader makes most large pictures smaller as it goes, but has to keep these as a whole.
 TEST(ImageFiles, AreRefusedWhenTheyClaimManyPixelsAndComeEverFiner)
 {
     for (const bool isProgressive : {false, true}) {
-        QByteArray bytes;
-        QBuffer buffer(&bytes);
-        buffer.open(QIODevice::WriteOnly);
-        QImageWriter writer(&buffer, "jpeg");
-        writer.setProgressiveScanWrite(isProgressive);
-        ASSERT_TRUE(writer.write(toQImage(gradient().pixels())));
-        Str file = bytes.toStdString();
+        Str file = writtenAsJpeg(isProgressive);
         const std::size_t frame = file.find(isProgressive ? "\xFF\xC2" : "\xFF\xC0");
         ASSERT_NE(frame, Str::npos);
         file.replace(frame + 5, 4, "\x22\x22\x22\x22"); // 8738 by 8738
         file.resize(10'000);
         EXPECT_EQ(decodeImage(file, 1 << 20).pixels.width == 0, isProgressive);
     }
+}
+
+// Ten thousand scans of some bytes each would keep a reader busy for minutes.
+TEST(ImageFiles, AreRefusedWhenTheyComeFinerWithoutEnd)
+{
+    Str file = writtenAsJpeg(true);
+    const std::size_t last = file.rfind("\xFF\xDA");
+    const Str scan = file.substr(last, file.size() - 2 - last);
+    EXPECT_GT(decodeImage(file, 1 << 20).pixels.width, 0);
+    for (int i = 0; i < 100; ++i)
+        file.insert(last, scan);
+    EXPECT_EQ(decodeImage(file, 1 << 20).pixels.width, 0);
 }
 
 TEST(ImageFiles, ComeReducedAlsoWhenTheyAreInterlaced)

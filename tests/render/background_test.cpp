@@ -6,6 +6,7 @@
 #include "scene/qor_picture.h"
 #include "scene/rotation.h"
 #include "tests/pictures/scratch_folder.h"
+#include "tests/platform/manual_devices.h"
 #include "tests/render/is_color.h"
 #include "tests/render/stored_pictures.h"
 #include "tests/trace_recorder.h"
@@ -226,6 +227,18 @@ TEST_F(BackgroundTest, APanoramaShowsWhatTheSceneShows)
                 different += std::abs(picture.getPixel({x, y}).red - expected.getPixel({x, y}).red) > 2;
         EXPECT_LE(different, 32) << angles.x; // along the edges of the wall
     }
+}
+
+TEST_F(BackgroundTest, NobodyWaitsLongForAPanorama)
+{
+    finishUniverseLoad(universe);
+    request.object = scene;
+    request.camera = &camera;
+    request.tones = &tones;
+    ManualDevices devices;
+    EXPECT_TRUE(renderPanorama(renderer, request, 200));
+    devices.timePerLook = 1000;
+    EXPECT_FALSE(renderPanorama(renderer, request, 200));
 }
 
 TEST(PanoramaTest, HasFacesAboutAsSharpAsTheView)
