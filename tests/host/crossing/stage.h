@@ -7,11 +7,12 @@
 //     press 100,120; move 130,90; release    the left button
 //     menu 100,120                           the right one
 //     take Material['Red'] DragDrop          presses in the host's list, from where it is dragged
-//     paint 100,120                          drops a material with the right button, as a statement would
-//     there stock 100,120                          drops a new product with a click, which is then the
-//     current thing key Escape; hold Control; lift Control serve                                  the server,
-//     SERVER in statements, sends its models quit                                   destroys the player; each
-//     check begins with a new one turn                                   lets the players work for a moment
+//     paint 100,120                          the right button drops a material, as a statement would
+//     stock 100,120                          a click drops a new product, which is the current thing then
+//     key Escape; hold Control; lift Control
+//     serve                                  the server, SERVER in statements, sends its models
+//     quit                                   destroys the player; each check begins with a new one
+//     turn                                   lets the players work for a moment
 //     remember; undo                         what lies between is one step, or none
 //     remember; same                         what lies between leaves the scene as it is
 //     rest                                   nobody does anything, and no scene opens
