@@ -33,7 +33,7 @@ void Call::report(std::string_view message)
 
 void Call::report(std::string_view message, std::string_view word)
 {
-    const Str shown = withoutUsers(Str(word));
+    const Str shown = withoutUsers(word);
     if (hasPassword(statement) || (shown == word && isSecret(word, statement)))
         report(message);
     else

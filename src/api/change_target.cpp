@@ -10,7 +10,7 @@ namespace {
 
 using enum ChangeTarget;
 
-constexpr std::string_view AnyWord; // that is not in a line of its own before
+constexpr std::string_view AnyWord; // but for those that have a line above
 
 constexpr struct {
     std::string_view commandClass, word;

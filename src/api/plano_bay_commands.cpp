@@ -147,8 +147,7 @@ std::vector<CommandWord> planoBayWords()
         function("NewProject", makeProject, "An empty planogram in place of the scene that is there."),
         function("AppendProjectFromString model", appendFromString,
                  "Puts the bays of another planogram, in Base64, behind those of this one, and all else that "
-                 "it has "
-                 "where it was there."),
+                 "it has where it was there."),
         function("AddBay", addBay,
                  "Adds a bay that is built as the functions and properties here say, at the end of the row. "
                  "Others stay as they are. Where one stands free there, the new one comes behind it."),

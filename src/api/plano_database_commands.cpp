@@ -6,7 +6,6 @@
 #include "plano/database_files.h"
 #include "plano/host_database.h"
 #include "platform/file_dialog.h"
-#include "platform/message_box.h"
 
 #include <algorithm>
 
@@ -49,22 +48,19 @@ Str createDB(Call& call)
     if (path.empty())
         return {};
     const std::optional<ProductList> list = uploadProducts(call.player, path);
-    Str fault;
     if (!list) {
         call.report("Unreadable file", path);
-        fault = "The file \"" + path + "\" cannot be read";
-    } else {
-        reportUnread(call, list->unreadLines);
-        if (list->products.empty())
-            fault.append("No line of \"")
-                .append(fileNameOf(path))
-                .append("\" has all that a product needs:\n\n")
-                .append(NeededColumns)
-                .append("\n\n")
-                .append(SpreadsheetAdvice);
+        tellPlanner(call.player, "The file \"" + path + "\" cannot be read");
+        return {};
     }
-    if (!fault.empty())
-        call.player.showMessageBox({MessageBox::Warning, "Gondolux", fault});
+    reportUnread(call, list->unreadLines);
+    if (list->products.empty())
+        tellPlanner(call.player, Str("No line of \"")
+                                     .append(fileNameOf(path))
+                                     .append("\" has all that a product needs:\n\n")
+                                     .append(NeededColumns)
+                                     .append("\n\n")
+                                     .append(SpreadsheetAdvice));
     return {};
 }
 

@@ -176,10 +176,9 @@ Str nameToKeep(Call& call, const Str& name, std::string_view folder)
     if (beside.empty())
         return name;
     const Str &meant = beside.front(), found = findNamedFile(name, folder);
-    // What is here counts where nobody has asked the server.
-    const bool isFound =
-        isSameFile(found, meant) || (isAddress(meant) && !isAddress(found) && fileExists(found));
-    return isFound ? name : meant;
+    // Nobody asks a server now whether it has that file: one that is here counts.
+    const bool isFoundInstead = isAddress(meant) && !isAddress(found) && fileExists(found);
+    return isFoundInstead || isSameFile(found, meant) ? name : meant;
 }
 
 std::string_view restOfStatement(Call& call) { return call.arguments.skipSpaces(); }

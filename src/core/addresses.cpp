@@ -29,19 +29,14 @@ bool isServer(std::string_view name)
 // `ends` stands behind each server, but people also leave it as it is in passwords.
 std::size_t endOfUser(std::string_view text, std::size_t server, std::string_view ends)
 {
-    const std::size_t first = std::min(text.find('@', server), text.size());
-    const std::string_view user = text.substr(server, first - server);
-    const std::size_t mark = user.find_first_of(ends);
+    constexpr std::size_t Longest = 1000; // else a text with many servers would take long
+    const std::string_view user = before(text.substr(server, Longest), '@');
+    const std::size_t first = server + user.size(), mark = user.find_first_of(ends);
     const bool isUser =
         mark == user.npos || (!isServer(user.substr(0, mark)) && user.find('\n') == user.npos);
-    if (first == text.size() || !isUser)
+    if (first == text.size() || text[first] != '@' || !isUser)
         return server;
     return text.rfind('@', text.find_first_of(ends, first)) + 1;
-}
-
-void eraseUser(Str& text, std::size_t server, std::string_view ends)
-{
-    text.erase(server, endOfUser(text, server, ends) - server);
 }
 
 // Any other mark has a meaning in some part of an address, or is unknown to some server.
@@ -88,20 +83,25 @@ Str serverOf(std::string_view address)
 Str withoutUser(Str address)
 {
     if (const std::size_t server = findServer(address); server != Str::npos)
-        eraseUser(address, server, EndOfServer);
+        address.erase(server, endOfUser(address, server, EndOfServer) - server);
     return address;
 }
 
-Str withoutUsers(Str text)
+Str withoutUsers(std::string_view text)
 {
     constexpr std::string_view EndOfWord = "/?#'\"\n\r\t ", InPath = ":/"; // which has no slash twice
-    for (auto at = text.find(InPath); at != Str::npos; at = text.find(InPath, at + 1)) {
-        const bool isWhole = std::string_view(text).substr(at).starts_with(Slashes);
+    Str shown;
+    std::size_t next = 0; // to be shown
+    for (auto at = text.find(InPath); at != text.npos; at = text.find(InPath, std::max(next, at + 1))) {
+        const bool isWhole = text.substr(at).starts_with(Slashes);
         const bool isDrive = at < 2 || !isLetterOrDigit(text[at - 2]);
-        if (isWhole || !isDrive)
-            eraseUser(text, at + (isWhole ? Slashes : InPath).size(), EndOfWord);
+        if (!isWhole && isDrive)
+            continue;
+        const std::size_t server = at + (isWhole ? Slashes : InPath).size();
+        shown += text.substr(next, server - next);
+        next = endOfUser(text, server, EndOfWord);
     }
-    return text;
+    return shown.append(text.substr(next));
 }
 
 std::string_view withoutQuery(std::string_view place)

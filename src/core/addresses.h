@@ -18,7 +18,7 @@ Str withoutUser(Str address);
 
 // The same for all addresses in a text, such as a statement, and for what becomes of one that was taken for a
 // path.
-Str withoutUsers(Str text);
+Str withoutUsers(std::string_view text);
 
 // Up to the "?" or "#". A path may have these in its names, and stays as it is.
 std::string_view withoutQuery(std::string_view place);

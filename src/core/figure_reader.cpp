@@ -114,25 +114,22 @@ struct WrittenNumber {
     }
 };
 
-std::optional<WrittenNumber> findNumber(std::string_view text)
+// Answers whether one of them makes the number negative.
+bool cutSigns(std::string_view& text)
 {
-    WrittenNumber number;
-    const auto cutSigns = [&] {
-        for (;;) {
-            if (cut(text, Minuses) || cut(text, Brackets))
-                number.isNegative = true;
-            else if (!cut(text, Blanks) && !cut(text, Pluses))
-                return;
-        }
-    };
-    cutSigns();
-    const std::size_t length = text.size();
-    if (!cutCurrency(text))
-        return std::nullopt;
-    const bool hasCurrency = text.size() < length;
-    if (!hasCurrency || !cutDashForZero(text))
-        cutSigns();
-    for (;;) { // digits, and the mark behind them when more of them follow
+    bool isNegative = false;
+    for (;;) {
+        if (cut(text, Minuses) || cut(text, Brackets))
+            isNegative = true;
+        else if (!cut(text, Blanks) && !cut(text, Pluses))
+            return isNegative;
+    }
+}
+
+// With the marks behind which more of them follow.
+void cutDigits(std::string_view& text, WrittenNumber& number)
+{
+    for (;;) {
         const std::size_t count = countDigits(text);
         number.digits += text.substr(0, count);
         text.remove_prefix(count);
@@ -142,7 +139,7 @@ std::optional<WrittenNumber> findNumber(std::string_view text)
                           following = countDigits(text.substr(mark));
         if (mark == 0 || following == 0 || (blank && following != 3) ||
             (number.digits.empty() && !isDecimalMark))
-            break;
+            return;
         if (isDecimalMark) {
             ++(isPoint ? number.points : number.commas);
             number.lastMark = text.front();
@@ -152,6 +149,19 @@ std::optional<WrittenNumber> findNumber(std::string_view text)
         }
         text.remove_prefix(mark);
     }
+}
+
+std::optional<WrittenNumber> findNumber(std::string_view text)
+{
+    WrittenNumber number;
+    number.isNegative = cutSigns(text);
+    const std::size_t length = text.size();
+    if (!cutCurrency(text))
+        return std::nullopt;
+    const bool hasCurrency = text.size() < length;
+    if (!hasCurrency || !cutDashForZero(text))
+        number.isNegative = cutSigns(text) || number.isNegative;
+    cutDigits(text, number);
     if (number.digits.empty())
         return std::nullopt;
     number.exponent = cutExponent(text);

@@ -12,7 +12,8 @@ namespace qorin {
 // a line may have ended: that becomes a blank, so that each row is one line. A workbook (.xlsx, .ods, .xls)
 // and a list with commas or semicolons between its columns have no fields, and give an empty text.
 Str readSpreadsheet(std::string_view file);
-// For the user who has chosen another one.
+
+// For the user who has chosen another kind of file.
 inline constexpr std::string_view SpreadsheetAdvice =
     "The file must be a text with tabs between its columns and their names in the first line. Spreadsheets "
     "save it as \"Text (tab delimited)\".";

@@ -17,7 +17,7 @@ namespace qorin {
 // A protected file is a loss to all but the scene that was opened from it.
 enum class Loss { None, Memory, Damage, Protection, OtherFormat };
 
-// All the bytes of the file, or a text that is none.
+// By all the bytes of the file, or by the text of a model that is kept elsewhere.
 void rememberIncomplete(std::string_view file, Loss loss);
 Loss findLoss(std::string_view file);
 

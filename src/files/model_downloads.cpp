@@ -29,8 +29,7 @@ const ModelDownloads::File* ModelDownloads::find(const Str& address)
 bool ModelDownloads::isNowhere(const Str& address) const
 {
     const auto known = files_.find(address);
-    return known != files_.end() && known->second.name.empty() &&
-           (known->second.obstacle == Obstacle::Refusal || known->second.obstacle == Obstacle::Other);
+    return known != files_.end() && known->second.obstacle == Obstacle::Refusal;
 }
 
 bool ModelDownloads::mayHave(const Str& address)

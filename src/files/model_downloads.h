@@ -52,7 +52,8 @@ public:
     // Null when it cannot be had. Throws FileOnItsWay.
     const File* find(const Str& address);
 
-    // Whether a server has answered, and has no model there. When it is away, or lets us wait, nobody knows.
+    // Whether its server says clearly that there is none. While that is away, or others answer for it, nobody
+    // knows.
     bool isNowhere(const Str& address) const;
 
     // False for what comes after so many others: a server may have a model for each name, which names more.

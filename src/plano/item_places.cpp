@@ -115,24 +115,24 @@ void ItemPlaces::tidy() const
             place.hangAgain();
 }
 
-void ItemPlaces::leave()
+void ItemPlaces::pause()
 {
     for (Place& place : places_)
         if (place.instance && !place.isInHand)
-            place.left = place.instance->getMatrix();
+            place.atPause = place.instance->getMatrix();
 }
 
-void ItemPlaces::takeUp()
+void ItemPlaces::resume()
 {
     for (Place& place : places_)
-        if (const auto left = std::exchange(place.left, std::nullopt);
-            left && place.instance && place.instance->getMatrix() != *left)
+        if (const auto before = std::exchange(place.atPause, std::nullopt);
+            before && place.instance && place.instance->getMatrix() != *before)
             place = Place(*place.instance);
 }
 
 void ItemPlaces::putBack()
 {
-    takeUp();
+    resume();
     std::vector<const Place*> moved;
     for (const Place& place : places_)
         if (place.instance && !place.isKept())

@@ -22,10 +22,10 @@ public:
     // Touches only what is somewhere else now.
     void putBack();
 
-    // In between others may move them, too, but for those in the hand. Who is elsewhere by the end has his
-    // place there.
-    void leave();
-    void takeUp();
+    // Between these two, others may move them as well, but for those in the hand: who stands elsewhere by
+    // then has his place there.
+    void pause();
+    void resume();
 
     // Who has come back to where he was gets the same numbers, too, in place of those that rounding and his
     // hook have left him: nobody could see that they are others.
@@ -50,7 +50,7 @@ private:
         Mat4 parentFrame; // in which the numbers count
         bool hangs;
         bool isInHand = false;
-        std::optional<Mat4> left; // where it is until others move it
+        std::optional<Mat4> atPause; // where it was when that began
     };
     std::vector<Place> places_;
     std::unordered_map<const SO*, std::size_t> known_;

@@ -2,8 +2,8 @@
 
 #include "core/function.h"
 #include "core/ray3.h"
+#include "plano/planogram.h"
 #include "plano/selected_items.h"
-#include "platform/message_box.h"
 #include "platform/pane.h"
 #include "scene/camera_limits.h"
 #include "scene/qor_universe.h"
@@ -169,10 +169,8 @@ void matchPerspective(IQorinApplication& player)
     const auto match =
         findCamera(*selectedBay(player), *player.getUniverse()->getSelectionBox(),
                    player.getView().getPlace().size, player.getView().getVisuParams().getFocalLength());
-    if (!match) {
-        player.showMessageBox({MessageBox::Warning, "Gondolux", "No good match found."});
-        return;
-    }
+    if (!match)
+        return tellPlanner(player, "No good match found.");
     moveCameraWithUndo(player.getView(), [&] {
         VisuParamsX& camera = player.getView().getVisuParams();
         camera.setPosition(match->position);

@@ -8,7 +8,6 @@
 #include "plano/planogram.h"
 #include "plano/planogram_change.h"
 #include "plano/working_sets.h"
-#include "platform/message_box.h"
 #include "scene/qor_universe.h"
 #include "scene/snapping.h"
 #include "workspace/i_qorin_application.h"
@@ -156,12 +155,12 @@ void PlacementJob::beginPlacing()
 void PlacementJob::placeSome()
 {
     constexpr int MostInATick = 5;
+    constexpr int Pause = 50; // milliseconds
     // Whoever has opened another project, or taken the products back, wants no more of them there.
     if (!planogram_ || planogram_->getUniverse() != player_.getUniverse())
         return;
-    constexpr int Soon = 50;            // milliseconds
     if (player_.getView().isDragging()) // what came now would go back with the drag
-        return goOn([this] { placeSome(); }, Soon);
+        return goOn([this] { placeSome(); }, Pause);
     beginOwnStep();
     QorUniverse& universe = *planogram_->getUniverse();
     bool hasModel = false;
@@ -201,9 +200,8 @@ void PlacementJob::finish()
     dropEmptyStep(player_);
     const std::size_t left = products_.size() + homeless_;
     if (left > 0)
-        player_.showMessageBox({MessageBox::Warning, "Gondolux",
-                                intToText(static_cast<std::int64_t>(left)) +
-                                    (left > 1 ? " products" : " product") + " not placed"});
+        tellPlanner(player_, intToText(static_cast<std::int64_t>(left)) +
+                                 (left > 1 ? " products" : " product") + " not placed");
 }
 
 void PlacementJob::takeShelves()

@@ -2,6 +2,7 @@
 
 #include "os/files.h"
 #include "plano/host_database.h"
+#include "platform/message_box.h"
 #include "scene/qor_animation.h"
 #include "scene/qor_universe.h"
 #include "workspace/host_events.h"
@@ -45,6 +46,11 @@ void updatePlanogram(IQorinApplication& player, PlanogramUpdate mode)
         player.fireEvent(Str(host_event::ExecuteDBNonQueryCommandsUpdateMaster) + ' ' + *batch,
                          IQorinApplication::Queued);
     updateSchematicView(player, mode);
+}
+
+void tellPlanner(IQorinApplication& player, const Str& reason)
+{
+    player.showMessageBox({MessageBox::Warning, "Gondolux", reason});
 }
 
 void leaveClipEnd(IQorinApplication& player)

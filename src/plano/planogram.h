@@ -61,6 +61,9 @@ enum class PlanogramUpdate { WhenChanged, Anew };
 // happens outside planogram mode.
 void updatePlanogram(IQorinApplication& player, PlanogramUpdate mode);
 
+// In a box: why something has not been done. The host's event loop runs meanwhile.
+void tellPlanner(IQorinApplication& player, const Str& reason);
+
 // The frame at which a clip of the planogram ends. Whoever has recorded it and then chooses a tool goes on
 // with his planogram: the animation records no more.
 constexpr int ClipEnd = 200;

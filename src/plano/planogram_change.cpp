@@ -352,7 +352,7 @@ bool PlanogramChange::settleInPlace() { return settle(Who::Neighbours); }
 
 bool PlanogramChange::settle(Who mayMove)
 {
-    places_.takeUp();
+    places_.resume();
     if (!rule_->settle(places_, mayMove)) {
         takeBack();
         return false;
@@ -375,7 +375,7 @@ void PlanogramChange::takeBack()
 }
 
 void PlanogramChange::beginStep() { places_.putBack(); }
-void PlanogramChange::endStep() { places_.leave(); }
+void PlanogramChange::endStep() { places_.pause(); }
 void PlanogramChange::makeRoom() { rule_->makeRoom(places_); }
 
 bool PlanogramChange::lineUp(QorObject& planogram)

@@ -42,16 +42,15 @@ SO* columnToChange(IQorinApplication& player)
     return item && isOwn(player, *item->getObject()) ? item : nullptr;
 }
 
-// With the current one.
 std::vector<SO*> selectedColumns(IQorinApplication& player)
 {
-    const VisuParamsX& shown = player.getView().getVisuParams();
-    std::vector<SO*> columns;
-    if (shown.getObject() && showsOwnScene(player.getView()))
-        for (SO& instance : shown.getObject()->getSOs())
-            if ((instance.isSelected() || &instance == shown.getCurrentSO()) && instance.getObject() &&
-                isOwn(player, *instance.getObject()) && getMount(*instance.getObject()) != Mount::None)
-                columns.push_back(&instance);
+    if (!showsOwnScene(player.getView()))
+        return {};
+    std::vector<SO*> columns = player.getView().getVisuParams().getChosenSOs();
+    std::erase_if(columns, [&](const SO* item) {
+        const QorObject* const column = item->getObject();
+        return !column || !isOwn(player, *column) || getMount(*column) == Mount::None;
+    });
     return columns;
 }
 

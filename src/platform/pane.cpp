@@ -28,18 +28,6 @@ namespace qorin {
 
 namespace {
 
-std::optional<Button> buttonOf(const QMouseEvent& event)
-{
-    switch (event.button()) {
-    case Qt::LeftButton:
-        return Button::Left;
-    case Qt::RightButton:
-        return Button::Right;
-    default:
-        return std::nullopt;
-    }
-}
-
 Qt::CursorShape shapeOf(Cursor cursor)
 {
     switch (cursor) {

@@ -8,7 +8,6 @@
 #include <X11/extensions/XI2.h>
 
 #include <algorithm>
-#include <optional>
 #include <utility>
 
 namespace qorin {
@@ -44,16 +43,16 @@ std::optional<Button> buttonFor(std::uint32_t onMouse)
     }
 }
 
+PressWatch* watching = nullptr; // of which there is one at a time
+
+} // namespace
+
 std::optional<Button> buttonOf(const QMouseEvent& event)
 {
     if (event.button() == Qt::LeftButton)
         return Button::Left;
     return event.button() == Qt::RightButton ? std::optional(Button::Right) : std::nullopt;
 }
-
-PressWatch* watching = nullptr; // of which there is one at a time
-
-} // namespace
 
 PressWatch::PressWatch()
     : input_(XI_RawKeyPressMask | XI_RawButtonPressMask | XI_RawButtonReleaseMask,

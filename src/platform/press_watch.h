@@ -6,9 +6,14 @@
 
 #include <QObject>
 
+#include <optional>
+
 class QMouseEvent;
 
 namespace qorin {
+
+// Nothing for those of which nobody is told.
+std::optional<Button> buttonOf(const QMouseEvent& event);
 
 class PressWatch final : QObject {
 public:

@@ -12,7 +12,7 @@ constexpr int MaxLines = 50;
 void Log::add(std::string_view line)
 {
     if (++count_ <= MaxLines)
-        lines_.push_back(withoutUsers(Str(line)));
+        lines_.push_back(withoutUsers(line));
 }
 
 Str Log::text() const

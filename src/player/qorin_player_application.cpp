@@ -265,7 +265,7 @@ Answer QorinPlayerApplication::showMessageBox(const MessageBox& message)
 {
     ScriptRun* const script = script_;
     MessageBox shown = message;
-    shown.text = withoutUsers(std::move(shown.text));
+    shown.text = withoutUsers(shown.text);
     if (script && ++script->boxes > PatientBoxes)
         shown.canStopScript = true;
     const double start = milliseconds();

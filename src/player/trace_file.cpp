@@ -23,7 +23,7 @@ void TraceFile::write(std::string_view line)
     if (!isOn())
         return;
     const NoFileSizeSignal failsInstead;
-    const Str shown = withoutUsers(Str(line)) + '\n';
+    const Str shown = withoutUsers(line) + '\n';
     file_.write(shown.data(), static_cast<std::streamsize>(shown.size())).flush();
 }
 

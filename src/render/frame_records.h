@@ -58,7 +58,7 @@ struct alignas(64) PlacedShape {
     const DrawnLook* look = nullptr;
     const TextureSpace* textureSpace = nullptr; // where the look needs one
     const QorObject* object = nullptr;          // whose mesh it is
-    std::uint64_t order = 0;                    // of two things equally near the lower one is seen
+    std::uint64_t order = 0;                    // see orderOf
     bool isMirrored = false;
     bool isTwoSided = false;
     bool isTransparent = false;

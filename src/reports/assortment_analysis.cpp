@@ -8,7 +8,6 @@
 #include "plano/planogram.h"
 #include "platform/cursor.h"
 #include "platform/file_dialog.h"
-#include "platform/message_box.h"
 #include "reports/assortment_report.h"
 #include "reports/best_seller_boxes.h"
 #include "reports/replace_files.h"
@@ -16,7 +15,6 @@
 #include "reports/sales_file.h"
 #include "scene/qor_universe.h"
 #include "workspace/i_qorin_application.h"
-#include "workspace/undo.h"
 
 namespace qorin {
 
@@ -81,7 +79,7 @@ bool isUsable(IQorinApplication& player, const AssortmentStats& stats, const Pla
                !choices.salesDescriptionColumn)
         fault = adviceToChoose("references or descriptions");
     if (!fault.empty())
-        player.showMessageBox({MessageBox::Warning, "Gondolux", fault});
+        tellPlanner(player, fault);
     return fault.empty();
 }
 
@@ -90,10 +88,8 @@ void placeBestSellers(IQorinApplication& player, const AssortmentStats& stats, c
     if (!player.getPlanogram())
         return;
     // The tables have been written with what there is, such as quantities alone.
-    if (const std::string_view columns = missingRankingColumn(choices); !columns.empty()) {
-        player.showMessageBox({MessageBox::Warning, "Gondolux", adviceToChoose(columns)});
-        return;
-    }
+    if (const std::string_view columns = missingRankingColumn(choices); !columns.empty())
+        return tellPlanner(player, adviceToChoose(columns));
     const auto readDefinitions = [&](const Str& path) {
         return path.empty() ? Str() : readText(player, player.resolvePath(path)).value_or("");
     };

@@ -4,7 +4,6 @@
 #include "pictures/picture24.h"
 #include "plano/host_database.h"
 #include "plano/planogram.h"
-#include "platform/message_box.h"
 #include "platform/picture_files.h"
 #include "reports/projects_tour.h"
 #include "reports/replace_files.h"
@@ -29,9 +28,8 @@ private:
     bool isWanted(const std::vector<Project>& projects) override
     {
         if (projects.empty())
-            player_.showMessageBox({MessageBox::Info, "Gondolux",
-                                    "There is no project whose name matches \"" +
-                                        player_.getPlanogram()->prefs->projectNamePattern + "\"."});
+            tellPlanner(player_, "There is no project whose name matches \"" +
+                                     player_.getPlanogram()->prefs->projectNamePattern + "\".");
         NewFileNames names;
         std::vector<Str> paths;
         for (const Project& project : projects)
@@ -59,14 +57,9 @@ private:
 
 void startBatchExport(IQorinApplication& player)
 {
-    const Planogram* const planogram = player.getPlanogram();
-    if (!planogram || planogram->prefs->defaultFolder.empty())
-        return;
-    const auto alive = player.hold();
-    const Str folder = player.resolvePath(planogram->prefs->defaultFolder);
-    if (mayWriteInto(player, folder))
+    if (const std::optional<Str> folder = findPicturesFolder(player))
         player.getDatabase().dialogues.start(DBDialogues::PicturesExport,
-                                             std::make_unique<BatchExport>(player, folder));
+                                             std::make_unique<BatchExport>(player, *folder));
 }
 
 } // namespace qorin

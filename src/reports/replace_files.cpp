@@ -3,20 +3,24 @@
 #include "core/file_names.h"
 #include "core/numbers.h"
 #include "os/files.h"
+#include "plano/planogram.h"
 #include "platform/message_box.h"
 #include "workspace/i_qorin_application.h"
 
 namespace qorin {
 
-bool mayWriteInto(IQorinApplication& player, const Str& folder)
+std::optional<Str> findPicturesFolder(IQorinApplication& player)
 {
-    const bool may = canWriteInto(folder);
-    if (!may)
-        player.showMessageBox(
-            {MessageBox::Warning, "Gondolux",
-             (fileExists(folder) ? "No files can be written into the folder \"" : "There is no folder \"") +
-                 folder + "\"."});
-    return may;
+    const Planogram* const planogram = player.getPlanogram();
+    if (!planogram || planogram->prefs->defaultFolder.empty())
+        return std::nullopt;
+    const Str folder = player.resolvePath(planogram->prefs->defaultFolder);
+    if (canWriteInto(folder))
+        return folder;
+    tellPlanner(player, (fileExists(folder) ? "No files can be written into the folder \""
+                                            : "There is no folder \"") +
+                            folder + "\".");
+    return std::nullopt;
 }
 
 bool mayReplaceFiles(IQorinApplication& player, const std::vector<Str>& paths)

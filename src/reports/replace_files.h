@@ -4,14 +4,16 @@
 
 #include "core/str.h"
 
+#include <optional>
 #include <vector>
 
 namespace qorin {
 
 class IQorinApplication;
 
-// False when the user had to be told that the folder is not there, or takes no files.
-bool mayWriteInto(IQorinApplication& player, const Str& folder);
+// The folder that the planner has chosen for pictures. Nothing where he has chosen none, or had to be told
+// that it is not there or takes no files.
+std::optional<Str> findPicturesFolder(IQorinApplication& player);
 
 // True when none of these files is there, or the user gives them up. The host's event loop may run meanwhile.
 bool mayReplaceFiles(IQorinApplication& player, const std::vector<Str>& paths);

@@ -61,8 +61,8 @@ void Hover::updateCursor(const Subject& subject, const Activity* tool)
     view_.setCursor(isHand ? Cursor::Hand : ofTool);
 }
 
-// Onto the instance, or else onto the scene. Another one that is shown now has come under a pointer that
-// rests: scenes that open each other when it comes would do so for ever.
+// Onto the instance, or else onto the scene. It has not where another scene is shown now, and came under a
+// pointer that rests: scenes that open each other when the pointer comes would do so for ever.
 bool Hover::hasComeOnto(const SO* instance)
 {
     const QorObject* const shown = view_.getVisuParams().getObject();

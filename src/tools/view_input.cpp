@@ -211,16 +211,16 @@ void ViewInput::buttonReleased(PixelPoint point)
     runSceneScript(view_, point, SceneEvent::MouseUp);
     if (isMine && gesture->drag)
         endDrag(*gesture, Drag::Dropped);
-    else if (isMine && distance(gesture->press, point) <= ClickTolerance &&
-             !runSceneScript(view_, point, SceneEvent::Click) && !gesture->isDrop && !inHand)
-        click(point);
+    else if (isMine && distance(gesture->press, point) <= ClickTolerance)
+        click(point, gesture->isDrop || inHand);
     dragAndDrop().endDrag(inHand, pointer);
 }
 
-void ViewInput::click(PixelPoint point)
+void ViewInput::click(PixelPoint point, bool isDrop)
 {
+    const bool isForScene = runSceneScript(view_, point, SceneEvent::Click);
     const auto activity = activity_;
-    if (!activity || !activity->takesClicks())
+    if (isForScene || isDrop || !activity || !activity->takesClicks())
         return;
     IQorinApplication& player = view_.getApplication();
     player.fireEvent(host_event::ToolClickStarting, IQorinApplication::Synchronous);

@@ -88,7 +88,7 @@ private:
     void endDrag(Drag::Ending ending);
     void endDrag(Gesture& gesture, Drag::Ending ending);
     bool hasLostItsView(const Gesture& gesture) const;
-    void click(PixelPoint point);
+    void click(PixelPoint point, bool isDrop);
 
     // The release may have gone to a message box, or to another window.
     bool isReleaseLost() const;

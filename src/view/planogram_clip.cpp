@@ -75,16 +75,14 @@ void previewClip(IQorinApplication& player)
 
 void generateClip(IQorinApplication& player)
 {
-    const Planogram* const planogram = player.getPlanogram();
-    if (!planogram)
+    const std::optional<Str> folder = findPicturesFolder(player);
+    if (!folder)
         return;
     const auto alive = player.hold();
     IQorinView& view = player.getView();
-    const Str folder = player.resolvePath(planogram->prefs->defaultFolder);
-    const PictureSize size = planogram->prefs->picDims;
-    if (mayWriteInto(player, folder) &&
-        mayReplaceFiles(player, AnimGeneration::findFormerFiles(view, folder)))
-        play(view, std::make_unique<AnimGeneration>(view, folder, size));
+    const PictureSize size = player.getPlanogram()->prefs->picDims;
+    if (mayReplaceFiles(player, AnimGeneration::findFormerFiles(view, *folder)))
+        play(view, std::make_unique<AnimGeneration>(view, *folder, size));
 }
 
 } // namespace qorin

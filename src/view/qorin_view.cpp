@@ -337,7 +337,8 @@ void QorinView::setCursor(Cursor cursor)
         pane_->setCursor(cursor);
 }
 
-// Qt may tell of a pointer in a window that has just been minimised, when the end of a drag puts that back.
+// The end of a drag puts the pointer back to where it was. Qt tells of that also when the window has just
+// been minimised.
 void QorinView::setTooltip(const Str& text)
 {
     if (pane_)

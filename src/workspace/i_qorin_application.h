@@ -62,8 +62,8 @@ public:
     // Where a path in a statement or a scene lies. Relative ones start from the folder that the host gave.
     virtual Str resolvePath(std::string_view path) const = 0;
 
-    // Where a file may be that a statement names, for who reads it; the likeliest place first, and always
-    // one. A script means one beside its model, and only where there is none what a host would.
+    // Where a file may be that a statement is to read: at least one place, the likeliest first. A script
+    // means one beside its model, and only where there is none what a host would.
     std::vector<Str> findFile(std::string_view name, const ScriptSource& script) const;
 
     // Where one is to be written. That is always up to the host: nothing beside a model is replaced.

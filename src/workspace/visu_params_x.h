@@ -25,8 +25,8 @@ public:
     enum Selection { KeepSelection, ClearSelection };
     void setCurrentSO(SO* instance, Selection selection = KeepSelection);
 
-    // What the user has chosen to delete: the current instance, and those that are selected with or without
-    // it.
+    // The current instance and all that are selected, in the order of the scene. With Control held, the user
+    // selects some of which none is current.
     std::vector<SO*> getChosenSOs() const;
 
     Shading getShading() const { return shading_; }

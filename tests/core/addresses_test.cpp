@@ -1,4 +1,5 @@
 #include "core/addresses.h"
+#include "core/chrono.h"
 
 #include <gtest/gtest.h>
 
@@ -52,6 +53,19 @@ TEST(Addresses, AreShownWithoutLogins)
     EXPECT_EQ(withoutUsers("/models/\"http:/anna:s/ecret@server/tea.qmo in D:/a:b@c"),
               "/models/\"http:/server/tea.qmo in D:/a:b@c")
         << "what was taken for a path";
+}
+
+// The log gets whatever a model's script says, and the window waits for it.
+TEST(Addresses, AreSoonFoundInALongText)
+{
+    constexpr double Patience = 5000; // milliseconds
+    Str text;
+    for (int i = 0; i < 400'000; ++i)
+        text += "://a:b/";
+    text += "\n@";
+    const StopWatch watch;
+    EXPECT_TRUE(withoutUsers(text) == text);
+    EXPECT_LT(watch.elapsed(), Patience);
 }
 
 TEST(Addresses, HoldNamesWithAnyMark)

@@ -128,6 +128,18 @@ TEST_F(Doors, StayShutWhileTheirServerIsAway)
     EXPECT_EQ(user.run("Object Name"), "shop/hall") << "the host's kitchen is another one";
 }
 
+TEST_F(Doors, StayShutWhereAHotelAnswersForTheirServer)
+{
+    makeRoom("shop/hall", "Model Open ''kitchen.qmo''");
+    const Server server([this](const std::string& path) {
+        return path == "/hall.qmo" ? answer(path) : "HTTP/1.1 200 OK\r\n\r\n<html>Welcome to our hotel";
+    });
+    User user(root / "program/");
+    EXPECT_EQ(user.run("Model Open '" + server.address() + "/hall.qmo'"), "OK");
+    click(user);
+    EXPECT_EQ(user.run("Object Name"), "shop/hall");
+}
+
 TEST_F(Doors, AreNotTheOnlyOnesThatNameFiles)
 {
     for (const auto& [file, width] : {std::pair("shop/oak.png", 2), {"program/oak.png", 3}})

@@ -143,7 +143,7 @@ private:
         return (pixels & 1 ? 0x0F : 0) | (pixels & 2 ? 0xF0 : 0);
     }
 
-    // In the order of the scene, which decides where two are equally near.
+    // In the order that decides where two are equally near.
     void findFaces(std::int32_t narrow)
     {
         constexpr std::int32_t Done = TileCells::Empty;

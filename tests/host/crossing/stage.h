@@ -10,8 +10,8 @@
 //     choose Align Left                      an entry of the menu that it opens, or a button of a message box
 //     type sales.txt                         answers a dialog that asks for a file
 //     take Material['Red'] DragDrop          presses in the host's list, from where it is dragged
-//     paint 100,120                          drops a material there with the right button
-//     stock 100,120                          drops a new product with a click, which has to be current then
+//     paint 100,120                          the right button drops a material, as a statement would
+//     stock 100,120                          a click drops a new product, which is the current thing then
 //     key Escape; hold Control; lift Control
 //     box tea.qmo 60,90,140 type=product     saves a box of that size, with these properties
 //     write sales.txt Article\tSold\nTea\t5   saves a text
