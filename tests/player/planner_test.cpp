@@ -654,10 +654,12 @@ TEST_F(PlannerTest, DeletesSeveralProducts)
     SO &a = put(shelf(0, 1), 200), &b = put(shelf(0, 1), 400);
     put(shelf(0, 1), 600);
     EXPECT_THAT(pick(), HasSubstr("(Delete\tDelete)"));
+    user->run("Model SetModified 0");
     click(a);
     user->devices.keys.insert(key::Control);
     click(b);
     user->devices.keys.clear();
+    EXPECT_EQ(user->run("Model GetModified"), "0");
     pick("Delete");
     EXPECT_TRUE(areNear({600}));
     pick("Undo");
