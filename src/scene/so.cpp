@@ -335,6 +335,13 @@ const EventScripts& SO::getScripts() const
     return scripts_ ? *scripts_ : none;
 }
 
+// Nobody has to save a scene because he has clicked in it.
+void SO::setSelected(bool selected)
+{
+    const QorUniverse::OnlyShown onlyShown;
+    set(selected_, selected);
+}
+
 void SO::setScript(SceneEvent event, QorScript* script)
 {
     if (!scripts_)

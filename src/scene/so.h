@@ -149,7 +149,7 @@ public:
     bool isSelected() const { return selected_; }
     bool catchesMaterial() const { return catchMaterial_; }
     void setSelectable(bool selectable) { set(selectable_, selectable); }
-    void setSelected(bool selected) { set(selected_, selected); }
+    void setSelected(bool selected);
     // Whether a material that is dropped on the instance stays there.
     void setCatchMaterial(bool catches) { set(catchMaterial_, catches); }
 

@@ -85,7 +85,8 @@ bool InstanceDrag::drop(IQorinView& view)
         return true;
     if (!settle(view, *instance_) || (room_ && !room_->settle()))
         return false;
-    start_.keepChange(*instance_);
+    if (isFilmed())
+        start_.keepChange(*instance_);
     return true;
 }
 

@@ -49,6 +49,8 @@ protected:
     // Where it is dropped. What this changes is undone together with the drag. False, and nothing has changed
     // but the instance, when that cannot stay there.
     virtual bool settle(IQorinView& /*view*/, SO& /*instance*/) { return true; }
+    // Whether an animation that records may take it back when it ends. Others may have come to its place.
+    virtual bool isFilmed() const { return true; }
 
 private:
     friend class InstanceTool;

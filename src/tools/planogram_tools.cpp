@@ -136,6 +136,7 @@ private:
             return;
         object.setUserDataValue("free", place_ == Place::Free ? "1" : "0");
     }
+    bool isFilmed() const final { return false; }
 
     const Place place_;
 };

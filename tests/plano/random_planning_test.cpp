@@ -71,6 +71,21 @@ protected:
             put(put(*shelves[1], place, 80), 0, 80);
         for (const auto& [place, width] : {std::pair(-190.0f, 120.0f), {30.0f, 160.0f}, {230.0f, 80.0f}})
             put(*shelves[2], place, width);
+        float place = -250;
+        for (const char* const kind :
+             {"METALSHELF", "PRESENTER", "DIVIDER", "DIVIDER2", "SHELF STRIP", "SHELF TALKER"})
+            putTool(*shelves.back(), kind, place += 70);
+    }
+
+    void putTool(SO& board, std::string_view kind, float place)
+    {
+        QorUniverse& universe = planner->scene();
+        QorObject& model = makeProductObject(universe, {.texts = {}, .size = {50, 50, 50}});
+        model.setUserData("type=tool,propType=" + Str(kind));
+        SO& tool = *planogram().createSO(&makeProductColumn(model, universe, {}));
+        const Box3 box = board.getObject()->getBox();
+        tool.setPosition(Vect3{box.max.x, box.center().y + place, box.max.z} * board.getMatrix());
+        EXPECT_TRUE(hookTo(tool, board)) << kind;
     }
 
     // So far from the middle of a shelf, or of another product.
@@ -138,7 +153,7 @@ protected:
     template <class Interrupt>
     void drag(Interrupt interrupt)
     {
-        const SO* const item = anyOf(productColumnsOf(planogram()));
+        const SO* const item = anyOf(items());
         const PixelPoint press = item ? pointOn(*item) : anyPoint();
         planner->press(press);
         for (std::uint32_t steps = dice.below(4); steps-- > 0;)
@@ -175,7 +190,7 @@ protected:
     void selectSeveral()
     {
         select(nullptr);
-        for (SO* const item : productColumnsOf(planogram()))
+        for (SO* const item : items())
             item->setSelected(dice.below(6) == 0);
     }
 
@@ -298,7 +313,7 @@ protected:
     // Larger, and smaller again. At times he hits a board beside it, or a back.
     void resize()
     {
-        const SO* const item = anyOf(productColumnsOf(planogram()));
+        const SO* const item = anyOf(items());
         const PixelPoint press = item && dice.below(4) > 0 ? pointOn(*item) : anyPoint();
         const int way = static_cast<int>(dice.below(150)) - 50;
         chooseTool(ToolId::InstanceSizing);
@@ -331,7 +346,7 @@ protected:
         select(instance);
         planner->player->runScript("SO Destroy; Plano EnforceConstraints");
     }
-    void removeProduct() { remove(anyOf(productColumnsOf(planogram()))); }
+    void removeProduct() { remove(anyOf(items())); }
     void removeShelf()
     {
         if (shelves().size() >= 10)
@@ -403,7 +418,31 @@ protected:
         Box3 box;
         Vect3 front; // its size there, wherever it faces
     };
-    std::vector<Part> look() { return look(productColumnsOf(planogram())); }
+    WorkSOs items()
+    {
+        WorkSOs found;
+        for (SO& instance : planogram().getSOs())
+            if (instance.getObject() && isPlanoItem(*instance.getObject()))
+                found.push_back(&instance);
+        return found;
+    }
+    Str findLooseTool()
+    {
+        for (const SO* const item : items()) {
+            if (kindOf(*item->getObject()) != ElementKind::Tool)
+                continue;
+            const HooksAssociation* const hooks = item->getAssociation();
+            if (!hooks)
+                return describe(*item) + " hangs on nothing";
+            const Vect3 own = hooks->childHook.get()->getPosition() * item->getMatrix(),
+                        above = hooks->parentHook.get()->getPosition() * hooks->parent.get()->getMatrix();
+            if (std::abs(own.z - above.z) > 0.5f)
+                return describe(*item) + " floats " + floatToText(own.z - above.z) + " on " +
+                       describe(*hooks->parent.get());
+        }
+        return {};
+    }
+    std::vector<Part> look() { return look(items()); }
     static std::vector<Part> look(const WorkSOs& instances)
     {
         std::vector<Part> parts;
@@ -501,7 +540,7 @@ protected:
             {"removeShelf", &R::removeShelf, 1, Deed::Shop, 0, 100},
             {"removeBay", &R::removeBay, 1, Deed::Shop, 0, 100},
             {"addBay", &R::addBay, 2, Deed::Shop},
-            {"appendProject", &R::appendProject, 1, Deed::Shop, 9},
+            {"appendProject", &R::appendProject, 1, Deed::Shop, 15},
             {"addFacing", &R::addFacing, 5, Deed::Shop, 1},
             {"addShelf", &R::addShelf, 2, Deed::Shop},
             {"reopen", &R::reopen, 1, Deed::Shop, 0, 0, false},
@@ -541,6 +580,7 @@ TEST_F(RandomPlanning, KeepsEveryProductInAPlaceOfItsOwn)
                      ", after " + said);
         ASSERT_FALSE(HasFailure());
         ASSERT_EQ(findFault(planogram()), "");
+        ASSERT_EQ(findLooseTool(), "");
         if (deed.isStep && deed.changed != Deed::Size) {
             ASSERT_TRUE(areAsLarge(before, after)) << "a product is larger where it stands now";
         }

@@ -654,10 +654,12 @@ TEST_F(PlannerTest, DeletesSeveralProducts)
     SO &a = put(shelf(0, 1), 200), &b = put(shelf(0, 1), 400);
     put(shelf(0, 1), 600);
     EXPECT_THAT(pick(), HasSubstr("(Delete\tDelete)"));
+    user->run("Model SetModified 0");
     click(a);
     user->devices.keys.insert(key::Control);
     click(b);
     user->devices.keys.clear();
+    EXPECT_EQ(user->run("Model GetModified"), "0");
     pick("Delete");
     EXPECT_TRUE(areNear({600}));
     pick("Undo");
@@ -1047,6 +1049,24 @@ TEST_F(PlannerTest, MakesAClipAndLosesNothingByIt)
         EXPECT_EQ(ask(), recording) << entry;
     }
     replaceMessageBoxes(boxes);
+}
+
+// The others line up beside a bay, and would be in its way if that went back with the end of the recording.
+TEST_F(PlannerTest, KeepsBaysApartAfterAClip)
+{
+    SO &first = bay(0), &second = bay(1);
+    const float height = shelf(0, 1).getPosition().z;
+    user->run("Animation Recording 1");
+    choose(ToolId::PlanoMoveShelfWorldZ);
+    drag(shelf(0, 1), {0, 20});
+    choose(ToolId::PlanoMoveBay);
+    drag(first, {1200, 0});
+    EXPECT_NE(shelf(1, 1).getPosition().z, height);
+    user->run("Animation Recording 0");
+    EXPECT_EQ(shelf(1, 1).getPosition().z, height);
+    EXPECT_EQ(baysOf(planogram()), (WorkSOs{&second, &first}));
+    expectSound();
+    EXPECT_FALSE(computeBayBox(first).overlaps(computeBayBox(second), 1));
 }
 
 TEST_F(PlannerTest, LeavesNothingOfAnOlderClipBehindItsEnd)

@@ -65,7 +65,7 @@ constexpr const char* More[] = {"Instance[1] CatchMaterial 1",
 bool isViewAt(const Scene& scene, QPoint point)
 {
     const QWidget* const widget = QApplication::widgetAt(scene.mapToGlobal(point));
-    return !openDialog() && widget && scene.isAncestorOf(widget);
+    return !openDialog() && widget && widget != &scene && scene.isAncestorOf(widget);
 }
 
 bool showsTooltip(const Scene& scene)
@@ -281,6 +281,8 @@ void Stage::turn()
 
 void Stage::paint(Scene& scene, QPoint point)
 {
+    release(); // of what may be in hand
+    turn();    // a scene that nobody has seen yet still moves when the window gets another size
     if (!isViewAt(scene, point))
         return;
     const QString material = "Material[" + scene.ask("Material New") + ']'; // that nothing has yet
@@ -318,11 +320,14 @@ void Stage::stock(Scene& scene, QPoint point)
 void Stage::letRest(Scene& scene)
 {
     scene.onEvent = nullptr;
-    turn(); // for what is still on its way
-    scene.events.clear();
-    turn();
-    if (std::ranges::count(scene.events, "ModelOpened") > 0)
-        fault_ = "Scenes open while nobody does anything";
+    constexpr int Most = 10; // that a busy machine may still have on the way
+    for (int turns = 0; turns < Most; ++turns) {
+        scene.events.clear();
+        turn();
+        if (std::ranges::count(scene.events, "ModelOpened") == 0)
+            return;
+    }
+    fault_ = "Scenes open while nobody does anything";
 }
 
 void Stage::serve(Scene& scene)

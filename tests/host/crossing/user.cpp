@@ -15,13 +15,21 @@ namespace {
 // The window hears all that the mouse does until the button comes up.
 QPointer<QWindow> pressed;
 Qt::MouseButton button = Qt::NoButton; // that is down
+Qt::KeyboardModifiers modifiers;       // of the keys that are down. Offscreen, each event has to tell them.
+
+Qt::KeyboardModifier modifierOf(Qt::Key key)
+{
+    if (key == Qt::Key_Control)
+        return Qt::ControlModifier;
+    return key == Qt::Key_Shift ? Qt::ShiftModifier : Qt::NoModifier;
+}
 
 QWindow* windowUnderPointer() { return QGuiApplication::topLevelAt(QCursor::pos()); }
 
 void send(QTest::MouseAction action, QWindow* window)
 {
     if (window)
-        QTest::mouseEvent(action, window, button, {}, window->mapFromGlobal(QCursor::pos()));
+        QTest::mouseEvent(action, window, button, modifiers, window->mapFromGlobal(QCursor::pos()));
 }
 
 // In the menu itself, or else in one of those inside. Behind a tab, an entry has its key.
@@ -71,14 +79,16 @@ void clickRight(QWidget& window, QPoint point)
 
 void keyDown(Qt::Key key)
 {
+    modifiers |= modifierOf(key);
     if (QWindow* const window = QGuiApplication::focusWindow())
-        QTest::keyPress(window, key);
+        QTest::simulateEvent(window, true, key, modifiers, {}, false);
 }
 
 void keyUp(Qt::Key key)
 {
+    modifiers &= ~Qt::KeyboardModifiers(modifierOf(key));
     if (QWindow* const window = QGuiApplication::focusWindow())
-        QTest::keyRelease(window, key);
+        QTest::simulateEvent(window, false, key, modifiers, {}, false);
 }
 
 QWidget* openDialog()
