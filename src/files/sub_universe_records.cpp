@@ -63,23 +63,11 @@ Str findPlace(const QorUniRef& model, const Str& newFolder)
     return name;
 }
 
-void writeItemText(ModelWriter& writer, const QorUniverse& model)
+Str itemTextOf(const QorUniverse& model)
 {
     QorObject* const top = model.firstTopObject();
-    if (const QorObject* const item = top ? productInside(*top, Tools::Included) : nullptr)
-        writer.text(ItemText, item->getUserData());
-}
-
-// See QorUniRef::isMissing.
-std::shared_ptr<QorUniverse> makeStandIn(const ModelReader& reader, std::string_view name, const Str& place,
-                                         const Str& itemText)
-{
-    constexpr std::size_t Size = 10'000; // bytes, of a universe with one object
-    reader.spend(Size + itemText.size());
-    auto universe = std::make_shared<QorUniverse>();
-    universe->objects.add(name).setUserData(itemText);
-    universe->setRemoteFileName(place);
-    return universe;
+    const QorObject* const item = top ? productInside(*top, Tools::Included) : nullptr;
+    return item ? item->getUserData() : Str();
 }
 
 void writeSubUniverses(ModelWriter& writer)
@@ -95,37 +83,80 @@ void writeSubUniverses(ModelWriter& writer)
         const auto record = writer.open(ModelRecord);
         const Str file = findPlace(*model, writer.folder);
         writeFileReference(writer, file, directoryOf(file));
-        writeItemText(writer, *model->universe);
+        if (const Str itemText = itemTextOf(*model->universe); !itemText.empty())
+            writer.text(ItemText, itemText);
         writer.modelPlaces.try_emplace(model->universe.get(), place++);
     }
 }
 
+// Reads the models that a record names, most of them one.
+class ModelsInside {
+public:
+    explicit ModelsInside(ModelReader& reader) : reader_(reader) {}
+
+    void add(const Str& name, const StreamItem& record)
+    {
+        const std::vector<Str> places = reader_.session.findInside(name, reader_.universe);
+        const auto known = reader_.session.readInside(places);
+        isWhole_ = isWhole_ && known;
+        if (!isWhole_)
+            return;
+        const std::shared_ptr<QorUniverse>& model = *known;
+        const Str itemText = record.find(ItemText).text();
+        if (!model) {
+            QorObject* const standIn =
+                addStandIn(name, absoluteStoredPath(name, reader_.universe.getName()), itemText);
+            reader_.modelsInside.push_back({standIn->getUniverse(), standIn, true, standIn});
+            return;
+        }
+        const auto [top, isNew] = shown_.try_emplace(model.get());
+        if (isNew)
+            top->second = model->firstTopObject();
+        addToScene(model, name);
+        QorObject* const standIn = reader_.session.isDamaged(*model)
+                                       ? addStandIn(name, model->getRemoteFileName(),
+                                                    itemText.empty() ? itemTextOf(*model) : itemText)
+                                       : nullptr;
+        reader_.modelsInside.push_back({model.get(), top->second, false, standIn});
+    }
+
+    // False when some are on their way. All that is missing is asked for by now.
+    bool isWhole() const { return isWhole_; }
+
+private:
+    QorUniRef& addToScene(std::shared_ptr<QorUniverse> model, const Str& name)
+    {
+        const FileVersion file = reader_.session.findVersion(model->getRemoteFileName());
+        return reader_.universe.multiverse.add(std::move(model), name, 0, file);
+    }
+
+    // See QorUniRef::isMissing.
+    QorObject* addStandIn(const Str& name, const Str& place, const Str& itemText)
+    {
+        constexpr std::size_t Size = 10'000; // bytes, of a universe with one object
+        reader_.spend(Size + itemText.size());
+        auto universe = std::make_shared<QorUniverse>();
+        QorObject& standIn = universe->objects.add(name);
+        standIn.setUserData(itemText);
+        universe->setRemoteFileName(place);
+        addToScene(std::move(universe), name).isMissing = true;
+        return &standIn;
+    }
+
+    ModelReader& reader_;
+    std::unordered_map<const QorUniverse*, QorObject*> shown_; // a file may name one model thousands of times
+    bool isWhole_ = true;
+};
+
 void readSubUniverses(ModelReader& reader, const StreamItem& list)
 {
-    std::unordered_map<const QorUniverse*, QorObject*> shown; // a file may name one model thousands of times
-    bool isWhole = true;
+    ModelsInside models(reader);
     reader.records(list, ModelRecord, [&](const StreamItem& record) {
         reader.records(record, FileName, [&](const StreamItem& item) {
-            const Str name = readFileReference(item, record, reader.universe.getName());
-            const std::vector<Str> places = reader.session.findInside(name, reader.universe);
-            const auto known = reader.session.readInside(places);
-            isWhole = isWhole && known;
-            if (!isWhole)
-                return;
-            std::shared_ptr<QorUniverse> model = *known;
-            const bool isMissing = !model;
-            if (isMissing)
-                model = makeStandIn(reader, name, absoluteStoredPath(name, reader.universe.getName()),
-                                    record.find(ItemText).text());
-            const auto [top, isNew] = shown.try_emplace(model.get());
-            if (isNew)
-                top->second = model->firstTopObject();
-            reader.modelsInside.push_back({model.get(), top->second, isMissing});
-            const FileVersion file = reader.session.findVersion(model->getRemoteFileName());
-            reader.universe.multiverse.add(std::move(model), name, 0, file).isMissing = isMissing;
+            models.add(readFileReference(item, record, reader.universe.getName()), record);
         });
     });
-    if (!isWhole) // and all that is missing is asked for by now
+    if (!models.isWhole())
         throw FileOnItsWay();
 }
 

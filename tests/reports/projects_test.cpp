@@ -383,6 +383,13 @@ protected:
     static Str fileOf(int number) { return "zProducts/" + referenceOf(number) + ".qmo"; }
     QorObject& planogram() { return *planner->camera().getObject(); }
 
+    // As a copy that was broken off. What is left opens, without the text that says which product it is.
+    void cutEnd(int number) const
+    {
+        const Str file = folder.path() + fileOf(number);
+        std::filesystem::resize_file(file, std::filesystem::file_size(file) * 9 / 10);
+    }
+
     Str library; // where the folder of the catalogue is, when that is not the planner's
     // Older files have nothing of a product but the name of its model's file.
     enum class Version { Older, Present };
@@ -446,7 +453,7 @@ protected:
     static constexpr int CatalogueSize = 30;
 };
 
-TEST_F(ProjectsOfCatalogueTest, HaveTheSameFiguresWhenModelsAreGone)
+TEST_F(ProjectsOfCatalogueTest, HaveTheSameFiguresWhenModelsAreGoneOrDamaged)
 {
     std::vector<Str> projects;
     for (int number = 0; number < 50; ++number) {
@@ -469,8 +476,10 @@ TEST_F(ProjectsOfCatalogueTest, HaveTheSameFiguresWhenModelsAreGone)
     EXPECT_THAT(before.back().front(), HasSubstr("<td>Tea 27</td>"));
     EXPECT_THAT(before.front().back(), Not(HasSubstr("<p>")));
 
-    for (int number = 0; number < CatalogueSize; number += 3)
+    for (int number = 0; number < CatalogueSize; number += 6) {
         ASSERT_TRUE(std::filesystem::remove(folder.path() + fileOf(number)));
+        cutEnd(number + 3);
+    }
     EXPECT_EQ(readAll(projects), before);
 }
 
@@ -529,7 +538,7 @@ TEST_F(ProjectsOfCatalogueTest, KnowTheirProductsWhileTheLibraryIsAway)
 TEST_F(ProjectsOfCatalogueTest, SayWhatTheyLack)
 {
     const Str older = makeProject({0, 1, 0}, Version::Older);
-    std::filesystem::remove(folder.path() + fileOf(0));
+    cutEnd(0);
     const Str undescribed = "</table>\n<p>No model that can be read says what these products are: R 0</p>\n";
     open(older);
     EXPECT_EQ(planner->run("Plano GetProjectStats"), "R 0,R 1");
