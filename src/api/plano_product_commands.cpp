@@ -34,7 +34,7 @@ auto getSize(const char* word, int axis)
 {
     return function(word, [axis](Call& call) {
         const QorObject* const product = selectedProduct(call.player);
-        const float size = product ? productSize(*selectedProductColumn(call.player)->getObject())[axis] : 0;
+        const float size = product ? product->getBox().size()[axis] : 0;
         if (product && isUnread(*product) && size == 0) {
             call.explain("The model of the product cannot be read");
             return Str();

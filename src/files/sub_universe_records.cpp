@@ -22,10 +22,10 @@ namespace {
 
 enum : std::uint16_t { ModelList = 0x804B, ModelRecord = 0x804C };
 
-constexpr ItemEntry ItemText{0x8F0A,
-                             "the text of the product, tester or shop tool in it, for whoever opens this "
-                             "model without that one",
-                             holds::a<Str>};
+// For whoever opens this model without that one.
+constexpr ItemEntry ItemText{0x8F0A, "the text of the product, tester or shop tool in it", holds::a<Str>},
+    ItemCorner{1, "the corner of the box around that where all coordinates are lowest", holds::a<Vect3>},
+    ItemSize{3, "the size of that box", holds::a<Vect3>};
 
 // Those that the written objects show: the scene may hold others, which the user has in hand or has deleted.
 // Nobody would find one again that has no file, as the one with the names of bays. What shows it is not
@@ -70,6 +70,18 @@ Str itemTextOf(const QorUniverse& model)
     return item ? item->getUserData() : Str();
 }
 
+void writeItem(ModelWriter& writer, const QorUniverse& model)
+{
+    const Str text = itemTextOf(model);
+    if (text.empty())
+        return;
+    writer.text(ItemText, text);
+    if (const Box3& box = model.firstTopObject()->getBox(); box.valid()) {
+        writer.value<ItemCorner.id>(box.min);
+        writer.value<ItemSize.id>(box.size());
+    }
+}
+
 void writeSubUniverses(ModelWriter& writer)
 {
     if (writer.form == ModelForm::Snapshot) // which keeps them as they are
@@ -83,8 +95,7 @@ void writeSubUniverses(ModelWriter& writer)
         const auto record = writer.open(ModelRecord);
         const Str file = findPlace(*model, writer.folder);
         writeFileReference(writer, file, directoryOf(file));
-        if (const Str itemText = itemTextOf(*model->universe); !itemText.empty())
-            writer.text(ItemText, itemText);
+        writeItem(writer, *model->universe);
         writer.modelPlaces.try_emplace(model->universe.get(), place++);
     }
 }
@@ -105,7 +116,7 @@ public:
         const Str itemText = record.find(ItemText).text();
         if (!model) {
             QorObject* const standIn =
-                addStandIn(name, absoluteStoredPath(name, reader_.universe.getName()), itemText);
+                addStandIn(name, absoluteStoredPath(name, reader_.universe.getName()), itemText, record);
             reader_.modelsInside.push_back({standIn->getUniverse(), standIn, true, standIn});
             return;
         }
@@ -115,7 +126,7 @@ public:
         addToScene(model, name);
         QorObject* const standIn = reader_.session.isDamaged(*model)
                                        ? addStandIn(name, model->getRemoteFileName(),
-                                                    itemText.empty() ? itemTextOf(*model) : itemText)
+                                                    itemText.empty() ? itemTextOf(*model) : itemText, record)
                                        : nullptr;
         reader_.modelsInside.push_back({model.get(), top->second, false, standIn});
     }
@@ -131,13 +142,16 @@ private:
     }
 
     // See QorUniRef::isMissing.
-    QorObject* addStandIn(const Str& name, const Str& place, const Str& itemText)
+    QorObject* addStandIn(const Str& name, const Str& place, const Str& itemText, const StreamItem& record)
     {
         constexpr std::size_t Size = 10'000; // bytes, of a universe with one object
         reader_.spend(Size + itemText.size());
         auto universe = std::make_shared<QorUniverse>();
         QorObject& standIn = universe->objects.add(name);
         standIn.setUserData(itemText);
+        const auto corner = record.find(ItemCorner).as<Vect3>(), size = record.find(ItemSize).as<Vect3>();
+        if (corner && size)
+            keepRoomFor(standIn, {*corner, *corner + *size});
         universe->setRemoteFileName(place);
         addToScene(std::move(universe), name).isMissing = true;
         return &standIn;
@@ -165,7 +179,7 @@ void readSubUniverses(ModelReader& reader, const StreamItem& list)
 ModelPart parts::modelsInside()
 {
     return makePart({ModelList, "other models whose objects this one shows",
-                     holds::records<ModelRecord, FileName, FilePlace, ItemText>},
+                     holds::records<ModelRecord, FileName, FilePlace, ItemText, ItemCorner, ItemSize>},
                     writeSubUniverses, readSubUniverses);
 }
 

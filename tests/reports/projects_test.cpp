@@ -407,6 +407,11 @@ protected:
             EXPECT_TRUE(hookToNearest(item));
         }
         updatePlanogram(*planner->player, PlanogramUpdate::Anew);
+        return save(version);
+    }
+
+    Str save(Version version)
+    {
         if (version == Version::Older)
             for (const QorUniRef& model : planner->scene().multiverse.getUniRefs())
                 model.universe->firstTopObject()->setUserData("");
@@ -490,15 +495,17 @@ TEST_F(ProjectsOfCatalogueTest, ChangeWithoutTheirModelsAsWithThem)
         for (SO* const part : planogram().getSOsFromHighest())
             if (part->getObject() && kindOf(*part->getObject()) == kind) {
                 planner->camera().setCurrentSO(part, VisuParamsX::ClearSelection);
-                planner->run(statement);
+                planner->player->runScript(statement);
             }
     };
-    const std::pair<ElementKind, const char*> changes[] = {{ElementKind::Shelf, "Plano SetShelfDepth 45"},
-                                                           {ElementKind::Shelf, "Plano SetShelfThickness 2"},
-                                                           {ElementKind::Column, "Plano SetProdCount 2"},
-                                                           {ElementKind::Column, "Plano SetProdWidth 20"},
-                                                           {ElementKind::Bay, "Plano AddBay"},
-                                                           {ElementKind::Bay, "Plano ToggleSchematicView"}};
+    const std::pair<ElementKind, const char*> changes[] = {
+        {ElementKind::Shelf, "Plano SetShelfDepth 45"},
+        {ElementKind::Shelf, "Plano SetShelfThickness 2"},
+        {ElementKind::Column, "Plano SetProdCount 2"},
+        {ElementKind::Column, "Plano SetProdWidth 20"},
+        {ElementKind::Column, "Instance Copy; Plano SetProdCount 0"},
+        {ElementKind::Bay, "Plano AddBay"},
+        {ElementKind::Bay, "Plano ToggleSchematicView"}};
     const Str products = folder / "zProducts", away = folder / "away";
     for (const auto& [kind, statement] : changes) {
         std::filesystem::rename(products, away);
@@ -538,6 +545,12 @@ TEST_F(ProjectsOfCatalogueTest, KnowTheirProductsWhileTheLibraryIsAway)
 TEST_F(ProjectsOfCatalogueTest, SayWhatTheyLack)
 {
     const Str older = makeProject({0, 1, 0}, Version::Older);
+    open(older);
+    for (SO* const column : productColumnsOf(planogram())) {
+        planner->camera().setCurrentSO(column, VisuParamsX::ClearSelection);
+        planner->run("Plano RotateProductLeft");
+    }
+    const Str turned = save(Version::Older);
     cutEnd(0);
     const Str undescribed = "</table>\n<p>No model that can be read says what these products are: R 0</p>\n";
     open(older);
@@ -545,9 +558,9 @@ TEST_F(ProjectsOfCatalogueTest, SayWhatTheyLack)
     for (const std::vector<Str> figures = readFigures();
          const Str& page : {figures[2], figures[3], figures[4]})
         EXPECT_THAT(page, HasSubstr(undescribed));
-    // Nobody knows how wide it is now.
+    // The column was as wide as the product is high.
+    open(turned);
     planner->camera().setCurrentSO(productColumnsOf(planogram()).front(), VisuParamsX::ClearSelection);
-    planner->run("Plano RotateProductLeft");
     EXPECT_EQ(planner->run("Plano GetProdWidth"), "");
     EXPECT_THAT(readFigures()[4], AllOf(HasSubstr("<td>?</td>"), HasSubstr("how wide these are: R 0</p>")));
 
