@@ -38,8 +38,8 @@ bool isUnread(const QorObject& item)
 void keepRoomFor(QorObject& unread, const Box3& box)
 {
     QorShape& room = unread.getUniverse()->shapes.add({}); // without faces, so that nothing is drawn
-    room.addVertex(box.min);
-    room.addVertex(box.max);
+    room.addVertex(clampEach(box.min, QorShape::Coordinates));
+    room.addVertex(clampEach(box.max, QorShape::Coordinates));
     prepareShape(room);
     unread.setShape(&room);
 }
