@@ -46,6 +46,16 @@ Str getProjectStats(Call& call)
     return planogram ? projectStatsText(*planogram) : Str();
 }
 
+// The answer has no room for it, and would be taken for that of all products.
+void reportUnpriced(Call& call, const std::set<Str, LessIgnoringCase>& references)
+{
+    Str list;
+    for (const Str& reference : references)
+        list.append(list.empty() ? "" : ", ").append(reference);
+    if (!list.empty())
+        call.report("The price list lacks prices of these products: " + list);
+}
+
 Str getTurnover(Call& call)
 {
     const QorObject* const planogram = viewedObject(call);
@@ -56,8 +66,7 @@ Str getTurnover(Call& call)
     if (!prices && !prefs->priceListFilename.empty())
         call.report("No prices in the list", prefs->priceListFilename);
     if (prices)
-        for (const Str& reference : findUnpriced(*planogram, *prices))
-            call.explain("No price of \"" + reference + '"');
+        reportUnpriced(call, findUnpriced(*planogram, *prices));
     return turnoverText(*planogram, prices, prefs->priceListCurrency);
 }
 

@@ -34,13 +34,12 @@ auto getSize(const char* word, int axis)
 {
     return function(word, [axis](Call& call) {
         const QorObject* const product = selectedProduct(call.player);
-        if (!product)
+        const float size = product ? product->getBox().size()[axis] : 0;
+        if (product && isUnread(*product) && size == 0) {
+            call.explain("The model of the product cannot be read");
             return Str();
-        const float size = productSize(*selectedProductColumn(call.player)->getObject())[axis];
-        if (size > 0 || !isUnread(*product))
-            return as::planoLength.format(call, size / Millimetres);
-        call.explain("The model of the product cannot be read");
-        return Str();
+        }
+        return product ? as::planoLength.format(call, size / Millimetres) : Str();
     });
 }
 

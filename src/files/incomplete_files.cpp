@@ -59,7 +59,7 @@ std::string_view wordFor(Loss loss)
         return ".original";
     if (loss == Loss::Protection)
         return ".protected";
-    return loss == Loss::Damage ? ".damaged" : ".complete";
+    return loss == Loss::Memory ? ".complete" : ".damaged";
 }
 
 // Answers the second name that the file has from now on.

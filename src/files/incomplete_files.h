@@ -14,8 +14,9 @@
 
 namespace qorin {
 
-// A protected file is a loss to all but the scene that was opened from it.
-enum class Loss { None, Memory, Damage, Protection, OtherFormat };
+// Where pictures are damaged, all else is there. A protected file is a loss to all but the scene that was
+// opened from it.
+enum class Loss { None, Pictures, Memory, Damage, Protection, OtherFormat };
 
 // By all the bytes of the file, or by the text of a model that is kept elsewhere.
 void rememberIncomplete(std::string_view file, Loss loss);

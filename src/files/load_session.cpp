@@ -78,6 +78,8 @@ std::unique_ptr<QorUniverse> LoadSession::readFile(const Str& address)
     auto universe = isBase64(bytes) ? readText(bytes, folder) : readBytes(bytes, folder);
     if (universe)
         tellDamage("The model \"" + file->address + '"');
+    if (universe && loss_ == Loss::Damage)
+        files_->damagedModels.insert(universe.get());
     if (universe && !universe->getOwnerPasswordHash().empty())
         lose(Loss::Protection);
     return universe;
@@ -121,7 +123,7 @@ void LoadSession::take(std::size_t bytes, std::size_t left)
 
 void LoadSession::tellDamage(std::string_view model) const
 {
-    if (loss_ == Loss::Damage)
+    if (loss_ == Loss::Damage || loss_ == Loss::Pictures)
         qorin::tellDamage(model);
 }
 
@@ -156,6 +158,11 @@ std::optional<std::shared_ptr<QorUniverse>> LoadSession::readInside(const std::v
             return model;
     }
     return nullptr;
+}
+
+bool LoadSession::isDamaged(const QorUniverse& inside) const
+{
+    return files_ && files_->damagedModels.contains(&inside);
 }
 
 FileVersion LoadSession::findVersion(const Str& place) const

@@ -48,8 +48,8 @@ public:
     // The same for what a model can do without.
     void spendOnPicture(std::size_t bytes) { take(bytes, forSceneItself_); }
 
-    // A part of the file that is read is not in its model. The first reason counts.
-    void lose(Loss reason) { loss_ = loss_ == Loss::None ? reason : loss_; }
+    // A part of the file that is read is not in its model. The first reason counts, but for pictures.
+    void lose(Loss reason) { loss_ = loss_ == Loss::None || loss_ == Loss::Pictures ? reason : loss_; }
 
     // Null when there is no model. Throws FileOnItsWay while it, or one inside it, cannot be read yet.
     std::unique_ptr<QorUniverse> readFile(const Str& address);
@@ -63,6 +63,9 @@ public:
     // The model in the first of these places that has one; nothing while it is on its way. Each file is read
     // once, and null while that goes on: a model may hold itself.
     std::optional<std::shared_ptr<QorUniverse>> readInside(const std::vector<Str>& places);
+
+    // Whether that model lacks more than pictures.
+    bool isDamaged(const QorUniverse& inside) const;
 
     // See ModelDownloads.
     FileVersion findVersion(const Str& place) const;

@@ -22,6 +22,7 @@
 #include <algorithm>
 #include <map>
 #include <optional>
+#include <set>
 #include <vector>
 
 namespace qorin {
@@ -89,6 +90,7 @@ public:
     // Those inside that were read with all that is in them, by file; null for one that cannot be had. The
     // next reading goes on with them.
     std::map<Str, std::shared_ptr<QorUniverse>> models;
+    std::set<const QorUniverse*> damagedModels; // which lack more than pictures
 
 private:
     struct Arrival {

@@ -125,6 +125,7 @@ public:
         QorUniverse* universe;
         QorObject* shown;
         bool isMissing;
+        QorObject* standIn; // of a model that is missing or damaged; else null
     };
     std::vector<Inside> modelsInside;
 

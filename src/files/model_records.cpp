@@ -4,6 +4,7 @@
 #include "files/model_stream.h"
 #include "files/node_records.h"
 #include "scene/background.h"
+#include "scene/catalogue_item.h"
 #include "scene/lighting.h"
 #include "scene/qor_animation.h"
 #include "scene/qor_object.h"
@@ -87,6 +88,20 @@ void removeEmptyInstances(QorUniverse& universe)
     }
 }
 
+// Older files do not say how large a product was that cannot be had.
+void measureByColumns(const ModelReader& reader)
+{
+    for (const ModelReader::Inside& model : reader.modelsInside) {
+        if (!model.standIn || model.standIn->getShape())
+            continue;
+        const std::vector<SO*> instances = model.standIn->getSOsShowingThis();
+        const auto inColumn = std::ranges::find_if(
+            instances, [](const SO* instance) { return hasType(instance->getHolder(), "ProductColumn"); });
+        if (inColumn != instances.end())
+            keepRoomAsIn((*inColumn)->getHolder(), *model.standIn);
+    }
+}
+
 // Answers whether there is a universe.
 bool readBody(ModelReader& reader, const StreamItems& body)
 {
@@ -123,6 +138,7 @@ std::unique_ptr<QorUniverse> readModel(const ModelStream& stream, std::string_vi
     if (!readBody(reader, stream.items()) || (stream.isCut() && universe->objects.isEmpty()))
         return nullptr;
     removeEmptyInstances(*universe);
+    measureByColumns(reader);
     universe->numberObjects();
     universe->animation.refreshAll(); // it may have been saved while a frame was shown
     return universe;

@@ -95,29 +95,36 @@ void writeForeignObject(ModelWriter& writer, const SO& instance)
     writer.objectInside(*object);
 }
 
+// What a holder has out of a catalogue; empty for others, which may hold anything.
+std::string_view itemTypeIn(const QorObject& holder)
+{
+    return hasType(holder, "ProductColumn") ? "product" : hasType(holder, "TesterStub") ? "tester" : "";
+}
+
 // Older files do not say what a model was that cannot be had. In a column of products or the holder of a
 // tester it was one, and its file has the reference for a name.
-void tellByFileName(QorObject& standIn, const QorObject& holder)
+void tellByFileName(QorObject& standIn, std::string_view itemType)
 {
-    const std::string_view type = hasType(holder, "ProductColumn") ? "product"
-                                  : hasType(holder, "TesterStub")  ? "tester"
-                                                                   : "";
-    if (type.empty() || !standIn.getUserData().empty())
+    if (itemType.empty() || !standIn.getUserData().empty())
         return;
-    standIn.setUserDataValue("type", type);
+    standIn.setUserDataValue("type", itemType);
     standIn.setUserDataValue("reference",
                              stripExtension(bareNameOf(standIn.getUniverse()->getRemoteFileName())));
 }
 
+// Of a damaged chair, what is left is better than nothing. But a product of which a part is missing has
+// another size, or no name, and all figures would be wrong.
 void readForeignObject(const ModelReader& reader, const StreamItem& reference, SO& instance)
 {
     const ModelReader::Inside model = reader.findInside(reference);
-    if (model.isMissing) {
+    const std::string_view itemType = itemTypeIn(instance.getHolder());
+    if (model.standIn && (model.isMissing || !itemType.empty())) {
         // The hooks of the instance know its object by the number.
-        model.shown->setNumber(reference.find(ModelWriter::NumberInModel).as<std::int32_t>().value_or(0));
-        tellByFileName(*model.shown, instance.getHolder());
-    }
-    instance.setObject(model.shown);
+        model.standIn->setNumber(reference.find(ModelWriter::NumberInModel).as<std::int32_t>().value_or(0));
+        tellByFileName(*model.standIn, itemType);
+        instance.setObject(model.standIn);
+    } else
+        instance.setObject(model.shown);
 }
 
 constexpr std::uint16_t ShownObject = 20;

@@ -74,7 +74,7 @@ void readPart(const ModelReader& reader, const QorPicture& picture, const Read& 
 try {
     read();
 } catch (const std::exception& reason) {
-    reader.session.lose(Loss::Damage); // unless memory was short, which is told by then
+    reader.session.lose(Loss::Pictures); // unless memory was short, which is told by then
     traceMessage("The picture \"" + withoutUser(picture.getFileName()) +
                  "\" in the model cannot be read: " + reason.what());
 }

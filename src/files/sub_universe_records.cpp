@@ -22,10 +22,10 @@ namespace {
 
 enum : std::uint16_t { ModelList = 0x804B, ModelRecord = 0x804C };
 
-constexpr ItemEntry ItemText{0x8F0A,
-                             "the text of the product, tester or shop tool in it, for whoever opens this "
-                             "model without that one",
-                             holds::a<Str>};
+// For whoever opens this model without that one.
+constexpr ItemEntry ItemText{0x8F0A, "the text of the product, tester or shop tool in it", holds::a<Str>},
+    ItemCorner{1, "the corner of the box around that where all coordinates are lowest", holds::a<Vect3>},
+    ItemSize{3, "the size of that box", holds::a<Vect3>};
 
 // Those that the written objects show: the scene may hold others, which the user has in hand or has deleted.
 // Nobody would find one again that has no file, as the one with the names of bays. What shows it is not
@@ -63,23 +63,23 @@ Str findPlace(const QorUniRef& model, const Str& newFolder)
     return name;
 }
 
-void writeItemText(ModelWriter& writer, const QorUniverse& model)
+Str itemTextOf(const QorUniverse& model)
 {
     QorObject* const top = model.firstTopObject();
-    if (const QorObject* const item = top ? productInside(*top, Tools::Included) : nullptr)
-        writer.text(ItemText, item->getUserData());
+    const QorObject* const item = top ? productInside(*top, Tools::Included) : nullptr;
+    return item ? item->getUserData() : Str();
 }
 
-// See QorUniRef::isMissing.
-std::shared_ptr<QorUniverse> makeStandIn(const ModelReader& reader, std::string_view name, const Str& place,
-                                         const Str& itemText)
+void writeItem(ModelWriter& writer, const QorUniverse& model)
 {
-    constexpr std::size_t Size = 10'000; // bytes, of a universe with one object
-    reader.spend(Size + itemText.size());
-    auto universe = std::make_shared<QorUniverse>();
-    universe->objects.add(name).setUserData(itemText);
-    universe->setRemoteFileName(place);
-    return universe;
+    const Str text = itemTextOf(model);
+    if (text.empty())
+        return;
+    writer.text(ItemText, text);
+    if (const Box3& box = model.firstTopObject()->getBox(); box.valid()) {
+        writer.value<ItemCorner.id>(box.min);
+        writer.value<ItemSize.id>(box.size());
+    }
 }
 
 void writeSubUniverses(ModelWriter& writer)
@@ -95,37 +95,82 @@ void writeSubUniverses(ModelWriter& writer)
         const auto record = writer.open(ModelRecord);
         const Str file = findPlace(*model, writer.folder);
         writeFileReference(writer, file, directoryOf(file));
-        writeItemText(writer, *model->universe);
+        writeItem(writer, *model->universe);
         writer.modelPlaces.try_emplace(model->universe.get(), place++);
     }
 }
 
+// Reads the models that a record names, most of them one.
+class ModelsInside {
+public:
+    explicit ModelsInside(ModelReader& reader) : reader_(reader) {}
+
+    void add(const Str& name, const StreamItem& record)
+    {
+        const std::vector<Str> places = reader_.session.findInside(name, reader_.universe);
+        const auto known = reader_.session.readInside(places);
+        isWhole_ = isWhole_ && known;
+        if (!isWhole_)
+            return;
+        const std::shared_ptr<QorUniverse>& model = *known;
+        const Str itemText = record.find(ItemText).text();
+        if (!model) {
+            QorObject* const standIn =
+                addStandIn(name, absoluteStoredPath(name, reader_.universe.getName()), itemText, record);
+            reader_.modelsInside.push_back({standIn->getUniverse(), standIn, true, standIn});
+            return;
+        }
+        const auto [top, isNew] = shown_.try_emplace(model.get());
+        if (isNew)
+            top->second = model->firstTopObject();
+        addToScene(model, name);
+        QorObject* const standIn = reader_.session.isDamaged(*model)
+                                       ? addStandIn(name, model->getRemoteFileName(),
+                                                    itemText.empty() ? itemTextOf(*model) : itemText, record)
+                                       : nullptr;
+        reader_.modelsInside.push_back({model.get(), top->second, false, standIn});
+    }
+
+    // False when some are on their way. All that is missing is asked for by now.
+    bool isWhole() const { return isWhole_; }
+
+private:
+    QorUniRef& addToScene(std::shared_ptr<QorUniverse> model, const Str& name)
+    {
+        const FileVersion file = reader_.session.findVersion(model->getRemoteFileName());
+        return reader_.universe.multiverse.add(std::move(model), name, 0, file);
+    }
+
+    // See QorUniRef::isMissing.
+    QorObject* addStandIn(const Str& name, const Str& place, const Str& itemText, const StreamItem& record)
+    {
+        constexpr std::size_t Size = 10'000; // bytes, of a universe with one object
+        reader_.spend(Size + itemText.size());
+        auto universe = std::make_shared<QorUniverse>();
+        QorObject& standIn = universe->objects.add(name);
+        standIn.setUserData(itemText);
+        const auto corner = record.find(ItemCorner).as<Vect3>(), size = record.find(ItemSize).as<Vect3>();
+        if (corner && size)
+            keepRoomFor(standIn, {*corner, *corner + *size});
+        universe->setRemoteFileName(place);
+        addToScene(std::move(universe), name).isMissing = true;
+        return &standIn;
+    }
+
+    ModelReader& reader_;
+    std::unordered_map<const QorUniverse*, QorObject*> shown_; // a file may name one model thousands of times
+    bool isWhole_ = true;
+};
+
 void readSubUniverses(ModelReader& reader, const StreamItem& list)
 {
-    std::unordered_map<const QorUniverse*, QorObject*> shown; // a file may name one model thousands of times
-    bool isWhole = true;
+    ModelsInside models(reader);
     reader.records(list, ModelRecord, [&](const StreamItem& record) {
         reader.records(record, FileName, [&](const StreamItem& item) {
-            const Str name = readFileReference(item, record, reader.universe.getName());
-            const std::vector<Str> places = reader.session.findInside(name, reader.universe);
-            const auto known = reader.session.readInside(places);
-            isWhole = isWhole && known;
-            if (!isWhole)
-                return;
-            std::shared_ptr<QorUniverse> model = *known;
-            const bool isMissing = !model;
-            if (isMissing)
-                model = makeStandIn(reader, name, absoluteStoredPath(name, reader.universe.getName()),
-                                    record.find(ItemText).text());
-            const auto [top, isNew] = shown.try_emplace(model.get());
-            if (isNew)
-                top->second = model->firstTopObject();
-            reader.modelsInside.push_back({model.get(), top->second, isMissing});
-            const FileVersion file = reader.session.findVersion(model->getRemoteFileName());
-            reader.universe.multiverse.add(std::move(model), name, 0, file).isMissing = isMissing;
+            models.add(readFileReference(item, record, reader.universe.getName()), record);
         });
     });
-    if (!isWhole) // and all that is missing is asked for by now
+    if (!models.isWhole())
         throw FileOnItsWay();
 }
 
@@ -134,7 +179,7 @@ void readSubUniverses(ModelReader& reader, const StreamItem& list)
 ModelPart parts::modelsInside()
 {
     return makePart({ModelList, "other models whose objects this one shows",
-                     holds::records<ModelRecord, FileName, FilePlace, ItemText>},
+                     holds::records<ModelRecord, FileName, FilePlace, ItemText, ItemCorner, ItemSize>},
                     writeSubUniverses, readSubUniverses);
 }
 

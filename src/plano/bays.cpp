@@ -40,13 +40,13 @@ std::optional<float> depthBehind(const SO& item)
 }
 
 // The same column may stand in several places: it has to fit into all of them.
-int countFor(const QorObject& column)
+int countFor(const QorObject& column, const QorObject& product)
 {
     constexpr int Most = 100;
     float depth = std::numeric_limits<float>::max();
     for (const SO* const item : column.getSOsShowingThis())
         depth = std::min(depth, depthBehind(*item).value_or(depth));
-    const float fitting = std::floor(depth / (productSize(column).x + ProductGap));
+    const float fitting = std::floor(depth / (product.getBox().size().x + ProductGap));
     const int most = static_cast<int>(Range{1, Most}.clamp(fitting));
     const int wanted = getNumber(column, "prodCount");
     return wanted > 0 ? std::min(wanted, most) : most;
@@ -203,9 +203,9 @@ void fillColumn(QorObject& column)
     const SO* const first = column.getSOs().getFirst();
     QorObject* const product = first ? first->getObject() : nullptr;
     SO* const label = labelOf(column);
-    if (!product || first == label || !(product->getBox().valid() || productSize(column).x > 0))
+    if (!product || first == label || !product->getBox().valid())
         return;
-    const int count = countFor(column);
+    const int count = countFor(column, *product);
     if (static_cast<int>(column.getSOs().count()) == count + (label ? 1 : 0) && isLaidOut(column))
         return;
     if (label)

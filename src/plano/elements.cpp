@@ -14,20 +14,11 @@ namespace qorin {
 
 namespace {
 
-constexpr float SpotGap = 0.01f; // from a column to the next one
-
-float rollOf(const QorObject& column) { return textToFloat(column.getUserDataValue("roll")); }
-
 // Where the first product of a column stands.
-Vect3 frontPlace(const Vect3& size) { return {-size.x / 2, 0, size.z / 2}; }
-
-// The hot spots are at the sides of the column, in which the product may be turned.
-float widthBetweenHotSpots(const QorObject& column)
+Vect3 frontPlace(const QorObject& product)
 {
-    const List<HotSpot>& spots = column.getHotSpots();
-    return spots.count() == 2 && rollOf(column) == 0
-               ? spots.getLast()->getPosition().y - spots.getFirst()->getPosition().y - 2 * SpotGap
-               : 0;
+    const Vect3 size = product.getBox().size();
+    return {-size.x / 2, 0, size.z / 2};
 }
 
 QorObject& addElement(QorUniverse& universe, std::string_view name, const Str& properties)
@@ -155,31 +146,21 @@ QorObject& makeProductColumn(QorObject& item, QorUniverse& universe, const ToolC
                            : item;
 }
 
-Vect3 productSize(const QorObject& column)
-{
-    const SO* const first = column.getSOs().getFirst();
-    const QorObject* const product = first ? first->getObject() : nullptr;
-    if (!product || !isUnread(*product))
-        return product ? product->getBox().size() : Vect3{};
-    const Vect3& place = first->getPosition();
-    return {-2 * place.x, widthBetweenHotSpots(column), 2 * place.z};
-}
-
 void layOutProducts(QorObject& column, QorObject& product, int count)
 {
-    const Vect3 size = isUnread(product) ? productSize(column) : product.getBox().size(),
-                turn{0, 0, rollOf(column)};
+    const float depth = product.getBox().size().x + ProductGap;
+    const Vect3 turn{0, 0, rollOf(column)};
     column.releaseAllSOs();
     for (int i = 0; i < count; ++i)
-        column.createSOAt(frontPlace(size) - Vect3{static_cast<float>(i) * (size.x + ProductGap), 0, 0}, turn,
-                          {1, 1, 1}, 1, &product);
+        column.createSOAt(frontPlace(product) - Vect3{static_cast<float>(i) * depth, 0, 0}, turn, {1, 1, 1},
+                          1, &product);
     placeColumnHooks(column);
 }
 
 bool isLaidOut(const QorObject& column)
 {
     const SO* const first = column.getSOs().getFirst();
-    return first && first->getObject() && first->getPosition() == frontPlace(productSize(column)) &&
+    return first && first->getObject() && first->getPosition() == frontPlace(*first->getObject()) &&
            first->getOrientation() == Vect3{0, 0, rollOf(column)};
 }
 

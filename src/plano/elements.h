@@ -74,9 +74,6 @@ QorObject& makeProductColumn(QorObject& item, QorUniverse& universe, const ToolC
 
 constexpr float ProductGap = 0.5f; // between two that stand behind each other
 
-// How large the product in a column is. Where its model cannot be read the column tells, by the place of the
-// first one and by its own hot spots; 0 stands for what they do not tell.
-Vect3 productSize(const QorObject& column);
 // Fills a column with so many products, one behind the other, the first one at its front.
 void layOutProducts(QorObject& column, QorObject& product, int count);
 // Whether its first product still stands as it would now: products become larger, and columns are turned.

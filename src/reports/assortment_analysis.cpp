@@ -60,6 +60,13 @@ void saveSummary(IQorinApplication& player, const AssortmentStats& stats, const 
         saveReport(player, path, writeSummary(stats, choices.bestSellerShare));
 }
 
+constexpr std::string_view ProductNames = "references or descriptions";
+
+bool namesProducts(const PlanoValues& choices)
+{
+    return choices.salesReferenceColumn || choices.salesDescriptionColumn;
+}
+
 Str adviceToChoose(std::string_view columns)
 {
     return "Choose first which column has the " + Str(columns) + " of the products.";
@@ -75,9 +82,9 @@ bool isUsable(IQorinApplication& player, const AssortmentStats& stats, const Pla
         for (const Str& missing : stats.missing)
             fault += '\n' + missing;
         fault.append("\n\n").append(SpreadsheetAdvice);
-    } else if (choices.analysisPlacesBestSellers && !choices.salesReferenceColumn &&
-               !choices.salesDescriptionColumn)
-        fault = adviceToChoose("references or descriptions");
+    } else if (!namesProducts(choices) && !choices.salesBrandColumn &&
+               (choices.analysisPlacesBestSellers || !choices.salesCategoryColumn))
+        fault = adviceToChoose(ProductNames);
     if (!fault.empty())
         tellPlanner(player, fault);
     return fault.empty();
@@ -87,8 +94,9 @@ void placeBestSellers(IQorinApplication& player, const AssortmentStats& stats, c
 {
     if (!player.getPlanogram())
         return;
-    // The tables have been written with what there is, such as quantities alone.
-    if (const std::string_view columns = missingRankingColumn(choices); !columns.empty())
+    // The tables have been written with what there is, such as quantities or brands alone.
+    const std::string_view columns = namesProducts(choices) ? missingRankingColumn(choices) : ProductNames;
+    if (!columns.empty())
         return tellPlanner(player, adviceToChoose(columns));
     const auto readDefinitions = [&](const Str& path) {
         return path.empty() ? Str() : readText(player, player.resolvePath(path)).value_or("");

@@ -61,7 +61,7 @@ private:
     {
         const QorObject& product = *productInside(item);
         ProductPlanoStats& stats = statsOf(product);
-        const double width = isUnread(product) ? productSize(item).y : product.getBox().size().y;
+        const double width = product.getBox().size().y;
         ++stats.facings;
         stats.capacity += countProducts(item);
         stats.linear += width;

@@ -15,6 +15,14 @@ Str referenceIn(const SO& column)
     return productInside(*column.getObject())->getUserDataValue("reference");
 }
 
+bool hasPrices(const ProductsMarketData& prices, const Str& reference)
+{
+    const auto product = prices.lookup(reference);
+    const ProductsMarketData::Columns& columns = prices.getColumns();
+    return product && (product->wholesalePrice != 0 || !columns.wholesalePrice) &&
+           (product->retailPrice != 0 || !columns.retailPrice);
+}
+
 struct Turnover {
     double wholesaleValue = 0, retailValue = 0; // of all pieces on the planogram
     double turnover = 0;                        // with the quantities of the price list
@@ -76,7 +84,7 @@ std::set<Str, LessIgnoringCase> findUnpriced(const QorObject& planogram, const P
 {
     std::set<Str, LessIgnoringCase> unpriced;
     for (const SO* const column : productColumnsOf(planogram))
-        if (const Str reference = referenceIn(*column); !reference.empty() && !prices.lookup(reference))
+        if (const Str reference = referenceIn(*column); !reference.empty() && !hasPrices(prices, reference))
             unpriced.insert(reference);
     return unpriced;
 }

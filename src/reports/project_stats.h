@@ -18,7 +18,8 @@ Str projectStatsText(const QorObject& planogram);
 // them. What no column of the price list tells is left out, and without a list only the commas are left.
 Str turnoverText(const QorObject& planogram, const ProductsMarketData* prices, const Str& currency);
 
-// The references of the products that the list does not have. They count for nothing.
+// The references of the products that the list does not have, or not with all prices. What is missing counts
+// for nothing.
 std::set<Str, LessIgnoringCase> findUnpriced(const QorObject& planogram, const ProductsMarketData& prices);
 
 } // namespace qorin

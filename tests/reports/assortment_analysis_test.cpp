@@ -176,9 +176,12 @@ TEST_F(AssortmentAnalysisTest, WritesWhatItCanBeforeItTellsWhyNothingIsPlaced)
         return Answer::No;
     });
     ASSERT_TRUE(writeWholeFile(folder / "pieces.txt", "Reference\tCategory\tPieces\nA\tTea\t50\n"));
-    for (const auto& [choices, missing] :
-         {std::pair{"valueColumnIndex=0,quantityColumnIndex=3", "revenue"},
-          {"assortmentAnalysisSourceType=1,quantityColumnIndex=3", "unit price"}}) {
+    const struct {
+        const char *choices, *missing;
+    } cases[] = {{"valueColumnIndex=0,quantityColumnIndex=3", "revenue"},
+                 {"assortmentAnalysisSourceType=1,quantityColumnIndex=3", "unit price"},
+                 {"referenceColumnIndex=0,brandColumnIndex=1", "references or descriptions"}};
+    for (const auto& [choices, missing] : cases) {
         user->run("Plano SetUserPreferences " + Str(choices));
         told.clear();
         analyse({"pieces.txt", "out.txt", "summary.txt"});

@@ -165,6 +165,12 @@ TEST_F(PlanogramReportsTest, TellWhatAPlanogramIsWorth)
               "400.00 EUR,3000022.53 EUR,3750036.09 EUR,750013.56 EUR,25.000 %");
     run("Plano WholesalePriceColumn '-'");
     EXPECT_EQ(run("Plano ComputeTurnover"), "400.00 EUR,,3750036.09 EUR,,") << "which nobody knows";
+    writeWholeFile(folder / "new.txt", "SKU\tBuy\tSell\tSold\nA-1\t2.5\t\t100\n");
+    run("Plano PriceListFile 'new.txt'");
+    EXPECT_EQ(run("Plano ComputeTurnover"), "0.00 EUR,,0.00 EUR,,");
+    EXPECT_EQ(user->player->getLog().text(),
+              "Plano ComputeTurnover : No prices in the list \"prices.csv\"\n"
+              "Plano ComputeTurnover : The price list lacks prices of these products: 12,5, a-1\n");
 }
 
 TEST_F(PlanogramReportsTest, NameNoBayThatIsTheOnlyOne)

@@ -383,6 +383,13 @@ protected:
     static Str fileOf(int number) { return "zProducts/" + referenceOf(number) + ".qmo"; }
     QorObject& planogram() { return *planner->camera().getObject(); }
 
+    // As a copy that was broken off. What is left opens, without the text that says which product it is.
+    void cutEnd(int number) const
+    {
+        const Str file = folder.path() + fileOf(number);
+        std::filesystem::resize_file(file, std::filesystem::file_size(file) * 9 / 10);
+    }
+
     Str library; // where the folder of the catalogue is, when that is not the planner's
     // Older files have nothing of a product but the name of its model's file.
     enum class Version { Older, Present };
@@ -400,6 +407,11 @@ protected:
             EXPECT_TRUE(hookToNearest(item));
         }
         updatePlanogram(*planner->player, PlanogramUpdate::Anew);
+        return save(version);
+    }
+
+    Str save(Version version)
+    {
         if (version == Version::Older)
             for (const QorUniRef& model : planner->scene().multiverse.getUniRefs())
                 model.universe->firstTopObject()->setUserData("");
@@ -446,7 +458,7 @@ protected:
     static constexpr int CatalogueSize = 30;
 };
 
-TEST_F(ProjectsOfCatalogueTest, HaveTheSameFiguresWhenModelsAreGone)
+TEST_F(ProjectsOfCatalogueTest, HaveTheSameFiguresWhenModelsAreGoneOrDamaged)
 {
     std::vector<Str> projects;
     for (int number = 0; number < 50; ++number) {
@@ -469,8 +481,10 @@ TEST_F(ProjectsOfCatalogueTest, HaveTheSameFiguresWhenModelsAreGone)
     EXPECT_THAT(before.back().front(), HasSubstr("<td>Tea 27</td>"));
     EXPECT_THAT(before.front().back(), Not(HasSubstr("<p>")));
 
-    for (int number = 0; number < CatalogueSize; number += 3)
+    for (int number = 0; number < CatalogueSize; number += 6) {
         ASSERT_TRUE(std::filesystem::remove(folder.path() + fileOf(number)));
+        cutEnd(number + 3);
+    }
     EXPECT_EQ(readAll(projects), before);
 }
 
@@ -481,15 +495,17 @@ TEST_F(ProjectsOfCatalogueTest, ChangeWithoutTheirModelsAsWithThem)
         for (SO* const part : planogram().getSOsFromHighest())
             if (part->getObject() && kindOf(*part->getObject()) == kind) {
                 planner->camera().setCurrentSO(part, VisuParamsX::ClearSelection);
-                planner->run(statement);
+                planner->player->runScript(statement);
             }
     };
-    const std::pair<ElementKind, const char*> changes[] = {{ElementKind::Shelf, "Plano SetShelfDepth 45"},
-                                                           {ElementKind::Shelf, "Plano SetShelfThickness 2"},
-                                                           {ElementKind::Column, "Plano SetProdCount 2"},
-                                                           {ElementKind::Column, "Plano SetProdWidth 20"},
-                                                           {ElementKind::Bay, "Plano AddBay"},
-                                                           {ElementKind::Bay, "Plano ToggleSchematicView"}};
+    const std::pair<ElementKind, const char*> changes[] = {
+        {ElementKind::Shelf, "Plano SetShelfDepth 45"},
+        {ElementKind::Shelf, "Plano SetShelfThickness 2"},
+        {ElementKind::Column, "Plano SetProdCount 2"},
+        {ElementKind::Column, "Plano SetProdWidth 20"},
+        {ElementKind::Column, "Instance Copy; Plano SetProdCount 0"},
+        {ElementKind::Bay, "Plano AddBay"},
+        {ElementKind::Bay, "Plano ToggleSchematicView"}};
     const Str products = folder / "zProducts", away = folder / "away";
     for (const auto& [kind, statement] : changes) {
         std::filesystem::rename(products, away);
@@ -529,16 +545,22 @@ TEST_F(ProjectsOfCatalogueTest, KnowTheirProductsWhileTheLibraryIsAway)
 TEST_F(ProjectsOfCatalogueTest, SayWhatTheyLack)
 {
     const Str older = makeProject({0, 1, 0}, Version::Older);
-    std::filesystem::remove(folder.path() + fileOf(0));
+    open(older);
+    for (SO* const column : productColumnsOf(planogram())) {
+        planner->camera().setCurrentSO(column, VisuParamsX::ClearSelection);
+        planner->run("Plano RotateProductLeft");
+    }
+    const Str turned = save(Version::Older);
+    cutEnd(0);
     const Str undescribed = "</table>\n<p>No model that can be read says what these products are: R 0</p>\n";
     open(older);
     EXPECT_EQ(planner->run("Plano GetProjectStats"), "R 0,R 1");
     for (const std::vector<Str> figures = readFigures();
          const Str& page : {figures[2], figures[3], figures[4]})
         EXPECT_THAT(page, HasSubstr(undescribed));
-    // Nobody knows how wide it is now.
+    // The column was as wide as the product is high.
+    open(turned);
     planner->camera().setCurrentSO(productColumnsOf(planogram()).front(), VisuParamsX::ClearSelection);
-    planner->run("Plano RotateProductLeft");
     EXPECT_EQ(planner->run("Plano GetProdWidth"), "");
     EXPECT_THAT(readFigures()[4], AllOf(HasSubstr("<td>?</td>"), HasSubstr("how wide these are: R 0</p>")));
 
